@@ -1,0 +1,57 @@
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Database } from '../src/database/database.ts';
+import { migrationBundle, runOfflineMigrations } from '../src/database/migrate.ts';
+import { openNodeDatabase } from '../src/database/node.ts';
+
+export const LARGE_SHOP = { products: 20_000, customers: 5_000, orders: 200_000, linesPerOrder: 3, days: 730 };
+
+/** Opens the large shop of the scratch folder, and makes it the first time. Account 2, admin "admin" (user 1). */
+export async function openLargeShop(folder: string): Promise<Database> {
+  mkdirSync(folder, { recursive: true });
+  const database = openNodeDatabase(join(folder, 'orvek.db'));
+  await runOfflineMigrations(database, migrationBundle);
+  if ((await database.all('SELECT 1 FROM orvek_accounts')).length === 0) await fill(database);
+  return database;
+}
+
+async function fill(database: Database): Promise<void> {
+  const { products, customers, orders, linesPerOrder, days } = LARGE_SHOP;
+  const now = Date.now();
+  const count = (n: number) => `WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < ${n})`;
+  await database.withTransaction(async (tx) => {
+    await tx.exec(`
+      INSERT INTO orvek_accounts (id, email, password_hash, full_name, business_name, updated_at)
+        VALUES (2, 'bench@example.com', '-', 'Bench Owner', 'Large Shop', ${now});
+      INSERT INTO branches (id, sync_id, orvek_account_id, name, is_main, updated_at)
+        VALUES (1, 'branch-1', 2, 'Main', 1, ${now});
+      INSERT INTO pos_users (id, sync_id, orvek_account_id, username, password_hash, full_name, role, is_main_admin, updated_at)
+        VALUES (1, 'user-1', 2, 'admin', '-', 'Bench Admin', 'admin', 1, ${now});
+      ${count(40)} INSERT INTO categories (id, sync_id, orvek_account_id, name, updated_at)
+        SELECT i, 'category-' || i, 2, 'Category ' || i, ${now} FROM n;
+      ${count(120)} INSERT INTO suppliers (id, sync_id, orvek_account_id, company_name, updated_at)
+        SELECT i, 'supplier-' || i, 2, 'Supplier ' || i, ${now} FROM n;
+      ${count(products)} INSERT INTO products (id, sync_id, orvek_account_id, name, price_piece, price_wholesale,
+          packs_per_unit, cost_price, stock, category_id, supplier_id, barcodes, updated_at)
+        SELECT i, 'product-' || i, 2,
+          (CASE i % 5 WHEN 0 THEN 'Coffee' WHEN 1 THEN 'Sardines' WHEN 2 THEN 'Soap' WHEN 3 THEN 'Noodles' ELSE 'Rice' END)
+            || ' brand ' || (i % 97) || ' no. ' || i || ' ' || (i % 900 + 10) || ' g',
+          printf('%.2f', 5 + i % 300), printf('%.2f', 12 * (5 + i % 300) * 0.9), 12, printf('%.2f', (5 + i % 300) * 0.8),
+          '' || (i % 200), i % 40 + 1, i % 120 + 1, json_array(printf('480%010d', i)), ${now} FROM n;
+      INSERT INTO product_branch_stock (sync_id, orvek_account_id, product_id, product_sync_id, branch_id, branch_sync_id, stock)
+        SELECT 'stock-' || id, 2, id, sync_id, 1, 'branch-1', stock FROM products;
+      ${count(customers)} INSERT INTO customers (id, sync_id, orvek_account_id, name, phone, updated_at)
+        SELECT i, 'customer-' || i, 2, 'Customer ' || i, printf('0917%07d', i), ${now} FROM n;
+      ${count(orders)} INSERT INTO orders (id, sync_id, orvek_account_id, branch_id, ref_number, total, subtotal,
+          payment_method, cash_received, change_due, cashier_id, cashier_name, device_id, created_at, updated_at)
+        SELECT i, 'order-' || i, 2, 1, 'ORD-' || i, '' || (30 + i % 900), '' || (30 + i % 900),
+          CASE WHEN i % 6 = 0 THEN 'ewallet' ELSE 'cash' END, '1000', '' || (970 - i % 900), 1, 'Bench Admin', 'till-1',
+          ${now} - (${orders} - i) * ${Math.floor((days * 86_400_000) / orders)}, ${now} FROM n;
+      ${count(orders * linesPerOrder)} INSERT INTO order_items (id, sync_id, order_id, product_id, product_name, quantity,
+          unit_price, cost_price, subtotal, updated_at)
+        SELECT i, 'line-' || i, (i - 1) / ${linesPerOrder} + 1, i * 7919 % ${products} + 1,
+          'Product ' || (i * 7919 % ${products} + 1), '1', '' || (10 + i % 300), '' || (8 + i % 240), '' || (10 + i % 300),
+          ${now} FROM n;
+      ANALYZE;`);
+  });
+}

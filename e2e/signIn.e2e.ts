@@ -1,0 +1,156 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { PASSWORD } from '../src/server/testing.ts';
+import { type OpenShop, openShop } from './support.ts';
+
+let open: OpenShop;
+beforeAll(async () => {
+  open = await openShop();
+});
+afterAll(() => open.close());
+
+test('a newcomer opens an account, signs in as staff, comes back and signs out', async () => {
+  const page = await open.newPage({ permissions: ['clipboard-read', 'clipboard-write'] });
+  await page.goto('/');
+  await page.getByRole('button', { name: 'No account yet? Create one' }).click();
+  const form = {
+    'Full Name': 'Carmen Dela Cruz',
+    'Business Name': 'Carmen’s Store',
+    'Email Address': 'carmen@example.com',
+    Password: 'my own secret',
+    'Confirm Password': 'my own secret',
+  };
+  for (const [label, text] of Object.entries(form)) await page.getByLabel(label, { exact: true }).fill(text);
+  await page.getByRole('button', { name: 'Create Account' }).click();
+
+  const copied: string[] = [];
+  for (const name of ['Copy username', 'Copy password']) {
+    await page.getByRole('button', { name }).click();
+    copied.push(await page.evaluate(() => navigator.clipboard.readText()));
+  }
+  await page.getByRole('button', { name: 'Got it — Continue' }).click();
+  await signIn(page, copied[0], copied[1]);
+  await page.getByText('Online').waitFor();
+
+  await page.reload();
+  await signOut(page);
+  await page.reload();
+  await page.getByText('Staff Login').waitFor();
+  await signIn(page, copied[0], 'my own secret');
+  await page.getByText('Invalid username or password').waitFor();
+});
+
+test('who signs out is signed out in every tab', async () => {
+  const page = await signedInPage();
+  const otherTab = await page.context().newPage();
+  await otherTab.goto('/');
+  await otherTab.getByText('Online').waitFor();
+  await signOut(page);
+  await otherTab.getByText('Staff Login').waitFor();
+});
+
+test('who signed out without a connection stays signed out', async () => {
+  const page = await signedInPage();
+  await page.route('**/api/auth/logout', (route) => route.abort());
+  await signOut(page);
+  await page.reload();
+  await page.getByText('Staff Login').waitFor();
+
+  await page.unroute('**/api/auth/logout');
+  await page.reload();
+  await page.getByText('Staff Login').waitFor();
+  expect(await page.evaluate(async () => (await fetch('/api/auth/me')).status)).toBe(401);
+});
+
+test('staff whose shift is over are signed out and told why', async () => {
+  const { user } = await open.shop.signedIn('cashier');
+  const page = await signedInPage();
+  await signOut(page);
+  const status = { locked: true, scheduleWindow: '08:00–12:00' };
+  await page.route('**/api/attendance/schedule-lock-check?*', (route) => route.fulfill({ json: status }));
+  await signIn(page, user.username, PASSWORD);
+  await page.getByText('Your schedule today is 08:00–12:00.').waitFor();
+});
+
+test('a browser that nobody touches signs out after twelve hours', async () => {
+  const page = await open.newPage();
+  await page.clock.install();
+  await signInTo(page);
+  await page.clock.fastForward('11:00:00');
+  await page.mouse.move(5, 5);
+  await page.clock.fastForward('11:30:00');
+  expect(await page.getByText('Staff Login').isVisible()).toBe(false);
+  await page.clock.fastForward('00:32:00');
+  await page.getByText('Staff Login').waitFor();
+});
+
+test('changes made elsewhere arrive, also after the server was away', async () => {
+  const page = await signedInPage();
+  const owner = await open.shop.signedIn();
+  const settingsRead = () => page.waitForResponse('**/api/settings');
+
+  let read = settingsRead();
+  await owner.put('/api/settings', { storeName: 'New name' });
+  await read;
+
+  read = settingsRead();
+  const restarted = open.shop.restart();
+  await page.getByText('Reconnecting…').waitFor();
+  await restarted;
+  await page.getByText('Online').waitFor();
+  await read;
+});
+
+test('the sign-in page is there at once, on a slow connection too', async () => {
+  const page = await open.newPage();
+  await page.goto('/');
+  await page.getByLabel('Email Address').waitFor();
+  const sizes = await page.evaluate(() =>
+    performance
+      .getEntriesByType('resource')
+      .filter(({ name }) => /\.(js|css)$/.test(name))
+      .map((file) => (file instanceof PerformanceResourceTiming ? file.encodedBodySize : 0)),
+  );
+  const sum = sizes.reduce((total, size) => total + size, 0);
+  expect(sum).toBeGreaterThan(0);
+  expect(sum).toBeLessThan(200_000);
+});
+
+test('a page that does not start says why', async () => {
+  const page = await open.newPage();
+  await page.clock.install();
+  await page.route('**/assets/*.js', (route) => route.abort());
+  await page.goto('/?token=secret');
+  await page.clock.runFor(10_000);
+  const log = await page.getByText('app did not mount within 10s').innerText();
+  expect(log).toMatch(/RESOURCE FAILED TO LOAD: .*\/assets\/index-.*\.js/);
+  expect(log).not.toContain('secret');
+});
+
+async function signedInPage() {
+  const page = await open.newPage();
+  await signInTo(page);
+  return page;
+}
+
+/** The tests' own shop, as its administrator. */
+async function signInTo(page: Page) {
+  await page.goto('/');
+  await page.getByLabel('Email Address').fill('owner2@example.com');
+  await page.getByLabel('Password', { exact: true }).fill(PASSWORD);
+  await page.getByRole('button', { name: 'Sign In with Orvek' }).click();
+  await signIn(page, 'admin', PASSWORD);
+  await page.getByText('Online').waitFor();
+}
+
+async function signIn(page: Page, username = '', password = '') {
+  await page.getByLabel('Username').fill(username);
+  await page.getByLabel('Password', { exact: true }).fill(password);
+  await page.keyboard.press('Enter');
+}
+
+async function signOut(page: Page) {
+  await page.getByTitle('(admin)').click();
+  await page.getByRole('menuitem', { name: 'Logout' }).click();
+  await page.getByText('Staff Login').waitFor();
+}

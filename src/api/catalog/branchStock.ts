@@ -1,0 +1,156 @@
+import { and, asc, desc, eq, getTableName } from 'drizzle-orm';
+import type { Row } from '../../database/database.ts';
+import { nextRowIds } from '../../database/rowIds.ts';
+import { branchesTable, productsTable, productBranchStockTable as shelvesTable } from '../../database/schema/index.ts';
+import { withoutNoise } from '../../domain/numbers.ts';
+import { announceTable, enqueueOutbox, findRow, newSyncId, ofAccount, syncIdOf } from '../frame/changes.ts';
+import { isNumeric } from '../frame/fields.ts';
+import { refuse } from '../frame/response.ts';
+import type { Work } from '../frame/work.ts';
+
+// Stock is kept twice: for the whole account on the product, and for each branch in a row of its own. Other devices
+// hear of a change as an amount to add, never as a new total, so that what two of them sold at once adds up.
+
+export type StockDeltaReason =
+  | 'sale'
+  | 'refund'
+  | 'void'
+  | 'po_receive'
+  | 'manual_edit'
+  | 'adjustment'
+  | 'inventory_count'
+  | 'supplier_return'
+  | 'return_replacement'
+  | 'transfer_out'
+  | 'transfer_in';
+
+export interface StockChange {
+  productId: number;
+  /** Nothing while the account has no branch. */
+  branchId: number | null;
+  /** Pieces that come in; those that go out are negative. */
+  delta: number;
+  reason: StockDeltaReason;
+}
+
+/** Takes out what was sold, in pieces. */
+export function deductProductStock(
+  work: Work,
+  { quantity, ...sold }: Omit<StockChange, 'delta'> & { quantity: number },
+): Promise<void> {
+  return changeProductStock(work, { ...sold, delta: -quantity });
+}
+
+/** Changes a product's stock, of the account and of the branch, and tells the other devices. */
+export async function changeProductStock(work: Work, change: StockChange): Promise<void> {
+  const delta = pieces(change.delta);
+  if (!delta) return;
+  const { productId, reason } = change;
+  const [product] = await work.sql.all(ADD_TO_PRODUCT, [delta, Date.now(), work.orvekAccountId, productId]);
+  if (!product) return;
+  const syncId = await syncIdOf(work, productsTable, { id: productId, syncId: text(product[0]) });
+  await enqueueDelta(work, productsTable, syncId, { delta, reason });
+  await applyBranchStockDelta(work, change);
+}
+
+/** What is no amount changes nothing. */
+const pieces = (delta: number): number => (Number.isFinite(delta) ? withoutNoise(delta) : 0);
+
+/** The part of a change that concerns the branch. Transfers between branches consist of nothing else. */
+export async function applyBranchStockDelta(work: Work, change: StockChange): Promise<void> {
+  const delta = pieces(change.delta);
+  const { productId, branchId, reason } = change;
+  if (!delta || !branchId) return;
+  const place = [work.orvekAccountId, productId, branchId];
+  const [shelf] = await work.sql.all(ADD_TO_SHELF, [delta, Date.now(), ...place]);
+  const [id, syncId, productSyncId, branchSyncId] = shelf ?? (await openShelf(work, change, place));
+  if (!id) return;
+  await enqueueDelta(work, shelvesTable, await syncIdOf(work, shelvesTable, { id: Number(id), syncId: text(syncId) }), {
+    delta,
+    reason,
+    productSyncId,
+    branchSyncId,
+  });
+}
+
+/**
+ * A branch that never kept its own count of a product is taken to hold what the account holds. That shows the change
+ * already, unless stock only moved between branches.
+ */
+async function openShelf(work: Work, { delta, reason }: StockChange, place: number[]): Promise<Row> {
+  const isTransfer = reason === 'transfer_out' || reason === 'transfer_in';
+  const id = await nextRowIds(work.sql, getTableName(shelvesTable), work.host.deviceNumber);
+  const [shelf] = await work.sql.all(OPEN_SHELF, [isTransfer ? delta : 0, Date.now(), ...place, id, newSyncId()]);
+  return shelf ?? [];
+}
+
+// Every sale goes through these, once for each line. Stock is added up in the statement itself, to millionths of a
+// piece, and stays decimal text: "12", never "12.0".
+const SUM = "rtrim(rtrim(printf('%.6f', round(CAST(stock AS REAL) + ?1, 6) + 0.0), '0'), '.')";
+const ADD_TO_PRODUCT = `
+  UPDATE products SET stock = ${SUM}, updated_at = ?2 WHERE orvek_account_id = ?3 AND id = ?4 RETURNING sync_id`;
+const ADD_TO_SHELF = `
+  UPDATE product_branch_stock SET stock = ${SUM}, updated_at = ?2
+  WHERE orvek_account_id = ?3 AND product_id = ?4 AND branch_id = ?5
+  RETURNING id, sync_id, product_sync_id, branch_sync_id`;
+const OPEN_SHELF = `
+  INSERT INTO product_branch_stock
+    (id, sync_id, orvek_account_id, product_id, product_sync_id, branch_id, branch_sync_id, stock, created_at, updated_at)
+  SELECT ?6, ?7, ?3, p.id, p.sync_id, b.id, b.sync_id, ${SUM}, ?2, ?2
+  FROM products p JOIN branches b ON b.orvek_account_id = ?3 AND b.id = ?5
+  WHERE p.orvek_account_id = ?3 AND p.id = ?4
+  RETURNING id, sync_id, product_sync_id, branch_sync_id`;
+
+const text = (value: unknown): string | null => (typeof value === 'string' ? value : null);
+
+async function enqueueDelta(
+  work: Work,
+  table: typeof productsTable | typeof shelvesTable,
+  syncId: string,
+  movement: { delta: number; reason: StockDeltaReason; productSyncId?: unknown; branchSyncId?: unknown },
+): Promise<void> {
+  await enqueueOutbox(work, {
+    syncId,
+    tableName: getTableName(table),
+    op: 'stock_delta',
+    payload: { opId: newSyncId(), ...movement },
+    orvekAccountId: work.orvekAccountId,
+  });
+  announceTable(work, shelvesTable);
+}
+
+/** The branch that a request names for a change of stock, else the usual one. */
+export async function requestedStockBranchId(work: Work, requested: unknown): Promise<number | null> {
+  if (!isNumeric(requested)) return resolveDefaultBranchId(work);
+  const branch = await findRow(work, branchesTable, Number(requested));
+  return branch?.id ?? refuse(400, INVALID_BRANCH);
+}
+
+export const INVALID_BRANCH = 'Invalid branchId for this tenant.';
+
+/** The branch whose stock changes when nobody names one: the main branch, else the oldest. */
+export async function resolveDefaultBranchId(work: Work): Promise<number | null> {
+  const t = branchesTable;
+  const branch = await work.db
+    .select({ id: t.id })
+    .from(t)
+    .where(ofAccount(work, t))
+    .orderBy(desc(t.isMain), asc(t.id))
+    .limit(1)
+    .get();
+  return branch?.id ?? null;
+}
+
+/** What each branch holds of a product; a branch without an entry never kept its own count. */
+export async function getBranchStockAllBranches(
+  work: Work,
+  productId: number,
+): Promise<{ branchId: number; stock: number }[]> {
+  const t = shelvesTable;
+  const shelves = await work.db
+    .select({ branchId: t.branchId, stock: t.stock })
+    .from(t)
+    .where(and(ofAccount(work, t), eq(t.productId, productId)))
+    .orderBy(asc(t.id));
+  return shelves.map(({ branchId, stock }) => ({ branchId, stock: Number(stock) || 0 }));
+}

@@ -1,0 +1,62 @@
+import { eq } from 'drizzle-orm';
+import {
+  categoriesTable,
+  orvekAccountsTable,
+  productsTable,
+  promotionsTable,
+  suppliersTable,
+} from '../../database/schema/index.ts';
+import { broadcast, ofAccount } from '../frame/changes.ts';
+import { findStaff, verifyPassword } from '../frame/passwords.ts';
+import type { Body } from '../frame/request.ts';
+import type { Work } from '../frame/work.ts';
+
+/**
+ * Why a request may not empty the catalogue: it takes the owner's password, or two administrators. Nothing when it may.
+ */
+export async function refusalOfWipe(work: Work, { ownerPassword, adminApprovals }: Body): Promise<string | undefined> {
+  if (typeof ownerPassword === 'string' && ownerPassword) {
+    return (await isOwnersPassword(work, ownerPassword)) ? undefined : 'Incorrect owner password.';
+  }
+  if (Array.isArray(adminApprovals)) return refusalOfApprovals(work, adminApprovals);
+  return 'Confirm with the owner (Orvek account) password, or approvals from two different admin accounts.';
+}
+
+async function isOwnersPassword(work: Work, password: string): Promise<boolean> {
+  const t = orvekAccountsTable;
+  const account = await work.db
+    .select({ passwordHash: t.passwordHash })
+    .from(t)
+    .where(eq(t.id, work.orvekAccountId))
+    .get();
+  return verifyPassword(password, account?.passwordHash, work.host.legacyPasswordKey);
+}
+
+async function refusalOfApprovals(work: Work, approvals: readonly unknown[]): Promise<string | undefined> {
+  const complete = approvals.flatMap((approval) => {
+    const { username, password } = Object(approval) as Body;
+    return typeof username === 'string' && typeof password === 'string' && username && password
+      ? [{ username, password }]
+      : [];
+  });
+  if (complete.length < 2) return 'Two different admin approvals are required.';
+
+  const approvers = new Set<number>();
+  for (const { username, password } of complete.slice(0, 2)) {
+    const user = await findStaff(work, work.orvekAccountId, username);
+    if (!user?.active || user.role !== 'admin') return `"${username}" is not an active admin account.`;
+    if (!verifyPassword(password, user.passwordHash, work.host.legacyPasswordKey)) {
+      return `Incorrect password for "${username}".`;
+    }
+    approvers.add(user.id);
+  }
+  return approvers.size < 2 ? 'The two approvals must come from two different admin accounts.' : undefined;
+}
+
+/** Orders keep their lines, with the names of what was sold. Other devices keep their catalogue. */
+export async function wipeCatalogue(work: Work): Promise<void> {
+  for (const table of [promotionsTable, productsTable, categoriesTable, suppliersTable]) {
+    await work.db.delete(table).where(ofAccount(work, table));
+  }
+  for (const topic of ['products', 'stock', 'promotions', 'categories', 'suppliers']) broadcast(work, `sync:${topic}`);
+}

@@ -1,0 +1,70 @@
+import { VAT_CLASSES } from '../../domain/products.ts';
+import { clearable, instant, isImage, isNumeric, isTrue, known, readFields, text } from '../frame/fields.ts';
+import type { Body } from '../frame/request.ts';
+import { refuse } from '../frame/response.ts';
+
+/** What a request says about a product, as it is stored. */
+export const readProductForm = (body: Body) => readFields(body, fields);
+
+const fields = {
+  name: text,
+  description: (value: unknown, key: string) => (value ? text(value, key) : null),
+  pricePiece: decimal,
+  priceWholesale: decimal,
+  wholesaleUnit: text,
+  packsPerUnit: number,
+  costPrice: decimal,
+  stock: number,
+  categoryId: parentId,
+  supplierId: parentId,
+  imageUrl: clearable(photo),
+  barcodes: list<string>,
+  retailBarcodes: list<string>,
+  wholesaleBarcodes: list<string>,
+  suppliers: list<unknown>,
+  allowFraction: isTrue,
+  allowHalfPack: isTrue,
+  allowQuarterPack: isTrue,
+  active: Boolean,
+  shelfLifeDays: (value: unknown) => (typeof value === 'number' && value > 0 ? Math.floor(value) : null),
+  expiresAt: clearable(instant),
+  isContainerDeposit: isTrue,
+  depositPricePiece: notNegative,
+  depositPriceWholesale: notNegative,
+  reorderPoint: notNegative,
+  reorderTargetQty: notNegative,
+  vatClass: (value: unknown) => known(VAT_CLASSES)(value) ?? 'vatable',
+};
+
+/** Kept as it was written, so that no digit is lost. */
+function decimal(value: unknown, key: string): string {
+  return isNumeric(value) ? String(value) : refuse(400, `${key} must be a number.`);
+}
+
+function number(value: unknown, key: string): number {
+  return Number(decimal(value, key));
+}
+
+function parentId(value: unknown, key: string): number | null {
+  return value ? number(value, key) : null;
+}
+
+function list<T>(value: unknown): T[] {
+  return Array.isArray(value) ? value : [];
+}
+
+/** Without such a number the shop works it out by itself. */
+function notNegative(value: unknown): string | null {
+  return isNumeric(value) && Number(value) >= 0 ? String(Number(value)) : null;
+}
+
+const MAX_PHOTO_LENGTH = 100_000;
+
+function photo(value: unknown): string | undefined {
+  if (typeof value !== 'string') return refuse(400, 'Product photo is invalid.');
+  // A list may have given a link in place of the photo: then it stays the same one.
+  if (value.startsWith('/api/products/')) return undefined;
+  if (value.length > MAX_PHOTO_LENGTH) refuse(400, 'Product photo is too large. Try a different photo.');
+  if (!isImage(value)) refuse(400, 'Product photo must be a PNG, JPEG, or WebP image.');
+  return value;
+}

@@ -1,0 +1,88 @@
+import { and, asc, eq, or, type SQL, sql } from 'drizzle-orm';
+import { jsonObject } from '../../database/json.ts';
+import {
+  categoriesTable as c,
+  productBranchOverridesTable as o,
+  productsTable as p,
+  suppliersTable as s,
+} from '../../database/schema/index.ts';
+import type { ProductRecord } from '../../domain/products.ts';
+import { ofAccount, type RowId, rowOfAccount } from '../frame/changes.ts';
+import { realCast } from '../frame/localDays.ts';
+import { JsonText } from '../frame/response.ts';
+import type { Work } from '../frame/work.ts';
+
+/**
+ * Products as they are answered: each as the JSON text of its record, in the order of their ids. With links, a list
+ * holds no photos: they would be sent again with every sale.
+ */
+export function selectProducts(work: Work, photos: 'inside' | 'links', ...conditions: (SQL | undefined)[]) {
+  return work.db
+    .select({ id: p.id, record: photos === 'links' ? linkedRecord : record })
+    .from(p)
+    .leftJoin(c, and(eq(c.id, p.categoryId), ofAccount(work, c)))
+    .leftJoin(s, and(eq(s.id, p.supplierId), ofAccount(work, s)))
+    .where(and(ofAccount(work, p), ...conditions))
+    .orderBy(asc(p.id));
+}
+
+export async function readProduct(work: Work, id: RowId): Promise<JsonText | undefined> {
+  const [product] = await selectProducts(work, 'inside', rowOfAccount(work, p, id));
+  return product && new JsonText(product.record);
+}
+
+/** Whether one of a product's codes is this one, in capitals or not. */
+export function hasBarcode(code: string): SQL | undefined {
+  const isIn = (codes: typeof p.barcodes) =>
+    sql`EXISTS (SELECT 1 FROM json_each(${codes}) WHERE type = 'text' AND lower(value) = ${code.toLowerCase()})`;
+  return or(isIn(p.barcodes), isIn(p.retailBarcodes), isIn(p.wholesaleBarcodes));
+}
+
+const fields = {
+  id: p.id,
+  syncId: p.syncId,
+  name: p.name,
+  description: p.description,
+  pricePiece: realCast(p.pricePiece),
+  priceWholesale: realCast(p.priceWholesale),
+  wholesaleUnit: p.wholesaleUnit,
+  packsPerUnit: p.packsPerUnit,
+  costPrice: realCast(p.costPrice),
+  stock: realCast(p.stock),
+  categoryId: p.categoryId,
+  categoryName: c.name,
+  supplierId: p.supplierId,
+  supplierName: s.companyName,
+  imageUrl: p.imageUrl,
+  barcodes: p.barcodes,
+  retailBarcodes: p.retailBarcodes,
+  wholesaleBarcodes: p.wholesaleBarcodes,
+  suppliers: p.suppliers,
+  allowFraction: p.allowFraction,
+  allowHalfPack: p.allowHalfPack,
+  allowQuarterPack: p.allowQuarterPack,
+  active: p.active,
+  createdAt: p.createdAt,
+  shelfLifeDays: p.shelfLifeDays,
+  lastReceivedAt: p.lastReceivedAt,
+  expiresAt: p.expiresAt,
+  isContainerDeposit: p.isContainerDeposit,
+  depositPricePiece: realCast(p.depositPricePiece),
+  depositPriceWholesale: realCast(p.depositPriceWholesale),
+  reorderPoint: realCast(p.reorderPoint),
+  reorderTargetQty: realCast(p.reorderTargetQty),
+  vatClass: p.vatClass,
+  branchOverrides: sql`(
+    SELECT json_group_array(${jsonObject({ branchId: o.branchId, mode: o.mode })} ORDER BY ${o.id}) FROM ${o}
+    WHERE ${o.orvekAccountId} = ${p.orvekAccountId} AND ${o.productId} = ${p.id}
+  )`,
+} satisfies Record<keyof ProductRecord, unknown>;
+
+const record = jsonObject(fields);
+
+/** Another photo has another address, so that a browser may keep each for good. */
+const photoVersion = sql`hex(substr(CAST(${p.imageUrl} AS BLOB), octet_length(${p.imageUrl}) / 2, 16))`;
+const linkedRecord = jsonObject({
+  ...fields,
+  imageUrl: sql`'/api/products/' || ${p.id} || '/photo?' || octet_length(${p.imageUrl}) || ${photoVersion}`,
+});

@@ -1,0 +1,85 @@
+import { and, asc, eq, lte } from 'drizzle-orm';
+import { categoriesTable as c, productsTable as p, suppliersTable as s } from '../../database/schema/index.ts';
+import { toCentavos } from '../../domain/money.ts';
+import type { EmptiesOnHandGroup, ExpiringProduct } from '../../domain/productReports.ts';
+import { ofAccount } from '../frame/changes.ts';
+import type { Work } from '../frame/work.ts';
+
+const DAY_MS = 24 * 60 * 60 * 1000;
+
+/** What expires within some days or has expired, the oldest first. */
+export async function expiringProducts(work: Work, withinDays: number): Promise<ExpiringProduct[]> {
+  const now = Date.now();
+  const rows = await work.db
+    .select({
+      id: p.id,
+      name: p.name,
+      stock: p.stock,
+      shelfLifeDays: p.shelfLifeDays,
+      lastReceivedAt: p.lastReceivedAt,
+      expiresAt: p.expiresAt,
+      costPrice: p.costPrice,
+      categoryName: c.name,
+    })
+    .from(p)
+    .leftJoin(c, and(eq(c.id, p.categoryId), ofAccount(work, c)))
+    .where(and(ofAccount(work, p), eq(p.active, true), lte(p.expiresAt, new Date(now + withinDays * DAY_MS))))
+    .orderBy(asc(p.expiresAt), asc(p.id));
+  return rows.flatMap(({ expiresAt, lastReceivedAt, ...product }) => {
+    if (!expiresAt) return [];
+    return {
+      ...product,
+      stock: Number(product.stock) || 0,
+      lastReceivedAt: lastReceivedAt?.toISOString() ?? null,
+      expiresAt: expiresAt.toISOString(),
+      daysRemaining: Math.floor((expiresAt.getTime() - now) / DAY_MS),
+      costPrice: Number(product.costPrice) || 0,
+    };
+  });
+}
+
+/** Returnable containers by supplier, at what the supplier pays back for them; the largest claim first. */
+export async function emptiesOnHand(work: Work): Promise<EmptiesOnHandGroup[]> {
+  const rows = await work.db
+    .select({
+      id: p.id,
+      name: p.name,
+      stock: p.stock,
+      costPrice: p.costPrice,
+      supplierId: p.supplierId,
+      supplierName: s.companyName,
+    })
+    .from(p)
+    .leftJoin(s, and(eq(s.id, p.supplierId), ofAccount(work, s)))
+    .where(and(ofAccount(work, p), eq(p.active, true), eq(p.isContainerDeposit, true)))
+    .orderBy(asc(p.id));
+
+  const groups = new Map<number | null, EmptiesOnHandGroup>();
+  for (const { supplierId, supplierName, ...row } of rows) {
+    const group = groups.get(supplierId) ?? {
+      supplierId,
+      supplierName,
+      itemCount: 0,
+      totalEmpties: 0,
+      totalDepositValue: 0,
+      items: [],
+    };
+    groups.set(supplierId, group);
+    group.itemCount++;
+    const stock = Number(row.stock) || 0;
+    if (stock <= 0) continue;
+    const costPrice = Number(row.costPrice) || 0;
+    group.totalEmpties += stock;
+    group.totalDepositValue += stock * costPrice;
+    group.items.push({
+      id: row.id,
+      name: row.name,
+      stock,
+      costPrice,
+      depositValue: toCentavos(stock * costPrice) / 100,
+    });
+  }
+  return [...groups.values()]
+    .map((group) => ({ ...group, totalDepositValue: toCentavos(group.totalDepositValue) / 100 }))
+    .sort((a, b) => b.totalDepositValue - a.totalDepositValue);
+}

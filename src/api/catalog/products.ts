@@ -1,0 +1,154 @@
+import { eq } from 'drizzle-orm';
+import { rowFinder } from '../../database/rowFinder.ts';
+import { branchesTable, categoriesTable, productsTable as p, suppliersTable } from '../../database/schema/index.ts';
+import { isProductAvailableAtBranch } from '../../domain/availability.ts';
+import { withoutNoise } from '../../domain/numbers.ts';
+import { deleteRow, findRow, insertRow, updateRow } from '../frame/changes.ts';
+import { ownTurn } from '../frame/dispatcher.ts';
+import { loginRateLimit, requireRole } from '../frame/guards.ts';
+import type { RouteRequest } from '../frame/request.ts';
+import { JsonText, refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
+import { unlessUnchanged } from '../frame/unchanged.ts';
+import type { Work } from '../frame/work.ts';
+import { loadProductBranchOverridesByProduct, saveProductBranchOverrides } from './availability.ts';
+import {
+  applyBranchStockDelta,
+  changeProductStock,
+  getBranchStockAllBranches,
+  INVALID_BRANCH,
+  requestedStockBranchId,
+} from './branchStock.ts';
+import { refusalOfWipe, wipeCatalogue } from './catalogueWipe.ts';
+import { readProductForm } from './productForm.ts';
+import { hasBarcode, readProduct, selectProducts } from './productRecords.ts';
+import { emptiesOnHand, expiringProducts } from './productReports.ts';
+import { changedProduct, newProduct } from './productTravel.ts';
+
+/** What the shop sells. */
+export const products = Router();
+
+const NOT_FOUND = 'Product not found';
+
+products.get('/expiring-soon', requireRole('manager', 'admin'), async (req, res) => {
+  const days = Number.parseInt(String(req.query.withinDays), 10);
+  res.json(await expiringProducts(req, days > 0 ? Math.min(days, 365) : 7));
+});
+
+products.get('/empties-on-hand', requireRole('manager', 'admin'), async (req, res) => {
+  res.json(await emptiesOnHand(req));
+});
+
+/** All that the list is made of; the terminal asks for it again after each of these. */
+const listTopics = ['sync:products', 'sync:stock', 'sync:categories', 'sync:suppliers', 'sync:branches'] as const;
+
+products.get('/', unlessUnchanged(...listTopics), async (req, res) => {
+  const { categoryId, active, barcode, branchId, photos } = req.query;
+  const isAvailable = branchId ? await availabilityAt(req, String(branchId)) : () => true;
+  const rows = await selectProducts(
+    req,
+    photos === 'links' ? 'links' : 'inside',
+    categoryId ? eq(p.categoryId, Number.parseInt(String(categoryId), 10)) : undefined,
+    active === undefined ? undefined : eq(p.active, active === 'true'),
+    barcode ? hasBarcode(String(barcode)) : undefined,
+  );
+  const records = rows.filter(({ id }) => isAvailable(id)).map(({ record }) => record);
+  res.json(new JsonText(`[${records.join(',')}]`));
+});
+
+async function availabilityAt(req: RouteRequest, branchId: string): Promise<(productId: number) => boolean> {
+  const branch = (await findRow(req, branchesTable, branchId)) ?? refuse(400, INVALID_BRANCH);
+  const overrides = await loadProductBranchOverridesByProduct(req);
+  return (productId) => isProductAvailableAtBranch(branch, overrides.get(productId) ?? []);
+}
+
+products.get('/diag', () => refuse(404, NOT_FOUND));
+
+products.get('/:id', async (req, res) => {
+  res.json((await readProduct(req, req.params.id)) ?? refuse(404, NOT_FOUND));
+});
+
+products.get('/:id/branch-stock', requireRole('manager', 'admin'), async (req, res) => {
+  const productId = Number.parseInt(req.params.id ?? '', 10);
+  if (Number.isNaN(productId)) refuse(400, 'Invalid id');
+  const branches = await getBranchStockAllBranches(req, productId);
+  res.json({ productId, total: withoutNoise(branches.reduce((sum, { stock }) => sum + stock, 0)), branches });
+});
+
+products.get('/:id/photo', async (req, res) => {
+  const product = await findPhoto(req.sql, Number(req.params.id), req.orvekAccountId);
+  const [, type, data] = /^data:([^;]+);base64,(.*)$/.exec(product?.imageUrl ?? '') ?? [];
+  if (!type || !data) return refuse(404, NOT_FOUND);
+  res.setHeader('content-type', type);
+  res.setHeader('cache-control', 'private, max-age=31536000, immutable');
+  res.send(Uint8Array.from(atob(data), (character) => character.charCodeAt(0)));
+});
+
+const findPhoto = rowFinder({ imageUrl: p.imageUrl }, p.id, p.orvekAccountId);
+
+products.post('/', requireRole('manager', 'admin'), async (req, res) => {
+  const given = Object.fromEntries(Object.entries(req.body).filter(([, value]) => value !== null));
+  const { name, stock = 0, ...form } = readProductForm(given);
+  await refuseForeignParents(req, form);
+  const branchId = await requestedStockBranchId(req, req.body.branchId);
+  const product = await insertRow(
+    req,
+    p,
+    { ...form, name: name ?? refuse(400, 'name is required.'), stock: String(withoutNoise(stock)) },
+    newProduct(req),
+  );
+  await applyBranchStockDelta(req, { productId: product.id, branchId, delta: stock, reason: 'manual_edit' });
+  await saveProductBranchOverrides(req, product.id, req.body.branchOverrides);
+  res.status(201).json(await readProduct(req, product.id));
+});
+
+products.put('/:id', requireRole('manager', 'admin'), async (req, res) => {
+  const { stock, ...form } = readProductForm(req.body);
+  const before = (await findRow(req, p, req.params.id)) ?? refuse(404, NOT_FOUND);
+  await refuseForeignParents(req, form);
+  const branchId = await requestedStockBranchId(req, req.body.branchId);
+  await updateRow(req, p, before.id, form, changedProduct(req));
+  if (stock !== undefined) {
+    const delta = stock - (Number(before.stock) || 0);
+    await changeProductStock(req, { productId: before.id, branchId, delta, reason: 'manual_edit' });
+  }
+  await saveProductBranchOverrides(req, before.id, req.body.branchOverrides);
+  res.json(await readProduct(req, before.id));
+});
+
+products.delete(
+  '/all',
+  requireRole('admin'),
+  ownTurn((req, res) =>
+    loginRateLimit(req, res, async () => {
+      const error = await refusalOfWipe(req, req.body);
+      if (error) {
+        // Answered, not thrown: the limit counts answers.
+        res.status(401).json({ error });
+        return;
+      }
+      await req.transaction(wipeCatalogue);
+      res.status(204).end();
+    }),
+  ),
+);
+
+products.delete('/:id', requireRole('manager', 'admin'), async (req, res) => {
+  await deleteRow(req, p, req.params.id);
+  res.status(204).end();
+});
+
+/** Categories and suppliers of other accounts are as unknown as those that never were. */
+async function refuseForeignParents(
+  work: Work,
+  form: { categoryId?: number | null; supplierId?: number | null },
+): Promise<void> {
+  const parents = [
+    ['categoryId', categoriesTable],
+    ['supplierId', suppliersTable],
+  ] as const;
+  for (const [key, table] of parents) {
+    const id = form[key];
+    if (id && !(await findRow(work, table, id))) refuse(400, `Invalid ${key} for this tenant.`);
+  }
+}

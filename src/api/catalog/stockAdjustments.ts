@@ -1,0 +1,139 @@
+import { and, asc, count, desc, eq, gte, inArray, isNotNull, lt, lte, min, sql } from 'drizzle-orm';
+import { rowFinder } from '../../database/rowFinder.ts';
+import { productsTable as p, stockAdjustmentsTable as t } from '../../database/schema/index.ts';
+import { toCentavos } from '../../domain/money.ts';
+import { LOSS_REASONS, type SpoilageRate, STOCK_ADJUSTMENT_REASONS } from '../../domain/stockAdjustments.ts';
+import { assertDeviceAllowedForBranch } from '../frame/branchScope.ts';
+import { insertRow, ofAccount, rowOfAccount, syncIdOf } from '../frame/changes.ts';
+import { instant, optionalText } from '../frame/fields.ts';
+import { requireRole } from '../frame/guards.ts';
+import { realCast } from '../frame/localDays.ts';
+import type { Body } from '../frame/request.ts';
+import { refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
+import type { Work } from '../frame/work.ts';
+import { changeProductStock, requestedStockBranchId } from './branchStock.ts';
+import { enqueueProductStockUpdates } from './productTravel.ts';
+
+/** Stock that moved without a sale or a delivery, and why. */
+export const stockAdjustments = Router();
+
+const DAY_MS = 24 * 60 * 60 * 1000;
+
+stockAdjustments.get('/spoilage-rates', requireRole('manager', 'admin'), async (req, res) => {
+  const withinDays = Math.min(positive(req.query.withinDays) ?? 30, 365);
+  const limit = Math.min(positive(req.query.limit) ?? 10, 50);
+  const rates = await spoilageRates(req, new Date(Date.now() - withinDays * DAY_MS));
+  res.json({ withinDays, items: rates.slice(0, limit) });
+});
+
+/** What was lost since an instant, the costliest product first. */
+async function spoilageRates(work: Work, since: Date): Promise<SpoilageRate[]> {
+  const lost = sql<number>`-sum(${t.deltaQty})`;
+  const value = sql<number>`-sum(${t.deltaQty} * ${realCast(t.costAtAdjustment)})`;
+  const losses = await work.db
+    .select({ productId: p.id, name: p.name, stock: p.stock, reason: t.reason, lost, value, times: count() })
+    .from(t)
+    .innerJoin(p, and(eq(p.id, t.productId), ofAccount(work, p)))
+    .where(and(ofAccount(work, t), gte(t.createdAt, since), inArray(t.reason, [...LOSS_REASONS]), lt(t.deltaQty, 0)))
+    .groupBy(p.id, t.reason)
+    .orderBy(asc(min(t.id)));
+
+  const rates = new Map<number, SpoilageRate>();
+  for (const { productId, name, stock, reason, lost, value, times } of losses) {
+    const rate = rates.get(productId) ?? {
+      productId,
+      productName: name,
+      currentStock: Number(stock) || 0,
+      totalLossQty: 0,
+      totalLossValue: 0,
+      adjustmentCount: 0,
+      byReason: {},
+    };
+    rates.set(productId, {
+      ...rate,
+      totalLossQty: rate.totalLossQty + lost,
+      totalLossValue: rate.totalLossValue + (value ?? 0),
+      adjustmentCount: rate.adjustmentCount + times,
+      byReason: { ...rate.byReason, [reason]: lost },
+    });
+  }
+  return [...rates.values()]
+    .sort((a, b) => b.totalLossValue - a.totalLossValue)
+    .map((rate) => ({ ...rate, totalLossValue: toCentavos(rate.totalLossValue) / 100 }));
+}
+
+stockAdjustments.get('/', requireRole('manager', 'admin'), async (req, res) => {
+  const { productId, reason, from, to, limit } = req.query;
+  const product = Number.parseInt(String(productId), 10);
+  const known = STOCK_ADJUSTMENT_REASONS.find((name) => name === reason);
+  const since = instant(from);
+  const until = instant(to);
+  const rows = await req.db
+    .select()
+    .from(t)
+    .where(
+      and(
+        ofAccount(req, t),
+        product ? eq(t.productId, product) : undefined,
+        known && eq(t.reason, known),
+        since && gte(t.createdAt, since),
+        until && lte(t.createdAt, until),
+      ),
+    )
+    .orderBy(desc(t.createdAt), desc(t.id))
+    .limit(Math.min(Math.max(Number.parseInt(String(limit), 10) || 100, 1), 500));
+  res.json(rows);
+});
+
+stockAdjustments.post('/', requireRole('manager', 'admin'), async (req, res) => {
+  const { productId, ...movement } = readMovement(req.body);
+  const branchId = await requestedStockBranchId(req, req.body.branchId);
+  const device = await assertDeviceAllowedForBranch(req, branchId);
+  if (branchId && !device.ok) refuse(403, device.error);
+  const product = (await findProduct(req.sql, productId, req.orvekAccountId)) ?? refuse(404, 'Product not found.');
+
+  const adjustment = await insertRow(req, t, {
+    ...movement,
+    productId,
+    productSyncId: await syncIdOf(req, p, product),
+    branchId,
+    costAtAdjustment: product.costPrice,
+    createdBy: req.session.userId,
+    createdByName: req.session.userName,
+  });
+  await changeProductStock(req, { productId, branchId, delta: movement.deltaQty, reason: 'adjustment' });
+  if (movement.reason === 'expired') await forgetExpiryOfEmptyShelf(req, productId);
+  res.status(201).json(adjustment);
+});
+
+const findProduct = rowFinder({ id: p.id, syncId: p.syncId, costPrice: p.costPrice }, p.id, p.orvekAccountId);
+
+function readMovement({ note, ...body }: Body) {
+  const productId = Number(body.productId);
+  const deltaQty = Number(body.deltaQty);
+  const reason = STOCK_ADJUSTMENT_REASONS.find((name) => name === String(body.reason).trim());
+  if (!productId || !Number.isFinite(productId)) refuse(400, 'productId is required.');
+  if (!deltaQty || !Number.isInteger(deltaQty)) refuse(400, 'deltaQty must be a non-zero integer.');
+  if (!reason) return refuse(400, `reason must be one of: ${STOCK_ADJUSTMENT_REASONS.join(', ')}`);
+  if (typeof (note ?? '') !== 'string') refuse(400, 'note must be a text.');
+  return { productId, deltaQty, reason, note: optionalText(note) };
+}
+
+/** Once all of it is off the shelf, the next delivery brings an expiry of its own. */
+async function forgetExpiryOfEmptyShelf(work: Work, productId: number): Promise<void> {
+  const emptied = await work.db
+    .update(p)
+    .set({ expiresAt: null, updatedAt: new Date() })
+    .where(and(rowOfAccount(work, p, productId), isNotNull(p.expiresAt), lte(realCast(p.stock), 0)))
+    .returning({ id: p.id });
+  await enqueueProductStockUpdates(
+    work,
+    emptied.map(({ id }) => id),
+  );
+}
+
+function positive(value: unknown): number | undefined {
+  const number = Number.parseInt(String(value), 10);
+  return number > 0 ? number : undefined;
+}

@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest';
+import { startTestDevice } from '../testing.ts';
+
+test.each([
+  ['12', 12],
+  [7.9, 7],
+  [0, null],
+  [-2, null],
+  ['', null],
+  [undefined, null],
+])('a lead time of %j is kept as %j', async (leadTimeDays, kept) => {
+  const { ask } = await startTestDevice();
+  const { body } = await ask('POST', '/suppliers', { companyName: 'Brewery', contactPerson: '', leadTimeDays });
+  expect(body).toMatchObject({ companyName: 'Brewery', contactPerson: null, leadTimeDays: kept });
+});
+
+test('an edit keeps the lead time and replaces both contacts', async () => {
+  const { ask } = await startTestDevice();
+  const { body } = await ask('POST', '/suppliers', { companyName: 'Brewery', contactPerson: 'Ben', leadTimeDays: 3 });
+  const edited = await ask('PUT', `/suppliers/${body.id}`, { companyName: 'Bakery' });
+  expect(edited.body).toEqual({ ...body, companyName: 'Bakery', contactPerson: null });
+});
+
+test('categories and suppliers need a name, and leave their products when they go', async () => {
+  const { ask, announced } = await startTestDevice();
+  expect(await ask('POST', '/categories', { name: '' })).toEqual({ status: 400, body: { error: 'name required' } });
+  expect(await ask('POST', '/suppliers', {})).toEqual({ status: 400, body: { error: 'companyName required' } });
+  expect(await ask('PUT', '/categories/999', { name: 'Food' })).toEqual({ status: 404, body: { error: 'Not found' } });
+
+  for (const name of ['apples', 'Zucchini']) await ask('POST', '/categories', { name });
+  const { body: categories } = await ask('GET', '/categories');
+  expect(categories.map(({ name }: { name: string }) => name)).toEqual(['Zucchini', 'apples']);
+
+  const product = await ask('POST', '/products', { name: 'Green one', categoryId: categories[0].id });
+  announced.length = 0;
+  expect(await ask('DELETE', `/categories/${categories[0].id}`)).toMatchObject({ status: 204 });
+  expect(announced).toEqual(['sync:categories', 'sync:products']);
+  expect((await ask('GET', `/products/${product.body.id}`)).body).toMatchObject({
+    categoryId: null,
+    categoryName: null,
+  });
+});

@@ -1,0 +1,59 @@
+import { asc } from 'drizzle-orm';
+import { suppliersTable as t } from '../../database/schema/index.ts';
+import type { Supplier } from '../../domain/catalog.ts';
+import { broadcast, deleteRow, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
+import { requireRole } from '../frame/guards.ts';
+import { refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
+
+/** The companies that the shop buys from. */
+export const suppliers = Router();
+
+suppliers.get('/', async (req, res) => {
+  const rows = await req.db.select().from(t).where(ofAccount(req, t)).orderBy(asc(t.companyName));
+  res.json(rows.map(wire));
+});
+
+suppliers.post('/', requireRole('manager', 'admin'), async (req, res) => {
+  const { companyName, contactPerson, contactDetails, leadTimeDays } = req.body;
+  const supplier = await insertRow(req, t, {
+    companyName: text(companyName) || refuse(400, 'companyName required'),
+    contactPerson: text(contactPerson) || null,
+    contactDetails: text(contactDetails) || null,
+    leadTimeDays: parseLeadTimeDays(leadTimeDays),
+  });
+  res.status(201).json(wire(supplier));
+});
+
+/** Contacts that an edit leaves out are gone; name and lead time stay. */
+suppliers.put('/:id', requireRole('manager', 'admin'), async (req, res) => {
+  const { companyName, contactPerson, contactDetails, leadTimeDays } = req.body;
+  const changes = {
+    companyName: text(companyName) || undefined,
+    contactPerson: text(contactPerson),
+    contactDetails: text(contactDetails),
+    leadTimeDays: parseLeadTimeDays(leadTimeDays),
+  };
+  const supplier = (await updateRow(req, t, req.params.id, changes)) ?? refuse(404, 'Not found');
+  broadcast(req, 'sync:products');
+  res.json(wire(supplier));
+});
+
+suppliers.delete('/:id', requireRole('manager', 'admin'), async (req, res) => {
+  await deleteRow(req, t, req.params.id);
+  broadcast(req, 'sync:products');
+  res.status(204).end();
+});
+
+const text = (value: unknown): string | null => (typeof value === 'string' ? value : null);
+
+/** Whole days; undefined leaves them as they are. */
+function parseLeadTimeDays(value: unknown): number | null | undefined {
+  if (value === undefined) return undefined;
+  const days = Number(value);
+  return days > 0 && Number.isFinite(days) ? Math.floor(days) : null;
+}
+
+function wire({ id, companyName, contactPerson, contactDetails, leadTimeDays }: typeof t.$inferSelect): Supplier {
+  return { id, companyName, contactPerson, contactDetails, leadTimeDays };
+}

@@ -1,0 +1,109 @@
+import { and, type Column, eq, inArray, isNull, ne, type SQL, sql } from 'drizzle-orm';
+import {
+  branchesTable,
+  deviceBranchAssignmentsTable,
+  userBranchScopesTable,
+  usersTable,
+} from '../../database/schema/index.ts';
+import { deviceIdOf } from './guards.ts';
+import type { RouteRequest } from './request.ts';
+import { getSession } from './session.ts';
+import type { Work } from './work.ts';
+
+/** The branches that a request may see. */
+export type BranchScope =
+  { mode: 'unrestricted'; branchId: number | null } | { mode: 'scoped'; branchIds: number[] } | { mode: 'deny' };
+
+/** Whose data a read may show: supervisors ask for anybody, others see their own. */
+export function scopedUserId(req: RouteRequest, requestedUserId?: number | null): number | null | undefined {
+  const { userRole, userId } = getSession(req);
+  return userRole === 'manager' || userRole === 'admin' || userRole === 'multibranch'
+    ? requestedUserId
+    : (userId ?? null);
+}
+
+/** Null when the caller is not limited to some branches. */
+export async function scopedBranchIds(req: RouteRequest): Promise<number[] | null> {
+  const { userRole, userId, orvekAccountId } = getSession(req);
+  if (userRole !== 'multibranch') return null;
+  if (!userId || !orvekAccountId) return [];
+  const t = userBranchScopesTable;
+  const rows = await req.db
+    .select({ branchId: t.branchId })
+    .from(t)
+    .where(and(eq(t.orvekAccountId, orvekAccountId), eq(t.userId, userId)));
+  return rows.map((row) => row.branchId);
+}
+
+export function resolveScopedBranchFilter(scope: number[] | null, requested?: number | null): BranchScope {
+  if (scope === null) return { mode: 'unrestricted', branchId: requested ?? null };
+  if (scope.length === 0) return { mode: 'deny' };
+  if (requested == null) return { mode: 'scoped', branchIds: scope };
+  return scope.includes(requested) ? { mode: 'unrestricted', branchId: requested } : { mode: 'deny' };
+}
+
+/** The scope of a list or report, with the branch that its query names. Without branches a list is empty. */
+export async function requestedBranchScope(req: RouteRequest): Promise<BranchScope> {
+  const scope = await scopedBranchIds(req);
+  const number = Number.parseInt(String(req.query.branchId ?? ''), 10);
+  const requested = Number.isNaN(number) ? null : number;
+  return scope?.length === 0 && requested === null
+    ? { mode: 'scoped', branchIds: [-1] }
+    : resolveScopedBranchFilter(scope, requested);
+}
+
+export const BRANCH_DENIED = 'You do not have access to that branch.';
+
+export function branchPredicate(scope: BranchScope, column: Column): SQL | undefined {
+  switch (scope.mode) {
+    case 'unrestricted':
+      return scope.branchId === null ? undefined : eq(column, scope.branchId);
+    case 'scoped':
+      return inArray(column, scope.branchIds);
+    case 'deny':
+      return sql`0`;
+  }
+}
+
+export const notOpenOrder = (column: Column): SQL => ne(column, 'open');
+export const notVoided = (column: Column): SQL => isNull(column);
+
+export async function assertUserInScope(
+  work: Work,
+  tenantId: number,
+  targetUserId: number,
+  scope: number[] | null,
+): Promise<boolean> {
+  if (scope === null) return true;
+  if (scope.length === 0) return false;
+  const user = await work.db
+    .select({ branchId: usersTable.branchId })
+    .from(usersTable)
+    .where(and(eq(usersTable.id, targetUserId), eq(usersTable.orvekAccountId, tenantId)))
+    .get();
+  return !!user?.branchId && scope.includes(user.branchId);
+}
+
+export type DeviceBranchCheck = { ok: true } | { ok: false; error: string };
+
+/** A device locked to one branch serves only that branch, except for administrators. */
+export async function assertDeviceAllowedForBranch(
+  req: RouteRequest,
+  branchId: number | null | undefined,
+): Promise<DeviceBranchCheck> {
+  const { userRole, orvekAccountId } = getSession(req);
+  const deviceId = deviceIdOf(req);
+  if (userRole === 'admin' || !orvekAccountId || !deviceId) return { ok: true };
+  const t = deviceBranchAssignmentsTable;
+  const lock = await req.db
+    .select({ branchId: t.branchId, name: branchesTable.name })
+    .from(t)
+    .leftJoin(branchesTable, and(eq(branchesTable.id, t.branchId), eq(branchesTable.orvekAccountId, orvekAccountId)))
+    .where(and(eq(t.orvekAccountId, orvekAccountId), eq(t.deviceId, deviceId)))
+    .get();
+  if (!lock || lock.branchId === branchId) return { ok: true };
+  return {
+    ok: false,
+    error: `This device is locked to ${lock.name} and cannot process transactions for another branch.`,
+  };
+}

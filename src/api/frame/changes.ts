@@ -1,0 +1,237 @@
+import { and, eq, getTableName, type SQL } from 'drizzle-orm';
+import type { SQLiteColumn, SQLiteTable } from 'drizzle-orm/sqlite-core';
+import { insertStored } from '../../database/insert.ts';
+import { nextRowIds } from '../../database/rowIds.ts';
+import type { Work } from './work.ts';
+
+/** One change on its way to the other devices. */
+export interface OutboxEntry {
+  syncId: string;
+  tableName: string;
+  op: 'insert' | 'update' | 'delete' | 'stock_delta';
+  payload?: unknown;
+  orvekAccountId: number | null;
+}
+
+/** A table whose rows belong to an account and travel between devices. */
+export type BusinessTable = SQLiteTable & { id: SQLiteColumn; orvekAccountId: SQLiteColumn; syncId: SQLiteColumn };
+
+/** The columns that a writer names; ids, account and sync id are given by `insertRow`. */
+export type NewRow<T extends BusinessTable> = Omit<T['$inferInsert'], 'id' | 'orvekAccountId' | 'syncId'> & {
+  syncId?: string;
+};
+
+export const newSyncId = (): string => crypto.randomUUID();
+
+/** What belongs to the tenant of this request. */
+export function ofAccount(work: Work, table: { orvekAccountId: SQLiteColumn }): SQL {
+  return eq(table.orvekAccountId, work.orvekAccountId);
+}
+
+/** A row's id, or the part of a path that stands for it. */
+export type RowId = number | string | undefined;
+
+/** The account's row with this id; of a path the digits at its start count, and without any there is no such row. */
+export function rowOfAccount(work: Work, table: BusinessTable, id: RowId): SQL | undefined {
+  return and(eq(table.id, Number.parseInt(String(id), 10)), ofAccount(work, table));
+}
+
+/** That row as it is stored. */
+export async function findRow<T extends BusinessTable>(
+  work: Work,
+  table: T,
+  id: RowId,
+): Promise<T['$inferSelect'] | undefined> {
+  const row = await work.db
+    .select()
+    .from(table as BusinessTable)
+    .where(rowOfAccount(work, table, id))
+    .get();
+  return row as T['$inferSelect'] | undefined;
+}
+
+export async function insertRow<T extends BusinessTable>(
+  work: Work,
+  table: T,
+  values: NewRow<T>,
+  travel: Travel<T> = {},
+): Promise<T['$inferSelect']> {
+  const [row] = await insertRows(work, table, [values], travel);
+  return row!;
+}
+
+export async function insertRows<T extends BusinessTable>(
+  work: Work,
+  table: T,
+  list: NewRow<T>[],
+  travel: Travel<T> = {},
+): Promise<T['$inferSelect'][]> {
+  const rows = await storeRows(work, table, list);
+  for (const row of rows) await changed(work, table, 'insert', row, travel);
+  return rows;
+}
+
+/** Inserts rows that travel with others: `changed` queues and announces them once the others stand, too. */
+export async function storeRows<T extends BusinessTable>(
+  work: Work,
+  table: T,
+  list: NewRow<T>[],
+): Promise<T['$inferSelect'][]> {
+  if (list.length === 0) return [];
+  const firstId = await nextRowIds(work.sql, getTableName(table), work.host.deviceNumber, list.length);
+  const rows: T['$inferSelect'][] = [];
+  for (const [at, values] of list.entries()) {
+    const row = await insertStored(work.sql, table, {
+      ...values,
+      id: firstId + at,
+      orvekAccountId: work.orvekAccountId,
+      syncId: values.syncId ?? newSyncId(),
+    } as T['$inferInsert']);
+    rows.push(row);
+  }
+  return rows;
+}
+
+/** Changes a row of the account, and gives it as it is now; nothing when the account has no such row. */
+export async function updateRow<T extends BusinessTable>(
+  work: Work,
+  table: T,
+  id: RowId,
+  changes: Partial<T['$inferInsert']>,
+  travel: Travel<T> = {},
+): Promise<T['$inferSelect'] | undefined> {
+  const stamped = 'updatedAt' in table ? { updatedAt: new Date(), ...changes } : changes;
+  const [row] = await work.db
+    .update(table)
+    .set(stamped as never)
+    .where(rowOfAccount(work, table, id))
+    .returning();
+  if (row) await changed(work, table, 'update', row as T['$inferSelect'], travel);
+  return row as T['$inferSelect'] | undefined;
+}
+
+export async function deleteRow<T extends BusinessTable>(
+  work: Work,
+  table: T,
+  id: RowId,
+): Promise<T['$inferSelect'] | undefined> {
+  const [row] = await work.db
+    .delete(table)
+    .where(rowOfAccount(work, table, id))
+    .returning();
+  if (row) await changed(work, table, 'delete', row as T['$inferSelect']);
+  return row as T['$inferSelect'] | undefined;
+}
+
+/** How a record travels where it is not simply the stored row. */
+export interface Travel<T extends BusinessTable> {
+  /** Adds the sync ids of parents, or gives the record another form; may look them up first. */
+  payload?: (row: T['$inferSelect']) => unknown;
+}
+
+/** Queues a written row for the other devices and tells the account's other screens. */
+export async function changed<T extends BusinessTable>(
+  work: Work,
+  table: T,
+  op: 'insert' | 'update' | 'delete',
+  row: T['$inferSelect'],
+  { payload }: Travel<T> = {},
+): Promise<void> {
+  const named = row as NamedRow;
+  const syncId = await syncIdOf(work, table, named);
+  await enqueueOutbox(work, {
+    syncId,
+    tableName: getTableName(table),
+    op,
+    payload: op === 'delete' ? { id: named.id, syncId } : payload ? await payload(row) : row,
+    orvekAccountId: work.orvekAccountId,
+  });
+  announceTable(work, table);
+}
+
+type NamedRow = { id: number; syncId: string | null };
+
+/** The row's name on all devices. Rows made before they travelled get theirs at the first change. */
+export async function syncIdOf(work: Work, table: BusinessTable, row: NamedRow): Promise<string> {
+  if (row.syncId) return row.syncId;
+  row.syncId = newSyncId();
+  await work.db
+    .update(table)
+    .set({ syncId: row.syncId } as never)
+    .where(rowOfAccount(work, table, row.id));
+  return row.syncId;
+}
+
+/** By this other devices find the parent of a row that travels. */
+export async function loadParentSyncId(work: Work, table: BusinessTable, id: number | null): Promise<string | null> {
+  if (id === null) return null;
+  const parent = await work.db
+    .select({ syncId: table.syncId })
+    .from(table)
+    .where(rowOfAccount(work, table, id))
+    .get();
+  return typeof parent?.syncId === 'string' ? parent.syncId : null;
+}
+
+/** A change that can't be queued is logged and does not undo the work of the person at the counter. */
+export async function enqueueOutbox(work: Work, entry: OutboxEntry): Promise<void> {
+  try {
+    await work.host.enqueue(work, entry);
+  } catch (error) {
+    const { tableName, op, syncId, orvekAccountId } = entry;
+    console.error('[syncOutbox] enqueue FAILED — route succeeded but no outbox row created', {
+      tableName,
+      op,
+      syncId,
+      orvekAccountId,
+      reason: error instanceof Error && error.cause instanceof Error ? error.cause.message : undefined,
+    });
+  }
+}
+
+/** Tells the account's other screens, once the change is committed. */
+export function announceTable(work: Work, table: SQLiteTable): void {
+  const topic = topics[getTableName(table)];
+  if (topic) broadcast(work, `sync:${topic}`);
+}
+
+export function broadcast(work: Work, topic: `sync:${string}`): void {
+  const { host, orvekAccountId } = work;
+  work.afterCommit(() => host.announce(orvekAccountId, topic), `${orvekAccountId} ${topic}`);
+}
+
+const topics: Record<string, string> = {
+  attendance_records: 'attendance',
+  attendance_requests: 'attendance',
+  branches: 'branches',
+  cash_funds: 'funds',
+  categories: 'categories',
+  closing_reports: 'closingReports',
+  customer_display_ads: 'customerDisplayAds',
+  customer_ledger: 'customers',
+  customers: 'customers',
+  departments: 'departments',
+  holidays: 'holidays',
+  loyalty_ledger: 'customers',
+  orders: 'orders',
+  pending_carts: 'pendingCarts',
+  pos_settings: 'settings',
+  pos_users: 'users',
+  positions: 'positions',
+  product_branch_overrides: 'products',
+  product_branch_stock: 'stock',
+  products: 'products',
+  promotions: 'promotions',
+  purchase_order_payments: 'purchaseOrders',
+  purchase_orders: 'purchaseOrders',
+  recurring_bills: 'recurringBills',
+  remittance_transactions: 'remittance',
+  shortage_deductions: 'attendance',
+  stock_adjustments: 'stockAdjustments',
+  stock_take_sessions: 'stockTakeSessions',
+  stock_transfers: 'stockTransfers',
+  supplier_returns: 'supplierReturns',
+  suppliers: 'suppliers',
+  user_branch_scopes: 'userBranchScopes',
+  user_pay_adjustments: 'attendance',
+};

@@ -1,0 +1,63 @@
+import type { Body } from './request.ts';
+import { refuse } from './response.ts';
+
+/**
+ * Reads one field of a request as it is to be stored. It refuses what can't be, and gives undefined for a value that
+ * changes nothing.
+ */
+export type FieldReader = (value: unknown, key: string) => unknown;
+
+type Fields<R extends Record<string, FieldReader>> = { [K in keyof R]?: Exclude<ReturnType<R[K]>, undefined> };
+
+/** What a request says about a record: the fields it names, checked in the order of `readers`. It may name others. */
+export function readFields<R extends Record<string, FieldReader>>(body: Body, readers: R): Fields<R> {
+  const fields: Record<string, unknown> = {};
+  for (const [key, read] of Object.entries(readers)) {
+    const value = body[key] === undefined ? undefined : read(body[key], key);
+    if (value !== undefined) fields[key] = value;
+  }
+  return fields as Fields<R>;
+}
+
+export function text(value: unknown, key: string): string {
+  return typeof value === 'object' ? refuse(400, `${key} must be a text.`) : String(value);
+}
+
+/** Trimmed; null when nothing is left. */
+export function optionalText(value: unknown): string | null {
+  return typeof value === 'string' ? value.trim() || null : null;
+}
+
+export const isTrue = (value: unknown): boolean => value === true;
+
+export function oneOf<T extends string>(...choices: readonly T[]) {
+  return (value: unknown, key: string): T =>
+    choices.find((choice) => choice === String(value)) ?? refuse(400, `${key} must be one of: ${choices.join(', ')}`);
+}
+
+/** One of the choices; anything else changes nothing. */
+export function known<T>(choices: readonly T[]) {
+  return (value: unknown): T | undefined => choices.find((choice) => choice === value);
+}
+
+/** A field that null or the empty text clears. */
+export function clearable<T>(read: (value: unknown, key: string) => T) {
+  return (value: unknown, key: string): T | null => (value === null || value === '' ? null : read(value, key));
+}
+
+/** What is no instant changes nothing. */
+export function instant(value: unknown): Date | undefined {
+  const date = new Date(typeof value === 'string' ? value : Number.NaN);
+  return Number.isNaN(date.getTime()) ? undefined : date;
+}
+
+/** Whether a text is a picture as a data URL, and nothing but that: it goes into pages and printed documents. */
+export function isImage(text: string): boolean {
+  return /^data:image\/(png|jpeg|jpg|webp);base64,[A-Za-z0-9+/]*={0,2}$/.test(text);
+}
+
+/** Whether a value is a number, or a text that is nothing but one. */
+export function isNumeric(value: unknown): value is number | string {
+  if (typeof value !== 'string') return Number.isFinite(value);
+  return Number.isFinite(Number(value)) && Number(value) === Number.parseFloat(value);
+}

@@ -1,0 +1,95 @@
+import { rowFinder } from '../../database/rowFinder.ts';
+import { usersTable } from '../../database/schema/index.ts';
+import { findUsersOpenFund } from './openFunds.ts';
+import type { RouteRequest } from './request.ts';
+import type { Handler } from './router.ts';
+import { getSession, type Role } from './session.ts';
+
+/**
+ * Lets signed-in staff of a bound account pass. Role and active flag are those of the staff row, so a dismissed or
+ * demoted person loses the rights with the next request.
+ */
+export const requireTenant: Handler = async (req, res, next) => {
+  const { userId, orvekAccountId } = req.session;
+  if (!userId) return res.status(401).json({ error: 'Not authenticated' });
+  if (!orvekAccountId) {
+    return res.status(401).json({ error: 'Session missing tenant context — please log out and back in' });
+  }
+  if (!(await refreshStaff(req))) {
+    req.session.signOut();
+    return res.status(401).json({ error: 'Not authenticated' });
+  }
+  req.orvekAccountId = orvekAccountId;
+  return next();
+};
+
+const findStaffById = rowFinder(
+  { role: usersTable.role, active: usersTable.active },
+  usersTable.id,
+  usersTable.orvekAccountId,
+);
+
+async function refreshStaff({ sql, session }: RouteRequest): Promise<boolean> {
+  const staff = await findStaffById(sql, session.userId, session.orvekAccountId);
+  if (!staff?.active) return false;
+  session.userRole = staff.role;
+  return true;
+}
+
+export function requireRole(...roles: Role[]): Handler {
+  const guard: Handler = (req, res, next) => {
+    const { userRole } = getSession(req);
+    if (!userRole || !roles.includes(userRole)) {
+      return res.status(403).json({ error: `This action requires one of: ${roles.join(', ')}.` });
+    }
+    return next();
+  };
+  // A list of the routes can so tell whom each one lets pass.
+  return Object.defineProperty(guard, 'name', { value: `role: ${roles.join(', ')}` });
+}
+
+export function requireAuthenticated(): Handler {
+  return function requireAuthenticated(req, res, next) {
+    const { userId, orvekAccountId } = getSession(req);
+    if (!userId || !orvekAccountId) return res.status(401).json({ error: 'Not authenticated' });
+    return next();
+  };
+}
+
+/** Attaches the caller's open register session, on this device when the request names one. */
+export function requireOwnFund(): Handler {
+  return async function requireOwnFund(req, res, next) {
+    const { userId, orvekAccountId } = getSession(req);
+    if (!userId || !orvekAccountId) return res.status(401).json({ error: 'Not authenticated' });
+    const deviceId = deviceIdOf(req);
+    const fund = await findUsersOpenFund(req, { tenantId: orvekAccountId, userId, deviceId });
+    if (!fund) {
+      const where = deviceId ? ' on this device' : '';
+      return res.status(403).json({ error: `No open register${where}. Open the register first.` });
+    }
+    req.openFund = { id: fund.id, branchId: fund.branchId };
+    return next();
+  };
+}
+
+/** The device that a request names, if any. */
+export function deviceIdOf(req: RouteRequest): string | undefined {
+  return req.header('x-orvek-device-id')?.trim() || undefined;
+}
+
+/** Refuses further tries once too many sign-ins for one name from one address have failed. */
+export const loginRateLimit: Handler = async function loginRateLimit(req, res, next) {
+  const { failures } = req.host;
+  const key = failureKey(req, req.body.username ?? req.body.supervisorUsername ?? req.body.email);
+  if (failures.isExceeded(key)) return res.status(429).json({ error: TOO_MANY_FAILURES });
+  await next();
+  if (res.statusCode === 401) failures.count(key);
+};
+
+export const TOO_MANY_FAILURES = 'Too many failed attempts. Wait a few minutes and try again.';
+
+/** What failed password checks are counted by. */
+export function failureKey({ address, session }: RouteRequest, name: unknown): string {
+  const typed = typeof name === 'string' ? name.trim().toLowerCase() : '';
+  return `${address} ${session.orvekAccountId ?? ''} ${typed}`;
+}

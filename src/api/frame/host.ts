@@ -1,0 +1,41 @@
+import type { OutboxEntry } from './changes.ts';
+import type { Work } from './work.ts';
+
+/** What differs between the store server and the phone. Each sets its own at start-up. */
+export interface Host {
+  /** New rows get ids in this device's own range; the store server is 0. */
+  readonly deviceNumber: number;
+  /** Where the store server is run, which decides on the receipts that it allows; a phone follows what it receives. */
+  readonly deploymentRegion?: 'intl' | 'ph';
+  /** The key of password hashes made before bcrypt; they are replaced at the next sign-in. */
+  readonly legacyPasswordKey: string;
+  /** Keeps a change for the other devices, inside the transaction that made it. */
+  enqueue(work: Work, entry: OutboxEntry): Promise<void>;
+  /** Tells the account's other screens what changed; called after the commit. */
+  announce(orvekAccountId: number, topic: string): void;
+  /**
+   * A text that changes with every announcement of one of the topics to the account, and with every start. Absent where
+   * nobody keeps copies of answers.
+   */
+  versionOf?(orvekAccountId: number, topics: readonly string[]): string;
+  /** Counts failed password checks; the phone lets all pass. */
+  readonly failures: FailureLimit;
+  /** Reads older history from the store server; absent where all of it is at hand. */
+  readonly fetchHistory?: (
+    pathAndQuery: string,
+    timeoutMs: number,
+    headers?: Record<string, string>,
+  ) => Promise<CloudFetchResult>;
+  isEmailConfigured(): boolean;
+  sendEmail(mail: { to: string; subject: string; text: string }): Promise<void>;
+}
+
+export type CloudFetchResult = { ok: true; data: unknown } | { ok: false; reason: string };
+
+export interface FailureLimit {
+  isExceeded(key: string): boolean;
+  count(key: string): void;
+}
+
+/** For hosts where nobody can try passwords from afar. */
+export const noFailureLimit: FailureLimit = { isExceeded: () => false, count: () => undefined };

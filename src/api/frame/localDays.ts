@@ -1,0 +1,73 @@
+import { type Column, type SQL, sql } from 'drizzle-orm';
+
+/** The shop's calendar, for requests that name no zone. */
+export const LOCAL_TZ_NAME = 'Asia/Manila';
+export const LOCAL_TZ_HHMM = '+08:00';
+
+export const getDefaultTz = (): string => LOCAL_TZ_NAME;
+
+/** The zone that a request's `x-orvek-tz` header names. */
+export function resolveTz(raw?: string): string {
+  const name = raw?.trim();
+  if (!name) return LOCAL_TZ_NAME;
+  if (!/^[A-Za-z0-9_+\-/]+$/.test(name)) {
+    throw new Error(`Invalid IANA timezone: ${JSON.stringify(name)} — must match /[A-Za-z0-9_+\\-/]+/.`);
+  }
+  return name;
+}
+
+export function offsetForTz(tz: string, at: Date): string {
+  try {
+    const parts = offsetFormat(tz).formatToParts(at);
+    const name = parts.find((part) => part.type === 'timeZoneName')?.value ?? '';
+    const match = /^GMT([+-])(\d{1,2})(?::(\d{2}))?$/.exec(name);
+    return match ? `${match[1]}${match[2]?.padStart(2, '0')}:${match[3] ?? '00'}` : '+00:00';
+  } catch {
+    return LOCAL_TZ_HHMM;
+  }
+}
+
+export function localDateString(at: Date, tz: string): string {
+  return dayFormat(tz).format(at);
+}
+
+/** The first instant of a local day; a text with a time stands for itself. */
+export function parseLocalDayStart(input: string, tz?: string): Date {
+  return localInstant(input, '00:00:00.000', tz);
+}
+
+export function parseLocalDayEnd(input: string, tz?: string): Date {
+  return localInstant(input, '23:59:59.999', tz);
+}
+
+function localInstant(input: string, time: string, tz?: string): Date {
+  if (input.includes('T')) return new Date(input);
+  const offset = tz ? offsetForTz(tz, new Date(`${input}T12:00:00Z`)) : LOCAL_TZ_HHMM;
+  return new Date(`${input}T${time}${offset}`);
+}
+
+const formats = new Map<string, Intl.DateTimeFormat>();
+function cached(key: string, make: () => Intl.DateTimeFormat): Intl.DateTimeFormat {
+  const format = formats.get(key) ?? make();
+  formats.set(key, format);
+  return format;
+}
+const dayFormat = (timeZone: string) =>
+  cached(`day ${timeZone}`, () => {
+    return new Intl.DateTimeFormat('en-CA', { timeZone, year: 'numeric', month: '2-digit', day: '2-digit' });
+  });
+const offsetFormat = (timeZone: string) =>
+  cached(`offset ${timeZone}`, () => new Intl.DateTimeFormat('en-US', { timeZone, timeZoneName: 'shortOffset' }));
+
+/** SQL: the local day of an instant, in the zone of the process or device. */
+export const dayBucket = (column: Column | SQL, _tz?: string): SQL<string> =>
+  sql<string>`strftime('%Y-%m-%d', ${column} / 1000, 'unixepoch', 'localtime')`;
+
+/** SQL: the local hour of an instant, 0 to 23. */
+export const hourBucket = (column: Column | SQL, _tz?: string): SQL<number> =>
+  sql<number>`CAST(strftime('%H', ${column} / 1000, 'unixepoch', 'localtime') AS INTEGER)`;
+
+/** SQL: sums take decimal text as numbers; comparisons need `realCast`. */
+export const numCast = (column: Column | SQL): SQL => sql`${column}`;
+export const realCast = (column: Column | SQL): SQL<number> => sql<number>`CAST(${column} AS REAL)`;
+export const intCast = (expression: Column | SQL): SQL<number> => sql<number>`CAST(${expression} AS INTEGER)`;

@@ -1,0 +1,33 @@
+export const MAX_MONEY = 100_000_000;
+export const MAX_QTY = 1_000_000;
+
+/** An amount so large that it must be a slip of the finger. Routes answer it with 400 before they write. */
+export class SaneValueError extends Error {
+  override name = 'SaneValueError';
+  readonly status = 400;
+}
+
+export function assertSaneMoney(value: unknown, label: string): void {
+  const amount = numberIn(value);
+  if (amount === undefined || Math.abs(amount) < MAX_MONEY) return;
+  throw new SaneValueError(
+    `${label} looks too large (₱${written(amount)}). Please recheck — you may have typed an extra digit.`,
+  );
+}
+
+export function assertSaneQty(value: unknown, label: string): void {
+  const quantity = numberIn(value);
+  if (quantity === undefined || Math.abs(quantity) < MAX_QTY) return;
+  throw new SaneValueError(`${label} looks too large (${written(quantity)}). Please recheck.`);
+}
+
+/** What is no number at all is for the route's own checks; "1e999" is a number, and far too large. */
+function numberIn(value: unknown): number | undefined {
+  if (value === undefined || value === null || value === '') return undefined;
+  const number = Number(value);
+  return Number.isNaN(number) ? undefined : number;
+}
+
+function written(value: number): string {
+  return value.toLocaleString('en-PH', { maximumFractionDigits: 3 });
+}

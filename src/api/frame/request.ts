@@ -1,0 +1,66 @@
+import type { Work } from './work.ts';
+
+export interface DispatchRequest {
+  method: string;
+  /** The path with its query, beginning "/api/". */
+  url: string;
+  /** As an object the names are in lower case. */
+  headers: Headers | Readonly<Record<string, string>>;
+  body?: unknown;
+  /** Where the request came from, for counting failed sign-ins. */
+  address?: string;
+}
+
+/** A JSON object as it arrived: nothing about its fields is known yet. */
+export type Body = Readonly<Record<string, unknown>>;
+
+export interface RouteRequest extends Work {
+  readonly method: string;
+  readonly url: string;
+  /** Without "/api" and the query. */
+  readonly path: string;
+  readonly query: Readonly<Record<string, string | string[]>>;
+  readonly params: Readonly<Record<string, string>>;
+  readonly body: Body;
+  readonly headers: Readonly<Record<string, string>>;
+  readonly address: string;
+  /** The caller's open register session, once the open-register guard has found it. */
+  openFund?: { id: number; branchId: number | null };
+  header(name: string): string | undefined;
+  get(name: string): string | undefined;
+}
+
+export function parseQuery(text: string): Record<string, string | string[]> {
+  const query: Record<string, string | string[]> = {};
+  for (const [name, value] of new URLSearchParams(text)) {
+    const before = Object.hasOwn(query, name) ? query[name] : undefined;
+    query[name] = before === undefined ? value : Array.isArray(before) ? [...before, value] : [before, value];
+  }
+  return query;
+}
+
+/** A value of the query that is a text and not empty. */
+export function queryText({ query }: Pick<RouteRequest, 'query'>, name: string): string | undefined {
+  const value = query[name];
+  return typeof value === 'string' && value ? value : undefined;
+}
+
+export function headersToObject(headers: DispatchRequest['headers']): Readonly<Record<string, string>> {
+  if (!(headers instanceof Headers)) return headers;
+  const object: Record<string, string> = {};
+  headers.forEach((value, name) => {
+    object[name.toLowerCase()] = value;
+  });
+  return object;
+}
+
+export function parseBody(body: unknown, headers: Readonly<Record<string, string>>): unknown {
+  if (body === undefined || body === null) return {};
+  if (typeof body !== 'string') return body;
+  if (!headers['content-type']?.includes('application/json') && !/^\s*[{[]/.test(body)) return body;
+  try {
+    return JSON.parse(body) ?? {};
+  } catch {
+    return body;
+  }
+}

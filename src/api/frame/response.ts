@@ -1,0 +1,109 @@
+export interface DispatchResult {
+  status: number;
+  body?: unknown;
+  type: 'json' | 'text' | 'bytes' | 'none';
+}
+
+/** What a handler answers with. The first answer counts; later ones are ignored. */
+export interface RouteResponse {
+  /** The status of the coming answer, or of the one that was given. */
+  readonly statusCode: number;
+  status(code: number): RouteResponse;
+  json(body: unknown): RouteResponse;
+  send(body?: unknown): RouteResponse;
+  end(): RouteResponse;
+  setHeader(name: string, value: string): RouteResponse;
+  getHeader(name: string): string | undefined;
+}
+
+export function makeRes(finish: (result: DispatchResult) => void, headers = new Map<string, string>()): RouteResponse {
+  let status = 200;
+  const answer = (type: DispatchResult['type'], body?: unknown) => {
+    finish({ status, body, type });
+    return res;
+  };
+  const res: RouteResponse = {
+    get statusCode() {
+      return status;
+    },
+    status(code) {
+      status = code;
+      return res;
+    },
+    json: (body) => answer('json', body),
+    send: (body) => answer(typeof body === 'string' ? 'text' : body instanceof Uint8Array ? 'bytes' : 'json', body),
+    end: () => answer('none'),
+    setHeader(name, value) {
+      headers.set(name.toLowerCase(), value);
+      return res;
+    },
+    getHeader: (name) => headers.get(name.toLowerCase()),
+  };
+  return res;
+}
+
+/** JSON text that stands already, answered as it is. */
+export class JsonText {
+  constructor(readonly text: string) {}
+  toJSON(): unknown {
+    return JSON.parse(this.text);
+  }
+}
+
+/** Thrown below a handler: the request is answered with this text, and nothing that it wrote stays. */
+export class RequestError extends Error {
+  constructor(
+    readonly status: number,
+    message: string,
+    /** What the answer tells beside the text. */
+    readonly details: object = {},
+  ) {
+    super(message);
+  }
+}
+
+export function refuse(status: number, error: string, details?: object): never {
+  throw new RequestError(status, error, details);
+}
+
+/** A thrown error as an answer. */
+export function errorResult(error: unknown): DispatchResult {
+  const status = (error as { status?: unknown } | null)?.status;
+  return {
+    status: typeof status === 'number' && status >= 400 ? status : 500,
+    body: { error: describeError(error), ...(error instanceof RequestError && error.details) },
+    type: 'json',
+  };
+}
+
+/**
+ * The text of an error for answers and logs. The query layer's own text holds the statement with all its values,
+ * so of its errors only the cause is told.
+ */
+export function describeError(error: unknown): string {
+  const text = messageOf(error);
+  const cause = error instanceof Error ? error.cause : undefined;
+  if (cause === undefined || cause === null) return text;
+  return isQueryError(error) ? messageOf(cause) : `${text} | cause: ${messageOf(cause)}`;
+}
+
+function isQueryError(error: unknown): boolean {
+  return (error as Error).name === 'DrizzleQueryError' || (error as Error).message.startsWith('Failed query:');
+}
+
+function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}
+
+/** Whether an error, or its cause, is SQLite's refusal of a second row with the same key. */
+export function isUniqueViolation(error: unknown): boolean {
+  return /UNIQUE constraint failed/.test(`${messageOf(error)} ${messageOf((error as { cause?: unknown })?.cause)}`);
+}
+
+export function toResponse({ status, body, type }: DispatchResult): Response {
+  if (type === 'none' || body === undefined || body === null) return new Response(null, { status });
+  if (type === 'bytes') return new Response(body as Uint8Array<ArrayBuffer>, { status });
+  if (type === 'text') return new Response(body as string, { status, headers: { 'content-type': 'text/plain' } });
+  const text = body instanceof JsonText ? body.text : JSON.stringify(body);
+  return new Response(text, { status, headers: { 'content-type': 'application/json' } });
+}

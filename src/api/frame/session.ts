@@ -1,0 +1,58 @@
+export type Role = 'admin' | 'manager' | 'multibranch' | 'cashier' | 'staff';
+
+export interface SessionFields {
+  /** The business account that this browser or device is bound to. */
+  orvekAccountId?: number;
+  userId?: number;
+  userRole?: Role;
+  userName?: string;
+}
+
+/** Which account is bound and who is signed in. Its own keys are all that is stored. */
+export class StaffSession implements SessionFields {
+  declare orvekAccountId?: number;
+  declare userId?: number;
+  declare userRole?: Role;
+  declare userName?: string;
+  #signIns = 0;
+
+  constructor(fields: SessionFields = {}) {
+    Object.assign(this, fields);
+  }
+
+  /** How often somebody signed in here; each time the host gives the browser a new secret. */
+  get signIns(): number {
+    return this.#signIns;
+  }
+
+  /** Binds the account. Whoever was signed in belongs to the account before it. */
+  bind(orvekAccountId: number): void {
+    if (this.orvekAccountId !== orvekAccountId) this.signOut();
+    this.orvekAccountId = orvekAccountId;
+    this.#signIns++;
+  }
+
+  signIn(user: { id: number; role: string; fullName: string; username: string }): void {
+    this.userId = user.id;
+    this.userRole = user.role as Role;
+    this.userName = user.fullName || user.username;
+    this.#signIns++;
+  }
+
+  /** Removes the staff keys; the account stays bound. */
+  signOut(): void {
+    delete this.userId;
+    delete this.userRole;
+    delete this.userName;
+  }
+
+  clear(): void {
+    this.signOut();
+    delete this.orvekAccountId;
+  }
+}
+
+export function getSession(req: { session?: SessionFields }): SessionFields {
+  const { userId, userRole, orvekAccountId, userName } = req.session ?? {};
+  return { userId, userRole, orvekAccountId, userName };
+}

@@ -1,0 +1,44 @@
+import { failureKey, TOO_MANY_FAILURES } from './guards.ts';
+import { type VerifiedStaff, verifyStaffCredentials } from './passwords.ts';
+import type { RouteRequest } from './request.ts';
+
+export interface SupervisorApprovalInput {
+  tenantId: number;
+  supervisorUsername: unknown;
+  supervisorPassword: unknown;
+  /** Whoever the action is done for: nobody approves their own. */
+  actingUserId?: number | null;
+}
+
+export type SupervisorApprovalResult =
+  { ok: true; supervisor: VerifiedStaff } | { ok: false; status: 400 | 401 | 403 | 429; error: string };
+
+/** Failed tries count like failed sign-ins, or a till would be a place to guess passwords. */
+export async function verifySupervisorApproval(
+  req: RouteRequest,
+  { tenantId, supervisorUsername, supervisorPassword, actingUserId }: SupervisorApprovalInput,
+): Promise<SupervisorApprovalResult> {
+  const username = typeof supervisorUsername === 'string' ? supervisorUsername.trim() : '';
+  const password = typeof supervisorPassword === 'string' ? supervisorPassword : '';
+  if (!username || !password) return { ok: false, status: 400, error: 'Supervisor credentials are required.' };
+
+  const { failures } = req.host;
+  const key = failureKey(req, username);
+  if (failures.isExceeded(key)) return { ok: false, status: 429, error: TOO_MANY_FAILURES };
+  const supervisor = await verifyStaffCredentials(req, { tenantId, username, password });
+  if (!supervisor) {
+    failures.count(key);
+    return { ok: false, status: 401, error: 'Invalid supervisor username or password.' };
+  }
+  if (supervisor.role !== 'admin' && supervisor.role !== 'manager') {
+    return { ok: false, status: 403, error: 'Supervisor must be an admin or manager.' };
+  }
+  if (actingUserId && actingUserId === supervisor.id) {
+    return {
+      ok: false,
+      status: 403,
+      error: 'Supervisor must be a different user than whoever is performing this action.',
+    };
+  }
+  return { ok: true, supervisor };
+}

@@ -1,0 +1,33 @@
+import type { Handler } from './router.ts';
+
+/**
+ * Answers 304 to a browser whose copy is still right: nothing has been announced under these topics since. The version
+ * is read before the rows, so that no copy is taken for newer than it is.
+ */
+export function unlessUnchanged(...topics: `sync:${string}`[]): Handler {
+  return function unchangedCopy(req, res, next) {
+    const version = req.host.versionOf?.(req.orvekAccountId, topics);
+    if (version === undefined) return next();
+    const tag = `W/"${version}"`;
+    res.setHeader('etag', tag);
+    res.setHeader('cache-control', 'private, no-cache');
+    return req.header('if-none-match') === tag ? res.status(304).end() : next();
+  };
+}
+
+/** Counts announcements, for a host that is the only one to write to its database. */
+export class TopicVersions {
+  readonly #start = Date.now().toString(36);
+  readonly #counts = new Map<string, number>();
+
+  /** To be called with each announcement. */
+  raise(orvekAccountId: number, topic: string): void {
+    const key = `${orvekAccountId} ${topic}`;
+    this.#counts.set(key, (this.#counts.get(key) ?? 0) + 1);
+  }
+
+  of(orvekAccountId: number, topics: readonly string[]): string {
+    const counts = topics.map((topic) => this.#counts.get(`${orvekAccountId} ${topic}`) ?? 0);
+    return [this.#start, orvekAccountId, ...counts].join('.');
+  }
+}

@@ -1,0 +1,89 @@
+import { and, desc, eq, inArray, isNull, or, sql } from 'drizzle-orm';
+import { closingReportsTable as r, cashFundsTable as t } from '../../database/schema/index.ts';
+import { type ClosingReportSnapshot, currentOpenings, type EwalletAccountStatus } from '../../domain/register.ts';
+import { ofAccount } from '../frame/changes.ts';
+import type { Work } from '../frame/work.ts';
+import { fmt, heldEwalletAccounts, type StoredFund } from './fundRecords.ts';
+
+/** What the next shift takes an e-wallet account over with; without an account, the e-wallet of a shop that has none. */
+export async function ewalletAccountStatus(
+  work: Work,
+  { accountId, deviceId }: { accountId?: string; deviceId?: string },
+): Promise<EwalletAccountStatus> {
+  const [last] = (await knownBalances(work, accountId)).sort((a, b) => Date.parse(b.at) - Date.parse(a.at));
+  const holders = accountId ? await heldEwalletAccounts(work, { excludeDeviceId: deviceId }) : undefined;
+  const holder = holders?.get(accountId ?? '');
+  return {
+    accountId: accountId ?? null,
+    handoffBalance: last?.balance ?? null,
+    handoffSource: last?.source ?? null,
+    lastClosedAt: last?.at ?? null,
+    lastCashierName: last?.cashierName ?? null,
+    heldBy: holder
+      ? { userId: holder.userId, userName: holder.userName, openTime: holder.openTime?.toISOString() ?? null }
+      : null,
+  };
+}
+
+interface KnownBalance {
+  balance: number;
+  source: 'actual' | 'expected';
+  at: string;
+  cashierName: string;
+}
+
+/** What the last shifts with this account left in it: at each hand-off, and at the close if they still held it. */
+async function knownBalances(work: Work, accountId?: string): Promise<KnownBalance[]> {
+  const funds = await lastFundsWith(work, accountId);
+  const reports = await work.db
+    .select({ fundId: r.cashFundId, snapshot: r.snapshot, closedAt: r.closedAt, userName: r.userName })
+    .from(r)
+    .where(and(ofAccount(work, r), inArray(r.cashFundId, [...funds.keys()])));
+  const atClose = reports.flatMap(({ fundId, snapshot, closedAt, userName }): KnownBalance[] => {
+    const fund = funds.get(fundId);
+    const heldIt = !accountId || (fund && currentOpenings(fmt(fund)).some((held) => held.accountId === accountId));
+    const { actual, expected } = walletFigures(snapshot, accountId);
+    const known = { at: closedAt.toISOString(), cashierName: userName };
+    if (!heldIt) return [];
+    if (typeof actual === 'number') return [{ ...known, balance: actual, source: 'actual' }];
+    return typeof expected === 'number' ? [{ ...known, balance: expected, source: 'expected' }] : [];
+  });
+  const atHandOff = [...funds.values()].flatMap(({ ewalletAdjustments, userName }) =>
+    (ewalletAdjustments ?? []).flatMap((entry): KnownBalance[] =>
+      accountId && entry.ewalletAccountSyncId === accountId && typeof entry.handoffBalance === 'number'
+        ? [{ balance: entry.handoffBalance, source: 'actual', at: entry.time, cashierName: userName }]
+        : [],
+    ),
+  );
+  return [...atHandOff, ...atClose];
+}
+
+/** The last sessions that mention the account, by their ids. */
+async function lastFundsWith(work: Work, accountId?: string): Promise<Map<number, StoredFund>> {
+  const funds = await work.db
+    .select()
+    .from(t)
+    .where(
+      and(
+        ofAccount(work, t),
+        accountId
+          ? or(
+              eq(t.ewalletAccountSyncId, accountId),
+              sql`instr(${t.ewalletOpenings}, ${accountId})`,
+              sql`instr(${t.ewalletAdjustments}, ${accountId})`,
+            )
+          : isNull(t.ewalletAccountSyncId),
+      ),
+    )
+    .orderBy(desc(isNull(t.closeTime)), desc(t.closeTime))
+    .limit(20);
+  return new Map(funds.map((fund) => [fund.id, fund]));
+}
+
+function walletFigures(
+  { ewalletAccounts = [], actualEwallet, expectedEwallet }: ClosingReportSnapshot,
+  accountId?: string,
+): { actual?: number | null; expected?: number } {
+  if (!accountId || ewalletAccounts.length === 0) return { actual: actualEwallet, expected: expectedEwallet };
+  return ewalletAccounts.find((account) => account.accountId === accountId) ?? { expected: 0 };
+}

@@ -1,0 +1,175 @@
+import { branchesTable, cashFundsTable as t, usersTable } from '../../database/schema/index.ts';
+import type { EwalletOpening, OpenRegisterRow } from '../../domain/register.ts';
+import { assertDeviceAllowedForBranch } from '../frame/branchScope.ts';
+import { insertRow, ofAccount, rowOfAccount } from '../frame/changes.ts';
+import { isNumeric, optionalText } from '../frame/fields.ts';
+import { requireAuthenticated, requireRole } from '../frame/guards.ts';
+import { assertSaneMoney } from '../frame/moneyGuard.ts';
+import {
+  findActiveFund,
+  findActiveFundOnBranch,
+  findActiveFundOnDevice,
+  findConflictingOpenFund,
+  findUsersOpenFund,
+} from '../frame/openFunds.ts';
+import { type Body, queryText, type RouteRequest } from '../frame/request.ts';
+import { refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
+import { ewalletAccountStatus } from './accountStatus.ts';
+import { cashFundEntries } from './entries.ts';
+import { fmt, heldEwalletAccounts, isOpen, readFund, refuseHeldAccount } from './fundRecords.ts';
+
+/** The registers: each is one cashier's shift on one device. */
+export const cashFunds = Router();
+
+cashFunds.get('/admin/open-registers', requireRole('admin'), async (req, res) => {
+  res.json(await req.db.select(openRegisterRow).from(t).where(isOpen(req)));
+});
+
+const openRegisterRow = {
+  id: t.id,
+  syncId: t.syncId,
+  userId: t.userId,
+  userName: t.userName,
+  branchId: t.branchId,
+  deviceId: t.deviceId,
+  openTime: t.openTime,
+  openAmount: t.openAmount,
+  closeTime: t.closeTime,
+  closeAmount: t.closeAmount,
+  date: t.date,
+  updatedAt: t.updatedAt,
+} satisfies Record<keyof OpenRegisterRow, unknown>;
+
+cashFunds.get('/current', async (req, res) => {
+  const deviceId = queryText(req, 'deviceId');
+  const fund = await findUsersOpenFund(req, { tenantId: req.orvekAccountId, userId: req.session.userId!, deviceId });
+  res.json(fund ? fmt(await readFund(req, fund.id)) : null);
+});
+
+cashFunds.get('/held-accounts', async (req, res) => {
+  const holders = await heldEwalletAccounts(req, { excludeDeviceId: queryText(req, 'deviceId') });
+  res.json([...holders].map(([accountId, { userName, deviceId }]) => ({ accountId, userName, deviceId })));
+});
+
+cashFunds.get('/active-on-device', async (req, res) => {
+  res.json((await findActiveRegister(req)) ?? null);
+});
+
+async function findActiveRegister(req: RouteRequest) {
+  const tenantId = req.orvekAccountId;
+  const deviceId = queryText(req, 'deviceId');
+  if (deviceId) return findActiveFundOnDevice(req, { tenantId, deviceId });
+  const branchId = req.query.branchId === undefined ? await assignedBranchId(req) : Number(req.query.branchId);
+  return branchId === null ? findActiveFund(req, tenantId) : findActiveFundOnBranch(req, { tenantId, branchId });
+}
+
+cashFunds.get('/ewallet-account-status', requireAuthenticated(), async (req, res) => {
+  const [accountId, deviceId] = [queryText(req, 'accountId'), queryText(req, 'deviceId')];
+  res.json(await ewalletAccountStatus(req, { accountId, deviceId }));
+});
+
+cashFunds.post('/open', requireAuthenticated(), async (req, res) => {
+  const { body, session } = req;
+  const now = new Date();
+  assertSaneMoney(body.openAmount, 'Opening cash');
+  assertSaneMoney(body.openEwalletAmount, 'Opening e-wallet');
+  const openings = requestedOpenings(body, now);
+  if (!isNumeric(body.openAmount)) refuse(400, 'Opening cash must be a number.');
+
+  const deviceId = optionalText(body.deviceId) ?? undefined;
+  const branchId = await branchToOpen(req);
+  await refuseSecondRegister(req, { deviceId, branchId });
+  const holders = openings.length > 0 ? await heldEwalletAccounts(req) : undefined;
+  for (const { accountId } of openings) refuseHeldAccount(accountId, holders?.get(accountId), 'another register');
+
+  const [primary] = openings;
+  const fund = await insertRow(req, t, {
+    branchId,
+    deviceId,
+    userId: session.userId!,
+    userName: session.userName ?? '',
+    date: now.toISOString().slice(0, 10),
+    openAmount: String(body.openAmount),
+    openEwalletAmount: primary ? String(primary.openAmount) : amountOrNull(body.openEwalletAmount),
+    openTime: now,
+    ewalletAccountSyncId: primary?.accountId,
+    ewalletOpenings: openings,
+  });
+  res.status(201).json(fmt(fund));
+});
+
+/** The e-wallet accounts that the shift takes over, each once. Older tills name a single one. */
+function requestedOpenings(body: Body, now: Date): EwalletOpening[] {
+  const { ewalletOpenings, ewalletAccountSyncId: accountId, openEwalletAmount: openAmount } = body;
+  const asked: { accountId?: unknown; openAmount?: unknown }[] = Array.isArray(ewalletOpenings)
+    ? ewalletOpenings.map((opening) => opening ?? {})
+    : [{ accountId, openAmount }];
+  const openings = new Map<string, EwalletOpening>();
+  for (const { accountId, openAmount } of asked) {
+    assertSaneMoney(openAmount, 'Opening e-wallet');
+    const id = optionalText(accountId);
+    if (!id || openings.has(id)) continue;
+    openings.set(id, { accountId: id, openAmount: Number(openAmount) || 0, openedAt: now.toISOString() });
+  }
+  return [...openings.values()];
+}
+
+const amountOrNull = (value: unknown): string | null => (value == null ? null : String(Number(value) || 0));
+
+/** The branch that the cashier chose, else their own, else the main one, if both person and device may sell there. */
+async function branchToOpen(req: RouteRequest): Promise<number> {
+  const { branchId: requested } = req.body;
+  const assigned = await assignedBranchId(req);
+  const branches = await req.db
+    .select({ id: branchesTable.id, isMain: branchesTable.isMain })
+    .from(branchesTable)
+    .where(ofAccount(req, branchesTable));
+  const branchId =
+    requested == null
+      ? (assigned ??
+        branches.find(({ isMain }) => isMain)?.id ??
+        refuse(400, 'No branch configured. Create one in Settings first.'))
+      : (branches.find(({ id }) => id === Number(requested))?.id ?? refuse(400, 'Selected branch not found.'));
+  if (assigned !== null && assigned !== branchId) {
+    refuse(403, 'You are assigned to a different branch and cannot open a register here.');
+  }
+  const device = await assertDeviceAllowedForBranch(req, branchId);
+  return device.ok ? branchId : refuse(403, device.error);
+}
+
+async function assignedBranchId(req: RouteRequest): Promise<number | null> {
+  const staff = await req.db
+    .select({ branchId: usersTable.branchId })
+    .from(usersTable)
+    .where(rowOfAccount(req, usersTable, req.session.userId))
+    .get();
+  return staff?.branchId ?? null;
+}
+
+/** A device has one register at a time; where none is named, a branch has. */
+async function refuseSecondRegister(
+  req: RouteRequest,
+  { deviceId, branchId }: { deviceId?: string; branchId: number },
+): Promise<void> {
+  const { orvekAccountId: tenantId, session } = req;
+  const others = await findConflictingOpenFund(req, {
+    tenantId,
+    cashierUserId: session.userId!,
+    cashierBranchId: branchId,
+    cashierDeviceId: deviceId,
+  });
+  if (others) {
+    const error = `Another cashier (${others.userName}) already has an open register on this device.`;
+    refuse(409, error, { conflictingFund: others });
+  }
+  const own = await findUsersOpenFund(req, { tenantId, userId: session.userId!, deviceId });
+  if (own) refuse(409, 'You already have an open register on this device.', { conflictingFund: own });
+}
+
+cashFunds.get('/:id', requireAuthenticated(), async (req, res) => {
+  if (Number.isNaN(Number.parseInt(req.params.id ?? '', 10))) refuse(400, 'Invalid fund id');
+  res.json(fmt(await readFund(req, req.params.id)));
+});
+
+cashFunds.use(cashFundEntries);

@@ -1,0 +1,193 @@
+import { eq } from 'drizzle-orm';
+import { beforeEach, expect, test } from 'vitest';
+import { queries } from '../../database/drizzle.ts';
+import { cashFundsTable, purchaseOrdersTable, revolvingFundEntriesTable } from '../../database/schema/index.ts';
+import { allOpenings, type CashFund, type CashFundAdjustment } from '../../domain/register.ts';
+import { startTestDevice, type TestDevice } from '../testing.ts';
+
+let device: TestDevice;
+let db: ReturnType<typeof queries>;
+let id: number;
+beforeEach(async () => {
+  device = await startTestDevice();
+  db = queries(device.database);
+  const ewalletOpenings = [
+    { accountId: 'A', openAmount: 500 },
+    { accountId: 'B', openAmount: 20 },
+  ];
+  id = (await device.ask('POST', '/cash-funds/open', { openAmount: 1000, ewalletOpenings })).body.id;
+  device.takeOutbox();
+});
+
+const post = (action: string, body: object) => device.ask('POST', `/cash-funds/${id}/${action}`, body);
+const register = async (): Promise<CashFund> => (await device.ask('GET', `/cash-funds/${id}`)).body;
+
+test('a pay-in comes out of the store fund, a pay-out does not go back in', async () => {
+  await Promise.all([
+    post('adjust', { amount: 500, reason: 'change fund' }),
+    post('adjust', { amount: '500', reason: 'change fund' }),
+    post('adjust', { amount: -300 }),
+  ]);
+  const { adjustments } = await register();
+  expect(adjustments.map(({ amount, reason }) => [amount, reason])).toEqual([
+    [500, 'change fund'],
+    [500, 'change fund'],
+    [-300, undefined],
+  ]);
+  expect(new Set(adjustments.map(({ time }) => time)).size).toBe(3);
+  const entries = device.takeOutbox();
+  const { syncId } = entries[0]!;
+  const posting = { type: 'out', category: 'pay_in', amount: '500.00', sourceType: 'register', createdBy: 2 };
+  expect(await db.select().from(revolvingFundEntriesTable)).toMatchObject(
+    [0, 1].map((at) => ({
+      ...posting,
+      description: "Pay-in to Ana Reyes's register — change fund",
+      sourceRef: `cash_fund_adjust:${syncId}:${adjustments[at]!.time}`,
+    })),
+  );
+  expect(entries.map(({ tableName, op }) => `${tableName} ${op}`)).toEqual([
+    'cash_funds update',
+    'revolving_fund_entries insert',
+    'cash_funds update',
+    'revolving_fund_entries insert',
+    'cash_funds update',
+  ]);
+  expect(entries.at(-1)).toMatchObject({ payload: { openAmount: '1000', adjustments } });
+});
+
+test('an e-wallet account joins a register with a pay-in and leaves it with a hand-off', async () => {
+  const paid = (await post('adjust-ewallet', { amount: 50, reason: 'top up', ewalletAccountSyncId: ' C ' })).body;
+  expect(paid.ewalletOpenings.at(-1)).toEqual({
+    accountId: 'C',
+    openAmount: 0,
+    openedAt: paid.ewalletAdjustments[0].time,
+  });
+  expect((await post('adjust-ewallet', { amount: 1 })).body.ewalletAdjustments[1].ewalletAccountSyncId).toBe(null);
+
+  for (const accountId of ['A', 'C']) await post('handoff-ewallet-account', { accountId, handoffBalance: 700 });
+  expect((await post('adjust-ewallet', { amount: 1 })).body.ewalletAdjustments.at(-1).ewalletAccountSyncId).toBe('B');
+  await post('handoff-ewallet-account', { accountId: 'B', handoffBalance: 21 });
+  const handedOff = await register();
+  expect(handedOff.ewalletOpenings).toEqual([]);
+  expect(handedOff.ewalletAdjustments.at(-1)).toMatchObject({ type: 'handoff', amount: -21, openAmount: 20 });
+  expect(allOpenings(handedOff).map(({ accountId, openAmount }) => [accountId, openAmount])).toEqual([
+    ['A', 500],
+    ['C', 0],
+    ['B', 20],
+  ]);
+  expect((await device.ask('GET', '/cash-funds/held-accounts')).body).toEqual([]);
+});
+
+test('an account that another register holds cannot be paid into', async () => {
+  await db.insert(cashFundsTable).values({
+    orvekAccountId: 2,
+    syncId: 'other',
+    branchId: 1,
+    userId: 9,
+    userName: 'Ben',
+    date: '2026-03-05',
+    ewalletAccountSyncId: 'D',
+    openEwalletAmount: '300',
+  });
+  expect(await post('adjust-ewallet', { amount: 50, ewalletAccountSyncId: 'D' })).toMatchObject({
+    status: 409,
+    body: {
+      error:
+        'That e-wallet account is currently open under Ben. It must be closed there first (or taken over) before this register can use it.',
+      ewalletConflict: { accountId: 'D', userId: 9 },
+    },
+  });
+  expect((await register()).ewalletAdjustments).toEqual([]);
+});
+
+const expense = { amount: 80, category: ' Supplies ', salesInvoiceNumber: '0' };
+test.each([
+  [
+    { ...expense, recipient: 'x'.repeat(90), referenceNumber: 'unused' },
+    'adjustments',
+    { amount: -80, category: 'Supplies', salesInvoiceNumber: '0', recipient: 'x'.repeat(80), confirmed: true },
+  ],
+  [{ amount: 80, unconfirmed: true }, 'adjustments', { amount: -80, confirmed: false }],
+  [
+    { ...expense, paymentMethod: 'ewallet', referenceNumber: '9'.repeat(70), ewalletAccountSyncId: 'A' },
+    'ewalletAdjustments',
+    {
+      amount: -80,
+      category: 'Supplies',
+      salesInvoiceNumber: '0',
+      confirmed: true,
+      referenceNumber: '9'.repeat(60),
+      ewalletAccountSyncId: 'A',
+    },
+  ],
+] as const)('the expense %o is kept in %s', async (sent, side, kept) => {
+  const { body } = await post('expense', sent);
+  expect(body[side]).toEqual([{ type: 'expense', time: expect.any(String), ...kept }]);
+});
+
+test.each([
+  ['adjust', { amount: 'ten' }, 400, 'Amount must be a number.'],
+  ['adjust-ewallet', { reason: 'no amount' }, 400, 'Amount must be a number.'],
+  ['handoff-ewallet-account', { accountId: 'A' }, 400, 'accountId and handoffBalance are required'],
+  ['handoff-ewallet-account', { accountId: 'Z', handoffBalance: 1 }, 400, 'Account is not held by this shift'],
+  ['expense', { ...expense, amount: 0 }, 400, 'Amount must be a positive number.'],
+  ['expense', { ...expense, amount: 1e8 }, 400, /^Expense amount looks too large/],
+  ['expense', { ...expense, category: ' ' }, 400, 'Category is required.'],
+  ['expense', { amount: 1, category: 'Food' }, 400, /^Sales Invoice Number is required\./],
+  ['expense', { ...expense, paymentMethod: 'ewallet' }, 400, /^Reference number is required/],
+])('%s with %o is refused', async (action, body, status, error) => {
+  const before = await register();
+  const answer = await post(action, body);
+  expect(answer.status).toBe(status);
+  expect(answer.body.error).toMatch(error);
+  expect(await register()).toEqual(before);
+});
+
+test('nobody writes into a register that is not open in front of them', async () => {
+  const answer = await device.ask('POST', `/cash-funds/${id + 1}/adjust`, { amount: 5 });
+  expect(answer).toEqual({ status: 403, body: { error: 'You can only act on your own open register.' } });
+});
+
+async function entryPath(entry: object, action = 'adjust'): Promise<string> {
+  const { adjustments, ewalletAdjustments } = (await post(action, entry)).body;
+  const { time }: CashFundAdjustment = adjustments.at(-1) ?? ewalletAdjustments.at(-1);
+  return `/cash-funds/${id}/adjustments/${encodeURIComponent(time)}`;
+}
+
+test('an entry that is corrected keeps its direction', async () => {
+  const payOut = await entryPath({ amount: -200, reason: 'wrong' });
+  const edit = { amount: 150, reason: ' ', category: 'Food', recipient: 'not on a pay-out' };
+  const { body } = await device.ask('PUT', payOut, edit);
+  expect(body.adjustments).toEqual([{ time: expect.any(String), amount: -150, category: 'Food' }]);
+
+  const unconfirmed = await entryPath({ amount: 200, unconfirmed: true }, 'expense');
+  const confirm = (changes: object) => device.ask('PUT', unconfirmed, { confirmed: true, ...changes });
+  expect((await confirm({})).body.error).toBe('Category is required to confirm this expense.');
+  expect((await confirm({ category: 'Food' })).body.error).toMatch(/^Sales Invoice Number is required to confirm\./);
+  expect(
+    (await confirm({ category: 'Food', salesInvoiceNumber: '12', amount: 150 })).body.adjustments[1],
+  ).toMatchObject({
+    type: 'expense',
+    amount: -150,
+    category: 'Food',
+    salesInvoiceNumber: '12',
+    confirmed: true,
+  });
+});
+
+test.each([
+  { status: 'pending', poNumber: 'PO-1', answer: 200, left: 0 },
+  { status: 'partially_received', poNumber: 'PO-1', answer: 409, left: 1 },
+  { status: 'pending', poNumber: 'PO-2', answer: 200, left: 1 },
+])('an expense for PO-1 is deleted while $poNumber is $status: $answer', async ({ status, poNumber, answer, left }) => {
+  await db
+    .insert(purchaseOrdersTable)
+    .values({ id: 5, orvekAccountId: 2, syncId: 'po', supplier: 'Mill', poNumber, status });
+  const path = await entryPath(expense, 'expense');
+  const [entry] = (await register()).adjustments;
+  const adjustments = [{ ...entry!, convertedToPoId: 5, convertedToPoNumber: 'PO-1' }];
+  await db.update(cashFundsTable).set({ adjustments }).where(eq(cashFundsTable.id, id));
+  expect((await device.ask('DELETE', path)).status).toBe(answer);
+  expect(await db.select().from(purchaseOrdersTable)).toHaveLength(left);
+  expect((await register()).adjustments).toHaveLength(answer === 200 ? 0 : 1);
+});

@@ -1,0 +1,214 @@
+import { and, eq } from 'drizzle-orm';
+import { purchaseOrdersTable as po, cashFundsTable as t } from '../../database/schema/index.ts';
+import { type CashFundAdjustment, currentOpenings, type EwalletOpening } from '../../domain/register.ts';
+import { deleteRow, rowOfAccount, updateRow } from '../frame/changes.ts';
+import { isNumeric, optionalText } from '../frame/fields.ts';
+import { requireOwnFund, requireRole } from '../frame/guards.ts';
+import { assertSaneMoney } from '../frame/moneyGuard.ts';
+import type { Body, RouteRequest } from '../frame/request.ts';
+import { refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
+import type { Work } from '../frame/work.ts';
+import { fmt, heldEwalletAccounts, readFund, refuseHeldAccount, type StoredFund } from './fundRecords.ts';
+import { autoPostFund } from './storeFund.ts';
+
+/** Money that goes in and out of a register without a sale. */
+export const cashFundEntries = Router();
+
+cashFundEntries.post('/:id/adjust', requireOwnFund(), async (req, res) => {
+  const fund = await ownFund(req);
+  const entry = newEntry(fund, payInOut(req.body));
+  const changed = await addEntry(req, fund, 'adjustments', entry);
+  await autoPostFund(req, {
+    type: 'out',
+    category: 'pay_in',
+    description: `Pay-in to ${req.session.userName || 'cashier'}'s register${entry.reason ? ` — ${entry.reason}` : ''}`,
+    amount: entry.amount,
+    sourceType: 'register',
+    sourceRef: `cash_fund_adjust:${fund.syncId}:${entry.time}`,
+  });
+  res.json(fmt(changed));
+});
+
+cashFundEntries.post('/:id/adjust-ewallet', requireOwnFund(), async (req, res) => {
+  const fund = await ownFund(req);
+  const entry = newEntry(fund, payInOut(req.body));
+  const held = currentOpenings(fmt(fund));
+  const accountId = optionalText(req.body.ewalletAccountSyncId) ?? (held.length === 1 ? held[0]!.accountId : null);
+  if (accountId && !held.some((opening) => opening.accountId === accountId)) {
+    const others = await heldEwalletAccounts(req, { excludeFundId: fund.id });
+    refuseHeldAccount(accountId, others.get(accountId), 'this register');
+    held.push({ accountId, openAmount: 0, openedAt: entry.time });
+  }
+  res.json(fmt(await addEntry(req, fund, 'ewalletAdjustments', { ...entry, ewalletAccountSyncId: accountId }, held)));
+});
+
+function payInOut({ amount, reason }: Body): { amount: number; reason?: string } {
+  if (!isNumeric(amount)) refuse(400, 'Amount must be a number.');
+  return { amount: Number(amount), reason: typeof reason === 'string' ? reason : undefined };
+}
+
+cashFundEntries.post('/:id/handoff-ewallet-account', requireOwnFund(), async (req, res) => {
+  const fund = await ownFund(req);
+  const { accountId, handoffBalance } = req.body;
+  if (!accountId || !isNumeric(handoffBalance)) refuse(400, 'accountId and handoffBalance are required');
+  const held = currentOpenings(fmt(fund));
+  const released = held.find((opening) => opening.accountId === accountId);
+  if (!released) return res.status(400).json({ error: 'Account is not held by this shift' });
+  const entry = newEntry(fund, {
+    type: 'handoff',
+    amount: -handoffBalance,
+    ewalletAccountSyncId: released.accountId,
+    handoffBalance: Number(handoffBalance),
+    openAmount: released.openAmount,
+  });
+  const kept = held.filter((opening) => opening !== released);
+  res.json(fmt(await addEntry(req, fund, 'ewalletAdjustments', entry, kept)));
+});
+
+cashFundEntries.post('/:id/expense', requireOwnFund(), async (req, res) => {
+  const fund = await ownFund(req);
+  const { body } = req;
+  const amount = positiveAmount(body.amount);
+  assertSaneMoney(amount, 'Expense amount');
+  const isEwallet = body.paymentMethod === 'ewallet';
+  const referenceNumber = optionalText(body.referenceNumber)?.slice(0, 60);
+  if (isEwallet && !referenceNumber) refuse(400, 'Reference number is required for an e-wallet expense.');
+  const category = optionalText(body.category) ?? undefined;
+  const salesInvoiceNumber = optionalText(body.salesInvoiceNumber) ?? undefined;
+  const confirmed = body.unconfirmed !== true;
+  if (confirmed && !category) refuse(400, 'Category is required.');
+  if (confirmed && !salesInvoiceNumber) {
+    refuse(400, 'Sales Invoice Number is required. Enter 0 if the supplier did not issue one.');
+  }
+  const entry = newEntry(fund, {
+    type: 'expense',
+    amount: -amount,
+    category,
+    note: optionalText(body.note) ?? undefined,
+    salesInvoiceNumber,
+    recipient: recipient(body.recipient),
+    confirmed,
+    ...(isEwallet && {
+      referenceNumber,
+      ewalletAccountSyncId: optionalText(body.ewalletAccountSyncId) ?? undefined,
+    }),
+  });
+  res.json(fmt(await addEntry(req, fund, isEwallet ? 'ewalletAdjustments' : 'adjustments', entry)));
+});
+
+/** The register that is open in front of the caller, and no other one. */
+async function ownFund(req: RouteRequest): Promise<StoredFund> {
+  const id = Number.parseInt(req.params.id ?? '', 10);
+  return id === req.openFund?.id ? readFund(req, id) : refuse(403, 'You can only act on your own open register.');
+}
+
+type Side = 'adjustments' | 'ewalletAdjustments';
+
+/** Its time names an entry, so the next free one is taken. */
+export function newEntry<E extends Omit<CashFundAdjustment, 'time'>>(fund: StoredFund, entry: E): E & { time: string } {
+  const taken = new Set([...(fund.adjustments ?? []), ...(fund.ewalletAdjustments ?? [])].map(({ time }) => time));
+  const time = new Date();
+  while (taken.has(time.toISOString())) time.setMilliseconds(time.getMilliseconds() + 1);
+  return { ...entry, time: time.toISOString() };
+}
+
+export async function addEntry(
+  work: Work,
+  fund: StoredFund,
+  side: Side,
+  entry: CashFundAdjustment,
+  ewalletOpenings?: EwalletOpening[],
+): Promise<StoredFund> {
+  return changeFund(work, fund, { [side]: [...(fund[side] ?? []), entry], ewalletOpenings });
+}
+
+async function changeFund(work: Work, fund: StoredFund, changes: Partial<StoredFund>): Promise<StoredFund> {
+  return (await updateRow(work, t, fund.id, changes)) ?? refuse(404, 'Fund not found');
+}
+
+cashFundEntries.put('/:id/adjustments/:time', requireRole('admin', 'manager'), async (req, res) => {
+  const fund = await readFund(req, req.params.id);
+  const side = sideOf(fund, req.params.time);
+  const entries = (fund[side] ?? []).slice();
+  const at = entries.findIndex(({ time }) => time === req.params.time);
+  const entry = entries[at]!;
+  if (entry.type !== 'expense' && req.session.userRole !== 'admin') {
+    refuse(403, 'Only admins can edit Pay In/Out entries.');
+  }
+  entries[at] = entry.type === 'expense' ? editedExpense(entry, req.body) : editedPayInOut(entry, req.body);
+  res.json(fmt(await changeFund(req, fund, { [side]: entries })));
+});
+
+function sideOf(fund: StoredFund, time: string | undefined): Side {
+  const sides: Side[] = ['adjustments', 'ewalletAdjustments'];
+  return sides.find((side) => fund[side]?.some((entry) => entry.time === time)) ?? refuse(404, 'Adjustment not found');
+}
+
+function editedPayInOut(entry: CashFundAdjustment, body: Body): CashFundAdjustment {
+  const edited = editedEntry(entry, body);
+  if (body.reason !== undefined) edited.reason = optionalText(body.reason) ?? undefined;
+  return edited;
+}
+
+function editedExpense(entry: CashFundAdjustment, body: Body): CashFundAdjustment {
+  const edited = editedEntry(entry, body);
+  if (body.salesInvoiceNumber !== undefined) {
+    edited.salesInvoiceNumber =
+      optionalText(body.salesInvoiceNumber) ??
+      refuse(400, 'Sales Invoice Number cannot be empty. Use 0 for non-invoiced goods.');
+  }
+  if (body.recipient !== undefined) edited.recipient = recipient(body.recipient);
+  if (body.confirmed !== undefined) {
+    edited.confirmed = body.confirmed === true;
+    if (edited.confirmed && !edited.category) refuse(400, 'Category is required to confirm this expense.');
+    if (edited.confirmed && !edited.salesInvoiceNumber) {
+      refuse(400, 'Sales Invoice Number is required to confirm. Enter 0 if the supplier did not issue one.');
+    }
+  }
+  return edited;
+}
+
+/** Money that went out stays money that went out. */
+function editedEntry(entry: CashFundAdjustment, { amount, category, note }: Body): CashFundAdjustment {
+  const edited = { ...entry };
+  if (amount !== undefined) edited.amount = positiveAmount(amount) * (entry.amount < 0 ? -1 : 1);
+  if (category !== undefined) edited.category = optionalText(category) ?? refuse(400, 'Category cannot be empty.');
+  if (note !== undefined) edited.note = optionalText(note) ?? undefined;
+  return edited;
+}
+
+function positiveAmount(value: unknown): number {
+  return isNumeric(value) && Number(value) > 0 ? Number(value) : refuse(400, 'Amount must be a positive number.');
+}
+
+const recipient = (value: unknown): string | undefined => optionalText(value)?.slice(0, 80);
+
+cashFundEntries.delete('/:id/adjustments/:time', requireRole('admin'), async (req, res) => {
+  const fund = await readFund(req, req.params.id);
+  const side = sideOf(fund, req.params.time);
+  const [removed] = fund[side]!.filter(({ time }) => time === req.params.time);
+  if (side === 'adjustments') await deletePurchaseOf(req, removed!);
+  res.json(fmt(await changeFund(req, fund, { [side]: fund[side]!.filter(({ time }) => time !== req.params.time) })));
+});
+
+/** An expense that became a purchase order takes it along, as long as none of the goods have arrived. */
+async function deletePurchaseOf(
+  work: Work,
+  { convertedToPoId, convertedToPoNumber }: CashFundAdjustment,
+): Promise<void> {
+  if (!convertedToPoId || !convertedToPoNumber) return;
+  const order = await work.db
+    .select({ id: po.id, status: po.status })
+    .from(po)
+    .where(and(rowOfAccount(work, po, convertedToPoId), eq(po.poNumber, convertedToPoNumber)))
+    .get();
+  if (!order) return;
+  if (order.status === 'received' || order.status === 'partially_received') {
+    refuse(
+      409,
+      "This purchase's items were already received into inventory. Reverse or adjust the Purchase Order's stock first, then delete it.",
+    );
+  }
+  await deleteRow(work, po, order.id);
+}

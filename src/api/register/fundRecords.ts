@@ -1,0 +1,76 @@
+import { and, desc, isNull, type SQL } from 'drizzle-orm';
+import { cashFundsTable as t } from '../../database/schema/index.ts';
+import { type CashFund, currentOpenings } from '../../domain/register.ts';
+import { findRow, ofAccount, type RowId } from '../frame/changes.ts';
+import { refuse } from '../frame/response.ts';
+import type { Work } from '../frame/work.ts';
+
+export type StoredFund = typeof t.$inferSelect;
+
+/** A register session as it is answered. */
+export function fmt(fund: StoredFund): CashFund {
+  const { id, branchId, deviceId, userId, userName, date, ewalletAccountSyncId } = fund;
+  return {
+    id,
+    branchId,
+    deviceId,
+    userId,
+    userName,
+    date,
+    openAmount: amount(fund.openAmount),
+    openEwalletAmount: amount(fund.openEwalletAmount),
+    openTime: fund.openTime?.toISOString() ?? null,
+    closeAmount: amount(fund.closeAmount),
+    closeTime: fund.closeTime?.toISOString() ?? null,
+    adjustments: fund.adjustments ?? [],
+    ewalletAdjustments: fund.ewalletAdjustments ?? [],
+    ewalletAccountSyncId,
+    ewalletOpenings: fund.ewalletOpenings ?? [],
+  };
+}
+
+const amount = (text: string | null): number | null => (text === null ? null : Number.parseFloat(text));
+
+export async function readFund(work: Work, id: RowId): Promise<StoredFund> {
+  return (await findRow(work, t, id)) ?? refuse(404, 'Fund not found');
+}
+
+/** The open registers of the account. */
+export const isOpen = (work: Work): SQL | undefined => and(ofAccount(work, t), isNull(t.closeTime));
+
+/** The open register that holds an e-wallet account. */
+export interface EwalletHolder {
+  fundId: number;
+  userId: number;
+  userName: string;
+  openTime: Date | null;
+  deviceId: string | null;
+}
+
+/** Who holds which e-wallet account, the register opened last first. */
+export async function heldEwalletAccounts(
+  work: Work,
+  { excludeFundId, excludeDeviceId }: { excludeFundId?: number; excludeDeviceId?: string } = {},
+): Promise<Map<string, EwalletHolder>> {
+  const holders = new Map<string, EwalletHolder>();
+  const funds = await work.db.select().from(t).where(isOpen(work)).orderBy(desc(t.openTime));
+  for (const fund of funds) {
+    const { id: fundId, userId, userName, openTime, deviceId } = fund;
+    if (fundId === excludeFundId || (excludeDeviceId && deviceId === excludeDeviceId)) continue;
+    for (const { accountId } of currentOpenings(fmt(fund))) {
+      if (!holders.has(accountId)) holders.set(accountId, { fundId, userId, userName, openTime, deviceId });
+    }
+  }
+  return holders;
+}
+
+/** An e-wallet account belongs to one register at a time. */
+export function refuseHeldAccount(accountId: string, holder: EwalletHolder | undefined, askedBy: string): void {
+  if (!holder) return;
+  const { userId, userName, openTime } = holder;
+  refuse(
+    409,
+    `That e-wallet account is currently open under ${userName}. It must be closed there first (or taken over) before ${askedBy} can use it.`,
+    { ewalletConflict: { accountId, userId, userName, openTime } },
+  );
+}

@@ -1,0 +1,35 @@
+import { categories } from './catalog/categories.ts';
+import { products } from './catalog/products.ts';
+import { stockAdjustments } from './catalog/stockAdjustments.ts';
+import { suppliers } from './catalog/suppliers.ts';
+import { requireTenant } from './frame/guards.ts';
+import { Router, type RouterShim } from './frame/router.ts';
+import { cashFunds } from './register/cashFunds.ts';
+import { orders } from './sales/orders.ts';
+import { auth } from './store/auth.ts';
+import { branches } from './store/branches.ts';
+import { posSettings } from './store/posSettings.ts';
+import { problemReports } from './store/problemReports.ts';
+import { users } from './store/users.ts';
+
+/** All of `/api`. The first route that matches wins. How an account is bound differs between the hosts. */
+export function apiRoutes(accounts: RouterShim): RouterShim {
+  const root = Router();
+  root.use('/orvek', accounts);
+  root.use('/auth', auth);
+  root.use('/reports', problemReports);
+
+  const mounts: [string, RouterShim][] = [
+    ['/users', users],
+    ['/categories', categories],
+    ['/suppliers', suppliers],
+    ['/products', products],
+    ['/orders', orders],
+    ['/cash-funds', cashFunds],
+    ['/settings', posSettings],
+    ['/branches', branches],
+    ['/stock-adjustments', stockAdjustments],
+  ];
+  for (const [path, router] of mounts) root.use(path, requireTenant, router);
+  return root;
+}

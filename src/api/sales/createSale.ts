@@ -1,0 +1,198 @@
+import { and, eq, getTableName, inArray, type SQL } from 'drizzle-orm';
+import { insertStored } from '../../database/insert.ts';
+import { nextRowIds } from '../../database/rowIds.ts';
+import {
+  customerLedgerTable,
+  customersTable,
+  orderItemsTable,
+  ordersTable,
+  productsTable as p,
+} from '../../database/schema/index.ts';
+import { currentOpenings } from '../../domain/register.ts';
+import { isFullyAllocated } from '../../domain/sale.ts';
+import { deductProductStock } from '../catalog/branchStock.ts';
+import { changed, findRow, insertRow, newSyncId, ofAccount, storeRows, syncIdOf } from '../frame/changes.ts';
+import { instant, optionalText } from '../frame/fields.ts';
+import type { RouteRequest } from '../frame/request.ts';
+import { refuse } from '../frame/response.ts';
+import { verifySupervisorApproval } from '../frame/supervisor.ts';
+import type { Work } from '../frame/work.ts';
+import { fmt, readFund } from '../register/fundRecords.ts';
+import { readSettings } from '../store/settingsRecord.ts';
+import { findMember, moveLoyaltyPoints, pointsOfSale } from './loyalty.ts';
+import {
+  formatOrder,
+  generateRef,
+  piecesIn,
+  readItems,
+  readOrder,
+  type SoldProducts,
+  type StoredItem,
+  type StoredOrder,
+  travelWithItems,
+} from './orderRecords.ts';
+import { readSaleForm, type SaleForm, type SaleLine } from './saleForm.ts';
+
+/**
+ * Stores a sale, and all that follows from it: the stock that left the shelf, what the customer owes, the points.
+ * Everything is checked before anything is written.
+ */
+export async function createSale(req: RouteRequest) {
+  const sale = readSaleForm(req.body);
+  if (sale.lines.some(({ priceType }) => priceType === 'wholesale')) await requireWholesaleApproval(req);
+  const register = await registerOfSale(req);
+  const debt = await debtOfSale(req, sale);
+  if (sale.order.paymentMethod === 'split') refuseUnevenSplit(sale);
+  const member = await findMember(req, req.body);
+
+  const { userId: cashierId, userName: cashierName } = req.session;
+  const values = { ...sale.order, ...register, refNumber: generateRef(), cashierId, cashierName };
+  const [order] = await storeRows(req, ordersTable, [
+    { ...values, customerName: debt?.customerName ?? values.customerName },
+  ]);
+  const products = await findProducts(req, sale.lines);
+  const items = await storeItems(req, order!, sale.lines, products);
+  await changed(req, ordersTable, 'insert', order!, travelWithItems(items, products));
+  if (debt) await chargeCustomer(req, order!, debt, instant(req.body.dueDate));
+  const loyalty = member && (await moveLoyaltyPoints(req, member, order!, items, products));
+  await takeFromStock(req, order!, items);
+  return { ...formatOrder(order!, items), loyalty };
+}
+
+/** What was answered, or should have been, when the till first sent this sale. */
+export async function findStoredSale(req: RouteRequest) {
+  const syncId = optionalText(req.body.syncId);
+  if (!syncId) return undefined;
+  const stored = await req.db
+    .select({ id: ordersTable.id })
+    .from(ordersTable)
+    .where(and(eq(ordersTable.syncId, syncId), ofAccount(req, ordersTable)))
+    .get();
+  if (!stored) return undefined;
+  const order = await readOrder(req, stored.id);
+  const loyalty = await pointsOfSale(req, order, req.body);
+  return { ...formatOrder(order, await readItems(req, order.id)), loyalty };
+}
+
+async function requireWholesaleApproval(req: RouteRequest): Promise<void> {
+  const { requireApprovalForWholesale } = await readSettings(req, 'requireApprovalForWholesale');
+  if (!requireApprovalForWholesale) return;
+  const { supervisorUsername, supervisorPassword } = req.body;
+  const approval = await verifySupervisorApproval(req, {
+    tenantId: req.orvekAccountId,
+    supervisorUsername,
+    supervisorPassword,
+    actingUserId: req.session.userId,
+  });
+  if (!approval.ok) refuse(approval.status, approval.error);
+}
+
+/** The open register gives a sale its branch, and the e-wallet account unless the cashier chose among several. */
+async function registerOfSale(req: RouteRequest): Promise<{ branchId: number; ewalletAccountSyncId: string | null }> {
+  const fund = await readFund(req, req.openFund?.id);
+  const held = currentOpenings(fmt(fund)).map(({ accountId }) => accountId);
+  const chosen = held.find((accountId) => accountId === optionalText(req.body.ewalletAccountSyncId));
+  const only = held.length === 1 ? held[0] : undefined;
+  return { branchId: fund.branchId, ewalletAccountSyncId: chosen ?? only ?? fund.ewalletAccountSyncId };
+}
+
+interface Debt {
+  customerId: number;
+  customerName: string;
+  amount: string;
+}
+
+async function debtOfSale(work: Work, { order, legs }: SaleForm): Promise<Debt | undefined> {
+  const isSplit = order.paymentMethod === 'split' && legs.credit > 0;
+  if (order.paymentMethod !== 'credit' && !isSplit) return undefined;
+  if (!order.customerId) refuse(400, 'Credit (utang) sales require a customer.');
+  const customer = await findRow(work, customersTable, order.customerId);
+  const { id, name } = customer ?? refuse(400, 'Customer not found.');
+  return { customerId: id, customerName: name, amount: isSplit ? order.splitCreditAmount! : order.total };
+}
+
+function refuseUnevenSplit({ order, legs }: SaleForm): void {
+  if (Object.values(legs).filter((amount) => amount > 0).length < 2) {
+    refuse(400, 'Split payment needs at least two payment methods with an amount greater than zero.');
+  }
+  if (!isFullyAllocated(Number(order.total), legs)) {
+    refuse(400, 'Split payment amounts must add up to the order total.');
+  }
+  if (legs.ewallet > 0 && !order.ewalletRef?.trim()) {
+    refuse(400, "Split payment's e-wallet portion requires a reference number.");
+  }
+}
+
+async function storeItems(
+  work: Work,
+  order: StoredOrder,
+  lines: SaleLine[],
+  products: SoldProducts,
+): Promise<StoredItem[]> {
+  const firstId = await nextRowIds(work.sql, getTableName(orderItemsTable), work.host.deviceNumber, lines.length);
+  const items: StoredItem[] = [];
+  const matched = { bySyncId: 0, byId: 0, not: 0 };
+  for (const [at, { productSyncId, productId, ...line }] of lines.entries()) {
+    const product = products.get(productSyncId) ?? products.get(productId);
+    matched[products.has(productSyncId) ? 'bySyncId' : product ? 'byId' : 'not']++;
+    const ids = { id: firstId + at, syncId: newSyncId(), orderId: order.id, productId: product?.id };
+    items.push(await insertStored(work.sql, orderItemsTable, { ...line, ...ids }));
+  }
+  if (matched.bySyncId < lines.length) {
+    const { syncId, cashierId, orvekAccountId } = order;
+    console.warn('[orders] products of a sale not matched by sync id', {
+      ...matched,
+      syncId,
+      cashierId,
+      orvekAccountId,
+    });
+  }
+  return items;
+}
+
+/**
+ * The products of the lines, by id and by sync id. One that was deleted while it lay in the cart is missing, and its line
+ * is sold without it.
+ */
+async function findProducts(work: Work, lines: SaleLine[]): Promise<SoldProducts> {
+  const products = new Map<unknown, { id: number; syncId: string }>();
+  const find = async (wanted: SQL) => {
+    const rows = await work.db
+      .select({ id: p.id, syncId: p.syncId })
+      .from(p)
+      .where(and(ofAccount(work, p), wanted));
+    for (const { id, syncId } of rows) {
+      const product = { id, syncId: await syncIdOf(work, p, { id, syncId }) };
+      products.set(id, product).set(product.syncId, product);
+    }
+  };
+  // One after the other: a search by either of the two ids would read the whole catalogue.
+  const syncIds = lines.flatMap(({ productSyncId }) => productSyncId ?? []);
+  if (syncIds.length > 0) await find(inArray(p.syncId, syncIds));
+  const ids = lines.flatMap((line) => (products.has(line.productSyncId) ? [] : (line.productId ?? [])));
+  if (ids.length > 0) await find(inArray(p.id, ids));
+  return products;
+}
+
+async function chargeCustomer(
+  work: Work,
+  order: StoredOrder,
+  { customerId, amount }: Debt,
+  dueDate?: Date,
+): Promise<void> {
+  const { cashierId, cashierName, deviceId } = order;
+  await insertRow(
+    work,
+    customerLedgerTable,
+    { customerId, type: 'charge', amount, orderId: order.id, dueDate, cashierId, cashierName, deviceId },
+    { payload: (charge) => ({ ...charge, orderSyncId: order.syncId }) },
+  );
+}
+
+async function takeFromStock(work: Work, { branchId }: StoredOrder, items: StoredItem[]): Promise<void> {
+  for (const item of items) {
+    if (item.productId === null) continue;
+    const quantity = piecesIn(item, Number(item.quantity));
+    await deductProductStock(work, { productId: item.productId, branchId, quantity, reason: 'sale' });
+  }
+}

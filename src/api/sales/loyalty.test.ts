@@ -1,0 +1,174 @@
+import { eq } from 'drizzle-orm';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { queries } from '../../database/drizzle.ts';
+import {
+  customersTable,
+  loyaltyLedgerTable,
+  ordersTable,
+  productsTable,
+  promotionsTable,
+} from '../../database/schema/index.ts';
+import { startTestDevice, type TestDevice } from '../testing.ts';
+
+const [BEN, ANA, FOREIGN] = [1, 2, 3];
+
+let device: TestDevice;
+let db: ReturnType<typeof queries>;
+beforeEach(async () => {
+  device = await startTestDevice();
+  db = queries(device.database);
+  await db.insert(customersTable).values([
+    { id: BEN, syncId: 'ben', orvekAccountId: 2, name: 'Ben', phone: '1', loyaltyPointsBalance: 40 },
+    { id: ANA, syncId: 'ana', orvekAccountId: 2, name: 'Ana', phone: '2' },
+    { id: FOREIGN, syncId: 'eve', orvekAccountId: 3, name: 'Eve', phone: '3', loyaltyPointsBalance: 40 },
+  ]);
+  await db.insert(productsTable).values([
+    { id: 1, syncId: 'rice', orvekAccountId: 2, name: 'Rice' },
+    { id: 2, syncId: 'soap', orvekAccountId: 2, name: 'Soap' },
+  ]);
+  await programme({ loyaltyEarnPerDollar: 1 });
+  await device.ask('POST', '/cash-funds/open', { openAmount: 0 });
+});
+
+const programme = (settings: object) => device.ask('PUT', '/settings', { loyaltyEnabled: 'true', ...settings });
+
+function sell(changes: object = {}) {
+  const items = [{ productSyncId: 'rice', productName: 'Rice', quantity: 1, unitPrice: 120, subtotal: 120 }];
+  return device.ask('POST', '/orders', { total: 99.99, loyaltyCustomerId: BEN, items, ...changes });
+}
+
+async function pointsOf(id: number) {
+  const customer = await db.select().from(customersTable).where(eq(customersTable.id, id)).get();
+  return [customer?.loyaltyPointsBalance, customer?.loyaltyLifetimePoints, customer?.loyaltyTier];
+}
+
+const entriesOf = async (id: number) =>
+  (await db.select().from(loyaltyLedgerTable).where(eq(loyaltyLedgerTable.customerId, id))).map(
+    ({ type, points }) => `${type} ${points}`,
+  );
+
+test('points are redeemed and earned, and the sale is answered alike when it is sent again', async () => {
+  const sent = { syncId: 'once', loyaltyRedeemPoints: 12.7 };
+  const { body } = await sell(sent);
+  const loyalty = { pointsEarned: 99, pointsRedeemed: 12, pointsBonus: 0, pointsReferral: 0, balanceAfter: 127 };
+  expect(body.loyalty).toEqual({ ...loyalty, customerId: BEN });
+  expect((await sell(sent)).body).toEqual(body);
+  expect(await pointsOf(BEN)).toEqual([127, 99, 'bronze']);
+  expect(await entriesOf(BEN)).toEqual(['redeem -12', 'earn 99']);
+});
+
+test('more points than there are cannot be redeemed', async () => {
+  expect(await sell({ loyaltyRedeemPoints: 50 })).toEqual({
+    status: 400,
+    body: { error: 'Cannot redeem 50 points — customer only has 40.' },
+  });
+  expect(await db.select().from(ordersTable)).toEqual([]);
+  await programme({ loyaltyEnabled: 'false' });
+  expect((await sell({ loyaltyRedeemPoints: 50 })).body.loyalty).toBe(undefined);
+  expect(await pointsOf(BEN)).toEqual([40, 0, 'bronze']);
+});
+
+test.each([
+  ['nobody', { loyaltyCustomerId: null }],
+  ['a customer of another account', { loyaltyCustomerId: FOREIGN }],
+  ['a buyer of another account', { customerId: FOREIGN, loyaltyCustomerId: BEN }],
+])('%s collects nothing', async (_, customer) => {
+  const { status, body } = await sell(customer);
+  expect([status, body.loyalty]).toEqual([201, undefined]);
+  expect(await db.select().from(loyaltyLedgerTable)).toEqual([]);
+});
+
+test('with a multiplier about, points come from the lines, and the best multiplier counts', async () => {
+  const promotion = { orvekAccountId: 2, productId: 1, kind: 'multiplier', discountValue: '0' };
+  const list = (...syncIds: string[]) => ({ ...promotion, bundleProductSyncIds: JSON.stringify(syncIds) });
+  await db.insert(promotionsTable).values([
+    { ...list('rice'), pointsMultiplier: '2' },
+    { ...list('rice', 'other'), pointsMultiplier: '3' },
+    { ...list('soap'), pointsMultiplier: '0.5' },
+    { ...list('rice'), pointsMultiplier: '9', active: false },
+    { ...promotion, bundleProductSyncIds: 'unreadable', pointsMultiplier: '9' },
+  ]);
+  const line = (productSyncId: string, subtotal: number) => {
+    return { productSyncId, productName: productSyncId, quantity: 1, unitPrice: subtotal, subtotal };
+  };
+  const items = [line('rice', 10.5), line('soap', 20), line('soap', -7)];
+  expect((await sell({ items })).body.loyalty.pointsEarned).toBe(51);
+});
+
+test('old points expire once, and never take more than there is', async () => {
+  // A month ago was 31 February, which is 3 March.
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-31T10:00:00+08:00') });
+  onTestFinished(() => void vi.useRealTimers());
+  await programme({ loyaltyEarnPerDollar: 0, loyaltyExpiryMonths: 1 });
+  const entry = { orvekAccountId: 2, customerId: BEN };
+  await db.insert(loyaltyLedgerTable).values([
+    { ...entry, syncId: '1', type: 'earn', points: 100, createdAt: new Date('2026-03-03T09:00:00+08:00') },
+    { ...entry, syncId: '2', type: 'earn', points: 5, createdAt: new Date('2026-03-03T11:00:00+08:00') },
+    { ...entry, syncId: '3', type: 'bonus', points: 70, createdAt: new Date('2020-01-01') },
+    { ...entry, syncId: '4', type: 'expire', points: -30 },
+  ]);
+  expect((await sell()).body.loyalty).toBe(undefined);
+  await sell();
+  expect((await entriesOf(BEN)).slice(4)).toEqual(['expire -70']);
+  expect(await pointsOf(BEN)).toEqual([0, 0, 'bronze']);
+});
+
+test('a birthday is worth points once a year', async () => {
+  await programme({ loyaltyEarnPerDollar: 0, loyaltyBirthdayBonusPoints: 100 });
+  const month = new Date().getMonth() + 1;
+  const setBirthday = (month: number) => {
+    const birthday = `${String(month).padStart(2, '0')}-30`;
+    return db.update(customersTable).set({ birthday }).where(eq(customersTable.id, BEN));
+  };
+  await setBirthday((month % 12) + 1);
+  expect((await sell()).body.loyalty).toBe(undefined);
+  await setBirthday(month);
+  expect((await sell()).body.loyalty).toMatchObject({ pointsBonus: 100, balanceAfter: 140 });
+  expect((await sell()).body.loyalty).toBe(undefined);
+  await db.update(loyaltyLedgerTable).set({ createdAt: new Date(new Date().getFullYear(), 0, 0) });
+  expect((await sell()).body.loyalty).toMatchObject({ pointsBonus: 100 });
+  expect(await pointsOf(BEN)).toEqual([240, 200, 'silver']);
+});
+
+test.each([
+  { referrer: ANA, bonus: 25, points: [65, 25, 'bronze'] },
+  { referrer: FOREIGN, bonus: undefined, points: [40, 0, 'bronze'] },
+  { referrer: 99, bonus: undefined, points: [40, 0, 'bronze'] },
+])('the first sale of a customer brought by $referrer is worth $bonus to both', async ({ referrer, bonus, points }) => {
+  await programme({ loyaltyEarnPerDollar: 0, loyaltyReferralBonusPoints: 25 });
+  await db.update(customersTable).set({ referredByCustomerId: referrer }).where(eq(customersTable.id, BEN));
+  expect((await sell()).body.loyalty?.pointsReferral).toBe(bonus);
+  expect((await sell()).body.loyalty).toBe(undefined);
+  expect(await pointsOf(BEN)).toEqual(points);
+  expect(await pointsOf(ANA)).toEqual([bonus ?? 0, bonus ?? 0, 'bronze']);
+  expect(await pointsOf(FOREIGN)).toEqual([40, 0, 'bronze']);
+});
+
+test('a sale travels before what belongs to it, with the names that other devices know', async () => {
+  device.takeOutbox();
+  const { body } = await sell({ syncId: 'sale', customerId: BEN, paymentMethod: 'credit' });
+  const entries = device.takeOutbox();
+  expect(entries.map(({ tableName, op }) => `${tableName} ${op}`)).toEqual([
+    'orders insert',
+    'customer_ledger insert',
+    'loyalty_ledger insert',
+    'products stock_delta',
+    'product_branch_stock stock_delta',
+  ]);
+  const [order, charge, points] = entries;
+  expect(order).toMatchObject({
+    syncId: 'sale',
+    payload: {
+      order: { id: body.id, syncId: 'sale', orvekAccountId: 2, branchId: 2, total: '99.99', createdAt: body.createdAt },
+      items: [{ id: body.items[0].id, orderSyncId: 'sale', productSyncId: 'rice', quantity: '1', unitPrice: '120' }],
+    },
+  });
+  expect(charge).toMatchObject({ payload: { orderSyncId: 'sale', customerId: BEN, type: 'charge', amount: '99.99' } });
+  expect(points).toMatchObject({ payload: { orderSyncId: 'sale', customerId: BEN, type: 'earn', points: 99 } });
+  expect(device.announced).toEqual(expect.arrayContaining(['sync:orders', 'sync:customers', 'sync:stock']));
+
+  await device.ask('POST', `/orders/${body.id}/bir-receipt`, { siNumber: 7, receiptTemplate: 'bir_vat' });
+  expect(device.takeOutbox()).toMatchObject([
+    { tableName: 'orders', op: 'update', syncId: 'sale', payload: { order: { siNumber: 7 } } },
+  ]);
+});

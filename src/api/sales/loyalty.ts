@@ -1,0 +1,224 @@
+import { and, eq, sql } from 'drizzle-orm';
+import { customersTable as c, promotionsTable as p, loyaltyLedgerTable as t } from '../../database/schema/index.ts';
+import { withoutNoise } from '../../domain/numbers.ts';
+import type { OrderLoyaltySummary } from '../../domain/orders.ts';
+import type { PosSettings } from '../../domain/settings.ts';
+import { findRow, insertRow, ofAccount, rowOfAccount } from '../frame/changes.ts';
+import { isNumeric } from '../frame/fields.ts';
+import type { Body } from '../frame/request.ts';
+import { refuse } from '../frame/response.ts';
+import type { Work } from '../frame/work.ts';
+import { readSettings } from '../store/settingsRecord.ts';
+import type { SoldProducts, StoredItem, StoredOrder } from './orderRecords.ts';
+
+/** The customer whose points a sale moves, under the shop's programme. */
+export interface Member {
+  customer: Customer;
+  redeemPoints: number;
+  programme: Pick<PosSettings, (typeof PROGRAMME)[number]>;
+}
+
+const PROGRAMME = [
+  'loyaltyEnabled',
+  'loyaltyEarnPerDollar',
+  'loyaltyTierSilverThreshold',
+  'loyaltyTierGoldThreshold',
+  'loyaltyBirthdayBonusPoints',
+  'loyaltyExpiryMonths',
+  'loyaltyReferralBonusPoints',
+] as const;
+
+/** Nobody without a programme or a customer of this account. Refuses to redeem more points than there are. */
+export async function findMember(work: Work, body: Body): Promise<Member | undefined> {
+  const customerId = customerOfSale(body);
+  if (!customerId) return undefined;
+  const programme = await readSettings(work, ...PROGRAMME);
+  if (programme.loyaltyEnabled !== 'true') return undefined;
+  const customer = await findRow(work, c, customerId);
+  const { loyaltyRedeemPoints: wanted } = body;
+  const redeemPoints = isNumeric(wanted) ? Math.max(0, Math.floor(Number(wanted))) : 0;
+  const balance = customer?.loyaltyPointsBalance ?? 0;
+  if (redeemPoints > balance) refuse(400, `Cannot redeem ${redeemPoints} points — customer only has ${balance}.`);
+  return customer && { customer, redeemPoints, programme };
+}
+
+/** Who buys on credit also collects the points. */
+function customerOfSale({ customerId, loyaltyCustomerId }: Body): number | undefined {
+  return [customerId, loyaltyCustomerId].filter(isNumeric).map(Number)[0];
+}
+
+/** Redeems, expires and earns points, with the bonuses for birthday and referral. */
+export async function moveLoyaltyPoints(
+  work: Work,
+  { customer, redeemPoints, programme }: Member,
+  order: StoredOrder,
+  items: StoredItem[],
+  products: SoldProducts,
+): Promise<OrderLoyaltySummary | undefined> {
+  const past = await pastOf(work, customer, programme);
+  const earned = await earnedPoints(work, programme, order, items, products);
+  const bonus = isBirthMonth(customer.birthday) && !past.hadBonus ? programme.loyaltyBirthdayBonusPoints : 0;
+  const referrer = past.wasReferral ? undefined : await findRow(work, c, customer.referredByCustomerId ?? undefined);
+  const referral = referrer ? programme.loyaltyReferralBonusPoints : 0;
+
+  const note = `Auto-expired after ${programme.loyaltyExpiryMonths} months`;
+  const entries: Entry[] = [
+    { type: 'redeem', points: -redeemPoints },
+    { type: 'expire', points: -past.expired, note },
+    { type: 'earn', points: earned },
+    { type: 'bonus', points: bonus, note: 'Birthday bonus' },
+    { type: 'referral', points: referral, note: 'Welcome bonus (you were referred)' },
+  ];
+  for (const entry of entries) await writeEntry(work, customer, order, entry);
+  const redeemed = customer.loyaltyPointsBalance - redeemPoints;
+  const credited = earned + bonus + referral;
+  const balance = Math.max(0, redeemed - past.expired) + credited;
+  await changePoints(work, programme, customer, balance, credited);
+  if (referrer && referral) {
+    await writeEntry(work, referrer, order, {
+      type: 'referral',
+      points: referral,
+      note: 'Referral bonus (you brought a friend)',
+    });
+    await changePoints(work, programme, referrer, referrer.loyaltyPointsBalance + referral, referral);
+  }
+  if (!redeemPoints && !credited) return undefined;
+  return {
+    pointsEarned: earned,
+    pointsRedeemed: redeemPoints,
+    pointsBonus: bonus,
+    pointsReferral: referral,
+    balanceAfter: credited ? balance : redeemed,
+    customerId: customer.id,
+  };
+}
+
+/** What a stored sale did to the points of its customer. */
+export async function pointsOfSale(
+  work: Work,
+  order: StoredOrder,
+  body: Body,
+): Promise<OrderLoyaltySummary | undefined> {
+  const customer = await findRow(work, c, customerOfSale(body));
+  if (!customer) return undefined;
+  const entries = await work.db
+    .select({ type: t.type, points: t.points })
+    .from(t)
+    .where(and(ofAccount(work, t), eq(t.customerId, customer.id), eq(t.orderId, order.id)));
+  if (entries.length === 0) return undefined;
+  const points = (type: Entry['type']) => entries.find((entry) => entry.type === type)?.points ?? 0;
+  return {
+    pointsEarned: points('earn'),
+    pointsRedeemed: -points('redeem'),
+    pointsBonus: points('bonus'),
+    pointsReferral: points('referral'),
+    balanceAfter: customer.loyaltyPointsBalance,
+    customerId: customer.id,
+  };
+}
+
+type Customer = typeof c.$inferSelect;
+type Programme = Member['programme'];
+type Entry = Pick<typeof t.$inferInsert, 'type' | 'points' | 'note'>;
+
+/** What the ledger says about a customer: points now too old, and whether the bonuses were given already. */
+async function pastOf(work: Work, customer: Customer, { loyaltyExpiryMonths: months }: Programme) {
+  const now = new Date();
+  const newYear = new Date(now.getFullYear(), 0, 1).getTime();
+  const cutoff = new Date(now).setMonth(now.getMonth() - months);
+  const past = await work.db
+    .select({
+      expired: sql<number>`total(CASE
+        WHEN ${t.type} = 'earn' AND ${t.createdAt} < ${cutoff} THEN ${t.points}
+        WHEN ${t.type} = 'expire' THEN -abs(${t.points}) END)`,
+      hadBonus: sql<number>`total(${t.type} = 'bonus' AND ${t.createdAt} >= ${newYear})`,
+      wasReferral: sql<number>`total(${t.type} = 'referral')`,
+    })
+    .from(t)
+    .where(and(ofAccount(work, t), eq(t.customerId, customer.id)))
+    .get();
+  return { ...past!, expired: months > 0 ? Math.max(0, past!.expired) : 0 };
+}
+
+async function earnedPoints(
+  work: Work,
+  { loyaltyEarnPerDollar: rate }: Programme,
+  { total }: StoredOrder,
+  items: StoredItem[],
+  products: SoldProducts,
+): Promise<number> {
+  if (!(rate > 0)) return 0;
+  const multipliers = items.length > 0 ? await readMultipliers(work) : undefined;
+  const earning = multipliers
+    ? items.reduce((sum, { subtotal, productId }) => {
+        const factor = multipliers.get(products.get(productId)?.syncId) ?? 1;
+        return sum + Math.max(0, Number(subtotal)) * factor;
+      }, 0)
+    : Number(total);
+  return Math.max(0, Math.floor(withoutNoise(earning * rate)));
+}
+
+/** By the sync id of the product, the best of the active ones; nothing when there is none. */
+async function readMultipliers(work: Work): Promise<Map<string | undefined, number> | undefined> {
+  const promotions = await work.db
+    .select({ syncIds: p.bundleProductSyncIds, multiplier: p.pointsMultiplier })
+    .from(p)
+    .where(and(ofAccount(work, p), eq(p.kind, 'multiplier'), eq(p.active, true)));
+  if (promotions.length === 0) return undefined;
+  const multipliers = new Map<string | undefined, number>();
+  for (const { syncIds, multiplier } of promotions) {
+    for (const syncId of listIn(syncIds)) {
+      multipliers.set(syncId, Math.max(multipliers.get(syncId) ?? 1, Number(multiplier) || 1));
+    }
+  }
+  return multipliers;
+}
+
+function listIn(json: string | null): string[] {
+  try {
+    const list: unknown = JSON.parse(json ?? '[]');
+    return Array.isArray(list) ? list : [];
+  } catch {
+    return [];
+  }
+}
+
+/** "MM-DD" */
+function isBirthMonth(birthday: string | null): boolean {
+  const [, month] = /^(0[1-9]|1[0-2])-(?:0[1-9]|[12]\d|3[01])$/.exec(birthday ?? '') ?? [];
+  return Number(month) === new Date().getMonth() + 1;
+}
+
+async function writeEntry(work: Work, { id: customerId }: Customer, order: StoredOrder, entry: Entry): Promise<void> {
+  if (!entry.points) return;
+  // Points grow old with time, not with a sale.
+  const orderId = entry.type === 'expire' ? null : order.id;
+  const { cashierId, cashierName } = order;
+  await insertRow(
+    work,
+    t,
+    { customerId, orderId, cashierId, cashierName, ...entry },
+    { payload: (row) => ({ ...row, orderSyncId: orderId && order.syncId }) },
+  );
+}
+
+/** The tier follows what was ever credited; redeeming and growing old leave it alone. */
+async function changePoints(
+  work: Work,
+  { loyaltyTierSilverThreshold: silver, loyaltyTierGoldThreshold: gold }: Programme,
+  customer: Customer,
+  balance: number,
+  credited: number,
+): Promise<void> {
+  const lifetime = customer.loyaltyLifetimePoints + credited;
+  const tier = lifetime >= gold ? 'gold' : lifetime >= silver ? 'silver' : 'bronze';
+  await work.db
+    .update(c)
+    .set({
+      loyaltyPointsBalance: balance,
+      loyaltyLifetimePoints: lifetime,
+      loyaltyTier: credited ? tier : customer.loyaltyTier,
+      updatedAt: new Date(),
+    })
+    .where(rowOfAccount(work, c, customer.id));
+}

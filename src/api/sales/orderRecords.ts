@@ -1,0 +1,90 @@
+import { asc, eq } from 'drizzle-orm';
+import { orderItemsTable as i, ordersTable as o } from '../../database/schema/index.ts';
+import { formatLocalDate } from '../../domain/dates.ts';
+import type { Order, OrderItem } from '../../domain/orders.ts';
+import { findRow, type RowId, type Travel } from '../frame/changes.ts';
+import { refuse } from '../frame/response.ts';
+import type { Work } from '../frame/work.ts';
+
+export type StoredOrder = typeof o.$inferSelect;
+export type StoredItem = typeof i.$inferSelect;
+/** Products by their ids (and whatever else finds them). */
+export type SoldProducts = ReadonlyMap<unknown, { id: number; syncId: string }>;
+
+/** A sale as it is answered; lists leave its lines out. */
+export function formatOrder(order: StoredOrder, items: StoredItem[] = []) {
+  const { syncId, orvekAccountId, branchId, deviceId, updatedAt, ...rest } = order;
+  return {
+    ...rest,
+    total: number(order.total),
+    subtotal: number(order.subtotal),
+    discountTotal: number(order.discountTotal),
+    discountPct: number(order.discountPct),
+    taxAmount: number(order.taxAmount),
+    depositTotal: number(order.depositTotal),
+    cashReceived: numberOrNull(order.cashReceived),
+    changeDue: numberOrNull(order.changeDue),
+    splitCashAmount: numberOrNull(order.splitCashAmount),
+    splitEwalletAmount: numberOrNull(order.splitEwalletAmount),
+    splitCreditAmount: numberOrNull(order.splitCreditAmount),
+    priceMode: order.priceMode || 'piece',
+    refundStatus: order.refundStatus || 'none',
+    refundedTotal: number(order.refundedTotal),
+    vatableSales: number(order.vatableSales),
+    vatExemptSales: number(order.vatExemptSales),
+    zeroRatedSales: number(order.zeroRatedSales),
+    items: items.map(formatItem),
+  } satisfies Record<keyof Order, unknown>;
+}
+
+function formatItem({ syncId, updatedAt, ...item }: StoredItem) {
+  return {
+    ...item,
+    unitPrice: number(item.unitPrice),
+    costPrice: number(item.costPrice),
+    subtotal: number(item.subtotal),
+    priceType: item.priceType || 'piece',
+    itemDiscPct: number(item.itemDiscPct),
+    packsPerUnit: item.packsPerUnit || 1,
+    depositQtyReturned: number(item.depositQtyReturned),
+    depositUnitRate: numberOrNull(item.depositUnitRate),
+    depositAmount: number(item.depositAmount),
+    vatClass: item.vatClass || 'vatable',
+  } satisfies Record<keyof OrderItem, unknown>;
+}
+
+const number = (text: string): number => Number.parseFloat(text || '0');
+const numberOrNull = (text: string | null): number | null => (text === null ? null : Number.parseFloat(text));
+
+export async function readOrder(work: Work, id: RowId): Promise<StoredOrder> {
+  return (await findRow(work, o, id)) ?? refuse(404, 'Not found');
+}
+
+export function readItems(work: Work, orderId: number): Promise<StoredItem[]> {
+  return work.db.select().from(i).where(eq(i.orderId, orderId)).orderBy(asc(i.id));
+}
+
+/** An order travels with its lines. Other devices find what was sold by the sync ids of the products. */
+export function travelWithItems(items: StoredItem[], products: SoldProducts): Travel<typeof o> {
+  return {
+    payload: (order) => ({
+      order,
+      items: items.map((item) => ({
+        ...item,
+        orderSyncId: order.syncId,
+        productSyncId: products.get(item.productId)?.syncId ?? null,
+      })),
+    }),
+  };
+}
+
+/** "261223-0123456789": the day, and a number that no other sale is likely to have. */
+export function generateRef(now = new Date()): string {
+  const day = formatLocalDate(now).slice(2).replaceAll('-', '');
+  return `${day}-${String(Math.floor(Math.random() * 1e10)).padStart(10, '0')}`;
+}
+
+/** Pieces of the shelf in a quantity of a line. */
+export function piecesIn({ priceType, packsPerUnit }: StoredItem, quantity: number): number {
+  return priceType === 'wholesale' ? quantity * (packsPerUnit || 1) : quantity;
+}

@@ -1,0 +1,111 @@
+import { VAT_CLASSES } from '../../domain/products.ts';
+import { isNumeric, known, optionalText, readFields } from '../frame/fields.ts';
+import { assertSaneMoney, assertSaneQty } from '../frame/moneyGuard.ts';
+import type { Body } from '../frame/request.ts';
+import { refuse } from '../frame/response.ts';
+
+export type SaleForm = ReturnType<typeof readSaleForm>;
+export type SaleLine = ReturnType<typeof readLine>;
+
+/** A sale as the till sent it, in the form in which it is stored. The till has done the arithmetic. */
+export function readSaleForm(body: Body) {
+  const items: Body[] = Array.isArray(body.items) ? body.items.map((item) => item ?? {}) : [];
+  refuseHugeAmounts(body, items);
+  const lines = items.map(readLine);
+  const total = numeric(body.total, 'Order total');
+  return {
+    lines,
+    order: {
+      subtotal: total,
+      ...readFields(body, ORDER_FIELDS),
+      total,
+      depositTotal: String(lines.reduce((sum, line) => sum + (Number(line.depositAmount) || 0), 0)),
+      deviceId: optionalText(body.deviceId),
+      // Given with the first try and all that repeat it.
+      syncId: optionalText(body.syncId) ?? undefined,
+    },
+    legs: {
+      cash: leg(body.splitCashAmount),
+      ewallet: leg(body.splitEwalletAmount),
+      credit: leg(body.splitCreditAmount),
+    },
+  };
+}
+
+function refuseHugeAmounts(body: Body, items: Body[]): void {
+  assertSaneMoney(body.total, 'Order total');
+  assertSaneMoney(body.subtotal, 'Subtotal');
+  assertSaneMoney(body.cashReceived, 'Cash received');
+  assertSaneMoney(body.splitCashAmount, 'Split cash amount');
+  assertSaneMoney(body.splitEwalletAmount, 'Split e-wallet amount');
+  assertSaneMoney(body.splitCreditAmount, 'Split credit amount');
+  for (const item of items) {
+    const name = item.productName || 'an item';
+    assertSaneMoney(item.unitPrice, `Price of ${name}`);
+    assertSaneMoney(item.subtotal, `Line total of ${name}`);
+    assertSaneQty(item.quantity, `Quantity of ${name}`);
+    assertSaneMoney(item.depositAmount, `Deposit amount for ${name}`);
+    assertSaneMoney(item.depositUnitRate, `Deposit rate for ${name}`);
+    assertSaneQty(item.depositQtyReturned, `Empties returned for ${name}`);
+  }
+}
+
+function readLine(item: Body) {
+  const { productName } = item;
+  if (typeof productName !== 'string' || !productName.trim()) refuse(400, 'Every item needs a product name.');
+  return {
+    ...readFields(item, LINE_FIELDS),
+    productName,
+    quantity: numeric(item.quantity, `Quantity of ${productName}`),
+    unitPrice: numeric(item.unitPrice, `Price of ${productName}`),
+    subtotal: numeric(item.subtotal, `Line total of ${productName}`),
+  };
+}
+
+function numeric(value: unknown, label: string): string {
+  return isNumeric(value) ? String(value) : refuse(400, `${label} must be a number.`);
+}
+
+/** Kept as it was written; what is neither text nor number is as good as absent. */
+function asSent(value: unknown): string | undefined {
+  return (typeof value === 'string' && value !== '') || typeof value === 'number' ? String(value) : undefined;
+}
+
+const whole = (value: unknown): number | undefined => (isNumeric(value) ? Math.trunc(Number(value)) : undefined);
+
+const leg = (value: unknown): number => (isNumeric(value) ? Number(value) : 0);
+
+const ORDER_FIELDS = {
+  subtotal: asSent,
+  discountTotal: asSent,
+  discountPct: asSent,
+  taxAmount: asSent,
+  vatableSales: asSent,
+  vatExemptSales: asSent,
+  zeroRatedSales: asSent,
+  paymentMethod: asSent,
+  cashReceived: asSent,
+  changeDue: asSent,
+  ewalletProvider: asSent,
+  ewalletRef: asSent,
+  splitCashAmount: asSent,
+  splitEwalletAmount: asSent,
+  splitCreditAmount: asSent,
+  priceMode: asSent,
+  customerId: whole,
+  customerName: asSent,
+  note: asSent,
+};
+
+const LINE_FIELDS = {
+  productId: whole,
+  productSyncId: asSent,
+  costPrice: asSent,
+  priceType: asSent,
+  itemDiscPct: asSent,
+  packsPerUnit: whole,
+  depositQtyReturned: asSent,
+  depositUnitRate: asSent,
+  depositAmount: asSent,
+  vatClass: known(VAT_CLASSES),
+};

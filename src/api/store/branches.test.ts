@@ -1,0 +1,100 @@
+import { eq } from 'drizzle-orm';
+import { beforeEach, expect, test } from 'vitest';
+import { queries } from '../../database/drizzle.ts';
+import {
+  ordersTable,
+  productBranchStockTable,
+  productsTable,
+  purchaseOrdersTable,
+  stockTransfersTable,
+  usersTable,
+} from '../../database/schema/index.ts';
+import { startTestDevice, type TestDevice } from '../testing.ts';
+
+const [MAIN, ANNEX, FOREIGN] = [2, 1, 3];
+
+let device: TestDevice;
+let db: ReturnType<typeof queries>;
+beforeEach(async () => {
+  device = await startTestDevice();
+  db = queries(device.database);
+});
+
+const sale = { orvekAccountId: 2, syncId: 'sale', refNumber: '1', total: '50' };
+const transfer = { orvekAccountId: 2, fromBranchId: MAIN, toBranchId: ANNEX };
+
+test('a branch is opened, corrected and closed', async () => {
+  const opened = await device.ask('POST', '/branches', {
+    name: ' Depot ',
+    tin: ' ',
+    isWarehouse: 'true',
+    active: false,
+  });
+  expect(opened).toMatchObject({
+    status: 201,
+    body: { name: 'Depot', tin: null, isMain: false, isWarehouse: false, active: true },
+  });
+  const path = `/branches/${opened.body.id}`;
+  await device.ask('PUT', path, { address: 'Rizal St. 5', isWarehouse: true, isMain: true });
+  const closed = { ...opened.body, address: 'Rizal St. 5', isWarehouse: true, active: false };
+  expect((await device.ask('PUT', path, { active: false })).body).toEqual(closed);
+  expect((await device.ask('GET', '/branches')).body).toContainEqual(closed);
+  expect((await device.ask('DELETE', path)).status).toBe(204);
+  expect(device.takeOutbox().map(({ op }) => op)).toEqual(['insert', 'update', 'update', 'delete']);
+});
+
+test('a merged branch leaves its records and its staff to the one that stays', async () => {
+  await db.insert(ordersTable).values({ ...sale, branchId: ANNEX });
+  await db
+    .insert(purchaseOrdersTable)
+    .values({ orvekAccountId: 2, syncId: 'po', branchId: ANNEX, poNumber: '1', supplier: 'Mill' });
+  await db.update(usersTable).set({ branchId: ANNEX }).where(eq(usersTable.id, 2));
+
+  const merged = await device.ask('POST', '/branches/merge', { keepId: MAIN, mergeIds: [ANNEX, `${ANNEX}`, MAIN] });
+  expect(merged).toEqual({ status: 200, body: { ok: true, kept: MAIN, merged: 1 } });
+  expect((await device.ask('GET', '/branches')).body).toMatchObject([{ id: MAIN }]);
+  for (const table of [ordersTable, purchaseOrdersTable]) {
+    expect(await db.select({ branchId: table.branchId }).from(table)).toEqual([{ branchId: MAIN }]);
+  }
+  const [staff, branch] = device.takeOutbox();
+  expect(staff).toMatchObject({ tableName: 'pos_users', op: 'update', payload: { id: 2, branchSyncId: 'branch-2' } });
+  expect(branch).toMatchObject({ tableName: 'branches', op: 'delete', syncId: 'branch-1' });
+});
+
+test.each([
+  [400, 'keepId and mergeIds[] are required.', { keepId: MAIN }],
+  [400, 'No branches to merge.', { keepId: MAIN, mergeIds: [MAIN, 'x', MAIN + 0.5] }],
+  [404, 'Branch 3 not found for this tenant.', { keepId: MAIN, mergeIds: [ANNEX, FOREIGN] }],
+  [409, 'Cannot delete the Main branch.', { keepId: ANNEX, mergeIds: [MAIN] }],
+  [500, 'Merge failed: FOREIGN KEY constraint failed', { keepId: MAIN, mergeIds: [ANNEX] }],
+])('a merge refused with %i "%s" changes nothing', async (status, error, sent) => {
+  await db.insert(ordersTable).values({ ...sale, branchId: ANNEX });
+  await db.insert(stockTransfersTable).values(transfer);
+  expect(await device.ask('POST', '/branches/merge', sent)).toEqual({ status, body: { error } });
+  expect(await db.select({ branchId: ordersTable.branchId }).from(ordersTable)).toEqual([{ branchId: ANNEX }]);
+  expect((await device.ask('GET', '/branches')).body).toHaveLength(2);
+});
+
+test('a branch with a past stays, and so does the main branch', async () => {
+  const inUse = 'This branch still has sales, register sessions, or closing reports linked to it.';
+  const remove = async (id: number) => (await device.ask('DELETE', `/branches/${id}`)).body?.error;
+  expect(await remove(MAIN)).toBe('Cannot delete the Main branch.');
+  expect(await remove(FOREIGN)).toBe('Branch not found');
+
+  await db.insert(ordersTable).values({ ...sale, branchId: ANNEX });
+  expect(await remove(ANNEX)).toBe(inUse);
+  await db.delete(ordersTable);
+  await db.insert(stockTransfersTable).values(transfer);
+  expect(await remove(ANNEX)).toBe(inUse);
+  await db.delete(stockTransfersTable);
+  expect(await remove(ANNEX)).toBeUndefined();
+});
+
+test('a branch tells what it holds, a stranger nothing', async () => {
+  await db.insert(productsTable).values({ id: 7, orvekAccountId: 2, name: 'Rice' });
+  await db.insert(productBranchStockTable).values({ orvekAccountId: 2, productId: 7, branchId: ANNEX, stock: '1.5' });
+  expect((await device.ask('GET', `/branches/${ANNEX}/stock`)).body).toEqual([{ productId: 7, stock: 1.5 }]);
+  expect((await device.ask('GET', `/branches/${MAIN}/stock`)).body).toEqual([]);
+  expect((await device.ask('GET', `/branches/${FOREIGN}/stock`)).status).toBe(404);
+  expect((await device.ask('GET', '/branches/x/stock')).body.error).toBe('Invalid branch id');
+});

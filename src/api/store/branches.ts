@@ -1,0 +1,167 @@
+import { and, asc, eq, getTableColumns, inArray } from 'drizzle-orm';
+import {
+  attendanceRecordsTable,
+  cashFundsTable,
+  closingReportsTable,
+  ordersTable,
+  productBranchStockTable,
+  purchaseOrdersTable,
+  remittanceTransactionsTable,
+  stockAdjustmentsTable,
+  stockTakeSessionsTable,
+  stockTransfersTable,
+  supplierReturnsTable,
+  branchesTable as t,
+  usersTable,
+  zReadingsTable,
+} from '../../database/schema/index.ts';
+import type { BranchStock } from '../../domain/branches.ts';
+import {
+  announceTable,
+  changed,
+  deleteRow,
+  insertRow,
+  ofAccount,
+  type RowId,
+  rowOfAccount,
+  updateRow,
+} from '../frame/changes.ts';
+import { isTrue, optionalText, readFields } from '../frame/fields.ts';
+import { requireRole } from '../frame/guards.ts';
+import { describeError, refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
+import type { Work } from '../frame/work.ts';
+import { changedStaff } from './staffTravel.ts';
+
+/** The stores and warehouses of the business. */
+export const branches = Router();
+
+const NOT_FOUND = 'Branch not found';
+const IS_MAIN = 'Cannot delete the Main branch.';
+
+branches.get('/', async (req, res) => {
+  res.json(await req.db.select(answered).from(t).where(ofAccount(req, t)).orderBy(asc(t.createdAt), asc(t.id)));
+});
+
+branches.get('/:id/stock', async (req, res) => {
+  const branchId = Number.parseInt(req.params.id ?? '', 10);
+  if (Number.isNaN(branchId)) refuse(400, 'Invalid branch id');
+  if (!(await findBranch(req, branchId))) refuse(404, NOT_FOUND);
+  const s = productBranchStockTable;
+  const shelves = await req.db
+    .select({ productId: s.productId, stock: s.stock })
+    .from(s)
+    .where(and(ofAccount(req, s), eq(s.branchId, branchId)));
+  res.json(shelves.map(({ productId, stock }): BranchStock => ({ productId, stock: Number(stock) || 0 })));
+});
+
+branches.post('/', requireRole('admin', 'manager'), async (req, res) => {
+  const { active, ...form } = readFields(req.body, fields);
+  const { id } = await insertRow(req, t, { ...form, name: branchName(req.body.name) });
+  res.status(201).json(await findBranch(req, id));
+});
+
+branches.put('/:id', requireRole('admin', 'manager'), async (req, res) => {
+  const branch = (await updateRow(req, t, req.params.id, readFields(req.body, fields))) ?? refuse(404, NOT_FOUND);
+  res.json(await findBranch(req, branch.id));
+});
+
+branches.post('/merge', requireRole('admin', 'manager'), async (req, res) => {
+  const { mergeIds } = req.body;
+  const keepId = Number(req.body.keepId ?? Number.NaN);
+  if (!Number.isInteger(keepId) || !Array.isArray(mergeIds)) refuse(400, 'keepId and mergeIds[] are required.');
+  const ids = [...new Set(mergeIds.map(Number))].filter((id) => Number.isInteger(id) && id !== keepId);
+  if (ids.length === 0) refuse(400, 'No branches to merge.');
+
+  const kept = (await findBranch(req, keepId)) ?? refuse(404, 'Keep branch not found for this tenant.');
+  for (const id of ids) {
+    const branch = (await findBranch(req, id)) ?? refuse(404, `Branch ${id} not found for this tenant.`);
+    if (branch.isMain && !kept.isMain) refuse(409, IS_MAIN);
+  }
+  try {
+    await moveRecords(req, ids, keepId);
+    for (const id of ids) await deleteRow(req, t, id);
+  } catch (error) {
+    refuse(500, `Merge failed: ${describeError(error)}`);
+  }
+  res.json({ ok: true, kept: keepId, merged: ids.length });
+});
+
+branches.delete('/:id', requireRole('admin', 'manager'), async (req, res) => {
+  const branch = (await findBranch(req, req.params.id)) ?? refuse(404, NOT_FOUND);
+  if (branch.isMain) refuse(409, IS_MAIN);
+  if (await hasHistory(req, branch.id)) {
+    refuse(409, 'This branch still has sales, register sessions, or closing reports linked to it.');
+  }
+  await deleteRow(req, t, branch.id);
+  res.status(204).end();
+});
+
+const { orvekAccountId, syncId, updatedAt, ...answered } = getTableColumns(t);
+
+function findBranch(work: Work, id: RowId) {
+  return work.db
+    .select(answered)
+    .from(t)
+    .where(rowOfAccount(work, t, id))
+    .get();
+}
+
+const fields = {
+  name: branchName,
+  address: optionalText,
+  contact: optionalText,
+  tin: optionalText,
+  isWarehouse: isTrue,
+  active: Boolean,
+};
+
+function branchName(value: unknown): string {
+  return optionalText(value) ?? refuse(400, 'Branch name is required.');
+}
+
+/** All that names its branch by number alone. What the database itself ties to a branch goes with it. */
+const RECORDS = [
+  ordersTable,
+  cashFundsTable,
+  closingReportsTable,
+  zReadingsTable,
+  remittanceTransactionsTable,
+  purchaseOrdersTable,
+  stockAdjustmentsTable,
+  stockTakeSessionsTable,
+  supplierReturnsTable,
+  attendanceRecordsTable,
+];
+
+async function moveRecords(work: Work, branchIds: number[], keepId: number): Promise<void> {
+  for (const table of RECORDS) {
+    await work.db
+      .update(table)
+      .set({ branchId: keepId })
+      .where(and(ofAccount(work, table), inArray(table.branchId, branchIds)));
+    announceTable(work, table);
+  }
+  const staff = await work.db
+    .update(usersTable)
+    .set({ branchId: keepId, updatedAt: new Date() })
+    .where(and(ofAccount(work, usersTable), inArray(usersTable.branchId, branchIds)))
+    .returning();
+  for (const user of staff) await changed(work, usersTable, 'update', user, changedStaff(work));
+}
+
+async function hasHistory(work: Work, branchId: number): Promise<boolean> {
+  const transfers = stockTransfersTable;
+  const places = [
+    [ordersTable, ordersTable.branchId],
+    [cashFundsTable, cashFundsTable.branchId],
+    [closingReportsTable, closingReportsTable.branchId],
+    [transfers, transfers.fromBranchId],
+    [transfers, transfers.toBranchId],
+  ] as const;
+  for (const [table, place] of places) {
+    const condition = and(ofAccount(work, table), eq(place, branchId));
+    if (await work.db.select({ place }).from(table).where(condition).limit(1).get()) return true;
+  }
+  return false;
+}

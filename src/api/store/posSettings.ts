@@ -1,0 +1,87 @@
+import type { ReceiptTemplate } from '../../domain/settings.ts';
+import { writeAuditLog } from '../frame/auditLog.ts';
+import { deviceIdOf, requireRole } from '../frame/guards.ts';
+import type { Host } from '../frame/host.ts';
+import type { RouteRequest } from '../frame/request.ts';
+import { type RouteResponse, refuse } from '../frame/response.ts';
+import { type Next, Router } from '../frame/router.ts';
+import { unlessUnchanged } from '../frame/unchanged.ts';
+import type { Work } from '../frame/work.ts';
+import { readSettingsForm } from './settingsForm.ts';
+import { changeSettings, readSettings, type SettingsRow, settingsRow } from './settingsRecord.ts';
+
+/** What the owner has set for the whole business. */
+export const posSettings = Router();
+
+posSettings.get('/', registerDevice, unlessUnchanged('sync:settings'), async (req, res) => {
+  res.json(await readSettings(req));
+});
+
+posSettings.put('/', requireRole('admin', 'manager'), async (req, res) => {
+  const form = readSettingsForm(req.body);
+  const before = await settingsRow(req);
+  refuseReceiptTemplate(req.host, before.receiptTemplate, form.receiptTemplate);
+  const changes = await changeSettings(req, before, form);
+  await keepTrail(req, before, changes);
+  if (changes.ewalletAccounts?.length === 0) {
+    const { length } = before.ewalletAccounts;
+    console.warn(`[settings] account ${req.orvekAccountId} removed all its e-wallet accounts (${length})`);
+  }
+  res.json(await readSettings(req));
+});
+
+/** A device takes its place in the list when it first reads the settings. */
+async function registerDevice(req: RouteRequest, _res: RouteResponse, next: Next): Promise<void> {
+  const id = deviceIdOf(req);
+  if (id && !(await knowsDevice(req, id))) {
+    await req.transaction(async (work) => {
+      if (await knowsDevice(work, id)) return;
+      const before = await settingsRow(work);
+      const device = { id, name: `Device ${id.slice(0, 8).toUpperCase()}` };
+      await changeSettings(work, before, { knownDevices: [...before.knownDevices, device] });
+    });
+  }
+  return next();
+}
+
+async function knowsDevice(work: Work, id: string): Promise<boolean> {
+  const { knownDevices } = await readSettings(work, 'knownDevices');
+  return knownDevices.some((device) => device.id === id);
+}
+
+/** Where the law asks for registered invoices there is nothing else, and elsewhere nobody begins with them. */
+function refuseReceiptTemplate({ deploymentRegion }: Host, before: ReceiptTemplate, wanted?: ReceiptTemplate): void {
+  if (!deploymentRegion || !wanted) return;
+  if (deploymentRegion === 'ph' && wanted === 'orvek') {
+    refuse(
+      400,
+      'This deployment issues BIR-compliant receipts only — choose VAT-Registered or Non-VAT, not Orvek Standard.',
+    );
+  }
+  if (deploymentRegion === 'intl' && before === 'orvek' && wanted !== 'orvek') {
+    refuse(400, "BIR receipt templates aren't available on this deployment.");
+  }
+}
+
+/** Who changed what is printed on registered invoices. */
+async function keepTrail(work: Work, before: SettingsRow, changes: Partial<SettingsRow>): Promise<void> {
+  const keys = INVOICE_IDENTITY.filter((key) => key in changes);
+  if (keys.length === 0) return;
+  const valuesOf = (row: Partial<SettingsRow>) => Object.fromEntries(keys.map((key) => [key, row[key]]));
+  await writeAuditLog(work, {
+    action: 'bir_settings_change',
+    entityType: 'posSettings',
+    entityId: before.id,
+    beforeValue: valuesOf(before),
+    afterValue: valuesOf(changes),
+  });
+}
+
+const INVOICE_IDENTITY = [
+  'receiptTemplate',
+  'birBusinessName',
+  'birOwnerName',
+  'birAddress',
+  'birTin',
+  'birVendorAccred',
+] as const;

@@ -1,0 +1,79 @@
+import { eq, getTableName } from 'drizzle-orm';
+import { nextRowIds } from '../../database/rowIds.ts';
+import { bugReportsTable, orvekAccountsTable } from '../../database/schema/index.ts';
+import { enqueueOutbox, newSyncId } from '../frame/changes.ts';
+import type { RouteRequest } from '../frame/request.ts';
+import { Router } from '../frame/router.ts';
+
+/** What users tell the makers: faults, wishes and questions, also before anybody has signed in. */
+export const problemReports = Router();
+
+const ALLOWED_CATEGORIES = ['bug', 'feature', 'ui', 'performance', 'question', 'other'];
+const MAX_SCREENSHOT_BYTES = 3 * 1024 * 1024;
+
+problemReports.post('/', async (req, res) => {
+  const { body } = req;
+  const title = trimmed(body.title);
+  const description = trimmed(body.description);
+  if (!title || !description || !body.category) {
+    return res.status(400).json({ error: 'Title, description, and category are required.' });
+  }
+  const category = String(body.category).toLowerCase();
+  if (!ALLOWED_CATEGORIES.includes(category)) return res.status(400).json({ error: 'Invalid category.' });
+
+  const screenshot = typeof body.screenshot === 'string' && body.screenshot ? body.screenshot : null;
+  if (screenshot && screenshot.length > MAX_SCREENSHOT_BYTES) {
+    return res.status(400).json({ error: 'Screenshot is too large. Please use a smaller image.' });
+  }
+  if (screenshot && !screenshot.startsWith('data:image/')) {
+    return res.status(400).json({ error: 'Screenshot must be an image.' });
+  }
+
+  try {
+    const orvekAccountId = req.session.orvekAccountId ?? null;
+    const [row] = await req.db
+      .insert(bugReportsTable)
+      .values({
+        id: await nextRowIds(req.sql, getTableName(bugReportsTable), req.host.deviceNumber),
+        syncId: newSyncId(),
+        orvekAccountId,
+        ...(await reporter(req)),
+        category,
+        title,
+        description,
+        pageUrl: trimmed(body.pageUrl),
+        browserInfo: trimmed(body.browserInfo),
+        screenshot,
+      })
+      .returning();
+    if (orvekAccountId) {
+      await enqueueOutbox(req, {
+        tableName: getTableName(bugReportsTable),
+        op: 'insert',
+        syncId: row!.syncId!,
+        orvekAccountId,
+        payload: row,
+      });
+    }
+    res.status(201).json({ ok: true, id: row!.id });
+  } catch {
+    res.status(500).json({ error: 'Failed to submit report.' });
+  }
+});
+
+async function reporter({ body, session, db }: RouteRequest) {
+  const reporterEmail = trimmed(body.reporterEmail);
+  const reporterName = trimmed(body.reporterName) ?? session.userName ?? null;
+  if (reporterEmail || !session.orvekAccountId) return { reporterEmail, reporterName };
+  const t = orvekAccountsTable;
+  const account = await db
+    .select({ email: t.email, fullName: t.fullName })
+    .from(t)
+    .where(eq(t.id, session.orvekAccountId))
+    .get();
+  return { reporterEmail: account?.email ?? null, reporterName: reporterName ?? account?.fullName ?? null };
+}
+
+function trimmed(value: unknown): string | null {
+  return typeof value === 'string' ? value.trim() || null : null;
+}

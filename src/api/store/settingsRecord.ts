@@ -1,0 +1,97 @@
+import { type AnyColumn, getTableColumns, sql } from 'drizzle-orm';
+import { posSettingsTable as t } from '../../database/schema/index.ts';
+import { readNumber } from '../../domain/numbers.ts';
+import { EXPENSE_CATEGORIES, type PosSettings } from '../../domain/settings.ts';
+import { insertRow, ofAccount, updateRow } from '../frame/changes.ts';
+import type { Work } from '../frame/work.ts';
+
+/**
+ * The account's settings: those named, or all. Name what you need where it has to be fast, for the record holds the
+ * logo and the QR codes. An account that has no record yet gets one with the usual settings.
+ */
+export async function readSettings<K extends keyof PosSettings = keyof PosSettings>(
+  work: Work,
+  ...keys: K[]
+): Promise<Pick<PosSettings, K>> {
+  const chosen = keys.length > 0 ? Object.fromEntries(keys.map((key) => [key, answered[key]])) : answered;
+  const read = ({ db }: Work) => db.select(chosen).from(t).where(ofAccount(work, t)).get();
+  const settings =
+    (await read(work)) ??
+    (await work.transaction(async (alone) => {
+      await settingsRow(alone);
+      return read(alone);
+    }));
+  return settings as Pick<PosSettings, K>;
+}
+
+const { syncId, orvekAccountId, updatedAt, configUpdatedAt, birTerminalsMigratedAt, ...columns } = getTableColumns(t);
+
+/** How each setting is read. What can't be read counts as never set. */
+const answered = {
+  ...columns,
+  vatRate: number(t.vatRate),
+  remitFeeLow: number(t.remitFeeLow),
+  remitFeeMid: number(t.remitFeeMid),
+  remitFeePerK: number(t.remitFeePerK),
+  prepaidLoadFeeLow: number(t.prepaidLoadFeeLow),
+  prepaidLoadFeeHigh: number(t.prepaidLoadFeeHigh),
+  prepaidLoadBreakpoint: number(t.prepaidLoadBreakpoint),
+  expenseCategories: list(t.expenseCategories, EXPENSE_CATEGORIES),
+  loyaltyEarnPerDollar: number(t.loyaltyEarnPerDollar),
+  loyaltyRedeemValue: number(t.loyaltyRedeemValue),
+  loyaltyTierSilverDiscount: number(t.loyaltyTierSilverDiscount),
+  loyaltyTierGoldDiscount: number(t.loyaltyTierGoldDiscount),
+  birValidUntil: sql`${t.birValidUntil}`.mapWith((day) => new Date(day).toISOString().slice(0, 10)),
+  lateMultiplier: number(t.lateMultiplier),
+  undertimeMultiplier: number(t.undertimeMultiplier),
+  defaultOtMultiplier: number(t.defaultOtMultiplier),
+  ewalletAccounts: list(t.ewalletAccounts, []),
+  knownDevices: list(t.knownDevices, []),
+} satisfies Record<keyof PosSettings, unknown>;
+
+function number(column: AnyColumn) {
+  return sql`${column}`.mapWith((stored) => readNumber(String(stored)) ?? Number(column.default));
+}
+
+function list<T>(column: AnyColumn, otherwise: T[]) {
+  return sql`${column}`.mapWith((stored): T[] => {
+    const entries = JSON.parse(stored);
+    return Array.isArray(entries) && entries.length > 0 ? entries : otherwise;
+  });
+}
+
+export type SettingsRow = typeof t.$inferSelect;
+
+/** The record as it is stored, for changing it. */
+export async function settingsRow(work: Work): Promise<SettingsRow> {
+  const row = await work.db.select().from(t).where(ofAccount(work, t)).get();
+  if (row) return row;
+  const receiptTemplate = work.host.deploymentRegion === 'ph' ? 'bir_nonvat' : 'orvek';
+  // A phone may make this record before the shop's own has reached it: whatever was ever set is newer.
+  const unset = { receiptTemplate, configUpdatedAt: new Date(0) } as const;
+  return insertRow(work, t, unset, { payload: (created) => ({ ...CONFIGURATION, ...created }) });
+}
+
+/** Marks what is merged by the time of the last setting; the invoice counter of the same record is not. */
+const CONFIGURATION = { __posSettingsKind: 'config' };
+
+/**
+ * Stores what differs from `before`, and gives just that. Nothing else travels, so that a device which saves its whole
+ * form does not undo what was set on another.
+ */
+export async function changeSettings(
+  work: Work,
+  before: SettingsRow,
+  wanted: Partial<SettingsRow>,
+): Promise<Partial<SettingsRow>> {
+  const stored = new Map<string, unknown>(Object.entries(before));
+  const differs = ([key, value]: [string, unknown]) => JSON.stringify(value) !== JSON.stringify(stored.get(key));
+  const changes: Partial<SettingsRow> = Object.fromEntries(Object.entries(wanted).filter(differs));
+  if (Object.keys(changes).length === 0) return changes;
+  const now = new Date();
+  const written = { ...changes, configUpdatedAt: now, updatedAt: now };
+  await updateRow(work, t, before.id, written, {
+    payload: ({ syncId, orvekAccountId }) => ({ ...CONFIGURATION, syncId, orvekAccountId, ...written }),
+  });
+  return changes;
+}

@@ -1,0 +1,80 @@
+import { branchesTable, departmentsTable, positionsTable, usersTable as t } from '../../database/schema/index.ts';
+import { EMPLOYMENT_STATUSES, FLEX_ROUNDING_MINUTES, PAY_SCHEDULES, PAY_TYPES } from '../../domain/staff.ts';
+import { type BusinessTable, findRow } from '../frame/changes.ts';
+import { clearable, isTrue, known, optionalText, readFields } from '../frame/fields.ts';
+import type { Body } from '../frame/request.ts';
+import { refuse } from '../frame/response.ts';
+import type { Work } from '../frame/work.ts';
+
+/** What a request says about somebody, as it is stored. A value that makes no sense changes nothing. */
+export const readStaffForm = (body: Body) => ({ ...readFields(body, fields), ...employment(body) });
+
+const fields = {
+  username: (value: unknown) => optionalText(value)?.toLowerCase(),
+  fullName: (value: unknown) => optionalText(value) ?? undefined,
+  role: known(t.role.enumValues),
+  active: Boolean,
+  scheduledClockIn: clearable(timeOfDay),
+  scheduledClockOut: clearable(timeOfDay),
+  afternoonClockIn: clearable(timeOfDay),
+  afternoonClockOut: clearable(timeOfDay),
+  payType: clearable(known(PAY_TYPES)),
+  payRate: clearable((value) => hundredths(value)?.toFixed(2)),
+  paySchedule: clearable(known(PAY_SCHEDULES)),
+  barcode: clearable((value) => (typeof value === 'string' ? (optionalText(value)?.slice(0, 64) ?? null) : undefined)),
+  birthday: optionalText,
+  address: optionalText,
+  emergencyContactName: optionalText,
+  emergencyContactPhone: optionalText,
+  hireDate: optionalText,
+  isFlexibleHours: isTrue,
+  flexStandardHoursPerDay: clearable((value) => hundredths(value) || undefined),
+  flexStandardDaysPerMonth: clearable((value) => hundredths(value) || undefined),
+  flexMinHoursPerVisit: (value: unknown) => hundredths(value ?? 0),
+  flexRoundingMinutes: (value: unknown) => known(FLEX_ROUNDING_MINUTES)(Number(value)),
+};
+
+function timeOfDay(value: unknown): string | undefined {
+  return typeof value === 'string' && /^([01]\d|2[0-3]):[0-5]\d$/.test(value) ? value : undefined;
+}
+
+/** A number from 0, to two decimals. */
+function hundredths(value: unknown): number | undefined {
+  const number = Math.round(Number(value) * 100) / 100;
+  return Number.isFinite(number) && number >= 0 ? number : undefined;
+}
+
+/** Whoever no longer works here can't sign in; whoever is back can. */
+function employment({ employmentStatus, terminatedAt }: Body) {
+  const status = known(EMPLOYMENT_STATUSES)(employmentStatus);
+  if (!status) return {};
+  if (status !== 'terminated') return { employmentStatus: status, active: true, terminatedAt: null };
+  const day = new Date(typeof terminatedAt === 'string' ? terminatedAt : Number.NaN);
+  return { employmentStatus: status, active: false, terminatedAt: Number.isNaN(day.getTime()) ? new Date() : day };
+}
+
+/**
+ * Where a request places somebody; a position brings its role. A new staff member may do without a position or
+ * department that this account doesn't have.
+ */
+export async function requestedPlaces(work: Work, body: Body, isNew: boolean) {
+  const unknown = (what: string) => `${what} does not belong to this account.`;
+  const branch = await requestedRow(work, branchesTable, body.branchId, unknown('Branch'));
+  const position = await requestedRow(work, positionsTable, body.positionId, isNew || unknown('Position'));
+  const department = await requestedRow(work, departmentsTable, body.departmentId, isNew || unknown('Department'));
+  const role = known(t.role.enumValues)(position?.accessLevel);
+  return {
+    branchId: branch?.id,
+    positionId: position?.id,
+    departmentId: department?.id,
+    ...(role && { role }),
+  };
+}
+
+/** Without an id when the request clears the field, nothing when it doesn't speak of it. */
+async function requestedRow<T extends BusinessTable>(work: Work, table: T, id: unknown, refusal: string | true) {
+  if (id === undefined) return undefined;
+  if (id === null || id === '') return { id: null, accessLevel: null };
+  const row = await findRow(work, table, String(id));
+  return row ?? (refusal === true ? undefined : refuse(400, refusal));
+}

@@ -1,0 +1,24 @@
+import { branchesTable, departmentsTable, positionsTable, type usersTable } from '../../database/schema/index.ts';
+import { loadParentSyncId, type Travel } from '../frame/changes.ts';
+import type { Work } from '../frame/work.ts';
+
+/** A new staff member travels with the password, or nobody could sign in with it elsewhere. */
+export function newStaff(work: Work): Travel<typeof usersTable> {
+  return { payload: async (user) => ({ ...user, ...(await parentSyncIds(work, user)) }) };
+}
+
+/** An unchanged password stays at home: it would undo a newer one. */
+export function changedStaff(work: Work): Travel<typeof usersTable> {
+  return { payload: async ({ passwordHash, ...user }) => ({ ...user, ...(await parentSyncIds(work, user)) }) };
+}
+
+async function parentSyncIds(
+  work: Work,
+  user: Pick<typeof usersTable.$inferSelect, 'branchId' | 'positionId' | 'departmentId'>,
+) {
+  return {
+    branchSyncId: await loadParentSyncId(work, branchesTable, user.branchId),
+    positionSyncId: await loadParentSyncId(work, positionsTable, user.positionId),
+    departmentSyncId: await loadParentSyncId(work, departmentsTable, user.departmentId),
+  };
+}

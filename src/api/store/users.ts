@@ -1,0 +1,195 @@
+import { and, asc, eq, getTableColumns, inArray, ne, type SQL, sql } from 'drizzle-orm';
+import {
+  branchesTable,
+  departmentsTable,
+  userBranchScopesTable as scopesTable,
+  usersTable as t,
+} from '../../database/schema/index.ts';
+import { deleteRow, findRow, insertRow, insertRows, loadParentSyncId, ofAccount, updateRow } from '../frame/changes.ts';
+import { ownTurn } from '../frame/dispatcher.ts';
+import { text } from '../frame/fields.ts';
+import { requireRole } from '../frame/guards.ts';
+import { hashPassword } from '../frame/passwords.ts';
+import type { Body } from '../frame/request.ts';
+import { refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
+import type { Work } from '../frame/work.ts';
+import { readStaffForm, requestedPlaces } from './staffForm.ts';
+import { changedStaff, newStaff } from './staffTravel.ts';
+
+/** The people who work for the shop. */
+export const users = Router();
+
+users.get('/', async (req, res) => {
+  const { userId, userRole } = req.session;
+  const isColleague = userRole === 'cashier' || userRole === 'staff';
+  const staff = await selectStaff(
+    req,
+    req.query.includeTerminated === 'true' ? undefined : ne(t.employmentStatus, 'terminated'),
+  );
+  res.json(staff.map((user) => (isColleague && user.id !== userId ? { ...user, ...CONFIDENTIAL } : user)));
+});
+
+const CONFIDENTIAL = {
+  payType: null,
+  payRate: null,
+  paySchedule: null,
+  barcode: null,
+  birthday: null,
+  address: null,
+  emergencyContactName: null,
+  emergencyContactPhone: null,
+};
+
+users.post(
+  '/',
+  requireRole('admin', 'manager'),
+  ownTurn(async (req, res) => {
+    const { body } = req;
+    const form = readStaffForm(body);
+    const { username, fullName } = form;
+    if (!username || !fullName || !body.role) refuse(400, 'username, fullName, role required');
+    const passwordHash = newPasswordHash(body) ?? refuse(400, PASSWORD_TOO_SHORT);
+    const user = await req.transaction(async (work) => {
+      await refuseTaken(work, form);
+      const places = await requestedPlaces(work, body, true);
+      const active = form.employmentStatus ? form.active : body.active !== false;
+      const { id } = await insertRow(
+        work,
+        t,
+        { ...form, ...places, username, fullName, passwordHash, active },
+        newStaff(work),
+      );
+      await saveBranchScope(work, id, body.branchScopeIds);
+      return readStaff(work, id);
+    });
+    res.status(201).json(user);
+  }),
+);
+
+users.put(
+  '/:id',
+  requireRole('admin', 'manager'),
+  ownTurn(async (req, res) => {
+    const form = readStaffForm(req.body);
+    const passwordHash = newPasswordHash(req.body);
+    const user = await req.transaction(async (work) => {
+      const before = (await findRow(work, t, req.params.id)) ?? refuse(404, 'User not found');
+      await refuseTaken(work, form, before.id);
+      const changes = { ...form, ...(await requestedPlaces(work, req.body, false)), passwordHash };
+      if (changes.role && changes.role !== 'admin') await keepAdministrator(work, before, 'changed');
+      if (changes.active === false) await keepAdministrator(work, before, 'deactivated');
+      await updateRow(work, t, before.id, changes, passwordHash ? newStaff(work) : changedStaff(work));
+      await saveBranchScope(work, before.id, req.body.branchScopeIds);
+      return readStaff(work, before.id);
+    });
+    res.json(user);
+  }),
+);
+
+users.delete('/:id', requireRole('admin', 'manager'), async (req, res) => {
+  const user = await findRow(req, t, req.params.id);
+  if (user) {
+    await keepAdministrator(req, user, 'deleted');
+    await deleteRow(req, t, user.id);
+  }
+  res.status(204).end();
+});
+
+const { orvekAccountId, syncId, passwordHash, updatedAt, ...answered } = getTableColumns(t);
+
+async function selectStaff(work: Work, condition?: SQL) {
+  const staff = await work.db
+    .select({ ...answered, branchName: branchesTable.name, departmentName: departmentsTable.name })
+    .from(t)
+    .leftJoin(branchesTable, and(eq(branchesTable.id, t.branchId), ofAccount(work, branchesTable)))
+    .leftJoin(departmentsTable, and(eq(departmentsTable.id, t.departmentId), ofAccount(work, departmentsTable)))
+    .where(and(ofAccount(work, t), condition))
+    .orderBy(asc(t.createdAt), asc(t.id));
+  const scopes = await work.db
+    .select()
+    .from(scopesTable)
+    .where(ofAccount(work, scopesTable))
+    .orderBy(asc(scopesTable.id));
+  return staff.map((user) => ({
+    ...user,
+    branchScopeIds: scopes.filter(({ userId }) => userId === user.id).map(({ branchId }) => branchId),
+  }));
+}
+
+async function readStaff(work: Work, id: number) {
+  const [user] = await selectStaff(work, eq(t.id, id));
+  return user;
+}
+
+const PASSWORD_TOO_SHORT = 'Password must be at least 4 characters';
+
+/** Nothing when the request gives no password. */
+function newPasswordHash(body: Body): string | undefined {
+  if (!body.password) return undefined;
+  const password = text(body.password, 'password');
+  return password.length < 4 ? refuse(400, PASSWORD_TOO_SHORT) : hashPassword(password);
+}
+
+/** A user name and a badge are one person's, whatever their letter case. */
+async function refuseTaken(work: Work, form: { username?: string; barcode?: string | null }, id = 0): Promise<void> {
+  const isTaken = async (same: SQL) => {
+    const condition = and(ofAccount(work, t), ne(t.id, id), same);
+    return !!(await work.db.select({ id: t.id }).from(t).where(condition).limit(1).get());
+  };
+  const { username, barcode } = form;
+  if (username && (await isTaken(eq(t.username, username)))) refuse(409, 'Username already exists');
+  if (barcode && (await isTaken(sql`lower(${t.barcode}) = lower(${barcode})`))) {
+    refuse(409, 'Another staff member already has this badge code.');
+  }
+}
+
+const DEEDS = { changed: "change this user's role", deactivated: 'deactivate this user', deleted: 'delete this user' };
+
+/** Somebody must always be able to run the shop: the account's Main Admin, and never less than one active Admin. */
+async function keepAdministrator(
+  work: Work,
+  { id, isMainAdmin }: { id: number; isMainAdmin: boolean },
+  done: keyof typeof DEEDS,
+): Promise<void> {
+  if (isMainAdmin) {
+    const allowed = done === 'deleted' ? '' : ' Their username and password can still be edited.';
+    refuse(400, `Can't ${DEEDS[done]} — they're this account's Main Admin and can't be ${done}.${allowed}`);
+  }
+  const admins = await work.db
+    .select({ id: t.id })
+    .from(t)
+    .where(and(ofAccount(work, t), eq(t.role, 'admin'), t.active))
+    .limit(2);
+  if (admins.length === 1 && admins[0]?.id === id) {
+    refuse(
+      400,
+      `Can't ${DEEDS[done]} — they're the only active Admin on this account. Promote another staff member to Admin first.`,
+    );
+  }
+}
+
+/** Sets which branches somebody oversees. Without a list nothing changes; what is no branch of the account is left out. */
+async function saveBranchScope(work: Work, userId: number, requested: unknown): Promise<void> {
+  if (!Array.isArray(requested)) return;
+  const wanted = await work.db
+    .select()
+    .from(branchesTable)
+    .where(
+      and(ofAccount(work, branchesTable), inArray(branchesTable.id, requested.map(Number).filter(Number.isFinite))),
+    );
+  const current = await work.db
+    .select()
+    .from(scopesTable)
+    .where(and(ofAccount(work, scopesTable), eq(scopesTable.userId, userId)));
+  for (const { id, branchId } of current) {
+    if (!wanted.some((branch) => branch.id === branchId)) await deleteRow(work, scopesTable, id);
+  }
+  const added = wanted.filter(({ id }) => !current.some(({ branchId }) => branchId === id));
+  const userSyncId = await loadParentSyncId(work, t, userId);
+  await insertRows(
+    work,
+    scopesTable,
+    added.map(({ id, syncId }) => ({ userId, userSyncId, branchId: id, branchSyncId: syncId })),
+  );
+}

@@ -1,0 +1,72 @@
+import { createRoot } from 'react-dom/client';
+import { installEngineTransport, setApiBaseUrl } from './shell/api.ts';
+import { App } from './shell/app.tsx';
+import { followOtherTabs } from './shell/auth.ts';
+import { startLiveSync } from './shell/liveSync.ts';
+import { applyTheme, readInitialTheme } from './ui/index.ts';
+import './theme.css';
+
+applyTheme(readInitialTheme());
+findServer();
+window.addEventListener('vite:preloadError', reloadOnce);
+window.addEventListener('keydown', showPress);
+void startApp();
+
+async function startApp() {
+  await startEngine();
+  startLiveSync();
+  followOtherTabs();
+  globalThis.__orvekBootStage?.('frontend:mounting');
+  const root = document.getElementById('root');
+  if (root) createRoot(root).render(<App />);
+  globalThis.__orvekAppMounted = true;
+  globalThis.__orvekBootStage?.('frontend:mounted');
+}
+
+/** The page's own origin, unless the device says otherwise. */
+function findServer() {
+  const base = globalThis.orvekDesktop?.apiBaseUrl;
+  if (base) setApiBaseUrl(base);
+  if (!globalThis.__orvekOffline) return;
+  try {
+    // Only used when the phone's engine doesn't start.
+    const { cloudUrl } = JSON.parse(localStorage.getItem('orvek.offline.sync') ?? '{}');
+    if (cloudUrl) setApiBaseUrl(cloudUrl);
+  } catch {
+    // Not bound to an account yet.
+  }
+}
+
+/** Waits until the phone's data is open. Without it the application still works, over the network. */
+async function startEngine() {
+  const engine = globalThis.__orvekOffline;
+  if (!engine?.ready) return;
+  try {
+    installEngineTransport(await engine.ready);
+  } catch (error) {
+    console.error('[offline] engine failed to start', error);
+    const { message, stack } = error instanceof Error ? error : { message: String(error) };
+    globalThis.__orvekBootStage?.(`ENGINE FAILED: ${message}\n${stack ?? ''}`);
+    engine.engineError = message;
+  }
+}
+
+const RELOAD_TRIED = 'orvek-chunk-reload-attempted';
+
+/** A screen's files are gone once a new version is deployed: the page fetches that one, but never in circles. */
+function reloadOnce() {
+  if (sessionStorage.getItem(RELOAD_TRIED)) return;
+  sessionStorage.setItem(RELOAD_TRIED, '1');
+  location.reload();
+}
+
+const PRESS_MS = 260;
+const PRESSED = 'brightness-90';
+
+/** Browsers show a button as pressed under a finger or the mouse, but not under the Enter key. */
+function showPress({ key }: KeyboardEvent) {
+  const button = document.activeElement;
+  if (key !== 'Enter' || !(button instanceof HTMLButtonElement)) return;
+  button.classList.add(PRESSED);
+  setTimeout(() => button.classList.remove(PRESSED), PRESS_MS);
+}

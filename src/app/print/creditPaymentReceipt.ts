@@ -1,0 +1,51 @@
+import { html } from './html.ts';
+import { type Roll, receiptDividerRowHtml, receiptMoneyHtml, receiptRowHtml, rollDocument } from './paper.ts';
+import { printHtml } from './printHtml.ts';
+
+/** What a customer paid of the goods taken on credit ("utang"). */
+export interface UtangPaymentReceiptData {
+  storeName: string;
+  storeTin?: string;
+  dateStr: string;
+  customerName: string;
+  customerPhone?: string;
+  amount: number;
+  paymentMethod: 'cash' | 'ewallet';
+  ewalletProvider?: string | null;
+  ewalletRef?: string | null;
+  cashierName: string;
+  note?: string | null;
+  newBalance: number;
+}
+
+export function printUtangPaymentReceipt(payment: UtangPaymentReceiptData): void {
+  printHtml(utangPaymentReceipt(payment));
+}
+
+export function utangPaymentReceipt(payment: UtangPaymentReceiptData, roll?: Roll): string {
+  const { storeName, storeTin, dateStr, customerName, customerPhone, cashierName, note } = payment;
+  const body = html`
+<h1>${storeName}</h1>
+${storeTin && html`<p>${storeTin}</p>`}
+<p>${dateStr}</p>
+<div class="box heading">UTANG PAYMENT</div>
+<table>
+${receiptDividerRowHtml()}
+${receiptRowHtml('Customer', html`<b>${customerName}</b>`)}
+${customerPhone && receiptRowHtml('Phone', customerPhone)}
+${receiptDividerRowHtml()}
+${receiptRowHtml('Amount Paid', receiptMoneyHtml(payment.amount), 'total')}
+${receiptRowHtml('Method', paidBy(payment))}
+${receiptRowHtml('Accepted by', html`<b>${cashierName}</b>`)}
+${note && receiptRowHtml('Note', note)}
+${receiptDividerRowHtml()}
+${receiptRowHtml('Remaining Balance', receiptMoneyHtml(payment.newBalance), 'strong')}
+</table>
+<p class="apart">Salamat sa pagbabayad!</p>`;
+  return rollDocument('Payment Receipt', body, roll);
+}
+
+function paidBy({ paymentMethod, ewalletProvider, ewalletRef }: UtangPaymentReceiptData): string {
+  if (paymentMethod === 'cash') return 'Cash';
+  return (ewalletProvider || 'E-Wallet') + (ewalletRef ? ` #${ewalletRef}` : '');
+}

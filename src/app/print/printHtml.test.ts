@@ -1,0 +1,74 @@
+import { readFile } from 'node:fs/promises';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { transformWithOxc } from 'vite';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { html } from './html.ts';
+import { rollDocument } from './paper.ts';
+import { printHtml } from './printHtml.ts';
+
+afterEach(() => {
+  globalThis.orvekDesktop = undefined;
+});
+
+test.each([
+  ['printed', async () => ({ success: true }), 0],
+  ['refused', async () => ({ success: false }), 1],
+  ['no answer', async () => undefined, 1],
+  ['broken', () => Promise.reject(new Error('no printer')), 1],
+])('through the desktop shell: %s', async (_, printContent, failures) => {
+  globalThis.orvekDesktop = { printContent };
+  const onFailed = vi.fn();
+  printHtml('<p>Receipt</p>', onFailed);
+  await new Promise(setImmediate);
+  expect(onFailed).toHaveBeenCalledTimes(failures);
+});
+
+let browser: Browser;
+let page: Page;
+beforeAll(async () => {
+  browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium' });
+  page = await browser.newPage();
+  const source = await readFile(new URL('./printHtml.ts', import.meta.url), 'utf8');
+  const { code } = await transformWithOxc(source, 'printHtml.ts');
+  await page.addScriptTag({ type: 'module', content: `${code}\nwindow.printHtml = printHtml;` });
+});
+afterAll(() => browser.close());
+
+/** What stands in the frame when the browser is told to print it. */
+async function printed(document: string): Promise<string> {
+  return page.evaluate(
+    (text) =>
+      new Promise<string>((resolve, reject) => {
+        const catchPrint = ({ target }: Event) => {
+          const frame = target as HTMLIFrameElement;
+          frame.contentWindow!.print = () => resolve(frame.contentDocument!.documentElement.outerHTML);
+        };
+        window.document.addEventListener('load', catchPrint, { capture: true, once: true });
+        (window as unknown as { printHtml: typeof printHtml }).printHtml(text, () => reject(new Error('not printed')));
+      }),
+    document,
+  );
+}
+
+test('a roll is as long as its text, and one page', async () => {
+  const lines = Array.from({ length: 100 }, (_, at) => html`<p>${at}</p>`);
+  const document = await printed(rollDocument('Receipt', html`${lines}`));
+  const paper = await browser.newPage();
+  await paper.setContent(document);
+  const pdf = (await paper.pdf({ preferCSSPageSize: true })).toString('latin1');
+  expect(pdf.match(/\/Type \/Page\b/g)).toHaveLength(1);
+  const [, width, length] = /\/MediaBox \[0 0 ([\d.]+) ([\d.]+)\]/
+    .exec(pdf)!
+    .map((points) => (Number(points) / 72) * 25.4);
+  expect(width).toBeCloseTo(58, 0);
+  // 100 lines of 7 pt, each 1.2 high.
+  expect(length).toBeGreaterThan(296);
+  expect(length).toBeLessThan(305);
+});
+
+test('nothing in a document runs', async () => {
+  const attack =
+    '<!doctype html><script>parent.ran = 1</script><img src="data:," onerror="parent.ran = 2"><p>Receipt</p>';
+  expect(await printed(attack)).toContain('Receipt');
+  expect(await page.evaluate(() => 'ran' in window)).toBe(false);
+});

@@ -1,0 +1,191 @@
+import { afterEach, describe, expect, test } from 'vitest';
+import { setCurrencySymbol } from '../../domain/money.ts';
+import type { ReceiptData } from '../../domain/receipt.ts';
+import { code128Svg } from './barcode.ts';
+import { utangPaymentReceipt } from './creditPaymentReceipt.ts';
+import { refundReceipt } from './refundReceipt.ts';
+import { salesReceipt } from './salesReceipt.ts';
+
+/** The lines that can be read on the paper; a bold one begins with "*". */
+function read(document: string): string[] {
+  const body = document.slice(document.indexOf('<body>'));
+  const rows = body.replace(/\n/g, '').split(/<\/(?:h1|p|tr|div)>/);
+  return rows
+    .map(
+      (row) =>
+        (/<b>|strong|total/.test(row) ? '*' : '') +
+        row
+          .replace(/<\/td>/g, ' ')
+          .replace(/<[^>]*>/g, '')
+          .trim(),
+    )
+    .filter((row) => row.length > 1);
+}
+
+const sale: ReceiptData = {
+  storeName: 'Mini Mart',
+  dateStr: 'Dec 23, 2026, 2:47 PM',
+  items: [{ qty: 2, name: 'Rice', unitPrice: 50, subtotal: 100 }],
+  total: 100,
+  payMethod: 'cash',
+  cashReceived: 500,
+  changeDue: 400,
+};
+/** What stands between the goods and the thanks. */
+const sums = (changes: Partial<ReceiptData>) => read(salesReceipt({ ...sale, ...changes })).slice(4, -1);
+
+describe('the sums of a receipt', () => {
+  const paid = ['Cash Received ₱500.00', '*Change ₱400.00'];
+  test.each<[string, Partial<ReceiptData>, string[]]>([
+    ['without VAT', {}, ['*TOTAL ₱100.00', ...paid]],
+    [
+      'VAT inside the prices',
+      { subtotal: 120, orderDiscount: 20, taxAmount: 10.714, vatRate: 12 },
+      ['Order Discount -₱20.00', '*TOTAL ₱100.00', 'VAT-able Sales ₱89.29', 'VAT (12% inclusive) ₱10.71', ...paid],
+    ],
+    [
+      'VAT on top',
+      { subtotal: 1234.5, promoSaved: 1134.5, taxAmount: 12, vatRate: 12, vatType: 'exclusive' },
+      ['Sub-Total ₱1234.50', '★ Promo Savings -₱1134.50', '*TOTAL ₱100.00', 'VAT (12% exclusive) ₱12.00', ...paid],
+    ],
+    [
+      'exempt goods among them',
+      { taxAmount: 5.357, vatableSales: 44.643, vatExemptSales: 50, vatRate: 12 },
+      ['*TOTAL ₱100.00', 'VAT-able Sales ₱44.64', 'VAT (12% inclusive) ₱5.36', ...paid],
+    ],
+    ['empties worth more than the goods', { total: -30 }, ['*REFUND -₱30.00', '*Refunded (cash) ₱30.00']],
+    ['by e-wallet', { payMethod: 'ewallet', ewalletProvider: 'GCash' }, ['*TOTAL ₱100.00', 'E-Wallet (GCash) Paid']],
+    [
+      'in parts',
+      { payMethod: 'split', splitCashAmount: 70, splitEwalletAmount: 30, splitCreditAmount: 0, ewalletRef: '99' },
+      ['*TOTAL ₱100.00', 'Cash ₱70.00', '*E-Wallet #99 ₱30.00'],
+    ],
+  ])('%s', (_, changes, expected) => {
+    expect(sums(changes)).toEqual(expected);
+  });
+
+  test('a sale on credit says so first and last', () => {
+    const credit = { payMethod: 'credit', customerName: 'Lorna', customerBalance: 1334.5 } as const;
+    const lines = read(salesReceipt({ ...sale, ...credit, cashierInitials: 'AR' }));
+    expect(lines.slice(2, 3)).toEqual(['UTANG / ON CREDIT']);
+    expect(lines.slice(-5, -1)).toEqual([
+      '*ON CREDIT / UTANG Not paid',
+      'Customer Lorna',
+      '*New Balance ₱1334.50',
+      'Served by AR',
+    ]);
+  });
+});
+
+test('goods stand in the order of their names', () => {
+  const goods = ['Item 10', 'item 2', 'Álcohol'].map((name) => ({ qty: 0.5, name, unitPrice: 10, subtotal: 5 }));
+  goods[0] = { ...goods[0]!, priceType: 'wholesale', packsPerUnit: 12, discNote: 'Disc: -5%' } as (typeof goods)[0];
+  expect(read(salesReceipt({ ...sale, items: goods })).slice(2, 9)).toEqual([
+    '*0.5× Álcohol',
+    '*@ ₱10.00 ₱5.00',
+    '*0.5× item 2',
+    '*@ ₱10.00 ₱5.00',
+    '*0.5× Item 10 (12 pcs/unit)',
+    '*@ ₱10.00 ₱5.00',
+    '★ Disc: -5%',
+  ]);
+});
+
+test('points show only when some moved', () => {
+  const none = { earned: 0, redeemed: 0, redeemedDollars: 0, bonus: 0, referral: 0, balanceAfter: 40 };
+  expect(salesReceipt({ ...sale, loyaltyActivity: none })).not.toContain('LOYALTY');
+  const redeemed = { ...none, redeemed: 500, redeemedDollars: 5 };
+  const lines = read(
+    salesReceipt({ ...sale, loyaltyActivity: redeemed, loyaltyCustomerName: 'Lorna', loyaltyCustomerTier: 'gold' }),
+  );
+  expect(lines.slice(-4, -1)).toEqual([
+    '*★ LOYALTY POINTS ★Lorna · GOLD',
+    'Redeemed: -500 pts (-₱5.00)',
+    'Balance: 40 pts',
+  ]);
+});
+
+describe('every text is escaped', () => {
+  const evil = '<img src=x onerror="alert(1)">&';
+  afterEach(() => setCurrencySymbol());
+
+  test.each([
+    [
+      'sale',
+      () =>
+        (['cash', 'ewallet', 'credit', 'split'] as const).map((payMethod) =>
+          salesReceipt({
+            ...sale,
+            payMethod,
+            storeName: evil,
+            storeTin: evil,
+            dateStr: evil,
+            refNumber: evil,
+            items: [{ qty: 1, name: evil, unitPrice: 1, subtotal: 1, discNote: evil }],
+            ewalletProvider: evil,
+            ewalletRef: evil,
+            splitEwalletAmount: 1,
+            splitCreditAmount: 1,
+            customerName: evil,
+            customerPhone: evil,
+            cashierInitials: evil,
+            loyaltyCustomerName: evil,
+            loyaltyActivity: { earned: 1, redeemed: 0, redeemedDollars: 0, bonus: 0, referral: 0, balanceAfter: 1 },
+            voidStamp: { voidedAt: evil, voidedByName: evil, reason: evil },
+            reprintStamp: { reprintedAt: evil },
+          }),
+        ),
+    ],
+    [
+      'refund',
+      () => [
+        refundReceipt({
+          storeName: evil,
+          storeTin: evil,
+          dateStr: evil,
+          originalRefNumber: evil,
+          items: [{ qty: 1, name: evil, unitPrice: 1, subtotal: 1 }],
+          refundTotal: 1,
+        }),
+      ],
+    ],
+    [
+      'credit payment',
+      () => [
+        utangPaymentReceipt({
+          storeName: evil,
+          storeTin: evil,
+          dateStr: evil,
+          customerName: evil,
+          customerPhone: evil,
+          amount: 1,
+          paymentMethod: 'ewallet',
+          ewalletProvider: evil,
+          ewalletRef: evil,
+          cashierName: evil,
+          note: evil,
+          newBalance: 1,
+        }),
+      ],
+    ],
+  ])('%s', (_, print) => {
+    setCurrencySymbol(evil);
+    for (const document of print()) {
+      expect(document).toContain('&lt;img src=x onerror=&quot;alert(1)&quot;&gt;&amp;1.00');
+      expect(document).not.toContain('<img');
+    }
+  });
+});
+
+test('a barcode has whole dots and fits the paper, or is left out', () => {
+  const width = (text: string, roll: 58 | 80) =>
+    /viewBox="0 0 (\d+) 1".*width:([\d.]+)mm/.exec(`${code128Svg(text, roll)}`);
+  const dots = (text: string, roll: 58 | 80) => {
+    const [, bars, mm] = width(text, roll)!.map(Number);
+    return (mm! * 8) / bars!;
+  };
+  expect(dots('261223-4830015926', 58)).toBe(2);
+  expect(dots('261223-4830015926', 80)).toBe(3);
+  expect(`${code128Svg('₱', 58)}`).toBe('');
+  expect(`${code128Svg('A'.repeat(40), 58)}`).toBe('');
+});

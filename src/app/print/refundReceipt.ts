@@ -1,0 +1,48 @@
+import type { ReceiptItem } from '../../domain/receipt.ts';
+import { html } from './html.ts';
+import {
+  type Roll,
+  receiptDividerRowHtml,
+  receiptLineHtml,
+  receiptMoneyHtml,
+  receiptRowHtml,
+  rollDocument,
+} from './paper.ts';
+import { printHtml } from './printHtml.ts';
+
+/** What came back to the store, and the money that went out for it. */
+export interface RefundReceiptData {
+  storeName: string;
+  storeTin?: string;
+  dateStr: string;
+  originalRefNumber: string;
+  items: Pick<ReceiptItem, 'qty' | 'name' | 'unitPrice' | 'subtotal'>[];
+  refundTotal: number;
+}
+
+export function printRefundReceipt(refund: RefundReceiptData): void {
+  printHtml(refundReceipt(refund));
+}
+
+export function refundReceipt(refund: RefundReceiptData, roll?: Roll): string {
+  const { storeName, storeTin, dateStr, originalRefNumber, items, refundTotal } = refund;
+  const body = html`
+<h1>${storeName}</h1>
+${storeTin && html`<p>${storeTin}</p>`}
+<p>${dateStr}</p>
+<div class="box heading">REFUND RECEIPT</div>
+<p class="small">Original: ${originalRefNumber}</p>
+<table>
+${receiptDividerRowHtml()}
+${items.map(
+  ({ qty, name, unitPrice, subtotal }) => html`
+${receiptLineHtml(html`<b>${qty}× ${name}</b>`)}
+<tr><td class="in">@ ${receiptMoneyHtml(unitPrice)}</td><td><b>${receiptMoneyHtml(subtotal)}</b></td></tr>`,
+)}
+${receiptDividerRowHtml()}
+${receiptRowHtml('TOTAL REFUND', receiptMoneyHtml(-refundTotal), 'total')}
+${receiptDividerRowHtml()}
+</table>
+<p>Items returned to store.</p>`;
+  return rollDocument('Refund Receipt', body, roll);
+}

@@ -1,0 +1,130 @@
+import { toCentavos } from '../../domain/money.ts';
+import { compareNames, type ReceiptData, type ReceiptItem, receiptVat } from '../../domain/receipt.ts';
+import { code128Svg } from './barcode.ts';
+import { html, type Markup } from './html.ts';
+import {
+  type Roll,
+  receiptDividerRowHtml,
+  receiptLineHtml,
+  receiptMoneyHtml,
+  receiptRowHtml,
+  rollDocument,
+} from './paper.ts';
+import { printHtml } from './printHtml.ts';
+import { reprintStampHtml, voidStampHtml } from './stamps.ts';
+
+/** `onPrintFailed` tells the cashier that no paper will come. */
+export function printSalesReceipt(receipt: ReceiptData, onPrintFailed: () => void, roll?: Roll): void {
+  printHtml(salesReceipt(receipt, roll), onPrintFailed);
+}
+
+export function salesReceipt(receipt: ReceiptData, roll: Roll = 58): string {
+  const { refNumber, storeName, storeTin, dateStr, items, payMethod, cashierInitials } = receipt;
+  const body = html`
+<h1>${storeName}</h1>
+${storeTin && html`<p>${storeTin}</p>`}
+<p>${dateStr}</p>
+${voidStampHtml(receipt)}
+${reprintStampHtml(receipt)}
+${payMethod === 'credit' && html`<div class="box heading">UTANG / ON CREDIT</div>`}
+<table>
+${receiptDividerRowHtml()}
+${[...items].sort(compareNames).map(itemRows)}
+${receiptDividerRowHtml()}
+${totalRows(receipt)}
+${receiptDividerRowHtml()}
+${paymentRows(receipt)}
+${receiptDividerRowHtml()}
+${cashierInitials && receiptRowHtml('Served by', cashierInitials)}
+</table>
+${loyaltyBox(receipt)}
+<p class="apart">Thank you for your purchase!</p>
+${refNumber && html`${code128Svg(refNumber, roll)}<p class="ref">Ref #: ${refNumber}</p>`}`;
+  return rollDocument('Receipt', body, roll);
+}
+
+function itemRows({ qty, name, unitPrice, subtotal, discNote, priceType, packsPerUnit = 1 }: ReceiptItem): Markup {
+  const pack = priceType === 'wholesale' && packsPerUnit > 1 && ` (${packsPerUnit} pcs/unit)`;
+  return html`
+${receiptLineHtml(html`<b>${qty}× ${name}${pack}</b>`)}
+<tr><td class="in">@ ${receiptMoneyHtml(unitPrice)}</td><td><b>${receiptMoneyHtml(subtotal)}</b></td></tr>
+${discNote && receiptLineHtml(`★ ${discNote}`, 'star')}`;
+}
+
+function totalRows(receipt: ReceiptData): Markup {
+  const { total, subtotal, promoSaved = 0, itemDiscSaved = 0, orderDiscount = 0, vatRate, vatType } = receipt;
+  const saving = (label: string, amount: number) =>
+    toCentavos(amount) > 0 && receiptRowHtml(label, receiptMoneyHtml(-amount));
+  const vat = receiptVat(receipt);
+  return html`
+${
+  vatType === 'exclusive' &&
+  subtotal !== undefined &&
+  toCentavos(subtotal) !== toCentavos(total) &&
+  receiptRowHtml('Sub-Total', receiptMoneyHtml(subtotal))
+}
+${saving('★ Promo Savings', promoSaved)}
+${saving('Item Discounts', itemDiscSaved)}
+${saving('Order Discount', orderDiscount)}
+${receiptRowHtml(toCentavos(total) < 0 ? 'REFUND' : 'TOTAL', receiptMoneyHtml(total), 'total')}
+${
+  toCentavos(vat.tax) > 0 &&
+  vatRate !== undefined &&
+  html`
+${vatType !== 'exclusive' && receiptRowHtml('VAT-able Sales', receiptMoneyHtml(vat.vatableSales))}
+${receiptRowHtml(`VAT (${vatRate}% ${vatType ?? 'inclusive'})`, receiptMoneyHtml(vat.tax))}`
+}`;
+}
+
+function paymentRows(receipt: ReceiptData): Markup | Markup[] {
+  const { total, payMethod, cashReceived, changeDue, ewalletProvider, customerName, customerPhone } = receipt;
+  switch (payMethod) {
+    case 'cash':
+      if (toCentavos(total) < 0) return receiptRowHtml('Refunded (cash)', receiptMoneyHtml(-total), 'strong');
+      return [
+        receiptRowHtml('Cash Received', receiptMoneyHtml(cashReceived ?? 0)),
+        receiptRowHtml('Change', receiptMoneyHtml(changeDue ?? 0), 'strong'),
+      ];
+    case 'ewallet':
+      return receiptRowHtml(`E-Wallet (${ewalletProvider ?? ''})`, 'Paid');
+    case 'split':
+      return splitRows(receipt);
+    default:
+      return html`
+${receiptRowHtml('ON CREDIT / UTANG', 'Not paid', 'strong')}
+${customerName && receiptRowHtml('Customer', customerName)}
+${customerPhone && receiptRowHtml('Phone', customerPhone)}
+${receipt.customerBalance !== undefined && receiptRowHtml('New Balance', receiptMoneyHtml(receipt.customerBalance), 'strong')}`;
+  }
+}
+
+function splitRows(receipt: ReceiptData): Markup[] {
+  const { ewalletProvider, ewalletRef, customerName } = receipt;
+  const legs: [string, number][] = [
+    ['Cash', receipt.splitCashAmount ?? 0],
+    [(ewalletProvider || 'E-Wallet') + (ewalletRef ? ` #${ewalletRef}` : ''), receipt.splitEwalletAmount ?? 0],
+    [customerName ? `Utang — ${customerName}` : 'Utang', receipt.splitCreditAmount ?? 0],
+  ];
+  return legs
+    .filter(([, amount]) => amount !== 0)
+    .map(([label, amount], at, paid) =>
+      receiptRowHtml(label, receiptMoneyHtml(amount), at === paid.length - 1 ? 'strong' : undefined),
+    );
+}
+
+function loyaltyBox({ loyaltyActivity, loyaltyCustomerName, loyaltyCustomerTier }: ReceiptData): Markup {
+  if (!loyaltyActivity) return html``;
+  const { earned, redeemed, redeemedDollars, bonus, referral, balanceAfter } = loyaltyActivity;
+  if (Math.max(earned, redeemed, bonus, referral) <= 0) return html``;
+  const tier = loyaltyCustomerTier && loyaltyCustomerTier !== 'bronze' && ` · ${loyaltyCustomerTier.toUpperCase()}`;
+  const worth = toCentavos(redeemedDollars) > 0 && html` (${receiptMoneyHtml(-redeemedDollars)})`;
+  return html`<div class="box dashed">
+<b>★ LOYALTY POINTS ★</b>
+${loyaltyCustomerName && html`<p>${loyaltyCustomerName}${tier}</p>`}
+${redeemed > 0 && html`<p>Redeemed: -${redeemed} pts${worth}</p>`}
+${earned > 0 && html`<p>Earned: +${earned} pts</p>`}
+${bonus > 0 && html`<p><b>🎂 Birthday: +${bonus} pts</b></p>`}
+${referral > 0 && html`<p><b>👥 Referral: +${referral} pts</b></p>`}
+<p>Balance: ${balanceAfter} pts</p>
+</div>`;
+}

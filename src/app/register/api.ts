@@ -1,0 +1,76 @@
+import { useQuery } from '@tanstack/react-query';
+import type { Branch } from '../../domain/branches.ts';
+import type { ActiveRegisterSummary, CashFund, CashFundAdjustment, EwalletAccountStatus } from '../../domain/register.ts';
+import { get, getDeviceId, post, put, query, remove } from '../shell/api.ts';
+
+export interface OpenRegisterRequest {
+  openAmount: number;
+  /** The accounts that the shift takes; where the shop has none, the balance alone. */
+  ewalletOpenings?: { accountId: string; openAmount: number }[];
+  openEwalletAmount?: number;
+  branchId?: number;
+  deviceId: string;
+}
+
+export interface PayInOutRequest {
+  /** Below zero for money that goes out. */
+  amount: number;
+  reason: string;
+}
+
+export interface RegisterExpenseRequest {
+  amount: number;
+  category?: string;
+  /** "0" for goods without an invoice. */
+  salesInvoiceNumber?: string;
+  note?: string;
+  recipient?: string;
+  /** To be completed later. */
+  unconfirmed?: boolean;
+  paymentMethod?: 'cash' | 'ewallet';
+  /** An expense paid by e-wallet has one. */
+  referenceNumber?: string;
+  ewalletAccountSyncId?: string;
+}
+
+/** What is absent stays as it is; the amount is given without its sign. */
+export type AdjustmentEditRequest = Partial<
+  Pick<
+    CashFundAdjustment,
+    'amount' | 'category' | 'note' | 'reason' | 'salesInvoiceNumber' | 'recipient' | 'confirmed'
+  >
+>;
+
+export const openCashFund = (request: OpenRegisterRequest) => post<CashFund>('/api/cash-funds/open', request);
+export const adjustCashFund = (id: number, request: PayInOutRequest) =>
+  post<CashFund>(`/api/cash-funds/${id}/adjust`, request);
+export const adjustCashFundEwallet = (id: number, request: PayInOutRequest & { ewalletAccountSyncId?: string }) =>
+  post<CashFund>(`/api/cash-funds/${id}/adjust-ewallet`, request);
+export const addCashFundExpense = (id: number, request: RegisterExpenseRequest) =>
+  post<CashFund>(`/api/cash-funds/${id}/expense`, request);
+export const updateCashFundAdjustment = (id: number, time: string, request: AdjustmentEditRequest) =>
+  put<CashFund>(`/api/cash-funds/${id}/adjustments/${encodeURIComponent(time)}`, request);
+export const deleteCashFundAdjustment = (id: number, time: string) =>
+  remove<CashFund>(`/api/cash-funds/${id}/adjustments/${encodeURIComponent(time)}`);
+
+/** The register that whoever is signed in has open on the device. */
+export const fetchCurrentCashFund = (deviceId: string) =>
+  get<CashFund | null>(`/api/cash-funds/current${query({ deviceId })}`);
+/** The register that is open on the device, whoever opened it. */
+export const fetchActiveFundOnDevice = (branchId: number | null, deviceId: string) =>
+  get<ActiveRegisterSummary | null>(
+    `/api/cash-funds/active-on-device${query({ deviceId, branchId: branchId ?? undefined })}`,
+  );
+export const fetchEwalletAccountStatus = (accountId: string) =>
+  get<EwalletAccountStatus>(`/api/cash-funds/ewallet-account-status${query({ accountId, deviceId: getDeviceId() })}`);
+
+export const useBranches = () => useQuery({ queryKey: ['branches'], queryFn: () => get<Branch[]>('/api/branches') });
+
+/** The branch that this device may sell for, when an administrator has tied it to one. */
+export const useDeviceBranchLock = () =>
+  useQuery({
+    queryKey: ['deviceBranchLock'],
+    queryFn: () => get<{ branchId: number | null; branchName: string | null }>('/api/devices/my-branch-lock'),
+    staleTime: 300_000,
+    retry: false,
+  });

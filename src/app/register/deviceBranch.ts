@@ -1,0 +1,37 @@
+import { useSyncExternalStore } from 'react';
+
+const KEY = 'orvek_device_branch_id';
+const CHANGED = 'orvek-device-branch-changed';
+
+/** The branch that this device stands in, as far as somebody has told it. */
+export function getDeviceBranchId(): number | null {
+  try {
+    const id = Number.parseInt(localStorage.getItem(KEY) ?? '', 10);
+    return id > 0 ? id : null;
+  } catch {
+    return null;
+  }
+}
+
+export function setDeviceBranchId(id: number | null): void {
+  try {
+    if (id === null) localStorage.removeItem(KEY);
+    else localStorage.setItem(KEY, String(id));
+    window.dispatchEvent(new Event(CHANGED));
+  } catch {
+    // Without storage the cashier chooses the branch at each opening.
+  }
+}
+
+export function useDeviceBranchId(): number | null {
+  return useSyncExternalStore(watch, getDeviceBranchId);
+}
+
+function watch(onChange: () => void) {
+  // The second one tells of changes in other windows.
+  const events = [CHANGED, 'storage'];
+  for (const event of events) window.addEventListener(event, onChange);
+  return () => {
+    for (const event of events) window.removeEventListener(event, onChange);
+  };
+}

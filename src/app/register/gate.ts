@@ -1,0 +1,71 @@
+import { useQuery } from '@tanstack/react-query';
+import { nameInitials } from '../../domain/people.ts';
+import type { ActiveRegisterSummary, CashFund } from '../../domain/register.ts';
+import { getDeviceId } from '../shell/api.ts';
+import { useAuth } from '../shell/auth.ts';
+import { fetchActiveFundOnDevice, fetchCurrentCashFund } from './api.ts';
+import { useDeviceBranchId } from './deviceBranch.ts';
+
+/** Whether the person at this device may take money here, and if not, why. */
+export interface RegisterGate {
+  /** Their own open register on this device. */
+  ownFund: CashFund | null;
+  /** The register that is open on this device, whoever opened it. */
+  deviceActiveFund: ActiveRegisterSummary | null;
+  canTransact: boolean;
+  /** Somebody else who has the device's register open, with their register. */
+  lockedBy: string | null;
+  lockedByInitials: string | null;
+  lockedFundId: number | null;
+  isLoading: boolean;
+  /** Without a full stop. */
+  blockReason: string | null;
+}
+
+const POLL_MS = 15_000;
+
+export const cashFundQueryKey = (deviceId?: string) => ['cashFund', deviceId ?? null];
+
+export function useRegisterGate(): RegisterGate {
+  const { user } = useAuth();
+  const deviceId = getDeviceId();
+  const branchId = useDeviceBranchId();
+  const own = useQuery({
+    queryKey: cashFundQueryKey(deviceId),
+    queryFn: () => fetchCurrentCashFund(deviceId),
+    enabled: user !== null,
+  });
+  const active = useQuery({
+    queryKey: ['cashFund', 'deviceActive', deviceId, branchId],
+    queryFn: () => fetchActiveFundOnDevice(branchId, deviceId),
+    enabled: user !== null,
+    refetchInterval: POLL_MS,
+  });
+  return { ...registerGate(user?.id, own.data, active.data), isLoading: own.isLoading || active.isLoading };
+}
+
+export function registerGate(
+  userId: number | undefined,
+  own: CashFund | null = null,
+  active: ActiveRegisterSummary | null = null,
+): Omit<RegisterGate, 'isLoading'> {
+  const signedIn = userId !== undefined;
+  const ownFund = signedIn ? own : null;
+  const other = signedIn && active?.userName && active.userId !== userId ? active : null;
+  const lockedBy = other?.userName ?? null;
+  return {
+    ownFund,
+    deviceActiveFund: active,
+    canTransact: ownFund !== null,
+    lockedBy,
+    lockedByInitials: lockedBy?.trim() ? nameInitials(lockedBy) : null,
+    lockedFundId: other?.id ?? null,
+    blockReason: blockReason(signedIn, lockedBy, ownFund),
+  };
+}
+
+function blockReason(signedIn: boolean, lockedBy: string | null, ownFund: CashFund | null): string | null {
+  if (!signedIn) return 'Not signed in';
+  if (lockedBy) return `${lockedBy} has the register open on this terminal`;
+  return ownFund ? null : 'Open the register first to perform this action';
+}

@@ -1,0 +1,140 @@
+import { useSyncExternalStore } from 'react';
+import type { CartItem } from '../../domain/cart.ts';
+import type { PaymentMethod } from '../../domain/orders.ts';
+import type { PriceType } from '../../domain/products.ts';
+import type { CompletedSale, ConfirmedSale, Payment } from '../../domain/sale.ts';
+import { readStoredSale, storeSale } from './storedSale.ts';
+
+/** The sale at hand, and where the cashier is in it. A window has one, whichever screen it shows. */
+export interface Terminal {
+  cart: CartItem[];
+  orderDiscPct: number;
+  /** The price of products added from now on, unless their barcode says otherwise. */
+  priceMode: PriceType;
+  /** Who allowed wholesale prices in this cart. */
+  approval?: ConfirmedSale['approval'];
+  redeemPoints: number;
+  payment: Payment;
+  /** Names this very cart to the server, from the first try to post it: however often it arrives, it is one sale. */
+  saleId?: string;
+  /** On its way to the server. Until the answer is here, nothing about the sale changes. */
+  posting: boolean;
+  /** Just stored, and shown until the cashier goes on. */
+  completed?: CompletedSale;
+
+  /** What stands in the search box. */
+  search: string;
+  /** The line that the keys act on. */
+  selected?: string;
+  /** The line whose quantity or discount is being typed. */
+  editing?: { cartKey: string; what: 'quantity' | 'discount' };
+  dialog?: 'payment' | 'openRegister';
+  /** A supervisor is asked to allow wholesale prices; may lie over the payment. */
+  approving: boolean;
+}
+
+/** Redraws its component when that part of the terminal has changed. */
+export function useTerminal<Part>(part: (terminal: Terminal) => Part): Part {
+  return useSyncExternalStore(watch, () => part(terminal));
+}
+
+/** The state at this moment, for what a key or a scan does. */
+export function currentTerminal(): Readonly<Terminal> {
+  return terminal;
+}
+
+/** The only way to change the sale: what comes in while it is being posted has no effect. */
+export function changeTerminal(change: Partial<Terminal> | ((terminal: Terminal) => Partial<Terminal>)) {
+  if (terminal.posting) return;
+  const changes = typeof change === 'function' ? change(terminal) : change;
+  const isOtherSale = (['cart', 'orderDiscPct', 'redeemPoints'] as const).some(
+    (part) => part in changes && changes[part] !== terminal[part],
+  );
+  set(isOtherSale ? { saleId: undefined, ...changes } : changes);
+}
+
+export function changePayment(change: Partial<Payment>) {
+  changeTerminal(({ payment }) => ({ payment: { ...payment, ...change } }));
+}
+
+export function openPayment(method?: PaymentMethod) {
+  if (method) changePayment({ method });
+  changeTerminal({ dialog: 'payment', editing: undefined });
+}
+
+export function closeDialog() {
+  changeTerminal({ dialog: undefined });
+}
+
+export function startNewSale() {
+  changeTerminal(({ payment }) => emptySale(payment));
+}
+
+/**
+ * Sends the sale with `send`, once at a time, and makes room for the next one. A refusal is passed on and leaves
+ * everything as it was.
+ */
+export async function postSale(send: (saleId: string) => Promise<CompletedSale>): Promise<void> {
+  if (terminal.posting || terminal.cart.length === 0) return;
+  const saleId = terminal.saleId ?? randomId();
+  set({ saleId, posting: true });
+  let outcome: Partial<Terminal> = {};
+  try {
+    const completed = await send(saleId);
+    outcome = { ...emptySale(terminal.payment), completed, dialog: undefined };
+  } finally {
+    set({ ...outcome, posting: false });
+  }
+}
+
+/** The next customer often pays like the last one; nothing else of a sale is kept. */
+function emptySale(last?: Payment): Partial<Terminal> & Pick<Terminal, 'payment'> {
+  return {
+    cart: [],
+    orderDiscPct: 0,
+    approval: undefined,
+    redeemPoints: 0,
+    saleId: undefined,
+    selected: undefined,
+    editing: undefined,
+    payment: {
+      method: last?.method ?? 'cash',
+      cashReceived: 0,
+      ewalletProvider: last?.ewalletProvider ?? 'GCash',
+      ewalletRef: '',
+      ewalletAccountSyncId: last?.ewalletAccountSyncId,
+      split: { cash: 0, ewallet: 0 },
+    },
+  };
+}
+
+let terminal: Terminal = {
+  cart: [],
+  orderDiscPct: 0,
+  redeemPoints: 0,
+  ...emptySale(),
+  priceMode: 'piece',
+  posting: false,
+  search: '',
+  approving: false,
+  ...readStoredSale(),
+};
+
+const watchers = new Set<() => void>();
+
+function watch(onChange: () => void) {
+  watchers.add(onChange);
+  return () => watchers.delete(onChange);
+}
+
+function set(changes: Partial<Terminal>) {
+  const before = terminal;
+  terminal = { ...terminal, ...changes };
+  storeSale(terminal, before);
+  for (const tell of watchers) tell();
+}
+
+/** `crypto.randomUUID` is missing on pages that a shop serves in its own network without TLS. */
+function randomId(): string {
+  return Array.from(crypto.getRandomValues(new Uint32Array(4)), (part) => part.toString(16).padStart(8, '0')).join('');
+}

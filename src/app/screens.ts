@@ -1,0 +1,66 @@
+import {
+  BarChart3,
+  BookOpen,
+  CalendarDays,
+  ClipboardList,
+  Info,
+  Landmark,
+  LayoutDashboard,
+  type LucideIcon,
+  Package,
+  Settings,
+  ShoppingBag,
+  ShoppingCart,
+  Tag,
+  Truck,
+  Users,
+  Wallet,
+} from 'lucide-react';
+import { type ComponentType, lazy } from 'react';
+import type { Role } from '../domain/people.ts';
+
+export interface Screen {
+  path: string;
+  /** With `lazy`, the default export of a file that comes with the first visit. Without one the entry isn't shown. */
+  screen?: ComponentType;
+  /** In the menu, for these roles. Screens without a label are reached from other screens. */
+  label?: string;
+  icon?: LucideIcon;
+  roles?: readonly (Role | 'operator')[];
+  /** Stands by itself, for people who are not signed in. */
+  open?: boolean;
+}
+
+const till: Screen['roles'] = ['cashier', 'manager', 'admin'];
+const oversight: Screen['roles'] = ['admin', 'multibranch'];
+
+/** Every screen there is, in the order of the menu. */
+export const screens: readonly Screen[] = [
+  { path: '/', label: 'Sell', icon: ShoppingCart, roles: till },
+  { path: '/remittance', label: 'Remittance', icon: Wallet, roles: till },
+  { path: '/orders', label: 'Sales History', icon: ClipboardList, roles: till },
+  { path: '/customers', label: 'Customers', icon: Users, roles: till },
+  { path: '/reports', label: 'Reports', icon: BarChart3, roles: till },
+  { path: '/inventory', label: 'Inventory', icon: Package, roles: till },
+  { path: '/promotions', label: 'Promotions', icon: Tag, roles: ['manager', 'admin'] },
+  { path: '/purchases', label: 'Purchases', icon: ShoppingBag, roles: till },
+  { path: '/transfers', label: 'Transfers', icon: Truck, roles: ['manager', 'admin'] },
+  { path: '/fund', label: 'Fund', icon: Landmark, roles: ['admin'] },
+  { path: '/dashboard', label: 'Dashboard', icon: LayoutDashboard, roles: oversight },
+  { path: '/books', label: 'Books', icon: BookOpen, roles: oversight },
+  {
+    path: '/attendance',
+    label: 'Attendance',
+    icon: CalendarDays,
+    roles: ['cashier', 'manager', 'admin', 'multibranch'],
+  },
+  { path: '/settings', label: 'Settings', icon: Settings, roles: ['admin'] },
+  { path: '/about', label: 'About', icon: Info, roles: till },
+  { path: '/platform', label: 'Platform', roles: ['operator'] },
+
+  { path: '/stock-take/:id?' },
+  { path: '/users' },
+  { path: '/customer-display', open: true },
+  { path: '/help/pos-login', open: true, screen: lazy(() => import('./shell/signIn/posLoginHelp.tsx')) },
+  { path: '/reset-password', open: true, screen: lazy(() => import('./shell/signIn/resetPasswordPage.tsx')) },
+];

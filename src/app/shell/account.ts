@@ -1,0 +1,48 @@
+import { useQuery } from '@tanstack/react-query';
+import { deviceHeaders } from './platform.ts';
+
+/** The business that this device belongs to. */
+export interface OrvekAccount {
+  id: number;
+  email: string;
+  fullName: string;
+  businessName: string;
+  hasSeenWelcome: boolean;
+  /** Absent where addresses are not verified. */
+  emailVerified?: boolean;
+}
+
+export function useAccount(): OrvekAccount | undefined {
+  return useQuery({ queryKey: ['orvekMe'], queryFn: fetchOrvekMe, retry: false, staleTime: 60_000 }).data ?? undefined;
+}
+
+export async function fetchOrvekMe(): Promise<OrvekAccount | null> {
+  const response = await fetch('/api/orvek/me');
+  return response.ok ? response.json() : null;
+}
+
+/** The account is in use on another device, and may be taken over from there. */
+export class DeviceLocked extends Error {}
+
+/** Asks for something about the account; whatever stands in the way is thrown in words to show. */
+export async function askAccount(path: string, body: object, refusal = ''): Promise<Record<string, unknown>> {
+  const { ok, answer } = await send(path, body);
+  if (ok) return answer;
+  const { error, message } = answer;
+  if (error === 'DEVICE_LOCKED') throw new DeviceLocked(String(message || 'Account active on another device.'));
+  throw new Error(String(error || refusal));
+}
+
+async function send(path: string, body: object) {
+  try {
+    const headers = { 'content-type': 'application/json', ...deviceHeaders() };
+    const response = await fetch(`/api/orvek/${path}`, { method: 'POST', headers, body: JSON.stringify(body) });
+    const text = await response.text();
+    const answer: Record<string, unknown> = text ? JSON.parse(text) : {};
+    return { ok: response.ok, answer };
+  } catch {
+    throw new Error(NETWORK_ERROR);
+  }
+}
+
+export const NETWORK_ERROR = 'Network error. Please try again.';

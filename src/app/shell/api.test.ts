@@ -1,0 +1,110 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import {
+  ApiError,
+  customFetch,
+  filterQuery,
+  get,
+  getDeviceId,
+  installEngineTransport,
+  post,
+  put,
+  query,
+  ResponseParseError,
+  setApiBaseUrl,
+} from './api.ts';
+
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+  setApiBaseUrl('');
+});
+
+function answerWith(body: BodyInit | null, init: ResponseInit & { type?: string } = {}) {
+  const headers = new Headers(init.type ? { 'content-type': init.type } : {});
+  const fetch = vi.fn(async (_url: string, _init: RequestInit) => {
+    const response = new Response(body, { ...init, headers });
+    if (!init.type) response.headers.delete('content-type');
+    return response;
+  });
+  vi.stubGlobal('fetch', fetch);
+  return (call = 0) => {
+    const [url, sent] = fetch.mock.calls[call] ?? [];
+    return { url, ...sent, headers: Object.fromEntries(new Headers(sent?.headers)) };
+  };
+}
+
+test('a request names its device and its time zone, and carries cookies', async () => {
+  const sent = answerWith('{}', { type: 'application/json' });
+  setApiBaseUrl('http://127.0.0.1:4000');
+  await post('/api/orders', { total: 5 });
+  expect(sent()).toMatchObject({
+    url: 'http://127.0.0.1:4000/api/orders',
+    method: 'POST',
+    body: '{"total":5}',
+    credentials: 'include',
+    headers: { 'content-type': 'application/json', 'x-orvek-device-id': getDeviceId(), 'x-orvek-tz': 'Asia/Manila' },
+  });
+
+  await put('/api/cart/1/accept', undefined, { method: 'POST', headers: { 'X-Orvek-Device-Id': 'till-2' } });
+  expect(sent(1)).toMatchObject({ method: 'PUT', headers: { 'x-orvek-device-id': 'till-2' } });
+  expect(sent(1).headers).not.toHaveProperty('content-type');
+  await expect(customFetch('/api/orders', { body: '{}' })).rejects.toThrow('GET requests cannot have a body.');
+});
+
+test.each([
+  ['\uFEFF{"a":1}', 'application/json; charset=utf-8', { a: 1 }],
+  ['   ', 'application/json', null],
+  ['{"a":1}', undefined, '{"a":1}'],
+  ['{"a":1}', 'application/problem+json', { a: 1 }],
+  [null, undefined, null],
+  ['%PDF', 'application/pdf', expect.any(Blob)],
+])('an answer of %j as %s', async (body, type, parsed) => {
+  answerWith(body, { type });
+  expect(await get('/api/x')).toEqual(parsed);
+});
+
+test('an answer that should be JSON and is not', async () => {
+  answerWith('<html>', { type: 'application/json', statusText: 'OK' });
+  const error = await get('/api/x').catch((reason: unknown) => reason);
+  expect(error).toBeInstanceOf(ResponseParseError);
+  expect(error).toMatchObject({ rawBody: '<html>', message: expect.stringContaining('GET /api/x (200 OK) as JSON') });
+});
+
+test.each([
+  ['{"error":"Sold out","title":"Refused"}', 'application/json', 'Sold out'],
+  ['{"title":"Refused","detail":"Sold out"}', 'application/json', 'Refused — Sold out'],
+  ['{"error":" "}', undefined, undefined],
+  ['{broken', 'application/json', '{broken'],
+  [`  ${'x'.repeat(1000)}`, 'text/html', `${'x'.repeat(299)}…`],
+  [null, undefined, undefined],
+])('a refusal with %.40s', async (body, type, reason) => {
+  answerWith(body, { type, status: 409, statusText: 'Conflict' });
+  const error = await get('/api/x').catch((refusal: unknown) => refusal);
+  expect(error).toBeInstanceOf(ApiError);
+  expect(error).toMatchObject({ status: 409, message: `HTTP 409 Conflict${reason ? `: ${reason}` : ''}` });
+});
+
+test('a server that does not answer is given up after 30 seconds', async () => {
+  vi.useFakeTimers();
+  vi.stubGlobal('fetch', (_url: string, { signal }: RequestInit) => {
+    return new Promise((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason)));
+  });
+  const answer = expect(get('/api/x')).rejects.toThrow('Request timed out — check your connection and try again.');
+  await vi.advanceTimersByTimeAsync(30_000);
+  await answer;
+});
+
+test('what goes into the address', () => {
+  const filter = { from: '', status: 'R&D a', userId: 0, branchId: null, to: undefined };
+  expect(query(filter)).toBe('?from=&status=R%26D+a&userId=0&branchId=null');
+  expect(filterQuery(filter)).toBe('?status=R%26D+a&userId=0');
+  expect([query(), query({ to: undefined }), filterQuery({ to: '' })]).toEqual(['', '', '']);
+});
+
+test('with an engine in the page nothing goes over the network', async () => {
+  const engine = vi.fn(async () => new Response('[]', { headers: { 'content-type': 'application/json' } }));
+  setApiBaseUrl('https://cloud.example');
+  installEngineTransport(engine);
+  expect(await get('/api/products')).toEqual([]);
+  expect(engine).toHaveBeenCalledWith(expect.objectContaining({ method: 'GET', url: '/api/products', body: null }));
+});

@@ -1,0 +1,73 @@
+import { QueryClientProvider } from '@tanstack/react-query';
+import { Suspense, useLayoutEffect } from 'react';
+import { Route, Switch } from 'wouter';
+import { type Screen, screens } from '../screens.ts';
+import { Toasts, useIsMobileApp } from '../ui/index.ts';
+import { useAuth, useIdleLogout } from './auth.ts';
+import { AppErrorBoundary } from './errorBoundary.tsx';
+import { AppLayout } from './frame.tsx';
+import { queryClient } from './queries.ts';
+import { LoginScreen } from './signIn/loginScreen.tsx';
+import { StartPage } from './startPage.tsx';
+
+export function App() {
+  const isPhone = useIsMobileApp();
+  useLayoutEffect(() => {
+    document.documentElement.classList.toggle('mobile-app', isPhone);
+  }, [isPhone]);
+  return (
+    <QueryClientProvider client={queryClient}>
+      <AppErrorBoundary>
+        <Suspense fallback={<LoadingPanel />}>
+          <Switch>
+            {routes((screen) => !!screen.open)}
+            <Route>
+              <SignedInApp />
+            </Route>
+          </Switch>
+        </Suspense>
+      </AppErrorBoundary>
+      <Toasts />
+    </QueryClientProvider>
+  );
+}
+
+function SignedInApp() {
+  const { user, isLoading } = useAuth();
+  useIdleLogout();
+  if (isLoading) return <LoadingPanel />;
+  if (!user) return <LoginScreen />;
+  return (
+    <AppLayout>
+      <AppErrorBoundary>
+        <Suspense fallback={<LoadingPanel />}>
+          <Switch>
+            {routes((screen) => !screen.open)}
+            <Route path="/">
+              <StartPage />
+            </Route>
+            <Route>
+              <p className="py-16 text-center text-ink-2">Page not found</p>
+            </Route>
+          </Switch>
+        </Suspense>
+      </AppErrorBoundary>
+    </AppLayout>
+  );
+}
+
+function routes(wanted: (screen: Screen) => boolean) {
+  return screens.filter(wanted).flatMap(({ path, screen: Shown }) =>
+    Shown ? (
+      <Route key={path} path={path}>
+        <Shown />
+      </Route>
+    ) : (
+      []
+    ),
+  );
+}
+
+function LoadingPanel() {
+  return <p className="late py-16 text-center text-ink-2">Loading…</p>;
+}

@@ -1,0 +1,125 @@
+import { useQuery } from '@tanstack/react-query';
+import { useEffect } from 'react';
+import type { Role } from '../../domain/people.ts';
+import { localStoreGet, localStoreSet } from '../ui/index.ts';
+import { ApiError, get, post } from './api.ts';
+import { devicePlatform } from './platform.ts';
+import { queryClient, refresh } from './queries.ts';
+
+/** The staff member who works on this device. */
+export interface SessionUser {
+  id: number;
+  username: string;
+  fullName: string | null;
+  role: Role;
+  branchId: number | null;
+  positionId: number | null;
+  canSell: boolean;
+}
+
+export function useAuth() {
+  const { data, isPending } = useQuery({ queryKey: ME, queryFn: getMe, retry: false, staleTime: 300_000 });
+  const user = data ?? null;
+  const isAdmin = user?.role === 'admin';
+  const isManager = user?.role === 'manager';
+  return {
+    user,
+    /** Nobody has said yet whether someone is signed in. */
+    isLoading: isPending,
+    isAdmin,
+    isManager,
+    isMultiBranchManager: user?.role === 'multibranch',
+    hasFullAccess: isAdmin || isManager,
+    doLogin,
+    doLogout,
+  };
+}
+
+const ME = ['me'];
+
+/** Set while the server has not confirmed a sign-out: until it does, nobody is signed in here. */
+const SIGN_OUT_OWED = 'orvek.signOutOwed';
+
+async function getMe(): Promise<SessionUser | null> {
+  try {
+    if (await localStoreGet(SIGN_OUT_OWED)) await logoutStaff();
+    return await get<SessionUser>('/api/auth/me');
+  } catch (error) {
+    if (error instanceof ApiError && error.status === 401) return null;
+    // A server that can't be reached has said nothing: whoever works here goes on working.
+    return queryClient.getQueryData<SessionUser>(ME) ?? null;
+  }
+}
+
+/** Rejects with the server's refusal. */
+async function doLogin(credentials: { username: string; password: string }) {
+  // Else the sign-out might arrive last and end the new session.
+  await signingOut;
+  const user = await post<SessionUser>('/api/auth/login', credentials);
+  localStoreSet(SIGN_OUT_OWED, false);
+  // Nothing the last person has seen is shown to this one.
+  queryClient.removeQueries({ predicate: ({ queryKey }) => queryKey[0] !== ME[0] });
+  setUser(user);
+}
+
+let signingOut: Promise<void> | undefined;
+
+/** The screen is free for the next person at once; the server hears of it as soon as it can be reached. */
+function doLogout() {
+  localStoreSet(SIGN_OUT_OWED, true);
+  signingOut = logoutStaff().catch(() => {});
+  setUser(null);
+}
+
+function setUser(user: SessionUser | null) {
+  // An answer still under way is about the one before.
+  void queryClient.cancelQueries({ queryKey: ME });
+  queryClient.setQueryData(ME, user);
+}
+
+async function logoutStaff() {
+  await post('/api/auth/logout');
+  localStoreSet(SIGN_OUT_OWED, false);
+}
+
+/** Tabs share one sign-in. A tab left open would else go on under the name of the one who has gone. */
+export function followOtherTabs() {
+  window.addEventListener('storage', ({ key }) => key === SIGN_OUT_OWED && void refresh(...ME));
+}
+
+const IDLE_LOGOUT_MS = 12 * 3_600_000;
+const IDLE_ACTIVITY_EVENTS = ['mousemove', 'keydown', 'mousedown', 'touchstart', 'scroll'];
+const LAST_INPUT = 'orvek.lastInput';
+const MINUTE = 60_000;
+
+/** A browser that nobody has touched for twelve hours signs out. A till's own device stays signed in. */
+export function useIdleLogout() {
+  const { user } = useAuth();
+  const watched = user !== null && devicePlatform() === 'web';
+
+  useEffect(() => {
+    if (!watched) return;
+    let noted = 0;
+    const note = () => {
+      if (Date.now() - noted < MINUTE) return;
+      noted = Date.now();
+      // For all tabs, since they share one sign-in.
+      localStorage.setItem(LAST_INPUT, String(noted));
+    };
+    const check = () => {
+      if (Date.now() - Number(localStorage.getItem(LAST_INPUT)) >= IDLE_LOGOUT_MS) doLogout();
+    };
+    // A computer that slept is checked before its first input counts.
+    const onInput = () => {
+      if (Date.now() - noted >= IDLE_LOGOUT_MS) check();
+      note();
+    };
+    note();
+    const timer = setInterval(check, MINUTE);
+    for (const event of IDLE_ACTIVITY_EVENTS) window.addEventListener(event, onInput, { passive: true });
+    return () => {
+      clearInterval(timer);
+      for (const event of IDLE_ACTIVITY_EVENTS) window.removeEventListener(event, onInput);
+    };
+  }, [watched]);
+}

@@ -1,0 +1,167 @@
+import { Menu as MenuIcon, Smartphone, X } from 'lucide-react';
+import { type ReactNode, useEffect, useState } from 'react';
+import { Link, useLocation } from 'wouter';
+import type { Screen } from '../screens.ts';
+import { useSettings } from '../store/api.ts';
+import { cx, look, PLATFORM_THEMES, useIsMobileApp, useModalShortcuts, useTheme } from '../ui/index.ts';
+import { useAuth } from './auth.ts';
+import { ConnectionPill } from './connectionPill.tsx';
+import { Logo } from './logo.tsx';
+import { useMenu } from './menu.ts';
+import { useScheduleLock } from './scheduleLock.ts';
+import { ThemePicker } from './themePicker.tsx';
+import { TopButton } from './topButton.tsx';
+import { UserMenu } from './userMenu.tsx';
+
+/** The top bar with the menu, and below it the screen. */
+export function AppLayout({ children }: { children: ReactNode }) {
+  const { user } = useAuth();
+  const isPhone = useIsMobileApp();
+  const menu = useMenu();
+  const [path] = useLocation();
+  const [theme, setTheme] = useTheme(path);
+  const themes = { theme, onChange: setTheme, themes: path === '/platform' ? PLATFORM_THEMES : undefined };
+  useScheduleLock();
+  // Brings the shop's currency with it, which every screen writes its amounts in.
+  useSettings();
+
+  return (
+    <div className="flex h-dvh flex-col overflow-hidden">
+      <header className="relative z-20 flex shrink-0 flex-wrap items-center gap-x-3 border-b border-line bg-surface px-4 py-1 phone:min-h-14 phone:flex-nowrap phone:gap-x-1 phone:px-2">
+        {isPhone && <Drawer menu={menu} path={path} />}
+        <Logo />
+        {isPhone ? (
+          <div className="mr-auto ml-1 flex gap-1">
+            {path === '/' && menu.some((entry) => entry.path === path) && <RegisterShortcuts />}
+          </div>
+        ) : (
+          <>
+            <nav className={cx('-mx-1 flex flex-wrap items-center', menuLine(menu.length))}>
+              {menu.map(({ path: to, label }) => (
+                <Link
+                  key={to}
+                  href={to}
+                  aria-current={to === path ? 'page' : undefined}
+                  className="relative inline-flex h-11 items-center rounded-md px-2 text-sm font-medium whitespace-nowrap text-ink-2 hover:text-ink aria-[current]:font-semibold aria-[current]:text-ink aria-[current]:after:absolute aria-[current]:after:inset-x-2 aria-[current]:after:bottom-1 aria-[current]:after:h-0.5 aria-[current]:after:rounded-full aria-[current]:after:bg-accent-strong max-[72rem]:h-9"
+                >
+                  {label}
+                </Link>
+              ))}
+            </nav>
+            <TopbarClock />
+          </>
+        )}
+        <ConnectionPill />
+        <div className="flex items-center gap-0.5">
+          {!isPhone && <ThemePicker {...themes} />}
+          {user && <UserMenu user={user} phoneThemes={isPhone ? themes : undefined} />}
+        </div>
+      </header>
+      <main className="min-h-0 flex-1">{children}</main>
+    </div>
+  );
+}
+
+/** Below these widths the menu no longer fits beside the clock and takes the next line. */
+function menuLine(entries: number) {
+  if (entries > 11) return 'max-[101rem]:own-line';
+  return entries > 9 ? 'max-[84rem]:own-line' : 'max-[74rem]:own-line';
+}
+
+/** The phone's menu, with the button that opens it. */
+function Drawer({ menu, path }: { menu: Screen[]; path: string }) {
+  const [open, setOpen] = useState(false);
+  const close = () => setOpen(false);
+  useModalShortcuts(open, { onEscape: close });
+  return (
+    <>
+      <TopButton title="Menu" aria-label={open ? 'Close menu' : 'Open menu'} onClick={() => setOpen(!open)}>
+        {open ? <X className="size-5.5" /> : <MenuIcon className="size-5.5" />}
+      </TopButton>
+      {open && (
+        <div className="fixed inset-0 top-14 z-40 animate-fade">
+          <button
+            type="button"
+            tabIndex={-1}
+            aria-label="Close"
+            className="absolute inset-0 bg-scrim"
+            onClick={close}
+          />
+          <nav className="relative h-full w-72 overflow-y-auto bg-surface p-2 shadow-floating">
+            {menu.map(
+              ({ path: to, label, icon: Icon }) =>
+                Icon && (
+                  <Link
+                    key={to}
+                    href={to}
+                    aria-current={to === path ? 'page' : undefined}
+                    className={look.menuItem}
+                    onClick={close}
+                  >
+                    <Icon className="size-5" /> {label}
+                  </Link>
+                ),
+            )}
+          </nav>
+        </div>
+      )}
+    </>
+  );
+}
+
+function TopbarClock() {
+  const [now, setNow] = useState(() => new Date());
+  useEffect(() => {
+    const timer = setInterval(() => setNow(new Date()), 1000);
+    return () => clearInterval(timer);
+  }, []);
+  return (
+    <div className="money ml-auto text-right text-xs leading-4 text-ink-3">
+      <div className="font-semibold text-ink-2">{clockTime.format(now)}</div>
+      <div>{clockDay.format(now)}</div>
+    </div>
+  );
+}
+
+const clockTime = new Intl.DateTimeFormat('en-PH', { hour: '2-digit', minute: '2-digit', second: '2-digit' });
+const clockDay = new Intl.DateTimeFormat('en-PH', {
+  weekday: 'short',
+  month: 'short',
+  day: 'numeric',
+  year: 'numeric',
+});
+
+declare global {
+  /** What the sell terminal lends to the phone's top bar while it is on the screen. */
+  var __orvekTopbarActions: { openRegister(): void; openPayInOut(): void; openPrepaidLoad(): void } | undefined;
+}
+
+function RegisterShortcuts() {
+  const [isOpen, setIsOpen] = useState(false);
+  useEffect(() => {
+    const onChange = (event: Event) => event instanceof CustomEvent && setIsOpen(event.detail.isOpen);
+    window.addEventListener('orvek:register-change', onChange);
+    return () => window.removeEventListener('orvek:register-change', onChange);
+  }, []);
+  return (
+    <>
+      <TopButton
+        title={isOpen ? 'Register Open — tap to close' : 'Open Register'}
+        className={cx('text-base', isOpen && 'text-good!')}
+        onClick={() => globalThis.__orvekTopbarActions?.openRegister()}
+      >
+        {isOpen ? '●' : '○'}
+      </TopButton>
+      <TopButton
+        title="Pay In / Out"
+        className="text-lg"
+        onClick={() => globalThis.__orvekTopbarActions?.openPayInOut()}
+      >
+        ±
+      </TopButton>
+      <TopButton title="Prepaid Load" onClick={() => globalThis.__orvekTopbarActions?.openPrepaidLoad()}>
+        <Smartphone className="size-5" />
+      </TopButton>
+    </>
+  );
+}

@@ -1,0 +1,105 @@
+import { useSyncExternalStore } from 'react';
+import { refresh, refreshEverything } from './queries.ts';
+
+/** What other tills and devices announce, and the resources that a screen then has to read again. */
+const syncEventQueryKeys: Record<string, readonly string[]> = {
+  'sync:products': ['products'],
+  'sync:stock': ['products'],
+  'sync:orders': ['orders', 'dashboard'],
+  'sync:categories': ['categories'],
+  'sync:settings': ['settings'],
+  'sync:promotions': ['promotions'],
+  'sync:funds': ['cashFund'],
+  'sync:purchaseOrders': ['purchaseOrders'],
+  'sync:suppliers': ['suppliers'],
+  'sync:remittance': ['/api/remittance'],
+  'sync:attendance': [
+    'attendance',
+    'all-attendance-requests',
+    'all-pending-attendance-requests',
+    'user-pay-adjustments',
+    'all-pending-shortage-deductions',
+    'shortage-deductions-active',
+  ],
+  'sync:customers': ['customers'],
+  'sync:users': ['users', 'attendance'],
+  'sync:pendingCarts': ['pending-carts'],
+  'sync:userBranchScopes': ['users'],
+  'sync:branches': ['branches'],
+  'sync:closingReports': ['/api/closing-reports'],
+  'sync:customerDisplayAds': ['customer-display-ads'],
+};
+
+const RECONNECT_MS = 3000;
+
+/** Keeps what the screens show in step with changes made elsewhere, for as long as the page is open. */
+export function startLiveSync() {
+  window.addEventListener('orvek:pull-complete', () => void refreshEverything());
+  // The phone's engine fetches changes itself and says so with that event.
+  if (globalThis.__orvekOffline) return;
+  const url = syncSocketUrl(globalThis.orvekDesktop?.apiBaseUrl || location.origin);
+  if (url) listen(url);
+  if (globalThis.orvekDesktop?.mode === 'offline') pullWhenLookedAt(globalThis.orvekDesktop.apiBaseUrl ?? '');
+}
+
+function syncSocketUrl(base: string): string | undefined {
+  return /^https?:\/\//.test(base) ? `${base.replace(/^http/, 'ws')}/api/sync` : undefined;
+}
+
+/** Whether changes made elsewhere arrive. */
+export function useConnectionState(): 'online' | 'offline' {
+  return useSyncExternalStore(
+    (onChange) => {
+      watchers.add(onChange);
+      return () => watchers.delete(onChange);
+    },
+    () => connection,
+  );
+}
+
+let connection: 'online' | 'offline' = 'offline';
+const watchers = new Set<() => void>();
+
+function setConnectionState(state: typeof connection) {
+  connection = state;
+  for (const tell of watchers) tell();
+}
+
+function listen(url: string, missedSomething = false) {
+  const socket = new WebSocket(url);
+  socket.onopen = () => {
+    setConnectionState('online');
+    if (missedSomething) void refreshEverything();
+  };
+  socket.onmessage = ({ data }) => void refresh(...(syncEventQueryKeys[eventOf(data)] ?? []));
+  // Also after an error, which always ends in a close.
+  socket.onclose = () => {
+    setConnectionState('offline');
+    setTimeout(() => listen(url, true), RECONNECT_MS);
+  };
+}
+
+function eventOf(message: unknown): string {
+  try {
+    return String(JSON.parse(String(message)).event);
+  } catch {
+    return '';
+  }
+}
+
+const PULL_PAUSE_MS = 5000;
+
+/** The desktop shell's server fetches from the cloud now and then; whoever comes to the screen wants to see it all. */
+function pullWhenLookedAt(base: string) {
+  let pulledAt = 0;
+  const pull = () => {
+    if (document.hidden || Date.now() - pulledAt < PULL_PAUSE_MS) return;
+    pulledAt = Date.now();
+    const headers = { 'content-type': 'application/json' };
+    // The next look asks again, so a failure needs no answer.
+    fetch(`${base}/api/sync/pull-now`, { method: 'POST', credentials: 'include', headers, body: '{}' }).catch(() => {});
+  };
+  pull();
+  window.addEventListener('focus', pull);
+  document.addEventListener('visibilitychange', pull);
+}

@@ -1,0 +1,11 @@
+import type { ReactNode } from 'react';
+import { cx } from '../ui/index.ts';
+
+/** What a back-office screen stands in: it scrolls as a whole, the top bar stays. */
+export function Page({ className, children }: { className?: string; children: ReactNode }) {
+  return (
+    <div className="relative h-full overflow-y-auto">
+      <div className={cx('mx-auto max-w-[100rem] space-y-3 p-4 phone:p-3', className)}>{children}</div>
+    </div>
+  );
+}

@@ -1,0 +1,27 @@
+import { QueryClient } from '@tanstack/react-query';
+
+/**
+ * What the screens have asked for. A screen that opens again shows what is known and asks anew.
+ *
+ * The hooks of an area stand beside its client functions. A key begins with the resource's name, and a write says which
+ * resources it has changed:
+ *
+ *   export const useUsers = () => useQuery({ queryKey: ['users'], queryFn: listUsers });
+ *   export const useDeleteUser = () => useMutation({ mutationFn: deleteUser, onSuccess: () => refresh('users') });
+ */
+export const queryClient = new QueryClient({
+  defaultOptions: {
+    // Also without a network: on the phone the answer comes from the device itself.
+    queries: { networkMode: 'always', refetchOnWindowFocus: false, retry: 1 },
+    mutations: { networkMode: 'always' },
+  },
+});
+
+/** What was read of these resources is out of date: `await refresh('products')`. Screens in use ask again at once. */
+export async function refresh(...resources: readonly string[]) {
+  await Promise.all(resources.map((resource) => queryClient.invalidateQueries({ queryKey: [resource] })));
+}
+
+export async function refreshEverything() {
+  await queryClient.invalidateQueries();
+}

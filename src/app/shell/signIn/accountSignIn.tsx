@@ -1,0 +1,76 @@
+import { useState } from 'react';
+import { Button, Field, Notice } from '../../ui/index.ts';
+import { askAccount, DeviceLocked } from '../account.ts';
+import { RoomyInput, RoomyPassword, SendForm, SignInCard } from './parts.tsx';
+
+/** Binds this device to the business's account. */
+export function AccountSignIn({
+  onBound,
+  onForgot,
+  onRegister,
+}: {
+  onBound: () => void;
+  onForgot: () => void;
+  onRegister: () => void;
+}) {
+  const [email, setEmail] = useState('');
+  const [password, setPassword] = useState('');
+  const [conflict, setConflict] = useState('');
+
+  async function signIn() {
+    setConflict('');
+    if (!email || !password) throw new Error('Enter your email and password');
+    try {
+      await askAccount('login', { email, password }, 'Login failed.');
+      onBound();
+    } catch (refusal) {
+      if (!(refusal instanceof DeviceLocked)) throw refusal;
+      setConflict(refusal.message);
+    }
+  }
+
+  async function forceDevice() {
+    await askAccount('force-device', { email, password }, 'Login failed.');
+    onBound();
+  }
+
+  return (
+    <SignInCard badge="Orvek Account">
+      <SendForm act="Sign In with Orvek" doing="Signing in…" send={signIn}>
+        <Field label="Email Address">
+          <RoomyInput
+            type="email"
+            value={email}
+            placeholder="you@example.com"
+            autoComplete="email"
+            autoFocus
+            onChange={setEmail}
+          />
+        </Field>
+        <Field label="Password">
+          <RoomyPassword
+            value={password}
+            placeholder="Your Orvek password"
+            autoComplete="current-password"
+            onChange={setPassword}
+          />
+        </Field>
+      </SendForm>
+      {conflict && (
+        <Notice tone="Amber" role="alert" className="mt-4 flex-col">
+          <b className="font-semibold">Device Conflict</b>
+          <p>{conflict}</p>
+          <SendForm kind="plain" act="Use This Device Instead" doing="Switching…" send={forceDevice} />
+        </Notice>
+      )}
+      <div className="mt-4 flex flex-col items-start gap-2">
+        <Button kind="link" onClick={onForgot}>
+          Forgot password?
+        </Button>
+        <Button kind="link" onClick={onRegister}>
+          No account yet? Create one
+        </Button>
+      </div>
+    </SignInCard>
+  );
+}

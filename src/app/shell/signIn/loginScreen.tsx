@@ -1,0 +1,83 @@
+import { useEffect, useState } from 'react';
+import { askAccount, fetchOrvekMe } from '../account.ts';
+import { AccountSignIn } from './accountSignIn.tsx';
+import { ForgotPasswordForm } from './forgotPassword.tsx';
+import { SignInCard, SignInPage } from './parts.tsx';
+import { type PosLogin, PosLoginCard } from './posLoginCard.tsx';
+import { Registration } from './registration.tsx';
+import { StaffLogin } from './staffLogin.tsx';
+
+type Step = 'initializing' | 'orvek-signin' | 'orvek-forgot' | 'orvek-register' | 'staff-login';
+
+/** Set once this device belongs to a business: from then on only staff sign in here. */
+const BOUND = 'orvek_bound';
+
+/** First the owner binds the device to the business's account, once; then staff sign in as shifts change. */
+export function LoginScreen() {
+  const [step, setStep] = useState<Step>(() => (localStorage.getItem(BOUND) === '1' ? 'staff-login' : 'initializing'));
+  const [firstLogin, setFirstLogin] = useState<PosLogin>();
+  useClosedCustomerDisplay();
+
+  useEffect(() => {
+    if (step !== 'initializing') return;
+    void fetchOrvekMe()
+      .catch(() => null)
+      .then((account) => {
+        if (account) localStorage.setItem(BOUND, '1');
+        setStep(account ? 'staff-login' : 'orvek-signin');
+      });
+  }, [step]);
+
+  function finishAccountBinding() {
+    localStorage.setItem(BOUND, '1');
+    setFirstLogin(undefined);
+    setStep('staff-login');
+  }
+
+  function switchAccount() {
+    // Signing in to the other account replaces this one in any case.
+    askAccount('logout', {}).catch(() => {});
+    localStorage.removeItem(BOUND);
+    setStep('orvek-signin');
+  }
+
+  if (firstLogin) return <PosLoginCard login={firstLogin} onContinue={finishAccountBinding} />;
+  return (
+    <SignInPage>
+      {step === 'initializing' && (
+        <SignInCard>
+          <p className="late text-ink-2">Loading…</p>
+        </SignInCard>
+      )}
+      {step === 'orvek-signin' && (
+        <AccountSignIn
+          onBound={finishAccountBinding}
+          onForgot={() => setStep('orvek-forgot')}
+          onRegister={() => setStep('orvek-register')}
+        />
+      )}
+      {step === 'orvek-forgot' && <ForgotPasswordForm onBack={() => setStep('orvek-signin')} />}
+      {step === 'orvek-register' && (
+        <Registration
+          onBack={() => setStep('orvek-signin')}
+          onRegistered={(login) => (login ? setFirstLogin(login) : finishAccountBinding())}
+        />
+      )}
+      {step === 'staff-login' && <StaffLogin onSwitchAccount={switchAccount} />}
+    </SignInPage>
+  );
+}
+
+/** The customers' screen shows a closed till while nobody is signed in. */
+function useClosedCustomerDisplay() {
+  useEffect(() => {
+    const display = new BroadcastChannel('orvek-customer-display');
+    const close = () => display.postMessage({ type: 'register-closing' });
+    display.onmessage = ({ data }) => data?.type === 'request-state' && close();
+    close();
+    return () => {
+      display.postMessage({ type: 'register-closing-cancelled' });
+      display.close();
+    };
+  }, []);
+}

@@ -1,0 +1,105 @@
+import { type FormEvent, type ReactNode, useState } from 'react';
+import { Badge, Button, type ButtonProps, cx, ErrorLine, Input, look, PasswordInput } from '../../ui/index.ts';
+import { Logo } from '../logo.tsx';
+
+/** Published pages of whoever runs the service; a link shows once its address was given to the build. */
+const links = [
+  ['Terms & Conditions', import.meta.env.VITE_TERMS_URL],
+  ['Privacy Policy', import.meta.env.VITE_PRIVACY_URL],
+];
+
+export function SignInPage({ children }: { children: ReactNode }) {
+  return (
+    <div className="flex min-h-dvh flex-col items-center bg-page px-4 pt-8 pb-5">
+      <div className="my-auto w-full max-w-md">{children}</div>
+      <footer className="mt-6 flex gap-4 text-xs text-ink-3">
+        {links.map(
+          ([name, address]) =>
+            address && (
+              <a key={name} href={address} className="hover:text-ink hover:underline">
+                {name}
+              </a>
+            ),
+        )}
+      </footer>
+    </div>
+  );
+}
+
+/** One step of signing in: what for (`badge`), or what to do (`title`). */
+export function SignInCard({ badge, title, children }: { badge?: string; title?: string; children: ReactNode }) {
+  return (
+    <section className={cx(look.card, 'p-6 phone:p-4')}>
+      <div className="mb-6 flex items-start justify-between gap-3">
+        <div>
+          <Logo large />
+          <p className="mt-1 text-sm text-ink-2">Point of Sale System</p>
+        </div>
+        {badge && (
+          <span className="flex h-9 items-center">
+            <Badge tone="Accent">{badge}</Badge>
+          </span>
+        )}
+      </div>
+      {title && <h1 className="mb-4 text-lg font-semibold">{title}</h1>}
+      {children}
+    </section>
+  );
+}
+
+/** Fields and the one button that sends them. What `send` throws is shown above it. */
+export function SendForm({
+  act,
+  doing,
+  kind = 'main',
+  disabled,
+  send,
+  children,
+}: {
+  act: string;
+  doing: string;
+  kind?: ButtonProps['kind'];
+  disabled?: boolean;
+  send: () => Promise<void>;
+  children?: ReactNode;
+}) {
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState('');
+
+  async function submit(event: FormEvent) {
+    event.preventDefault();
+    if (busy) return;
+    setBusy(true);
+    setError('');
+    try {
+      await send();
+    } catch (reason) {
+      setError(reason instanceof Error ? reason.message : String(reason));
+    }
+    setBusy(false);
+  }
+
+  return (
+    <form className="w-full space-y-4" onSubmit={submit}>
+      {children}
+      {error && <ErrorLine>{error}</ErrorLine>}
+      <Button type="submit" kind={kind} size="large" className="w-full" disabled={disabled} busy={busy && doing}>
+        {act}
+      </Button>
+    </form>
+  );
+}
+
+/** Typed once a shift by people in a hurry, so larger than in other forms. */
+const roomy = 'h-12! text-base!';
+
+export const RoomyInput = (props: Parameters<typeof Input>[0]) => <Input className={roomy} {...props} />;
+export const RoomyPassword = (props: Parameters<typeof PasswordInput>[0]) => (
+  <PasswordInput className={cx(roomy, 'pr-12')} {...props} />
+);
+
+/** A password chosen anew, typed twice. */
+export function checkNewPassword(password: string, repeated: string) {
+  if (password !== repeated) throw new Error('Passwords do not match.');
+  if (password.length < 6) throw new Error('Password must be at least 6 characters.');
+}

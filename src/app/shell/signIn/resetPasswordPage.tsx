@@ -1,0 +1,51 @@
+import { useState } from 'react';
+import { Button, ErrorLine, Field } from '../../ui/index.ts';
+import { askAccount } from '../account.ts';
+import { checkNewPassword, RoomyPassword, SendForm, SignInCard, SignInPage } from './parts.tsx';
+
+/** Where the link of the reset mail leads. */
+export default function ResetPasswordPage() {
+  const [token] = useState(() => new URLSearchParams(location.search).get('token'));
+  const [password, setPassword] = useState('');
+  const [repeated, setRepeated] = useState('');
+  const [done, setDone] = useState(false);
+  const goToSignIn = () => location.assign('/');
+
+  async function setNewPassword() {
+    checkNewPassword(password, repeated);
+    await askAccount('reset-password', { token, newPassword: password }, 'Failed to reset password.');
+    setDone(true);
+  }
+
+  if (done) {
+    return (
+      <SignInPage>
+        <SignInCard title="Password updated">
+          <p className="mb-5 text-ink-2">Your password has been reset. You can now sign in with your new password.</p>
+          <Button kind="main" size="large" className="w-full" onClick={goToSignIn}>
+            Go to Sign In
+          </Button>
+        </SignInCard>
+      </SignInPage>
+    );
+  }
+  const field = { disabled: !token, required: true, autoComplete: 'new-password' };
+  return (
+    <SignInPage>
+      <SignInCard title="Set a new password">
+        <SendForm act="Set Password" doing="Saving…" disabled={!token} send={setNewPassword}>
+          <Field label="New Password">
+            <RoomyPassword value={password} placeholder="At least 6 characters" onChange={setPassword} {...field} />
+          </Field>
+          <Field label="Confirm Password">
+            <RoomyPassword value={repeated} placeholder="Repeat password" onChange={setRepeated} {...field} />
+          </Field>
+          {!token && <ErrorLine>This reset link is missing its token. Please use the link from your email.</ErrorLine>}
+        </SendForm>
+        <Button kind="link" className="mt-4" onClick={goToSignIn}>
+          Back to Sign In
+        </Button>
+      </SignInCard>
+    </SignInPage>
+  );
+}

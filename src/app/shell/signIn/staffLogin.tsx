@@ -1,0 +1,97 @@
+import { useState } from 'react';
+import { Button, Field, look, Notice } from '../../ui/index.ts';
+import { NETWORK_ERROR } from '../account.ts';
+import { ApiError } from '../api.ts';
+import { useAuth } from '../auth.ts';
+import { forgetLockReason, lockReason, NOT_SCHEDULED } from '../scheduleLock.ts';
+import { RoomyInput, RoomyPassword, SendForm, SignInCard } from './parts.tsx';
+
+export function StaffLogin({ onSwitchAccount }: { onSwitchAccount: () => void }) {
+  const { doLogin } = useAuth();
+  const [username, setUsername] = useState('');
+  const [password, setPassword] = useState('');
+
+  async function submitStaffLogin() {
+    if (!username || !password) throw new Error('Enter username and password');
+    try {
+      await doLogin({ username, password });
+      forgetLockReason();
+    } catch (reason) {
+      setPassword('');
+      throw new Error(refusalOf(reason));
+    }
+  }
+
+  return (
+    <SignInCard badge="Staff Login">
+      <LockNotice />
+      <SendForm act="Sign In" doing="Signing in…" send={submitStaffLogin}>
+        <Field label="Username">
+          <RoomyInput
+            value={username}
+            placeholder="Enter username"
+            autoComplete="username"
+            autoCapitalize="none"
+            autoFocus
+            onChange={setUsername}
+          />
+        </Field>
+        <Field label="Password">
+          <RoomyPassword
+            value={password}
+            placeholder="Enter password"
+            autoComplete="current-password"
+            onChange={setPassword}
+          />
+        </Field>
+      </SendForm>
+      <Notice className="mt-4">For cashiers & managers — use your assigned username and password.</Notice>
+      <div className="mt-4 space-y-2 text-sm text-ink-2">
+        <p>
+          Forgot it?{' '}
+          <a href="/help/pos-login" target="_blank" rel="noopener" className={look.link}>
+            Find out where to look
+          </a>
+          .
+        </p>
+        <Button kind="link" onClick={onSwitchAccount}>
+          Sign in with a different account
+        </Button>
+      </div>
+    </SignInCard>
+  );
+}
+
+/** Why the last person was signed out, until somebody signs in. */
+function LockNotice() {
+  const [hours] = useState(lockReason);
+  if (!hours) return null;
+  return (
+    <Notice tone="Amber" className="mb-4 flex-col">
+      <b className="font-semibold">Schedule locked</b>
+      {hours === NOT_SCHEDULED ? (
+        <p>You are not scheduled to work today. Contact your admin if this is incorrect.</p>
+      ) : (
+        <p>
+          Your schedule today is <b className="font-semibold">{hours}</b>. Access opens 1 hour before your shift starts.
+        </p>
+      )}
+    </Notice>
+  );
+}
+
+interface Refusal {
+  error?: string;
+  /** A register that must be closed first. */
+  conflictingFund?: { openTime?: string; userName?: string };
+}
+
+function refusalOf(reason: unknown): string {
+  if (!(reason instanceof ApiError)) return NETWORK_ERROR;
+  const { error, conflictingFund }: Refusal = reason.data instanceof Object ? reason.data : {};
+  if (!error) return reason.status < 500 ? 'Invalid username or password' : NETWORK_ERROR;
+  const { openTime, userName } = conflictingFund ?? {};
+  if (!openTime) return error;
+  const time = new Date(openTime).toLocaleTimeString('en-PH', { hour: '2-digit', minute: '2-digit' });
+  return `${error} (Register opened at ${time}${userName ? ` by ${userName}` : ''})`;
+}

@@ -1,0 +1,64 @@
+import { X } from 'lucide-react';
+import type { ComponentProps, ReactNode } from 'react';
+import { cx, look } from './classes.ts';
+import { Text } from './text.tsx';
+
+const sizes = {
+  small: look.buttonSmall,
+  medium: look.buttonMedium,
+  large: look.buttonLarge,
+  icon: look.buttonIcon,
+};
+
+export interface ButtonProps extends ComponentProps<'button'> {
+  /** One `main` button a view: what the person came to do. */
+  kind?: 'main' | 'plain' | 'quiet' | 'soft' | 'danger' | 'dangerQuiet' | 'choice' | 'link';
+  size?: keyof typeof sizes;
+  /** The key that does the same. */
+  hint?: string;
+  /** What it is doing right now ("Saving…"); it can't be pressed meanwhile. */
+  busy?: string | false;
+}
+
+export function Button({
+  kind = 'plain',
+  size = 'medium',
+  hint,
+  busy,
+  disabled,
+  className,
+  children,
+  ...rest
+}: ButtonProps) {
+  const shape = kind === 'link' ? look.link : cx(look.button, sizes[size], look[kind]);
+  const content = busy || children;
+  return (
+    <button
+      type="button"
+      disabled={disabled || !!busy}
+      aria-busy={busy ? true : undefined}
+      className={cx(shape, className)}
+      {...rest}
+    >
+      {typeof content === 'string' ? <Text>{content}</Text> : content}
+      {hint && <Key>{hint}</Key>}
+    </button>
+  );
+}
+
+export function Key({ children }: { children: ReactNode }) {
+  return <kbd className={look.key}>{children}</kbd>;
+}
+
+export function CloseButton({ label = 'Close', ...rest }: ButtonProps & { label?: string }) {
+  return (
+    <Button kind="quiet" size="icon" title={label} aria-label={label} {...rest}>
+      <X className="size-4.5" />
+    </Button>
+  );
+}
+
+/** A small round button: a filter that stays on (`pressed`), or a panel to open. */
+export function Chip({ pressed, className, ...rest }: ComponentProps<'button'> & { pressed?: boolean }) {
+  return <button type="button" aria-pressed={pressed} className={cx(look.chip, className)} {...rest} />;
+}

@@ -1,0 +1,111 @@
+import { Dialog as Radix } from 'radix-ui';
+import { type KeyboardEvent, type ReactNode, useRef, useState } from 'react';
+import { cx, look } from './classes.ts';
+import { isConfirming } from './keys.ts';
+import { ErrorLine, Text } from './text.tsx';
+
+export interface DialogProps {
+  title: ReactNode;
+  /** What there is to know before deciding, under the title. */
+  note?: ReactNode;
+  /** Beside the title: an icon before it, controls after it. */
+  before?: ReactNode;
+  beside?: ReactNode;
+  children?: ReactNode;
+  /** What went wrong, above the actions. */
+  error?: ReactNode;
+  /** The actions, the main one last. They never scroll away. */
+  foot?: ReactNode;
+  /** Escape and a click beside the dialog. Without it the dialog stays until one of its buttons ends it. */
+  onClose?: () => void;
+  /** Enter, unless it belongs to the focused button or text area. */
+  onEnter?: () => void;
+  /** A click beside it doesn't close it: for forms that take a while to fill in. */
+  stays?: boolean;
+  /** Lies over another dialog. */
+  over?: boolean;
+  /** Widths: `max-w-4xl!` for counting and long forms, `max-w-6xl!` for receiving. */
+  className?: string;
+}
+
+/** A question or a form over the page; on the phone a sheet from the bottom. Mounted only while it is wanted. */
+export function Dialog({
+  title,
+  note,
+  before,
+  beside,
+  children,
+  error,
+  foot,
+  onClose,
+  onEnter,
+  stays,
+  over,
+  className,
+}: DialogProps) {
+  const [cameFrom] = useState(focused);
+  const body = useRef<HTMLDivElement>(null);
+
+  function onKeyDown(event: KeyboardEvent<HTMLElement>) {
+    if (!onEnter || event.defaultPrevented || !isConfirming(event.nativeEvent)) return;
+    // Keys of a dialog opened from this one arrive here too: React sends them through both.
+    if (!(event.target instanceof Node && event.currentTarget.contains(event.target))) return;
+    event.preventDefault();
+    onEnter();
+  }
+
+  return (
+    <Radix.Root open onOpenChange={(open) => !open && onClose?.()}>
+      <Radix.Portal>
+        <Radix.Overlay className={cx(look.dialogBack, over && 'z-60!')}>
+          <Radix.Content
+            className={cx(look.dialog, className)}
+            {...(note ? {} : { 'aria-describedby': undefined })}
+            onKeyDown={onKeyDown}
+            onPointerDownOutside={(event) => stays && event.preventDefault()}
+            onOpenAutoFocus={(event) => {
+              const field = body.current?.querySelector<HTMLElement>(fields);
+              if (!field) return;
+              event.preventDefault();
+              field.focus();
+            }}
+            onCloseAutoFocus={(event) => {
+              event.preventDefault();
+              cameFrom?.focus();
+            }}
+          >
+            <div className={look.dialogHead}>
+              {before}
+              <div className="min-w-0">
+                <Radix.Title className={look.dialogTitle}>
+                  {typeof title === 'string' ? <Text>{title}</Text> : title}
+                </Radix.Title>
+                {note && <Radix.Description className="text-sm text-ink-2">{note}</Radix.Description>}
+              </div>
+              {beside && <div className="-mr-2 ml-auto flex items-center gap-2">{beside}</div>}
+            </div>
+            <div ref={body} className={look.dialogBody}>
+              {children}
+            </div>
+            {error && (
+              <div className={look.dialogError}>
+                <ErrorLine>{error}</ErrorLine>
+              </div>
+            )}
+            {foot && <div className={look.dialogFoot}>{foot}</div>}
+          </Radix.Content>
+        </Radix.Overlay>
+      </Radix.Portal>
+    </Radix.Root>
+  );
+}
+
+const fields = 'input:not(:disabled), select:not(:disabled), textarea:not(:disabled)';
+
+/** What had the focus; for a command of a menu, which is gone by then, the button of that menu. */
+function focused(): HTMLElement | null {
+  const element = document.activeElement;
+  const menuButton = element?.closest('[role="menu"]')?.getAttribute('aria-labelledby');
+  if (menuButton) return document.getElementById(menuButton);
+  return element instanceof HTMLElement ? element : null;
+}

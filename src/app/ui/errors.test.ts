@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest';
+import { apiErrorMessage, refusalMessage } from './errors.ts';
+
+const answer = (status: number, data?: unknown) => Object.assign(new Error(`HTTP ${status}`), { status, data });
+
+test('a failed load names its cause', () => {
+  expect(apiErrorMessage(answer(401))).toContain('session may have expired');
+  expect(apiErrorMessage(answer(503))).toContain('server had a problem');
+  expect(apiErrorMessage(answer(404))).toBe('HTTP 404');
+  for (const unknown of ['thrown text', undefined, new Error('')]) {
+    expect(apiErrorMessage(unknown)).toContain('check your connection');
+  }
+});
+
+test('a refusal is told in the words of the server', () => {
+  expect(refusalMessage(answer(409, { error: 'Already closed.' }))).toBe('Already closed.');
+  expect(refusalMessage(answer(500, '<html>'))).toBe('HTTP 500');
+  expect(refusalMessage(null, 'Could not save.')).toBe('Could not save.');
+});

@@ -1,0 +1,248 @@
+import { ChevronDown, Eye, EyeOff } from 'lucide-react';
+import { type ComponentProps, createContext, type ReactNode, useContext, useId, useState } from 'react';
+import { currencySymbol } from '../../domain/money.ts';
+import { isNumberText, type NumberRules, numberFieldText, readNumber } from '../../domain/numbers.ts';
+import { cx, look } from './classes.ts';
+import { ErrorLine, Text } from './text.tsx';
+
+/** Label above, the field, hint and error below. The field inside takes its id and its invalid state from here. */
+export function Field({
+  label,
+  error,
+  hint,
+  required,
+  className,
+  children,
+}: {
+  label: string;
+  error?: ReactNode;
+  hint?: ReactNode;
+  required?: boolean;
+  className?: string;
+  children: ReactNode;
+}) {
+  const id = useId();
+  const below = error || hint ? `${id}-below` : undefined;
+  const labelled = {
+    id,
+    'aria-invalid': error ? true : undefined,
+    'aria-required': required,
+    'aria-describedby': below,
+  };
+  return (
+    <div className={className}>
+      <label htmlFor={id} className={look.label}>
+        <Text>{label}</Text>
+        {required && <span className="text-danger"> *</span>}
+      </label>
+      <Labelled value={labelled}>{children}</Labelled>
+      {below && (
+        <div id={below} className="mt-1.5">
+          {error ? <ErrorLine>{error}</ErrorLine> : <p className={look.hint}>{hint}</p>}
+        </div>
+      )}
+    </div>
+  );
+}
+
+const Labelled = createContext<Pick<ComponentProps<'input'>, 'id' | 'aria-invalid' | 'aria-describedby'>>({});
+
+/** The properties of a native control; its `onChange` is given what now stands in it. */
+type Control<Element extends 'input' | 'select' | 'textarea', Value = string> = Omit<
+  ComponentProps<Element>,
+  'value' | 'onChange'
+> & { value: Value; onChange?: (value: Value) => void };
+
+export function Input({ className, onChange, ...rest }: Control<'input'>) {
+  return (
+    <input
+      {...useContext(Labelled)}
+      className={cx(look.field, className)}
+      onChange={(event) => onChange?.(event.target.value)}
+      {...rest}
+    />
+  );
+}
+
+export function TextArea({ className, onChange, ...rest }: Control<'textarea'>) {
+  return (
+    <textarea
+      {...useContext(Labelled)}
+      rows={3}
+      className={cx(look.field, 'h-auto! py-2', className)}
+      onChange={(event) => onChange?.(event.target.value)}
+      {...rest}
+    />
+  );
+}
+
+/** A number as its text, for owners to whom an empty field is not 0. What is no number can't be typed. */
+export function NumberField({
+  allowDecimal = true,
+  allowNegative = false,
+  className,
+  onChange,
+  ...rest
+}: Control<'input'> & NumberRules) {
+  return (
+    <Input
+      type="text"
+      inputMode={allowDecimal ? 'decimal' : 'numeric'}
+      autoComplete="off"
+      className={cx('money', className)}
+      onChange={(text) => isNumberText(text, { allowDecimal, allowNegative }) && onChange?.(text)}
+      {...rest}
+    />
+  );
+}
+
+/** An amount as its text, the currency's symbol in the field. `large` where it is the one thing to type. */
+export function MoneyField({
+  large,
+  className,
+  ...rest
+}: Control<'input'> & Pick<NumberRules, 'allowNegative'> & { large?: boolean }) {
+  return (
+    <div className={cx('relative', className)}>
+      <span className={cx(look.fieldSymbol, large && 'left-4 text-xl')}>{currencySymbol()}</span>
+      <NumberField placeholder="0.00" className={large ? look.fieldMoneyLarge : look.fieldMoney} {...rest} />
+    </div>
+  );
+}
+
+/**
+ * A number as a number: an empty field is 0. With `money` it looks like a `MoneyField`.
+ * A 0 gives way to the cursor, else a 5 typed before it would be a 50.
+ */
+export function NumericInput({
+  value,
+  onChange,
+  money,
+  ...rest
+}: Control<'input', number> & NumberRules & { money?: boolean }) {
+  const [typed, setTyped] = useState(String(value));
+  const text = numberFieldText(typed, value);
+  if (text !== typed) setTyped(text);
+  const Shape = money ? MoneyField : NumberField;
+  return (
+    <Shape
+      value={text}
+      placeholder="0"
+      onFocus={() => text === '0' && setTyped('')}
+      onChange={(next) => {
+        setTyped(next);
+        onChange?.(readNumber(next) ?? 0);
+      }}
+      {...rest}
+    />
+  );
+}
+
+export function PasswordInput({ containerClassName, className, disabled, ...rest }: PasswordInputProps) {
+  const [shown, setShown] = useState(false);
+  const label = shown ? 'Hide password' : 'Show password';
+  const Icon = shown ? EyeOff : Eye;
+  return (
+    <div className={cx('relative', containerClassName)}>
+      <Input type={shown ? 'text' : 'password'} disabled={disabled} className={cx('pr-12', className)} {...rest} />
+      <button
+        type="button"
+        tabIndex={-1}
+        disabled={disabled}
+        title={label}
+        aria-label={label}
+        onClick={() => setShown(!shown)}
+        className={cx(look.button, look.quiet, 'absolute inset-y-1 right-1 w-10')}
+      >
+        <Icon className="size-4.5" aria-hidden="true" />
+      </button>
+    </div>
+  );
+}
+type PasswordInputProps = Omit<Control<'input'>, 'type'> & { containerClassName?: string };
+
+/** One of several: the text itself, or what is kept with what is read. */
+export type Option<Value extends string = string> = Value | { value: Value; label: string; disabled?: boolean };
+
+export function Select<Value extends string>({
+  options,
+  className,
+  onChange,
+  ...rest
+}: Omit<Control<'select', Value>, 'children'> & { options: readonly Option<Value>[] }) {
+  const choices = options.map((option) => (typeof option === 'string' ? { value: option, label: option } : option));
+  return (
+    <div className={cx('relative', className)}>
+      <select
+        {...useContext(Labelled)}
+        className={cx(look.field, look.select)}
+        onChange={(event) => {
+          const chosen = choices[event.target.selectedIndex];
+          if (chosen) onChange?.(chosen.value);
+        }}
+        {...rest}
+      >
+        {choices.map(({ value, label, disabled }) => (
+          <option key={value} value={value} disabled={disabled}>
+            {label}
+          </option>
+        ))}
+      </select>
+      <ChevronDown className={look.selectArrow} aria-hidden="true" />
+    </div>
+  );
+}
+
+/** On or off at once, without a button that saves. */
+export function Switch({
+  checked,
+  label,
+  onChange,
+  ...rest
+}: Omit<ComponentProps<'button'>, 'onChange' | 'children'> & {
+  checked: boolean;
+  label: string;
+  onChange?: (checked: boolean) => void;
+}) {
+  return (
+    <button
+      type="button"
+      role="switch"
+      aria-checked={checked}
+      aria-label={label}
+      className={look.switch}
+      onClick={() => onChange?.(!checked)}
+      {...rest}
+    >
+      <span className={look.switchKnob} />
+    </button>
+  );
+}
+
+/** A tick with its text beside it, or alone with an `aria-label`. `some` stands for "a part of them". */
+export function Checkbox({
+  checked,
+  onChange,
+  className,
+  children,
+  ...rest
+}: Omit<ComponentProps<'input'>, 'checked' | 'onChange'> & {
+  checked: boolean | 'some';
+  onChange?: (checked: boolean) => void;
+}) {
+  const box: ComponentProps<'input'> = {
+    type: 'checkbox',
+    checked: checked === true,
+    ref: (input) => {
+      if (input) input.indeterminate = checked === 'some';
+    },
+    onChange: (event) => onChange?.(event.target.checked),
+    ...rest,
+  };
+  if (!children) return <input {...box} className={cx(look.tick, className)} />;
+  return (
+    <label className={cx('flex items-center gap-2', className)}>
+      <input {...box} className={look.tick} /> {children}
+    </label>
+  );
+}

@@ -1,0 +1,46 @@
+import { type RefObject, useEffect, useRef } from 'react';
+
+/** Calls `handle` with every key pressed in the window, as long as `on`. */
+function useKeys(on: boolean, handle: (event: KeyboardEvent) => void) {
+  const latest = useRef(handle);
+  useEffect(() => {
+    latest.current = handle;
+  });
+  useEffect(() => {
+    if (!on) return;
+    const onKey = (event: KeyboardEvent) => latest.current(event);
+    window.addEventListener('keydown', onKey);
+    return () => window.removeEventListener('keydown', onKey);
+  }, [on]);
+}
+
+/** Escape and Enter for a panel that is no `Dialog`, while it is open. */
+export function useModalShortcuts(open: boolean, { onEscape, onEnter }: { onEscape?(): void; onEnter?(): void }) {
+  useKeys(open, (event) => {
+    const act = event.key === 'Escape' ? onEscape : isConfirming(event) ? onEnter : undefined;
+    // Taken already: by a menu or dialog that lies over the panel.
+    if (!act || event.defaultPrevented) return;
+    event.preventDefault();
+    act();
+  });
+}
+
+/** Enter that means "yes": not the end of a typed syllable, a new line, or the press of the focused button. */
+export function isConfirming(event: KeyboardEvent): boolean {
+  return event.key === 'Enter' && !event.isComposing && !!event.target && !isOneOf(event.target, 'textarea, button');
+}
+
+/** Typing anywhere on the screen goes to its search field. */
+export function useGlobalSearch(field: RefObject<HTMLInputElement | null>, off = false) {
+  useKeys(!off, (event) => {
+    const { key, target, metaKey, ctrlKey, altKey } = event;
+    if (key.length > 1 || metaKey || ctrlKey || altKey) return;
+    if (target && isOneOf(target, 'input, textarea, select, button')) return;
+    if (document.querySelector('.modal-overlay')) return;
+    field.current?.focus();
+  });
+}
+
+function isOneOf(target: EventTarget, selector: string): boolean {
+  return target instanceof HTMLElement && (target.matches(selector) || target.isContentEditable);
+}

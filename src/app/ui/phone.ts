@@ -1,0 +1,28 @@
+import { useSyncExternalStore } from 'react';
+
+/** Up to this window width the phone layout is used. */
+const MOBILE_BREAKPOINT_PX = 768;
+
+/** True in the phone app at any width, and in a narrow window. */
+export function useIsMobileApp(): boolean {
+  return useSyncExternalStore(watchWidth, isPhoneLayout);
+}
+
+/** The phone app's page brings its own engine. */
+export function isMobileAppRuntime(): boolean {
+  return '__orvekOffline' in globalThis;
+}
+
+function isPhoneLayout(): boolean {
+  return isMobileAppRuntime() || narrow().matches;
+}
+
+function watchWidth(onChange: () => void) {
+  const window = narrow();
+  window.addEventListener('change', onChange);
+  return () => window.removeEventListener('change', onChange);
+}
+
+function narrow(): MediaQueryList {
+  return matchMedia(`(max-width: ${MOBILE_BREAKPOINT_PX}px)`);
+}

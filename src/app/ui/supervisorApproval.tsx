@@ -1,0 +1,111 @@
+import { useState } from 'react';
+import { approvalRefusal, type Role, type Supervisor } from '../../domain/people.ts';
+import { ApiError, post } from '../shell/api.ts';
+import { Button } from './button.tsx';
+import { look } from './classes.ts';
+import { Dialog } from './dialog.tsx';
+import { refusalMessage } from './errors.ts';
+import { Input, PasswordInput } from './fields.tsx';
+
+/**
+ * Asks a supervisor to sign for what the acting person is about to do. The server checks username and password again
+ * with the request they are sent with: this dialog only spares people a refusal.
+ */
+export function SupervisorApprovalModal({
+  title,
+  description = title,
+  currentUserRole,
+  currentUsername,
+  busy,
+  onCancel,
+  onApproved,
+}: {
+  title?: string;
+  description?: string;
+  currentUserRole?: Role;
+  currentUsername?: string;
+  /** What was approved is under way. */
+  busy?: boolean;
+  onCancel: () => void;
+  onApproved: (approval: { username: string; password: string; supervisor: Supervisor }) => void;
+}) {
+  const [username, setUsername] = useState('');
+  const [password, setPassword] = useState('');
+  const [supervisor, setSupervisor] = useState<Supervisor>();
+  const [verifying, setVerifying] = useState(false);
+  const [error, setError] = useState('');
+  const canVerify = username !== '' && password !== '' && !verifying;
+
+  async function verify() {
+    setVerifying(true);
+    setError('');
+    try {
+      const found = await post<Supervisor>('/api/auth/verify-supervisor', { username, password });
+      const refusal = approvalRefusal(found, currentUserRole, currentUsername);
+      if (refusal) setError(refusal);
+      else setSupervisor(found);
+    } catch (reason) {
+      const wrong = reason instanceof ApiError && reason.status === 401;
+      setError(wrong ? 'Verification failed — check credentials.' : refusalMessage(reason));
+    }
+    setVerifying(false);
+  }
+
+  function goOn() {
+    if (supervisor && !busy) onApproved({ username, password, supervisor });
+    else if (!supervisor && canVerify) void verify();
+  }
+
+  return (
+    <Dialog
+      over
+      title="🔐 Supervisor Approval Required"
+      note={description}
+      error={error}
+      onClose={busy ? undefined : onCancel}
+      onEnter={goOn}
+      foot={
+        <>
+          <Button disabled={busy} onClick={onCancel}>
+            Cancel
+          </Button>
+          <Button kind="main" disabled={!supervisor} busy={busy && 'Working…'} onClick={goOn}>
+            Continue
+          </Button>
+        </>
+      }
+    >
+      {supervisor ? (
+        <p className={look.confirmed}>
+          ✓ {supervisor.fullName || supervisor.username} ({supervisor.role})
+        </p>
+      ) : (
+        <div className="space-y-3">
+          <Input
+            value={username}
+            placeholder="Supervisor username"
+            aria-label="Supervisor username"
+            autoComplete="off"
+            onChange={(text) => {
+              setUsername(text);
+              setError('');
+            }}
+          />
+          <PasswordInput
+            value={password}
+            placeholder="Password"
+            aria-label="Password"
+            autoComplete="current-password"
+            onChange={(text) => {
+              setPassword(text);
+              setError('');
+            }}
+          />
+          <Button className="w-full" disabled={!canVerify} busy={verifying && 'Verifying…'} onClick={verify}>
+            Verify
+          </Button>
+        </div>
+      )}
+    </Dialog>
+  );
+}

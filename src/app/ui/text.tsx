@@ -1,0 +1,55 @@
+import { CircleAlert } from 'lucide-react';
+import { type ComponentProps, createElement, type ReactNode } from 'react';
+import { cx, look } from './classes.ts';
+
+/** A text whose pictograms ("🖨 Print Receipt") are drawn calmly; the words stay as they are. */
+export function Text({ children }: { children: string }) {
+  const parts = children.split(/(\p{Extended_Pictographic}\uFE0F?)/u);
+  if (parts.length === 1) return children;
+  const drawn = parts.map((part, at) => (at % 2 ? createElement('span', { className: 'glyph' }, part) : part));
+  return createElement('span', null, ...drawn);
+}
+
+/** "31 orders · +₱30.00 fees": a line breaks between the facts before it breaks inside one. */
+export function Facts({ children }: { children: string }) {
+  const facts = children.split(' · ');
+  return facts.map((fact, at) => (
+    <span key={fact}>
+      <span className="inline-block">
+        <Text>{fact}</Text>
+        {at < facts.length - 1 && ' ·'}
+      </span>{' '}
+    </span>
+  ));
+}
+
+export function ErrorLine({ id, children }: { id?: string; children: ReactNode }) {
+  return (
+    <p id={id} role="alert" className={look.error}>
+      <CircleAlert className="mt-0.5 size-4 shrink-0" aria-hidden="true" />
+      <span className="min-w-0 wrap-anywhere">{children}</span>
+    </p>
+  );
+}
+
+const notices = {
+  Neutral: 'bg-surface-2 text-ink-2',
+  Amber: 'bg-amber-soft text-amber',
+  Danger: 'bg-danger-soft text-danger',
+  Good: 'bg-good-soft text-good',
+  Info: 'bg-info-soft text-info',
+};
+
+/** A sentence that stands on the page until its cause is gone. */
+export function Notice({
+  tone = 'Neutral',
+  className,
+  children,
+  ...rest
+}: ComponentProps<'div'> & { tone?: keyof typeof notices }) {
+  return (
+    <div className={cx(look.notice, notices[tone], className)} {...rest}>
+      {typeof children === 'string' ? <Text>{children}</Text> : children}
+    </div>
+  );
+}

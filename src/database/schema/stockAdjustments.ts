@@ -1,0 +1,39 @@
+import { desc } from 'drizzle-orm';
+import { index, integer, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
+import type { StockAdjustmentReason } from '../../domain/stockAdjustments.ts';
+import { accountId } from './accountId.ts';
+import { createdAt, decimal, id, updatedAt } from './columns.ts';
+import { productsTable } from './products.ts';
+
+/** Every stock movement that is not a sale or a delivery; rows never change. */
+export const stockAdjustmentsTable = sqliteTable(
+  'stock_adjustments',
+  {
+    id: id(),
+    syncId: text('sync_id').notNull(),
+    orvekAccountId: accountId(),
+    productId: integer('product_id')
+      .notNull()
+      .references(() => productsTable.id, { onDelete: 'cascade' }),
+    productSyncId: text('product_sync_id'),
+    /** Null when only the stock over all branches moved. */
+    branchId: integer('branch_id'),
+    /** In pieces, with its sign. */
+    deltaQty: integer('delta_qty').notNull(),
+    reason: text('reason').$type<StockAdjustmentReason>().notNull(),
+    note: text('note'),
+    costAtAdjustment: decimal('cost_at_adjustment'),
+    stockTakeSessionId: integer('stock_take_session_id'),
+    transferId: integer('transfer_id'),
+    createdBy: integer('created_by'),
+    createdByName: text('created_by_name'),
+    createdAt: createdAt(),
+    updatedAt: updatedAt(),
+  },
+  (t) => [
+    uniqueIndex('stock_adjustments_sync_id_idx').on(t.syncId),
+    index('stock_adjustments_product_idx').on(t.productId),
+    index('stock_adjustments_tenant_product_created_idx').on(t.orvekAccountId, t.productId, desc(t.createdAt)),
+    index('stock_adjustments_tenant_reason_created_idx').on(t.orvekAccountId, t.reason, desc(t.createdAt)),
+  ],
+);

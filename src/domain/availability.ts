@@ -1,0 +1,18 @@
+/** Where a product is sold or kept, when that isn't everywhere. */
+export interface ProductBranchOverride {
+  branchId: number;
+  mode: OverrideMode;
+}
+
+export const OVERRIDE_MODES = ['include', 'exclude'] as const;
+/** "include" names a selling branch among the only ones, "exclude" a warehouse that doesn't keep the product. */
+export type OverrideMode = (typeof OVERRIDE_MODES)[number];
+
+export function isProductAvailableAtBranch(
+  branch: { id: number; isWarehouse: boolean },
+  overrides: readonly ProductBranchOverride[],
+): boolean {
+  if (branch.isWarehouse) return !overrides.some(({ branchId, mode }) => mode === 'exclude' && branchId === branch.id);
+  const only = overrides.filter(({ mode }) => mode === 'include');
+  return only.length === 0 || only.some(({ branchId }) => branchId === branch.id);
+}

@@ -1,0 +1,21 @@
+/** A store or warehouse of the business. */
+export interface Branch {
+  id: number;
+  name: string;
+  address: string | null;
+  contact: string | null;
+  tin: string | null;
+  /** One branch is; it can't be deleted. */
+  isMain: boolean;
+  /** Keeps stock, never opens a register. */
+  isWarehouse: boolean;
+  /** Registers open only at active branches. */
+  active: boolean;
+  createdAt: string;
+}
+
+/** What a branch holds of one product, in pieces. */
+export interface BranchStock {
+  productId: number;
+  stock: number;
+}

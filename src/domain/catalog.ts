@@ -1,0 +1,15 @@
+/** A group of products. */
+export interface Category {
+  id: number;
+  name: string;
+}
+
+/** A company that the shop buys from. */
+export interface Supplier {
+  id: number;
+  companyName: string;
+  contactPerson: string | null;
+  contactDetails: string | null;
+  /** Days from order to delivery; without them the shop's usual ones count. */
+  leadTimeDays: number | null;
+}

@@ -1,0 +1,56 @@
+/** Anything that `Date` reads: milliseconds, an ISO text, a day "2026-12-23". */
+type Instant = Date | number | string;
+
+/** "Dec 23, 2026, 02:47 PM" */
+export function formatDateTime(instant: Instant): string {
+  return written(dateTime, instant);
+}
+
+/** "Dec 23, 2026, 2:47 PM", as documents and stamps write it. */
+export function formatPrintedTime(instant: Instant): string {
+  return written(printedTime, instant);
+}
+
+/** "08:05", on the 24-hour clock. */
+export function formatClockTime(instant: Instant): string {
+  return written(clockTime, instant);
+}
+
+// Made once: a list of orders writes hundreds, and making a format takes a hundred times as long as using it.
+const dateTime = new Intl.DateTimeFormat('en-PH', {
+  month: 'short',
+  day: 'numeric',
+  year: 'numeric',
+  hour: '2-digit',
+  minute: '2-digit',
+});
+const printedTime = new Intl.DateTimeFormat('en-PH', { dateStyle: 'medium', timeStyle: 'short' });
+const clockTime = new Intl.DateTimeFormat('en-PH', { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' });
+
+function written(format: Intl.DateTimeFormat, instant: Instant): string {
+  const date = new Date(instant);
+  return Number.isNaN(date.getTime()) ? String(date) : format.format(date);
+}
+
+/** The day "2026-12-23" of this device's calendar. */
+export function formatLocalDate(date = new Date()): string {
+  const [month, day] = [date.getMonth() + 1, date.getDate()].map((part) => String(part).padStart(2, '0'));
+  return `${date.getFullYear()}-${month}-${day}`;
+}
+
+export function todayLocalDate(): string {
+  return formatLocalDate();
+}
+
+/** "45m", "2h 5m" */
+export function formatDurationMinutes(minutes: number): string {
+  const hours = Math.floor(minutes / 60);
+  return hours > 0 ? `${hours}h ${minutes % 60}m` : `${minutes % 60}m`;
+}
+
+/** "just now", "59m ago", "2h ago" */
+export function formatMinutesAgo(instant: Instant): string {
+  const minutes = Math.floor((Date.now() - new Date(instant).getTime()) / 60_000);
+  if (minutes < 1) return 'just now';
+  return minutes < 60 ? `${minutes}m ago` : `${Math.floor(minutes / 60)}h ago`;
+}

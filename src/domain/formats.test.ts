@@ -1,0 +1,107 @@
+import { afterEach, expect, test } from 'vitest';
+import { formatClockTime, formatDateTime, formatDurationMinutes, formatLocalDate, formatMinutesAgo } from './dates.ts';
+import { formatMoney, formatSignedMoney, setCurrencySymbol } from './money.ts';
+import { isNumberText, numberFieldText } from './numbers.ts';
+import { paymentMethodLabel } from './payments.ts';
+import { approvalRefusal, nameInitials, type Role } from './people.ts';
+
+afterEach(() => setCurrencySymbol());
+
+test.each([
+  [undefined, '₱0.00'],
+  [null, '₱0.00'],
+  ['abc', '₱0.00'],
+  [' 12 pcs', '₱12.00'],
+  [999, '₱999.00'],
+  [1000, '₱1,000.00'],
+  ['1234567.891', '₱1,234,567.89'],
+  [-1234.5, '₱-1,234.50'],
+  [0.3 - 0.2 - 0.1, '₱0.00'],
+])('%j is written %s', (value, text) => {
+  expect(formatMoney(value)).toBe(text);
+});
+
+test('the minus sign of an amount stands before the symbol, and the symbol can be another', () => {
+  setCurrencySymbol('$');
+  expect([formatSignedMoney(-1234.5), formatSignedMoney(-0.001), formatSignedMoney(2)]).toEqual([
+    '−$1,234.50',
+    '$0.00',
+    '$2.00',
+  ]);
+  setCurrencySymbol('');
+  expect(formatMoney(1)).toBe('₱1.00');
+});
+
+test.each([
+  ['', {}, true],
+  ['1.', {}, true],
+  ['.5', {}, true],
+  ['1.5.2', {}, false],
+  ['1,5', {}, false],
+  ['-5', {}, false],
+  ['-', { allowNegative: true }, true],
+  ['5-', { allowNegative: true }, false],
+  ['1.5', { allowDecimal: false }, false],
+])('%j may stand in a number field with %j: %s', (text, rules, allowed) => {
+  expect(isNumberText(text, rules)).toBe(allowed);
+});
+
+test.each([
+  ['1.', 1, '1.'],
+  ['007', 7, '007'],
+  ['', 0, ''],
+  ['-', 0, '-'],
+  ['12', 5, '5'],
+  ['12', 0, '0'],
+])('a field with %j typed whose owner holds %j shows %j', (typed, value, text) => {
+  expect(numberFieldText(typed, value)).toBe(text);
+});
+
+test('a day is that of the shop, not of Greenwich', () => {
+  expect(formatLocalDate(new Date('2026-12-22T16:30:00Z'))).toBe('2026-12-23');
+});
+
+test('instants are written as the shop reads them', () => {
+  expect(formatDateTime('2026-12-23T06:47:00Z').replaceAll('\u202f', ' ')).toBe('Dec 23, 2026, 02:47 PM');
+  expect(formatDateTime('soon')).toBe('Invalid Date');
+  expect(formatClockTime('2026-12-22T16:05:00Z')).toBe('00:05');
+  expect([45, 60, 125].map(formatDurationMinutes)).toEqual(['45m', '1h 0m', '2h 5m']);
+  const ago = (minutes: number) => formatMinutesAgo(Date.now() - minutes * 60_000);
+  expect([0.5, 59, 150].map(ago)).toEqual(['just now', '59m ago', '2h ago']);
+});
+
+test('initials are those of every word', () => {
+  expect(['  ab  cd ef ', 'Ñita', ' ', null].map(nameInitials)).toEqual(['ACE', 'Ñ', '—', '—']);
+});
+
+const unsplit = { splitCashAmount: null, splitEwalletAmount: null, splitCreditAmount: null };
+test.each([
+  [{ ...unsplit, paymentMethod: 'ewallet', ewalletProvider: 'GCash' }, 'GCash'],
+  [{ ...unsplit, paymentMethod: 'ewallet', ewalletProvider: null }, 'E-Wallet'],
+  [{ ...unsplit, paymentMethod: 'split', ewalletProvider: null }, 'Split'],
+  [
+    {
+      paymentMethod: 'split',
+      ewalletProvider: 'GCash',
+      splitCashAmount: 50,
+      splitEwalletAmount: 0,
+      splitCreditAmount: 30,
+    },
+    'Split (Cash+Credit)',
+  ],
+] as const)('%j was paid by %s', (order, label) => {
+  expect(paymentMethodLabel(order)).toBe(label);
+});
+
+test.each<[acting: Role, supervisor: Role, username: string, accepted: boolean]>([
+  ['cashier', 'cashier', 'ana', false],
+  ['cashier', 'multibranch', 'leo', false],
+  ['cashier', 'manager', 'joel', true],
+  ['manager', 'manager', 'joel', false],
+  ['manager', 'manager', 'rosa', true],
+  ['manager', 'admin', 'carmen', true],
+  ['admin', 'admin', 'joel', true],
+])('%s joel, approved by %s %s: %s', (acting, role, username, accepted) => {
+  const refusal = approvalRefusal({ id: 1, username, fullName: '', role }, acting, 'joel');
+  expect(refusal === undefined).toBe(accepted);
+});

@@ -1,0 +1,42 @@
+import { readNumber } from './numbers.ts';
+
+let symbol = '₱';
+
+export function currencySymbol(): string {
+  return symbol;
+}
+
+/** Without a symbol it is the peso's again. */
+export function setCurrencySymbol(next?: string | null) {
+  symbol = next || '₱';
+}
+
+/** "₱1,234.50", "₱-20.00"; what is no number counts as nothing. */
+export function formatMoney(value?: number | string | null): string {
+  const amount = readNumber(String(value ?? 0)) ?? 0;
+  const text = amount.toFixed(2).replace(/^-(?=0\.00$)/, '');
+  return symbol + text.replace(/\B(?=(\d{3})+\.)/g, ',');
+}
+
+/** The same with the minus sign in front: "−₱20.00". */
+export function formatSignedMoney(amount: number): string {
+  const text = formatMoney(Math.abs(amount));
+  return amount < 0 && text !== formatMoney(0) ? `−${text}` : text;
+}
+
+/**
+ * Amounts keep their fractions of a centavo, people pay what they are shown: compare amounts in these.
+ * ₱366.52 pays a sale of 366.525.
+ */
+export function toCentavos(amount: number): number {
+  return Math.round(Number(amount.toFixed(2)) * 100);
+}
+
+export function covers(paid: number, due: number): boolean {
+  return toCentavos(paid) >= toCentavos(due);
+}
+
+/** What goes back to a customer who paid more than was due. */
+export function change(paid: number, due: number): number {
+  return Math.max(0, toCentavos(paid) - toCentavos(due)) / 100;
+}

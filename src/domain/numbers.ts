@@ -1,0 +1,25 @@
+/** The number at the start of a text, as `12` in "12 pcs"; undefined when there is none. */
+export function readNumber(text: string): number | undefined {
+  const number = Number.parseFloat(text);
+  return Number.isFinite(number) ? number : undefined;
+}
+
+export interface NumberRules {
+  allowDecimal?: boolean;
+  allowNegative?: boolean;
+}
+
+/** Whether a text may stand in a number field while it is being typed: "", "-", "1." and ".5" may. */
+export function isNumberText(text: string, { allowDecimal = true, allowNegative = false }: NumberRules = {}): boolean {
+  return new RegExp(`^${allowNegative ? '-?' : ''}\\d*${allowDecimal ? '(\\.\\d*)?' : ''}$`).test(text);
+}
+
+/** What a number field shows once its owner holds `value`: the typed text as long as it still says the same. */
+export function numberFieldText(typed: string, value: number): string {
+  return (readNumber(typed) ?? 0) === value ? typed : String(value);
+}
+
+/** 0.1 + 0.2 kg are 0.3 kg, and three times 0.1 kg less leaves nothing. */
+export function withoutNoise(quantity: number): number {
+  return Math.round(quantity * 1e6) / 1e6;
+}

@@ -1,0 +1,58 @@
+import type { ProductBranchOverride } from './availability.ts';
+
+export const VAT_CLASSES = ['vatable', 'exempt', 'zero_rated'] as const;
+export type VatClass = (typeof VAT_CLASSES)[number];
+
+/** Sold by the piece (retail), or by the wholesale unit. */
+export type PriceType = 'piece' | 'wholesale';
+
+export interface ProductRecord {
+  id: number;
+  /** Finds the product again on another device, where its id may differ. */
+  syncId: string | null;
+  name: string;
+  description: string | null;
+  pricePiece: number;
+  /** For one wholesale unit of `packsPerUnit` pieces; 0 when the product is not sold wholesale. */
+  priceWholesale: number;
+  wholesaleUnit: string;
+  packsPerUnit: number;
+  costPrice: number;
+  /** In pieces, over all branches; may be a fraction or below zero. */
+  stock: number;
+  categoryId: number | null;
+  categoryName: string | null;
+  supplierId: number | null;
+  supplierName: string | null;
+  /** The photo itself, as a data URL. */
+  imageUrl: string | null;
+  /** A scan takes the price mode of the cart; the two lists below set their own. */
+  barcodes: string[];
+  retailBarcodes: string[];
+  wholesaleBarcodes: string[];
+  suppliers: unknown[];
+  allowFraction: boolean;
+  allowHalfPack: boolean;
+  allowQuarterPack: boolean;
+  active: boolean;
+  createdAt: string;
+  shelfLifeDays: number | null;
+  lastReceivedAt: string | null;
+  expiresAt: string | null;
+  /** A bottle or crate that comes back for its deposit. */
+  isContainerDeposit: boolean;
+  depositPricePiece: number | null;
+  depositPriceWholesale: number | null;
+  /** Null to work it out from the sales. */
+  reorderPoint: number | null;
+  reorderTargetQty: number | null;
+  vatClass: VatClass;
+  branchOverrides: ProductBranchOverride[];
+}
+
+export function isSellableInMode(
+  product: Pick<ProductRecord, 'pricePiece' | 'priceWholesale'>,
+  mode: PriceType,
+): boolean {
+  return (mode === 'wholesale' ? product.priceWholesale : product.pricePiece) > 0;
+}

@@ -1,0 +1,145 @@
+/** One cashier's shift on one device: the money it began with, what went in and out beside the sales, and its close. */
+export interface CashFund {
+  id: number;
+  branchId: number;
+  deviceId: string | null;
+  userId: number;
+  userName: string;
+  /** The day it was opened, in the UTC calendar. */
+  date: string;
+  openAmount: number | null;
+  openEwalletAmount: number | null;
+  openTime: string | null;
+  /** Null as well when nobody counted. */
+  closeAmount: number | null;
+  /** Null while the register is open. */
+  closeTime: string | null;
+  /** The entries of the cash drawer. */
+  adjustments: CashFundAdjustment[];
+  ewalletAdjustments: CashFundAdjustment[];
+  /** The first account that it was opened with. */
+  ewalletAccountSyncId: string | null;
+  ewalletOpenings: EwalletOpening[];
+}
+
+/** An e-wallet account that a register holds; no other register can use it meanwhile. */
+export interface EwalletOpening {
+  /** An entry of the e-wallet accounts in the settings. */
+  accountId: string;
+  openAmount: number;
+  openedAt: string | null;
+}
+
+/** Money that moved without a sale: a pay in or pay out unless `type` says otherwise. */
+export interface CashFundAdjustment {
+  /** When it was recorded, to the millisecond. Names the entry: no other of the register has the same. */
+  time: string;
+  /** Above zero for money that came in. */
+  amount: number;
+  type?: 'expense' | 'handoff';
+  /** Begins with "📱 Load " on both entries of a prepaid load. */
+  reason?: string;
+  /** Of an expense; without one it is uncategorised. */
+  category?: string;
+  note?: string;
+  /** "0" for goods without an invoice. */
+  salesInvoiceNumber?: string;
+  /** Who was paid. */
+  recipient?: string;
+  /** Only `false` marks an expense that is still to be completed. */
+  confirmed?: boolean;
+  referenceNumber?: string;
+  ewalletAccountSyncId?: string | null;
+  /** What the next shift takes over. */
+  handoffBalance?: number;
+  /** What the register had taken the handed-off account over with. */
+  openAmount?: number;
+  /** The purchase order that an expense was turned into. */
+  convertedToPoId?: number;
+  convertedToPoNumber?: string;
+  /** The payment of a supplier that made the entry. */
+  id?: string;
+  poPaymentLink?: boolean;
+}
+
+/** What finding a register answers: who has it open, and since when. */
+export interface ActiveRegisterSummary {
+  id: number;
+  userId: number;
+  userName: string | null;
+  branchId: number | null;
+  openTime: string | null;
+}
+
+/** An open register as the administrator sees it. */
+export interface OpenRegisterRow extends ActiveRegisterSummary {
+  syncId: string;
+  deviceId: string | null;
+  /** Decimal text. */
+  openAmount: string | null;
+  closeTime: null;
+  closeAmount: null;
+  date: string;
+  updatedAt: string;
+}
+
+/** An e-wallet account that a register holds, and whose. */
+export interface HeldEwalletAccount {
+  accountId: string;
+  userName: string;
+  deviceId: string | null;
+}
+
+/** What an e-wallet account was last handed over with, and who holds it now. */
+export interface EwalletAccountStatus {
+  accountId: string | null;
+  handoffBalance: number | null;
+  /** "expected" when nobody counted. */
+  handoffSource: 'actual' | 'expected' | null;
+  lastClosedAt: string | null;
+  lastCashierName: string | null;
+  heldBy: { userId: number; userName: string; openTime: string | null } | null;
+}
+
+/** What the close of a register keeps for good; here the part about e-wallets. */
+export interface ClosingReportSnapshot {
+  /** Of all accounts together. */
+  expectedEwallet?: number;
+  /** Absent or null when nobody counted. */
+  actualEwallet?: number | null;
+  /** Accounts that were empty may be left out, unless there was only one. */
+  ewalletAccounts?: { accountId: string | null; expected: number; actual: number | null }[];
+}
+
+type WalletSide = Pick<
+  CashFund,
+  'ewalletOpenings' | 'ewalletAccountSyncId' | 'openEwalletAmount' | 'openTime' | 'ewalletAdjustments'
+>;
+
+/** The e-wallet accounts that a register holds now. */
+export function currentOpenings(register: WalletSide): EwalletOpening[] {
+  const openings = register.ewalletOpenings.flatMap(({ accountId, openAmount, openedAt }) =>
+    typeof accountId === 'string' && accountId.trim()
+      ? [{ accountId: accountId.trim(), openAmount: Number(openAmount) || 0, openedAt: openedAt ?? null }]
+      : [],
+  );
+  const primary = register.ewalletAccountSyncId?.trim();
+  if (openings.length > 0 || !primary || handOffs(register).some((entry) => entry.ewalletAccountSyncId === primary)) {
+    return openings;
+  }
+  return [{ accountId: primary, openAmount: register.openEwalletAmount ?? 0, openedAt: register.openTime }];
+}
+
+/** All that a register ever took over, accounts included that it has handed off since. */
+export function allOpenings(register: WalletSide): EwalletOpening[] {
+  const released = handOffs(register).map(({ ewalletAccountSyncId, openAmount }) => ({
+    accountId: ewalletAccountSyncId ?? '',
+    openAmount: openAmount ?? 0,
+    openedAt: null,
+  }));
+  return [...currentOpenings(register), ...released];
+}
+
+function handOffs({ ewalletAdjustments }: WalletSide): CashFundAdjustment[] {
+  return ewalletAdjustments.filter((entry) => entry.type === 'handoff');
+}

@@ -1,0 +1,144 @@
+import { hash, randomBytes, randomInt } from 'node:crypto';
+import { and, eq, gt, isNull } from 'drizzle-orm';
+import { ownTurn } from '../api/frame/dispatcher.ts';
+import { loginRateLimit } from '../api/frame/guards.ts';
+import { hashPassword } from '../api/frame/passwords.ts';
+import { describeError, refuse } from '../api/frame/response.ts';
+import { Router, type RouterShim } from '../api/frame/router.ts';
+import type { Work } from '../api/frame/work.ts';
+import { orvekAccountsTable as t } from '../database/schema/index.ts';
+import { type Account, boundAccount, findAccount } from './accountRecords.ts';
+
+const HOUR = 3_600_000;
+const WRONG_CODES_ALLOWED = 5;
+const LINK_IS_VOID = 'This reset link is no longer valid. Ask for a new one.';
+const CODE_IS_VOID = 'This code is no longer valid. Ask for a new one.';
+
+/** What an owner proves with a mail: a new password by a link, the address by a code. */
+export function mailedSecrets(publicUrl: string): RouterShim {
+  const routes = Router();
+  /** Wrong tries for each account's present code. */
+  const wrongCodes = new Map<number, number>();
+
+  routes.post('/forgot-password', async (req, res) => {
+    const { email } = req.body;
+    if (!email) return res.status(400).json({ error: 'Email is required.' });
+    const account = await findAccount(req, email);
+    if (account) await sendResetLink(req, account, publicUrl);
+    res.json({ ok: true });
+  });
+
+  routes.post(
+    '/reset-password',
+    loginRateLimit,
+    ownTurn(async (req, res) => {
+      const newPassword = passwordFrom(req.body.newPassword);
+      const isOpen = and(
+        eq(t.passwordResetToken, hash('sha256', String(req.body.token))),
+        gt(t.passwordResetExpiresAt, new Date()),
+        isNull(t.deletedAt),
+      );
+      if (!(await req.db.select({ id: t.id }).from(t).where(isOpen).get())) refuse(401, LINK_IS_VOID);
+      const passwordHash = hashPassword(newPassword);
+      const changed = await req.transaction((work) =>
+        work.db
+          .update(t)
+          .set({ passwordHash, passwordSet: true, passwordResetToken: null, passwordResetExpiresAt: null })
+          .where(isOpen)
+          .returning({ id: t.id }),
+      );
+      if (changed.length === 0) refuse(401, LINK_IS_VOID);
+      res.json({ ok: true });
+    }),
+  );
+
+  routes.post(
+    '/verify-email',
+    ownTurn(async (req, res) => {
+      const account = await boundAccount(req);
+      if (account.emailVerified) return res.json({ ok: true });
+      const { id, emailVerificationCodeHash: expected, emailVerificationCodeExpiresAt: expires } = account;
+      const before = wrongCodes.get(id) ?? 0;
+      if (!expected || !expires || expires < new Date() || before >= WRONG_CODES_ALLOWED) refuse(400, CODE_IS_VOID);
+
+      const isRight = codeHash(id, String(req.body.code).trim()) === expected;
+      const wrong = isRight ? 0 : before + 1;
+      wrongCodes.set(id, wrong);
+      if (isRight || wrong === WRONG_CODES_ALLOWED) {
+        await req.transaction((work) =>
+          work.db
+            .update(t)
+            .set({ emailVerified: isRight, emailVerificationCodeHash: null, emailVerificationCodeExpiresAt: null })
+            .where(eq(t.id, id)),
+        );
+      }
+      if (!isRight) refuse(400, "That code didn't work. Please try again.");
+      res.json({ ok: true });
+    }),
+  );
+
+  routes.post('/resend-verification', async (req, res) => {
+    const account = await boundAccount(req);
+    if (!account.emailVerified && (await sendVerificationCode(req, account))) wrongCodes.delete(account.id);
+    res.json({ ok: true });
+  });
+
+  return routes;
+}
+
+export function passwordFrom(value: unknown): string {
+  if (typeof value !== 'string' || value.length < 6) refuse(400, 'Password must be at least 6 characters.');
+  return value;
+}
+
+async function sendResetLink(work: Work, account: Account, publicUrl: string): Promise<void> {
+  if (!countMail(work, account)) return;
+  const token = randomBytes(32).toString('base64url');
+  await work.db
+    .update(t)
+    .set({ passwordResetToken: hash('sha256', token), passwordResetExpiresAt: new Date(Date.now() + HOUR) })
+    .where(eq(t.id, account.id));
+  post(work, account, 'Reset your Orvek password', [
+    'Open this link to set a new password for your Orvek account:',
+    `${publicUrl}/reset-password?token=${token}`,
+    'It works once, within the next hour. If you did not ask for it, leave it: your password stays as it is.',
+  ]);
+}
+
+/** Gives false when no new code was made. */
+export async function sendVerificationCode(work: Work, account: Account): Promise<boolean> {
+  if (!countMail(work, account)) return false;
+  const code = String(randomInt(1_000_000)).padStart(6, '0');
+  await work.db
+    .update(t)
+    .set({
+      emailVerificationCodeHash: codeHash(account.id, code),
+      emailVerificationCodeExpiresAt: new Date(Date.now() + 24 * HOUR),
+    })
+    .where(eq(t.id, account.id));
+  post(work, account, 'Verify your email for Orvek', [
+    `Your code is ${code}`,
+    'Enter it in Orvek within a day to show that this address is yours.',
+  ]);
+  return true;
+}
+
+const codeHash = (accountId: number, code: string): string => hash('sha256', `${accountId} ${code}`);
+
+/** So that nobody floods an owner's mailbox from the sign-in screen. */
+function countMail({ host }: Work, { email }: Account): boolean {
+  const key = `mail ${email}`;
+  if (host.failures.isExceeded(key)) return false;
+  host.failures.count(key);
+  return true;
+}
+
+/** Nobody waits for the mail server, so the answer takes as long for an unknown address. */
+function post({ host, afterCommit }: Work, { email, fullName }: Account, subject: string, paragraphs: string[]): void {
+  const text = [`Hello ${fullName},`, ...paragraphs].join('\n\n');
+  afterCommit(() => {
+    host.sendEmail({ to: email, subject, text }).catch((error) => {
+      console.error('[mail] could not be sent:', describeError(error));
+    });
+  });
+}

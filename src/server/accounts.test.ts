@@ -1,0 +1,103 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { PASSWORD, startTestShop, type TestShop } from './testing.ts';
+
+let shop: TestShop;
+beforeAll(async () => {
+  shop = await startTestShop();
+});
+afterAll(() => shop.close());
+
+const ana = { email: 'Ana@Example.com', password: 'first-secret', fullName: 'Ana Reyes', businessName: 'Ana Store' };
+
+/** The newest mail to an address whose text matches. */
+async function mailed(to: string, wanted: RegExp): Promise<string> {
+  const mails = (await shop.mails()).filter((mail) => mail.startsWith(`To: ${to}\n`) && wanted.test(mail));
+  return wanted.exec(mails.at(-1) ?? '')?.[1] ?? '';
+}
+
+test('a newcomer opens a business, signs in, and gets a new password by mail', async () => {
+  const browser = shop.browser();
+  expect((await browser.get('/api/orvek/me')).status).toBe(401);
+  const { status, body } = await browser.post('/api/orvek/register', ana);
+  expect(status).toBe(201);
+  expect((await browser.get('/api/orvek/me')).body).toMatchObject({
+    email: 'ana@example.com',
+    businessName: 'Ana Store',
+    passwordSet: true,
+    hasSeenWelcome: false,
+    emailVerified: false,
+    deploymentRegion: 'intl',
+  });
+  const staff = { username: body.posAdminUsername, password: body.posAdminPassword };
+  expect((await browser.post('/api/auth/login', staff)).body).toMatchObject({ fullName: 'Ana Reyes', role: 'admin' });
+
+  await shop.restart();
+  expect((await browser.get('/api/auth/me')).body.username).toBe(staff.username);
+  await browser.post('/api/orvek/account/mark-welcome-seen');
+  expect((await browser.get('/api/orvek/me')).body.hasSeenWelcome).toBe(true);
+  await browser.post('/api/orvek/logout');
+  expect((await browser.get('/api/auth/me')).status).toBe(401);
+
+  const asked = await browser.post('/api/orvek/forgot-password', { email: 'ANA@example.com' });
+  expect(asked.body).toEqual((await browser.post('/api/orvek/forgot-password', { email: 'no@example.com' })).body);
+  const link = new URL(await mailed('ana@example.com', /^(http.*)$/m));
+  expect(link.href).toContain(`${shop.url}/reset-password?token=`);
+  const reset = { token: link.searchParams.get('token'), newPassword: 'second-secret' };
+  expect((await browser.post('/api/orvek/reset-password', { ...reset, newPassword: 'short' })).status).toBe(400);
+  expect((await browser.post('/api/orvek/reset-password', reset)).status).toBe(200);
+  expect((await browser.post('/api/orvek/reset-password', reset)).body.error).toMatch(/no longer valid/);
+
+  const signIn = (password: string) => browser.post('/api/orvek/login', { email: ana.email, password });
+  expect((await signIn(ana.password)).status).toBe(401);
+  expect((await signIn(reset.newPassword)).status).toBe(200);
+});
+
+test.each([
+  [{ businessName: ' ' }, 400, 'All fields are required.'],
+  [{ password: 'short' }, 400, 'Password must be at least 6 characters.'],
+  [{ email: 'ben@example.com,eve@example.com' }, 400, 'Enter a valid email address.'],
+  [{ email: 'OWNER2@example.com' }, 409, 'There is already an account with this email. Sign in instead.'],
+])('a registration with %o is refused', async (change, status, error) => {
+  const answer = await shop.browser().post('/api/orvek/register', { ...ana, email: 'ben@example.com', ...change });
+  expect(answer).toMatchObject({ status, body: { error } });
+});
+
+test('a verification code is void after five wrong tries', async () => {
+  const browser = await shop.signedIn();
+  const verify = (code: string) => browser.post('/api/orvek/verify-email', { code });
+  const newCode = async () => {
+    await browser.post('/api/orvek/resend-verification');
+    return mailed('owner2@example.com', /code is (\d{6})/);
+  };
+
+  const first = await newCode();
+  const wrong = first === '000000' ? '000001' : '000000';
+  for (let tries = 0; tries < 5; tries++) expect((await verify(wrong)).status).toBe(400);
+  expect((await verify(first)).body.error).toMatch(/no longer valid/);
+
+  expect((await verify(` ${await newCode()} `)).status).toBe(200);
+  expect((await browser.get('/api/orvek/me')).body.emailVerified).toBe(true);
+});
+
+test('with one device for each account, another one takes over only when told to', async () => {
+  await shop.restart({ oneDevicePerAccount: true });
+  const [till, tablet] = [shop.browser(), shop.browser()];
+  const owner = { email: 'owner2@example.com', password: PASSWORD };
+  expect((await till.post('/api/orvek/login', owner)).status).toBe(200);
+  expect((await tablet.post('/api/orvek/login', owner)).body).toMatchObject({ error: 'DEVICE_LOCKED' });
+  expect((await tablet.post('/api/orvek/force-device', owner)).status).toBe(200);
+  expect((await till.get('/api/orvek/me')).status).toBe(401);
+
+  await tablet.post('/api/orvek/logout');
+  expect((await till.post('/api/orvek/login', owner)).status).toBe(200);
+});
+
+test("account 1 is the operator's, made from the settings", async () => {
+  const operator = { email: 'operator@example.com', password: 'operator-secret' };
+  await shop.restart({ operator });
+  const browser = shop.browser();
+  await browser.post('/api/orvek/login', operator);
+  expect((await browser.get('/api/orvek/me')).body.id).toBe(1);
+  const staff = { username: 'admin', password: operator.password };
+  expect((await browser.post('/api/auth/login', staff)).status).toBe(200);
+});

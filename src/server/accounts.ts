@@ -1,0 +1,107 @@
+import { and, eq } from 'drizzle-orm';
+import { ownTurn } from '../api/frame/dispatcher.ts';
+import { deviceIdOf, loginRateLimit } from '../api/frame/guards.ts';
+import { hashPassword, needsRehash, verifyPassword } from '../api/frame/passwords.ts';
+import type { Body } from '../api/frame/request.ts';
+import { refuse } from '../api/frame/response.ts';
+import { Router, type RouterShim } from '../api/frame/router.ts';
+import { orvekAccountsTable as t } from '../database/schema/index.ts';
+import { mailedSecrets, passwordFrom, sendVerificationCode } from './accountMails.ts';
+import {
+  boundAccount,
+  FIRST_USERNAME,
+  findAccount,
+  type Owner,
+  openAccount,
+  readablePassword,
+} from './accountRecords.ts';
+import type { Sessions } from './sessions.ts';
+
+/** Business accounts: opening one and binding a browser to it, so that its staff can sign in there. */
+export function accountRoutes(sessions: Sessions, publicUrl: string, oneDevicePerAccount: boolean): RouterShim {
+  const accounts = Router();
+
+  accounts.get('/me', async (req, res) => {
+    const account = await boundAccount(req);
+    res.json(Object.fromEntries(TOLD_FIELDS.map((field) => [field, account[field]])));
+  });
+
+  accounts.post(
+    '/register',
+    ownTurn(async (req, res) => {
+      const owner = ownerFrom(req.body);
+      const posAdminPassword = readablePassword();
+      const account = await openAccount(req, owner, posAdminPassword);
+      await req.transaction((work) => sendVerificationCode(work, account));
+      req.session.bind(account.id);
+      res.status(201).json({ posAdminUsername: FIRST_USERNAME, posAdminPassword });
+    }),
+  );
+
+  const signIn = (takesOver: boolean) =>
+    ownTurn(async (req, res) => {
+      const { email, password } = req.body;
+      if (!email || !password) return res.status(400).json({ error: 'Enter your email and password.' });
+      const account = await findAccount(req, email);
+      if (!account || !verifyPassword(String(password), account.passwordHash, req.host.legacyPasswordKey)) {
+        return res.status(401).json({ error: 'Wrong email or password.' });
+      }
+      const { activeDeviceToken } = account;
+      const deviceId = oneDevicePerAccount ? (deviceIdOf(req) ?? null) : null;
+      if (oneDevicePerAccount && !takesOver && activeDeviceToken && activeDeviceToken !== deviceId) {
+        const message = 'This account is active on another device.';
+        return res.status(409).json({ error: 'DEVICE_LOCKED', message });
+      }
+      const passwordHash = needsRehash(account.passwordHash) ? hashPassword(String(password)) : undefined;
+      await req.transaction((work) =>
+        work.db
+          .update(t)
+          .set({ lastLoginAt: new Date(), activeDeviceToken: deviceId, passwordHash })
+          .where(eq(t.id, account.id)),
+      );
+      if (oneDevicePerAccount) await sessions.unbindOthers(account.id, req.session);
+      req.session.bind(account.id);
+      res.json({ ok: true });
+    });
+  accounts.post('/login', loginRateLimit, signIn(false));
+  accounts.post('/force-device', loginRateLimit, signIn(true));
+
+  accounts.post('/logout', async (req, res) => {
+    const { orvekAccountId = 0 } = req.session;
+    const isActiveHere = and(eq(t.id, orvekAccountId), eq(t.activeDeviceToken, deviceIdOf(req) ?? ''));
+    await req.db.update(t).set({ activeDeviceToken: null }).where(isActiveHere);
+    req.session.clear();
+    res.json({ ok: true });
+  });
+
+  accounts.post('/account/mark-welcome-seen', async (req, res) => {
+    const { id } = await boundAccount(req);
+    await req.db.update(t).set({ hasSeenWelcome: true }).where(eq(t.id, id));
+    res.json({ ok: true });
+  });
+
+  return accounts.use(mailedSecrets(publicUrl));
+}
+
+const TOLD_FIELDS = [
+  'id',
+  'email',
+  'fullName',
+  'businessName',
+  'passwordSet',
+  'createdAt',
+  'lastLoginAt',
+  'hasSeenWelcome',
+  'emailVerified',
+  'deploymentRegion',
+] as const;
+
+function ownerFrom(body: Body): Owner {
+  const [fullName, businessName, email] = [body.fullName, body.businessName, body.email].map((value) =>
+    typeof value === 'string' ? value.trim() : '',
+  );
+  if (!fullName || !businessName || !email || !body.password) refuse(400, 'All fields are required.');
+  // Signs that separate addresses would send the account's mails to somebody else as well.
+  if (!/^[^\s@,;:<>()"]+@[^\s@,;:<>()"]+$/.test(email)) refuse(400, 'Enter a valid email address.');
+  return { fullName, businessName, email, password: passwordFrom(body.password) };
+}

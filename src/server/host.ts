@@ -1,0 +1,52 @@
+import { hash } from 'node:crypto';
+import type { FailureLimit, Host } from '../api/frame/host.ts';
+import { TopicVersions } from '../api/frame/unchanged.ts';
+import type { LiveSocket } from './liveSocket.ts';
+import type { Mailer } from './mail.ts';
+import type { Settings } from './settings.ts';
+
+export function serverHost(settings: Settings, mailer: Mailer, live: LiveSocket): Host {
+  const versions = new TopicVersions();
+  return {
+    deviceNumber: 0,
+    deploymentRegion: settings.deploymentRegion,
+    legacyPasswordKey: settings.legacyPasswordKey,
+    enqueue: async () => undefined,
+    announce(orvekAccountId, topic) {
+      versions.raise(orvekAccountId, topic);
+      live.announce(orvekAccountId, topic);
+    },
+    versionOf: (orvekAccountId, topics) => versions.of(orvekAccountId, topics),
+    failures: recentFailures(),
+    isEmailConfigured: () => mailer.isPosted,
+    sendEmail: (mail) => mailer.send(mail),
+  };
+}
+
+const PERIOD = 5 * 60_000;
+const FAILURES_ALLOWED = 20;
+const MOST_REMEMBERED = 100_000;
+
+export function recentFailures(): FailureLimit {
+  /** When each key failed, the one that failed last at the end. A key holds what somebody typed, of any length. */
+  const failures = new Map<string, number[]>();
+  const recent = (key: string) => failures.get(key)?.filter((time) => time > Date.now() - PERIOD) ?? [];
+
+  function forgetOldest(): void {
+    for (const [key, times] of failures) {
+      if (failures.size <= MOST_REMEMBERED && times.at(-1)! > Date.now() - PERIOD) return;
+      failures.delete(key);
+    }
+  }
+
+  return {
+    isExceeded: (key) => recent(hash('sha256', key)).length >= FAILURES_ALLOWED,
+    count(key) {
+      const id = hash('sha256', key);
+      const times = [...recent(id), Date.now()];
+      failures.delete(id);
+      failures.set(id, times);
+      forgetOldest();
+    },
+  };
+}

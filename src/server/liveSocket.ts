@@ -1,0 +1,62 @@
+import type { IncomingMessage } from 'node:http';
+import type { Duplex } from 'node:stream';
+import { type WebSocket, WebSocketServer } from 'ws';
+
+const PING_INTERVAL = 30_000;
+
+/**
+ * Tells open pages that something has changed, never what. A page connects before anybody has signed in and stays
+ * connected, so the account behind its browser is looked up for each message.
+ */
+export class LiveSocket {
+  readonly #server = new WebSocketServer({ noServer: true, maxPayload: 1024 });
+  readonly #browsers = new Map<WebSocket, string>();
+  readonly #accountOf: (sessionId: string) => number | undefined;
+  readonly #pings: NodeJS.Timeout;
+  /** Have not answered the last ping. */
+  #silent = new Set<WebSocket>();
+
+  constructor(accountOf: (sessionId: string) => number | undefined) {
+    this.#accountOf = accountOf;
+    this.#pings = setInterval(() => this.#dropSilent(), PING_INTERVAL).unref();
+  }
+
+  /** `headers` go out with the answer that opens the socket. */
+  connect(request: IncomingMessage, connection: Duplex, head: Buffer, sessionId: string, headers: string[]): void {
+    const addHeaders = (answer: string[]) => answer.push(...headers);
+    this.#server.on('headers', addHeaders);
+    this.#server.handleUpgrade(request, connection, head, (socket) => {
+      this.#browsers.set(socket, sessionId);
+      socket.on('error', () => socket.terminate());
+      socket.on('close', () => this.#browsers.delete(socket));
+      socket.on('pong', () => this.#silent.delete(socket));
+    });
+    this.#server.off('headers', addHeaders);
+  }
+
+  /** Keeps the sockets of a browser whose session has got a new id. */
+  follow(formerId: string, id: string): void {
+    for (const [socket, sessionId] of this.#browsers) {
+      if (sessionId === formerId) this.#browsers.set(socket, id);
+    }
+  }
+
+  announce(orvekAccountId: number, topic: string): void {
+    const message = JSON.stringify({ event: topic });
+    for (const [socket, sessionId] of this.#browsers) {
+      if (this.#accountOf(sessionId) === orvekAccountId) socket.send(message);
+    }
+  }
+
+  close(): void {
+    clearInterval(this.#pings);
+    for (const socket of this.#browsers.keys()) socket.terminate();
+  }
+
+  /** Connections that broke without a word would stay for ever; the pings also keep proxies from closing idle ones. */
+  #dropSilent(): void {
+    for (const socket of this.#silent) socket.terminate();
+    this.#silent = new Set(this.#browsers.keys());
+    for (const socket of this.#silent) socket.ping();
+  }
+}

@@ -1,0 +1,38 @@
+import { statSync } from 'node:fs';
+import { mkdtemp, readdir, rm } from 'node:fs/promises';
+import { type AddressInfo, createServer } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { openMailer } from './mail.ts';
+import { readSettings } from './settings.ts';
+
+const mail = { to: 'ana@example.com', subject: 'Welcome', text: 'Your code is 123456' };
+
+test('without a mail server each mail is a file that only the server can read', async () => {
+  const dataDir = await mkdtemp(join(tmpdir(), 'orvek-mail-'));
+  await openMailer(readSettings({ DATA_DIR: dataDir })).send(mail);
+  const [name = ''] = await readdir(join(dataDir, 'mail'));
+  expect(statSync(join(dataDir, 'mail', name)).mode & 0o777).toBe(0o600);
+  await rm(dataDir, { recursive: true });
+});
+
+test('with a mail server it is given the mail', async () => {
+  const heard: string[] = [];
+  const server = createServer((socket) => {
+    socket.write('220 ready\r\n');
+    socket.on('data', (data) => {
+      heard.push(String(data));
+      const isText = heard.includes('DATA\r\n');
+      socket.write(isText && !/\r\n\.\r\n$/.test(String(data)) ? '354 go on\r\n' : '250 ok\r\n');
+    });
+  });
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  const { port } = server.address() as AddressInfo;
+  const settings = readSettings({ SMTP_URL: `smtp://127.0.0.1:${port}`, MAIL_FROM: 'Shop <shop@example.com>' });
+  await openMailer(settings).send(mail);
+  server.close();
+  expect(heard.join('')).toMatch(/^MAIL FROM:<shop@example.com>/m);
+  expect(heard.join('')).toMatch(/^RCPT TO:<ana@example.com>/m);
+  expect(heard.join('')).toContain(mail.text);
+});

@@ -1,0 +1,43 @@
+import { randomBytes } from 'node:crypto';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Settings } from './settings.ts';
+
+export interface Mail {
+  to: string;
+  subject: string;
+  text: string;
+}
+
+export interface Mailer {
+  /** Whether mails reach people; else each one is a file on this machine. */
+  readonly isPosted: boolean;
+  /** Where mails go, for the start-up output. */
+  readonly destination: string;
+  send(mail: Mail): Promise<void>;
+}
+
+export function openMailer({ smtpUrl, mailFrom, dataDir }: Settings): Mailer {
+  if (!smtpUrl) {
+    const folder = join(dataDir, 'mail');
+    return { isPosted: false, destination: `the folder ${folder}`, send: async (mail) => keepAsFile(folder, mail) };
+  }
+  const transport = import('nodemailer').then(({ createTransport }) => createTransport(smtpUrl, { from: mailFrom }));
+  return {
+    isPosted: true,
+    destination: `the mail server ${new URL(smtpUrl).host}`,
+    async send(mail) {
+      await (await transport).sendMail(mail);
+    },
+  };
+}
+
+/** The text may hold a way into the account: only the server's own user may read it. */
+function keepAsFile(folder: string, { to, subject, text }: Mail): void {
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  const now = new Date();
+  const name = `${now.toISOString().replace(/\D/g, '-')}${randomBytes(3).toString('hex')}.txt`;
+  writeFileSync(join(folder, name), `To: ${to}\nDate: ${now.toString()}\nSubject: ${subject}\n\n${text}\n`, {
+    mode: 0o600,
+  });
+}

@@ -1,0 +1,46 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { TestBrowser } from './testing.ts';
+
+const dataDir = mkdtempSync(join(tmpdir(), 'orvek-main-'));
+const started: ChildProcess[] = [];
+afterAll(() => {
+  for (const server of started) server.kill('SIGKILL');
+  rmSync(dataDir, { recursive: true });
+});
+
+/** Starts the real process, and gives what it says first. */
+async function start(port: string): Promise<{ server: ChildProcess; output: string; url: string }> {
+  const env = { ...process.env, PORT: port, HOST: '127.0.0.1', DATA_DIR: dataDir, TZ: 'UTC' };
+  const server = spawn(process.execPath, ['--import', 'tsx', 'src/server/main.ts'], { env });
+  started.push(server);
+  const said = await Promise.race([once(server.stdout, 'data'), once(server.stderr, 'data')]);
+  const output = String(said[0]);
+  return { server, output, url: /http:\S+/.exec(output)?.[0] ?? '' };
+}
+
+test('what was answered is still there after kill -9, and a second start does not disturb the first', async () => {
+  const first = await start('0');
+  const browser = new TestBrowser(() => first.url);
+  const owner = { email: 'ana@example.com', password: 'secret1', fullName: 'Ana Reyes', businessName: 'Ana Store' };
+  const { body } = await browser.post('/api/orvek/register', owner);
+  await browser.post('/api/auth/login', { username: body.posAdminUsername, password: body.posAdminPassword });
+  const { port } = new URL(first.url);
+  const second = await start(port);
+  expect(second.output).toBe(`Port ${port} is taken. End the program that uses it, or set PORT to another.\n`);
+  expect(await once(second.server, 'exit')).toEqual([1, null]);
+
+  expect((await browser.post('/api/categories', { name: 'Drinks' })).status).toBe(201);
+  first.server.kill('SIGKILL');
+  await once(first.server, 'exit');
+
+  const again = await start(port);
+  expect((await browser.get('/api/categories')).body).toMatchObject([{ name: 'Drinks' }]);
+  expect((await browser.get('/api/orvek/me')).body.id).toBe(2);
+  again.server.kill('SIGTERM');
+  expect(await once(again.server, 'exit')).toEqual([0, null]);
+});

@@ -1,0 +1,25 @@
+import './zone.ts';
+import { describeError } from '../api/frame/response.ts';
+import { startServer } from './server.ts';
+import { readSettings, SettingError } from './settings.ts';
+
+// Data and mails are for the server's own user.
+process.umask(0o077);
+
+// What fails in one request must not close the shop.
+process.on('unhandledRejection', (error) => console.error('[server]', describeError(error)));
+
+try {
+  const settings = readSettings(process.env);
+  const server = await startServer(settings);
+  console.log(`Orvek is open at ${server.url}`);
+  console.log(`Mails go to ${server.mailsGoTo}`);
+  if (settings.smtpUrl && !settings.publicUrl) {
+    console.log(`Mailed links begin with ${server.url}. Set PUBLIC_URL to the address that people use.`);
+  }
+  for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => server.close());
+} catch (error) {
+  if (!(error instanceof SettingError)) throw error;
+  console.error(error.message);
+  process.exitCode = 1;
+}

@@ -1,0 +1,143 @@
+import { hash } from 'node:crypto';
+import { readdirSync, readFileSync } from 'node:fs';
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { extname, join, relative, sep } from 'node:path';
+import { promisify } from 'node:util';
+import { brotliCompress, constants, gzip } from 'node:zlib';
+
+export type AnswerPage = (request: IncomingMessage, response: ServerResponse) => Promise<void>;
+
+/** Answers with the files of a folder, and with its index.html for every other path: the page has a route for it. */
+export function servePages(folder: string): AnswerPage {
+  const names = new Set(filesIn(folder));
+  const files = new Map<string, PageFile>();
+
+  return async (request, response) => {
+    const name = nameOf(request.url ?? '/');
+    const found = name !== undefined && names.has(name) ? name : 'index.html';
+    if (!names.has(found)) {
+      response.writeHead(503, { 'content-type': 'text/plain' }).end('The page has not been built yet.');
+      return;
+    }
+    const file = files.get(found) ?? readPageFile(folder, found);
+    files.set(found, file);
+    await send(request, response, file);
+  };
+}
+
+function filesIn(folder: string): string[] {
+  try {
+    return readdirSync(folder, { recursive: true, withFileTypes: true })
+      .filter((entry) => entry.isFile())
+      .map((entry) => relative(folder, join(entry.parentPath, entry.name)).split(sep).join('/'));
+  } catch {
+    return [];
+  }
+}
+
+function nameOf(url: string): string | undefined {
+  try {
+    return decodeURIComponent(url.replace(/[?#].*/s, '')).slice(1);
+  } catch {
+    return undefined;
+  }
+}
+
+interface PageFile {
+  headers: Record<string, string>;
+  tag: string;
+  content: Buffer;
+  /** Made at the first request for them. */
+  compressed: Partial<Record<Encoding, Promise<Buffer>>>;
+}
+
+function readPageFile(folder: string, name: string): PageFile {
+  const content = readFileSync(join(folder, name));
+  const tag = `"${hash('sha256', content).slice(0, 20)}"`;
+  const type = CONTENT_TYPES[extname(name)] ?? 'application/octet-stream';
+  const headers: Record<string, string> = {
+    'content-type': type,
+    etag: tag,
+    // A file of the build has its hash in its name; all others are asked for again each time.
+    'cache-control': /^assets\/.*-[\w-]{8}\.\w+$/.test(name) ? 'public, max-age=31536000, immutable' : 'no-cache',
+  };
+  if (type.startsWith('text/html')) {
+    headers['content-security-policy'] = contentSecurityPolicy(content.toString());
+    headers['cross-origin-opener-policy'] = 'same-origin';
+    // The address of a page may hold the secret of a mailed link.
+    headers['referrer-policy'] = 'same-origin';
+  }
+  return { headers, tag, content, compressed: {} };
+}
+
+async function send(request: IncomingMessage, response: ServerResponse, file: PageFile): Promise<void> {
+  for (const [name, value] of Object.entries(file.headers)) response.setHeader(name, value);
+  if (request.headers['if-none-match'] === file.tag) {
+    response.writeHead(304).end();
+    return;
+  }
+  const encoding = COMPRESSIBLE.test(file.headers['content-type']!) ? encodingFor(request) : undefined;
+  let { content } = file;
+  if (encoding) {
+    file.compressed[encoding] ??= compress[encoding](content);
+    content = await file.compressed[encoding];
+    response.setHeader('content-encoding', encoding);
+  }
+  response.setHeader('vary', 'accept-encoding');
+  response.setHeader('content-length', content.length);
+  response.end(content);
+}
+
+type Encoding = 'br' | 'gzip';
+
+function encodingFor({ headers }: IncomingMessage): Encoding | undefined {
+  const accepted = headers['accept-encoding'] ?? '';
+  return /\bbr\b/.test(accepted.toString()) ? 'br' : /\bgzip\b/.test(accepted.toString()) ? 'gzip' : undefined;
+}
+
+const compress = {
+  br: (content: Buffer) =>
+    promisify(brotliCompress)(content, { params: { [constants.BROTLI_PARAM_QUALITY]: 10 } }) as Promise<Buffer>,
+  gzip: (content: Buffer) => promisify(gzip)(content, { level: 9 }) as Promise<Buffer>,
+};
+
+const COMPRESSIBLE = /^text\/|json|javascript|xml|wasm|font\/[ot]tf/;
+
+const CONTENT_TYPES: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.csv': 'text/csv; charset=utf-8',
+  '.txt': 'text/plain; charset=utf-8',
+  '.json': 'application/json',
+  '.webmanifest': 'application/manifest+json',
+  '.wasm': 'application/wasm',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.webp': 'image/webp',
+  '.ico': 'image/x-icon',
+  '.woff2': 'font/woff2',
+  '.otf': 'font/otf',
+};
+
+/**
+ * Only the page's own scripts run, and it talks to nobody else. Styles stand in elements too; the frame that prints
+ * inherits all of this, its fonts and pictures are in the document.
+ */
+function contentSecurityPolicy(html: string): string {
+  const scripts = [...html.matchAll(/<script(?![^>]*\ssrc=)[^>]*>(.*?)<\/script>/gis)];
+  const hashes = scripts.map(([, script = '']) => `'sha256-${hash('sha256', script, 'base64')}'`);
+  return [
+    "default-src 'self'",
+    ["script-src 'self' 'wasm-unsafe-eval'", ...hashes].join(' '),
+    "worker-src 'self' blob:",
+    "style-src 'self' 'unsafe-inline'",
+    "img-src 'self' data: blob:",
+    "font-src 'self' data:",
+    "object-src 'none'",
+    "base-uri 'none'",
+    "form-action 'self'",
+    "frame-ancestors 'none'",
+  ].join('; ');
+}

@@ -1,0 +1,104 @@
+import { hash, randomBytes } from 'node:crypto';
+import { describeError } from '../api/frame/response.ts';
+import { type SessionFields, StaffSession } from '../api/frame/session.ts';
+import type { Database } from '../database/database.ts';
+
+const DAY = 86_400_000;
+/** A browser that is not used for so long signs in anew. */
+const LIFETIME = 90 * DAY;
+
+/** One browser and who works in it. */
+export interface BrowserSession {
+  /** The hash of the secret in the browser's cookie; empty for a browser without one. */
+  id: string;
+  readonly staff: StaffSession;
+  /** The session's keys as the table has them. */
+  stored: string;
+  signIns: number;
+  expires: number;
+}
+
+/** All browsers that are bound to an account. The table has the same, for the next start. */
+export class Sessions {
+  readonly #database: Database;
+  readonly #bound = new Map<string, BrowserSession>();
+
+  private constructor(database: Database) {
+    this.#database = database;
+  }
+
+  static async open(database: Database): Promise<Sessions> {
+    const sessions = new Sessions(database);
+    await database.run('DELETE FROM session WHERE expire < ?', [Date.now()]);
+    for (const [id, stored, expires] of await database.all('SELECT sid, sess, expire FROM session')) {
+      const fields: SessionFields = JSON.parse(String(stored));
+      const session = newSession(String(id), new StaffSession(fields));
+      sessions.#bound.set(String(id), { ...session, stored: String(stored), expires: Number(expires) });
+    }
+    return sessions;
+  }
+
+  /** The session of the browser with this secret, for as long as the request runs; a new one for an unknown browser. */
+  find(secret: string | undefined): BrowserSession {
+    if (!secret) return newSession('');
+    const id = idOf(secret);
+    const session = this.#bound.get(id);
+    return session && session.expires > Date.now() ? session : newSession(id);
+  }
+
+  accountOf(id: string): number | undefined {
+    return this.#bound.get(id)?.staff.orvekAccountId;
+  }
+
+  /** Keeps what a request has changed. After a sign-in the browser needs the new secret that this gives. */
+  async save(session: BrowserSession): Promise<string | undefined> {
+    const { staff, id: formerId } = session;
+    const stored = JSON.stringify(staff);
+    const signedIn = staff.signIns > session.signIns;
+    const now = Date.now();
+    if (!signedIn && stored === session.stored && session.expires > now + LIFETIME - DAY) return undefined;
+
+    const secret = signedIn ? newSecret() : undefined;
+    const id = secret ? idOf(secret) : formerId;
+    const isBound = staff.orvekAccountId !== undefined;
+    // In memory at once: other requests of this browser may end while the table is written.
+    Object.assign(session, { id, stored, signIns: staff.signIns, expires: now + LIFETIME });
+    this.#bound.delete(formerId);
+    if (isBound) this.#bound.set(id, session);
+    if (signedIn) this.#forgetExpired(now);
+    try {
+      await this.#database.withTransaction(async (tx) => {
+        await tx.run('DELETE FROM session WHERE sid = ? OR expire < ?', [formerId, now]);
+        if (isBound) await tx.run('INSERT INTO session VALUES (?, ?, ?)', [id, stored, now + LIFETIME]);
+      });
+    } catch (error) {
+      // The browser goes on working; the next request tries again.
+      session.stored = '';
+      console.error('[sessions] a sign-in could not be stored:', describeError(error));
+    }
+    return secret;
+  }
+
+  #forgetExpired(now: number): void {
+    for (const [id, { expires }] of this.#bound) {
+      if (expires < now) this.#bound.delete(id);
+    }
+  }
+
+  /** Unbinds all browsers of an account but the one that asks. */
+  async unbindOthers(orvekAccountId: number, asking: StaffSession): Promise<void> {
+    for (const session of [...this.#bound.values()]) {
+      if (session.staff === asking || session.staff.orvekAccountId !== orvekAccountId) continue;
+      session.staff.clear();
+      await this.save(session);
+    }
+  }
+}
+
+export const newSecret = (): string => randomBytes(32).toString('base64url');
+
+const idOf = (secret: string): string => hash('sha256', secret);
+
+function newSession(id: string, staff = new StaffSession()): BrowserSession {
+  return { id, staff, stored: '{}', signIns: 0, expires: Date.now() + LIFETIME };
+}

@@ -1,0 +1,84 @@
+import { join, resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+export interface Settings {
+  /** 0 takes any free port. */
+  port: number;
+  /** The address to listen on; all of the machine's when absent. */
+  host?: string;
+  /** Database and mail folder. */
+  dataDir: string;
+  /** The built page. */
+  pageDir: string;
+  /** Where people open the shop, without a "/" at the end; mailed links begin with it. */
+  publicUrl?: string;
+  /** Whether a proxy in front says who asks and over what, in the x-forwarded headers. */
+  trustProxy: boolean;
+  /** "ph" shows the tax-invoice features to new accounts. */
+  deploymentRegion: 'intl' | 'ph';
+  oneDevicePerAccount: boolean;
+  legacyPasswordKey: string;
+  /** smtp://user:password@host:port; without it mails are files in the data folder. */
+  smtpUrl?: string;
+  mailFrom: string;
+  /** The account of whoever runs the server. */
+  operator?: { email: string; password: string };
+}
+
+/** A setting that can't be used; its text is for the person who set it. */
+export class SettingError extends Error {}
+
+const projectDir = fileURLToPath(new URL('../..', import.meta.url));
+
+export function readSettings(env: Record<string, string | undefined>): Settings {
+  return {
+    port: portOf(env.PORT || '8080'),
+    host: env.HOST || undefined,
+    dataDir: resolve(env.DATA_DIR || join(projectDir, 'data')),
+    pageDir: join(projectDir, 'dist/page'),
+    publicUrl: env.PUBLIC_URL ? originOf(env.PUBLIC_URL) : undefined,
+    trustProxy: isOn(env.TRUST_PROXY),
+    deploymentRegion: regionOf(env.DEPLOYMENT_REGION || 'intl'),
+    oneDevicePerAccount: isOn(env.ONE_DEVICE_PER_ACCOUNT),
+    legacyPasswordKey: env.LEGACY_PASSWORD_KEY ?? '',
+    smtpUrl: env.SMTP_URL ? smtpUrlOf(env.SMTP_URL) : undefined,
+    mailFrom: env.MAIL_FROM || 'Orvek <no-reply@localhost>',
+    operator: env.OPERATOR_EMAIL ? operatorOf(env.OPERATOR_EMAIL, env.OPERATOR_PASSWORD) : undefined,
+  };
+}
+
+const isOn = (value?: string): boolean => /^(1|true|yes|on)$/i.test(value ?? '');
+
+function portOf(text: string): number {
+  const port = Number(text);
+  if (!Number.isInteger(port) || port < 0 || port > 65535) {
+    throw new SettingError(`PORT "${text}" is not a port number.`);
+  }
+  return port;
+}
+
+function originOf(text: string): string {
+  if (!/^https?:\/\//.test(text) || !URL.canParse(text)) {
+    throw new SettingError(`PUBLIC_URL "${text}" is not an address like https://shop.example.com.`);
+  }
+  return new URL(text).origin;
+}
+
+function smtpUrlOf(text: string): string {
+  if (!/^smtps?:\/\//.test(text) || !URL.canParse(text)) {
+    throw new SettingError('SMTP_URL is not an address like smtp://user:password@mail.example.com:587.');
+  }
+  return text;
+}
+
+function operatorOf(email: string, password?: string): Settings['operator'] {
+  if (!password) throw new SettingError('OPERATOR_EMAIL needs an OPERATOR_PASSWORD.');
+  return { email, password };
+}
+
+function regionOf(text: string): 'intl' | 'ph' {
+  if (text !== 'intl' && text !== 'ph') {
+    throw new SettingError(`DEPLOYMENT_REGION "${text}" is neither "intl" nor "ph".`);
+  }
+  return text;
+}

@@ -1,0 +1,26 @@
+import { defineConfig } from 'vitest/config';
+import type { Reporter } from 'vitest/node';
+
+// The shop's calendar, also on a machine that lives elsewhere.
+process.env.TZ = 'Asia/Manila';
+
+/** Ends the run with one line that says how it went. */
+const summary: Reporter = {
+  onTestRunEnd(modules, errors) {
+    const tests = modules.flatMap((module) => [...module.children.allTests()]);
+    const passed = tests.filter((test) => test.result().state === 'passed').length;
+    const broken = modules.filter((module) => module.errors().length > 0).length;
+    const failed = tests.filter((test) => test.result().state === 'failed').length + broken + errors.length;
+    process.on('exit', () => console.log(`${passed} passed, ${failed} failed`));
+  },
+};
+
+export default defineConfig({
+  test: {
+    reporters: ['default', summary],
+    projects: [
+      { test: { name: 'unit', include: ['src/**/*.test.ts'], testTimeout: 20_000, hookTimeout: 30_000 } },
+      { test: { name: 'browser', include: ['e2e/**/*.e2e.ts'], testTimeout: 60_000, hookTimeout: 120_000 } },
+    ],
+  },
+});
