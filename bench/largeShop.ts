@@ -1,12 +1,21 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
+import { hashPassword } from '../src/api/frame/passwords.ts';
 import type { Database } from '../src/database/database.ts';
 import { migrationBundle, runOfflineMigrations } from '../src/database/migrate.ts';
 import { openNodeDatabase } from '../src/database/node.ts';
 
-export const LARGE_SHOP = { products: 20_000, customers: 5_000, orders: 200_000, linesPerOrder: 3, days: 730 };
+export const LARGE_SHOP = {
+  products: 20_000,
+  customers: 5_000,
+  orders: 200_000,
+  linesPerOrder: 3,
+  days: 730,
+  email: 'bench@example.com',
+  password: 'bench-secret',
+};
 
-/** Opens the large shop of the scratch folder, and makes it the first time. Account 2, admin "admin" (user 1). */
+/** Opens the large shop of the scratch folder, and makes it the first time. Its account is 2, its staff "admin". */
 export async function openLargeShop(folder: string): Promise<Database> {
   mkdirSync(folder, { recursive: true });
   const database = openNodeDatabase(join(folder, 'orvek.db'));
@@ -16,17 +25,18 @@ export async function openLargeShop(folder: string): Promise<Database> {
 }
 
 async function fill(database: Database): Promise<void> {
-  const { products, customers, orders, linesPerOrder, days } = LARGE_SHOP;
+  const { products, customers, orders, linesPerOrder, days, email, password } = LARGE_SHOP;
+  const passwordHash = hashPassword(password);
   const now = Date.now();
   const count = (n: number) => `WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < ${n})`;
   await database.withTransaction(async (tx) => {
     await tx.exec(`
       INSERT INTO orvek_accounts (id, email, password_hash, full_name, business_name, updated_at)
-        VALUES (2, 'bench@example.com', '-', 'Bench Owner', 'Large Shop', ${now});
+        VALUES (2, '${email}', '${passwordHash}', 'Bench Owner', 'Large Shop', ${now});
       INSERT INTO branches (id, sync_id, orvek_account_id, name, is_main, updated_at)
         VALUES (1, 'branch-1', 2, 'Main', 1, ${now});
       INSERT INTO pos_users (id, sync_id, orvek_account_id, username, password_hash, full_name, role, is_main_admin, updated_at)
-        VALUES (1, 'user-1', 2, 'admin', '-', 'Bench Admin', 'admin', 1, ${now});
+        VALUES (1, 'user-1', 2, 'admin', '${passwordHash}', 'Bench Admin', 'admin', 1, ${now});
       ${count(40)} INSERT INTO categories (id, sync_id, orvek_account_id, name, updated_at)
         SELECT i, 'category-' || i, 2, 'Category ' || i, ${now} FROM n;
       ${count(120)} INSERT INTO suppliers (id, sync_id, orvek_account_id, company_name, updated_at)

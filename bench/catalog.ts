@@ -1,0 +1,46 @@
+import { type Figure, median } from './figures.ts';
+import { type BenchShop, openBareServer } from './shop.ts';
+
+export async function catalogFigures({ server: { database }, ask }: BenchShop): Promise<Figure[]> {
+  const list = await median(() => ask('GET', '/api/products'), 20);
+  const { headers } = await ask('GET', '/api/products');
+  const known = { 'if-none-match': String(headers.etag) };
+  const unchanged = await median(() => ask('GET', '/api/products', undefined, known), 200);
+  const bareList = await openBareServer(() => database.all('SELECT * FROM products WHERE orvek_account_id = 2'));
+  const rows = await median(() => bareList.ask('GET', '/'), 20);
+  bareList.close();
+
+  const adjust = await median((run) => {
+    return ask('POST', '/api/stock-adjustments', { productId: 1 + run, deltaQty: -1, reason: 'damage' });
+  }, 500);
+  let row = 0;
+  const bareAdjustment = await openBareServer(() => {
+    const product = 1000 + row++;
+    return database.withTransaction(async (tx) => {
+      await tx.run(
+        `INSERT INTO stock_adjustments (id, sync_id, orvek_account_id, product_id, delta_qty, reason)
+           VALUES (?, ?, 2, ?, -1, 'damage')`,
+        [5e9 + row, crypto.randomUUID(), product],
+      );
+      await tx.run('UPDATE products SET stock = stock - 1 WHERE id = ?', [product]);
+      await tx.run('UPDATE product_branch_stock SET stock = stock - 1 WHERE orvek_account_id = 2 AND product_id = ?', [
+        product,
+      ]);
+    });
+  });
+  const bare = await median(() => bareAdjustment.ask('POST', '/', {}), 500);
+  bareAdjustment.close();
+
+  return [
+    { name: 'list of 20,000 products', took: list, beside: rows, unit: 'ms', against: 'bare rows', wanted: '3 ×' },
+    {
+      name: 'the same, unchanged',
+      took: unchanged,
+      beside: rows,
+      unit: 'ms',
+      against: 'bare rows',
+      wanted: 'not built',
+    },
+    { name: 'stock adjustment', took: adjust, beside: bare, unit: 'ms', against: 'its bare statements', wanted: '3 ×' },
+  ];
+}

@@ -1,0 +1,26 @@
+import '../src/server/zone.ts';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { catalogFigures } from './catalog.ts';
+import { print } from './figures.ts';
+import { openLargeShop } from './largeShop.ts';
+import { saleFigures } from './sale.ts';
+import { serverFigures } from './server.ts';
+import { openBenchShop } from './shop.ts';
+
+const folder = mkdtempSync(join(tmpdir(), 'orvek-bench-'));
+try {
+  console.log('Making the large shop …');
+  await (await openLargeShop(folder)).close();
+  const shop = await openBenchShop(folder);
+  try {
+    print('Server', await serverFigures(shop));
+    print('Catalogue', await catalogFigures(shop));
+    print('Sale', await saleFigures(shop));
+  } finally {
+    await shop.close();
+  }
+} finally {
+  rmSync(folder, { recursive: true });
+}

@@ -1,0 +1,76 @@
+import { Agent, createServer, request } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { type RunningServer, startServer } from '../src/server/server.ts';
+import { readSettings } from '../src/server/settings.ts';
+import { LARGE_SHOP } from './largeShop.ts';
+
+/** The large shop behind a real server, with its administrator signed in on one kept connection. */
+export interface BenchShop {
+  folder: string;
+  server: RunningServer;
+  ask: Ask;
+  close(): Promise<void>;
+}
+
+export type Ask = (method: string, path: string, body?: unknown, headers?: Record<string, string>) => Promise<Answer>;
+export interface Answer {
+  status: number;
+  headers: Record<string, string | string[] | undefined>;
+  text: string;
+}
+
+export async function openBenchShop(folder: string): Promise<BenchShop> {
+  const server = await startServer({ ...readSettings({}), port: 0, phonePort: 0, host: '127.0.0.1', dataDir: folder });
+  const ask = client(server.url);
+  const { email, password } = LARGE_SHOP;
+  for (const [path, body] of [
+    ['/api/orvek/login', { email, password }],
+    ['/api/auth/login', { username: 'admin', password }],
+  ] as const) {
+    const { status, text } = await ask('POST', path, body);
+    if (status !== 200) throw new Error(`${path} answered ${status}: ${text}`);
+  }
+  return { folder, server, ask, close: () => server.close() };
+}
+
+/** The least that a server can do: one answer after `work`. */
+export async function openBareServer(work: () => unknown): Promise<{ ask: Ask; close(): void }> {
+  const http = createServer(async (_request, response) => {
+    const text = JSON.stringify((await work()) ?? null);
+    response.writeHead(200, { 'content-type': 'application/json', 'content-length': Buffer.byteLength(text) });
+    response.end(text);
+  });
+  await new Promise<void>((resolve) => http.listen(0, '127.0.0.1', resolve));
+  return {
+    ask: client(`http://127.0.0.1:${(http.address() as AddressInfo).port}`),
+    close() {
+      http.closeAllConnections();
+      http.close();
+    },
+  };
+}
+
+function client(url: string): Ask {
+  const agent = new Agent({ keepAlive: true, maxSockets: 64 });
+  let cookie = '';
+  return (method, path, body, headers = {}) =>
+    new Promise((resolve, reject) => {
+      const text = body === undefined ? undefined : JSON.stringify(body);
+      const device = { 'x-orvek-device-id': 'bench-till', 'content-type': 'application/json' };
+      const sent = request(url + path, { method, agent, headers: { ...device, cookie, ...headers } }, (response) => {
+        const parts: Buffer[] = [];
+        response.on('data', (part: Buffer) => parts.push(part));
+        response.on('error', reject);
+        response.on('end', () => {
+          cookie = response.headers['set-cookie']?.[0]?.split(';')[0] ?? cookie;
+          resolve({
+            status: response.statusCode ?? 0,
+            headers: response.headers,
+            text: Buffer.concat(parts).toString(),
+          });
+        });
+      });
+      sent.on('error', reject);
+      sent.end(text);
+    });
+}
