@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { catalogFigures } from './catalog.ts';
 import { print } from './figures.ts';
+import { inventoryFigures } from './inventory.ts';
 import { openLargeShop } from './largeShop.ts';
 import { saleFigures } from './sale.ts';
 import { serverFigures } from './server.ts';
@@ -18,6 +19,7 @@ try {
     print('Server', await serverFigures(shop));
     print('Catalogue', await catalogFigures(shop));
     print('Sale', await saleFigures(shop));
+    print('Inventory screen', await inventoryFigures(shop));
   } finally {
     await shop.close();
   }

@@ -1,21 +1,26 @@
+import { mkdtemp, rm } from 'node:fs/promises';
 import type { AddressInfo } from 'node:net';
 import { createServer } from 'node:net';
-import { type BrowserContextOptions, chromium, type Page } from 'playwright-core';
-import { startTestShop, type TestShop } from '../src/server/testing.ts';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
+import { startTestShop, type TestBrowser, type TestShop } from '../src/server/testing.ts';
 
 /** A shop with its real server, and a browser to open it in. */
 export interface OpenShop {
   shop: TestShop;
   /** A page of a browser that nobody has used yet; 1366×768 unless told otherwise. */
   newPage(options?: BrowserContextOptions): Promise<Page>;
+  /** The same, with this member of staff signed in. */
+  pageOf(staff: TestBrowser, path: string, options?: BrowserContextOptions): Promise<Page>;
   close(): Promise<void>;
 }
 
 export async function openShop(): Promise<OpenShop> {
   // A port that stays the same when the server starts anew, for the pages that are open.
-  const shop = await startTestShop({ port: await freePort() });
+  const shop = await startTestShop({ port: await freePort(), phonePort: await freePort() });
   const browser = await chromium.launch({ executablePath: process.env.CHROMIUM || '/usr/bin/chromium' });
-  return {
+  const open: OpenShop = {
     shop,
     async newPage(options) {
       const context = await browser.newContext({
@@ -27,11 +32,59 @@ export async function openShop(): Promise<OpenShop> {
       context.setDefaultTimeout(10_000);
       return context.newPage();
     },
+    async pageOf({ cookie, deviceId }, path, options) {
+      const page = await open.newPage(options);
+      const [name = '', value = ''] = cookie.split('=');
+      await page.context().addCookies([{ name, value, url: shop.url }]);
+      await page.addInitScript((id) => localStorage.setItem('orvek.deviceId', id), deviceId);
+      await page.goto(path);
+      return page;
+    },
     async close() {
       await browser.close();
       await shop.close();
     },
   };
+  return open;
+}
+
+/** A phone on which nobody has opened the shop yet. */
+export interface Phone {
+  context: BrowserContext;
+  page: Page;
+  /** Ends the page in the middle of what it does, as a phone does that needs the memory, and opens it anew. */
+  restart(): Promise<void>;
+  close(): Promise<void>;
+}
+
+export async function openPhone(url: string): Promise<Phone> {
+  // Like a person's browser; a private one keeps its files elsewhere, and much more slowly.
+  const profile = await mkdtemp(join(tmpdir(), 'orvek-phone-'));
+  const context = await chromium.launchPersistentContext(profile, {
+    executablePath: process.env.CHROMIUM || '/usr/bin/chromium',
+    baseURL: url,
+    viewport: { width: 390, height: 844 },
+    timezoneId: 'Asia/Manila',
+  });
+  context.setDefaultTimeout(20_000);
+  const phone: Phone = {
+    context,
+    page: context.pages()[0]!,
+    async restart() {
+      const session = await context.newCDPSession(phone.page);
+      session.send('Page.crash').catch(() => undefined);
+      await phone.page.waitForEvent('crash');
+      await phone.page.close();
+      phone.page = await context.newPage();
+      await phone.page.goto('/');
+    },
+    async close() {
+      await context.close();
+      await rm(profile, { recursive: true, maxRetries: 5 });
+    },
+  };
+  await phone.page.goto('/');
+  return phone;
 }
 
 async function freePort(): Promise<number> {

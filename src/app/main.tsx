@@ -1,8 +1,9 @@
-import { createRoot } from 'react-dom/client';
+import { createRoot, type Root } from 'react-dom/client';
 import { installEngineTransport, setApiBaseUrl } from './shell/api.ts';
 import { App } from './shell/app.tsx';
 import { followOtherTabs } from './shell/auth.ts';
 import { startLiveSync } from './shell/liveSync.ts';
+import { OpenElsewhere } from './shell/openElsewhere.tsx';
 import { applyTheme, readInitialTheme } from './ui/index.ts';
 import './theme.css';
 
@@ -13,12 +14,12 @@ window.addEventListener('keydown', showPress);
 void startApp();
 
 async function startApp() {
-  await startEngine();
+  const root = createRoot(document.getElementById('root')!);
+  await startEngine(root);
   startLiveSync();
   followOtherTabs();
   globalThis.__orvekBootStage?.('frontend:mounting');
-  const root = document.getElementById('root');
-  if (root) createRoot(root).render(<App />);
+  root.render(<App />);
   globalThis.__orvekAppMounted = true;
   globalThis.__orvekBootStage?.('frontend:mounted');
 }
@@ -38,9 +39,13 @@ function findServer() {
 }
 
 /** Waits until the phone's data is open. Without it the application still works, over the network. */
-async function startEngine() {
+async function startEngine(root: Root) {
   const engine = globalThis.__orvekOffline;
-  if (!engine?.ready) return;
+  if (!engine) return;
+  void engine.openElsewhere.then(() => {
+    root.render(<OpenElsewhere onTakeOver={engine.takeOver} />);
+    globalThis.__orvekAppMounted = true;
+  });
   try {
     installEngineTransport(await engine.ready);
   } catch (error) {

@@ -18,6 +18,7 @@ import {
 } from 'lucide-react';
 import { type ComponentType, lazy } from 'react';
 import type { Role } from '../domain/people.ts';
+import { SellPage } from './sales/sellPage.tsx';
 
 export interface Screen {
   path: string;
@@ -36,12 +37,18 @@ const oversight: Screen['roles'] = ['admin', 'multibranch'];
 
 /** Every screen there is, in the order of the menu. */
 export const screens: readonly Screen[] = [
-  { path: '/', label: 'Sell', icon: ShoppingCart, roles: till },
+  { path: '/', label: 'Sell', icon: ShoppingCart, roles: till, screen: SellPage },
   { path: '/remittance', label: 'Remittance', icon: Wallet, roles: till },
   { path: '/orders', label: 'Sales History', icon: ClipboardList, roles: till },
   { path: '/customers', label: 'Customers', icon: Users, roles: till },
   { path: '/reports', label: 'Reports', icon: BarChart3, roles: till },
-  { path: '/inventory', label: 'Inventory', icon: Package, roles: till },
+  {
+    path: '/inventory',
+    label: 'Inventory',
+    icon: Package,
+    roles: till,
+    screen: lazy(() => import('./catalog/inventory/inventoryPage.tsx')),
+  },
   { path: '/promotions', label: 'Promotions', icon: Tag, roles: ['manager', 'admin'] },
   { path: '/purchases', label: 'Purchases', icon: ShoppingBag, roles: till },
   { path: '/transfers', label: 'Transfers', icon: Truck, roles: ['manager', 'admin'] },

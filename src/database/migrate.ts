@@ -68,7 +68,14 @@ const LOCAL_TABLES = `
     device_number integer,
     last_id integer NOT NULL,
     PRIMARY KEY (table_name, device_number)
-  );`;
+  );
+  CREATE TABLE IF NOT EXISTS renumbered_rows (
+    sender integer,
+    table_name text,
+    sent_id integer,
+    id integer NOT NULL,
+    PRIMARY KEY (sender, table_name, sent_id)
+  ) WITHOUT ROWID;`;
 
 async function apply(tx: Statements, { idx, tag, statements }: MigrationEntry): Promise<void> {
   for (const { sql } of statements) {

@@ -24,3 +24,7 @@ export async function nextRowIds(
   );
   return Number(rows[0]?.[0]) - count + 1;
 }
+
+export function isIdOf(deviceNumber: number, id: number): boolean {
+  return Math.floor(id / IDS_OF_A_DEVICE) === deviceNumber;
+}

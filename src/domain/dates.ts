@@ -54,3 +54,14 @@ export function formatMinutesAgo(instant: Instant): string {
   if (minutes < 1) return 'just now';
   return minutes < 60 ? `${minutes}m ago` : `${Math.floor(minutes / 60)}h ago`;
 }
+
+/** "never", "12s ago", "1 minute ago", "2 hours ago" */
+export function longAgo(time: string | null): string {
+  if (!time) return 'never';
+  const seconds = Math.floor((Date.now() - Date.parse(time)) / 1000);
+  if (seconds < 0) return 'just now';
+  if (seconds < 60) return `${seconds}s ago`;
+  const [count, unit] =
+    seconds < 3600 ? [seconds / 60, 'minute'] : seconds < 86_400 ? [seconds / 3600, 'hour'] : [seconds / 86_400, 'day'];
+  return `${Math.floor(count)} ${unit}${Math.floor(count) === 1 ? '' : 's'} ago`;
+}

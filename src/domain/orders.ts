@@ -105,6 +105,8 @@ export interface OrderRequest {
   priceMode?: PriceType;
   note?: string;
   deviceId?: string;
+  /** The same with every try to store one sale: however often it arrives, it is stored once. */
+  syncId?: string;
   supervisorUsername?: string;
   supervisorPassword?: string;
   items: OrderRequestItem[];

@@ -1,4 +1,4 @@
-import { change, covers, toCentavos } from './money.ts';
+import { change, toCentavos } from './money.ts';
 import type { OrderRequest, OrderRequestItem, PaymentMethod, StoredSale } from './orders.ts';
 import type { CartTotals, PricedLine } from './pricing.ts';
 import type { PriceType } from './products.ts';
@@ -50,7 +50,7 @@ export function isFullyAllocated(amountDue: number, legs: SplitLegs): boolean {
 
 /** The exact amount, then the notes that a customer is likely to hand over. */
 export function quickCashAmounts(amountDue: number): number[] {
-  const notes = [50, 100, 200, 500, 1000].filter((note) => !covers(amountDue, note));
+  const notes = [50, 100, 200, 500, 1000].filter((note) => toCentavos(note) > toCentavos(amountDue));
   return [amountDue, ...notes].slice(0, 5);
 }
 

@@ -84,3 +84,6 @@ export interface KnownDevice {
   id: string;
   name: string;
 }
+
+/** What a device is called until somebody names it. */
+export const newDeviceName = (id: string): string => `Device ${id.slice(0, 8).toUpperCase()}`;

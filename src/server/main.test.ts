@@ -15,7 +15,7 @@ afterAll(() => {
 
 /** Starts the real process, and gives what it says first. */
 async function start(port: string): Promise<{ server: ChildProcess; output: string; url: string }> {
-  const env = { ...process.env, PORT: port, HOST: '127.0.0.1', DATA_DIR: dataDir, TZ: 'UTC' };
+  const env = { ...process.env, PORT: port, PHONE_PORT: '0', HOST: '127.0.0.1', DATA_DIR: dataDir, TZ: 'UTC' };
   const server = spawn(process.execPath, ['--import', 'tsx', 'src/server/main.ts'], { env });
   started.push(server);
   const said = await Promise.race([once(server.stdout, 'data'), once(server.stderr, 'data')]);

@@ -13,6 +13,7 @@ try {
   const settings = readSettings(process.env);
   const server = await startServer(settings);
   console.log(`Orvek is open at ${server.url}`);
+  console.log(`Phones install it from ${server.phoneUrl}; any device but this one needs a proxy with HTTPS in front`);
   console.log(`Mails go to ${server.mailsGoTo}`);
   if (settings.smtpUrl && !settings.publicUrl) {
     console.log(`Mailed links begin with ${server.url}. Set PUBLIC_URL to the address that people use.`);

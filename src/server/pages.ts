@@ -96,8 +96,11 @@ function encodingFor({ headers }: IncomingMessage): Encoding | undefined {
 }
 
 const compress = {
+  // A phone's first start would wait a second longer for its database engine, to save a tenth of the bytes.
   br: (content: Buffer) =>
-    promisify(brotliCompress)(content, { params: { [constants.BROTLI_PARAM_QUALITY]: 10 } }) as Promise<Buffer>,
+    promisify(brotliCompress)(content, {
+      params: { [constants.BROTLI_PARAM_QUALITY]: content.length > 1_000_000 ? 9 : 10 },
+    }) as Promise<Buffer>,
   gzip: (content: Buffer) => promisify(gzip)(content, { level: 9 }) as Promise<Buffer>,
 };
 

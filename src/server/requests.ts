@@ -1,5 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { type DispatchResult, JsonText, RequestError } from '../api/frame/response.ts';
+import { pipeline, Readable } from 'node:stream';
+import { createGzip } from 'node:zlib';
+import { type DispatchResult, describeError, JsonText, RequestError } from '../api/frame/response.ts';
 
 const MAX_BODY_MB = 32;
 
@@ -65,19 +67,39 @@ export function protect(response: ServerResponse, { isSecure }: Origin): void {
   if (isSecure) response.setHeader('strict-transport-security', 'max-age=31536000');
 }
 
+/** JSON text that is sent while it is still being made. */
+export class JsonParts {
+  constructor(readonly parts: AsyncIterable<string>) {}
+}
+
 export function sendResult(
   response: ServerResponse,
   { status, body, type }: DispatchResult,
   headers: Iterable<[string, string]> = [],
 ): void {
-  const isEmpty = type === 'none' || body === undefined || body === null;
-  const content = isEmpty ? '' : contentOf(type, body);
   response.statusCode = status;
   response.setHeader('cache-control', 'no-store');
+  if (body instanceof JsonParts) {
+    sendParts(response, body);
+    return;
+  }
+  const isEmpty = type === 'none' || body === undefined || body === null;
+  const content = isEmpty ? '' : contentOf(type, body);
   if (!isEmpty && type !== 'bytes') response.setHeader('content-type', CONTENT_TYPES[type]);
   for (const [name, value] of headers) response.setHeader(name, value);
   if (status !== 204 && status !== 304) response.setHeader('content-length', Buffer.byteLength(content));
   response.end(content);
+}
+
+function sendParts(response: ServerResponse, { parts }: JsonParts): void {
+  response.setHeader('content-type', CONTENT_TYPES.json);
+  const isPacked = /\bgzip\b/.test(String(response.req.headers['accept-encoding']));
+  if (isPacked) response.setHeader('content-encoding', 'gzip');
+  pipeline([Readable.from(parts), ...(isPacked ? [createGzip()] : []), response], (error) => {
+    if (error && error.code !== 'ERR_STREAM_PREMATURE_CLOSE') {
+      console.error('[api] an answer broke off:', describeError(error));
+    }
+  });
 }
 
 const CONTENT_TYPES = { json: 'application/json', text: 'text/plain; charset=utf-8', none: '' };

@@ -7,6 +7,8 @@ import { openShop } from './shop.ts';
 export interface RunningServer {
   /** Where this machine opens the shop. */
   url: string;
+  /** Where phones install it. */
+  phoneUrl: string;
   /** Where mails go, in words. */
   mailsGoTo: string;
   database: Database;
@@ -15,42 +17,55 @@ export interface RunningServer {
 }
 
 export async function startServer(settings: Settings): Promise<RunningServer> {
+  const { host, port, phonePort } = settings;
   const http = createServer({ keepAliveTimeout: KEEP_ALIVE });
-  // The port comes first: a second start must not touch the database of the first.
-  const url = await listen(http, settings);
+  const phones = createServer({ keepAliveTimeout: KEEP_ALIVE });
+  // The ports come first: a second start must not touch the database of the first.
+  const url = await listen(http, 'PORT', port, host);
+  const phoneUrl = await listen(phones, 'PHONE_PORT', phonePort, host).catch((error) => {
+    http.close();
+    throw error;
+  });
   const opening = openShop(settings, url);
   http.on('request', (request, response) => opening.then((shop) => shop.answer(request, response)));
   http.on('upgrade', (request, socket, head) => opening.then((shop) => shop.connect(request, socket, head)));
+  phones.on('request', (request, response) => opening.then((shop) => shop.answerPhone(request, response)));
 
   const shop = await opening.catch((error) => {
     http.close();
+    phones.close();
     throw error;
   });
   return {
     url,
+    phoneUrl,
     mailsGoTo: shop.mailsGoTo,
     database: shop.database,
     async close() {
       shop.disconnect();
-      await new Promise((resolve) => {
-        http.close(resolve);
-        setTimeout(() => http.closeAllConnections(), LAST_ANSWERS).unref();
-      });
+      await Promise.all([http, phones].map(closeAfterAnswers));
       await shop.database.close();
     },
   };
+}
+
+function closeAfterAnswers(http: Server): Promise<unknown> {
+  return new Promise((resolve) => {
+    http.close(resolve);
+    setTimeout(() => http.closeAllConnections(), LAST_ANSWERS).unref();
+  });
 }
 
 /** Longer than proxies keep theirs, so that none sends a request into a connection that is being closed. */
 const KEEP_ALIVE = 75_000;
 const LAST_ANSWERS = 5000;
 
-async function listen(http: Server, { port, host }: Settings): Promise<string> {
+async function listen(http: Server, setting: string, port: number, host?: string): Promise<string> {
   await new Promise<void>((resolve, reject) => {
     http.once('error', ({ code, message }: NodeJS.ErrnoException) => {
       const reasons: Record<string, string> = {
-        EADDRINUSE: `Port ${port} is taken. End the program that uses it, or set PORT to another.`,
-        EACCES: `Port ${port} may not be used by this user. Set PORT to one above 1023.`,
+        EADDRINUSE: `Port ${port} is taken. End the program that uses it, or set ${setting} to another.`,
+        EACCES: `Port ${port} may not be used by this user. Set ${setting} to one above 1023.`,
       };
       reject(new SettingError(reasons[code ?? ''] ?? `The server could not be started: ${message}`));
     });

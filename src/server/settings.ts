@@ -4,12 +4,15 @@ import { fileURLToPath } from 'node:url';
 export interface Settings {
   /** 0 takes any free port. */
   port: number;
+  /** Here the page comes with its own engine and data, for phones. */
+  phonePort: number;
   /** The address to listen on; all of the machine's when absent. */
   host?: string;
   /** Database and mail folder. */
   dataDir: string;
-  /** The built page. */
+  /** The built page, and the one for phones. */
   pageDir: string;
+  phonePageDir: string;
   /** Where people open the shop, without a "/" at the end; mailed links begin with it. */
   publicUrl?: string;
   /** Whether a proxy in front says who asks and over what, in the x-forwarded headers. */
@@ -31,11 +34,14 @@ export class SettingError extends Error {}
 const projectDir = fileURLToPath(new URL('../..', import.meta.url));
 
 export function readSettings(env: Record<string, string | undefined>): Settings {
+  const port = portOf('PORT', env.PORT || '8080');
   return {
-    port: portOf(env.PORT || '8080'),
+    port,
+    phonePort: portOf('PHONE_PORT', env.PHONE_PORT || String(port && port + 1)),
     host: env.HOST || undefined,
     dataDir: resolve(env.DATA_DIR || join(projectDir, 'data')),
     pageDir: join(projectDir, 'dist/page'),
+    phonePageDir: join(projectDir, 'dist/phone'),
     publicUrl: env.PUBLIC_URL ? originOf(env.PUBLIC_URL) : undefined,
     trustProxy: isOn(env.TRUST_PROXY),
     deploymentRegion: regionOf(env.DEPLOYMENT_REGION || 'intl'),
@@ -49,10 +55,10 @@ export function readSettings(env: Record<string, string | undefined>): Settings 
 
 const isOn = (value?: string): boolean => /^(1|true|yes|on)$/i.test(value ?? '');
 
-function portOf(text: string): number {
+function portOf(name: string, text: string): number {
   const port = Number(text);
   if (!Number.isInteger(port) || port < 0 || port > 65535) {
-    throw new SettingError(`PORT "${text}" is not a port number.`);
+    throw new SettingError(`${name} "${text}" is not a port number.`);
   }
   return port;
 }

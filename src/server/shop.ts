@@ -14,7 +14,7 @@ import { accountRoutes } from './accounts.ts';
 import { serverHost } from './host.ts';
 import { LiveSocket } from './liveSocket.ts';
 import { openMailer } from './mail.ts';
-import { servePages } from './pages.ts';
+import { type AnswerPage, servePages } from './pages.ts';
 import {
   isFromOtherSite,
   type Origin,
@@ -27,6 +27,8 @@ import {
 } from './requests.ts';
 import { newSecret, Sessions } from './sessions.ts';
 import type { Settings } from './settings.ts';
+import { forgetOldChanges, trackChanges } from './sync/changeTracking.ts';
+import { deviceSync } from './sync/deviceSync.ts';
 
 /** All that stands behind the port: the database, the page, `/api` and the live socket. */
 export async function openShop(settings: Settings, url: string) {
@@ -34,20 +36,25 @@ export async function openShop(settings: Settings, url: string) {
   mkdirSync(dataDir, { recursive: true, mode: 0o700 });
   const database = openNodeDatabase(join(dataDir, 'orvek.db'));
   await runOfflineMigrations(database, migrationBundle);
+  await trackChanges(database);
+  const stopForgetting = forgetOldChanges(database);
 
   const sessions = await Sessions.open(database);
   const live = new LiveSocket((sessionId) => sessions.accountOf(sessionId));
   const mailer = openMailer(settings);
   const host = serverHost(settings, mailer, live);
   const accounts = accountRoutes(sessions, publicUrl, settings.oneDevicePerAccount);
-  const dispatch = buildDispatcher(apiRoutes(accounts), database, host);
-  const answerPage = servePages(settings.pageDir);
+  const routes = apiRoutes(accounts).use(
+    '/sync',
+    deviceSync((request, session) => dispatch(request, session)),
+  );
+  const dispatch = buildDispatcher(routes, database, host);
   if (operator) {
     const context = { host, session: new StaffSession(), orvekAccountId: 0 };
     await openOperatorAccount(readingWork(database, context), operator);
   }
 
-  async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+  const answerWith = (answerPage: AnswerPage) => async (request: IncomingMessage, response: ServerResponse) => {
     try {
       const origin = originOf(request, trustProxy);
       protect(response, origin);
@@ -57,7 +64,7 @@ export async function openShop(settings: Settings, url: string) {
       if (response.headersSent) response.destroy();
       else sendResult(response, errorResult(error));
     }
-  }
+  };
 
   async function answerApi(request: IncomingMessage, response: ServerResponse, origin: Origin): Promise<void> {
     const { method = '', url = '' } = request;
@@ -94,7 +101,17 @@ export async function openShop(settings: Settings, url: string) {
     live.connect(request, socket, head, sessions.find(given).id, headers);
   }
 
-  return { database, mailsGoTo: mailer.destination, answer, connect, disconnect: () => live.close() };
+  return {
+    database,
+    mailsGoTo: mailer.destination,
+    answer: answerWith(servePages(settings.pageDir)),
+    answerPhone: answerWith(servePages(settings.phonePageDir)),
+    connect,
+    disconnect() {
+      live.close();
+      stopForgetting();
+    },
+  };
 }
 
 /** Without the query, which may hold what nobody else should read. */

@@ -16,6 +16,7 @@ import { readSettings, type Settings } from './settings.ts';
  */
 export interface TestShop {
   url: string;
+  phoneUrl: string;
   orvekAccountId: number;
   /** The main branch and the second one. */
   branchIds: [number, number];
@@ -42,7 +43,7 @@ const passwordHash = bcrypt.hashSync(PASSWORD, 4);
 
 export async function startTestShop(changes: Partial<Settings> = {}): Promise<TestShop> {
   const dataDir = await mkdtemp(join(tmpdir(), 'orvek-test-'));
-  const settings: Settings = { ...readSettings({}), port: 0, host: '127.0.0.1', dataDir, ...changes };
+  const settings: Settings = { ...readSettings({}), port: 0, phonePort: 0, host: '127.0.0.1', dataDir, ...changes };
   let server = await startServer(settings);
   await openTestShops(server.database, passwordHash);
   let people = 0;
@@ -50,6 +51,9 @@ export async function startTestShop(changes: Partial<Settings> = {}): Promise<Te
   const shop: TestShop = {
     get url() {
       return server.url;
+    },
+    get phoneUrl() {
+      return server.phoneUrl;
     },
     get database() {
       return server.database;

@@ -25,7 +25,7 @@ const fields = {
   allowFraction: isTrue,
   allowHalfPack: isTrue,
   allowQuarterPack: isTrue,
-  active: Boolean,
+  active: (value: unknown, key: string) => (value === null ? refuse(400, `${key} must be true or false.`) : !!value),
   shelfLifeDays: (value: unknown) => (typeof value === 'number' && value > 0 ? Math.floor(value) : null),
   expiresAt: clearable(instant),
   isContainerDeposit: isTrue,

@@ -62,8 +62,6 @@ async function availabilityAt(req: RouteRequest, branchId: string): Promise<(pro
   return (productId) => isProductAvailableAtBranch(branch, overrides.get(productId) ?? []);
 }
 
-products.get('/diag', () => refuse(404, NOT_FOUND));
-
 products.get('/:id', async (req, res) => {
   res.json((await readProduct(req, req.params.id)) ?? refuse(404, NOT_FOUND));
 });
@@ -94,7 +92,12 @@ products.post('/', requireRole('manager', 'admin'), async (req, res) => {
   const product = await insertRow(
     req,
     p,
-    { ...form, name: name ?? refuse(400, 'name is required.'), stock: String(withoutNoise(stock)) },
+    {
+      ...form,
+      name: name ?? refuse(400, 'name is required.'),
+      stock: String(withoutNoise(stock)),
+      active: req.body.active !== false,
+    },
     newProduct(req),
   );
   await applyBranchStockDelta(req, { productId: product.id, branchId, delta: stock, reason: 'manual_edit' });

@@ -63,6 +63,7 @@ test.each([
   { body: { productId: 'x' }, status: 400, error: 'productId is required.' },
   { body: { deltaQty: 2.5 }, status: 400, error: 'deltaQty must be a non-zero integer.' },
   { body: { deltaQty: '0' }, status: 400, error: 'deltaQty must be a non-zero integer.' },
+  { body: { deltaQty: 2 ** 53 }, status: 400, error: 'deltaQty must be a non-zero integer.' },
   {
     body: { reason: 'Spoilage' },
     status: 400,

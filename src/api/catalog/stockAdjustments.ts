@@ -114,7 +114,7 @@ function readMovement({ note, ...body }: Body) {
   const deltaQty = Number(body.deltaQty);
   const reason = STOCK_ADJUSTMENT_REASONS.find((name) => name === String(body.reason).trim());
   if (!productId || !Number.isFinite(productId)) refuse(400, 'productId is required.');
-  if (!deltaQty || !Number.isInteger(deltaQty)) refuse(400, 'deltaQty must be a non-zero integer.');
+  if (!deltaQty || !Number.isSafeInteger(deltaQty)) refuse(400, 'deltaQty must be a non-zero integer.');
   if (!reason) return refuse(400, `reason must be one of: ${STOCK_ADJUSTMENT_REASONS.join(', ')}`);
   if (typeof (note ?? '') !== 'string') refuse(400, 'note must be a text.');
   return { productId, deltaQty, reason, note: optionalText(note) };

@@ -6,7 +6,7 @@ import {
   usersTable,
 } from '../../database/schema/index.ts';
 import { deviceIdOf } from './guards.ts';
-import type { RouteRequest } from './request.ts';
+import { queryText, type RouteRequest } from './request.ts';
 import { getSession } from './session.ts';
 import type { Work } from './work.ts';
 
@@ -22,10 +22,10 @@ export function scopedUserId(req: RouteRequest, requestedUserId?: number | null)
     : (userId ?? null);
 }
 
-/** Null when the caller is not limited to some branches. */
+/** Null when the caller is limited to no branches, neither by their role nor by the request itself. */
 export async function scopedBranchIds(req: RouteRequest): Promise<number[] | null> {
   const { userRole, userId, orvekAccountId } = getSession(req);
-  if (userRole !== 'multibranch') return null;
+  if (userRole !== 'multibranch') return queryText(req, 'branchIds')?.split(',').map(Number) ?? null;
   if (!userId || !orvekAccountId) return [];
   const t = userBranchScopesTable;
   const rows = await req.db

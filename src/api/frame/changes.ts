@@ -114,18 +114,22 @@ export async function deleteRow<T extends BusinessTable>(
   work: Work,
   table: T,
   id: RowId,
+  travel: Travel<T> = {},
 ): Promise<T['$inferSelect'] | undefined> {
   const [row] = await work.db
     .delete(table)
     .where(rowOfAccount(work, table, id))
     .returning();
-  if (row) await changed(work, table, 'delete', row as T['$inferSelect']);
+  if (row) await changed(work, table, 'delete', row as T['$inferSelect'], travel);
   return row as T['$inferSelect'] | undefined;
 }
 
 /** How a record travels where it is not simply the stored row. */
 export interface Travel<T extends BusinessTable> {
-  /** Adds the sync ids of parents, or gives the record another form; may look them up first. */
+  /**
+   * Adds the sync ids of parents, or gives the record another form; may look them up first. Of a deleted row only its
+   * names travel, and what this adds.
+   */
   payload?: (row: T['$inferSelect']) => unknown;
 }
 
@@ -139,11 +143,12 @@ export async function changed<T extends BusinessTable>(
 ): Promise<void> {
   const named = row as NamedRow;
   const syncId = await syncIdOf(work, table, named);
+  const written = await payload?.(row);
   await enqueueOutbox(work, {
     syncId,
     tableName: getTableName(table),
     op,
-    payload: op === 'delete' ? { id: named.id, syncId } : payload ? await payload(row) : row,
+    payload: op === 'delete' ? { id: named.id, syncId, ...Object(written) } : (written ?? row),
     orvekAccountId: work.orvekAccountId,
   });
   announceTable(work, table);

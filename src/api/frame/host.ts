@@ -26,6 +26,10 @@ export interface Host {
     timeoutMs: number,
     headers?: Record<string, string>,
   ) => Promise<CloudFetchResult>;
+  /**
+   * Fetches what was done on other devices, but waits no longer than this. Absent where all of it is at hand.
+   */
+  readonly fetchChanges?: (budgetMs: number) => Promise<void>;
   isEmailConfigured(): boolean;
   sendEmail(mail: { to: string; subject: string; text: string }): Promise<void>;
 }

@@ -8,13 +8,13 @@ import { fmt, heldEwalletAccounts, type StoredFund } from './fundRecords.ts';
 /** What the next shift takes an e-wallet account over with; without an account, the e-wallet of a shop that has none. */
 export async function ewalletAccountStatus(
   work: Work,
-  { accountId, deviceId }: { accountId?: string; deviceId?: string },
+  { accountId, deviceId }: { accountId: string | null; deviceId: string | null },
 ): Promise<EwalletAccountStatus> {
   const [last] = (await knownBalances(work, accountId)).sort((a, b) => Date.parse(b.at) - Date.parse(a.at));
   const holders = accountId ? await heldEwalletAccounts(work, { excludeDeviceId: deviceId }) : undefined;
   const holder = holders?.get(accountId ?? '');
   return {
-    accountId: accountId ?? null,
+    accountId,
     handoffBalance: last?.balance ?? null,
     handoffSource: last?.source ?? null,
     lastClosedAt: last?.at ?? null,
@@ -33,7 +33,7 @@ interface KnownBalance {
 }
 
 /** What the last shifts with this account left in it: at each hand-off, and at the close if they still held it. */
-async function knownBalances(work: Work, accountId?: string): Promise<KnownBalance[]> {
+async function knownBalances(work: Work, accountId: string | null): Promise<KnownBalance[]> {
   const funds = await lastFundsWith(work, accountId);
   const reports = await work.db
     .select({ fundId: r.cashFundId, snapshot: r.snapshot, closedAt: r.closedAt, userName: r.userName })
@@ -59,7 +59,7 @@ async function knownBalances(work: Work, accountId?: string): Promise<KnownBalan
 }
 
 /** The last sessions that mention the account, by their ids. */
-async function lastFundsWith(work: Work, accountId?: string): Promise<Map<number, StoredFund>> {
+async function lastFundsWith(work: Work, accountId: string | null): Promise<Map<number, StoredFund>> {
   const funds = await work.db
     .select()
     .from(t)
@@ -82,8 +82,9 @@ async function lastFundsWith(work: Work, accountId?: string): Promise<Map<number
 
 function walletFigures(
   { ewalletAccounts = [], actualEwallet, expectedEwallet }: ClosingReportSnapshot,
-  accountId?: string,
+  accountId: string | null,
 ): { actual?: number | null; expected?: number } {
-  if (!accountId || ewalletAccounts.length === 0) return { actual: actualEwallet, expected: expectedEwallet };
+  const hasAccounts = ewalletAccounts.some((account) => account.accountId);
+  if (!accountId || !hasAccounts) return { actual: actualEwallet, expected: expectedEwallet };
   return ewalletAccounts.find((account) => account.accountId === accountId) ?? { expected: 0 };
 }

@@ -65,7 +65,7 @@ async function findActiveRegister(req: RouteRequest) {
 }
 
 cashFunds.get('/ewallet-account-status', requireAuthenticated(), async (req, res) => {
-  const [accountId, deviceId] = [queryText(req, 'accountId'), queryText(req, 'deviceId')];
+  const [accountId, deviceId] = [optionalText(req.query.accountId), optionalText(req.query.deviceId)];
   res.json(await ewalletAccountStatus(req, { accountId, deviceId }));
 });
 

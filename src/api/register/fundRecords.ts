@@ -25,7 +25,7 @@ export function fmt(fund: StoredFund): CashFund {
     adjustments: fund.adjustments ?? [],
     ewalletAdjustments: fund.ewalletAdjustments ?? [],
     ewalletAccountSyncId,
-    ewalletOpenings: fund.ewalletOpenings ?? [],
+    ewalletOpenings: Array.isArray(fund.ewalletOpenings) ? fund.ewalletOpenings : [],
   };
 }
 
@@ -50,7 +50,7 @@ export interface EwalletHolder {
 /** Who holds which e-wallet account, the register opened last first. */
 export async function heldEwalletAccounts(
   work: Work,
-  { excludeFundId, excludeDeviceId }: { excludeFundId?: number; excludeDeviceId?: string } = {},
+  { excludeFundId, excludeDeviceId }: { excludeFundId?: number; excludeDeviceId?: string | null } = {},
 ): Promise<Map<string, EwalletHolder>> {
   const holders = new Map<string, EwalletHolder>();
   const funds = await work.db.select().from(t).where(isOpen(work)).orderBy(desc(t.openTime));

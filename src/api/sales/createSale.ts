@@ -52,10 +52,10 @@ export async function createSale(req: RouteRequest) {
   ]);
   const products = await findProducts(req, sale.lines);
   const items = await storeItems(req, order!, sale.lines, products);
+  await takeFromStock(req, order!, items);
   await changed(req, ordersTable, 'insert', order!, travelWithItems(items, products));
   if (debt) await chargeCustomer(req, order!, debt, instant(req.body.dueDate));
-  const loyalty = member && (await moveLoyaltyPoints(req, member, order!, items, products));
-  await takeFromStock(req, order!, items);
+  const loyalty = member && (await moveLoyaltyPoints(req, member, order!, sale.lines));
   return { ...formatOrder(order!, items), loyalty };
 }
 
@@ -174,6 +174,14 @@ async function findProducts(work: Work, lines: SaleLine[]): Promise<SoldProducts
   return products;
 }
 
+async function takeFromStock(work: Work, { branchId }: StoredOrder, items: StoredItem[]): Promise<void> {
+  for (const item of items) {
+    if (item.productId === null) continue;
+    const quantity = piecesIn(item, Number(item.quantity));
+    await deductProductStock(work, { productId: item.productId, branchId, quantity, reason: 'sale' });
+  }
+}
+
 async function chargeCustomer(
   work: Work,
   order: StoredOrder,
@@ -187,12 +195,4 @@ async function chargeCustomer(
     { customerId, type: 'charge', amount, orderId: order.id, dueDate, cashierId, cashierName, deviceId },
     { payload: (charge) => ({ ...charge, orderSyncId: order.syncId }) },
   );
-}
-
-async function takeFromStock(work: Work, { branchId }: StoredOrder, items: StoredItem[]): Promise<void> {
-  for (const item of items) {
-    if (item.productId === null) continue;
-    const quantity = piecesIn(item, Number(item.quantity));
-    await deductProductStock(work, { productId: item.productId, branchId, quantity, reason: 'sale' });
-  }
 }

@@ -144,18 +144,26 @@ test.each([
   expect(await pointsOf(FOREIGN)).toEqual([40, 0, 'bronze']);
 });
 
-test('a sale travels before what belongs to it, with the names that other devices know', async () => {
+test('customers who referred themselves keep the points of the sale', async () => {
+  await programme({ loyaltyReferralBonusPoints: 25 });
+  await db.update(customersTable).set({ referredByCustomerId: BEN }).where(eq(customersTable.id, BEN));
+  await sell();
+  expect(await entriesOf(BEN)).toEqual(['earn 99', 'referral 25', 'referral 25']);
+  expect(await pointsOf(BEN)).toEqual([189, 149, 'silver']);
+});
+
+test('a sale travels before the debt and the points that name it', async () => {
   device.takeOutbox();
   const { body } = await sell({ syncId: 'sale', customerId: BEN, paymentMethod: 'credit' });
   const entries = device.takeOutbox();
   expect(entries.map(({ tableName, op }) => `${tableName} ${op}`)).toEqual([
+    'products stock_delta',
+    'product_branch_stock stock_delta',
     'orders insert',
     'customer_ledger insert',
     'loyalty_ledger insert',
-    'products stock_delta',
-    'product_branch_stock stock_delta',
   ]);
-  const [order, charge, points] = entries;
+  const [order, charge, points] = entries.slice(2);
   expect(order).toMatchObject({
     syncId: 'sale',
     payload: {

@@ -9,7 +9,8 @@ import type { Body } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import type { Work } from '../frame/work.ts';
 import { readSettings } from '../store/settingsRecord.ts';
-import type { SoldProducts, StoredItem, StoredOrder } from './orderRecords.ts';
+import type { StoredOrder } from './orderRecords.ts';
+import type { SaleLine } from './saleForm.ts';
 
 /** The customer whose points a sale moves, under the shop's programme. */
 export interface Member {
@@ -52,11 +53,10 @@ export async function moveLoyaltyPoints(
   work: Work,
   { customer, redeemPoints, programme }: Member,
   order: StoredOrder,
-  items: StoredItem[],
-  products: SoldProducts,
+  lines: SaleLine[],
 ): Promise<OrderLoyaltySummary | undefined> {
   const past = await pastOf(work, customer, programme);
-  const earned = await earnedPoints(work, programme, order, items, products);
+  const earned = await earnedPoints(work, programme, order, lines);
   const bonus = isBirthMonth(customer.birthday) && !past.hadBonus ? programme.loyaltyBirthdayBonusPoints : 0;
   const referrer = past.wasReferral ? undefined : await findRow(work, c, customer.referredByCustomerId ?? undefined);
   const referral = referrer ? programme.loyaltyReferralBonusPoints : 0;
@@ -73,14 +73,15 @@ export async function moveLoyaltyPoints(
   const redeemed = customer.loyaltyPointsBalance - redeemPoints;
   const credited = earned + bonus + referral;
   const balance = Math.max(0, redeemed - past.expired) + credited;
-  await changePoints(work, programme, customer, balance, credited);
+  if (redeemPoints || past.expired || credited) await changePoints(work, programme, customer, balance, credited);
   if (referrer && referral) {
     await writeEntry(work, referrer, order, {
       type: 'referral',
       points: referral,
       note: 'Referral bonus (you brought a friend)',
     });
-    await changePoints(work, programme, referrer, referrer.loyaltyPointsBalance + referral, referral);
+    // Reads the points anew: some customers have referred themselves.
+    await applyLoyaltyEntry(work, { customerId: referrer.id, type: 'referral', points: referral });
   }
   if (!redeemPoints && !credited) return undefined;
   return {
@@ -117,6 +118,24 @@ export async function pointsOfSale(
   };
 }
 
+/** What an entry that another device has written does to the points that are kept with the customer. */
+export async function applyLoyaltyEntry(
+  work: Work,
+  { customerId, type, points }: Pick<typeof t.$inferSelect, 'customerId' | 'type' | 'points'>,
+): Promise<void> {
+  const customer = await findRow(work, c, customerId);
+  if (!customer) return;
+  const balance = customer.loyaltyPointsBalance + points;
+  const programme = await readSettings(work, ...PROGRAMME);
+  await changePoints(
+    work,
+    programme,
+    customer,
+    type === 'expire' ? Math.max(0, balance) : balance,
+    Math.max(0, points),
+  );
+}
+
 type Customer = typeof c.$inferSelect;
 type Programme = Member['programme'];
 type Entry = Pick<typeof t.$inferInsert, 'type' | 'points' | 'note'>;
@@ -144,15 +163,13 @@ async function earnedPoints(
   work: Work,
   { loyaltyEarnPerDollar: rate }: Programme,
   { total }: StoredOrder,
-  items: StoredItem[],
-  products: SoldProducts,
+  lines: SaleLine[],
 ): Promise<number> {
   if (!(rate > 0)) return 0;
-  const multipliers = items.length > 0 ? await readMultipliers(work) : undefined;
+  const multipliers = lines.length > 0 ? await readMultipliers(work) : undefined;
   const earning = multipliers
-    ? items.reduce((sum, { subtotal, productId }) => {
-        const factor = multipliers.get(products.get(productId)?.syncId) ?? 1;
-        return sum + Math.max(0, Number(subtotal)) * factor;
+    ? lines.reduce((sum, { subtotal, productSyncId }) => {
+        return sum + Math.max(0, Number(subtotal)) * (multipliers.get(productSyncId) ?? 1);
       }, 0)
     : Number(total);
   return Math.max(0, Math.floor(withoutNoise(earning * rate)));

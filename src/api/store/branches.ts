@@ -21,6 +21,7 @@ import {
   changed,
   deleteRow,
   insertRow,
+  loadParentSyncId,
   ofAccount,
   type RowId,
   rowOfAccount,
@@ -74,13 +75,16 @@ branches.post('/merge', requireRole('admin', 'manager'), async (req, res) => {
   if (ids.length === 0) refuse(400, 'No branches to merge.');
 
   const kept = (await findBranch(req, keepId)) ?? refuse(404, 'Keep branch not found for this tenant.');
+  const merged = [];
   for (const id of ids) {
-    const branch = (await findBranch(req, id)) ?? refuse(404, `Branch ${id} not found for this tenant.`);
-    if (branch.isMain && !kept.isMain) refuse(409, IS_MAIN);
+    merged.push((await findBranch(req, id)) ?? refuse(404, `Branch ${id} not found for this tenant.`));
   }
+  if (!kept.isMain && merged.some(({ isMain }) => isMain)) refuse(409, IS_MAIN);
   try {
     await moveRecords(req, ids, keepId);
-    for (const id of ids) await deleteRow(req, t, id);
+    // The store server has more records than this device may hold, and moves its own.
+    const mergedIntoSyncId = await loadParentSyncId(req, t, keepId);
+    for (const id of ids) await deleteRow(req, t, id, { payload: () => ({ mergedIntoSyncId }) });
   } catch (error) {
     refuse(500, `Merge failed: ${describeError(error)}`);
   }
@@ -134,7 +138,7 @@ const RECORDS = [
   attendanceRecordsTable,
 ];
 
-async function moveRecords(work: Work, branchIds: number[], keepId: number): Promise<void> {
+export async function moveRecords(work: Work, branchIds: number[], keepId: number): Promise<void> {
   for (const table of RECORDS) {
     await work.db
       .update(table)

@@ -117,7 +117,9 @@ test('settings are changed by who runs the shop, for that shop', async () => {
 
 test('the region of the server decides on the receipts that it allows', async () => {
   const refusal = "BIR receipt templates aren't available on this deployment.";
-  expect((await admin.put('/api/settings', { receiptTemplate: 'bir_vat' })).body.error).toBe(refusal);
+  expect((await admin.put('/api/settings', { receiptTemplate: 'bir_vat', lateMultiplier: 99 })).body.error).toBe(
+    refusal,
+  );
 
   const philippine = await startTestShop({ deploymentRegion: 'ph' });
   const owner = await philippine.signedIn();

@@ -1,4 +1,4 @@
-import type { ReceiptTemplate } from '../../domain/settings.ts';
+import { newDeviceName, type ReceiptTemplate } from '../../domain/settings.ts';
 import { writeAuditLog } from '../frame/auditLog.ts';
 import { deviceIdOf, requireRole } from '../frame/guards.ts';
 import type { Host } from '../frame/host.ts';
@@ -18,9 +18,10 @@ posSettings.get('/', registerDevice, unlessUnchanged('sync:settings'), async (re
 });
 
 posSettings.put('/', requireRole('admin', 'manager'), async (req, res) => {
-  const form = readSettingsForm(req.body);
   const before = await settingsRow(req);
-  refuseReceiptTemplate(req.host, before.receiptTemplate, form.receiptTemplate);
+  const form = readSettingsForm(req.body, (template) =>
+    refuseReceiptTemplate(req.host, before.receiptTemplate, template),
+  );
   const changes = await changeSettings(req, before, form);
   await keepTrail(req, before, changes);
   if (changes.ewalletAccounts?.length === 0) {
@@ -37,7 +38,7 @@ async function registerDevice(req: RouteRequest, _res: RouteResponse, next: Next
     await req.transaction(async (work) => {
       if (await knowsDevice(work, id)) return;
       const before = await settingsRow(work);
-      const device = { id, name: `Device ${id.slice(0, 8).toUpperCase()}` };
+      const device = { id, name: newDeviceName(id) };
       await changeSettings(work, before, { knownDevices: [...before.knownDevices, device] });
     });
   }
@@ -50,8 +51,7 @@ async function knowsDevice(work: Work, id: string): Promise<boolean> {
 }
 
 /** Where the law asks for registered invoices there is nothing else, and elsewhere nobody begins with them. */
-function refuseReceiptTemplate({ deploymentRegion }: Host, before: ReceiptTemplate, wanted?: ReceiptTemplate): void {
-  if (!deploymentRegion || !wanted) return;
+function refuseReceiptTemplate({ deploymentRegion }: Host, before: ReceiptTemplate, wanted: ReceiptTemplate): void {
   if (deploymentRegion === 'ph' && wanted === 'orvek') {
     refuse(
       400,

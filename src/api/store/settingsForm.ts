@@ -1,12 +1,19 @@
 import { readNumber } from '../../domain/numbers.ts';
-import type { EwalletAccount, KnownDevice } from '../../domain/settings.ts';
+import type { EwalletAccount, KnownDevice, ReceiptTemplate } from '../../domain/settings.ts';
 import { newSyncId } from '../frame/changes.ts';
 import { isImage, isNumeric, oneOf, optionalText, readFields, text } from '../frame/fields.ts';
 import type { Body } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 
-/** What a request sets, as it is stored. */
-export const readSettingsForm = (body: Body) => readFields(body, fields);
+/** What a request sets, as it is stored. `check` refuses a receipt that may not be chosen here. */
+export function readSettingsForm(body: Body, check: (template: ReceiptTemplate) => void) {
+  const receiptTemplate = (value: unknown, key: string) => {
+    const template = fields.receiptTemplate(value, key);
+    check(template);
+    return template;
+  };
+  return readFields(body, { ...fields, receiptTemplate });
+}
 
 /** Without the registration of the account's first invoice terminal, which nobody edits any more. */
 const fields = {

@@ -1,8 +1,8 @@
-import { type AnyColumn, getTableColumns, sql } from 'drizzle-orm';
+import { type AnyColumn, getTableColumns, getTableName, sql } from 'drizzle-orm';
 import { posSettingsTable as t } from '../../database/schema/index.ts';
 import { readNumber } from '../../domain/numbers.ts';
 import { EXPENSE_CATEGORIES, type PosSettings } from '../../domain/settings.ts';
-import { insertRow, ofAccount, updateRow } from '../frame/changes.ts';
+import { announceTable, enqueueOutbox, insertRow, ofAccount, rowOfAccount } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
 
 /**
@@ -87,11 +87,17 @@ export async function changeSettings(
   const stored = new Map<string, unknown>(Object.entries(before));
   const differs = ([key, value]: [string, unknown]) => JSON.stringify(value) !== JSON.stringify(stored.get(key));
   const changes: Partial<SettingsRow> = Object.fromEntries(Object.entries(wanted).filter(differs));
-  if (Object.keys(changes).length === 0) return changes;
+  const { id, syncId, orvekAccountId } = before;
   const now = new Date();
   const written = { ...changes, configUpdatedAt: now, updatedAt: now };
-  await updateRow(work, t, before.id, written, {
-    payload: ({ syncId, orvekAccountId }) => ({ ...CONFIGURATION, syncId, orvekAccountId, ...written }),
-  });
+  await work.db
+    .update(t)
+    .set(written)
+    .where(rowOfAccount(work, t, id));
+  announceTable(work, t);
+  if (Object.keys(changes).length > 0) {
+    const payload = { ...CONFIGURATION, syncId, orvekAccountId, ...written };
+    await enqueueOutbox(work, { tableName: getTableName(t), op: 'update', syncId, orvekAccountId, payload });
+  }
   return changes;
 }

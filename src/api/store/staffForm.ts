@@ -11,7 +11,7 @@ export const readStaffForm = (body: Body) => ({ ...readFields(body, fields), ...
 
 const fields = {
   username: (value: unknown) => optionalText(value)?.toLowerCase(),
-  fullName: (value: unknown) => optionalText(value) ?? undefined,
+  fullName: (value: unknown) => (typeof value === 'string' && value ? value : undefined),
   role: known(t.role.enumValues),
   active: Boolean,
   scheduledClockIn: clearable(timeOfDay),
@@ -40,8 +40,8 @@ function timeOfDay(value: unknown): string | undefined {
 
 /** A number from 0, to two decimals. */
 function hundredths(value: unknown): number | undefined {
-  const number = Math.round(Number(value) * 100) / 100;
-  return Number.isFinite(number) && number >= 0 ? number : undefined;
+  const number = Number(value);
+  return Number.isFinite(number) && number >= 0 ? Math.round(number * 100) / 100 : undefined;
 }
 
 /** Whoever no longer works here can't sign in; whoever is back can. */
@@ -57,11 +57,11 @@ function employment({ employmentStatus, terminatedAt }: Body) {
  * Where a request places somebody; a position brings its role. A new staff member may do without a position or
  * department that this account doesn't have.
  */
-export async function requestedPlaces(work: Work, body: Body, isNew: boolean) {
+export async function requestedPlaces(work: Work, { branchId, positionId, departmentId }: Body, isNew: boolean) {
   const unknown = (what: string) => `${what} does not belong to this account.`;
-  const branch = await requestedRow(work, branchesTable, body.branchId, unknown('Branch'));
-  const position = await requestedRow(work, positionsTable, body.positionId, isNew || unknown('Position'));
-  const department = await requestedRow(work, departmentsTable, body.departmentId, isNew || unknown('Department'));
+  const branch = await requestedRow(work, branchesTable, branchId, unknown('Branch'));
+  const position = await requestedRow(work, positionsTable, numeric(positionId), isNew || unknown('Position'));
+  const department = await requestedRow(work, departmentsTable, numeric(departmentId), isNew || unknown('Department'));
   const role = known(t.role.enumValues)(position?.accessLevel);
   return {
     branchId: branch?.id,
@@ -71,10 +71,13 @@ export async function requestedPlaces(work: Work, body: Body, isNew: boolean) {
   };
 }
 
+/** What is no number changes nothing. */
+const numeric = (id: unknown): unknown => (Number.isNaN(Number(id)) ? undefined : id);
+
 /** Without an id when the request clears the field, nothing when it doesn't speak of it. */
 async function requestedRow<T extends BusinessTable>(work: Work, table: T, id: unknown, refusal: string | true) {
   if (id === undefined) return undefined;
   if (id === null || id === '') return { id: null, accessLevel: null };
-  const row = await findRow(work, table, String(id));
+  const row = await findRow(work, table, Number(id));
   return row ?? (refusal === true ? undefined : refuse(400, refusal));
 }

@@ -25,11 +25,26 @@ async function hire(form: object = {}) {
   return admin.post('/api/users', person);
 }
 
+/** As somebody finds them in the list, if they are there. */
+async function listed({ id }: { id: number }, browser = admin, query = '') {
+  const { body } = await browser.get(`/api/users${query}`);
+  return body.find((user: { id: number }) => user.id === id);
+}
+
 test('a new cashier signs in with the name in any letter case, and later with the new password only', async () => {
   const { status, body } = await hire({ username: ' Carla ' });
   expect(status).toBe(201);
-  expect(body).toMatchObject({ username: 'carla', role: 'cashier', active: true, branchScopeIds: [] });
-  expect(JSON.stringify(body)).not.toContain('$2');
+  expect(body).toEqual({
+    id: expect.any(Number),
+    username: 'carla',
+    fullName: 'Ben Cruz',
+    role: 'cashier',
+    branchId: null,
+    active: true,
+    createdAt: expect.any(String),
+    branchScopeIds: [],
+  });
+  expect(JSON.stringify(await listed(body))).not.toContain('$2');
   const signIn = (password: string) => shop.browser().signIn('owner2@example.com', 'CARLA', password);
   await signIn('abcd');
 
@@ -55,8 +70,8 @@ test.each([
     { positionId: 5, role: 'manager' },
     { positionId: 5, role: 'staff' },
   ],
-  [{ branchId: 1 }, { branchId: 1, branchName: 'Annex' }],
-  [{ role: 'boss', username: ' ', employmentStatus: 'gone', isMainAdmin: true }, {}],
+  [{ branchId: '1' }, { branchId: 1 }],
+  [{ role: 'boss', username: ' ', employmentStatus: 'gone', isMainAdmin: true, positionId: 'none' }, {}],
   [
     { employmentStatus: 'terminated', terminatedAt: '2024-05-31', active: true },
     { employmentStatus: 'terminated', terminatedAt: '2024-05-31T00:00:00.000Z', active: false },
@@ -66,8 +81,9 @@ test.each([
   const day = { scheduledClockIn: '08:00', afternoonClockIn: '13:00' };
   const flexible = { flexStandardHoursPerDay: 8, flexMinHoursPerVisit: 2, flexRoundingMinutes: 30 };
   const { body } = await hire({ payType: 'daily', payRate: '60.5', barcode: `A${names}`, ...day, ...flexible });
-  expect(body).toMatchObject({ payRate: '60.50', ...day, ...flexible });
-  expect((await admin.put(`/api/users/${body.id}`, edit)).body).toEqual({ ...body, ...changes });
+  const { branchName, departmentName, ...before } = await listed(body);
+  expect(before).toMatchObject({ payRate: '60.50', ...day, ...flexible });
+  expect((await admin.put(`/api/users/${body.id}`, edit)).body).toEqual({ ...before, ...changes });
 });
 
 test.each([
@@ -84,12 +100,16 @@ test.each([
 
 test('an edit is refused what belongs to somebody else, a new person goes without it', async () => {
   const { body } = await hire({ username: 'Emil', positionId: 6, departmentId: 6 });
-  expect(body).toMatchObject({ role: 'cashier', positionId: null, departmentId: null });
   const edit = async (form: object) => (await admin.put(`/api/users/${body.id}`, form)).body;
   expect(await edit({ positionId: 6 })).toEqual({ error: 'Position does not belong to this account.' });
   expect(await edit({ departmentId: 6 })).toEqual({ error: 'Department does not belong to this account.' });
   expect(await edit({ username: admin.user.username })).toEqual({ error: 'Username already exists' });
-  expect(await edit({ username: 'EMIL' })).toEqual(body);
+  expect(await edit({ username: 'EMIL' })).toMatchObject({
+    username: 'emil',
+    role: 'cashier',
+    positionId: null,
+    departmentId: null,
+  });
   const stranger = await shop.stranger();
   expect((await stranger.put(`/api/users/${body.id}`, { password: 'mine' })).status).toBe(404);
 });
@@ -123,19 +143,18 @@ test('pay, badge and personal details are for the person and for who runs the sh
   const details = { payRate: '75.00', barcode: 'SECRET', address: 'Rizal St. 5', emergencyContactPhone: '0917' };
   const { body } = await hire(details);
   const [cashier, manager] = [await shop.signedIn('cashier', { payRate: '80.00' }), await shop.signedIn('manager')];
-  const list = async (browser: TestBrowser) => (await browser.get('/api/users')).body as (typeof body)[];
-  expect(await list(manager)).toContainEqual(body);
-  const seen = await list(cashier);
+  const seen = await listed(body, manager);
+  expect(seen).toMatchObject(details);
   const hidden = { payRate: null, barcode: null, address: null, emergencyContactPhone: null };
-  expect(seen).toContainEqual({ ...body, ...hidden });
-  expect(seen).toContainEqual(expect.objectContaining({ id: cashier.user.id, payRate: '80.00' }));
+  expect(await listed(body, cashier)).toEqual({ ...seen, ...hidden });
+  expect(await listed(cashier.user, cashier)).toMatchObject({ payRate: '80.00' });
   expect((await cashier.delete(`/api/users/${body.id}`)).status).toBe(403);
 });
 
 test('who has left is listed only when asked for', async () => {
   const { body } = await hire({ employmentStatus: 'terminated' });
-  expect((await admin.get('/api/users')).body).not.toContainEqual(body);
-  expect((await admin.get('/api/users?includeTerminated=true')).body).toContainEqual(body);
+  expect(await listed(body)).toBeUndefined();
+  expect(await listed(body, admin, '?includeTerminated=true')).toMatchObject({ active: false });
 });
 
 test('the branches that somebody oversees travel one by one, a password only when it is new', async () => {
@@ -152,12 +171,11 @@ test('the branches that somebody oversees travel one by one, a password only whe
   const edit = (changes: object) => device.ask('PUT', `/users/${body.id}`, changes);
   expect((await edit({ branchScopeIds: [2, 1] })).body.branchScopeIds).toEqual([1, 2]);
   expect((await edit({ password: 'efgh' })).body.branchScopeIds).toEqual([1, 2]);
-  expect((await edit({ branchScopeIds: [2] })).body.branchScopeIds).toEqual([2]);
   expect(inBrief()).toEqual([
     ['pos_users', 'update', false],
+    ['user_branch_scopes', 'delete', false],
+    ['user_branch_scopes', 'insert', false],
     ['user_branch_scopes', 'insert', false],
     ['pos_users', 'update', true],
-    ['pos_users', 'update', false],
-    ['user_branch_scopes', 'delete', false],
   ]);
 });

@@ -5,7 +5,16 @@ import {
   userBranchScopesTable as scopesTable,
   usersTable as t,
 } from '../../database/schema/index.ts';
-import { deleteRow, findRow, insertRow, insertRows, loadParentSyncId, ofAccount, updateRow } from '../frame/changes.ts';
+import {
+  changed,
+  deleteRow,
+  findRow,
+  insertRow,
+  insertRows,
+  loadParentSyncId,
+  ofAccount,
+  updateRow,
+} from '../frame/changes.ts';
 import { ownTurn } from '../frame/dispatcher.ts';
 import { text } from '../frame/fields.ts';
 import { requireRole } from '../frame/guards.ts';
@@ -63,7 +72,8 @@ users.post(
       await saveBranchScope(work, id, body.branchScopeIds);
       return readStaff(work, id);
     });
-    res.status(201).json(user);
+    const { id, role, branchId, active, createdAt, branchScopeIds } = user;
+    res.status(201).json({ id, username, fullName, role, branchId, active, createdAt, branchScopeIds });
   }),
 );
 
@@ -74,9 +84,10 @@ users.put(
     const form = readStaffForm(req.body);
     const passwordHash = newPasswordHash(req.body);
     const user = await req.transaction(async (work) => {
-      const before = (await findRow(work, t, req.params.id)) ?? refuse(404, 'User not found');
-      await refuseTaken(work, form, before.id);
+      const found = await findRow(work, t, req.params.id);
+      await refuseTaken(work, form, found?.id);
       const changes = { ...form, ...(await requestedPlaces(work, req.body, false)), passwordHash };
+      const before = found ?? refuse(404, 'User not found');
       if (changes.role && changes.role !== 'admin') await keepAdministrator(work, before, 'changed');
       if (changes.active === false) await keepAdministrator(work, before, 'deactivated');
       await updateRow(work, t, before.id, changes, passwordHash ? newStaff(work) : changedStaff(work));
@@ -118,7 +129,8 @@ async function selectStaff(work: Work, condition?: SQL) {
 }
 
 async function readStaff(work: Work, id: number) {
-  const [user] = await selectStaff(work, eq(t.id, id));
+  const [staff] = await selectStaff(work, eq(t.id, id));
+  const { branchName, departmentName, ...user } = staff!;
   return user;
 }
 
@@ -169,27 +181,24 @@ async function keepAdministrator(
   }
 }
 
-/** Sets which branches somebody oversees. Without a list nothing changes; what is no branch of the account is left out. */
+/** Replaces what somebody oversees. Without a list nothing changes; what is no branch of the account is left out. */
 async function saveBranchScope(work: Work, userId: number, requested: unknown): Promise<void> {
   if (!Array.isArray(requested)) return;
-  const wanted = await work.db
-    .select()
+  const before = await work.db
+    .delete(scopesTable)
+    .where(and(ofAccount(work, scopesTable), eq(scopesTable.userId, userId)))
+    .returning();
+  for (const row of before) await changed(work, scopesTable, 'delete', row);
+
+  const ids = requested.map(Number).filter(Number.isFinite);
+  const branches = await work.db
+    .select({ branchId: branchesTable.id, branchSyncId: branchesTable.syncId })
     .from(branchesTable)
-    .where(
-      and(ofAccount(work, branchesTable), inArray(branchesTable.id, requested.map(Number).filter(Number.isFinite))),
-    );
-  const current = await work.db
-    .select()
-    .from(scopesTable)
-    .where(and(ofAccount(work, scopesTable), eq(scopesTable.userId, userId)));
-  for (const { id, branchId } of current) {
-    if (!wanted.some((branch) => branch.id === branchId)) await deleteRow(work, scopesTable, id);
-  }
-  const added = wanted.filter(({ id }) => !current.some(({ branchId }) => branchId === id));
+    .where(and(ofAccount(work, branchesTable), inArray(branchesTable.id, ids)));
   const userSyncId = await loadParentSyncId(work, t, userId);
   await insertRows(
     work,
     scopesTable,
-    added.map(({ id, syncId }) => ({ userId, userSyncId, branchId: id, branchSyncId: syncId })),
+    branches.map((branch) => ({ userId, userSyncId, ...branch })),
   );
 }

@@ -1,9 +1,11 @@
-import { useQuery } from '@tanstack/react-query';
+import { useIsMutating, useQuery } from '@tanstack/react-query';
+import type { BranchStock } from '../../domain/branches.ts';
 import type { Category, Supplier } from '../../domain/catalog.ts';
 import type { ProductForm } from '../../domain/productForm.ts';
 import type { ProductRecord } from '../../domain/products.ts';
 import { get, post, put, query, remove } from '../shell/api.ts';
 import { devicePlatform } from '../shell/platform.ts';
+import { queryClient, refresh } from '../shell/queries.ts';
 
 export interface ProductFilter {
   active?: boolean;
@@ -12,10 +14,39 @@ export interface ProductFilter {
 }
 
 /** Without a filter every product of the shop, inactive ones included. */
-export const useProducts = (filter: ProductFilter = {}) =>
-  useQuery({ queryKey: ['products', filter], queryFn: () => listProducts(filter) });
+export function useProducts(filter: ProductFilter = {}) {
+  const isWriting = useIsMutating({ mutationKey: MANY_PRODUCTS }) > 0;
+  return useQuery({ queryKey: ['products', filter], queryFn: () => listProducts(filter), enabled: !isWriting });
+}
+
+const MANY_PRODUCTS = ['manyProducts'];
+
+/** Thousands of products are written one by one, and their list is read again only after the last. */
+export function writeManyProducts<Result>(write: () => Promise<Result>): Promise<Result> {
+  const options = { mutationKey: MANY_PRODUCTS, mutationFn: write };
+  return queryClient.getMutationCache().build(queryClient, options).execute(undefined);
+}
+
+/** Shows what has just been written at once. To read a whole catalogue again takes longer than people wait. */
+export function showWritten(change: (products: ProductRecord[]) => ProductRecord[]) {
+  const everything: ProductFilter = {};
+  queryClient.setQueryData<ProductRecord[]>(['products', everything], (products) => products && change(products));
+  void refresh('products', 'branchStock');
+}
+
 export const useCategories = () => useQuery({ queryKey: ['categories'], queryFn: listCategories });
 export const useSuppliers = () => useQuery({ queryKey: ['suppliers'], queryFn: listSuppliers });
+
+/** What one branch has of each product; a product that it never had is not in it. */
+export const useBranchStock = (branchId: number | undefined) =>
+  useQuery({
+    queryKey: ['branchStock', branchId],
+    queryFn: async () => {
+      const shelves = await get<BranchStock[]>(`/api/branches/${branchId}/stock`);
+      return new Map(shelves.map(({ productId, stock }) => [productId, stock]));
+    },
+    enabled: branchId !== undefined,
+  });
 
 /** From the shop's own server a list brings links to the photos: the browser fetches those in sight, and only once. */
 export const listProducts = (filter: ProductFilter = {}) => {

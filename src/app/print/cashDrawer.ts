@@ -10,28 +10,27 @@ export interface KickCashDrawerResult {
   printer?: string | null;
 }
 
-/** The drawer hangs on the receipt printer and opens at its command. */
-export async function kickCashDrawer(): Promise<KickCashDrawerResult> {
+/**
+ * The drawer hangs on the receipt printer and opens at its command. Where the browser doesn't know that printer yet, it
+ * asks for it, unless told not to: a sale is no moment to ask.
+ */
+export async function kickCashDrawer({ mayAsk = true } = {}): Promise<KickCashDrawerResult> {
   const shell = globalThis.orvekDesktop;
   if (shell?.openCashDrawer) {
     const answer = await shell.openCashDrawer();
     return { result: answer?.success === true ? 'ok' : 'error', printer: answer?.printer ?? null };
   }
   if (!('serial' in navigator)) return { result: 'no_serial' };
-  const port = await choosePort();
+  const port = await choosePort(mayAsk);
   if (!port) return { result: 'cancelled' };
   return { result: (await sendKick(port)) ? 'ok' : 'error' };
 }
 
-export async function kickCashDrawerStatus(): Promise<KickCashDrawerResult['result']> {
-  return (await kickCashDrawer()).result;
-}
-
-/** The port that the user has allowed before, else asks for one. */
-async function choosePort(): Promise<SerialPort | undefined> {
+/** The port that the user has allowed before, else the one chosen now. */
+async function choosePort(mayAsk: boolean): Promise<SerialPort | undefined> {
   try {
     const [allowed] = await navigator.serial.getPorts();
-    return allowed ?? (await navigator.serial.requestPort());
+    return allowed ?? (mayAsk ? await navigator.serial.requestPort() : undefined);
   } catch {
     return undefined;
   }

@@ -84,8 +84,8 @@ b, .strong td { font-weight: 700; }
 .rule, .solid { padding: 3px 0; }
 .rule::before, .solid::before { content: ""; display: block; border-top: 1px dashed #000; }
 .solid::before { border-top-style: solid; }
-.total td { font-size: ${text + 0.5}pt; font-weight: 700; }
-.total td:last-child { font-size: ${text + 2}pt; line-height: 1; }
+.total td { font-size: ${text + 1}pt; font-weight: 700; }
+.total td:last-child { font-size: ${text + 3}pt; line-height: 1; }
 .box { margin: 3px 0; padding: 2px; border: 1px solid #000; text-align: center; }
 .heading { font-size: ${head}pt; font-weight: 700; letter-spacing: 1px; }
 .stamp { margin: 4px 0; padding: 3px 4px; border: 2px solid #000; font-size: 11pt; font-weight: 700; letter-spacing: 3px; text-align: center; }

@@ -1,6 +1,10 @@
 import { useQuery } from '@tanstack/react-query';
-import type { Branch } from '../../domain/branches.ts';
-import type { ActiveRegisterSummary, CashFund, CashFundAdjustment, EwalletAccountStatus } from '../../domain/register.ts';
+import type {
+  ActiveRegisterSummary,
+  CashFund,
+  CashFundAdjustment,
+  EwalletAccountStatus,
+} from '../../domain/register.ts';
 import { get, getDeviceId, post, put, query, remove } from '../shell/api.ts';
 
 export interface OpenRegisterRequest {
@@ -35,10 +39,7 @@ export interface RegisterExpenseRequest {
 
 /** What is absent stays as it is; the amount is given without its sign. */
 export type AdjustmentEditRequest = Partial<
-  Pick<
-    CashFundAdjustment,
-    'amount' | 'category' | 'note' | 'reason' | 'salesInvoiceNumber' | 'recipient' | 'confirmed'
-  >
+  Pick<CashFundAdjustment, 'amount' | 'category' | 'note' | 'reason' | 'salesInvoiceNumber' | 'recipient' | 'confirmed'>
 >;
 
 export const openCashFund = (request: OpenRegisterRequest) => post<CashFund>('/api/cash-funds/open', request);
@@ -63,8 +64,6 @@ export const fetchActiveFundOnDevice = (branchId: number | null, deviceId: strin
   );
 export const fetchEwalletAccountStatus = (accountId: string) =>
   get<EwalletAccountStatus>(`/api/cash-funds/ewallet-account-status${query({ accountId, deviceId: getDeviceId() })}`);
-
-export const useBranches = () => useQuery({ queryKey: ['branches'], queryFn: () => get<Branch[]>('/api/branches') });
 
 /** The branch that this device may sell for, when an administrator has tied it to one. */
 export const useDeviceBranchLock = () =>

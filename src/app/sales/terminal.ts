@@ -1,6 +1,5 @@
 import { useSyncExternalStore } from 'react';
 import type { CartItem } from '../../domain/cart.ts';
-import type { PaymentMethod } from '../../domain/orders.ts';
 import type { PriceType } from '../../domain/products.ts';
 import type { CompletedSale, ConfirmedSale, Payment } from '../../domain/sale.ts';
 import { readStoredSale, storeSale } from './storedSale.ts';
@@ -24,6 +23,8 @@ export interface Terminal {
 
   /** What stands in the search box. */
   search: string;
+  /** The product that Enter takes from the results; the first one when nobody has moved on. */
+  highlighted?: number;
   /** The line that the keys act on. */
   selected?: string;
   /** The line whose quantity or discount is being typed. */
@@ -53,12 +54,31 @@ export function changeTerminal(change: Partial<Terminal> | ((terminal: Terminal)
   set(isOtherSale ? { saleId: undefined, ...changes } : changes);
 }
 
+/** When the selected line leaves the cart, the one that takes its place is selected. */
+export function changeCart(change: (cart: CartItem[]) => CartItem[]) {
+  changeTerminal(({ cart, selected, editing }) => {
+    const changed = change(cart);
+    const has = (key?: string) => changed.some(({ cartKey }) => cartKey === key);
+    const position = cart.findIndex(({ cartKey }) => cartKey === selected);
+    return {
+      cart: changed,
+      selected: has(selected) ? selected : changed[Math.min(position, changed.length - 1)]?.cartKey,
+      editing: has(editing?.cartKey) ? editing : undefined,
+    };
+  });
+}
+
+export function changeSearch(text: string) {
+  changeTerminal({ search: text, highlighted: undefined });
+}
+
 export function changePayment(change: Partial<Payment>) {
   changeTerminal(({ payment }) => ({ payment: { ...payment, ...change } }));
 }
 
-export function openPayment(method?: PaymentMethod) {
-  if (method) changePayment({ method });
+/** Cash is counted anew each time: what was typed for an earlier total must not lead the next digits. */
+export function openPayment() {
+  if (terminal.dialog !== 'payment') changePayment({ cashReceived: 0 });
   changeTerminal({ dialog: 'payment', editing: undefined });
 }
 
@@ -81,22 +101,19 @@ export async function postSale(send: (saleId: string) => Promise<CompletedSale>)
   let outcome: Partial<Terminal> = {};
   try {
     const completed = await send(saleId);
-    outcome = { ...emptySale(terminal.payment), completed, dialog: undefined };
+    outcome = { ...emptySale(terminal.payment), completed };
   } finally {
     set({ ...outcome, posting: false });
   }
 }
 
 /** The next customer often pays like the last one; nothing else of a sale is kept. */
-function emptySale(last?: Payment): Partial<Terminal> & Pick<Terminal, 'payment'> {
+function emptySale(last?: Payment) {
   return {
     cart: [],
     orderDiscPct: 0,
     approval: undefined,
     redeemPoints: 0,
-    saleId: undefined,
-    selected: undefined,
-    editing: undefined,
     payment: {
       method: last?.method ?? 'cash',
       cashReceived: 0,
@@ -105,15 +122,15 @@ function emptySale(last?: Payment): Partial<Terminal> & Pick<Terminal, 'payment'
       ewalletAccountSyncId: last?.ewalletAccountSyncId,
       split: { cash: 0, ewallet: 0 },
     },
-  };
+    saleId: undefined,
+    selected: undefined,
+    editing: undefined,
+    dialog: undefined,
+  } satisfies Partial<Terminal>;
 }
 
 let terminal: Terminal = {
-  cart: [],
-  orderDiscPct: 0,
-  redeemPoints: 0,
   ...emptySale(),
-  priceMode: 'piece',
   posting: false,
   search: '',
   approving: false,

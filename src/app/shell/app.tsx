@@ -8,7 +8,6 @@ import { AppErrorBoundary } from './errorBoundary.tsx';
 import { AppLayout } from './frame.tsx';
 import { queryClient } from './queries.ts';
 import { LoginScreen } from './signIn/loginScreen.tsx';
-import { StartPage } from './startPage.tsx';
 
 export function App() {
   const isPhone = useIsMobileApp();
@@ -43,9 +42,6 @@ function SignedInApp() {
         <Suspense fallback={<LoadingPanel />}>
           <Switch>
             {routes((screen) => !screen.open)}
-            <Route path="/">
-              <StartPage />
-            </Route>
             <Route>
               <p className="py-16 text-center text-ink-2">Page not found</p>
             </Route>

@@ -1,4 +1,4 @@
-import { Menu as MenuIcon, Smartphone, X } from 'lucide-react';
+import { Menu as MenuIcon, X } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
 import { Link, useLocation } from 'wouter';
 import type { Screen } from '../screens.ts';
@@ -8,6 +8,7 @@ import { useAuth } from './auth.ts';
 import { ConnectionPill } from './connectionPill.tsx';
 import { Logo } from './logo.tsx';
 import { useMenu } from './menu.ts';
+import { OfflineBackfillPill } from './offlineBackfillPill.tsx';
 import { useScheduleLock } from './scheduleLock.ts';
 import { ThemePicker } from './themePicker.tsx';
 import { TopButton } from './topButton.tsx';
@@ -51,6 +52,7 @@ export function AppLayout({ children }: { children: ReactNode }) {
             <TopbarClock />
           </>
         )}
+        <OfflineBackfillPill />
         <ConnectionPill />
         <div className="flex items-center gap-0.5">
           {!isPhone && <ThemePicker {...themes} />}
@@ -133,7 +135,7 @@ const clockDay = new Intl.DateTimeFormat('en-PH', {
 
 declare global {
   /** What the sell terminal lends to the phone's top bar while it is on the screen. */
-  var __orvekTopbarActions: { openRegister(): void; openPayInOut(): void; openPrepaidLoad(): void } | undefined;
+  var __orvekTopbarActions: { openRegister(): void } | undefined;
 }
 
 function RegisterShortcuts() {
@@ -144,24 +146,12 @@ function RegisterShortcuts() {
     return () => window.removeEventListener('orvek:register-change', onChange);
   }, []);
   return (
-    <>
-      <TopButton
-        title={isOpen ? 'Register Open — tap to close' : 'Open Register'}
-        className={cx('text-base', isOpen && 'text-good!')}
-        onClick={() => globalThis.__orvekTopbarActions?.openRegister()}
-      >
-        {isOpen ? '●' : '○'}
-      </TopButton>
-      <TopButton
-        title="Pay In / Out"
-        className="text-lg"
-        onClick={() => globalThis.__orvekTopbarActions?.openPayInOut()}
-      >
-        ±
-      </TopButton>
-      <TopButton title="Prepaid Load" onClick={() => globalThis.__orvekTopbarActions?.openPrepaidLoad()}>
-        <Smartphone className="size-5" />
-      </TopButton>
-    </>
+    <TopButton
+      title={isOpen ? 'Register Open — tap to close' : 'Open Register'}
+      className={cx('text-base', isOpen && 'text-good!')}
+      onClick={() => globalThis.__orvekTopbarActions?.openRegister()}
+    >
+      {isOpen ? '●' : '○'}
+    </TopButton>
   );
 }

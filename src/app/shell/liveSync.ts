@@ -71,7 +71,7 @@ function listen(url: string, missedSomething = false) {
     setConnectionState('online');
     if (missedSomething) void refreshEverything();
   };
-  socket.onmessage = ({ data }) => void refresh(...(syncEventQueryKeys[eventOf(data)] ?? []));
+  socket.onmessage = ({ data }) => syncEventQueryKeys[eventOf(data)]?.forEach(refreshInTurn);
   // Also after an error, which always ends in a close.
   socket.onclose = () => {
     setConnectionState('offline');
@@ -85,6 +85,25 @@ function eventOf(message: unknown): string {
   } catch {
     return '';
   }
+}
+
+const REFRESH_PAUSE_MS = 3000;
+/** Resources that were asked for a moment ago, and whether they have changed since. */
+const askedFor = new Map<string, boolean>();
+
+/** An import elsewhere announces a change for each of its thousand rows: screens ask at once, then every few seconds. */
+function refreshInTurn(resource: string) {
+  if (askedFor.has(resource)) {
+    askedFor.set(resource, true);
+    return;
+  }
+  askedFor.set(resource, false);
+  void refresh(resource);
+  setTimeout(() => {
+    const hasChanged = askedFor.get(resource);
+    askedFor.delete(resource);
+    if (hasChanged) refreshInTurn(resource);
+  }, REFRESH_PAUSE_MS);
 }
 
 const PULL_PAUSE_MS = 5000;

@@ -1,3 +1,4 @@
+import type { PullState, PushState } from '../../domain/deviceSync.ts';
 import { type EngineTransport, getDeviceId } from './api.ts';
 
 declare global {
@@ -16,10 +17,19 @@ declare global {
 }
 
 interface OfflineBridge {
-  ready?: Promise<EngineTransport>;
+  ready: Promise<EngineTransport>;
+  appVersion: string;
   /** Why the engine did not start. */
   engineError: string | null;
-  triggerSync?(): Promise<unknown>;
+  /** Sends and fetches now. */
+  triggerSync(): Promise<unknown>;
+  getPushState(): PushState;
+  getPullState(): PullState;
+  /** Why the data on this device could not be read and was begun anew. */
+  getDbRecovered(): string | null;
+  /** Settles when another tab has this device's data. `ready` then waits until that one is closed or gives it up. */
+  openElsewhere: Promise<void>;
+  takeOver(): void;
 }
 
 export function devicePlatform(): 'desktop' | 'mobile' | 'web' {

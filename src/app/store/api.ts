@@ -1,9 +1,16 @@
 import { useQuery } from '@tanstack/react-query';
+import type { Branch } from '../../domain/branches.ts';
 import { setCurrencySymbol } from '../../domain/money.ts';
 import type { PosSettings } from '../../domain/settings.ts';
 import { get } from '../shell/api.ts';
 
-export const useSettings = () => useQuery({ queryKey: ['settings'], queryFn: getSettings });
+/** Every dialog needs them, and each change is announced: they are not asked for again without one. */
+export const useSettings = () =>
+  useQuery({ queryKey: ['settings'], queryFn: getSettings, staleTime: Number.POSITIVE_INFINITY });
+/** Closed ones too, the oldest first. */
+export const useBranches = () => useQuery({ queryKey: ['branches'], queryFn: listBranches });
+
+const listBranches = () => get<Branch[]>('/api/branches');
 
 async function getSettings(): Promise<PosSettings> {
   const settings = await get<PosSettings>('/api/settings');

@@ -5,6 +5,7 @@ import {
   type MouseEvent,
   memo,
   type ReactNode,
+  useEffect,
   useLayoutEffect,
   useMemo,
   useRef,
@@ -40,6 +41,9 @@ export function BigTable<Row>({
   phone,
   phoneHeight = 56,
   isSelected,
+  rowClass,
+  current,
+  searchedFor,
   onOpen,
   empty,
   className,
@@ -53,6 +57,11 @@ export function BigTable<Row>({
   phone: (row: Row) => ReactNode;
   phoneHeight?: number;
   isSelected?: (row: Row) => boolean;
+  rowClass?: (row: Row) => string | undefined;
+  /** The row that is being looked at: outlined, and brought to the middle each time this is a new object. */
+  current?: { index: number };
+  /** What the rows have in common: those of another search are shown from the first one. */
+  searchedFor?: unknown;
   /** A click on the row, or Enter. */
   onOpen?: (row: Row) => void;
   /** Stands in place of a table without rows. */
@@ -72,20 +81,22 @@ export function BigTable<Row>({
 
   const box = useRef<HTMLDivElement>(null);
   const body = useRef<HTMLTableSectionElement>(null);
-  const [above, setAbove] = useState(0);
+  const [aboveOnPhone, setAbove] = useState(0);
+  const above = isPhone ? aboveOnPhone : ROW_HEIGHT;
   const list = useVirtualizer<HTMLElement, HTMLTableRowElement>({
     count: sorted.length,
-    getScrollElement: () => scrollerOf(box.current),
-    estimateSize: () => (isPhone ? phoneHeight : 36),
-    getItemKey: keyOf,
+    getScrollElement: () => (isPhone ? scrollerOf(box.current) : box.current),
+    estimateSize: () => (isPhone ? phoneHeight : ROW_HEIGHT),
+    // Tells measured heights apart. Where all are the same it would only read thousands of rows with each search.
+    getItemKey: isPhone ? keyOf : undefined,
     overscan: 8,
     scrollMargin: above,
-    scrollPaddingStart: isPhone ? 0 : 36,
+    scrollPaddingStart: isPhone ? 0 : ROW_HEIGHT,
   });
   // How far the first row lies below the top of what scrolls: more when something opens above the list.
   useLayoutEffect(() => {
     const scroller = list.scrollElement;
-    if (!scroller || !body.current) return;
+    if (!isPhone || !scroller || !body.current) return;
     const distance = body.current.getBoundingClientRect().top - scroller.getBoundingClientRect().top;
     setAbove(Math.round(distance + scroller.scrollTop));
   });
@@ -93,6 +104,16 @@ export function BigTable<Row>({
   useLayoutEffect(() => {
     if (!isPhone) list.measure();
   }, [isPhone, list]);
+
+  const searched = useRef(searchedFor);
+  useLayoutEffect(() => {
+    if (searched.current === searchedFor) return;
+    searched.current = searchedFor;
+    if (list.scrollOffset) list.scrollToOffset(0);
+  });
+  useEffect(() => {
+    if (current) list.scrollToIndex(current.index, { align: 'center', behavior: 'smooth' });
+  }, [current, list]);
 
   const keys = useRowKeys(body, sorted.length, (index) => list.scrollToIndex(index));
 
@@ -133,15 +154,17 @@ export function BigTable<Row>({
           onKeyDown={keys.onKeyDown}
           onFocus={keys.onFocus}
         >
-          {shown.map(({ index, key }) => (
+          {shown.map(({ index }) => (
             <BodyRow
-              key={key}
+              key={keyOf(index)}
               row={sorted[index]!}
               index={index}
               columns={isPhone ? undefined : columns}
               phone={phone}
               measure={isPhone ? list.measureElement : undefined}
               selected={isSelected?.(sorted[index]!)}
+              isCurrent={index === current?.index}
+              className={rowClass?.(sorted[index]!)}
               isTabStop={index === tabStop}
               onOpen={onOpen}
             />
@@ -151,6 +174,9 @@ export function BigTable<Row>({
     </div>
   );
 }
+
+/** Of the head too. */
+const ROW_HEIGHT = 36;
 
 interface Sorting {
   column: string;
@@ -201,13 +227,15 @@ interface BodyRowProps<Row> {
   phone(row: Row): ReactNode;
   measure: ((element: HTMLTableRowElement | null) => void) | undefined;
   selected: boolean | undefined;
+  isCurrent: boolean;
+  className: string | undefined;
   isTabStop: boolean;
   onOpen?(row: Row): void;
 }
 
 /** Scrolling draws the rows that come into sight, and none of the others again. */
 const BodyRow = memo(function BodyRow<Row>(props: BodyRowProps<Row>) {
-  const { row, index, columns, phone, measure, selected, isTabStop, onOpen } = props;
+  const { row, index, columns, phone, measure, selected, isCurrent, className, isTabStop, onOpen } = props;
   const open = onOpen && {
     tabIndex: isTabStop ? 0 : -1,
     onClick: (event: MouseEvent) => !isControl(event.target) && onOpen(row),
@@ -219,7 +247,8 @@ const BodyRow = memo(function BodyRow<Row>(props: BodyRowProps<Row>) {
       data-index={index}
       aria-rowindex={index + 2}
       aria-selected={selected}
-      className={cx(columns ? look.bigTableRow : look.bigTableBlock, onOpen && 'cursor-pointer')}
+      aria-current={isCurrent || undefined}
+      className={cx(columns ? look.bigTableRow : look.bigTableBlock, onOpen && 'cursor-pointer', className)}
       style={columns && tracksOf(columns)}
       {...open}
     >

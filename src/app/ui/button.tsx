@@ -28,6 +28,8 @@ export function Button({
   disabled,
   className,
   children,
+  onClick,
+  onKeyDown,
   ...rest
 }: ButtonProps) {
   const shape = kind === 'link' ? look.link : cx(look.button, sizes[size], look[kind]);
@@ -35,9 +37,17 @@ export function Button({
   return (
     <button
       type="button"
-      disabled={disabled || !!busy}
+      disabled={disabled}
+      // Not `disabled`: that would take the focus away, and nobody could go on by keyboard.
+      aria-disabled={busy ? true : undefined}
       aria-busy={busy ? true : undefined}
       className={cx(shape, className)}
+      onClick={busy ? undefined : onClick}
+      onKeyDown={(event) => {
+        // Held down, Enter presses once.
+        if (event.repeat && event.key === 'Enter') event.preventDefault();
+        onKeyDown?.(event);
+      }}
       {...rest}
     >
       {typeof content === 'string' ? <Text>{content}</Text> : content}

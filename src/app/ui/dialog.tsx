@@ -63,6 +63,7 @@ export function Dialog({
             {...(note ? {} : { 'aria-describedby': undefined })}
             onKeyDown={onKeyDown}
             onPointerDownOutside={(event) => stays && event.preventDefault()}
+            onEscapeKeyDown={(event) => takesEscape(event.target) && event.preventDefault()}
             onOpenAutoFocus={(event) => {
               const field = body.current?.querySelector<HTMLElement>(fields);
               if (!field) return;
@@ -71,7 +72,8 @@ export function Dialog({
             }}
             onCloseAutoFocus={(event) => {
               event.preventDefault();
-              cameFrom?.focus();
+              // The next dialog may be there already.
+              if (document.activeElement === document.body) cameFrom?.focus();
             }}
           >
             <div className={look.dialogHead}>
@@ -100,7 +102,12 @@ export function Dialog({
   );
 }
 
-const fields = 'input:not(:disabled), select:not(:disabled), textarea:not(:disabled)';
+/** A field that Escape closes is marked so, and its dialog stays. */
+function takesEscape(target: EventTarget | null): boolean {
+  return target instanceof Element && target.closest('[data-takes-escape]') !== null;
+}
+
+const fields = 'input:not(:disabled, [hidden]), select:not(:disabled), textarea:not(:disabled)';
 
 /** What had the focus; for a command of a menu, which is gone by then, the button of that menu. */
 function focused(): HTMLElement | null {

@@ -7,7 +7,7 @@ test('a failed load names its cause', () => {
   expect(apiErrorMessage(answer(401))).toContain('session may have expired');
   expect(apiErrorMessage(answer(503))).toContain('server had a problem');
   expect(apiErrorMessage(answer(404))).toBe('HTTP 404');
-  for (const unknown of ['thrown text', undefined, new Error('')]) {
+  for (const unknown of ['thrown text', undefined, new Error(''), new TypeError('Failed to fetch')]) {
     expect(apiErrorMessage(unknown)).toContain('check your connection');
   }
 });
@@ -15,5 +15,6 @@ test('a failed load names its cause', () => {
 test('a refusal is told in the words of the server', () => {
   expect(refusalMessage(answer(409, { error: 'Already closed.' }))).toBe('Already closed.');
   expect(refusalMessage(answer(500, '<html>'))).toBe('HTTP 500');
+  expect(refusalMessage(new TypeError('Load failed'))).toContain('server does not answer');
   expect(refusalMessage(null, 'Could not save.')).toBe('Could not save.');
 });

@@ -8,6 +8,7 @@ import { ErrorLine, Text } from './text.tsx';
 /** Label above, the field, hint and error below. The field inside takes its id and its invalid state from here. */
 export function Field({
   label,
+  beside,
   error,
   hint,
   required,
@@ -15,6 +16,8 @@ export function Field({
   children,
 }: {
   label: string;
+  /** What is worth knowing while filling it in: "(optional)", or what comes of the value. */
+  beside?: ReactNode;
   error?: ReactNode;
   hint?: ReactNode;
   required?: boolean;
@@ -31,10 +34,13 @@ export function Field({
   };
   return (
     <div className={className}>
-      <label htmlFor={id} className={look.label}>
-        <Text>{label}</Text>
-        {required && <span className="text-danger"> *</span>}
-      </label>
+      <div className="mb-1.5 flex flex-wrap items-baseline gap-x-2">
+        <label htmlFor={id} className={cx(look.label, 'mb-0!')}>
+          <Text>{label}</Text>
+          {required && <span className="text-danger"> *</span>}
+        </label>
+        {beside && <span className={look.hint}>{beside}</span>}
+      </div>
       <Labelled value={labelled}>{children}</Labelled>
       {below && (
         <div id={below} className="mt-1.5">
@@ -42,6 +48,16 @@ export function Field({
         </div>
       )}
     </div>
+  );
+}
+
+/** A part of a long form: its name on a line, its fields below in two columns. */
+export function FormPart({ title, children }: { title?: string; children: ReactNode }) {
+  return (
+    <section className="border-t border-line py-4 first:border-0 first:pt-0 last:pb-0">
+      {title && <h3 className="mb-3 font-semibold">{title}</h3>}
+      <div className="grid grid-cols-2 gap-x-5 gap-y-4 phone:grid-cols-1">{children}</div>
+    </section>
   );
 }
 

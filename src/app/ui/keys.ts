@@ -25,9 +25,9 @@ export function useModalShortcuts(open: boolean, { onEscape, onEnter }: { onEsca
   });
 }
 
-/** Enter that means "yes": not the end of a typed syllable, a new line, or the press of the focused button. */
-export function isConfirming(event: KeyboardEvent): boolean {
-  return event.key === 'Enter' && !event.isComposing && !!event.target && !isOneOf(event.target, 'textarea, button');
+/** Enter that means "yes": not held down, nor the end of a typed syllable, a new line, or the press of a button. */
+export function isConfirming({ key, repeat, isComposing, target }: KeyboardEvent): boolean {
+  return key === 'Enter' && !repeat && !isComposing && !!target && !isOneOf(target, 'textarea, button');
 }
 
 /** Typing anywhere on the screen goes to its search field. */

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { Button, Field, Notice } from '../../ui/index.ts';
 import { askAccount, DeviceLocked } from '../account.ts';
+import { devicePlatform } from '../platform.ts';
 import { RoomyInput, RoomyPassword, SendForm, SignInCard } from './parts.tsx';
 
 /** Binds this device to the business's account. */
@@ -67,9 +68,12 @@ export function AccountSignIn({
         <Button kind="link" onClick={onForgot}>
           Forgot password?
         </Button>
-        <Button kind="link" onClick={onRegister}>
-          No account yet? Create one
-        </Button>
+        {/* A phone joins a business that is there: its data comes from the server. */}
+        {devicePlatform() !== 'mobile' && (
+          <Button kind="link" onClick={onRegister}>
+            No account yet? Create one
+          </Button>
+        )}
       </div>
     </SignInCard>
   );

@@ -1,0 +1,37 @@
+import { chromium, type Page } from 'playwright-core';
+import { LARGE_SHOP } from './largeShop.ts';
+import type { BenchShop } from './shop.ts';
+
+export interface BenchPage {
+  page: Page;
+  /** The milliseconds of script that follow an act, whatever else the machine is doing. */
+  scriptOf(act: () => Promise<unknown>): Promise<number>;
+  close(): Promise<void>;
+}
+
+/** A page of the large shop, its administrator signed in. */
+export async function openBenchPage({ server }: BenchShop, path: string): Promise<BenchPage> {
+  const browser = await chromium.launch({ executablePath: process.env.CHROMIUM || '/usr/bin/chromium' });
+  const context = await browser.newContext({ baseURL: server.url, viewport: { width: 1366, height: 768 } });
+  const { email, password } = LARGE_SHOP;
+  await context.request.post('/api/orvek/login', { data: { email, password } });
+  await context.request.post('/api/auth/login', { data: { username: 'admin', password } });
+  const page = await context.newPage();
+  await page.goto(path);
+  return { page, scriptOf: await scriptMeter(page), close: () => browser.close() };
+}
+
+export async function scriptMeter(page: Page): Promise<BenchPage['scriptOf']> {
+  const devTools = await page.context().newCDPSession(page);
+  await devTools.send('Performance.enable', { timeDomain: 'threadTicks' });
+  const scriptSoFar = async () => {
+    const { metrics } = await devTools.send('Performance.getMetrics');
+    return 1000 * (metrics.find(({ name }) => name === 'ScriptDuration')?.value ?? Number.NaN);
+  };
+  return async (act) => {
+    const before = await scriptSoFar();
+    await act();
+    await page.waitForTimeout(100);
+    return (await scriptSoFar()) - before;
+  };
+}

@@ -1,0 +1,119 @@
+import { readFile } from 'node:fs/promises';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type OpenShop, openShop } from './support.ts';
+
+let open: OpenShop;
+beforeAll(async () => {
+  open = await openShop();
+});
+afterAll(() => open.close());
+
+test('an owner fills the shop: adds a product, finds and changes it, imports a list, deletes', async () => {
+  const owner = await open.shop.signedIn();
+  const page = await open.pageOf(owner, '/inventory');
+  await page.getByText('No products found').waitFor();
+
+  await page.getByRole('button', { name: '+ Add Product' }).click();
+  await page.keyboard.type('Premium Rice 5kg');
+  await page.getByLabel('Retail Price').fill('265');
+  await page.getByLabel('Cost Price').fill('233');
+  await page.getByLabel('Stock (pieces)').fill('22');
+  const editor = page.getByRole('dialog');
+  await editor.getByLabel('Category').selectOption('+ Create new category…');
+  await page.keyboard.type('Rice & Grains');
+  await page.keyboard.press('Enter');
+  await editor.getByLabel('Category').waitFor();
+  await page.getByRole('button', { name: 'Create' }).click();
+  await editor.waitFor({ state: 'detached' });
+
+  // Sold while the editor is open: the edit must not bring the pieces back.
+  await page.getByLabel('Search products').fill('5KG rice');
+  await page.getByRole('button', { name: 'Edit' }).click();
+  const [rice] = (await owner.get('/api/products')).body;
+  await owner.post('/api/stock-adjustments', { productId: rice.id, deltaQty: -2, reason: 'damage' });
+  await page.getByLabel('Retail Price').fill('270.5');
+  await page.route('**/api/products/*', (route) =>
+    route.fulfill({ status: 404, json: { error: 'Product not found' } }),
+  );
+  await page.getByRole('button', { name: 'Update' }).click();
+  await editor.getByText('Product not found').waitFor();
+  await page.unroute('**/api/products/*');
+  await page.getByRole('button', { name: 'Update' }).click();
+  await editor.waitFor({ state: 'detached' });
+  expect((await owner.get('/api/products')).body).toMatchObject([
+    { name: 'Premium Rice 5kg', pricePiece: 270.5, stock: 20, categoryName: 'Rice & Grains' },
+  ]);
+
+  await page.getByRole('button', { name: 'Clear' }).click();
+  await importCsv(page, `${await readFile('public/sample-products.csv', 'utf8')}Soap,cheap\n`);
+  await page.getByText('1 with errors — click to view').click();
+  await page.getByText('Row 12: pricePiece must be a number ≥ 0').waitFor();
+  let sent = 0;
+  await page.route('**/api/products', (route) => {
+    if (++sent === 3) return route.fulfill({ status: 500, json: { error: 'The disk is full.' } });
+    return route.continue();
+  });
+  await page.getByRole('button', { name: 'Import 10 Products' }).click();
+  const created = '6 new categories, 2 new suppliers created';
+  await page.getByText(`Import complete — 9 imported, 1 failed (${created}).`).waitFor();
+  await page.getByText('Row 4, “Instant Noodles Calamansi 60g”: The disk is full.').waitFor();
+  await page.getByRole('button', { name: 'Close' }).click();
+  await page.getByText('10 / 10').waitFor();
+
+  await page.getByRole('row', { name: 'Corned Beef' }).getByRole('button', { name: 'Del' }).click();
+  await page
+    .getByRole('dialog', { name: 'Delete “Corned Beef 175g”?' })
+    .getByRole('button', { name: 'Delete' })
+    .click();
+  await page.getByText('9 / 9').waitFor();
+  await page.getByLabel('Search products').fill('noodles');
+  await page.getByLabel('Select all').check();
+  await page.getByRole('button', { name: 'Delete Selected' }).click();
+  await page.getByRole('button', { name: 'Delete', exact: true }).click();
+  await page.getByText('0 / 8').waitFor();
+  expect((await owner.get('/api/products')).body).toHaveLength(8);
+});
+
+test('an import can be stopped, and does not read the list again for each row', async () => {
+  const page = await open.pageOf(await open.shop.signedIn(), '/inventory');
+  await page.getByLabel('Search products').waitFor();
+  const rows = Array.from({ length: 2000 }, (_, row) => `Product ${row},1`);
+  await importCsv(page, `name,pricePiece\n${rows.join('\n')}`);
+  let reads = 0;
+  page.on('request', (request) => {
+    if (request.method() === 'GET' && request.url().includes('/api/products')) reads++;
+  });
+  await page.getByRole('button', { name: 'Import 2000 Products' }).click();
+  await page.getByText(/Importing product \d\d+ of 2000…/).waitFor();
+  expect(reads).toBe(0);
+  await page.getByRole('button', { name: 'Stop' }).click();
+  await page.getByText(/Import stopped — \d+ imported, 1\d+ not sent\./).waitFor();
+});
+
+test.each([
+  ['a photo', Buffer.from([0xff, 0xd8, 0xff, 0xe0, 0, 16]), 'This is not a CSV file.'],
+  ['other columns', Buffer.from('Item,Price\nSoap,12'), 'no column name and no column pricePiece'],
+  ['nothing', Buffer.from(''), 'There are no products in this file.'],
+])('a file with %s is refused in words', async (_, buffer, message) => {
+  const page = await open.pageOf(await open.shop.signedIn(), '/inventory');
+  await importCsv(page, buffer);
+  await page.getByText(message).waitFor();
+  expect(await page.getByRole('button', { name: /^Import \d/ }).count()).toBe(0);
+});
+
+test('a cashier looks and changes nothing', async () => {
+  const owner = await open.shop.signedIn();
+  await owner.post('/api/products', { name: 'Soap', pricePiece: 12 });
+  const page = await open.pageOf(await open.shop.signedIn('cashier'), '/inventory');
+  await page.getByLabel('Search products').fill('soap');
+  await page.getByText('Soap', { exact: true }).click();
+  expect(await page.getByRole('dialog').count()).toBe(0);
+  expect(await page.getByRole('main').getByRole('button').allInnerTexts()).toEqual(['Clear']);
+});
+
+async function importCsv(page: Page, content: string | Buffer) {
+  await page.getByRole('button', { name: 'Import CSV' }).click();
+  const file = { name: 'products.csv', mimeType: 'text/csv', buffer: Buffer.from(content) };
+  await page.getByRole('dialog').locator('input[type=file]').setInputFiles(file);
+}

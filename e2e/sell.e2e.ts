@@ -1,0 +1,285 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Order } from '../src/domain/orders.ts';
+import { PASSWORD, type TestBrowser } from '../src/server/testing.ts';
+import { type OpenShop, openShop } from './support.ts';
+
+const NOODLES = '4800016000028';
+const RICE = '4800016000011';
+const ONIONS = '4800016000035';
+
+let open: OpenShop;
+beforeAll(async () => {
+  open = await openShop();
+  const owner = await open.shop.signedIn();
+  await owner.post('/api/products', { name: 'Instant Noodles', pricePiece: 15.25, barcodes: [NOODLES] });
+  await owner.post('/api/products', { name: 'Premium Rice', pricePiece: 54, barcodes: [RICE], vatClass: 'exempt' });
+  await owner.post('/api/products', { name: 'Red Onions', pricePiece: 160, barcodes: [ONIONS], allowFraction: true });
+  const sardines = {
+    name: 'Sardines',
+    pricePiece: 24.5,
+    priceWholesale: 1120,
+    wholesaleUnit: 'case',
+    packsPerUnit: 50,
+  };
+  await owner.post('/api/products', sardines);
+  const ewalletAccounts = ['GCash', 'Maya', 'ShopeePay'].map((provider) => ({
+    id: provider,
+    label: 'Counter',
+    provider,
+  }));
+  await owner.put('/api/settings', { storeName: 'Sampaguita Mart', ewalletAccounts });
+});
+afterAll(() => open.close());
+
+test('a whole day by keyboard: open the register, scan, take cash, print, next customer', async () => {
+  const { page, orders } = await till();
+  await scan(page, NOODLES);
+  await page.getByRole('dialog', { name: 'Open Register' }).waitFor();
+  await page.keyboard.type('1000');
+  await page.keyboard.press('Enter');
+  await page.getByText('Register opened').waitFor();
+
+  await page.evaluate(() => {
+    navigator.serial.requestPort = () => {
+      document.title = 'Choose a port';
+      return Promise.reject();
+    };
+  });
+  await scan(page, NOODLES, NOODLES, RICE);
+  await page.keyboard.press('F10');
+  await page.getByRole('dialog', { name: 'Cash Payment' }).waitFor();
+  await page.keyboard.type('84');
+  await page.keyboard.press('Enter');
+  expect(await page.getByRole('button', { name: 'Confirm Sale' }).isDisabled()).toBe(true);
+  await page.keyboard.type('.50');
+  // Held down, the key confirms the sale and does not go on to print.
+  for (let press = 0; press < 20; press++) await page.keyboard.down('Enter');
+  await page.getByText('Sale Complete!').waitFor();
+  await page.keyboard.down('Enter');
+  await page.keyboard.up('Enter');
+  await page.getByText('Change Due:').waitFor();
+  expect(await page.title()).not.toBe('Choose a port');
+  await page.keyboard.press('Enter');
+  const paper = await page.frameLocator('iframe').locator('body').innerText();
+  for (const text of ['Sampaguita Mart', '2× Instant Noodles', 'TOTAL\n₱84.50', 'Change\n₱0.00']) {
+    expect(paper).toContain(text);
+  }
+
+  await scan(page, RICE);
+  await page.getByRole('button', { name: 'Charge ₱54.00' }).waitFor();
+  expect(await orders()).toMatchObject([{ total: 84.5, cashReceived: 84.5, changeDue: 0 }]);
+});
+
+test('a sale whose answer was lost is stored once', async () => {
+  const { page, orders } = await openTill();
+  const payCash = async (amount: string) => {
+    await page.keyboard.press('F10');
+    await page.getByLabel('Cash Received').fill(amount);
+    await page.keyboard.press('Enter');
+  };
+  const loseAnswer = () =>
+    page.route('**/api/orders', async (route) => {
+      await route.fetch();
+      await route.abort();
+    });
+
+  await scan(page, NOODLES);
+  await loseAnswer();
+  await payCash('20');
+  await page.getByText('The server does not answer.').waitFor();
+  await page.unroute('**/api/orders');
+  await page.keyboard.press('Enter');
+  await page.getByText('Sale Complete!').waitFor();
+  await page.keyboard.press('Escape');
+  expect(await orders()).toHaveLength(1);
+
+  // The customer takes something else instead: the cashier learns of the sale that nobody saw.
+  await scan(page, RICE);
+  await loseAnswer();
+  await payCash('100');
+  await page.getByText('The server does not answer.').waitFor();
+  await page.unroute('**/api/orders');
+  await page.keyboard.press('Escape');
+  await scan(page, NOODLES);
+  await payCash('100');
+  await page.getByText(/An earlier try had arrived after all: sale \S+ \(₱54.00, Cash\) is stored/).waitFor();
+  expect(await orders()).toHaveLength(2);
+  await page.keyboard.press('Enter');
+  await page.getByText('Sale Complete!').waitFor();
+  expect((await orders()).map(({ total }) => total)).toEqual([69.25, 54, 15.25]);
+});
+
+test('an e-wallet payment needs a reference number of its own', async () => {
+  const { page, orders } = await openTill('GCash');
+  const confirm = page.getByRole('button', { name: 'Confirm Sale' });
+  await scan(page, NOODLES);
+  await page.keyboard.press('F11');
+  await page.getByRole('dialog', { name: 'E-Wallet Payment' }).waitFor();
+  await page.keyboard.press('Enter');
+  await page.keyboard.type(' 9024417730158');
+  await page.getByText('✓ Reference number is valid').waitFor();
+  await page.keyboard.press('Enter');
+  await page.getByText('GCash — Payment Recorded').waitFor();
+  await page.keyboard.press('Escape');
+
+  await scan(page, NOODLES);
+  await page.keyboard.press('Control+l');
+  await page.getByLabel('Cash (₱)').fill('10');
+  await page.getByText('Remaining to allocate: ₱5.25').waitFor();
+  await page.getByLabel('E-Wallet (₱)').fill('5.25');
+  await page.getByLabel('E-Wallet Reference Number').fill('9024417730158');
+  await page.getByText('This GCash reference number has already been used.').waitFor();
+  await page.keyboard.press('Enter');
+  expect(await confirm.isDisabled()).toBe(true);
+  await page.getByLabel('E-Wallet Reference Number').fill('9024417730159');
+  await page.getByText('✓ Reference number is valid').waitFor();
+  await page.keyboard.press('Enter');
+  await page.getByText('Split: ₱10.00 cash + ₱5.25 GCash').waitFor();
+  const account = { ewalletProvider: 'GCash', ewalletAccountSyncId: 'GCash' };
+  expect(await orders()).toMatchObject([
+    { paymentMethod: 'split', splitCashAmount: 10, splitEwalletAmount: 5.25, ewalletRef: '9024417730159', ...account },
+    { paymentMethod: 'ewallet', ewalletRef: '9024417730158', ...account },
+  ]);
+});
+
+test('a shift takes over an e-wallet account with what the last one left in it', async () => {
+  const { cashier: last } = await openTill('Maya', 'ShopeePay');
+  const { body: fund } = await last.get('/api/cash-funds/current');
+  await last.post(`/api/cash-funds/${fund.id}/handoff-ewallet-account`, { accountId: 'Maya', handoffBalance: 1234.5 });
+
+  const { page, cashier } = await till();
+  await page.getByText('○ Open Register').click();
+  const take = async (account: string) => {
+    await page.getByRole('button', { name: '+ Add e-wallet account' }).click();
+    await page.getByLabel('E-wallet account').last().selectOption(account);
+  };
+  await take('Maya');
+  await page.getByText(`Handed off at ₱1,234.50 by ${last.user.fullName}.`).waitFor();
+  await take('ShopeePay');
+  await page.getByText(`Open under ${last.user.fullName}`).waitFor();
+  expect(await page.getByRole('button', { name: 'Open Register', exact: true }).isDisabled()).toBe(true);
+  await page.getByRole('button', { name: 'Remove' }).last().click();
+  await page.getByLabel('Opening Cash').fill('500');
+  await page.keyboard.press('Enter');
+  await page.getByText('Register opened').waitFor();
+  const { body: next } = await cashier.get('/api/cash-funds/current');
+  expect(next).toMatchObject({ openAmount: 500, ewalletOpenings: [{ accountId: 'Maya', openAmount: 1234.5 }] });
+});
+
+test('products come in by scan, by name and in quantities, whatever has the focus', async () => {
+  const { page } = await openTill();
+  await scan(page, `3*${NOODLES}`, ONIONS);
+  await page.getByLabel('Quantity of Red Onions').waitFor();
+  await page.keyboard.type('0.25');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('sard');
+  await page.getByRole('option', { name: 'Sardines' }).waitFor();
+  await page.keyboard.press('Enter');
+  expect(await lines(page)).toEqual(['3 × Instant Noodles', '0.25 × Red Onions', '1 × Sardines']);
+
+  // A scanner types into whatever has the cursor: no barcode becomes a discount or a quantity.
+  await page.getByLabel('Disc %').fill('10');
+  await scan(page, RICE);
+  await page.getByTitle('Click to edit quantity').click();
+  await scan(page, RICE);
+  expect(await page.getByLabel('Disc %').inputValue()).toBe('10');
+  expect((await lines(page)).slice(1)).toEqual(['0.25 × Red Onions', '1 × Sardines', '2 × Premium Rice']);
+
+  await scan(page, '4800016999999');
+  await page.getByText('No product found for "4800016999999".').waitFor();
+  await scan(page, NOODLES);
+  await page.reload();
+  // (4 × 15.25 + 0.25 × 160 + 24.50 + 2 × 54) less 10 %
+  await page.getByRole('button', { name: 'Charge ₱210.15' }).waitFor();
+
+  // While the customer waits, the owner adds what was missing.
+  const owner = await open.shop.signedIn();
+  await owner.post('/api/products', { name: 'New Soap', pricePiece: 10, barcodes: ['4800016999999'] });
+  const scanAgain = async () => {
+    await scan(page, '4800016999999');
+    return lines(page);
+  };
+  await expect.poll(scanAgain, { timeout: 10_000, interval: 500 }).toContain('1 × New Soap');
+});
+
+test('a cart is changed by keyboard, and wholesale prices wait for a supervisor', async () => {
+  const owner = await open.shop.signedIn();
+  await owner.put('/api/settings', { requireApprovalForWholesale: true });
+  const { page } = await openTill();
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key);
+  };
+  await scan(page, NOODLES, RICE);
+  await press('ArrowUp', 'ArrowRight', 'ArrowRight', 'F2', 'ArrowRight', '5', 'Enter');
+  // Held down, a key stops at the last piece.
+  await press('ArrowDown', 'ArrowRight');
+  for (let press = 0; press < 5; press++) await page.keyboard.down('ArrowLeft');
+  await page.keyboard.up('ArrowLeft');
+  expect(await lines(page)).toEqual(['3 × Instant Noodles', '1 × Premium Rice']);
+  await page.getByRole('button', { name: 'Charge ₱84.75' }).waitFor();
+
+  await press('Delete', 'F4');
+  await page.getByPlaceholder('Supervisor username').fill(owner.user.username);
+  await page.getByPlaceholder('Password').fill(PASSWORD);
+  await press('Enter');
+  await page.getByText(`✓ ${owner.user.fullName} (admin)`).waitFor();
+  await press('Enter');
+  await page.getByText('Wholesale approved').waitFor();
+  await page.keyboard.type('rice');
+  await press('Enter');
+  await page.getByText('"Premium Rice" is retail-only — switch to Retail (F3) to add it.').waitFor();
+  await page.keyboard.type('sardines');
+  await press('Enter');
+  expect(await lines(page)).toEqual(['3 × Instant Noodles', '1 × Sardines']);
+  await page.getByRole('button', { name: 'Charge ₱1,150.75' }).waitFor();
+});
+
+/** The till of a new cashier. `orders` are their sales, the newest first. */
+async function till() {
+  const cashier = await open.shop.signedIn('cashier');
+  const page = await open.pageOf(cashier, '/');
+  await page.getByText('○ Open Register').waitFor();
+  await page.waitForFunction(() => performance.getEntriesByType('resource').some(({ name }) => /products/.test(name)));
+  return { page, cashier, orders: () => salesOf(cashier) };
+}
+
+/** The same with an open register, and the e-wallet accounts that it holds. */
+async function openTill(...accounts: string[]) {
+  const opened = await till();
+  const { deviceId } = opened.cashier;
+  const ewalletOpenings = accounts.map((accountId) => ({ accountId, openAmount: 0 }));
+  await opened.cashier.post('/api/cash-funds/open', { openAmount: 1000, ewalletOpenings, deviceId });
+  await opened.page.getByText('● Register Open').waitFor();
+  return opened;
+}
+
+async function salesOf(cashier: TestBrowser): Promise<Order[]> {
+  return (await cashier.get(`/api/orders?cashierId=${cashier.user.id}`)).body;
+}
+
+async function scan(page: Page, ...barcodes: string[]) {
+  const keyboard = await page.context().newCDPSession(page);
+  for (const barcode of barcodes) {
+    // As fast as a scanner, also on a busy machine: no key waits for the one before.
+    await Promise.all(
+      [...barcode, 'Enter'].flatMap((key) => {
+        const text = key === 'Enter' ? '\r' : key;
+        return [
+          keyboard.send('Input.dispatchKeyEvent', { type: 'keyDown', key, text }),
+          keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', key }),
+        ];
+      }),
+    );
+  }
+  await keyboard.detach();
+}
+
+/** The cart as it stands on the screen: "2 × Premium Rice". */
+async function lines(page: Page): Promise<string[]> {
+  const rows = await page.getByRole('list', { name: 'Cart' }).getByRole('listitem').allInnerTexts();
+  return rows.map((row) => {
+    const parts = row.split(/\s*\n\s*/);
+    return `${parts.find((part) => /^[\d.]+$/.test(part))} × ${parts[0]}`;
+  });
+}

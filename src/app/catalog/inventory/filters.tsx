@@ -1,0 +1,94 @@
+import { memo } from 'react';
+import { type InventoryFilter, LOW_STOCK_THRESHOLD } from '../../../domain/inventory.ts';
+import { useBranches } from '../../store/api.ts';
+import { cx, Select } from '../../ui/index.ts';
+import { useCategories, useSuppliers } from '../api.ts';
+
+export type ListFilter = Omit<InventoryFilter, 'text'>;
+export const NO_FILTER: ListFilter = { stock: 'all' };
+
+/** Not drawn again while somebody types into the search field. */
+export const Filters = memo(function Filters({
+  filter,
+  onChange,
+  branchId,
+  onBranch,
+}: {
+  filter: ListFilter;
+  onChange: (filter: ListFilter) => void;
+  branchId: number | undefined;
+  onBranch: (id: number | undefined) => void;
+}) {
+  const { data: categories = [] } = useCategories();
+  const { data: suppliers = [] } = useSuppliers();
+  const { data: branches = [] } = useBranches();
+  return (
+    <>
+      <SelectOne
+        label="Category"
+        all="All Categories"
+        choices={categories}
+        chosen={filter.categoryId}
+        onChange={(categoryId) => onChange({ ...filter, categoryId })}
+        className="w-36 phone:w-42"
+      />
+      <SelectOne
+        label="Supplier"
+        all="All Suppliers"
+        choices={suppliers.map(({ id, companyName }) => ({ id, name: companyName }))}
+        chosen={filter.supplierId}
+        onChange={(supplierId) => onChange({ ...filter, supplierId })}
+        className="w-34 phone:w-39"
+      />
+      <Select
+        aria-label="Stock"
+        options={[
+          { value: 'all', label: 'All Stocks' },
+          { value: 'zero', label: 'Zero Stocks' },
+          { value: 'negative', label: 'Negative Stocks' },
+          { value: 'low', label: `Low Stocks (≤${LOW_STOCK_THRESHOLD})` },
+        ]}
+        value={filter.stock}
+        onChange={(stock) => onChange({ ...filter, stock })}
+        className="w-40 shrink-0 phone:w-44 phone:[&_select]:h-11!"
+      />
+      {branches.length > 1 && (
+        <SelectOne
+          label="Branch"
+          all="All Branches (total)"
+          choices={branches.map(({ id, name, isWarehouse }) => ({ id, name: `${isWarehouse ? '📦' : '🏪'} ${name}` }))}
+          chosen={branchId}
+          onChange={onBranch}
+          className="w-46 phone:w-53"
+        />
+      )}
+    </>
+  );
+});
+
+/** One of the shop's own lists, or all of them. */
+function SelectOne({
+  label,
+  all,
+  choices,
+  chosen,
+  onChange,
+  className,
+}: {
+  label: string;
+  all: string;
+  choices: readonly { id: number; name: string }[];
+  chosen: number | undefined;
+  onChange: (id: number | undefined) => void;
+  className: string;
+}) {
+  return (
+    <Select
+      aria-label={label}
+      options={[{ value: '', label: all }, ...choices.map(({ id, name }) => ({ value: String(id), label: name }))]}
+      value={String(chosen ?? '')}
+      onChange={(id) => onChange(id ? Number(id) : undefined)}
+      className={cx('shrink-0 phone:[&_select]:h-11!', className)}
+    />
+  );
+}

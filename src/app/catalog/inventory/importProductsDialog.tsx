@@ -1,0 +1,159 @@
+import { type ChangeEvent, useEffect, useMemo, useRef, useState } from 'react';
+import { refresh } from '../../shell/queries.ts';
+import { Bar, Button, cx, Dialog, look, Notice, refusalMessage } from '../../ui/index.ts';
+import { listCategories, listSuppliers, useCategories, useSuppliers, writeManyProducts } from '../api.ts';
+import { ImportPreview } from './importPreview.tsx';
+import { type ProductFile, readProductFile } from './productFile.ts';
+import { countOf, type ImportResult, runProductImport } from './productImport.ts';
+
+/** Fills the catalogue from a spreadsheet. Nothing is written before its rows have been looked at. */
+export function ImportProductsDialog({ onClose }: { onClose: () => void }) {
+  const { data: categories } = useCategories();
+  const { data: suppliers } = useSuppliers();
+  const [file, setFile] = useState<ProductFile>();
+  const [progress, setProgress] = useState<{ text: string; share: number }>();
+  const [result, setResult] = useState<ImportResult>();
+  const [error, setError] = useState('');
+  const running = useRef<AbortController>(undefined);
+  // Nobody would see how it ends.
+  useEffect(() => () => running.current?.abort(), []);
+
+  const { rows = [] } = file ?? {};
+  const valid = useMemo(() => file?.rows.filter(({ errors }) => errors.length === 0) ?? [], [file]);
+
+  async function choose({ target }: ChangeEvent<HTMLInputElement>) {
+    const chosen = target.files?.[0];
+    // So that a file that has been mended meanwhile can be chosen again.
+    target.value = '';
+    if (!chosen) return;
+    setResult(undefined);
+    setError('');
+    setFile(await readProductFile(chosen));
+  }
+
+  async function run() {
+    running.current = new AbortController();
+    const { signal: stop } = running.current;
+    let shownAt = Number.NEGATIVE_INFINITY;
+    const onProgress = (text: string, share: number) => {
+      // To draw each of hundreds of rows a second would take longer than to import them.
+      if (performance.now() - shownAt < 100) return;
+      shownAt = performance.now();
+      setProgress({ text, share });
+    };
+    onProgress('Importing…', 0);
+    try {
+      const [categories, suppliers] = await Promise.all([listCategories(), listSuppliers()]);
+      const work = { rows: valid, categories, suppliers, onProgress, stop };
+      const outcome = await writeManyProducts(() => runProductImport(work));
+      await refresh('products', 'categories', 'suppliers', 'branchStock');
+      setResult(outcome);
+    } catch (reason) {
+      setError(refusalMessage(reason));
+    } finally {
+      setProgress(undefined);
+    }
+  }
+
+  return (
+    <Dialog
+      title="Import Products from CSV"
+      note="Upload a CSV file with product data. Column headers must match exactly. Any new categories or suppliers will be created automatically."
+      className={cx(rows.length > 0 ? 'max-w-6xl!' : 'max-w-xl!', 'phone:max-w-none!')}
+      error={error || file?.problem}
+      onClose={progress ? undefined : onClose}
+      foot={
+        <>
+          {progress ? (
+            <Button onClick={() => running.current?.abort()}>Stop</Button>
+          ) : (
+            <Button onClick={onClose}>{result ? 'Close' : 'Cancel'}</Button>
+          )}
+          {!result && valid.length > 0 && (
+            <Button kind="main" busy={progress && 'Importing…'} onClick={run}>
+              {`Import ${countOf(valid.length, 'Product', 'Products')}`}
+            </Button>
+          )}
+        </>
+      }
+    >
+      <div className="space-y-4 text-sm">
+        <p className="flex flex-wrap items-baseline justify-between gap-x-4 gap-y-1 text-ink-2">
+          <span>
+            Required: <b className="font-semibold">name</b>, <b className="font-semibold">pricePiece</b> — everything
+            else is optional.
+          </span>
+          <a href="/sample-products.csv" download="sample-products.csv" className={look.link}>
+            ↓ Download Sample CSV
+          </a>
+        </p>
+        <FileBox name={file?.name} disabled={!!progress} onChoose={choose} />
+        {rows.length > 0 && <ImportPreview rows={rows} valid={valid} categories={categories} suppliers={suppliers} />}
+        {progress && (
+          <div role="status" className="space-y-2">
+            <p className="money text-ink-2">{progress.text}</p>
+            <Bar share={progress.share} />
+          </div>
+        )}
+        {result && <Outcome result={result} />}
+      </div>
+    </Dialog>
+  );
+}
+
+/** The whole box is the field, so that it can be hit and has the focus like any other. */
+function FileBox({
+  name,
+  disabled,
+  onChoose,
+}: {
+  name: string | undefined;
+  disabled: boolean;
+  onChoose: (event: ChangeEvent<HTMLInputElement>) => void;
+}) {
+  return (
+    <label
+      className={cx(
+        'relative flex h-14 items-center justify-center rounded-md border border-dashed border-line-strong px-4 font-medium',
+        disabled ? 'text-ink-3' : 'hover:bg-surface-2',
+      )}
+    >
+      <span className="truncate">{name ?? 'Click to choose a CSV file'}</span>
+      <input
+        type="file"
+        accept=".csv,text/csv"
+        disabled={disabled}
+        onChange={onChoose}
+        className="absolute inset-0 cursor-pointer rounded-md text-transparent file:hidden"
+      />
+    </label>
+  );
+}
+
+function Outcome({ result }: { result: ImportResult }) {
+  const { imported, failed, notSent, newCategories, newSuppliers, refusals } = result;
+  const created = [
+    newCategories > 0 && countOf(newCategories, 'new category', 'new categories'),
+    newSuppliers > 0 && countOf(newSuppliers, 'new supplier', 'new suppliers'),
+  ].filter((text) => text !== false);
+  return (
+    <Notice tone={refusals.length + notSent > 0 ? 'Amber' : 'Good'} role="status" className="flex-col">
+      <p ref={(text) => text?.scrollIntoView({ block: 'nearest' })}>
+        {notSent > 0 ? 'Import stopped — ' : 'Import complete — '}
+        <b className="font-semibold">{imported} imported</b>
+        {failed > 0 && `, ${failed} failed`}
+        {notSent > 0 && `, ${notSent} not sent`}
+        {created.length > 0 && ` (${created.join(', ')} created)`}.
+      </p>
+      {refusals.length > 0 && (
+        <ul className="max-h-40 w-full space-y-1 overflow-y-auto">
+          {refusals.map(({ what, why }) => (
+            <li key={what} className="wrap-anywhere">
+              {what}: {why}
+            </li>
+          ))}
+        </ul>
+      )}
+    </Notice>
+  );
+}

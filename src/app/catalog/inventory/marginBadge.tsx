@@ -1,0 +1,32 @@
+import { grossMargin } from '../../../domain/productForm.ts';
+
+/** What the shop keeps of a price. */
+export function MarginBadge({ price, cost }: { price: number; cost: number }) {
+  if (!(price > 0)) return null;
+  if (!(cost > 0)) return <span className="text-xs text-ink-3">set cost for margin</span>;
+  const margin = grossMargin(price, cost);
+  const tone = margin < 0 ? 'text-danger' : margin < 10 ? 'text-amber' : 'text-good';
+  return (
+    <span
+      className={`money text-xs font-semibold ${tone}`}
+      title={[
+        'Gross margin = (price − cost) ÷ price × 100',
+        `price ₱${price.toFixed(2)} − cost ₱${cost.toFixed(2)} = ₱${(price - cost).toFixed(2)} per unit`,
+      ].join('\n')}
+    >
+      {signedPercent(margin)} margin
+    </span>
+  );
+}
+
+/** The same in the price field of the phone, which has no room beside its label. */
+export function MarginFigure({ price, cost }: { price: number; cost: number }) {
+  if (!price || !cost) return null;
+  const margin = grossMargin(price, cost);
+  const tone = margin >= 12 ? 'text-good' : margin > 0 ? 'text-amber' : 'text-danger';
+  return <span className={`money text-sm font-semibold ${tone}`}>{signedPercent(margin)}</span>;
+}
+
+function signedPercent(percent: number): string {
+  return `${percent < 0 ? '' : '+'}${percent.toFixed(1)}%`;
+}

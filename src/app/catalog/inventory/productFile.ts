@@ -1,0 +1,39 @@
+import { missingCsvColumns, type ProductImportRow, parseProductCsv } from '../../../domain/productCsv.ts';
+
+export interface ProductFile {
+  name: string;
+  rows: ProductImportRow[];
+  /** Why there is nothing to import. */
+  problem?: string;
+}
+
+export async function readProductFile(file: File): Promise<ProductFile> {
+  const nothing = (problem: string) => ({ name: file.name, rows: [], problem });
+  let text: string | undefined;
+  try {
+    text = decodeText(await file.arrayBuffer());
+  } catch {
+    return nothing('This file could not be read. Choose it again.');
+  }
+  if (text === undefined) return nothing('This is not a CSV file. Save the list as CSV in your spreadsheet program.');
+  const rows = parseProductCsv(text);
+  if (rows.length === 0) return nothing('There are no products in this file.');
+  const missing = missingCsvColumns(text);
+  if (missing.length > 0) {
+    return nothing(
+      `The first line of this file names no column ${missing.join(' and no column ')}. Compare the sample.`,
+    );
+  }
+  return { name: file.name, rows };
+}
+
+/** Spreadsheets save in UTF-8, or in the letters of Western Europe. Nothing when it is no text at all. */
+function decodeText(bytes: ArrayBuffer): string | undefined {
+  let text: string;
+  try {
+    text = new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+  } catch {
+    text = new TextDecoder('windows-1252').decode(bytes);
+  }
+  return text.includes('\0') ? undefined : text;
+}

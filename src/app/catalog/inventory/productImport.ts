@@ -1,0 +1,84 @@
+import type { Category, Supplier } from '../../../domain/catalog.ts';
+import { findNewCategoriesAndSuppliers, type ProductImportRow } from '../../../domain/productCsv.ts';
+import { refusalMessage } from '../../ui/index.ts';
+import { createCategory, createProduct, createSupplier } from '../api.ts';
+
+export interface ImportResult {
+  imported: number;
+  failed: number;
+  newCategories: number;
+  newSuppliers: number;
+  /** Products that were not sent because somebody stopped the import. */
+  notSent: number;
+  /** What could not be made, and why. */
+  refusals: { what: string; why: string }[];
+}
+
+/** Makes the products of a file one after the other, and before them the categories and suppliers that they name. */
+export async function runProductImport({
+  rows,
+  categories,
+  suppliers,
+  onProgress,
+  stop,
+}: {
+  rows: readonly ProductImportRow[];
+  categories: readonly Category[];
+  suppliers: readonly Supplier[];
+  onProgress: (text: string, share: number) => void;
+  stop: AbortSignal;
+}): Promise<ImportResult> {
+  const result: ImportResult = {
+    imported: 0,
+    failed: 0,
+    newCategories: 0,
+    newSuppliers: 0,
+    notSent: rows.length,
+    refusals: [],
+  };
+  const categoryIds = new Map(categories.map(({ id, name }) => [name.toLowerCase(), id]));
+  const supplierIds = new Map(suppliers.map(({ id, companyName }) => [companyName.toLowerCase(), id]));
+  const { newCategoryNames, newSupplierNames } = findNewCategoriesAndSuppliers(rows, categories, suppliers);
+
+  /** Whether it went well. What fails is noted and never stops the rest. */
+  async function tryTo(make: () => Promise<unknown>, what: string): Promise<boolean> {
+    try {
+      await make();
+      return true;
+    } catch (reason) {
+      result.refusals.push({ what, why: refusalMessage(reason) });
+      return false;
+    }
+  }
+
+  for (const name of newCategoryNames) {
+    if (stop.aborted) return result;
+    onProgress(`Creating ${countOf(newCategoryNames.length, 'new category', 'new categories')}…`, 0);
+    const make = async () => categoryIds.set(name.toLowerCase(), (await createCategory({ name })).id);
+    if (await tryTo(make, `Category “${name}”`)) result.newCategories++;
+  }
+  for (const companyName of newSupplierNames) {
+    if (stop.aborted) return result;
+    onProgress(`Creating ${countOf(newSupplierNames.length, 'new supplier', 'new suppliers')}…`, 0);
+    const make = async () => supplierIds.set(companyName.toLowerCase(), (await createSupplier({ companyName })).id);
+    if (await tryTo(make, `Supplier “${companyName}”`)) result.newSuppliers++;
+  }
+  for (const [at, { rowNum, data, categoryName = '', supplierName = '' }] of rows.entries()) {
+    if (stop.aborted) return result;
+    onProgress(`Importing product ${at + 1} of ${rows.length}…`, at / rows.length);
+    const product = {
+      ...data,
+      categoryId: categoryIds.get(categoryName.toLowerCase()) ?? null,
+      supplierId: supplierIds.get(supplierName.toLowerCase()) ?? null,
+    };
+    const isMade = await tryTo(() => createProduct(product), `Row ${rowNum}, “${data.name}”`);
+    result[isMade ? 'imported' : 'failed']++;
+    result.notSent--;
+  }
+  return result;
+}
+
+/** "1 new category", "3 new categories". */
+export function countOf(count: number, one: string, many: string): string {
+  return `${count} ${count === 1 ? one : many}`;
+}

@@ -1,0 +1,159 @@
+import type { ReactNode } from 'react';
+import { LOW_STOCK_THRESHOLD } from '../../../domain/inventory.ts';
+import { formatMoney } from '../../../domain/money.ts';
+import type { ProductRecord } from '../../../domain/products.ts';
+import { Badge, BigTable, Button, Checkbox, type Column, cx, useIsMobileApp } from '../../ui/index.ts';
+
+/** The catalogue as a list. Those who may not change it only read: without boxes, buttons or anything to open. */
+export function ProductTable({
+  products,
+  searchedFor,
+  stockOf,
+  selectedIds,
+  onToggleSelect,
+  onToggleSelectAll,
+  onEdit,
+  onDelete,
+  readOnly,
+  empty,
+}: {
+  /** Undefined while they load. */
+  products: readonly ProductRecord[] | undefined;
+  searchedFor: unknown;
+  /** What the shop has of a product, or the branch that is looked at. */
+  stockOf: (product: ProductRecord) => number;
+  selectedIds: ReadonlySet<number>;
+  onToggleSelect: (id: number) => void;
+  onToggleSelectAll: () => void;
+  onEdit: (product: ProductRecord) => void;
+  onDelete: (product: ProductRecord) => void;
+  readOnly: boolean;
+  empty: ReactNode;
+}) {
+  const isPhone = useIsMobileApp();
+  const selected = selectedIds.size && products ? products.filter(({ id }) => selectedIds.has(id)).length : 0;
+  const selection: Column<ProductRecord> = {
+    name: 'Select',
+    head: (
+      <Checkbox
+        title="Select all"
+        aria-label="Select all"
+        checked={selected > 0 && (selected === products?.length || 'some')}
+        onChange={onToggleSelectAll}
+      />
+    ),
+    width: '2rem',
+    cell: ({ id, name }) => (
+      <Checkbox aria-label={`Select ${name}`} checked={selectedIds.has(id)} onChange={() => onToggleSelect(id)} />
+    ),
+  };
+  const actions: Column<ProductRecord> = {
+    name: 'Actions',
+    width: '6rem',
+    className: 'text-right',
+    cell: (product) => (
+      <>
+        <Button kind="quiet" className={rowAction} onClick={() => onEdit(product)}>
+          Edit
+        </Button>
+        <Button
+          kind="quiet"
+          className={cx(rowAction, 'enabled:hover:bg-danger-soft! enabled:hover:text-danger!')}
+          onClick={() => onDelete(product)}
+        >
+          Del
+        </Button>
+      </>
+    ),
+  };
+  const stock: Column<ProductRecord> = {
+    name: 'Stock',
+    width: '5rem',
+    number: true,
+    cell: (product) => <StockBadge stock={stockOf(product)} />,
+  };
+  return (
+    <BigTable
+      label="Products"
+      rows={products}
+      searchedFor={searchedFor}
+      rowKey={({ id }) => id}
+      columns={readOnly ? [...facts, stock, status] : [selection, ...facts, stock, status, actions]}
+      phone={(product) => (
+        <div className="grid grid-cols-[minmax(0,1fr)_auto_5.25rem] items-center gap-x-2 text-sm">
+          <span className="truncate font-medium">{product.name}</span>
+          <StockBadge stock={stockOf(product)} />
+          <span className="money text-right font-medium">{formatMoney(product.pricePiece)}</span>
+        </div>
+      )}
+      phoneHeight={41}
+      isSelected={readOnly ? undefined : ({ id }) => selectedIds.has(id)}
+      onOpen={isPhone && !readOnly ? onEdit : undefined}
+      empty={empty}
+      className="wide:min-h-60!"
+    />
+  );
+}
+
+const rowAction = 'h-7! px-2!';
+
+const facts: Column<ProductRecord>[] = [
+  { name: 'Name', width: 'minmax(13rem, 1.7fr)', cell: ({ name }) => name, className: 'font-semibold' },
+  {
+    name: 'Category',
+    width: 'minmax(6.5rem, 1fr)',
+    cell: ({ categoryName }) => categoryName ?? '—',
+    className: 'text-ink-2',
+  },
+  {
+    name: 'Supplier',
+    width: 'minmax(6.5rem, 1fr)',
+    cell: ({ supplierName }) => supplierName ?? '—',
+    className: 'text-ink-2',
+  },
+  { name: 'Retail Price', width: '6.25rem', number: true, cell: ({ pricePiece }) => formatMoney(pricePiece) },
+  {
+    name: 'Wholesale',
+    head: <span className="pr-9">Wholesale</span>,
+    width: '8.5rem',
+    number: true,
+    cell: ({ priceWholesale, allowHalfPack, allowQuarterPack }) => (
+      <span className={cx('flex items-center justify-end', priceWholesale ? 'text-ink-2' : 'text-ink-3')}>
+        {formatMoney(priceWholesale)}
+        {/* Its width is kept without tags too, so that all amounts end on one edge. */}
+        <span className="ml-1 flex w-8 gap-0.5 text-xs">
+          {allowHalfPack && <PackTag title="Half-pack selling enabled">½</PackTag>}
+          {allowQuarterPack && <PackTag title="Quarter-pack selling enabled">¼</PackTag>}
+        </span>
+      </span>
+    ),
+  },
+  {
+    name: 'Cost',
+    width: '5.25rem',
+    number: true,
+    cell: ({ costPrice }) => formatMoney(costPrice),
+    className: 'text-ink-2',
+  },
+];
+
+const status: Column<ProductRecord> = {
+  name: 'Status',
+  width: '5rem',
+  className: 'pl-2',
+  cell: ({ active }) =>
+    active ? <span className="text-good">Active</span> : <span className="text-ink-3">Inactive</span>,
+};
+
+function PackTag({ title, children }: { title: string; children: string }) {
+  return (
+    <span title={title} className="rounded-sm bg-surface-3 px-0.5">
+      {children}
+    </span>
+  );
+}
+
+function StockBadge({ stock }: { stock: number }) {
+  const tone = stock <= 0 ? 'Danger' : stock <= LOW_STOCK_THRESHOLD ? 'Amber' : 'Good';
+  return <Badge tone={tone}>{stock < 0 ? `−${-stock}` : stock}</Badge>;
+}

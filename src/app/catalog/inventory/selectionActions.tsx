@@ -1,0 +1,60 @@
+import { useState } from 'react';
+import { Button, ConfirmDialog } from '../../ui/index.ts';
+import { deleteProduct, showWritten, writeManyProducts } from '../api.ts';
+
+/** What can be done with all ticked products at once. */
+export function SelectionActions({ selectedIds, onClear }: { selectedIds: ReadonlySet<number>; onClear: () => void }) {
+  const [deleting, setDeleting] = useState<readonly number[]>();
+
+  async function deleteThem(ids: readonly number[]) {
+    const failed = await writeManyProducts(() => deleteProducts(ids));
+    const deleted = new Set(ids.filter((id) => !failed.has(id)));
+    showWritten((products) => products.filter(({ id }) => !deleted.has(id)));
+    onClear();
+    if (failed.size === 0) return;
+    // The dialog stays and says so; its button tries those again.
+    setDeleting([...failed]);
+    throw new Error(
+      `Deleted ${deleted.size} of ${ids.length} products. ` +
+        `${failed.size} failed — they may have already been removed elsewhere.`,
+    );
+  }
+
+  return (
+    <>
+      {selectedIds.size > 0 && (
+        <>
+          <span className="money text-sm font-medium">{selectedIds.size.toLocaleString()} selected</span>
+          <Button kind="dangerQuiet" className="px-2.5!" onClick={() => setDeleting([...selectedIds])}>
+            Delete Selected
+          </Button>
+          <Button kind="quiet" className="px-2.5!" onClick={onClear}>
+            Clear
+          </Button>
+        </>
+      )}
+      {deleting && (
+        <ConfirmDialog
+          title={`Delete ${deleting.length.toLocaleString()} selected product${deleting.length === 1 ? '' : 's'}?`}
+          act="Delete"
+          doing="Deleting…"
+          onConfirm={() => deleteThem(deleting)}
+          onClose={() => setDeleting(undefined)}
+        >
+          This cannot be undone.
+        </ConfirmDialog>
+      )}
+    </>
+  );
+}
+
+/** Gives those that could not be deleted. A few go out at a time: a browser refuses thousands of requests at once. */
+async function deleteProducts(ids: readonly number[]): Promise<Set<number>> {
+  const failed = new Set<number>();
+  const waiting = ids.values();
+  const deleteNext = async () => {
+    for (const id of waiting) await deleteProduct(id).catch(() => failed.add(id));
+  };
+  await Promise.all(Array.from({ length: 6 }, deleteNext));
+  return failed;
+}

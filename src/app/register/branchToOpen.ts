@@ -1,0 +1,47 @@
+import type { Branch } from '../../domain/branches.ts';
+import { useAuth } from '../shell/auth.ts';
+import { useBranches } from '../store/api.ts';
+import { useDeviceBranchLock } from './api.ts';
+import { useDeviceBranchId } from './deviceBranch.ts';
+
+/** Branches that sell: a warehouse has no register. */
+export function useSellingBranches(): Branch[] {
+  return useBranches().data?.filter(({ active, isWarehouse }) => active && !isWarehouse) ?? [];
+}
+
+/** "Poblacion (Main)" */
+export const branchLabel = ({ name, isMain }: Branch): string => (isMain ? `${name} (Main)` : name);
+
+export interface BranchToOpen {
+  /** What there is to choose from. */
+  branches: Branch[];
+  branch?: Branch;
+  /** Neither this person nor this device may open a register elsewhere. */
+  fixed: boolean;
+  note: string;
+}
+
+/** The branch that a new register sells for: where device and cashier are bound to, else the one picked, else the likely one. */
+export function useBranchToOpen(pickedId?: number): BranchToOpen {
+  const { user } = useAuth();
+  const all = useBranches().data;
+  const branches = useSellingBranches();
+  const lock = useDeviceBranchLock().data;
+  const deviceBranchId = useDeviceBranchId();
+
+  const ids = [lock?.branchId, user?.branchId, pickedId, deviceBranchId];
+  const known = ids.flatMap((wanted) => branches.find(({ id }) => id === wanted) ?? []);
+  const likely = branches.length === 1 ? branches[0] : branches.find(({ isMain }) => isMain);
+  const assigned = all?.find(({ id }) => id === user?.branchId);
+  const bound =
+    (lock?.branchId && `This device is locked to ${lock.branchName}.`) ||
+    (assigned && `Your account is assigned to ${assigned.name}.`);
+  return {
+    branches,
+    branch: known[0] ?? likely,
+    fixed: !!bound,
+    note: bound
+      ? `${bound} Contact an admin if this should change.`
+      : 'All sales in this session will be tagged with this branch.',
+  };
+}

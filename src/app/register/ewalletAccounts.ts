@@ -1,0 +1,27 @@
+import { type CashFund, currentOpenings } from '../../domain/register.ts';
+import type { EwalletAccount, PosSettings } from '../../domain/settings.ts';
+
+/** "Counter ··4821 (GCash)" */
+export function ewalletAccountLabel({ label, last4, provider }: EwalletAccount): string {
+  return `${label}${last4 && ` ··${last4}`}${provider && ` (${provider})`}`;
+}
+
+export interface ShiftEwallet {
+  /** The accounts that the register holds. */
+  accounts: EwalletAccount[];
+  /** "closed" when the shop has accounts and the register holds none of them. */
+  state: 'open' | 'closed' | 'none';
+}
+
+/** Whether and into which accounts a register takes e-wallet money. */
+export function shiftEwallet(fund: CashFund | null, settings?: Pick<PosSettings, 'ewalletAccounts'>): ShiftEwallet {
+  const known = settings?.ewalletAccounts ?? [];
+  const held = fund ? currentOpenings(fund) : [];
+  const accounts = held.flatMap(({ accountId }) => known.find(({ id }) => id === accountId) ?? []);
+  if (activeEwalletAccounts(settings).length > 0) return { accounts, state: accounts.length > 0 ? 'open' : 'closed' };
+  return { accounts, state: (fund?.openEwalletAmount ?? 0) > 0 ? 'open' : 'none' };
+}
+
+export function activeEwalletAccounts(settings?: Pick<PosSettings, 'ewalletAccounts'>): EwalletAccount[] {
+  return settings?.ewalletAccounts.filter(({ active }) => active !== false) ?? [];
+}

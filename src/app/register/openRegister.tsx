@@ -1,0 +1,183 @@
+import { useState } from 'react';
+import { currencySymbol } from '../../domain/money.ts';
+import { readNumber } from '../../domain/numbers.ts';
+import { NETWORK_ERROR } from '../shell/account.ts';
+import { getDeviceId } from '../shell/api.ts';
+import { useAuth } from '../shell/auth.ts';
+import { refresh } from '../shell/queries.ts';
+import { useSettings } from '../store/api.ts';
+import { Button, Dialog, Field, MoneyField, Notice, refusalMessage, Select, toast } from '../ui/index.ts';
+import { openCashFund } from './api.ts';
+import { branchLabel, useBranchToOpen } from './branchToOpen.ts';
+import { activeEwalletAccounts } from './ewalletAccounts.ts';
+import { syncNow, useFirstSyncPending } from './firstSync.ts';
+import { useRegisterGate } from './gate.ts';
+import { OpeningAccounts, useOpeningAccounts } from './openingAccounts.tsx';
+import { QuickAmounts } from './quickAmounts.tsx';
+
+/** Starts a shift: the cash in the drawer, the e-wallet accounts that it takes, the branch that it sells for. */
+export default function OpenRegisterModal({ onClose }: { onClose: () => void }) {
+  const Face = useFirstSyncPending() ? FinishingSetup : OpeningForm;
+  return <Face onClose={onClose} />;
+}
+
+const heading = { title: 'Open Register', note: 'Enter the starting balances for this shift.' };
+
+function FinishingSetup({ onClose }: { onClose: () => void }) {
+  return (
+    <Dialog {...heading} onClose={onClose} foot={<Button onClick={onClose}>Cancel</Button>}>
+      <Notice tone="Amber">
+        <div className="space-y-3">
+          <div className="font-semibold">Finishing setup…</div>
+          <p>
+            This device hasn't finished syncing your store's branches and products yet — that happens automatically in
+            the background once you're online. Connect to the internet and wait a moment, then try again.
+          </p>
+          <Button onClick={syncNow}>Try syncing now</Button>
+        </div>
+      </Notice>
+    </Dialog>
+  );
+}
+
+interface Typed {
+  userId?: number;
+  cash: string;
+  /** Where the shop has no e-wallet accounts. */
+  ewallet: string;
+  branchId?: number;
+}
+
+/** What a cashier has typed stays when the dialog is closed for a moment. */
+let kept: Typed = { cash: '', ewallet: '' };
+
+function OpeningForm({ onClose }: { onClose: () => void }) {
+  const { user } = useAuth();
+  const { data: settings } = useSettings();
+  const { lockedBy } = useRegisterGate();
+  const [typed, setTyped] = useState(kept.userId === user?.id ? kept : { userId: user?.id, cash: '', ewallet: '' });
+  const { branches, branch, fixed, note } = useBranchToOpen(typed.branchId);
+  const wallets = activeEwalletAccounts(settings);
+  const openingAccounts = useOpeningAccounts(wallets);
+  const { accounts } = openingAccounts;
+  const [opening, setOpening] = useState(false);
+  const [error, setError] = useState('');
+
+  function change(changes: Partial<Typed>) {
+    kept = { ...typed, ...changes };
+    setTyped(kept);
+  }
+
+  const obstacle =
+    (accounts.some(({ status }) => status?.heldBy) &&
+      'An e-wallet account you picked is open on another shift — close/take it over first.') ||
+    (lockedBy && `${lockedBy} has the register open on this terminal.`) ||
+    (branches.length > 1 && !branch && 'Select a branch first.') ||
+    (accounts.some(({ accountId, amount }) => !accountId && amountOf(amount) > 0) &&
+      'Select the e-wallet account of each amount.') ||
+    undefined;
+
+  async function open() {
+    if (opening) return;
+    const refusal =
+      obstacle ?? checkOpeningAmounts(typed.cash, [typed.ewallet, ...accounts.map(({ amount }) => amount)]);
+    setError(refusal ?? '');
+    if (refusal) return;
+    setOpening(true);
+    try {
+      await openCashFund({
+        openAmount: amountOf(typed.cash),
+        ...(wallets.length > 0
+          ? {
+              ewalletOpenings: accounts
+                .filter(({ accountId }) => accountId)
+                .map(({ accountId, amount }) => ({ accountId, openAmount: amountOf(amount) })),
+            }
+          : { openEwalletAmount: amountOf(typed.ewallet) }),
+        branchId: branch?.id,
+        deviceId: getDeviceId(),
+      });
+      change({ cash: '', ewallet: '' });
+      // The till is ready to sell when the dialog is gone.
+      await refresh('cashFund');
+      toast('Register opened');
+      onClose();
+    } catch (reason) {
+      setError(reason instanceof TypeError ? NETWORK_ERROR : refusalMessage(reason, 'Could not open register.'));
+      setOpening(false);
+      void refresh('cashFund');
+    }
+  }
+
+  return (
+    <Dialog
+      {...heading}
+      error={error}
+      onClose={opening ? undefined : onClose}
+      onEnter={open}
+      foot={
+        <>
+          <Button size="large" disabled={opening} onClick={onClose}>
+            Cancel
+          </Button>
+          <Button
+            kind="main"
+            size="large"
+            className="wide:min-w-44"
+            disabled={!!obstacle}
+            title={obstacle}
+            busy={opening && 'Opening…'}
+            onClick={open}
+          >
+            Open Register
+          </Button>
+        </>
+      }
+    >
+      <div className="space-y-5">
+        {branches.length > 1 && (
+          <Field label="🏪 Branch / Store" required hint={note}>
+            <Select
+              disabled={fixed}
+              options={[
+                { value: '', label: '— Select a branch —', disabled: true },
+                ...branches.map((each) => ({ value: String(each.id), label: branchLabel(each) })),
+              ]}
+              value={String(branch?.id ?? '')}
+              onChange={(id) => change({ branchId: Number(id) })}
+            />
+          </Field>
+        )}
+        <Field label={`💵 Opening Cash (${currencySymbol()})`}>
+          <MoneyField large autoFocus value={typed.cash} onChange={(cash) => change({ cash })} />
+          <QuickAmounts amounts={[500, 1000, 2000, 5000]} onChoose={(amount) => change({ cash: String(amount) })} />
+        </Field>
+        {wallets.length > 0 ? (
+          <OpeningAccounts offered={wallets} opening={openingAccounts} />
+        ) : (
+          <Field label={`📱 Opening E-Wallet Balance (${currencySymbol()})`}>
+            <MoneyField value={typed.ewallet} onChange={(ewallet) => change({ ewallet })} />
+            <QuickAmounts
+              amounts={[{ amount: 0, label: '₱0' }, 500, 1000, 2000]}
+              onChoose={(amount) => change({ ewallet: String(amount) })}
+            />
+          </Field>
+        )}
+      </div>
+    </Dialog>
+  );
+}
+
+const amountOf = (text: string): number => readNumber(text) ?? 0;
+
+const TOO_MUCH = 100_000_000;
+
+/** A barcode that was scanned into one of the fields. */
+function checkOpeningAmounts(cash: string, ewallets: string[]): string | undefined {
+  const fields = [['Opening cash', cash], ...ewallets.map((amount) => ['Opening e-wallet', amount])];
+  for (const [label, text = ''] of fields) {
+    const amount = amountOf(text);
+    if (Math.abs(amount) < TOO_MUCH) continue;
+    return `${label} looks impossibly large (₱${amount.toLocaleString('en-PH')}). If a barcode got scanned into this field by mistake, clear it and re-enter the real amount.`;
+  }
+}

@@ -1,0 +1,29 @@
+import { formatMoney } from '../../domain/money.ts';
+import { Button, cx } from '../ui/index.ts';
+
+/** Amounts to put into the field above. The cursor stays where it is, so that Enter goes on from there. */
+export function QuickAmounts({
+  amounts,
+  onChoose,
+  className,
+}: {
+  amounts: readonly (number | { amount: number; label: string })[];
+  onChoose: (amount: number) => void;
+  className?: string;
+}) {
+  const choices = amounts.map((each) => (typeof each === 'number' ? { amount: each, label: formatMoney(each) } : each));
+  return (
+    <div className="mt-2 flex flex-wrap gap-1.5 *:flex-auto">
+      {choices.map(({ amount, label }) => (
+        <Button
+          key={label}
+          className={cx('money px-0.5! text-sm!', className)}
+          onMouseDown={(event) => event.preventDefault()}
+          onClick={() => onChoose(amount)}
+        >
+          {label}
+        </Button>
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,20 @@
+import type { Order, OrderRequest, StoredSale } from '../../domain/orders.ts';
+import { get, getDeviceId, post, query } from '../shell/api.ts';
+
+export const createOrder = (request: OrderRequest) =>
+  post<StoredSale>('/api/orders', { ...request, deviceId: getDeviceId() });
+export const getOrder = (id: number) => get<Order>(`/api/orders/${id}`);
+
+export interface OrderFilter {
+  /** A day of the shop's calendar, or an instant. */
+  from?: string;
+  to?: string;
+  cashierId?: number;
+  deviceId?: string;
+  branchId?: number;
+}
+export const listOrders = (filter: OrderFilter) => get<Order[]>(`/api/orders${query(filter)}`);
+
+/** Whether a sale was paid under that number before. */
+export const checkEwalletRef = (provider: string, ref: string) =>
+  get<{ exists: boolean }>(`/api/orders/check-ewallet-ref${query({ provider, ref })}`);

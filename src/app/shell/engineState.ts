@@ -1,0 +1,25 @@
+import { useEffect, useState } from 'react';
+
+const POLL_MS = 3000;
+
+/** How the phone's engine is doing, read again every few seconds; nothing in a browser. */
+export function useEngineState() {
+  const [state, setState] = useState(readEngine);
+  useEffect(() => {
+    const timer = setInterval(() => setState(readEngine()), POLL_MS);
+    return () => clearInterval(timer);
+  }, []);
+  return state && { ...state, readAgain: () => setState(readEngine()) };
+}
+
+function readEngine() {
+  const engine = globalThis.__orvekOffline;
+  return (
+    engine && {
+      pull: engine.getPullState(),
+      push: engine.getPushState(),
+      engineError: engine.engineError,
+      recoveryReason: engine.getDbRecovered(),
+    }
+  );
+}

@@ -1,0 +1,31 @@
+import { useState } from 'react';
+import { Button } from '../ui/index.ts';
+import { SignInCard, SignInPage } from './signIn/parts.tsx';
+
+/** In place of the application while another tab has this device's data. */
+export function OpenElsewhere({ onTakeOver }: { onTakeOver: () => void }) {
+  const [asked, setAsked] = useState(false);
+  return (
+    <SignInPage>
+      <SignInCard title="Orvek is open in another tab">
+        <p className="mb-5 text-ink-2">
+          {asked
+            ? 'The other tab is finishing what it is doing. If nothing happens, close it.'
+            : 'Only one tab at a time can sell on this device. Continue here, or close this tab. A cart that is open in the other one stays there.'}
+        </p>
+        <Button
+          kind="main"
+          size="large"
+          className="w-full"
+          busy={asked && 'Opening…'}
+          onClick={() => {
+            setAsked(true);
+            onTakeOver();
+          }}
+        >
+          Use Orvek here
+        </Button>
+      </SignInCard>
+    </SignInPage>
+  );
+}

@@ -1,0 +1,51 @@
+import type { LucideIcon } from 'lucide-react';
+import { cx, look, type Tone } from '../ui/index.ts';
+
+/** Says in the top bar how this device stands with the rest of the business. With `onClick` it tells more. */
+export function StatusPill({
+  label,
+  figure,
+  title,
+  tone,
+  icon: Icon,
+  turning,
+  iconOnPhone = true,
+  onClick,
+}: {
+  label: string;
+  /** Stays readable where there is no room for the label. */
+  figure?: string;
+  title: string;
+  tone: Tone;
+  icon: LucideIcon;
+  turning?: boolean;
+  iconOnPhone?: boolean;
+  onClick?: () => void;
+}) {
+  const className = cx(
+    'inline-flex h-6 min-w-0 items-center gap-1.5 rounded-full px-2 text-xs font-semibold',
+    look[`tone${tone}`],
+  );
+  const content = (
+    <>
+      <Icon
+        className={cx('size-3.5 shrink-0', turning && 'animate-spin', !iconOnPhone && 'phone:hidden')}
+        aria-hidden="true"
+      />
+      <span className="truncate">{label}</span>
+      {figure && <span className="money">{figure}</span>}
+    </>
+  );
+  if (!onClick) {
+    return (
+      <span role="status" title={title} className={className}>
+        {content}
+      </span>
+    );
+  }
+  return (
+    <button type="button" title={title} className={cx(className, 'phone:h-10')} onClick={onClick}>
+      {content}
+    </button>
+  );
+}

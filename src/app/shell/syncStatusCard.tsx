@@ -1,0 +1,64 @@
+import { useState } from 'react';
+import { longAgo } from '../../domain/dates.ts';
+import type { PullState, PushState } from '../../domain/deviceSync.ts';
+import { Button, type Figure, Figures, Notice } from '../ui/index.ts';
+import { useEngineState } from './engineState.ts';
+
+/** How far this phone has come with sending and fetching. */
+export function SyncStatusCard() {
+  const engine = useEngineState();
+  const [busy, setBusy] = useState(false);
+  if (!engine) return null;
+  const { pull, push, readAgain } = engine;
+
+  async function retry() {
+    setBusy(true);
+    await globalThis.__orvekOffline?.triggerSync().catch(() => {});
+    setBusy(false);
+    readAgain();
+  }
+
+  return (
+    <div className="space-y-3">
+      <p className="text-sm text-ink-2">
+        Today's sales still work normally regardless of this. This covers everything ELSE filling in from the cloud:
+        your product catalog, older orders, attendance, and payroll history — so a near-empty Inventory list right after
+        setup usually means this hasn't finished yet.
+      </p>
+      <Figures figures={figuresOf(pull, push)} />
+      {pull.lastError && (
+        <Notice tone="Danger" className="wrap-anywhere">
+          {`Last sync error${attempts(pull.failCount)}: ${pull.lastError}`}
+        </Notice>
+      )}
+      {push.lastError && (
+        <Notice tone="Danger" className="wrap-anywhere">{`Last upload error: ${push.lastError}`}</Notice>
+      )}
+      {!pull.lastSyncedAt && (
+        <Button kind="soft" disabled={pull.running} busy={(busy || pull.running) && 'Syncing…'} onClick={retry}>
+          Retry Now
+        </Button>
+      )}
+    </div>
+  );
+}
+
+function figuresOf(pull: PullState, push: PushState): Figure[] {
+  const { running, lastSyncedAt, failCount, nextRetryAt, fetched } = pull;
+  const underway = fetched ? `In progress… ${fetched.toLocaleString('en-PH')} records` : 'In progress…';
+  const figures: Figure[] = [
+    ['History import', lastSyncedAt ? 'Complete' : running ? underway : 'Not complete'],
+    ['Last successful sync', longAgo(lastSyncedAt)],
+    ['Pending uploads', String(push.pending)],
+    ['Upload status', push.running ? 'Sending…' : 'Idle'],
+  ];
+  if (failCount > 0) {
+    figures.push(['Failed attempts', String(failCount)]);
+    if (!running) figures.push(['Next automatic retry', nextRetryAt ? `~${secondsUntil(nextRetryAt)}s` : 'soon']);
+  }
+  return figures;
+}
+
+const attempts = (count: number) => (count > 0 ? ` (${count} ${count === 1 ? 'attempt' : 'attempts'})` : '');
+
+const secondsUntil = (time: number) => Math.max(0, Math.round((time - Date.now()) / 1000));

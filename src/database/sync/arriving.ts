@@ -1,0 +1,198 @@
+import { getTableColumns, getTableName, is, SQL } from 'drizzle-orm';
+import type { SQLiteColumn, SQLiteTable } from 'drizzle-orm/sqlite-core';
+import { CONSTRAINT_VIOLATED, DatabaseError, type Statements } from '../database.ts';
+import { isIdOf, nextRowIds } from '../rowIds.ts';
+import {
+  type ArrivingRecord,
+  type ArrivingRow,
+  arrivingRows,
+  jsonOf,
+  type StoredValue,
+  timeIn,
+} from './arrivingRows.ts';
+import { type Arrival, findKnown, isRowId, nameParents, rememberIds, STORE_SERVER } from './knownRows.ts';
+
+export interface ArrivalRules {
+  /** Leaves rows as they are that are here already. */
+  keepKnown?: boolean;
+  /** Fields that a row takes only when it is new here. */
+  onlyWhenNew?: readonly string[];
+  /** Gives a reason to pass over a row; with its id if it is here. */
+  objection?: (record: ArrivingRecord, id: number | undefined) => Promise<string | undefined>;
+}
+
+export interface Arrived {
+  outcome: 'inserted' | 'updated' | 'unchanged' | 'passedOver' | 'refused';
+  /** Of the row in this database. */
+  id?: number;
+  /** Why the row was passed over or refused. */
+  error?: string;
+}
+
+/**
+ * Stores rows of one table that come from another database, and tells in their order what became of each. A row is found
+ * by its sync id and keeps its id; only where another row has that already it gets a free one, and what names it by the
+ * id that it had finds it all the same. A row that is refused leaves the others alone.
+ *
+ * To be called in a transaction, with some hundred rows at a time, and for parents before what names them.
+ */
+export async function storeArriving(
+  tx: Statements,
+  table: SQLiteTable,
+  records: readonly ArrivingRecord[],
+  arrival: Arrival,
+  { keepKnown = false, onlyWhenNew = [], objection }: ArrivalRules = {},
+): Promise<Arrived[]> {
+  const rows = records.map(rowReader(table, arrival));
+  await nameParents(tx, table, rows, arrival);
+  const named = rows.filter(({ error }) => !error);
+  await findKnown(tx, table, named, arrival);
+  if (objection) for (const row of named) row.objection = await objection(row.record, row.values.id);
+  const wanted = named.filter((row) => !row.objection);
+  const [known, unknown] = [wanted.filter(({ values }) => values.id), wanted.filter(({ values }) => !values.id)];
+  if (!keepKnown) await updateRows(tx, table, known, onlyWhenNew);
+  await insertRows(tx, table, unknown, arrival);
+  await rememberIds(tx, table, named, arrival);
+  return rows.map(({ values: { id }, outcome, objection, error }): Arrived => {
+    if (error) return { outcome: 'refused', error };
+    return objection ? { outcome: 'passedOver', id, error: objection } : { outcome: outcome ?? 'unchanged', id };
+  });
+}
+
+/** Which fields there are is said by the table, never by the sender. */
+function rowReader(table: SQLiteTable, { orvekAccountId }: Arrival): (record: ArrivingRecord) => ArrivingRow {
+  const fields = Object.entries(getTableColumns(table)).filter(([field]) => field !== 'id');
+  return (record) => {
+    const row: ArrivingRow = { record, values: {} };
+    for (const [field, column] of fields) {
+      if (record[field] === undefined) continue;
+      const value = storedValue(column, record[field]);
+      if (value === undefined) row.error = `${field} cannot be read`;
+      else row.values[field] = value;
+    }
+    if ('orvekAccountId' in table) row.values.orvekAccountId = orvekAccountId;
+    return row;
+  };
+}
+
+function storedValue({ dataType }: SQLiteColumn, value: unknown): StoredValue | undefined {
+  if (value === null) return null;
+  switch (dataType) {
+    case 'date':
+      return timeIn(value);
+    case 'boolean':
+      return value ? 1 : 0;
+    case 'json':
+      return JSON.stringify(value);
+    case 'number':
+      return typeof value === 'number' ? value : undefined;
+    default:
+      return typeof value === 'string' || typeof value === 'number' ? String(value) : undefined;
+  }
+}
+
+async function insertRows(
+  tx: Statements,
+  table: SQLiteTable,
+  rows: readonly ArrivingRow[],
+  { deviceNumber, sender }: Arrival,
+): Promise<void> {
+  if (rows.length === 0) return;
+  const name = getTableName(table);
+  const sentIds = JSON.stringify(rows.map(({ record }) => record.id));
+  const taken = await tx.all(`SELECT id FROM "${name}" WHERE id IN (SELECT value FROM json_each(?))`, [sentIds]);
+  const takenIds = new Set(taken.map(([id]) => Number(id)));
+  const defaults = defaultsOf(table);
+  const renumbered: ArrivingRow[] = [];
+  for (const row of rows) {
+    const { id } = row.record;
+    for (const [field, value] of defaults) row.values[field] ??= value;
+    // A device may only bring rows that it made itself; the store server passes on those of all.
+    const mayStay = isRowId(id) && !takenIds.has(id) && (sender === STORE_SERVER || isIdOf(sender, id));
+    if (mayStay) row.values.id = id;
+    else renumbered.push(row);
+  }
+  if (renumbered.length > 0) {
+    const freeId = await nextRowIds(tx, name, deviceNumber, renumbered.length);
+    for (const [at, { values }] of renumbered.entries()) values.id = freeId + at;
+  }
+  const columns = Object.values(getTableColumns(table)).map((column) => `"${column.name}"`);
+  await storeTogether(rows, async (together) => {
+    const insert = `INSERT INTO "${name}" (${columns}) SELECT ${columns} FROM arriving`;
+    await tx.run(`${arrivingRows(table)} ${insert}`, [jsonOf(table, together)]);
+    for (const row of together) row.outcome = 'inserted';
+  });
+}
+
+/** The definition knows better than the database, where a column may have been added later. */
+function defaultsOf(table: SQLiteTable): [string, StoredValue][] {
+  const now = Math.floor(Date.now() / 1000) * 1000;
+  return Object.entries(getTableColumns(table)).flatMap(([field, column]): [string, StoredValue][] => {
+    const value = is(column.default, SQL) ? now : storedValue(column, column.default ?? null);
+    return value === null || value === undefined ? [] : [[field, value]];
+  });
+}
+
+async function updateRows(
+  tx: Statements,
+  table: SQLiteTable,
+  rows: readonly ArrivingRow[],
+  onlyWhenNew: readonly string[],
+): Promise<void> {
+  const columns = getTableColumns(table);
+  const alike = new Map<string, ArrivingRow[]>();
+  for (const row of rows) {
+    const fields = Object.keys(row.values).filter((field) => field !== 'id' && !onlyWhenNew.includes(field));
+    const names = fields.map((field) => columns[field]!.name).join();
+    const ofNames = alike.get(names) ?? [];
+    alike.set(names, ofNames);
+    ofNames.push(row);
+  }
+  for (const [names, ofNames] of alike) {
+    if (names) await storeTogether(ofNames, (together) => updateColumns(tx, table, names.split(','), together));
+  }
+}
+
+async function updateColumns(
+  tx: Statements,
+  table: SQLiteTable,
+  columns: readonly string[],
+  rows: readonly ArrivingRow[],
+): Promise<void> {
+  const name = getTableName(table);
+  const differs = (names: readonly string[]) =>
+    names.map((column) => `t."${column}" IS NOT arriving."${column}"`).join(' OR ') || '0';
+  // A row that was only written to again is no news.
+  const differing = await tx.all(
+    `${arrivingRows(table)} SELECT t.id, ${differs(columns.filter((column) => column !== 'updated_at'))}
+     FROM arriving CROSS JOIN "${name}" t ON t.id = arriving.id WHERE ${differs(columns)}`,
+    [jsonOf(table, rows)],
+  );
+  const hasNews = new Map(differing.map(([id, isNews]) => [Number(id), isNews !== 0]));
+  const changed = rows.filter(({ values }) => hasNews.has(Number(values.id)));
+  if (changed.length === 0) return;
+  const update = (names: readonly string[]) =>
+    tx.run(
+      `${arrivingRows(table)} UPDATE "${name}" AS t SET ${names.map((column) => `"${column}" = arriving."${column}"`)}
+       FROM arriving WHERE t.id = arriving.id AND (${differs(names)})`,
+      [jsonOf(table, changed)],
+    );
+  await update(columns);
+  // The database takes a time that was given once more for one that was forgotten, and writes its own.
+  if (columns.includes('updated_at')) await update(['updated_at']);
+  for (const row of changed) if (hasNews.get(Number(row.values.id))) row.outcome = 'updated';
+}
+
+/** Stores rows together, or one by one where the table refuses any of them. */
+async function storeTogether(
+  rows: readonly ArrivingRow[],
+  store: (together: readonly ArrivingRow[]) => Promise<void>,
+): Promise<void> {
+  try {
+    await store(rows);
+  } catch (error) {
+    if (!(error instanceof DatabaseError) || error.code !== CONSTRAINT_VIOLATED) throw error;
+    if (rows.length === 1) rows[0]!.error = error.message;
+    else for (const row of rows) await storeTogether([row], store);
+  }
+}

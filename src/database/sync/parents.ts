@@ -1,0 +1,64 @@
+import { getTableColumns } from 'drizzle-orm';
+import { getTableConfig, type SQLiteTable } from 'drizzle-orm/sqlite-core';
+import {
+  branchesTable,
+  cashFundsTable,
+  categoriesTable,
+  closingReportsTable,
+  customersTable,
+  departmentsTable,
+  orvekAccountsTable,
+  payPeriodAdjustmentsTable,
+  stockAdjustmentsTable,
+  stockTakeSessionsTable,
+  stockTransfersTable,
+  usersTable,
+} from '../schema/index.ts';
+
+/** A field that names a row of another table by its id. */
+export interface Parent {
+  field: string;
+  /** The field beside it, if the row has travelled, that names the same row on every device. */
+  syncIdField: string;
+  table: SQLiteTable;
+  /** Whether the database itself refuses a row without this parent. */
+  isKey: boolean;
+  isRequired: boolean;
+}
+
+/** All that a row of the table names, but for its account. */
+export function parentsOf(table: SQLiteTable): readonly Parent[] {
+  const known = parents.get(table);
+  if (known) return known;
+  const keys = getTableConfig(table).foreignKeys.map((key) => key.reference());
+  const found = Object.entries(getTableColumns(table)).flatMap(([field, column]): Parent[] => {
+    const key = keys.find(({ columns }) => columns[0] === column);
+    const named = key?.foreignTable ?? (column.dataType === 'number' ? namedBy(field) : undefined);
+    if (!named || named === orvekAccountsTable) return [];
+    const syncIdField = `${field.replace(/Id$/, '')}SyncId`;
+    return [{ field, syncIdField, table: named, isKey: !!key, isRequired: column.notNull }];
+  });
+  parents.set(table, found);
+  return found;
+}
+
+const parents = new WeakMap<SQLiteTable, readonly Parent[]>();
+
+/** Records keep the ids of what may have been deleted since, so that the database has no key for them. */
+function namedBy(field: string): SQLiteTable | undefined {
+  return NAMES.find(([name]) => name.test(field))?.[1];
+}
+
+const NAMES: readonly [RegExp, SQLiteTable][] = [
+  [/(user|cashier|dispatcher|receiver)Id$|By$/i, usersTable],
+  [/branchId$/i, branchesTable],
+  [/customerId$/i, customersTable],
+  [/^departmentId$/, departmentsTable],
+  [/^categoryId$/, categoriesTable],
+  [/^cashFundId$/, cashFundsTable],
+  [/^closingReportId$/, closingReportsTable],
+  [/^payPeriodAdjustmentId$/, payPeriodAdjustmentsTable],
+  [/^stockAdjustmentId$/, stockAdjustmentsTable],
+  [/^stockTakeSessionId$/, stockTakeSessionsTable],
+  [/^transferId$/, stockTransfersTable],
+];

@@ -1,0 +1,35 @@
+/** How far a phone has come with sending what was done on it. */
+export interface PushState {
+  running: boolean;
+  /** Changes that the server does not have yet. */
+  pending: number;
+  lastError: string | null;
+}
+
+/** How far a phone has come with fetching what was done elsewhere. */
+export interface PullState {
+  running: boolean;
+  /** Null until everything was fetched once. */
+  lastSyncedAt: string | null;
+  lastError: string | null;
+  /** Failures since the last success. */
+  failCount: number;
+  /** In milliseconds; before this time it is not tried again by itself. */
+  nextRetryAt: number | null;
+  /** The phone holds only the last weeks of sales; older ones are read from the server. */
+  historyWindowed: boolean;
+  /** How many records the running first fetch has brought so far; 0 when none is running. */
+  fetched: number;
+}
+
+export const NOTHING_SENT: PushState = { running: false, pending: 0, lastError: null };
+
+export const NOTHING_FETCHED: PullState = {
+  running: false,
+  lastSyncedAt: null,
+  lastError: null,
+  failCount: 0,
+  nextRetryAt: null,
+  historyWindowed: false,
+  fetched: 0,
+};

@@ -1,0 +1,46 @@
+import type { StaffSession } from '../api/frame/session.ts';
+import type { Database } from '../database/database.ts';
+import type { PullMarker } from './pullMarker.ts';
+import { keepSecret, readSecret } from './secrets.ts';
+import { readStored, store } from './session.ts';
+import type { ServerAccess } from './storeServer.ts';
+
+/** This phone: its data, whose business it belongs to, and how far it has come with fetching that. */
+export interface Device {
+  /** The store server knows it by this name, and the application gives the same in its requests. */
+  readonly id: string;
+  readonly database: Database;
+  readonly session: StaffSession;
+  readonly access: AccessStore;
+  /** Of the bound account. */
+  marker?: PullMarker;
+}
+
+export interface AccessStore {
+  /** Nothing before the device is bound. */
+  read(): Promise<ServerAccess | undefined>;
+  keep(access: ServerAccess): Promise<void>;
+}
+
+export function getDeviceId(): string {
+  const KEY = 'orvek.deviceId';
+  const id = localStorage.getItem(KEY) ?? crypto.randomUUID();
+  localStorage.setItem(KEY, id);
+  return id;
+}
+
+/** The application looks here, too, when the engine doesn't start. */
+export const SERVER_KEY = 'orvek.offline.sync';
+const TOKEN = 'syncToken';
+
+export const browserAccess: AccessStore = {
+  async read() {
+    const { cloudUrl, email } = readStored<ServerAccess>(SERVER_KEY);
+    const secret = await readSecret(TOKEN);
+    return cloudUrl && email && secret ? { cloudUrl, email, secret } : undefined;
+  },
+  async keep({ cloudUrl, email, secret }) {
+    await keepSecret(TOKEN, secret);
+    store(SERVER_KEY, { cloudUrl, email });
+  },
+};

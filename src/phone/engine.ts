@@ -1,0 +1,51 @@
+import { NOTHING_FETCHED, NOTHING_SENT } from '../domain/deviceSync.ts';
+import { takeOverFetch } from './fetchTakeover.ts';
+import { keepPageOffline } from './offlinePage.ts';
+import { type StartedEngine, startOfflineApi } from './startUp.ts';
+
+// The script that makes the page a phone's own: it stands before the application's and starts the engine at once.
+
+const stage = (text: string) => globalThis.__orvekBootStage?.(text);
+stage('engine:script-loaded');
+
+let engine: StartedEngine | undefined;
+takeOverFetch(() => engine?.answer);
+
+/** Tabs share the device's data, but only one can have it. */
+const tabs = new BroadcastChannel('orvek-device');
+const TAKE_OVER = 'take-over';
+
+let tellWaiting = () => {};
+const openElsewhere = new Promise<void>((resolve) => {
+  tellWaiting = resolve;
+});
+
+globalThis.__orvekOffline = {
+  ready: start(),
+  appVersion: '0.1.0',
+  engineError: null,
+  async triggerSync() {
+    return engine?.sync.triggerPullNow({ forceFull: true });
+  },
+  getPushState: () => engine?.sync.pushState ?? NOTHING_SENT,
+  getPullState: () => engine?.sync.pullState ?? NOTHING_FETCHED,
+  getDbRecovered: () => engine?.recoveryReason ?? null,
+  openElsewhere,
+  takeOver: () => tabs.postMessage(TAKE_OVER),
+};
+
+async function start() {
+  stage('engine:startOfflineApi');
+  engine = await startOfflineApi(tellWaiting);
+  const { answer, close } = engine;
+  tabs.onmessage = async ({ data }) => {
+    if (data !== TAKE_OVER) return;
+    await close();
+    // From now on this tab is the one that waits.
+    location.reload();
+  };
+  stage('engine:ready');
+  return answer;
+}
+
+if (import.meta.env.PROD) void keepPageOffline();

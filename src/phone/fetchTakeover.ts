@@ -1,0 +1,28 @@
+import { SERVER_KEY } from './device.ts';
+import type { Answer } from './localApi.ts';
+import { readStored } from './session.ts';
+import { networkFetch, type ServerAccess } from './storeServer.ts';
+
+const FETCH_FALLBACK_TIMEOUT_MS = 30_000;
+
+/**
+ * Replaces the page's fetch: what it asks of `/api` is answered here, whatever the host. Until the engine has started, or
+ * when it can't, the store server answers.
+ */
+export function takeOverFetch(currentAnswer: () => Answer | undefined): void {
+  globalThis.fetch = async (input, options) => {
+    const { protocol, pathname, search } = new URL(input instanceof Request ? input.url : input, location.href);
+    if (!/^https?:$/.test(protocol) || !pathname.startsWith('/api/')) return networkFetch(input, options);
+
+    const answer = currentAnswer();
+    const { cloudUrl } = answer ? {} : readStored<ServerAccess>(SERVER_KEY);
+    if (!answer && !cloudUrl) return networkFetch(input, options);
+    const request = new Request(input, options);
+    const { method, headers } = request;
+    const url = pathname + search;
+    const body = (await request.text()) || null;
+    if (answer) return answer({ method, url, headers, body });
+    const signal = AbortSignal.timeout(FETCH_FALLBACK_TIMEOUT_MS);
+    return networkFetch(`${cloudUrl}${url}`, { method, headers, body, credentials: 'include', signal });
+  };
+}

@@ -1,0 +1,29 @@
+import { type Host, noFailureLimit } from '../api/frame/host.ts';
+import type { Device } from './device.ts';
+import type { Outbox } from './outbox.ts';
+import { fetchJsonFromCloud } from './storeServer.ts';
+import type { SyncWorker } from './syncWorker.ts';
+
+export function phoneHost(device: Device, outbox: Outbox, sync: SyncWorker): Host {
+  return {
+    get deviceNumber() {
+      return device.marker?.deviceNumber ?? 0;
+    },
+    // The key is the server's own. Staff with such an old password sign in there once, and then also here.
+    legacyPasswordKey: '',
+    async enqueue(work, entry) {
+      await outbox.enqueue(work, entry);
+      work.afterCommit(() => sync.pushSoon(), 'push');
+    },
+    // There are no other screens. This one reads again what it has changed.
+    announce: () => undefined,
+    failures: noFailureLimit,
+    fetchHistory: async (path, timeoutMs, headers) =>
+      fetchJsonFromCloud(await device.access.read(), path, timeoutMs, headers),
+    async fetchChanges(budgetMs) {
+      await Promise.race([sync.triggerPullNow(), new Promise((resolve) => setTimeout(resolve, budgetMs))]);
+    },
+    isEmailConfigured: () => false,
+    sendEmail: async () => undefined,
+  };
+}

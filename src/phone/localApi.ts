@@ -1,0 +1,46 @@
+import { buildDispatcher } from '../api/frame/dispatcher.ts';
+import { JsonText, toResponse } from '../api/frame/response.ts';
+import { apiRoutes } from '../api/routes.ts';
+import { accountRoutes } from './accounts.ts';
+import type { Device } from './device.ts';
+import { phoneHost } from './host.ts';
+import { Outbox } from './outbox.ts';
+import { CREATE_PULL_MARKER, readMarker } from './pullMarker.ts';
+import { SyncWorker } from './syncWorker.ts';
+import { TextResponse } from './textResponse.ts';
+
+/** Answers a request from within the page, as the store server would. */
+export type Answer = (request: {
+  method: string;
+  url: string;
+  headers: Headers;
+  body: string | null;
+}) => Promise<Response>;
+
+export interface Engine {
+  answer: Answer;
+  sync: SyncWorker;
+}
+
+/** Everything between the page and the device's data. */
+export async function buildEngine(
+  place: Omit<Device, 'marker'>,
+  serverUrl: string,
+  onNews: () => void,
+): Promise<Engine> {
+  const { database, session } = place;
+  await database.exec(CREATE_PULL_MARKER);
+  const device: Device = { ...place, marker: await readMarker(database, session.orvekAccountId) };
+  const outbox = new Outbox(database);
+  const sync = new SyncWorker(device, outbox, onNews);
+  const host = phoneHost(device, outbox, sync);
+  const accounts = accountRoutes(device, serverUrl, () => void sync.pullNext());
+  const dispatch = buildDispatcher(apiRoutes(accounts), database, host);
+  const answer: Answer = async ({ body: sent, ...request }) => {
+    const result = await dispatch({ ...request, body: sent ?? undefined }, session);
+    const { status, body, type } = result;
+    if (type !== 'json' || body === undefined || body === null) return toResponse(result);
+    return new TextResponse(body instanceof JsonText ? body.text : JSON.stringify(body), status);
+  };
+  return { answer, sync };
+}

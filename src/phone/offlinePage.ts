@@ -1,0 +1,13 @@
+/**
+ * Keeps the page itself on the device, so that it opens without a connection. A new version is fetched while the till is
+ * in use and takes its place at the next start, never in the middle of a sale.
+ */
+export async function keepPageOffline(): Promise<void> {
+  const { serviceWorker } = navigator;
+  // Absent on pages that are not secure.
+  if (!serviceWorker) return;
+  const { waiting } = await serviceWorker.register('/sw.js');
+  if (!waiting) return;
+  serviceWorker.addEventListener('controllerchange', () => location.reload());
+  waiting.postMessage({ type: 'SKIP_WAITING' });
+}

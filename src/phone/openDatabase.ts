@@ -1,0 +1,50 @@
+import { type Database, DatabaseError, NOT_A_DATABASE } from '../database/database.ts';
+import { openPageDatabase } from '../database/page.ts';
+import { secretMadeOnce } from './secrets.ts';
+
+export interface OpenedDatabase {
+  database: Database;
+  /** Why the data that was here can't be read; an empty database has taken its place. */
+  recoveryReason: string | null;
+}
+
+const FIRST_NAME = 'orvek_pos';
+/** Which of the databases on this device is in use. */
+const NAME_KEY = 'orvek.offline.database';
+
+/** Opens the encrypted database of this device; the first time it is empty. */
+export async function openDeviceDatabase(onWaiting: () => void): Promise<OpenedDatabase> {
+  const key = secretMadeOnce('passphrase', generateLocalPassphrase);
+  const open = (name: string) => openPageDatabase({ name, key, onWaiting });
+  const name = localStorage.getItem(NAME_KEY) ?? FIRST_NAME;
+  let recoveryReason = '';
+  // What can't be read once may be read the next time.
+  for (let attempt = 1; attempt <= 2; attempt++) {
+    try {
+      return { database: await open(name), recoveryReason: null };
+    } catch (error) {
+      if (!(error instanceof DatabaseError && error.code === NOT_A_DATABASE)) throw error;
+      recoveryReason = error.message;
+    }
+  }
+  const next = nameAfter(name);
+  globalThis.__orvekBootStage?.(`db:recover: ${name} is set aside, ${next} takes its place (${recoveryReason})`);
+  const database = await open(next);
+  localStorage.setItem(NAME_KEY, next);
+  return { database, recoveryReason };
+}
+
+/**
+ * The old files stay as they are, for they may hold sales that never reached the server. Two tabs that find them
+ * unreadable must come to the same new name.
+ */
+function nameAfter(name: string): string {
+  const [, number = '1'] = /-(\d+)$/.exec(name) ?? [];
+  return `${FIRST_NAME}-${Number(number) + 1}`;
+}
+
+/** As random as it is, the key needs none of the stretching that words do: "raw:" saves that time at every start. */
+function generateLocalPassphrase(): string {
+  const bytes = crypto.getRandomValues(new Uint8Array(32));
+  return `raw:${Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('')}`;
+}

@@ -1,0 +1,110 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { Database } from '../database/database.ts';
+import { openTestDatabase } from '../database/testing/testDatabase.ts';
+import { Outbox } from './outbox.ts';
+
+interface SentEntry {
+  syncId: string;
+  payload: unknown;
+}
+type Answer = { status?: number; results?: unknown };
+
+/** What the server makes of a batch; nothing breaks the connection. */
+let answer: (entries: SentEntry[]) => Answer | undefined;
+/** Else a proxy answers in its place. */
+let isThere: boolean;
+/** The payloads of each batch. */
+let batches: unknown[][];
+
+const server = createServer(async (request, response) => {
+  if (request.method === 'HEAD')
+    return response.setHeader('content-type', isThere ? 'application/json' : 'text/html').end();
+  let text = '';
+  for await (const part of request) text += part;
+  const { entries } = JSON.parse(text);
+  batches.push(entries.map(({ payload }: SentEntry) => payload));
+  const given = answer(entries);
+  if (!given) return response.destroy();
+  response.statusCode = given.status ?? 200;
+  response.end(JSON.stringify({ results: given.results }));
+});
+beforeAll(() => new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve)));
+afterAll(() => void server.close());
+
+let database: Database;
+let outbox: Outbox;
+beforeEach(async () => {
+  database = await openTestDatabase();
+  outbox = new Outbox(database);
+  batches = [];
+  isThere = true;
+});
+
+/** Queues one change for each payload; changes of one row have the same sync id. */
+async function queue(...changes: [syncId: string, payload: unknown][]) {
+  for (const [syncId, payload] of changes) {
+    const entry = { syncId, payload, tableName: 'products', op: 'update', orvekAccountId: 2 } as const;
+    await database.withTransaction((sql) => outbox.enqueue({ sql }, entry));
+  }
+}
+
+const push = () => {
+  const { port } = server.address() as AddressInfo;
+  return outbox.push({ cloudUrl: `http://127.0.0.1:${port}`, email: 'a@b.c', secret: 'x' }, 2);
+};
+const takeAll = (entries: SentEntry[]) => ({ results: entries.map((_, index) => ({ index, status: 'applied' })) });
+const left = async () => (await database.all('SELECT payload, status FROM sync_outbox ORDER BY id')).map(String);
+
+test('each result belongs to the entry in its place, and a refused change is not overtaken by a later one', async () => {
+  await queue(['soap', 1], ['soap', 2], ['rice', 3]);
+  answer = () => ({
+    results: [
+      { index: 1, syncId: 'soap', status: 'refused', error: 'no such category' },
+      { index: 0, syncId: 'soap', status: 'applied' },
+      { syncId: 'rice', status: 'skipped' },
+    ],
+  });
+  expect(await push()).toBe(true);
+  expect(await left()).toEqual(['2,failed']);
+  expect(outbox.state).toEqual({ running: false, pending: 1, lastError: 'no such category' });
+
+  answer = takeAll;
+  await queue(['soap', 4], ['rice', 5]);
+  await push();
+  expect(batches.at(-1)).toEqual([5]);
+  await outbox.retryParked();
+  await push();
+  expect(batches.at(-1)).toEqual([2, 4]);
+  expect(await left()).toEqual([]);
+});
+
+test('one change that the server cannot digest is found and parked; all others arrive, in their order', async () => {
+  await queue(...Array.from({ length: 9 }, (_, at): [string, number] => [`row ${at}`, at]));
+  answer = (entries) => (entries.some(({ payload }) => payload === 4) ? { status: 500 } : takeAll(entries));
+  await push();
+  await push();
+  expect(await left()).toEqual(['4,failed']);
+  expect(batches.filter((batch) => !batch.includes(4)).flat()).toEqual([0, 1, 2, 3, 5, 6, 7, 8]);
+});
+
+test.each([
+  ['401', { status: 401 }, true, 'Error: Cloud rejected credentials (401)'],
+  ['a proxy without its server', { status: 502 }, false, 'Error: HTTP 502'],
+  ['an answer of somebody else', {}, false, 'Error: the answer is not one of the store server'],
+])('%s says nothing about the changes', async (_, given, isSettled, lastError) => {
+  await queue(['soap', 1], ['rice', 2]);
+  answer = () => given;
+  isThere = false;
+  expect(await push()).toBe(isSettled);
+  expect(outbox.state.lastError).toBe(lastError);
+  expect(await left()).toEqual(['1,pending', '2,pending']);
+});
+
+test('without a connection everything stays as it is', async () => {
+  await queue(['soap', 1], ['rice', 2]);
+  const nowhere = { cloudUrl: 'http://127.0.0.1:9', email: 'a@b.c', secret: 'x' };
+  expect(await outbox.push(nowhere, 2)).toBe(false);
+  expect(await left()).toEqual(['1,pending', '2,pending']);
+});

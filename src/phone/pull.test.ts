@@ -1,0 +1,52 @@
+import { beforeEach, expect, test } from 'vitest';
+import { openTestShops } from '../api/testing.ts';
+import type { Database } from '../database/database.ts';
+import { openTestDatabase } from '../database/testing/testDatabase.ts';
+import { Outbox } from './outbox.ts';
+import { storeList } from './pull.ts';
+
+let database: Database;
+beforeEach(async () => {
+  database = await openTestDatabase();
+  await openTestShops(database);
+  await arrive('products', [
+    { id: 5, syncId: 'soap', name: 'Soap', stock: '10' },
+    { id: 6, syncId: 'rice', name: 'Rice', stock: '2.5' },
+  ]);
+});
+
+const arrive = (key: string, value: unknown) =>
+  database.withTransaction((tx) => storeList(tx, { orvekAccountId: 2, deviceNumber: 7 }, key, value));
+
+async function queue(syncId: string, op: 'update' | 'stock_delta', payload: object) {
+  const entry = { syncId, op, payload, tableName: 'products', orvekAccountId: 2 };
+  await database.withTransaction((sql) => new Outbox(database).enqueue({ sql }, entry));
+}
+
+const products = async () => (await database.all('SELECT name, stock FROM products ORDER BY id')).map(String);
+
+test('what was sold and changed here and is not on the server yet survives what comes from there', async () => {
+  await queue('soap', 'stock_delta', { delta: -1 });
+  await queue('rice', 'stock_delta', { delta: -0.1 });
+  await queue('rice', 'stock_delta', { delta: -0.2 });
+  await queue('soap', 'update', { updatedAt: '2026-12-23T01:00:00.000Z' });
+  await queue('rice', 'update', { updatedAt: '2026-12-23T03:00:00.000Z' });
+  const updatedAt = Date.parse('2026-12-23T02:00:00Z');
+  const sent = [
+    { id: 5, syncId: 'soap', name: 'Soap 90 g', stock: '8', updatedAt },
+    { id: 6, syncId: 'rice', name: 'Old name', stock: '2.3', updatedAt },
+  ];
+  expect(await arrive('products', sent)).toBe(true);
+  expect(await products()).toEqual(['Soap 90 g,7', 'Rice,2']);
+  expect(await arrive('products', sent)).toBe(false);
+});
+
+test('a device keeps its own passwords, and shows the welcome once', async () => {
+  const read = async (sql: string) => String((await database.all(sql))[0]);
+  await arrive('users', [{ id: 2, passwordHash: 'from the server', fullName: 'Ana R.' }]);
+  expect(await read('SELECT password_hash, full_name FROM pos_users WHERE id = 2')).toBe('-,Ana R.');
+
+  const account = { id: 2, fullName: 'Nena' };
+  for (const hasSeenWelcome of [false, true, false]) await arrive('orvekAccount', { ...account, hasSeenWelcome });
+  expect(await read('SELECT full_name, has_seen_welcome FROM orvek_accounts WHERE id = 2')).toBe('Nena,1');
+});

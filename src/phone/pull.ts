@@ -1,0 +1,102 @@
+import { getTableName } from 'drizzle-orm';
+import type { Statements } from '../database/database.ts';
+import { orvekAccountsTable, usersTable } from '../database/schema/index.ts';
+import { storeArriving } from '../database/sync/arriving.ts';
+import { type ArrivingRecord, timeIn } from '../database/sync/arrivingRows.ts';
+import { type Arrival, STORE_SERVER } from '../database/sync/knownRows.ts';
+import { ONBOARD_STEPS, type OnboardStep } from '../database/sync/steps.ts';
+import { withoutNoise } from '../domain/numbers.ts';
+import type { PullMarker } from './pullMarker.ts';
+import { askServer, type ServerAccess } from './storeServer.ts';
+
+export interface PullRequest {
+  /** Only what has changed since, by the server's clock. */
+  since?: string;
+  /** Only the account with its staff, as much as a sign-in needs. */
+  tier?: 'identity';
+  windowDays?: number;
+}
+
+/** Asks for the business's data. What stands in the way is thrown in words for whoever is waiting. */
+export async function fetchSnapshot(access: ServerAccess, deviceId: string, request: PullRequest): Promise<Response> {
+  const headers = { 'x-orvek-device-id': deviceId, 'x-orvek-device-platform': 'mobile' };
+  const response = await askServer(access, '/api/sync/pull', { body: request, headers }).catch((error) => {
+    throw unreachable(error.message);
+  });
+  if (response.ok) return response;
+  if (response.status === 401) throw new Error('Cloud rejected your credentials. Check email + password.');
+  if (response.status === 501) throw new Error('That URL is running in sqlite mode, not as a cloud server.');
+  if (response.status !== 403) throw new Error(`Cloud pull failed: HTTP ${response.status}`);
+  const { error } = await response.json().catch(() => ({}));
+  throw new Error(error || "This device isn't allowed on this account.");
+}
+
+export function unreachable(reason: string | null): Error {
+  return new Error(
+    `Couldn't reach the cloud in time. Check your wifi and try again — first-time setup pulls your full account history and can take a minute or two on a large account. (${reason})`,
+  );
+}
+
+/** How rows of the store server are to be stored here. */
+export function fromServer({ orvekAccountId, deviceNumber }: Owner): Arrival {
+  return { orvekAccountId, deviceNumber, sender: STORE_SERVER };
+}
+
+type Owner = Pick<PullMarker, 'orvekAccountId' | 'deviceNumber'>;
+
+const ROWS_AT_ONCE = 500;
+
+/** Stores one list of a snapshot, and tells whether anything here is different now. */
+export async function storeList(tx: Statements, owner: Owner, key: string, value: unknown): Promise<boolean> {
+  const step = ONBOARD_STEPS.find((known) => known.key === key);
+  if (!step || !value) return false;
+  const records: ArrivingRecord[] = Array.isArray(value) ? value : [value];
+  let hasChanged = false;
+  for (let at = 0; at < records.length; at += ROWS_AT_ONCE) {
+    const rows = await besideOwnChanges(tx, step, records.slice(at, at + ROWS_AT_ONCE));
+    const rules = { onlyWhenNew: ownFields(step, rows) };
+    const arrived = await storeArriving(tx, step.table, rows, fromServer(owner), rules);
+    for (const [place, { outcome, error }] of arrived.entries()) {
+      if (outcome === 'refused') console.warn(`ingest "${key}" row ${at + place} skipped: ${error}`);
+      hasChanged ||= outcome === 'inserted' || outcome === 'updated';
+    }
+  }
+  return hasChanged;
+}
+
+/** What this device knows better once it has the row. */
+function ownFields({ table }: OnboardStep, [first]: readonly ArrivingRecord[]): string[] {
+  if (table === usersTable) return ['passwordHash'];
+  // Who has seen the welcome here is not shown it again.
+  return table === orvekAccountsTable && !first?.hasSeenWelcome ? ['hasSeenWelcome'] : [];
+}
+
+/**
+ * The server does not know yet what still waits in the outbox: what was changed here stays, unless it was changed later
+ * elsewhere, and stock that moved here is added to the server's.
+ */
+async function besideOwnChanges(
+  tx: Statements,
+  { table }: OnboardStep,
+  records: readonly ArrivingRecord[],
+): Promise<readonly ArrivingRecord[]> {
+  const waiting = await tx.all(
+    `SELECT sync_id, sum(payload ->> 'delta'), max(op <> 'stock_delta'),
+       max(coalesce(payload ->> '$.order.updatedAt', payload ->> 'updatedAt'))
+     FROM sync_outbox WHERE table_name = ? AND sync_id IN (SELECT value FROM json_each(?)) GROUP BY sync_id`,
+    [getTableName(table), JSON.stringify(records.map(({ syncId }) => syncId))],
+  );
+  if (waiting.length === 0) return records;
+  const own = new Map<unknown, { moved: number; changedAt: number }>();
+  for (const [syncId, delta, isChanged, time] of waiting) {
+    // What was deleted here has no time.
+    own.set(syncId, { moved: Number(delta), changedAt: isChanged ? (timeIn(time) ?? Number.POSITIVE_INFINITY) : 0 });
+  }
+  return records.flatMap((record) => {
+    const { moved = 0, changedAt = 0 } = own.get(record.syncId) ?? {};
+    const { id, syncId, stock, updatedAt } = record;
+    const isOutdated = changedAt > (timeIn(updatedAt) ?? 0);
+    if (stock === undefined) return isOutdated ? [] : [record];
+    return [{ ...(isOutdated ? { id, syncId } : record), stock: String(withoutNoise(Number(stock) + moved)) }];
+  });
+}

@@ -1,0 +1,50 @@
+import { eq } from 'drizzle-orm';
+import { integer, sqliteTable, text } from 'drizzle-orm/sqlite-core';
+import type { Statements } from '../database/database.ts';
+import { queries } from '../database/drizzle.ts';
+import type { Device } from './device.ts';
+
+/**
+ * How far this device has come with the data of each business that it was ever bound to. It stands with the data itself,
+ * so that it can't claim more than is here.
+ */
+const t = sqliteTable('orvek_pull_marker', {
+  orvekAccountId: integer('orvek_account_id').primaryKey(),
+  /** Under which the store server knows this device; its new rows get ids of this range. */
+  deviceNumber: integer('device_number').notNull(),
+  /** By the server's clock. Nothing until everything was fetched once. */
+  pulledAt: text('pulled_at'),
+  historyWindowed: integer('history_windowed', { mode: 'boolean' }).notNull().default(false),
+  /** The last entry of the reference index that was fetched from before this device's time. */
+  referencesAfter: integer('references_after').notNull().default(0),
+  referencesDone: integer('references_done', { mode: 'boolean' }).notNull().default(false),
+});
+
+export type PullMarker = typeof t.$inferSelect;
+
+/** Only phones have this table. */
+export const CREATE_PULL_MARKER = `CREATE TABLE IF NOT EXISTS orvek_pull_marker (
+  orvek_account_id integer PRIMARY KEY,
+  device_number integer NOT NULL,
+  pulled_at text,
+  history_windowed integer NOT NULL DEFAULT 0,
+  references_after integer NOT NULL DEFAULT 0,
+  references_done integer NOT NULL DEFAULT 0
+)`;
+
+export function readMarker(statements: Statements, orvekAccountId = 0): Promise<PullMarker | undefined> {
+  return queries(statements).select().from(t).where(eq(t.orvekAccountId, orvekAccountId)).get();
+}
+
+/** Notes how far the device has come with an account. */
+export async function mark(
+  device: Device,
+  reached: Pick<PullMarker, 'orvekAccountId' | 'deviceNumber'> & Partial<PullMarker>,
+): Promise<PullMarker> {
+  const [marker] = await device.database.withTransaction((tx) =>
+    queries(tx).insert(t).values(reached).onConflictDoUpdate({ target: t.orvekAccountId, set: reached }).returning(),
+  );
+  // Somebody may have bound the device to another business meanwhile.
+  if (device.session.orvekAccountId === reached.orvekAccountId) device.marker = marker;
+  return marker!;
+}

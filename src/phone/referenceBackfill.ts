@@ -1,0 +1,47 @@
+import { remittanceReferenceIndexTable } from '../database/schema/index.ts';
+import { storeArriving } from '../database/sync/arriving.ts';
+import type { ArrivingRecord } from '../database/sync/arrivingRows.ts';
+import type { Device } from './device.ts';
+import { fromServer } from './pull.ts';
+import { mark, type PullMarker } from './pullMarker.ts';
+import { askServer, type ServerAccess } from './storeServer.ts';
+
+const BACKFILL_CHUNK_LIMIT = 500;
+const BACKFILL_CHUNK_DELAY_MS = 250;
+
+let isRunning = false;
+
+/**
+ * Fetches the reference numbers of all remittances, so that a number is refused here too that was used before this
+ * device's time. It goes on where it stopped, and is done once for all.
+ */
+export async function fetchOldReferences(device: Device, access: ServerAccess, marker: PullMarker): Promise<void> {
+  if (isRunning) return;
+  isRunning = true;
+  try {
+    const { orvekAccountId, deviceNumber } = marker;
+    let { referencesAfter, referencesDone } = marker;
+    while (!referencesDone && device.session.orvekAccountId === orvekAccountId) {
+      const { rows, done } = await fetchPage(access, referencesAfter);
+      referencesAfter = Number(rows.at(-1)?.id ?? referencesAfter);
+      referencesDone = done || rows.length === 0;
+      await device.database.withTransaction((tx) =>
+        storeArriving(tx, remittanceReferenceIndexTable, rows, fromServer(marker), { keepKnown: true }),
+      );
+      await mark(device, { orvekAccountId, deviceNumber, referencesAfter, referencesDone });
+      await new Promise((resolve) => setTimeout(resolve, BACKFILL_CHUNK_DELAY_MS));
+    }
+  } catch (error) {
+    console.warn('[sync] the reference numbers are fetched on after the next pull:', error);
+  } finally {
+    isRunning = false;
+  }
+}
+
+async function fetchPage(access: ServerAccess, afterId: number): Promise<{ rows: ArrivingRecord[]; done: boolean }> {
+  const query = `afterId=${afterId}&limit=${BACKFILL_CHUNK_LIMIT}`;
+  const response = await askServer(access, `/api/sync/remittance-reference-backfill?${query}`);
+  if (!response.ok) throw new Error(`HTTP ${response.status}`);
+  const { rows, done } = await response.json();
+  return { rows, done: done === true };
+}

@@ -1,0 +1,75 @@
+/** One member of a snapshot, or a part of a long list. */
+export interface SnapshotPart {
+  key: string;
+  value: unknown;
+}
+
+/** So much text is read as one part, to keep the memory of small phones free. */
+const PART_LENGTH = 1_000_000;
+
+/**
+ * Reads a JSON object while it is still arriving. Its lists come in parts, in their order, so that nobody has to hold a
+ * whole business in memory, and the first products can be sold while the last sales are on their way.
+ */
+export async function* readSnapshot(
+  body: ReadableStream<Uint8Array<ArrayBuffer>>,
+  partLength = PART_LENGTH,
+): AsyncGenerator<SnapshotPart> {
+  const reader = body.pipeThrough(new TextDecoderStream()).getReader();
+  let text = '';
+  /** All before this was handed over. */
+  let start = 0;
+  let at = 0;
+  let depth = 0;
+  let isQuoted = false;
+  let list: string | undefined;
+  /** Where the last whole row of the list ends. */
+  let rowsEnd = 0;
+
+  for (let chunk = await reader.read(); !chunk.done; chunk = await reader.read()) {
+    text = text.slice(start) + chunk.value;
+    at -= start;
+    rowsEnd -= start;
+    start = 0;
+    for (; at < text.length; at++) {
+      const sign = text[at];
+      if (isQuoted) {
+        if (sign === '\\') at++;
+        else if (sign === '"') isQuoted = false;
+      } else if (sign === '"') {
+        isQuoted = true;
+      } else if (sign === '{' || sign === '[') {
+        depth++;
+        if (depth === 1) start = at + 1;
+        if (depth === 2 && sign === '[') {
+          list = JSON.parse(text.slice(start, text.lastIndexOf(':', at)));
+          start = at + 1;
+        }
+      } else if (sign === '}' || sign === ']') {
+        depth--;
+        if (depth === 1 && list !== undefined) {
+          yield { key: list, value: JSON.parse(`[${text.slice(start, at)}]`) };
+          list = undefined;
+          start = at + 1;
+        }
+        if (depth === 0) yield* member(text.slice(start, at));
+      } else if (sign === ',' && depth === 1) {
+        yield* member(text.slice(start, at));
+        start = at + 1;
+      } else if (sign === ',' && depth === 2) {
+        rowsEnd = at;
+      }
+    }
+    if (list !== undefined && rowsEnd - start > partLength) {
+      yield { key: list, value: JSON.parse(`[${text.slice(start, rowsEnd)}]`) };
+      start = rowsEnd + 1;
+    }
+  }
+  if (depth > 0 || !text) throw new Error('the answer was cut off');
+}
+
+function* member(text: string): Generator<SnapshotPart> {
+  if (!text.trim()) return;
+  const [[key, value] = []] = Object.entries(JSON.parse(`{${text}}`));
+  if (key !== undefined) yield { key, value };
+}

@@ -1,0 +1,43 @@
+import finishedSchema from 'virtual:finished-schema';
+import { migrationBundle, runOfflineMigrations } from '../database/migrate.ts';
+import { browserAccess, getDeviceId } from './device.ts';
+import { buildEngine, type Engine } from './localApi.ts';
+import { openDeviceDatabase } from './openDatabase.ts';
+import { keepSession, openSession } from './session.ts';
+
+export interface StartedEngine extends Engine {
+  recoveryReason: string | null;
+  /** Lets another tab have the data, once all that is under way is stored. */
+  close(): Promise<void>;
+}
+
+export async function startOfflineApi(onWaiting: () => void): Promise<StartedEngine> {
+  const stage = (text: string) => globalThis.__orvekBootStage?.(text);
+  if (!isSecureContext) {
+    throw new Error(`A browser keeps data only for secure pages. Open this one at https://${location.host}`);
+  }
+  stage('bootstrap:openDb');
+  const { database, recoveryReason } = await openDeviceDatabase(onWaiting);
+  stage('bootstrap:migrate');
+  const isNew = (await database.all('SELECT 1 FROM sqlite_schema LIMIT 1')).length === 0;
+  if (isNew) await database.withTransaction((tx) => tx.exec(finishedSchema));
+  await runOfflineMigrations(database, migrationBundle, stage);
+
+  stage('bootstrap:dispatcher');
+  const session = openSession();
+  const place = { id: getDeviceId(), database, session, access: browserAccess };
+  const { answer, sync } = await buildEngine(place, location.origin, () =>
+    dispatchEvent(new Event('orvek:pull-complete')),
+  );
+  sync.start();
+  return {
+    async answer(request) {
+      const response = await answer(request);
+      keepSession(session);
+      return response;
+    },
+    sync,
+    recoveryReason,
+    close: () => database.close(),
+  };
+}

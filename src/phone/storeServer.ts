@@ -1,0 +1,87 @@
+import type { CloudFetchResult } from '../api/frame/host.ts';
+
+/** The way to the network. The page's own fetch is taken over by the engine, which answers `/api` itself. */
+export const networkFetch = globalThis.fetch.bind(globalThis);
+
+/** Where the business's data is kept, and as whom this device asks there. */
+export interface ServerAccess {
+  cloudUrl: string;
+  email: string;
+  /** The device's own token; the typed password only while the device is being bound. */
+  secret: string;
+}
+
+interface Question {
+  /** Sent as JSON, with POST. */
+  body?: object;
+  headers?: Record<string, string>;
+  /** For the whole call, until the last byte. */
+  timeoutMs?: number;
+}
+
+const CALL_MS = 120_000;
+const CONNECT_MS = 15_000;
+
+/** Rejects only when there was no answer. */
+export async function askServer(access: ServerAccess, path: string, question: Question = {}): Promise<Response> {
+  const { body, headers, timeoutMs = CALL_MS } = question;
+  const stop = new AbortController();
+  const timeout = AbortSignal.timeout(timeoutMs);
+  timeout.addEventListener('abort', () => stop.abort(timeout.reason));
+  // A long answer may take its time, but only from a server that is there.
+  const doubt = setTimeout(async () => {
+    if (!(await isReachable(access, CONNECT_MS / 2))) stop.abort(new Error('no connection'));
+  }, CONNECT_MS / 2);
+  try {
+    return await networkFetch(addressOf(access, path), {
+      method: body ? 'POST' : 'GET',
+      headers: { ...(body && { 'content-type': 'application/json' }), authorization: basicAuth(access), ...headers },
+      body: body && JSON.stringify(body),
+      credentials: 'omit',
+      cache: 'no-store',
+      signal: stop.signal,
+    });
+  } finally {
+    clearTimeout(doubt);
+  }
+}
+
+/** Whether the store server answers, and not a proxy in front of it or the sign-in page of somebody's network. */
+export async function isReachable(access: Pick<ServerAccess, 'cloudUrl'>, timeoutMs = CONNECT_MS): Promise<boolean> {
+  const signal = AbortSignal.timeout(timeoutMs);
+  return networkFetch(addressOf(access, '/api/'), { method: 'HEAD', credentials: 'omit', signal }).then(
+    ({ headers }) => !!headers.get('content-type')?.includes('json'),
+    () => false,
+  );
+}
+
+const addressOf = ({ cloudUrl }: Pick<ServerAccess, 'cloudUrl'>, path: string): string =>
+  cloudUrl.replace(/\/+$/, '') + path;
+
+/** In UTF-8, unlike what `btoa` makes of a text. */
+function basicAuth({ email, secret }: ServerAccess): string {
+  const bytes = new TextEncoder().encode(`${email}:${secret}`);
+  return `Basic ${btoa(String.fromCharCode(...bytes))}`;
+}
+
+/** Records that are older than what the device holds. */
+export async function fetchJsonFromCloud(
+  access: ServerAccess | undefined,
+  pathAndQuery: string,
+  timeoutMs: number,
+  headers?: Record<string, string>,
+): Promise<CloudFetchResult> {
+  if (!access) return { ok: false, reason: 'Sync is not configured — sign in with your Orvek account first.' };
+  try {
+    const response = await askServer(access, pathAndQuery, { headers, timeoutMs });
+    if (response.ok) return { ok: true, data: await response.json() };
+    return { ok: false, reason: `cloud ${pathAndQuery} responded ${response.status}` };
+  } catch (error) {
+    const { name, message } = error as Error;
+    const isLate = name === 'TimeoutError';
+    return {
+      ok: false,
+      reason: isLate ? `timed out reaching cloud after ${timeoutMs}ms` : `could not reach cloud: ${message}`,
+    };
+  }
+}

@@ -1,0 +1,166 @@
+import type { PullState, PushState } from '../domain/deviceSync.ts';
+import type { Device } from './device.ts';
+import type { Outbox } from './outbox.ts';
+import { fetchSnapshot, storeList, unreachable } from './pull.ts';
+import { mark, type PullMarker } from './pullMarker.ts';
+import { fetchOldReferences } from './referenceBackfill.ts';
+import { readSnapshot } from './snapshotReader.ts';
+import type { ServerAccess } from './storeServer.ts';
+
+const POLL_MS = 30_000;
+const PULL_BACKOFF_BASE_MS = 30_000;
+const PULL_BACKOFF_CAP_MS = 900_000;
+/** So much of the past a phone gets with its first pull. */
+const FIRST_PULL_WINDOW_DAYS = 60;
+/** A sale makes a dozen changes; they go together. */
+const PUSH_DELAY_MS = 500;
+
+/**
+ * Keeps phone and store server in step, without anyone asking or waiting. First it sends, then it fetches, never both at
+ * once: what comes must already hold what went, or a sale would be taken off the stock twice.
+ */
+export class SyncWorker {
+  readonly #device: Device;
+  readonly #outbox: Outbox;
+  readonly #onNews: () => void;
+  #turn: Promise<unknown> = Promise.resolve();
+  #pushTimer?: ReturnType<typeof setTimeout>;
+  /** Pulls that run or wait for their turn. */
+  #pulls = 0;
+  #lastError: string | null = null;
+  #failCount = 0;
+  #nextRetryAt = 0;
+  #fetched = 0;
+
+  /** `onNews` is called when something from elsewhere has arrived, and not when everything was known. */
+  constructor(device: Device, outbox: Outbox, onNews: () => void) {
+    this.#device = device;
+    this.#outbox = outbox;
+    this.#onNews = onNews;
+  }
+
+  start(): void {
+    void this.#retryAll();
+    setInterval(() => void this.triggerPullNow(), POLL_MS);
+    addEventListener('online', () => void this.#retryAll());
+  }
+
+  get pushState(): PushState {
+    return this.#outbox.state;
+  }
+
+  get pullState(): PullState {
+    const { pulledAt = null, historyWindowed = false } = this.#device.marker ?? {};
+    return {
+      running: this.#pulls > 0,
+      lastSyncedAt: pulledAt,
+      lastError: this.#lastError,
+      failCount: this.#failCount,
+      nextRetryAt: this.#failCount ? this.#nextRetryAt : null,
+      historyWindowed,
+      fetched: this.#fetched,
+    };
+  }
+
+  /** Sends what was just done, within a second if there is a connection. */
+  pushSoon(): void {
+    clearTimeout(this.#pushTimer);
+    this.#pushTimer = setTimeout(() => void this.#inTurn((access, id) => this.#outbox.push(access, id)), PUSH_DELAY_MS);
+  }
+
+  /** Sends and fetches. After failures it fetches only when their time has come, or when somebody wants it now. */
+  async triggerPullNow({ forceFull = false } = {}): Promise<{ ok: boolean }> {
+    return this.#pulls > 0 ? { ok: false } : this.pullNext(forceFull || Date.now() >= this.#nextRetryAt);
+  }
+
+  /** The same, but after what is still under way: that may be for the business to which the device belonged before. */
+  async pullNext(isDue = true): Promise<{ ok: boolean }> {
+    this.#pulls++;
+    try {
+      return { ok: (await this.#inTurn((access, id) => this.#exchange(access, id, isDue))) ?? false };
+    } finally {
+      this.#pulls--;
+    }
+  }
+
+  async #retryAll(): Promise<void> {
+    await this.#outbox.retryParked();
+    await this.triggerPullNow({ forceFull: true });
+  }
+
+  /** One after the other. Nothing happens, and nothing fails, on a device that is not bound. */
+  #inTurn<T>(task: (access: ServerAccess, orvekAccountId: number) => Promise<T>): Promise<T | undefined> {
+    const result = this.#turn.then(async () => {
+      const { orvekAccountId } = this.#device.session;
+      const access = orvekAccountId && (await this.#device.access.read());
+      return access ? task(access, orvekAccountId) : undefined;
+    });
+    this.#turn = result.catch((error) => console.error('[sync]', error));
+    return result.catch(() => undefined);
+  }
+
+  async #exchange(access: ServerAccess, orvekAccountId: number, isDue: boolean): Promise<boolean> {
+    const isSettled = await this.#outbox.push(access, orvekAccountId);
+    if (!isDue) return false;
+    this.#lastError = null;
+    try {
+      if (!isSettled) throw unreachable(this.#outbox.state.lastError);
+      await this.#pull(access, orvekAccountId);
+    } catch (error) {
+      this.#lastError = String(error);
+      this.#failCount++;
+      this.#nextRetryAt = Date.now() + Math.min(PULL_BACKOFF_BASE_MS * 2 ** (this.#failCount - 1), PULL_BACKOFF_CAP_MS);
+      return false;
+    } finally {
+      this.#fetched = 0;
+    }
+    // What was refused while the server was in trouble may pass now.
+    if (this.#failCount > 0) await this.#outbox.retryParked().then(() => this.pushSoon());
+    this.#failCount = 0;
+    this.#nextRetryAt = 0;
+    return true;
+  }
+
+  async #pull(access: ServerAccess, orvekAccountId: number): Promise<void> {
+    const { database, id, marker } = this.#device;
+    const since = marker?.pulledAt ?? undefined;
+    const response = await fetchSnapshot(access, id, since ? { since } : { windowDays: FIRST_PULL_WINDOW_DAYS });
+    const head: Record<string, unknown> = {};
+    let owner: PullMarker | undefined;
+    let hasNews = !since;
+    for await (const { key, value } of readAhead(readSnapshot(response.body!))) {
+      if (!(value instanceof Object)) {
+        head[key] = value;
+        continue;
+      }
+      // Comes first. While the device is being bound to another business, the old token may still be in use.
+      if (key === 'orvekAccount' && Reflect.get(value, 'id') !== orvekAccountId) throw new Error('Another account');
+      // Known before the first rows: whoever sells while the rest arrives needs ids of this device's own.
+      owner ??= await mark(this.#device, { orvekAccountId, deviceNumber: Number(head.deviceNumber) });
+      const { deviceNumber } = owner;
+      const isNews = await database.withTransaction((tx) =>
+        storeList(tx, { orvekAccountId, deviceNumber }, key, value),
+      );
+      hasNews ||= isNews;
+      if (!since && Array.isArray(value)) this.#fetched += value.length;
+    }
+    if (!owner) throw new Error('the answer is not one of the store server');
+    const reached = { pulledAt: String(head.pulledAt), ...(!since && { historyWindowed: head.windowed === true }) };
+    const written = await mark(this.#device, { orvekAccountId, deviceNumber: owner.deviceNumber, ...reached });
+    if (hasNews) this.#onNews();
+    if (!written.referencesDone) void fetchOldReferences(this.#device, access, written);
+  }
+}
+
+/** Gives one item after the other, and already has the next made while one is in use. */
+async function* readAhead<T>(items: AsyncIterator<T>): AsyncGenerator<T> {
+  let next = items.next();
+  for (;;) {
+    const { value, done } = await next;
+    if (done) return;
+    next = items.next();
+    // Whoever asks for the next one is told; if nobody does, something else has failed already.
+    next.catch(() => undefined);
+    yield value;
+  }
+}

@@ -1,0 +1,31 @@
+/**
+ * A JSON answer that never leaves the page. A catalogue of 15 MB would else become bytes and text again, which holds up
+ * the till for a third of a second after every sale.
+ */
+export class TextResponse extends Response {
+  readonly #text: string;
+
+  constructor(text: string, status: number) {
+    const bytes = new ReadableStream<Uint8Array>(
+      {
+        pull(controller) {
+          controller.enqueue(new TextEncoder().encode(text));
+          controller.close();
+        },
+      },
+      // Made only for those who ask for bytes.
+      { highWaterMark: 0 },
+    );
+    super(bytes, { status, headers: { 'content-type': 'application/json' } });
+    this.#text = text;
+  }
+
+  override async text(): Promise<string> {
+    return this.#text;
+  }
+
+  // biome-ignore lint/suspicious/noExplicitAny: as the platform declares it
+  override async json(): Promise<any> {
+    return JSON.parse(this.#text);
+  }
+}

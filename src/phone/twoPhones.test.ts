@@ -1,0 +1,158 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { insertRow } from '../api/frame/changes.ts';
+import { StaffSession } from '../api/frame/session.ts';
+import { writingWork } from '../api/frame/work.ts';
+import type { Database } from '../database/database.ts';
+import { customersTable, ordersTable, productsTable } from '../database/schema/index.ts';
+import { openTestDatabase } from '../database/testing/testDatabase.ts';
+import type { Order } from '../domain/orders.ts';
+import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../server/testing.ts';
+import type { Device } from './device.ts';
+import { phoneHost } from './host.ts';
+import { buildEngine } from './localApi.ts';
+import { Outbox } from './outbox.ts';
+import { readMarker } from './pullMarker.ts';
+import type { ServerAccess } from './storeServer.ts';
+
+let shop: TestShop;
+let office: TestBrowser;
+beforeAll(async () => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  shop = await startTestShop();
+  office = await shop.signedIn();
+});
+afterAll(() => shop.close());
+
+/** The engine of a phone, on a database that the test can read. */
+async function openPhone() {
+  let kept: ServerAccess | undefined;
+  let isOnline = true;
+  const place: Omit<Device, 'marker'> = {
+    id: crypto.randomUUID(),
+    database: await openTestDatabase(),
+    session: new StaffSession(),
+    access: {
+      read: async () => kept && (isOnline ? kept : { ...kept, cloudUrl: 'http://127.0.0.1:9' }),
+      async keep(access) {
+        kept = access;
+      },
+    },
+  };
+  const onNews = vi.fn();
+  const { answer, sync } = await buildEngine(place, shop.url, onNews);
+  const phone = {
+    ...place,
+    onNews,
+    async ask(method: string, path: string, body?: object) {
+      const headers = new Headers({ 'x-orvek-device-id': place.id });
+      const response = await answer({ method, url: `/api${path}`, headers, body: body ? JSON.stringify(body) : null });
+      const answered = await response.json();
+      expect([response.status, answered.error]).toEqual([expect.closeTo(200, -1), undefined]);
+      return answered;
+    },
+    async goOnline(online: boolean) {
+      isOnline = online;
+      return sync.triggerPullNow({ forceFull: true });
+    },
+    async makeCustomer(name: string) {
+      const device: Device = { ...place, marker: await readMarker(place.database, shop.orvekAccountId) };
+      const host = phoneHost(device, new Outbox(place.database), sync);
+      const context = { host, session: place.session, orvekAccountId: shop.orvekAccountId };
+      return writingWork(place.database, context, (work) =>
+        insertRow(work, customersTable, { name, phone: '0917 555 0101' }),
+      );
+    },
+  };
+  await phone.ask('POST', '/orvek/login', { email: 'owner2@example.com', password: PASSWORD });
+  await vi.waitFor(() => expect(sync.pullState.lastSyncedAt).not.toBeNull());
+  return phone;
+}
+
+const SOAP = { productSyncId: 'soap', productName: 'Soap', unitPrice: 25 };
+
+const saleOf = (quantity: number, details: object = {}) => {
+  const total = quantity * SOAP.unitPrice;
+  const items = [{ ...SOAP, quantity, subtotal: total }];
+  return { syncId: crypto.randomUUID(), paymentMethod: 'cash', total, items, ...details };
+};
+
+/** What has to be the same everywhere. Rows name each other by ids, which are compared as well. */
+const RECORDS = {
+  stock: 'SELECT id, sync_id, stock FROM products',
+  shelves: 'SELECT id, sync_id, product_id, branch_id, stock FROM product_branch_stock',
+  customers: 'SELECT id, sync_id, name FROM customers',
+  orders: 'SELECT id, sync_id, ref_number, total, customer_id, cashier_id, branch_id, created_at FROM orders',
+  lines: 'SELECT id, order_id, product_id, quantity FROM order_items',
+  debts: 'SELECT id, sync_id, customer_id, order_id, amount FROM customer_ledger',
+};
+
+async function recordsOf(database: Database) {
+  const records: Record<string, string[]> = {};
+  for (const [name, query] of Object.entries(RECORDS)) {
+    records[name] = (await database.all(`${query} ORDER BY id`)).map(String);
+  }
+  return records;
+}
+
+test('two phones without a connection and the office sell the same article, and in the end all agree', async () => {
+  await shop.db.insert(productsTable).values({ orvekAccountId: 2, syncId: 'soap', name: 'Soap', stock: '100' });
+  const phones = [await openPhone(), await openPhone()];
+  for (const phone of phones) {
+    await phone.ask('POST', '/auth/login', { username: 'admin', password: PASSWORD });
+    await phone.goOnline(false);
+    await phone.ask('POST', '/cash-funds/open', { openAmount: 100, deviceId: phone.id });
+  }
+  await office.post('/api/cash-funds/open', { openAmount: 100, deviceId: office.deviceId });
+
+  for (const [at, phone] of phones.entries()) {
+    const { id: customerId, name } = await phone.makeCustomer(`Neighbour ${at}`);
+    await phone.ask('POST', '/orders', saleOf(3 + at, { paymentMethod: 'credit', customerId, customerName: name }));
+    await phone.ask('POST', '/orders', saleOf(1));
+  }
+  expect((await office.post('/api/orders', saleOf(5))).status).toBe(201);
+
+  for (const phone of [...phones, ...phones]) expect(await phone.goOnline(true)).toEqual({ ok: true });
+  const atServer = await recordsOf(shop.database);
+  expect(atServer.stock).toEqual([expect.stringMatching(/,86$/)]);
+  expect([atServer.orders, atServer.debts, atServer.customers].map((rows) => rows?.length)).toEqual([5, 2, 2]);
+  for (const { database } of phones) expect(await recordsOf(database)).toEqual(atServer);
+
+  // What everybody knows already is no news.
+  for (const { onNews } of phones) onNews.mockClear();
+  for (const phone of phones) await phone.goOnline(true);
+  for (const { onNews } of phones) expect(onNews).not.toHaveBeenCalled();
+});
+
+test('a phone that moves to another business takes that one’s data, and leaves nothing of the first behind', async () => {
+  const phone = await openPhone();
+  await phone.ask('POST', '/auth/login', { username: 'admin', password: PASSWORD });
+  await phone.goOnline(false);
+  await phone.makeCustomer('Late neighbour');
+  const theirs = { orvekAccountId: 3, syncId: 'theirs', name: 'Their neighbour', phone: '-' };
+  await shop.db.insert(customersTable).values(theirs);
+
+  await phone.ask('POST', '/orvek/login', { email: 'owner3@example.com', password: PASSWORD });
+  expect(phone.session).toEqual({ orvekAccountId: 3 });
+  await vi.waitFor(async () => expect(await phone.goOnline(true)).toEqual({ ok: true }));
+  const customers = async ({ database }: Pick<TestShop, 'database'>) =>
+    (await database.all("SELECT orvek_account_id, name FROM customers WHERE name GLOB '* neighbour'")).map(String);
+  expect(await customers(phone)).toContain('3,Their neighbour');
+  expect(await customers(shop)).toEqual(['3,Their neighbour']);
+
+  await phone.ask('POST', '/orvek/login', { email: 'owner2@example.com', password: PASSWORD });
+  await vi.waitFor(async () => expect(await customers(shop)).toContain('2,Late neighbour'));
+});
+
+test('sales from before the phone’s time come from the shop', async () => {
+  const createdAt = new Date(Date.now() - 100 * 86_400_000);
+  await shop.db
+    .insert(ordersTable)
+    .values({ orvekAccountId: 2, syncId: 'old', branchId: 2, refNumber: 'OLD-1', total: '5', createdAt });
+  const phone = await openPhone();
+  await phone.ask('POST', '/auth/login', { username: 'admin', password: PASSWORD });
+  const asked = `/orders?from=${createdAt.toISOString()}`;
+  const listed = async () => (await phone.ask('GET', asked)).map(({ refNumber }: Order) => refNumber);
+  expect(await listed()).toContain('OLD-1');
+  await phone.goOnline(false);
+  expect(await listed()).not.toContain('OLD-1');
+});

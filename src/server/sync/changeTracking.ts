@@ -1,0 +1,115 @@
+import { getTableColumns, getTableName } from 'drizzle-orm';
+import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
+import { describeError } from '../../api/frame/response.ts';
+import type { Database } from '../../database/database.ts';
+import {
+  customersTable,
+  orderItemsTable,
+  orvekAccountsTable,
+  posSettingsTable,
+  productsTable,
+} from '../../database/schema/index.ts';
+import { ONBOARD_STEPS, PUSHED_TABLES } from '../../database/sync/steps.ts';
+import { DEVICES_TABLE } from './devices.ts';
+
+/**
+ * The database itself notes what devices have to hear of, so that no writer can forget it. The triggers are made anew at
+ * each start, for columns may have been added since.
+ */
+export async function trackChanges(database: Database): Promise<void> {
+  await database.withTransaction(async (tx) => {
+    const old = await tx.all("SELECT name FROM sqlite_schema WHERE type = 'trigger' AND name GLOB 'track_*'");
+    const drops = old.map(([name]) => `DROP TRIGGER ${name};`);
+    await tx.exec(
+      [TABLES, DEVICES_TABLE, ...drops, ...changeTriggers(), ...editTriggers(), ...deletionTriggers()].join('\n'),
+    );
+  });
+}
+
+const DAY = 86_400_000;
+
+/** A device that was away for longer gets all rows in place of the changed ones. */
+export const DAYS_REMEMBERED = 90;
+
+/** Now and every day from now on, until the function that this gives is called. */
+export function forgetOldChanges(database: Database): () => void {
+  const forget = () =>
+    database
+      .run('DELETE FROM row_changes WHERE at < ?', [Date.now() - DAYS_REMEMBERED * DAY])
+      .catch((error) => console.error('[sync] old changes could not be forgotten:', describeError(error)));
+  void forget();
+  const timer = setInterval(forget, DAY).unref();
+  return () => clearInterval(timer);
+}
+
+const TABLES = `
+  CREATE TABLE IF NOT EXISTS row_changes (
+    orvek_account_id integer,
+    at integer,
+    table_name text,
+    row_id integer,
+    PRIMARY KEY (orvek_account_id, at, table_name, row_id)
+  ) WITHOUT ROWID;
+  CREATE TABLE IF NOT EXISTS row_edits (
+    table_name text,
+    row_id integer,
+    at integer NOT NULL,
+    PRIMARY KEY (table_name, row_id)
+  ) WITHOUT ROWID;
+  CREATE TABLE IF NOT EXISTS deleted_rows (
+    table_name text,
+    sync_id text,
+    orvek_account_id integer NOT NULL,
+    row_id integer NOT NULL,
+    at integer NOT NULL,
+    PRIMARY KEY (table_name, sync_id)
+  ) WITHOUT ROWID;`;
+
+// ON CONFLICT, not OR IGNORE: that would give way to the rule of the statement that fires the trigger.
+
+const NOW = "CAST(unixepoch('subsec') * 1000 AS integer)";
+
+/** Every sale goes through some of these. To write at the end of a log costs it less than to mark each row. */
+function changeTriggers(): string[] {
+  return ONBOARD_STEPS.filter(({ table }) => table !== orvekAccountsTable).flatMap(({ table }) => {
+    const name = getTableName(table);
+    const change =
+      table === orderItemsTable
+        ? `SELECT orvek_account_id, ${NOW}, 'orders', id FROM orders WHERE id = NEW.order_id`
+        : `VALUES (NEW.orvek_account_id, ${NOW}, '${name}', NEW.id)`;
+    return ['INSERT', 'UPDATE'].map(
+      (event) => `CREATE TRIGGER track_${event}_${name} AFTER ${event} ON ${name}
+        BEGIN INSERT INTO row_changes ${change} ON CONFLICT DO NOTHING; END;`,
+    );
+  });
+}
+
+/** The time of change of these moves with sales as well, so the last edit is noted apart, by the clock of its device. */
+export const EDITED_APART = new Map<SQLiteTable, { time: string; notEdited: readonly string[] }>([
+  [productsTable, { time: 'updated_at', notEdited: ['stock'] }],
+  [customersTable, { time: 'updated_at', notEdited: ['loyaltyPointsBalance', 'loyaltyLifetimePoints', 'loyaltyTier'] }],
+  [
+    posSettingsTable,
+    { time: 'config_updated_at', notEdited: ['knownDevices', 'birReceiptCounter', 'birTerminalsMigratedAt'] },
+  ],
+]);
+
+function editTriggers(): string[] {
+  return [...EDITED_APART].map(([table, { time, notEdited }]) => {
+    const name = getTableName(table);
+    const { id, syncId, orvekAccountId, updatedAt, configUpdatedAt, ...columns } = getTableColumns(table);
+    const edited = Object.entries(columns).filter(([field]) => !notEdited.includes(field));
+    return `CREATE TRIGGER track_edit_${name} AFTER UPDATE OF ${edited.map(([, column]) => column.name)} ON ${name}
+      WHEN NEW.${time} IS NOT OLD.${time}
+      BEGIN INSERT INTO row_edits VALUES ('${name}', NEW.id, NEW.${time}) ON CONFLICT DO UPDATE SET at = excluded.at; END;`;
+  });
+}
+
+function deletionTriggers(): string[] {
+  return [...PUSHED_TABLES.keys()].map(
+    (name) => `CREATE TRIGGER track_delete_${name} AFTER DELETE ON ${name}
+      WHEN OLD.sync_id IS NOT NULL AND EXISTS (SELECT 1 FROM orvek_accounts WHERE id = OLD.orvek_account_id)
+      BEGIN INSERT INTO deleted_rows VALUES ('${name}', OLD.sync_id, OLD.orvek_account_id, OLD.id, ${NOW})
+        ON CONFLICT DO UPDATE SET at = excluded.at; END;`,
+  );
+}

@@ -1,0 +1,126 @@
+import { and, asc, desc, eq, gt } from 'drizzle-orm';
+import { ofAccount } from '../../api/frame/changes.ts';
+import { type Dispatch, ownTurn } from '../../api/frame/dispatcher.ts';
+import { instant } from '../../api/frame/fields.ts';
+import type { RouteRequest } from '../../api/frame/request.ts';
+import { refuse } from '../../api/frame/response.ts';
+import { Router, type RouterShim } from '../../api/frame/router.ts';
+import { StaffSession } from '../../api/frame/session.ts';
+import type { Work } from '../../api/frame/work.ts';
+import { remittanceReferenceIndexTable as r, usersTable } from '../../database/schema/index.ts';
+import { JsonParts } from '../requests.ts';
+import { DAYS_REMEMBERED } from './changeTracking.ts';
+import { findDevice, noteVisit, type PairedDevice, pairDevice } from './devices.ts';
+import { takeEntries } from './push.ts';
+import { giveSyncIds, hasHistoryBefore, type SnapshotScope, snapshotOf } from './snapshot.ts';
+
+/** For devices that work without a connection: they send what was done on them, and fetch what was done elsewhere. */
+export function deviceSync(dispatch: Dispatch): RouterShim {
+  const sync = Router();
+
+  sync.post('/push', async (req, res) => {
+    // Not 403: what a removed device has to send waits until it is taken in again.
+    const device = await findDevice(req, 401);
+    const { entries } = req.body;
+    if (!Array.isArray(entries) || entries.length > MOST_ENTRIES) {
+      return refuse(400, `entries must be a list of at most ${MOST_ENTRIES}.`);
+    }
+    return res.json({ results: await takeEntries(req, device, entries) });
+  });
+
+  sync.post(
+    '/pull',
+    ownTurn(async (req, res) => {
+      const pulledAt = new Date();
+      if (req.body.tier === 'identity') {
+        const { device, syncToken } = await pairDevice(req);
+        await giveSyncIds(req);
+        const head = { pulledAt, deviceNumber: device.number, syncToken, windowed: false };
+        return res.json(new JsonParts(snapshotOf(req, head, { isIdentity: true, historyFrom: 0 })));
+      }
+      const device = await findDevice(req, 403);
+      const scope = await scopeOfPull(req, device, pulledAt.getTime());
+      const isFirst = scope.deletedSince === undefined;
+      await noteVisit(req, device, isFirst ? scope.historyFrom : device.historyFrom);
+      const windowed = isFirst && scope.historyFrom > 0;
+      const head = { pulledAt, deviceNumber: device.number, windowed };
+      return res.json(new JsonParts(snapshotOf(req, head, scope)));
+    }),
+  );
+
+  sync.get('/remittance-reference-backfill', async (req, res) => {
+    await findDevice(req, 403);
+    const limit = Math.min(Number(req.query.limit) || MOST_REFERENCES, MOST_REFERENCES);
+    const rows = await req.db
+      .select()
+      .from(r)
+      .where(and(ofAccount(req, r), gt(r.id, Number(req.query.afterId) || 0)))
+      .orderBy(asc(r.id))
+      .limit(limit);
+    res.json({ rows, done: rows.length < limit });
+  });
+
+  for (const [path, localPath] of HISTORY_READS) {
+    sync.get(path, async (req, res) => {
+      await findDevice(req, 403);
+      const query = /\?.*/s.exec(req.url)?.[0] ?? '';
+      const headers = { 'x-orvek-tz': req.header('x-orvek-tz') ?? '' };
+      const session = await administratorSession(req);
+      const { status, body } = await dispatch({ method: 'GET', url: `/api${localPath}${query}`, headers }, session);
+      res.status(status).json(body);
+    });
+  }
+  return sync;
+}
+
+const MOST_ENTRIES = 50;
+const MOST_REFERENCES = 500;
+
+/** What a device asks for that it holds only in part: answered as to a browser. */
+const HISTORY_READS: readonly [string, string][] = [
+  ['/orders', '/orders'],
+  ['/reorder-suggestions', '/products/reorder-suggestions'],
+  ['/dashboard', '/dashboard'],
+  ['/remittance', '/remittance'],
+  ['/customer-ledger', '/customers/ledger/all'],
+  ['/attendance', '/attendance'],
+  ['/payroll', '/attendance/payroll'],
+  ['/books', '/books/report'],
+  ['/books/sales', '/books/sales'],
+  ['/books/purchases', '/books/purchases'],
+];
+
+/** The device has checked already what its user may see, and says so in its query. */
+async function administratorSession(work: Work): Promise<StaffSession> {
+  const t = usersTable;
+  const administrator = await work.db
+    .select()
+    .from(t)
+    .where(and(ofAccount(work, t), eq(t.role, 'admin'), t.active))
+    .orderBy(desc(t.isMainAdmin), asc(t.id))
+    .limit(1)
+    .get();
+  const session = new StaffSession({ orvekAccountId: work.orvekAccountId });
+  session.signIn(administrator ?? refuse(403, 'This account has no active administrator.'));
+  return session;
+}
+
+const MINUTE = 60_000;
+const DAY = 1440 * MINUTE;
+/** What was being written while the last snapshot was read, and what a clock may be off. */
+const OVERLAP = 10 * MINUTE;
+
+async function scopeOfPull(req: RouteRequest, device: PairedDevice, now: number): Promise<SnapshotScope> {
+  const { since, windowDays } = req.body;
+  if (!since) {
+    await giveSyncIds(req);
+    const from = typeof windowDays === 'number' ? now - windowDays * DAY : 0;
+    return { historyFrom: (await hasHistoryBefore(req, from)) ? from : 0 };
+  }
+  const asked = instant(since) ?? refuse(400, 'since must be an instant.');
+  const changedSince = Math.min(asked.getTime(), now) - OVERLAP;
+  const isRemembered = changedSince > now - DAYS_REMEMBERED * DAY;
+  return isRemembered
+    ? { deletedSince: changedSince, changedSince, historyFrom: device.historyFrom }
+    : { deletedSince: changedSince, historyFrom: Math.max(device.historyFrom, changedSince) };
+}

@@ -1,0 +1,100 @@
+import { hash } from 'node:crypto';
+import { deviceIdOf, failureKey, TOO_MANY_FAILURES } from '../../api/frame/guards.ts';
+import { verifyPassword } from '../../api/frame/passwords.ts';
+import type { RouteRequest } from '../../api/frame/request.ts';
+import { refuse } from '../../api/frame/response.ts';
+import type { Work } from '../../api/frame/work.ts';
+import type { Row } from '../../database/database.ts';
+import { findAccount } from '../accountRecords.ts';
+import { newSecret } from '../sessions.ts';
+
+/** A device that keeps a copy of the shop and works without a connection. */
+export interface PairedDevice {
+  /** The range of the ids that it gives to new rows. */
+  number: number;
+  /** Sales and other history from before this time were never sent to it. */
+  historyFrom: number;
+  lastSeenAt: number;
+}
+
+export const DEVICES_TABLE = `
+  CREATE TABLE IF NOT EXISTS paired_devices (
+    number integer PRIMARY KEY AUTOINCREMENT,
+    orvek_account_id integer NOT NULL REFERENCES orvek_accounts (id) ON DELETE CASCADE,
+    device_id text NOT NULL,
+    platform text,
+    token_hash text NOT NULL UNIQUE,
+    first_seen_at integer NOT NULL,
+    last_seen_at integer NOT NULL,
+    revoked_at integer,
+    history_from integer NOT NULL DEFAULT 0,
+    UNIQUE (orvek_account_id, device_id)
+  );`;
+
+const COLUMNS = 'number, orvek_account_id, history_from, last_seen_at';
+
+/** Takes in a device whose user has typed the account's password, and gives it the token that it shows from then on. */
+export async function pairDevice(req: RouteRequest): Promise<{ device: PairedDevice; syncToken: string }> {
+  const { email, secret: password } = credentialsOf(req);
+  const { failures, legacyPasswordKey } = req.host;
+  const key = failureKey(req, email);
+  if (failures.isExceeded(key)) refuse(429, TOO_MANY_FAILURES);
+  const account = await findAccount(req, email);
+  if (!account || !verifyPassword(password, account.passwordHash, legacyPasswordKey)) {
+    failures.count(key);
+    return refuse(401, 'Wrong email or password.');
+  }
+  const deviceId = deviceIdOf(req) ?? refuse(400, 'This device does not tell its id.');
+  const platform = req.header('x-orvek-device-platform') ?? null;
+  const syncToken = newSecret();
+  const values = [account.id, deviceId, platform, hash('sha256', syncToken), Date.now()];
+  const [row = []] = await req.transaction(({ sql }) => sql.all(PAIR, values));
+  return { device: deviceIn(req, row), syncToken };
+}
+
+const PAIR = `
+  INSERT INTO paired_devices
+    (orvek_account_id, device_id, platform, token_hash, first_seen_at, last_seen_at) VALUES (?1, ?2, ?3, ?4, ?5, ?5)
+  ON CONFLICT (orvek_account_id, device_id) DO UPDATE
+    SET platform = ?3, token_hash = ?4, last_seen_at = ?5, revoked_at = NULL
+  RETURNING ${COLUMNS}`;
+
+/**
+ * The device whose token a request shows; the request then works for its account. The e-mail beside the token does not
+ * count: the owner may have got another since, and the shop's sales must arrive all the same.
+ */
+export async function findDevice(req: RouteRequest, statusOfRevoked: 401 | 403): Promise<PairedDevice> {
+  const [row] = await req.sql.all(
+    `SELECT ${COLUMNS}, revoked_at FROM paired_devices WHERE token_hash = ?
+       AND EXISTS (SELECT 1 FROM orvek_accounts WHERE id = orvek_account_id AND deleted_at IS NULL)`,
+    [hash('sha256', credentialsOf(req).secret)],
+  );
+  if (!row) return refuse(401, 'This device is not signed in.');
+  const revokedAt = row.at(-1);
+  if (revokedAt !== null) refuse(statusOfRevoked, 'This device was removed from the account. Sign in again to use it.');
+  return deviceIn(req, row);
+}
+
+function deviceIn(work: Work, [number, orvekAccountId, historyFrom, lastSeenAt]: Row): PairedDevice {
+  work.orvekAccountId = Number(orvekAccountId);
+  return { number: Number(number), historyFrom: Number(historyFrom), lastSeenAt: Number(lastSeenAt) };
+}
+
+const MINUTE = 60_000;
+
+/** Keeps since when a device has the history, and, to the minute, when it was last there. */
+export async function noteVisit(work: Work, device: PairedDevice, historyFrom: number): Promise<void> {
+  const now = Date.now();
+  if (historyFrom === device.historyFrom && now - device.lastSeenAt < MINUTE) return;
+  const values = [now, historyFrom, device.number];
+  await work.transaction(({ sql }) =>
+    sql.run('UPDATE paired_devices SET last_seen_at = ?, history_from = ? WHERE number = ?', values),
+  );
+}
+
+/** HTTP Basic, in UTF-8. */
+function credentialsOf(req: RouteRequest): { email: string; secret: string } {
+  const [, encoded = ''] = /^Basic ([\w+/]+=*)$/i.exec(req.header('authorization') ?? '') ?? [];
+  const [, email = '', secret = ''] = /^([^:]*):(.*)$/s.exec(Buffer.from(encoded, 'base64').toString()) ?? [];
+  return email && secret ? { email, secret } : refuse(401, 'Not authenticated');
+}

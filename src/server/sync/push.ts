@@ -1,0 +1,131 @@
+import { getTableName } from 'drizzle-orm';
+import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
+import {
+  applyBranchStockDelta,
+  changeProductStock,
+  resolveDefaultBranchId,
+  type StockChange,
+} from '../../api/catalog/branchStock.ts';
+import { announceTable } from '../../api/frame/changes.ts';
+import type { Body } from '../../api/frame/request.ts';
+import { describeError, refuse } from '../../api/frame/response.ts';
+import type { Work } from '../../api/frame/work.ts';
+import { moveRecords } from '../../api/store/branches.ts';
+import { CONSTRAINT_VIOLATED, DatabaseError } from '../../database/database.ts';
+import {
+  branchesTable,
+  productBranchStockTable,
+  productsTable,
+  purchaseOrderPaymentsTable,
+} from '../../database/schema/index.ts';
+import { timeIn } from '../../database/sync/arrivingRows.ts';
+import { type Arrival, findRows } from '../../database/sync/knownRows.ts';
+import { PUSHED_TABLES } from '../../database/sync/steps.ts';
+import type { PairedDevice } from './devices.ts';
+import { storeRecord } from './receivedRecords.ts';
+import { type Taken, TOMBSTONED, wasDeleted } from './receivedRows.ts';
+
+export interface PushResult {
+  index: number;
+  syncId: unknown;
+  /** What was refused stays with the device; all else is done with. */
+  status: 'applied' | 'skipped' | 'refused';
+  error: string | null;
+}
+
+/** Takes what was done on a device, the oldest first. A refused entry leaves nothing behind; the others stand. */
+export async function takeEntries(
+  work: Work,
+  device: PairedDevice,
+  entries: readonly unknown[],
+): Promise<PushResult[]> {
+  const { orvekAccountId, host } = work;
+  const arrival = { orvekAccountId, deviceNumber: host.deviceNumber, sender: device.number };
+  const results: PushResult[] = [];
+  for (const [index, value] of entries.entries()) {
+    const entry: Body = Object(value);
+    const { syncId = null } = entry;
+    await work.sql.exec('SAVEPOINT entry');
+    try {
+      const { status, error = null } = await takeEntry(work, entry, arrival);
+      results.push({ index, syncId, status, error });
+    } catch (error) {
+      if (!isAboutEntry(error)) throw error;
+      await work.sql.exec('ROLLBACK TO entry');
+      results.push({ index, syncId, status: 'refused', error: describeError(error) });
+    }
+    await work.sql.exec('RELEASE entry');
+  }
+  return results;
+}
+
+/** And not about the database as a whole, such as a full disk. */
+function isAboutEntry(error: unknown): boolean {
+  const cause = error instanceof Error && error.cause ? error.cause : error;
+  return !(cause instanceof DatabaseError) || cause.code === CONSTRAINT_VIOLATED;
+}
+
+async function takeEntry(work: Work, entry: Body, arrival: Arrival): Promise<Taken> {
+  const { tableName, op, syncId, orvekAccountId } = entry;
+  const table = PUSHED_TABLES.get(String(tableName)) ?? refuse(400, 'Records of this table are not taken.');
+  if (orvekAccountId !== work.orvekAccountId) refuse(403, 'This entry belongs to another account.');
+  if (typeof syncId !== 'string' || !syncId) refuse(400, 'syncId must be a text.');
+  const record: Body = { ...Object(entry.payload), syncId };
+  switch (op) {
+    case 'insert':
+    case 'update':
+      return storeRecord(work, table, record, arrival);
+    case 'delete':
+      return deleteRecord(work, table, record, arrival);
+    case 'stock_delta':
+      return moveStock(work, table, record, arrival);
+    default:
+      return refuse(400, 'op must be one of: insert, update, delete, stock_delta');
+  }
+}
+
+async function deleteRecord(work: Work, table: SQLiteTable, record: Body, arrival: Arrival): Promise<Taken> {
+  const [id] = await findRows(work.sql, table, [record], arrival);
+  if (!id) return { status: 'skipped' };
+  const deletedAt = timeIn(record.deletedAt);
+  if (table === purchaseOrderPaymentsTable && deletedAt) {
+    // A voided payment is kept.
+    const text = 'UPDATE purchase_order_payments SET deleted_at = ?1, updated_at = ?1 WHERE id = ?2';
+    await work.sql.run(text, [deletedAt, id]);
+  } else {
+    if (table === branchesTable) await moveRecords(work, [id], await branchInPlaceOf(work, id, record, arrival));
+    await work.sql.run(`DELETE FROM ${getTableName(table)} WHERE id = ?`, [id]);
+  }
+  announceTable(work, table);
+  return { status: 'applied' };
+}
+
+/** Devices hold only a part of what a closed branch has done, so its records are moved here. */
+async function branchInPlaceOf(work: Work, id: number, { mergedIntoSyncId }: Body, arrival: Arrival): Promise<number> {
+  const [named] = await findRows(work.sql, branchesTable, [{ syncId: mergedIntoSyncId }], arrival);
+  const other = named ?? (await resolveDefaultBranchId(work));
+  return other && other !== id ? other : refuse(409, 'Cannot delete the Main branch.');
+}
+
+/** Adds what came in or went out on a device: once for ever, however often the device sends it. */
+async function moveStock(work: Work, table: SQLiteTable, record: Body, arrival: Arrival): Promise<Taken> {
+  const { syncId, opId, delta, reason, productSyncId, branchSyncId } = record;
+  if (typeof opId !== 'string' || typeof delta !== 'number') refuse(400, 'A stock change needs an opId and a delta.');
+  if (table !== productsTable && table !== productBranchStockTable) refuse(400, 'This table has no stock.');
+  const isOfBranch = table === productBranchStockTable;
+  const product = { syncId: isOfBranch ? productSyncId : syncId };
+  const branch = { syncId: branchSyncId };
+  const [productId] = await findRows(work.sql, productsTable, [product], arrival);
+  const [branchId = null] = isOfBranch ? await findRows(work.sql, branchesTable, [branch], arrival) : [];
+  if (!productId || (isOfBranch && !branchId)) {
+    const isGone = (await wasDeleted(work, productsTable, product)) || (await wasDeleted(work, branchesTable, branch));
+    return isGone ? { status: 'skipped', error: TOMBSTONED } : refuse(409, 'The product or its branch is not known.');
+  }
+  const text = 'INSERT INTO sync_applied_ops (op_id, applied_at) VALUES (?, ?) ON CONFLICT DO NOTHING';
+  if ((await work.sql.run(text, [opId, Date.now()])) === 0) return { status: 'skipped' };
+  // Of the reasons only a transfer matters here: nothing came into the account or left it.
+  const isTransfer = reason === 'transfer_in' || reason === 'transfer_out';
+  const change: StockChange = { productId, branchId, delta, reason: isTransfer ? reason : 'adjustment' };
+  await (isOfBranch ? applyBranchStockDelta(work, change) : changeProductStock(work, change));
+  return { status: 'applied' };
+}

@@ -1,0 +1,107 @@
+import { and, eq } from 'drizzle-orm';
+import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
+import { findRow, ofAccount, updateRow } from '../../api/frame/changes.ts';
+import type { Body } from '../../api/frame/request.ts';
+import { refuse } from '../../api/frame/response.ts';
+import type { Work } from '../../api/frame/work.ts';
+import { applyLoyaltyEntry } from '../../api/sales/loyalty.ts';
+import {
+  birTerminalsTable,
+  customersTable,
+  loyaltyLedgerTable,
+  orderItemsTable,
+  ordersTable,
+  posSettingsTable,
+  productsTable,
+} from '../../database/schema/index.ts';
+import { storeArriving } from '../../database/sync/arriving.ts';
+import { timeIn } from '../../database/sync/arrivingRows.ts';
+import type { Arrival } from '../../database/sync/knownRows.ts';
+import { type KnownDevice, newDeviceName } from '../../domain/settings.ts';
+import { storeReceived, type Taken } from './receivedRows.ts';
+
+type StoreRecord = (work: Work, record: Body, arrival: Arrival) => Promise<Taken>;
+
+/** Stores a record in the form in which devices send those of its table. */
+export function storeRecord(work: Work, table: SQLiteTable, record: Body, arrival: Arrival): Promise<Taken> {
+  const store = FORMS.get(table);
+  return store ? store(work, record, arrival) : storeReceived(work, table, record, arrival);
+}
+
+const FORMS = new Map<SQLiteTable, StoreRecord>([
+  [ordersTable, storeOrder],
+  [
+    productsTable,
+    (work, record, arrival) => storeReceived(work, productsTable, record, arrival, { onlyWhenNew: ['stock'] }),
+  ],
+  [customersTable, storeCustomer],
+  [loyaltyLedgerTable, storeLoyaltyEntry],
+  [posSettingsTable, storeSettings],
+  [birTerminalsTable, storeTerminal],
+]);
+
+/** An order comes with its lines, or alone when they are as they were. */
+async function storeOrder(work: Work, { syncId, order, items }: Body, arrival: Arrival): Promise<Taken> {
+  const taken = await storeReceived(work, ordersTable, { ...Object(order), syncId }, arrival);
+  if (taken.error || !Array.isArray(items)) return taken;
+  const lines = items.map((item) => ({ ...Object(item), orderSyncId: syncId }));
+  const arrived = await storeArriving(work.sql, orderItemsTable, lines, arrival);
+  const refused = arrived.find(({ outcome }) => outcome === 'refused');
+  return refused ? refuse(409, `A line was refused: ${refused.error}`) : taken;
+}
+
+/** The points of a customer follow from the loyalty ledger, which travels by itself. */
+function storeCustomer(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
+  const { loyaltyPointsBalance, loyaltyLifetimePoints, loyaltyTier, ...customer } = record;
+  return storeReceived(work, customersTable, customer, arrival);
+}
+
+async function storeLoyaltyEntry(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
+  const taken = await storeReceived(work, loyaltyLedgerTable, record, arrival);
+  const entry = await findRow(work, loyaltyLedgerTable, taken.insertedId);
+  if (entry) await applyLoyaltyEntry(work, entry);
+  return taken;
+}
+
+/** Of the one record only what was set travels. A list of devices holds what its sender had heard of, so it is merged. */
+async function storeSettings(work: Work, { knownDevices, ...record }: Body, arrival: Arrival): Promise<Taken> {
+  const t = posSettingsTable;
+  const stored = await work.db.select({ id: t.id, devices: t.knownDevices }).from(t).where(ofAccount(work, t)).get();
+  if (!stored) return storeReceived(work, t, { ...record, knownDevices }, arrival);
+
+  const devices = mergeDevices(stored.devices, knownDevices);
+  const hasNewDevices = JSON.stringify(devices) !== JSON.stringify(stored.devices);
+  if (hasNewDevices) await updateRow(work, t, stored.id, { knownDevices: devices });
+  // A device that makes the record because it has none yet sets nothing.
+  const isSet = timeIn(record.configUpdatedAt) !== 0 && Object.keys(record).some((field) => !MARKS.includes(field));
+  const taken: Taken = isSet
+    ? await storeReceived(work, t, record, arrival, { onlyWhenNew: ['birReceiptCounter', 'birTerminalsMigratedAt'] })
+    : { status: 'skipped' };
+  return hasNewDevices ? { status: 'applied' } : taken;
+}
+
+/** What comes with every change of the settings. */
+const MARKS = ['__posSettingsKind', 'id', 'syncId', 'orvekAccountId', 'configUpdatedAt', 'updatedAt'];
+
+function mergeDevices(stored: KnownDevice[], sent: unknown): KnownDevice[] {
+  const devices = new Map(stored.map((device) => [device.id, device]));
+  for (const { id, name } of Array.isArray(sent) ? sent.map(Object) : []) {
+    // The name that a device gives itself never replaces the one that somebody gave it.
+    if (id && name && (!devices.has(id) || name !== newDeviceName(id))) devices.set(id, { id, name });
+  }
+  return [...devices.values()];
+}
+
+/** The invoice counter only grows, whatever happens to the registration beside it. */
+async function storeTerminal(work: Work, { birReceiptCounter, ...record }: Body, arrival: Arrival): Promise<Taken> {
+  const t = birTerminalsTable;
+  const ofDevice = and(ofAccount(work, t), eq(t.deviceId, String(record.deviceId)));
+  const stored = await work.db.select({ id: t.id, counter: t.birReceiptCounter }).from(t).where(ofDevice).get();
+  if (!stored) return storeReceived(work, t, { ...record, birReceiptCounter }, arrival);
+
+  const hasGrown = Number(birReceiptCounter) > stored.counter;
+  if (hasGrown) await updateRow(work, t, stored.id, { birReceiptCounter: Number(birReceiptCounter) });
+  const taken: Taken =
+    record.__birTerminalKind === 'counter' ? { status: 'skipped' } : await storeReceived(work, t, record, arrival);
+  return hasGrown ? { status: 'applied' } : taken;
+}

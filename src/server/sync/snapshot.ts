@@ -1,0 +1,185 @@
+import { and, type Column, getTableColumns, getTableName, isNull, type SQL, sql } from 'drizzle-orm';
+import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
+import { type BusinessTable, ofAccount, syncIdOf } from '../../api/frame/changes.ts';
+import type { Work } from '../../api/frame/work.ts';
+import { jsonObject } from '../../database/json.ts';
+import {
+  attendanceRecordsTable,
+  auditLogTable,
+  branchesTable,
+  closingReportsTable,
+  deviceBranchAssignmentsTable,
+  orderItemsTable,
+  ordersTable,
+  orvekAccountsTable,
+  positionsTable,
+  posSettingsTable,
+  remittanceReferenceIndexTable,
+  remittanceTransactionsTable,
+  userBranchScopesTable,
+  usersTable,
+  zReadingsTable,
+} from '../../database/schema/index.ts';
+import { ONBOARD_STEPS } from '../../database/sync/steps.ts';
+
+/** The parts of an account that a snapshot holds. */
+export interface SnapshotScope {
+  /** Only what a sign-in needs. */
+  isIdentity?: boolean;
+  /** Only what has changed since this time. */
+  changedSince?: number;
+  /** Also the staff that was dismissed since this time. */
+  deletedSince?: number;
+  /** Of the records that every day adds to, only those from this time on. */
+  historyFrom: number;
+}
+
+/**
+ * The account's data as the text of a JSON object that begins with `head`. Others are served between its parts; what they
+ * change meanwhile comes with the next snapshot.
+ */
+export async function* snapshotOf(work: Work, head: object, scope: SnapshotScope): AsyncGenerator<string> {
+  yield JSON.stringify(head).slice(0, -1);
+  const changes = scope.changedSince === undefined ? undefined : await changedRows(work, scope.changedSince);
+  for (const { key, table } of ONBOARD_STEPS) {
+    if (table === orvekAccountsTable) {
+      yield `,"${key}":${await readRecords(work, table, orvekAccountsTable.id, [work.orvekAccountId])}`;
+      continue;
+    }
+    yield `,"${key}":[`;
+    let separator = '';
+    for await (const records of recordsOf(work, table, scope, changes)) {
+      if (records.length === 0) continue;
+      yield separator + records.join();
+      separator = ',';
+    }
+    yield ']';
+  }
+  yield '}';
+}
+
+const IDENTITY_TABLES: readonly SQLiteTable[] = [
+  branchesTable,
+  positionsTable,
+  usersTable,
+  userBranchScopesTable,
+  posSettingsTable,
+  deviceBranchAssignmentsTable,
+];
+
+const ROWS_AT_ONCE = 200;
+
+async function* recordsOf(
+  work: Work,
+  table: SQLiteTable,
+  { isIdentity, deletedSince, historyFrom }: SnapshotScope,
+  changes: Map<string, string> | undefined,
+): AsyncGenerator<string[]> {
+  if (isIdentity && !IDENTITY_TABLES.includes(table)) return;
+  // Lines travel with their order.
+  const source = table === orderItemsTable ? ordersTable : table;
+  const ids = await wantedIds(work, source, historyFrom, changes);
+  const { id } = getTableColumns(table);
+  for (let at = 0; at < ids.length; at += ROWS_AT_ONCE) {
+    const part = ids.slice(at, at + ROWS_AT_ONCE);
+    yield readRecords(work, table, table === orderItemsTable ? orderItemsTable.orderId : id!, part);
+  }
+  if (table === usersTable && deletedSince !== undefined) yield dismissedStaff(work, deletedSince);
+}
+
+/** The ids of what has changed, as JSON lists by table. */
+async function changedRows({ sql, orvekAccountId }: Work, since: number): Promise<Map<string, string>> {
+  const rows = await sql.all(
+    `SELECT table_name, json_group_array(DISTINCT row_id) FROM row_changes
+     WHERE orvek_account_id = ? AND at >= ? GROUP BY table_name`,
+    [orvekAccountId, since],
+  );
+  return new Map(rows.map(([name, ids]) => [String(name), String(ids)]));
+}
+
+async function wantedIds(
+  { sql, orvekAccountId }: Work,
+  table: SQLiteTable,
+  historyFrom: number,
+  changes: Map<string, string> | undefined,
+): Promise<number[]> {
+  const name = getTableName(table);
+  if (changes && !changes.has(name)) return [];
+  const rows = await sql.all(
+    `SELECT id FROM ${name} WHERE orvek_account_id = ?1 AND (${HISTORY.get(table) ?? '?2 IS NOT NULL'})
+     ${changes ? 'AND id IN (SELECT value FROM json_each(?3))' : ''}`,
+    [orvekAccountId, historyFrom, ...(changes ? [changes.get(name)] : [])],
+  );
+  return rows.map(([id]) => Number(id));
+}
+
+/** SQL: which rows count from time ?2 on, of the tables that every day adds to. What is still open counts always. */
+const HISTORY: ReadonlyMap<SQLiteTable, string> = new Map<SQLiteTable, string>([
+  [ordersTable, 'created_at >= ?2'],
+  [remittanceTransactionsTable, 'created_at >= ?2'],
+  [remittanceReferenceIndexTable, 'created_at >= ?2'],
+  [auditLogTable, 'created_at >= ?2'],
+  [zReadingsTable, 'closed_at >= ?2'],
+  [attendanceRecordsTable, 'clock_in >= ?2 OR clock_out IS NULL'],
+  [closingReportsTable, "closed_at >= ?2 OR (short_paid_at IS NULL AND snapshot ->> 'variance' < 0)"],
+]);
+
+/** Rows from before they travelled get the name by which devices know them. */
+export async function giveSyncIds(work: Work): Promise<void> {
+  for (const { table } of ONBOARD_STEPS) {
+    if (!isBusinessTable(table)) continue;
+    const nameless = and(ofAccount(work, table), isNull(table.syncId));
+    if (!(await work.db.select({ id: table.id }).from(table).where(nameless).limit(1).get())) continue;
+    await work.transaction(async (alone) => {
+      const rows = await alone.db.select({ id: table.id }).from(table).where(nameless);
+      for (const { id } of rows) await syncIdOf(alone, table, { id: Number(id), syncId: null });
+    });
+  }
+}
+
+const isBusinessTable = (table: SQLiteTable): table is BusinessTable => 'syncId' in table && 'orvekAccountId' in table;
+
+/** Whether an account has records from before a time that `historyFrom` would leave out. */
+export async function hasHistoryBefore({ sql, orvekAccountId }: Work, historyFrom: number): Promise<boolean> {
+  for (const [table, condition] of HISTORY) {
+    const text = `SELECT 1 FROM ${getTableName(table)} WHERE orvek_account_id = ?1 AND NOT (${condition}) LIMIT 1`;
+    if ((await sql.all(text, [orvekAccountId, historyFrom])).length > 0) return true;
+  }
+  return false;
+}
+
+async function readRecords(work: Work, table: SQLiteTable, key: Column, ids: readonly number[]): Promise<string[]> {
+  const isWanted = sql`${key} IN (SELECT value FROM json_each(${JSON.stringify(ids)}))`;
+  const rows = await work.db
+    .select({ record: jsonObject(fieldsOf(table)) })
+    .from(table)
+    .where(isWanted);
+  return rows.map(({ record }) => record);
+}
+
+function fieldsOf(table: SQLiteTable): Record<string, Column | SQL> {
+  return Object.fromEntries(
+    Object.entries(getTableColumns(table)).map(([field, column]) => {
+      if (SECRETS.includes(column)) return [field, sql`NULL`];
+      // As milliseconds: a hundred thousand rows have many instants.
+      return [field, column.dataType === 'date' ? sql`${column}` : column];
+    }),
+  );
+}
+
+/** The owner's password alone is needed on a device, to confirm what only the owner may do. */
+const SECRETS: readonly Column[] = [
+  orvekAccountsTable.passwordResetToken,
+  orvekAccountsTable.activeDeviceToken,
+  orvekAccountsTable.syncTokenHash,
+  orvekAccountsTable.emailVerificationCodeHash,
+];
+
+/** Those whose rows are gone must not sign in on a device that still has them. */
+async function dismissedStaff({ sql, orvekAccountId }: Work, since: number): Promise<string[]> {
+  const rows = await sql.all(
+    "SELECT row_id FROM deleted_rows WHERE table_name = 'pos_users' AND orvek_account_id = ? AND at >= ?",
+    [orvekAccountId, since],
+  );
+  return rows.map(([id]) => JSON.stringify({ id, active: false, employmentStatus: 'terminated' }));
+}

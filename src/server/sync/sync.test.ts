@@ -1,0 +1,358 @@
+import { eq, inArray } from 'drizzle-orm';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { OutboxEntry } from '../../api/frame/changes.ts';
+import { startTestDevice, type TestDevice } from '../../api/testing.ts';
+import { queries } from '../../database/drizzle.ts';
+import {
+  attendanceRecordsTable,
+  branchesTable,
+  cashFundsTable,
+  closingReportsTable,
+  customerLedgerTable,
+  customersTable,
+  loyaltyLedgerTable,
+  ordersTable,
+  orvekAccountsTable,
+  posSettingsTable,
+  productBranchStockTable,
+  productsTable,
+  remittanceReferenceIndexTable,
+  usersTable,
+} from '../../database/schema/index.ts';
+import { type Answer, PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../testing.ts';
+
+const DAY = 86_400_000;
+
+let shop: TestShop;
+let admin: TestBrowser;
+beforeAll(async () => {
+  shop = await startTestShop();
+  admin = await shop.signedIn();
+});
+afterAll(() => shop.close());
+
+/** The network side of a phone; what it sends is made by the routes themselves, on a device of their own. */
+class Phone {
+  readonly browser = shop.browser();
+  number = 0;
+  token = '';
+
+  ask(path: string, body?: object, secret = this.token, email = 'owner2@example.com'): Promise<Answer> {
+    const authorization = `Basic ${Buffer.from(`${email}:${secret}`).toString('base64')}`;
+    return this.browser.ask(body ? 'POST' : 'GET', `/api/sync/${path}`, body, { authorization });
+  }
+
+  async pair(): Promise<Answer> {
+    const answer = await this.ask('pull', { tier: 'identity' }, PASSWORD);
+    this.token = answer.body.syncToken;
+    this.number = answer.body.deviceNumber;
+    return answer;
+  }
+
+  async pull(body: object = {}) {
+    const answer = await this.ask('pull', body);
+    expect(answer.status).toBe(200);
+    return answer.body;
+  }
+
+  async push(...entries: Partial<OutboxEntry>[]) {
+    const sent = entries.map((entry) => ({ orvekAccountId: 2, payload: {}, ...entry }));
+    const answer = await this.ask('push', { entries: sent });
+    expect(answer.status).toBe(200);
+    return answer.body.results.map(({ status, error }: { status: string; error: string | null }) => error ?? status);
+  }
+}
+
+async function pairedPhone(): Promise<Phone> {
+  const phone = new Phone();
+  await phone.pair();
+  return phone;
+}
+
+test('what was sold on a phone is in the shop once, however often it is sent', async () => {
+  const phone = await pairedPhone();
+  const device = await startTestDevice({ deviceNumber: phone.number });
+  const shared = async (database: TestDevice['database']) => {
+    const db = queries(database);
+    await db.insert(productsTable).values({ id: 50, syncId: 'rice', orvekAccountId: 2, name: 'Rice', stock: '100' });
+    await db.insert(customersTable).values({ id: 50, syncId: 'ben', orvekAccountId: 2, name: 'Ben', phone: '1' });
+  };
+  await shared(device.database);
+  await shared(shop.database);
+  const settings = { loyaltyEnabled: 'true' };
+  await admin.put('/api/settings', settings);
+  await device.ask('PUT', '/settings', settings);
+  device.takeOutbox();
+  const { headers } = await admin.get('/api/products');
+
+  await device.ask('POST', '/cash-funds/open', { openAmount: 100 });
+  const items = [{ productSyncId: 'rice', productName: 'Rice', quantity: 2.5, unitPrice: 40, subtotal: 100 }];
+  const sale = { total: 100, paymentMethod: 'credit', customerId: 50, items };
+  expect(await device.ask('POST', '/orders', sale)).toMatchObject({ status: 201 });
+  const entries = device.takeOutbox();
+  expect(await phone.push(...entries)).toEqual(entries.map(() => 'applied'));
+  expect(await phone.push(...entries)).toEqual(entries.map(() => expect.stringMatching(/^skipped$|^STALE_OUTDATED/)));
+
+  const here = queries(device.database);
+  for (const table of [ordersTable, cashFundsTable, customerLedgerTable, loyaltyLedgerTable]) {
+    expect(await shop.db.select().from(table)).toEqual(await here.select().from(table));
+  }
+  const [order] = await shop.db.select().from(ordersTable);
+  expect((await admin.get(`/api/orders/${order!.id}`)).body.items).toMatchObject([{ productId: 50, quantity: '2.5' }]);
+  const stock = { product: productsTable.stock, branch: productBranchStockTable.stock };
+  const stockOf = shop.db
+    .select(stock)
+    .from(productsTable)
+    .innerJoin(productBranchStockTable, eq(productBranchStockTable.productId, productsTable.id));
+  expect(await stockOf).toEqual([{ product: '97.5', branch: '97.5' }]);
+  expect(await shop.db.select({ points: customersTable.loyaltyPointsBalance }).from(customersTable)).toEqual([
+    { points: 100 },
+  ]);
+  expect((await admin.get('/api/products', { 'if-none-match': headers.get('etag')! })).status).toBe(200);
+});
+
+test('an entry that is refused leaves nothing behind, and the others stand', async () => {
+  const phone = await pairedPhone();
+  const id = phone.number * 1e10 + 1;
+  const order = { id, branchId: 2, refNumber: 'R', total: '5' };
+  const results = await phone.push(
+    { tableName: 'categories', op: 'insert', syncId: 'a', payload: { id, name: 'Drinks' } },
+    { tableName: 'categories', op: 'insert', syncId: 'b', payload: { name: 'Theirs' }, orvekAccountId: 3 },
+    { tableName: 'orvek_accounts', op: 'update', syncId: 'c', payload: { id: 2, passwordHash: '' } },
+    { tableName: 'orders', op: 'insert', syncId: 'd', payload: { order, items: [{ id, syncId: 'e', quantity: '1' }] } },
+    {
+      tableName: 'customer_ledger',
+      op: 'insert',
+      syncId: 'f',
+      payload: { customerId: 999, type: 'charge', amount: '1' },
+    },
+    {
+      tableName: 'pos_users',
+      op: 'insert',
+      syncId: 'g',
+      payload: { username: 'admin', fullName: 'A', passwordHash: '-' },
+    },
+    { tableName: 'products', op: 'stock_delta', syncId: 'unknown', payload: { opId: 'x', delta: 1 } },
+    { tableName: 'suppliers', op: 'delete', syncId: 'unknown' },
+    { tableName: 'suppliers', op: 'insert', syncId: 'h', payload: { companyName: 'Last' } },
+  );
+  expect(results).toEqual([
+    'applied',
+    'This entry belongs to another account.',
+    'Records of this table are not taken.',
+    expect.stringContaining('order_items.product_name'),
+    'customerId names a row that is not here',
+    expect.stringContaining('pos_users.username'),
+    'The product or its branch is not known.',
+    'skipped',
+    'applied',
+  ]);
+  expect(await shop.db.select().from(ordersTable).where(eq(ordersTable.syncId, 'd'))).toEqual([]);
+  expect((await admin.get('/api/categories')).body).toEqual([{ id, name: 'Drinks' }]);
+  expect((await admin.get('/api/suppliers')).body).toMatchObject([{ companyName: 'Last' }]);
+});
+
+test('a phone that lost its data gives its ids anew, and still each debt finds its customer', async () => {
+  const phone = await pairedPhone();
+  const id = phone.number * 1e10 + 7;
+  const debtors = ['first', 'second', 'third'];
+  for (const name of debtors) {
+    const charge = { customerId: id, type: 'charge', amount: '5' };
+    await phone.push(
+      { tableName: 'customers', op: 'insert', syncId: name, payload: { id, name, phone: '1' } },
+      { tableName: 'customer_ledger', op: 'insert', syncId: `of ${name}`, payload: { id, ...charge } },
+    );
+  }
+  const debts = await shop.db
+    .select({ id: customersTable.id, name: customersTable.name, debt: customerLedgerTable.syncId })
+    .from(customersTable)
+    .innerJoin(customerLedgerTable, eq(customerLedgerTable.customerId, customersTable.id))
+    .where(inArray(customersTable.syncId, debtors))
+    .orderBy(customersTable.name);
+  expect(debts.map(({ name, debt }) => [name, debt])).toEqual(debtors.map((name) => [name, `of ${name}`]));
+  expect(debts[0]!.id).toBe(id);
+});
+
+test('the last edit stays, whatever arrives first', async () => {
+  const phone = await pairedPhone();
+  const [{ body: salt }, { body: milk }] = [
+    await admin.post('/api/products', { name: 'Salt', stock: 10 }),
+    await admin.post('/api/products', { name: 'Milk', stock: 10 }),
+  ];
+  const price = (pricePiece: string, at: number) => ({
+    tableName: 'products',
+    op: 'update' as const,
+    syncId: salt.syncId,
+    payload: { pricePiece, stock: '99', updatedAt: new Date(Date.now() + at).toISOString() },
+  });
+  // Sales in between are no edit.
+  await admin.post('/api/stock-adjustments', { productId: salt.id, deltaQty: -1, reason: 'damage' });
+  expect(await phone.push(price('5.00', -1000), price('4.00', -2000))).toEqual([
+    'applied',
+    expect.stringMatching(/^STALE_OUTDATED/),
+  ]);
+  await admin.delete(`/api/products/${milk.id}`);
+  const gone = { syncId: milk.syncId, tableName: 'products' };
+  expect(
+    await phone.push(
+      { ...gone, op: 'update', payload: { name: 'Milk' } },
+      { ...gone, op: 'stock_delta', payload: { opId: 'milk', delta: -1 } },
+    ),
+  ).toEqual([expect.stringMatching(/^STALE_TOMBSTONED/), expect.stringMatching(/^STALE_TOMBSTONED/)]);
+  const products = (await admin.get('/api/products')).body;
+  expect(products.filter(({ name }: { name: string }) => name !== 'Rice')).toMatchObject([
+    { name: 'Salt', pricePiece: 5, stock: 9 },
+  ]);
+});
+
+test('of the settings the last word on each stays, and no device is forgotten', async () => {
+  const phone = await pairedPhone();
+  const at = (seconds: number) => new Date(Date.now() + seconds * 1000).toISOString();
+  const change = (changes: object, configUpdatedAt: string) => ({
+    tableName: 'pos_settings',
+    op: 'update' as const,
+    syncId: 'made-on-the-phone',
+    payload: { __posSettingsKind: 'config', ...changes, configUpdatedAt, updatedAt: configUpdatedAt },
+  });
+  const device = (id: string, name: string) => ({ id, name });
+  await admin.put('/api/settings', { storeName: 'Sari-sari', knownDevices: [device('till-1', 'Counter')] });
+  const results = await phone.push(
+    change({ storeName: 'LUMBRA POS', vatRate: '12' }, new Date(0).toISOString()),
+    change({ storeName: 'Older' }, at(-60)),
+    change({ knownDevices: [device('till-1', 'Device TILL-1'), device('phone-2', 'Device PHONE-2')] }, at(60)),
+    change({ storeTin: '123' }, at(30)),
+  );
+  expect(results).toEqual(['skipped', expect.stringMatching(/^STALE_OUTDATED/), 'applied', 'applied']);
+  const settings = await shop.db.select().from(posSettingsTable).where(eq(posSettingsTable.orvekAccountId, 2));
+  expect(settings).toMatchObject([{ storeName: 'Sari-sari', storeTin: '123' }]);
+  expect(settings[0]!.knownDevices).toEqual(
+    expect.arrayContaining([device('till-1', 'Counter'), device('phone-2', 'Device PHONE-2')]),
+  );
+});
+
+test('a phone that merges branches moves what only the shop has, and late sales go to the main branch', async () => {
+  const phone = await pairedPhone();
+  const device = await startTestDevice({ deviceNumber: phone.number });
+  const [, annex] = shop.branchIds;
+  const { id } = (await device.ask('POST', '/branches', { name: 'Kiosk' })).body;
+  await phone.push(...device.takeOutbox());
+  const sale = { orvekAccountId: 2, branchId: id, refNumber: '1', total: '1' };
+  await shop.db.insert(ordersTable).values({ ...sale, syncId: 'early' });
+  await device.ask('POST', '/branches/merge', { keepId: annex, mergeIds: [id] });
+  await phone.push(...device.takeOutbox());
+  await phone.push({ tableName: 'orders', op: 'insert', syncId: 'late', payload: { order: sale } });
+
+  const branchOf = async (syncId: string) =>
+    (await shop.db.select().from(ordersTable).where(eq(ordersTable.syncId, syncId)))[0]?.branchId;
+  expect([await branchOf('early'), await branchOf('late')]).toEqual([annex, shop.branchIds[0]]);
+  expect(await shop.db.select().from(branchesTable).where(eq(branchesTable.id, id))).toEqual([]);
+});
+
+test('a phone is let in with the password once, then with its own token until it is removed', async () => {
+  const phone = new Phone();
+  const refused = await phone.ask('pull', { tier: 'identity' }, 'wrong');
+  expect([refused.status, refused.headers.get('www-authenticate')]).toEqual([401, null]);
+  const secrets = ['passwordResetToken', 'activeDeviceToken', 'syncTokenHash', 'emailVerificationCodeHash'];
+  await shop.db.update(orvekAccountsTable).set(Object.fromEntries(secrets.map((field) => [field, 'secret'])));
+  const paired = await phone.pair();
+  expect(paired.body).toMatchObject({
+    orvekAccount: {
+      id: 2,
+      passwordHash: expect.stringMatching(/^\$2/),
+      ...Object.fromEntries(secrets.map((field) => [field, null])),
+    },
+    users: expect.arrayContaining([expect.objectContaining({ id: 2, syncId: expect.any(String) })]),
+    products: [],
+  });
+  const { token, number } = phone;
+  expect(await phone.pull()).toMatchObject({ deviceNumber: number });
+  expect((await phone.pair()).body.deviceNumber).toBe(number);
+  for (const secret of [token, PASSWORD, '']) {
+    expect(await phone.ask('pull', {}, secret)).toMatchObject({ status: 401, body: { error: expect.any(String) } });
+  }
+  expect((await new Phone().pair()).body.deviceNumber).not.toBe(number);
+
+  await shop.database.run('UPDATE paired_devices SET revoked_at = 1 WHERE number = ?', [number]);
+  expect(await phone.ask('pull', {})).toMatchObject({ status: 403, body: { error: expect.any(String) } });
+  expect((await phone.ask('push', { entries: [] })).status).toBe(401);
+  await phone.pair();
+  expect((await phone.ask('push', { entries: [] })).status).toBe(200);
+});
+
+test('a first pull brings the last weeks, and whatever is still open', async () => {
+  const old = new Date(Date.now() - 100 * DAY);
+  const row = { orvekAccountId: 2, branchId: 2, userId: 2, userName: 'Ana' };
+  const varying = (variance: number): object => ({ variance });
+  const report = { ...row, cashFundId: 1, date: '2026-01-01', closedAt: old, htmlReport: '' };
+  await shop.db.insert(ordersTable).values([
+    { ...row, syncId: 'old-order', refNumber: '1', total: '1', createdAt: old },
+    { ...row, syncId: 'new-order', refNumber: '2', total: '1' },
+  ]);
+  await shop.db.insert(closingReportsTable).values([
+    { ...report, syncId: 'settled', snapshot: varying(0) },
+    { ...report, syncId: 'short', snapshot: varying(-5) },
+  ]);
+  await shop.db.insert(attendanceRecordsTable).values([
+    { ...row, syncId: 'left', clockIn: old, clockOut: old, dayBucket: '2026-01-01' },
+    { ...row, syncId: 'on-duty', clockIn: old, dayBucket: '2026-01-01' },
+  ]);
+  await shop.db.insert(cashFundsTable).values({ ...row, syncId: 'old-fund', date: '2026-01-01', createdAt: old });
+
+  const phone = await pairedPhone();
+  const first = await phone.pull({ windowDays: 60 });
+  const namesIn = (list: { syncId: string }[]) => list.map(({ syncId }) => syncId);
+  expect(first.windowed).toBe(true);
+  expect(namesIn(first.orders)).toContain('new-order');
+  expect(namesIn(first.orders)).not.toContain('old-order');
+  expect(namesIn(first.closingReports)).toEqual(['short']);
+  expect(namesIn(first.attendanceRecords)).toEqual(['on-duty']);
+  expect(namesIn(first.cashFunds)).toContain('old-fund');
+  expect(first.products.every(({ orvekAccountId }: { orvekAccountId: number }) => orvekAccountId === 2)).toBe(true);
+
+  // A refund must not make the phone believe that it has all sales since then.
+  await shop.db.update(ordersTable).set({ refundStatus: 'full' });
+  const next = await phone.pull({ since: first.pulledAt });
+  expect(namesIn(next.orders)).toContain('new-order');
+  expect(namesIn(next.orders)).not.toContain('old-order');
+});
+
+test.each([
+  ['an hour ago', -1 / 24],
+  ['in the future', 1],
+  ['longer ago than the server remembers', -200],
+])('a pull since %s brings what was changed since, and who was dismissed', async (_, days) => {
+  const phone = await pairedPhone();
+  const staff = { orvekAccountId: 2, fullName: 'Cy', passwordHash: '-' };
+  const [cy] = await shop.db
+    .insert(usersTable)
+    .values({ ...staff, syncId: `cy${days}`, username: `cy${days}` })
+    .returning();
+  await admin.delete(`/api/users/${cy!.id}`);
+  await admin.post('/api/categories', { name: `Since ${days}` });
+  await shop.database.run("UPDATE row_changes SET at = at - 7200000 WHERE table_name = 'branches'");
+
+  const { users, categories, branches } = await phone.pull({ since: new Date(Date.now() + days * DAY).toISOString() });
+  expect(users).toContainEqual({ id: cy!.id, active: false, employmentStatus: 'terminated' });
+  expect(categories).toContainEqual(expect.objectContaining({ name: `Since ${days}` }));
+  expect(branches.length > 0).toBe(days < -100);
+});
+
+test('what a phone does not hold it can ask for', async () => {
+  const phone = await pairedPhone();
+  const numbers = [1, 2, 3].map((id) => ({ id, syncId: `n${id}`, referenceNumber: `${id}`, txnNumber: '1' }));
+  await shop.db
+    .insert(remittanceReferenceIndexTable)
+    .values(numbers.map((row) => ({ ...row, orvekAccountId: row.id === 2 ? 3 : 2, createdAt: new Date() })));
+  const { body: page } = await phone.ask('remittance-reference-backfill?afterId=0&limit=1');
+  expect(page).toMatchObject({ rows: [{ id: 1, referenceNumber: '1' }], done: false });
+  const { body: last } = await phone.ask('remittance-reference-backfill?afterId=1&limit=5');
+  expect(last).toMatchObject({ rows: [{ id: 3 }], done: true });
+
+  for (const branchId of [77, 78, 79]) {
+    const order = { syncId: `at${branchId}`, orvekAccountId: 2, branchId, refNumber: `${branchId}`, total: '1' };
+    await shop.db.insert(ordersTable).values(order);
+  }
+  const { body: orders } = await phone.ask('orders?branchIds=77,79');
+  expect(orders.map(({ refNumber }: { refNumber: string }) => refNumber).sort()).toEqual(['77', '79']);
+  expect((await phone.ask('orders', undefined, 'wrong')).status).toBe(401);
+});
