@@ -7,6 +7,7 @@ const server = `http://127.0.0.1:${process.env.PORT ?? 8080}`;
 export default defineConfig({
   plugins: [react(), tailwindcss()],
   // Every font and picture stays a file: the page's security policy takes no fonts from within a stylesheet.
-  build: { outDir: 'dist/page', assetsInlineLimit: 0 },
+  // How much the first visit loads is measured by a test.
+  build: { outDir: 'dist/page', assetsInlineLimit: 0, chunkSizeWarningLimit: 2000 },
   server: { proxy: { '/api': { target: server, ws: true } } },
 });

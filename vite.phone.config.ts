@@ -11,14 +11,15 @@ export default defineConfig(
   }),
 );
 
-/** The engine has to stand in the page before the application asks for it. */
 function engineFirst(): Plugin {
   return {
     name: 'engine-first',
     transformIndexHtml: {
       order: 'pre',
       handler: () => [
+        // It has to stand in the page before the application asks for it.
         { tag: 'script', attrs: { type: 'module', src: '/src/phone/engine.ts' }, injectTo: 'head-prepend' },
+        { tag: 'link', attrs: { rel: 'apple-touch-icon', href: '/orvek-icon-maskable.png' }, injectTo: 'head' },
       ],
     },
   };
@@ -59,6 +60,8 @@ function offlinePage() {
       navigateFallback: 'index.html',
       navigateFallbackDenylist: [/^\/api\//],
       inlineWorkboxRuntime: true,
+      // From the first day on: what a screen loads later must not need a connection either.
+      clientsClaim: true,
       cleanupOutdatedCaches: true,
     },
   });

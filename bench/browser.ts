@@ -1,6 +1,7 @@
+import { join } from 'node:path';
 import { chromium, type Page } from 'playwright-core';
 import { LARGE_SHOP } from './largeShop.ts';
-import type { BenchShop } from './shop.ts';
+import { type BenchShop, DEVICE } from './shop.ts';
 
 export interface BenchPage {
   page: Page;
@@ -10,15 +11,20 @@ export interface BenchPage {
 }
 
 /** A page of the large shop, its administrator signed in. */
-export async function openBenchPage({ server }: BenchShop, path: string): Promise<BenchPage> {
-  const browser = await chromium.launch({ executablePath: process.env.CHROMIUM || '/usr/bin/chromium' });
-  const context = await browser.newContext({ baseURL: server.url, viewport: { width: 1366, height: 768 } });
+export async function openBenchPage({ folder, server }: BenchShop, path: string): Promise<BenchPage> {
+  // Like a person's browser: a private one keeps no answer as large as the list of products.
+  const context = await chromium.launchPersistentContext(join(folder, 'browser'), {
+    executablePath: process.env.CHROMIUM || '/usr/bin/chromium',
+    baseURL: server.url,
+    viewport: { width: 1366, height: 768 },
+  });
+  await context.addInitScript((id) => localStorage.setItem('orvek.deviceId', id), DEVICE);
   const { email, password } = LARGE_SHOP;
   await context.request.post('/api/orvek/login', { data: { email, password } });
   await context.request.post('/api/auth/login', { data: { username: 'admin', password } });
-  const page = await context.newPage();
+  const page = context.pages()[0]!;
   await page.goto(path);
-  return { page, scriptOf: await scriptMeter(page), close: () => browser.close() };
+  return { page, scriptOf: await scriptMeter(page), close: () => context.close() };
 }
 
 export async function scriptMeter(page: Page): Promise<BenchPage['scriptOf']> {

@@ -6,9 +6,11 @@ import { catalogFigures } from './catalog.ts';
 import { print } from './figures.ts';
 import { inventoryFigures } from './inventory.ts';
 import { openLargeShop } from './largeShop.ts';
+import { phoneFigures } from './phone.ts';
 import { saleFigures } from './sale.ts';
 import { serverFigures } from './server.ts';
 import { openBenchShop } from './shop.ts';
+import { tillFigures } from './till.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'orvek-bench-'));
 try {
@@ -19,6 +21,8 @@ try {
     print('Server', await serverFigures(shop));
     print('Catalogue', await catalogFigures(shop));
     print('Sale', await saleFigures(shop));
+    print('Till', await tillFigures(shop));
+    print('Phone', await phoneFigures(shop));
     print('Inventory screen', await inventoryFigures(shop));
   } finally {
     await shop.close();

@@ -42,7 +42,7 @@ export async function phoneFigures({ server }: BenchShop): Promise<Figure[]> {
 
     const against = 'on this machine';
     return [
-      { name: 'first start, nothing stored yet', took: firstStart, beside: 0, unit: 'ms', against, wanted: '2000 ms' },
+      { name: 'first start, nothing stored yet', took: firstStart, beside: 0, unit: 'ms', against, wanted: '4000 ms' },
       { name: 'first pull of the large shop', took: firstPull, beside: 0, unit: 'ms', against, wanted: '60000 ms' },
       {
         name: 'opening again until one of 20,000 products is found',

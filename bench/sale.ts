@@ -5,9 +5,6 @@ import { type BenchShop, openBareServer } from './shop.ts';
 const LINES = 5;
 
 export async function saleFigures({ server: { database }, ask }: BenchShop): Promise<Figure[]> {
-  const opened = await ask('POST', '/api/cash-funds/open', { openAmount: 1000, deviceId: 'bench-till' });
-  if (opened.status !== 201) throw new Error(`The register did not open: ${opened.text}`);
-
   const sale = await median(async (run) => {
     const items = linesOf(run).map((id) => {
       return {

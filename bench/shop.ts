@@ -4,7 +4,7 @@ import { type RunningServer, startServer } from '../src/server/server.ts';
 import { readSettings } from '../src/server/settings.ts';
 import { LARGE_SHOP } from './largeShop.ts';
 
-/** The large shop behind a real server, with its administrator signed in on one kept connection. */
+/** The large shop behind a real server, with its administrator signed in on one kept connection and selling. */
 export interface BenchShop {
   folder: string;
   server: RunningServer;
@@ -26,12 +26,16 @@ export async function openBenchShop(folder: string): Promise<BenchShop> {
   for (const [path, body] of [
     ['/api/orvek/login', { email, password }],
     ['/api/auth/login', { username: 'admin', password }],
+    ['/api/cash-funds/open', { openAmount: 1000, deviceId: DEVICE }],
   ] as const) {
     const { status, text } = await ask('POST', path, body);
-    if (status !== 200) throw new Error(`${path} answered ${status}: ${text}`);
+    if (status >= 300) throw new Error(`${path} answered ${status}: ${text}`);
   }
   return { folder, server, ask, close: () => server.close() };
 }
+
+/** All that is asked comes from here, so that the pages find the register open. */
+export const DEVICE = 'bench-till';
 
 /** The least that a server can do: one answer after `work`. */
 export async function openBareServer(work: () => unknown): Promise<{ ask: Ask; close(): void }> {
@@ -56,7 +60,7 @@ function client(url: string): Ask {
   return (method, path, body, headers = {}) =>
     new Promise((resolve, reject) => {
       const text = body === undefined ? undefined : JSON.stringify(body);
-      const device = { 'x-orvek-device-id': 'bench-till', 'content-type': 'application/json' };
+      const device = { 'x-orvek-device-id': DEVICE, 'content-type': 'application/json' };
       const sent = request(url + path, { method, agent, headers: { ...device, cookie, ...headers } }, (response) => {
         const parts: Buffer[] = [];
         response.on('data', (part: Buffer) => parts.push(part));

@@ -235,6 +235,44 @@ test('a cart is changed by keyboard, and wholesale prices wait for a supervisor'
   await page.getByRole('button', { name: 'Charge ₱1,150.75' }).waitFor();
 });
 
+test('what changes on other screens reaches an open cart, and their sales cost it nothing', async () => {
+  const owner = await open.shop.signedIn();
+  const { body: candles } = await owner.post('/api/products', {
+    name: 'Candles',
+    pricePiece: 20,
+    barcodes: ['480999'],
+  });
+  const { page } = await openTill();
+  await scan(page, '480999');
+  let readings = 0;
+  page.on('request', (request) => request.url().includes('/api/products') && readings++);
+
+  const { page: other } = await openTill();
+  await scan(other, '480999');
+  await other.keyboard.press('F10');
+  await other.getByRole('dialog').getByText('₱20.00').last().click();
+  await other.keyboard.press('Enter');
+  await other.getByText('Sale Complete!').waitFor();
+  await owner.put(`/api/products/${candles.id}`, { pricePiece: 25 });
+  await owner.put('/api/settings', { currencySymbol: '$' });
+  await page.keyboard.type('candles');
+  await page.getByRole('option', { name: '$25.00' }).waitFor({ timeout: 30_000 });
+  expect(readings).toBe(1);
+  await page.getByRole('listitem').getByText('$20.00').first().waitFor();
+  await owner.put('/api/settings', { currencySymbol: '₱' });
+});
+
+test('after a tap on a product the keys are for its line', async () => {
+  const { page } = await openTill();
+  await page.evaluate(() => localStorage.setItem('orvek.sellViewMode', '"grid"'));
+  await page.reload();
+  await page.getByRole('button', { name: 'Sardines' }).click();
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('4');
+  await page.keyboard.press('Enter');
+  expect(await lines(page)).toEqual(['4 × Sardines']);
+});
+
 /** The till of a new cashier. `orders` are their sales, the newest first. */
 async function till() {
   const cashier = await open.shop.signedIn('cashier');

@@ -1,8 +1,10 @@
-import { existsSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { root, tool } from './install.mjs';
 
+/** Holds the settings that were built into the page, and is as old as the sources were. */
 const stamp = `${root}dist/built`;
+const pageSettings = ['VITE_TERMS_URL', 'VITE_PRIVACY_URL'].map((name) => process.env[name] ?? '').join('\n');
 
 /** Builds page and server when they are missing or older than their sources. */
 export function build() {
@@ -15,7 +17,8 @@ export function build() {
     'vite.phone.config.ts',
     'vite.server.config.ts',
   ];
-  const built = existsSync(stamp) ? statSync(stamp).mtimeMs : 0;
+  const isCurrent = existsSync(stamp) && readFileSync(stamp, 'utf8') === pageSettings;
+  const built = isCurrent ? statSync(stamp).mtimeMs : 0;
   if (built > Math.max(...sources.map((source) => newest(join(root, source))))) return;
   console.log('Building …');
   rmSync(`${root}dist`, { recursive: true, force: true });
@@ -23,7 +26,9 @@ export function build() {
   tool('vite', 'build', '--logLevel', 'warn');
   tool('vite', 'build', '--logLevel', 'warn', '--config', 'vite.phone.config.ts');
   tool('vite', 'build', '--logLevel', 'warn', '--config', 'vite.server.config.ts');
-  writeFileSync(stamp, started.toISOString());
+  writeFileSync(stamp, pageSettings);
+  // A source that was changed in the meantime is newer.
+  utimesSync(stamp, started, started);
 }
 
 function newest(path) {

@@ -1,9 +1,12 @@
-import { createRoot, type Root } from 'react-dom/client';
+import type { ReactNode } from 'react';
+import { createRoot } from 'react-dom/client';
+import { screens } from './screens.ts';
 import { installEngineTransport, setApiBaseUrl } from './shell/api.ts';
 import { App } from './shell/app.tsx';
 import { followOtherTabs } from './shell/auth.ts';
 import { startLiveSync } from './shell/liveSync.ts';
 import { OpenElsewhere } from './shell/openElsewhere.tsx';
+import { Starting } from './shell/starting.tsx';
 import { applyTheme, readInitialTheme } from './ui/index.ts';
 import './theme.css';
 
@@ -15,12 +18,22 @@ void startApp();
 
 async function startApp() {
   const root = createRoot(document.getElementById('root')!);
-  await startEngine(root);
+  const show = (page: ReactNode) => {
+    clearTimeout(patience);
+    root.render(page);
+    globalThis.__orvekAppMounted = true;
+  };
+  const patience = setTimeout(() => show(<Starting />), 500);
+  void globalThis.__orvekOffline?.openElsewhere.then(() => {
+    // What is open to everybody needs none of the data.
+    const isOpen = screens.some(({ path, open }) => open && path === location.pathname);
+    show(isOpen ? <App /> : <OpenElsewhere />);
+  });
+  await startEngine();
   startLiveSync();
   followOtherTabs();
   globalThis.__orvekBootStage?.('frontend:mounting');
-  root.render(<App />);
-  globalThis.__orvekAppMounted = true;
+  show(<App />);
   globalThis.__orvekBootStage?.('frontend:mounted');
 }
 
@@ -39,13 +52,9 @@ function findServer() {
 }
 
 /** Waits until the phone's data is open. Without it the application still works, over the network. */
-async function startEngine(root: Root) {
+async function startEngine() {
   const engine = globalThis.__orvekOffline;
   if (!engine) return;
-  void engine.openElsewhere.then(() => {
-    root.render(<OpenElsewhere onTakeOver={engine.takeOver} />);
-    globalThis.__orvekAppMounted = true;
-  });
   try {
     installEngineTransport(await engine.ready);
   } catch (error) {
@@ -59,8 +68,14 @@ async function startEngine(root: Root) {
 const RELOAD_TRIED = 'orvek-chunk-reload-attempted';
 
 /** A screen's files are gone once a new version is deployed: the page fetches that one, but never in circles. */
-function reloadOnce() {
+async function reloadOnce() {
   if (sessionStorage.getItem(RELOAD_TRIED)) return;
+  // Without a connection there would be no page at all.
+  const canReload = await fetch('/').then(
+    ({ ok }) => ok,
+    () => false,
+  );
+  if (!canReload) return;
   sessionStorage.setItem(RELOAD_TRIED, '1');
   location.reload();
 }

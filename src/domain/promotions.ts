@@ -41,16 +41,22 @@ export interface PriceRule extends Promotion {
   discountValue: number;
 }
 
-/** The rules that set prices, found by what they price, however many the shop has. */
+/** The rules, found by what they are for, however many the shop has. */
 export interface PromotionIndex {
   /** By product and price type, the rule for the largest quantity first. */
   singles: Map<string, PriceRule[]>;
   /** By product (sync id) and price type, the oldest first. */
   bundles: Map<string, PriceRule[]>;
+  /** By product and price type, the least quantity that any rule listed under the product wants. */
+  leastQty: Map<string, number>;
 }
 
 export function indexPromotions(promotions: Promotion[]): PromotionIndex {
-  const index: PromotionIndex = { singles: new Map(), bundles: new Map() };
+  const index: PromotionIndex = { singles: new Map(), bundles: new Map(), leastQty: new Map() };
+  for (const { productId, priceType, minQty } of promotions.filter(({ active }) => active)) {
+    const product = pricedAs(productId, priceType);
+    index.leastQty.set(product, Math.min(minQty, index.leastQty.get(product) ?? minQty));
+  }
   for (const rule of promotions.filter(isPriceRule)) {
     if (rule.kind === 'single') {
       add(index.singles, pricedAs(rule.productId, rule.priceType), rule);

@@ -16,7 +16,7 @@ export interface Device {
   marker?: PullMarker;
 }
 
-export interface AccessStore {
+interface AccessStore {
   /** Nothing before the device is bound. */
   read(): Promise<ServerAccess | undefined>;
   keep(access: ServerAccess): Promise<void>;

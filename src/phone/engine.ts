@@ -20,8 +20,9 @@ const openElsewhere = new Promise<void>((resolve) => {
   tellWaiting = resolve;
 });
 
+const ready = start();
 globalThis.__orvekOffline = {
-  ready: start(),
+  ready,
   appVersion: '0.1.0',
   engineError: null,
   async triggerSync() {
@@ -48,4 +49,4 @@ async function start() {
   return answer;
 }
 
-if (import.meta.env.PROD) void keepPageOffline();
+if (import.meta.env.PROD) void keepPageOffline(ready);

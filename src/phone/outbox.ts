@@ -1,16 +1,21 @@
 import type { OutboxEntry } from '../api/frame/changes.ts';
 import type { Work } from '../api/frame/work.ts';
-import type { Database } from '../database/database.ts';
+import type { Database, Row, Statements } from '../database/database.ts';
 import { NOTHING_SENT, type PushState } from '../domain/deviceSync.ts';
 import { askServer, isReachable, type ServerAccess } from './storeServer.ts';
 
 /**
  * What was done on this device and is not on the server yet. An entry stays until the server has taken it. One that it
- * refuses is parked with all later changes of the same row, so that none overtakes it, and lets the others pass.
+ * refuses is parked and lets the others pass.
  */
 export class Outbox {
   readonly #database: Database;
   #state: PushState = { ...NOTHING_SENT };
+  /** The server could not take a whole batch: what was parked since may have done nothing wrong. */
+  #wasInTrouble = false;
+  /** The last one that has queued anything, and when. */
+  #transaction?: Statements;
+  #enqueuedAt = 0;
 
   constructor(database: Database) {
     this.#database = database;
@@ -24,9 +29,14 @@ export class Outbox {
     { sql }: Pick<Work, 'sql'>,
     { syncId, tableName, op, payload, orvekAccountId }: OutboxEntry,
   ): Promise<void> {
+    if (sql !== this.#transaction) {
+      this.#transaction = sql;
+      // No two have the same time, whatever the clock says.
+      this.#enqueuedAt = Math.max(Date.now(), this.#enqueuedAt + 1);
+    }
     await sql.run(
       'INSERT INTO sync_outbox (sync_id, table_name, op, payload, orvek_account_id, enqueued_at) VALUES (?, ?, ?, ?, ?, ?)',
-      [syncId, tableName, op, JSON.stringify(payload) ?? null, orvekAccountId, Date.now()],
+      [syncId, tableName, op, JSON.stringify(payload) ?? null, orvekAccountId, this.#enqueuedAt],
     );
   }
 
@@ -37,10 +47,10 @@ export class Outbox {
   async push(access: ServerAccess, orvekAccountId: number): Promise<boolean> {
     this.#state.running = true;
     try {
-      const { isSettled, error } = await this.#sendAll(access, orvekAccountId);
-      const refusal = await this.#count(orvekAccountId);
+      const error = await this.#sendAll(access, orvekAccountId);
+      const { refusal, isOpen } = await this.#look(orvekAccountId);
       this.#state.lastError = error ?? refusal;
-      return isSettled;
+      return !isOpen;
     } finally {
       this.#state.running = false;
     }
@@ -48,54 +58,70 @@ export class Outbox {
 
   /** What was refused is tried again: the reason may lie in the past. */
   async retryParked(): Promise<void> {
-    await this.#database.run("UPDATE sync_outbox SET status = 'pending' WHERE status <> 'pending'");
+    await this.#database.run("UPDATE sync_outbox SET status = 'pending' WHERE status = 'failed'");
   }
 
-  async #sendAll(access: ServerAccess, orvekAccountId: number): Promise<{ isSettled: boolean; error?: string }> {
+  /** Gives what stood in the way, if anything did. */
+  async #sendAll(access: ServerAccess, orvekAccountId: number): Promise<string | undefined> {
     let most = MOST_AT_ONCE;
+    let error: string | undefined;
+    /** The last entry that got no answer even alone. It waits for the next time. */
+    let passedOver = 0;
     for (;;) {
-      const batch = await this.#next(orvekAccountId, most);
-      if (batch.length === 0) return { isSettled: true };
-      await this.#count(orvekAccountId);
+      const batch = await this.#next(orvekAccountId, passedOver, most);
+      if (batch.length === 0) return error;
+      await this.#look(orvekAccountId);
+      await this.#mark(batch, 'syncing');
       try {
         await this.#settle(batch, await send(access, batch));
         most = MOST_AT_ONCE;
+        if (this.#wasInTrouble) await this.retryParked();
+        this.#wasInTrouble = false;
       } catch (failure) {
-        const error = String(failure);
+        error = String(failure);
         const isAnswered = failure instanceof BatchRefused;
-        if (isAnswered && !failure.isAboutEntries) return { isSettled: true, error };
-        if (!isAnswered && !(await isReachable(access))) return { isSettled: false, error };
+        if (isAnswered) await this.#mark(batch, 'pending');
+        else if (!(await isReachable(access))) return error;
+        if (isAnswered && !failure.isAboutEntries) return failure.message;
         // One entry that the server can't digest must not hold up the others: it is found by halves.
-        if (batch.length === 1) {
+        if (batch.length > 1) {
+          most = Math.floor(batch.length / 2);
+        } else if (isAnswered) {
+          this.#wasInTrouble = true;
           await this.#park(batch[0]!, error);
-          return { isSettled: isAnswered, error };
+          return error;
+        } else {
+          passedOver = batch[0]!.id;
+          most = MOST_AT_ONCE;
         }
-        most = Math.floor(batch.length / 2);
       }
     }
   }
 
-  async #next(orvekAccountId: number, most: number): Promise<StoredEntry[]> {
-    const rows = await this.#database.all(NEXT_ENTRIES, [orvekAccountId, most]);
-    return rows.map(([id, tableName, op, syncId, payload]) => ({
-      id: Number(id),
-      sent: { tableName, op, syncId, orvekAccountId, payload: payload === null ? null : JSON.parse(String(payload)) },
-    }));
+  async #next(orvekAccountId: number, after: number, most: number): Promise<StoredEntry[]> {
+    const rows = await this.#database.all(NEXT_ENTRIES, [orvekAccountId, after, most + 1]);
+    return rows.slice(0, endOfBatch(rows, most)).map(([id, , tableName, op, syncId, text]) => {
+      const payload = text === null ? null : JSON.parse(String(text));
+      return { id: Number(id), sent: { tableName, op, syncId, orvekAccountId, payload } };
+    });
   }
 
   async #settle(batch: StoredEntry[], results: PushResult[]): Promise<void> {
-    const taken: number[] = [];
+    const taken: StoredEntry[] = [];
     for (const [at, entry] of batch.entries()) {
       // Two changes of one row have the same sync id, so the place in the batch comes first.
       const result =
         results.find(({ index }) => index === at) ??
         results.find(({ index, syncId }) => index === undefined && syncId === entry.sent.syncId);
-      if (result?.status === 'applied' || result?.status === 'skipped') taken.push(entry.id);
+      if (result?.status === 'applied' || result?.status === 'skipped') taken.push(entry);
       else await this.#park(entry, result?.error || `cloud: ${result?.status ?? 'no result'}`);
     }
-    await this.#database.run('DELETE FROM sync_outbox WHERE id IN (SELECT value FROM json_each(?))', [
-      JSON.stringify(taken),
-    ]);
+    await this.#database.run(`DELETE FROM sync_outbox WHERE ${IS_ONE_OF}`, [idsOf(taken)]);
+  }
+
+  /** While an entry is "syncing", only the server knows whether it has arrived. */
+  async #mark(batch: StoredEntry[], status: 'pending' | 'syncing'): Promise<void> {
+    await this.#database.run(`UPDATE sync_outbox SET status = ?2 WHERE ${IS_ONE_OF}`, [idsOf(batch), status]);
   }
 
   async #park({ id }: StoredEntry, error: string): Promise<void> {
@@ -105,30 +131,50 @@ export class Outbox {
     );
   }
 
-  /** Gives why one of the parked entries was refused, if there are any. */
-  async #count(orvekAccountId: number): Promise<string | null> {
-    const [[pending, refusal] = []] = await this.#database.all(COUNT_ENTRIES, [orvekAccountId]);
+  /** Counts what is left, and gives why one of the parked entries was refused, if there are any. */
+  async #look(orvekAccountId: number): Promise<{ refusal: string | null; isOpen: boolean }> {
+    const [[pending, refusal, open] = []] = await this.#database.all(WHAT_IS_LEFT, [orvekAccountId]);
     this.#state.pending = Number(pending);
-    return refusal ? String(refusal) : null;
+    return { refusal: refusal ? String(refusal) : null, isOpen: open === 1 };
   }
 }
 
 const MOST_AT_ONCE = 50;
+/** With photos fewer go at once: on a weak signal a long request would never arrive. */
+const MOST_CHARACTERS = 100_000;
+
+const IS_ONE_OF = 'id IN (SELECT value FROM json_each(?1))';
+const idsOf = (entries: StoredEntry[]) => JSON.stringify(entries.map(({ id }) => id));
+
+// After weeks without a connection there are tens of thousands, and the till is in use: none of these reads them all.
 
 const NEXT_ENTRIES = `
-  SELECT id, table_name, op, sync_id, payload FROM sync_outbox entry
-  WHERE status = 'pending' AND orvek_account_id = ? AND NOT EXISTS (
-    SELECT 1 FROM sync_outbox earlier
-    WHERE earlier.table_name = entry.table_name AND earlier.sync_id = entry.sync_id
-      AND earlier.status = 'failed' AND earlier.id < entry.id)
-  ORDER BY id LIMIT ?`;
+  SELECT id, enqueued_at, table_name, op, sync_id, payload FROM sync_outbox NOT INDEXED
+  WHERE status <> 'failed' AND orvek_account_id = ? AND id > ? ORDER BY id LIMIT ?`;
 
-const COUNT_ENTRIES = `
-  SELECT count(*), max(CASE status WHEN 'failed' THEN last_error END) FROM sync_outbox WHERE orvek_account_id = ?`;
+const WHAT_IS_LEFT = `
+  SELECT (SELECT count(*) FROM sync_outbox),
+    (SELECT last_error FROM sync_outbox WHERE status = 'failed' AND orvek_account_id = ?1 LIMIT 1),
+    EXISTS (SELECT 1 FROM sync_outbox WHERE status = 'syncing' AND orvek_account_id = ?1)`;
+
+/**
+ * What one transaction has queued goes together if it can: between a product's stock and that of its shelf nobody else may
+ * sell the product.
+ */
+function endOfBatch(rows: readonly Row[], most: number): number {
+  let length = 0;
+  let wholeTransactions = 0;
+  for (const [at, row] of rows.entries()) {
+    if (row[1] !== rows[at - 1]?.[1]) wholeTransactions = at;
+    length += String(row.at(-1)).length;
+    if (at === most || (at > 0 && length > MOST_CHARACTERS)) return wholeTransactions || at;
+  }
+  return rows.length;
+}
 
 interface StoredEntry {
   id: number;
-  sent: object & { syncId: unknown };
+  sent: { tableName: unknown; op: unknown; syncId: unknown; orvekAccountId: number; payload: unknown };
 }
 
 interface PushResult {

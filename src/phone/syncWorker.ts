@@ -122,33 +122,42 @@ export class SyncWorker {
   }
 
   async #pull(access: ServerAccess, orvekAccountId: number): Promise<void> {
-    const { database, id, marker } = this.#device;
-    const since = marker?.pulledAt ?? undefined;
-    const response = await fetchSnapshot(access, id, since ? { since } : { windowDays: FIRST_PULL_WINDOW_DAYS });
+    const device = this.#device;
+    const since = device.marker?.pulledAt ?? undefined;
+    const request = since ? { since } : { windowDays: FIRST_PULL_WINDOW_DAYS };
+    const response = await fetchSnapshot(access, device.id, request);
     const head: Record<string, unknown> = {};
     let owner: PullMarker | undefined;
     let hasNews = !since;
+    let canSell = !!since;
     for await (const { key, value } of readAhead(readSnapshot(response.body!))) {
       if (!(value instanceof Object)) {
         head[key] = value;
         continue;
       }
-      // Comes first. While the device is being bound to another business, the old token may still be in use.
+      // While the device is being bound to another business, the old token may still be in use.
       if (key === 'orvekAccount' && Reflect.get(value, 'id') !== orvekAccountId) throw new Error('Another account');
       // Known before the first rows: whoever sells while the rest arrives needs ids of this device's own.
-      owner ??= await mark(this.#device, { orvekAccountId, deviceNumber: Number(head.deviceNumber) });
+      owner ??= await mark(device, { orvekAccountId, deviceNumber: Number(head.deviceNumber) });
+      if (key === 'orders' && !canSell) {
+        // Staff, products and customers are here; what follows is the past.
+        this.#onNews();
+        canSell = true;
+      }
+      const rows = Array.isArray(value) ? value : [value];
+      if (rows.length === 0) continue;
       const { deviceNumber } = owner;
-      const isNews = await database.withTransaction((tx) =>
-        storeList(tx, { orvekAccountId, deviceNumber }, key, value),
+      const isNews = await device.database.withTransaction((tx) =>
+        storeList(tx, { orvekAccountId, deviceNumber }, key, rows),
       );
       hasNews ||= isNews;
-      if (!since && Array.isArray(value)) this.#fetched += value.length;
+      if (!since) this.#fetched += rows.length;
     }
     if (!owner) throw new Error('the answer is not one of the store server');
     const reached = { pulledAt: String(head.pulledAt), ...(!since && { historyWindowed: head.windowed === true }) };
-    const written = await mark(this.#device, { orvekAccountId, deviceNumber: owner.deviceNumber, ...reached });
+    const written = await mark(device, { orvekAccountId, deviceNumber: owner.deviceNumber, ...reached });
     if (hasNews) this.#onNews();
-    if (!written.referencesDone) void fetchOldReferences(this.#device, access, written);
+    if (!written.referencesDone) void fetchOldReferences(device, access, written);
   }
 }
 

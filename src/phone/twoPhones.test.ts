@@ -109,12 +109,13 @@ test('two phones without a connection and the office sell the same article, and 
     await phone.ask('POST', '/orders', saleOf(3 + at, { paymentMethod: 'credit', customerId, customerName: name }));
     await phone.ask('POST', '/orders', saleOf(1));
   }
+  await shop.db.insert(customersTable).values({ orvekAccountId: 2, syncId: 'office', name: 'Regular', phone: '-' });
   expect((await office.post('/api/orders', saleOf(5))).status).toBe(201);
 
   for (const phone of [...phones, ...phones]) expect(await phone.goOnline(true)).toEqual({ ok: true });
   const atServer = await recordsOf(shop.database);
   expect(atServer.stock).toEqual([expect.stringMatching(/,86$/)]);
-  expect([atServer.orders, atServer.debts, atServer.customers].map((rows) => rows?.length)).toEqual([5, 2, 2]);
+  expect([atServer.orders, atServer.debts, atServer.customers].map((rows) => rows?.length)).toEqual([5, 2, 3]);
   for (const { database } of phones) expect(await recordsOf(database)).toEqual(atServer);
 
   // What everybody knows already is no news.

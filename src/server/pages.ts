@@ -7,21 +7,17 @@ import { brotliCompress, constants, gzip } from 'node:zlib';
 
 export type AnswerPage = (request: IncomingMessage, response: ServerResponse) => Promise<void>;
 
-/** Answers with the files of a folder, and with its index.html for every other path: the page has a route for it. */
+/**
+ * Answers with the files of a folder, and with its index.html for every other path: the page has a route for it. All are
+ * read at once, so that a new version can be built while the shop is open.
+ */
 export function servePages(folder: string): AnswerPage {
-  const names = new Set(filesIn(folder));
-  const files = new Map<string, PageFile>();
+  const files = new Map(filesIn(folder).map((name) => [name, readPageFile(folder, name)]));
 
   return async (request, response) => {
-    const name = nameOf(request.url ?? '/');
-    const found = name !== undefined && names.has(name) ? name : 'index.html';
-    if (!names.has(found)) {
-      response.writeHead(503, { 'content-type': 'text/plain' }).end('The page has not been built yet.');
-      return;
-    }
-    const file = files.get(found) ?? readPageFile(folder, found);
-    files.set(found, file);
-    await send(request, response, file);
+    const file = files.get(nameOf(request.url ?? '/') ?? '') ?? files.get('index.html');
+    if (file) await send(request, response, file);
+    else response.writeHead(503, { 'content-type': 'text/plain' }).end('The page has not been built yet.');
   };
 }
 

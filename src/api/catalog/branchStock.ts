@@ -88,9 +88,10 @@ async function openShelf(work: Work, { delta, reason }: StockChange, place: numb
 // piece, and stays decimal text: "12", never "12.0".
 const SUM = "rtrim(rtrim(printf('%.6f', round(CAST(stock AS REAL) + ?1, 6) + 0.0), '0'), '.')";
 const ADD_TO_PRODUCT = `
-  UPDATE products SET stock = ${SUM}, updated_at = ?2 WHERE orvek_account_id = ?3 AND id = ?4 RETURNING sync_id`;
+  UPDATE products SET stock = ${SUM}, updated_at = max(?2, updated_at + 1)
+  WHERE orvek_account_id = ?3 AND id = ?4 RETURNING sync_id`;
 const ADD_TO_SHELF = `
-  UPDATE product_branch_stock SET stock = ${SUM}, updated_at = ?2
+  UPDATE product_branch_stock SET stock = ${SUM}, updated_at = max(?2, updated_at + 1)
   WHERE orvek_account_id = ?3 AND product_id = ?4 AND branch_id = ?5
   RETURNING id, sync_id, product_sync_id, branch_sync_id`;
 const OPEN_SHELF = `

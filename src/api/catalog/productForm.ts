@@ -1,3 +1,4 @@
+import { MAX_PRODUCT_NAME } from '../../domain/productForm.ts';
 import { VAT_CLASSES } from '../../domain/products.ts';
 import { clearable, instant, isImage, isNumeric, isTrue, known, readFields, text } from '../frame/fields.ts';
 import type { Body } from '../frame/request.ts';
@@ -7,7 +8,7 @@ import { refuse } from '../frame/response.ts';
 export const readProductForm = (body: Body) => readFields(body, fields);
 
 const fields = {
-  name: text,
+  name: productName,
   description: (value: unknown, key: string) => (value ? text(value, key) : null),
   pricePiece: decimal,
   priceWholesale: decimal,
@@ -35,6 +36,13 @@ const fields = {
   reorderTargetQty: notNegative,
   vatClass: (value: unknown) => known(VAT_CLASSES)(value) ?? 'vatable',
 };
+
+function productName(value: unknown, key: string): string {
+  const name = text(value, key);
+  return name.length > MAX_PRODUCT_NAME
+    ? refuse(400, `A product name has at most ${MAX_PRODUCT_NAME} characters.`)
+    : name;
+}
 
 /** Kept as it was written, so that no digit is lost. */
 function decimal(value: unknown, key: string): string {

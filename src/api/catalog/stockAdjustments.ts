@@ -4,7 +4,7 @@ import { productsTable as p, stockAdjustmentsTable as t } from '../../database/s
 import { toCentavos } from '../../domain/money.ts';
 import { LOSS_REASONS, type SpoilageRate, STOCK_ADJUSTMENT_REASONS } from '../../domain/stockAdjustments.ts';
 import { assertDeviceAllowedForBranch } from '../frame/branchScope.ts';
-import { insertRow, ofAccount, rowOfAccount, syncIdOf } from '../frame/changes.ts';
+import { insertRow, ofAccount, rowOfAccount, syncIdOf, timeOfChange } from '../frame/changes.ts';
 import { instant, optionalText } from '../frame/fields.ts';
 import { requireRole } from '../frame/guards.ts';
 import { realCast } from '../frame/localDays.ts';
@@ -124,7 +124,7 @@ function readMovement({ note, ...body }: Body) {
 async function forgetExpiryOfEmptyShelf(work: Work, productId: number): Promise<void> {
   const emptied = await work.db
     .update(p)
-    .set({ expiresAt: null, updatedAt: new Date() })
+    .set({ expiresAt: null, updatedAt: timeOfChange(p.updatedAt) })
     .where(and(rowOfAccount(work, p, productId), isNotNull(p.expiresAt), lte(realCast(p.stock), 0)))
     .returning({ id: p.id });
   await enqueueProductStockUpdates(

@@ -1,4 +1,4 @@
-import { and, eq, getTableName, type SQL } from 'drizzle-orm';
+import { and, eq, getTableColumns, getTableName, type SQL, sql } from 'drizzle-orm';
 import type { SQLiteColumn, SQLiteTable } from 'drizzle-orm/sqlite-core';
 import { insertStored } from '../../database/insert.ts';
 import { nextRowIds } from '../../database/rowIds.ts';
@@ -100,7 +100,8 @@ export async function updateRow<T extends BusinessTable>(
   changes: Partial<T['$inferInsert']>,
   travel: Travel<T> = {},
 ): Promise<T['$inferSelect'] | undefined> {
-  const stamped = 'updatedAt' in table ? { updatedAt: new Date(), ...changes } : changes;
+  const { updatedAt } = getTableColumns(table as SQLiteTable);
+  const stamped = updatedAt ? { updatedAt: timeOfChange(updatedAt), ...changes } : changes;
   const [row] = await work.db
     .update(table)
     .set(stamped as never)
@@ -109,6 +110,12 @@ export async function updateRow<T extends BusinessTable>(
   if (row) await changed(work, table, 'update', row as T['$inferSelect'], travel);
   return row as T['$inferSelect'] | undefined;
 }
+
+/**
+ * SQL: now, but always after the change before it, whatever the clock says. Else a device whose clock is behind could
+ * change nothing: the shop would take its changes for old ones.
+ */
+export const timeOfChange = (updatedAt: SQLiteColumn): SQL => sql`max(${Date.now()}, ${updatedAt} + 1)`;
 
 export async function deleteRow<T extends BusinessTable>(
   work: Work,

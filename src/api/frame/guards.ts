@@ -80,16 +80,19 @@ export function deviceIdOf(req: RouteRequest): string | undefined {
 /** Refuses further tries once too many sign-ins for one name from one address have failed. */
 export const loginRateLimit: Handler = async function loginRateLimit(req, res, next) {
   const { failures } = req.host;
-  const key = failureKey(req, req.body.username ?? req.body.supervisorUsername ?? req.body.email);
-  if (failures.isExceeded(key)) return res.status(429).json({ error: TOO_MANY_FAILURES });
+  const { username, supervisorUsername, email } = req.body;
+  // All that are given count: a new username beside the same email would else make every try the first.
+  const names = [username, supervisorUsername, email].filter(Boolean);
+  const keys = (names.length > 0 ? names : ['']).map((name) => failureKey(req, name));
+  if (keys.some((key) => failures.isExceeded(key))) return res.status(429).json({ error: TOO_MANY_FAILURES });
   await next();
-  if (res.statusCode === 401) failures.count(key);
+  if (res.statusCode === 401) for (const key of keys) failures.count(key);
 };
 
 export const TOO_MANY_FAILURES = 'Too many failed attempts. Wait a few minutes and try again.';
 
-/** What failed password checks are counted by. */
+/** What failed password checks are counted by: a username is another person's in each business, an email is not. */
 export function failureKey({ address, session }: RouteRequest, name: unknown): string {
-  const typed = typeof name === 'string' ? name.trim().toLowerCase() : '';
-  return `${address} ${session.orvekAccountId ?? ''} ${typed}`;
+  const typed = String(name).trim().toLowerCase();
+  return `${address} ${typed.includes('@') ? '' : (session.orvekAccountId ?? '')} ${typed}`;
 }

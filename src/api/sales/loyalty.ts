@@ -3,7 +3,7 @@ import { customersTable as c, promotionsTable as p, loyaltyLedgerTable as t } fr
 import { withoutNoise } from '../../domain/numbers.ts';
 import type { OrderLoyaltySummary } from '../../domain/orders.ts';
 import type { PosSettings } from '../../domain/settings.ts';
-import { findRow, insertRow, ofAccount, rowOfAccount } from '../frame/changes.ts';
+import { findRow, insertRow, ofAccount, rowOfAccount, timeOfChange } from '../frame/changes.ts';
 import { isNumeric } from '../frame/fields.ts';
 import type { Body } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
@@ -235,7 +235,7 @@ async function changePoints(
       loyaltyPointsBalance: balance,
       loyaltyLifetimePoints: lifetime,
       loyaltyTier: credited ? tier : customer.loyaltyTier,
-      updatedAt: new Date(),
+      updatedAt: timeOfChange(c.updatedAt),
     })
     .where(rowOfAccount(work, c, customer.id));
 }

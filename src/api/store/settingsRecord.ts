@@ -87,8 +87,9 @@ export async function changeSettings(
   const stored = new Map<string, unknown>(Object.entries(before));
   const differs = ([key, value]: [string, unknown]) => JSON.stringify(value) !== JSON.stringify(stored.get(key));
   const changes: Partial<SettingsRow> = Object.fromEntries(Object.entries(wanted).filter(differs));
-  const { id, syncId, orvekAccountId } = before;
-  const now = new Date();
+  const { id, syncId, orvekAccountId, configUpdatedAt } = before;
+  // After the change before it, whatever the clock says.
+  const now = new Date(Math.max(Date.now(), Number(configUpdatedAt) + 1));
   const written = { ...changes, configUpdatedAt: now, updatedAt: now };
   await work.db
     .update(t)

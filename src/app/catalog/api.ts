@@ -21,7 +21,10 @@ export function useProducts(filter: ProductFilter = {}) {
 
 const MANY_PRODUCTS = ['manyProducts'];
 
-/** Thousands of products are written one by one, and their list is read again only after the last. */
+/**
+ * Thousands of products are written one by one, and their list is read again only after the last: to read it every few
+ * seconds would make an import take twice as long.
+ */
 export function writeManyProducts<Result>(write: () => Promise<Result>): Promise<Result> {
   const options = { mutationKey: MANY_PRODUCTS, mutationFn: write };
   return queryClient.getMutationCache().build(queryClient, options).execute(undefined);

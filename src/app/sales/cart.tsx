@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { changeLineQuantity, formatQuantity } from '../../domain/cart.ts';
-import { formatMoney } from '../../domain/money.ts';
+import { currencySymbol, formatMoney } from '../../domain/money.ts';
 import { withoutNoise } from '../../domain/numbers.ts';
 import type { CartTotals, PricedLine } from '../../domain/pricing.ts';
 import { useRegisterGate } from '../register/gate.ts';
@@ -33,7 +33,8 @@ export function Cart({ lines, spine = false }: Pick<CartTotals, 'lines'> & { spi
         <span className="text-right">Amount</span>
       </div>
       {lines.length === 0 && <EmptyCart lockedBy={lockedBy} />}
-      <ul ref={list} aria-label="Cart">
+      {/* A line that has not changed would keep the old currency. */}
+      <ul key={currencySymbol()} ref={list} aria-label="Cart">
         {lines.map(({ item, effectivePrice, unitPrice, depositRefund, subtotal }) => (
           <CartLine
             key={item.cartKey}

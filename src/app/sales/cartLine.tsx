@@ -10,7 +10,7 @@ import {
   quantityStep,
   setLineDiscount,
 } from '../../domain/cart.ts';
-import { currencySymbol, formatMoney, formatSignedMoney } from '../../domain/money.ts';
+import { formatMoney, formatSignedMoney } from '../../domain/money.ts';
 import type { PricedLine } from '../../domain/pricing.ts';
 import { Badge, cx, look, Text } from '../ui/index.ts';
 import { DiscountEditor, QuantityEditor } from './lineEditors.tsx';
@@ -120,7 +120,7 @@ function LineDiscount({ item: { cartKey, itemDiscType, itemDiscValue } }: { item
       </button>
     );
   }
-  const amount = itemDiscType === 'percent' ? `${itemDiscValue}%` : `${currencySymbol()}${itemDiscValue}`;
+  const amount = itemDiscType === 'percent' ? `${itemDiscValue}%` : `₱${itemDiscValue}`;
   return (
     <span className="inline-flex items-center">
       <button type="button" className={cx(look.badge, look.toneAccent, 'h-7')} onClick={edit}>

@@ -29,6 +29,7 @@ export function indexCatalogue(all: readonly ProductRecord[]): Catalogue {
     products,
     find(text) {
       const wanted = text.trim().toLowerCase();
+      if (!wanted) return products;
       if (wanted !== last.text) {
         const words = wanted.split(/\s+/);
         const found = products.filter((_, at) => {

@@ -1,7 +1,6 @@
 import { Check, X } from 'lucide-react';
-import { type KeyboardEvent, useState } from 'react';
+import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
 import { type CartItem, formatQuantity, setLineDiscount, setLineQuantity } from '../../domain/cart.ts';
-import { currencySymbol } from '../../domain/money.ts';
 import { readNumber } from '../../domain/numbers.ts';
 import { Button, NumberField, Segments } from '../ui/index.ts';
 import { changeCart, changeTerminal, currentTerminal } from './terminal.ts';
@@ -37,6 +36,8 @@ export function DiscountEditor({ item }: { item: CartItem }) {
   const { cartKey, name } = item;
   const [type, setType] = useState(item.itemDiscType);
   const [text, setText] = useState(item.itemDiscValue ? String(item.itemDiscValue) : '');
+  const field = useRef<HTMLInputElement>(null);
+  useLayoutEffect(() => takeFocus(field.current), []);
 
   const close = () => changeTerminal({ editing: undefined });
   function apply() {
@@ -61,13 +62,16 @@ export function DiscountEditor({ item }: { item: CartItem }) {
         label="Kind of discount"
         options={[
           { value: 'percent', label: '%' },
-          { value: 'fixed', label: currencySymbol() },
+          { value: 'fixed', label: '₱' },
         ]}
         chosen={type}
-        onChange={setType}
+        onChange={(chosen) => {
+          setType(chosen);
+          field.current?.focus();
+        }}
       />
       <NumberField
-        ref={takeFocus}
+        ref={field}
         value={text}
         placeholder={type === 'percent' ? 'e.g. 10' : 'e.g. 50'}
         aria-label={`Discount on ${name}`}

@@ -1,5 +1,5 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { parseQuantityPrefix } from '../../domain/cart.ts';
 import { isSellableInMode, type PriceType, type ProductRecord } from '../../domain/products.ts';
 import { pricedAs } from '../../domain/promotions.ts';
@@ -14,6 +14,20 @@ interface SearchResultsProps {
   search: string;
   loaded: LoadedCatalogue;
   choose: (product: ProductRecord) => void;
+}
+
+/** Less than anybody notices, and more than a scanner needs from one digit to the next. */
+const PAUSE_MS = 30;
+
+/** The search that results are drawn for. A barcode is typed without a pause, and no list appears for its digits. */
+export function useDrawnSearch(): string {
+  const search = useTerminal((terminal) => terminal.search);
+  const [drawn, setDrawn] = useState(search);
+  useEffect(() => {
+    const timer = setTimeout(() => setDrawn(search), PAUSE_MS);
+    return () => clearTimeout(timer);
+  }, [search]);
+  return search && drawn;
 }
 
 /** Hangs from the search box as long as there is something in it. */
@@ -99,6 +113,6 @@ function usePromoted(priceMode: PriceType): (product: ProductRecord) => boolean 
   return ({ id }) => {
     const cartKey = pricedAs(id, priceMode);
     const quantity = cart.find((line) => line.cartKey === cartKey)?.qty ?? 0;
-    return promotions.singles.get(cartKey)?.some(({ minQty }) => minQty <= quantity) ?? false;
+    return quantity >= (promotions.leastQty.get(cartKey) ?? Number.POSITIVE_INFINITY);
   };
 }

@@ -7,7 +7,7 @@ import { cx, Empty, useIsMobileApp } from '../ui/index.ts';
 import { Cart, CartHead, MiniCart } from './cart.tsx';
 import { type PaymentChoice, usePaymentMethods } from './payment/methods.ts';
 import { useSwitchToWholesale, WholesaleApproval } from './priceMode.tsx';
-import { changeTerminal, closeDialog, currentTerminal, useTerminal } from './terminal.ts';
+import { closeDialog, currentTerminal, leaveTerminal, useTerminal } from './terminal.ts';
 import { useSaleTerms } from './terms.ts';
 import { ProductTiles } from './tiles.tsx';
 import { Brand, ChargeButton, OrderDiscount, PaymentMethods, RegisterBadge, SaleActions } from './till.tsx';
@@ -216,9 +216,4 @@ function useLoadedDialogs(wanted: boolean) {
     });
   }, [wanted]);
   return loaded;
-}
-
-/** The cart waits for whoever comes back; an approval was given to the person who was here. */
-function leaveTerminal() {
-  changeTerminal({ search: '', editing: undefined, dialog: undefined, approving: false, approval: undefined });
 }

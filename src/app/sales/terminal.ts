@@ -76,9 +76,7 @@ export function changePayment(change: Partial<Payment>) {
   changeTerminal(({ payment }) => ({ payment: { ...payment, ...change } }));
 }
 
-/** Cash is counted anew each time: what was typed for an earlier total must not lead the next digits. */
 export function openPayment() {
-  if (terminal.dialog !== 'payment') changePayment({ cashReceived: 0 });
   changeTerminal({ dialog: 'payment', editing: undefined });
 }
 
@@ -87,7 +85,16 @@ export function closeDialog() {
 }
 
 export function startNewSale() {
-  changeTerminal(({ payment }) => emptySale(payment));
+  changeTerminal(({ payment, dialog }) => ({
+    ...emptySale(payment),
+    dialog: dialog === 'payment' ? undefined : dialog,
+  }));
+}
+
+/** The cart waits for whoever comes back. What was typed, and an approval, belong to the person who was here. */
+export function leaveTerminal() {
+  const { cart, orderDiscPct, saleId, ...rest } = emptySale();
+  changeTerminal({ ...rest, search: '', approving: false });
 }
 
 /**

@@ -1,12 +1,14 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { memo, type RefObject, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { parseQuantityPrefix } from '../../domain/cart.ts';
+import { currencySymbol } from '../../domain/money.ts';
 import { nameInitials } from '../../domain/people.ts';
 import { isSellableInMode, type PriceType, type ProductRecord } from '../../domain/products.ts';
 import { useCategories } from '../catalog/api.ts';
 import { Chip, cx, useIsMobileApp } from '../ui/index.ts';
 import { NoProducts } from './noProducts.tsx';
 import { priceText, unavailable } from './price.ts';
+import { useDrawnSearch } from './searchResults.tsx';
 import { useTerminal } from './terminal.ts';
 import type { LoadedCatalogue } from './useCatalogue.ts';
 
@@ -19,7 +21,7 @@ interface TilesProps {
 export function ProductTiles({ loaded, add }: TilesProps) {
   const isPhone = useIsMobileApp();
   const [categoryId, setCategoryId] = useState<number>();
-  const search = useTerminal((terminal) => terminal.search);
+  const search = useDrawnSearch();
   const priceMode = useTerminal((terminal) => terminal.priceMode);
   const found = loaded.catalogue?.find(parseQuantityPrefix(search).term);
   const products = useMemo(
@@ -30,7 +32,7 @@ export function ProductTiles({ loaded, add }: TilesProps) {
     <>
       {!isPhone && <CategoryChips chosen={categoryId} onChange={setCategoryId} />}
       {products.length > 0 ? (
-        <TileGrid products={products} priceMode={priceMode} add={add} />
+        <TileGrid key={currencySymbol()} products={products} priceMode={priceMode} add={add} />
       ) : (
         <div className="flex-1">
           <NoProducts loaded={loaded} search={search} />

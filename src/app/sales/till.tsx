@@ -1,10 +1,11 @@
-import { useId } from 'react';
+import { useId, useState } from 'react';
 import { formatSignedMoney } from '../../domain/money.ts';
+import { numberFieldText, readNumber } from '../../domain/numbers.ts';
 import type { CartTotals } from '../../domain/pricing.ts';
 import { type RegisterGate, useRegisterGate } from '../register/gate.ts';
 import { Logo } from '../shell/logo.tsx';
 import { useSettings } from '../store/api.ts';
-import { Button, cx, Key, look, NumericInput } from '../ui/index.ts';
+import { Button, cx, Key, look, NumberField } from '../ui/index.ts';
 import type { PaymentChoice } from './payment/methods.ts';
 import { changeTerminal, openPayment, startNewSale, useTerminal } from './terminal.ts';
 
@@ -71,14 +72,20 @@ export function Brand() {
 export function OrderDiscount() {
   const id = useId();
   const percent = useTerminal((terminal) => terminal.orderDiscPct);
+  const [typed, setTyped] = useState('');
+  const text = numberFieldText(typed, percent);
   return (
     <div className="flex items-center justify-between text-sm font-medium text-ink-2">
       <label htmlFor={id}>Disc %</label>
-      <NumericInput
+      <NumberField
         id={id}
-        value={percent}
+        value={text === '0' ? '' : text}
+        placeholder="0"
         className="h-8! w-20! text-right"
-        onChange={(typed) => changeTerminal({ orderDiscPct: Math.min(100, typed) })}
+        onChange={(next) => {
+          setTyped(next);
+          changeTerminal({ orderDiscPct: Math.min(100, readNumber(next) ?? 0) });
+        }}
         onKeyDown={({ key, currentTarget }) => (key === 'Enter' || key === 'Escape') && currentTarget.blur()}
       />
     </div>
@@ -121,7 +128,7 @@ export function PaymentMethods({ methods, narrow }: { methods: readonly PaymentC
           )}
           onClick={choose}
         >
-          {hint || narrow ? label : label.charAt(0)} {hint && <Key>{hint}</Key>}
+          {hint ? label : label.charAt(0)} {hint && <Key>{hint}</Key>}
         </button>
       ))}
     </div>

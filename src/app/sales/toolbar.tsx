@@ -4,7 +4,7 @@ import { parseQuantityPrefix } from '../../domain/cart.ts';
 import type { ProductRecord } from '../../domain/products.ts';
 import { Badge, cx, Input, Segments } from '../ui/index.ts';
 import { useSwitchToWholesale } from './priceMode.tsx';
-import { SearchResults } from './searchResults.tsx';
+import { SearchResults, useDrawnSearch } from './searchResults.tsx';
 import { changeSearch, changeTerminal, useTerminal } from './terminal.ts';
 import type { LoadedCatalogue } from './useCatalogue.ts';
 
@@ -26,7 +26,9 @@ export function Toolbar(props: ToolbarProps) {
 
 function SearchBox({ searchBox, loaded, choose }: ToolbarProps) {
   const search = useTerminal((terminal) => terminal.search);
-  const { qty, term } = parseQuantityPrefix(search);
+  const drawn = useDrawnSearch().trim();
+  const { qty } = parseQuantityPrefix(search);
+  const isUnknown = drawn !== '' && loaded.catalogue?.find(parseQuantityPrefix(drawn).term).length === 0;
   return (
     <div className="relative min-w-0 flex-1">
       <Search className="pointer-events-none absolute inset-y-0 left-3.5 my-auto size-5 text-ink-3 phone:left-3" />
@@ -35,7 +37,7 @@ function SearchBox({ searchBox, loaded, choose }: ToolbarProps) {
         value={search}
         placeholder="Search or scan barcode — type anywhere to search…"
         aria-label="Search or scan barcode"
-        aria-invalid={loaded.catalogue?.find(term).length === 0}
+        aria-invalid={isUnknown}
         autoComplete="off"
         spellCheck={false}
         enterKeyHint="enter"
@@ -47,7 +49,7 @@ function SearchBox({ searchBox, loaded, choose }: ToolbarProps) {
           {qty}×
         </Badge>
       )}
-      {search.trim() && <SearchResults search={search} loaded={loaded} choose={choose} />}
+      {drawn && <SearchResults search={drawn} loaded={loaded} choose={choose} />}
     </div>
   );
 }

@@ -1,10 +1,8 @@
 import { keepPreviousData, useQuery, useQueryClient } from '@tanstack/react-query';
-import { useEffect } from 'react';
 import { listProducts } from '../catalog/api.ts';
 import { useRegisterGate } from '../register/gate.ts';
 import { type Catalogue, indexCatalogue } from './catalogue.ts';
-import { currentTerminal } from './terminal.ts';
-import { useLatest } from './useLatest.ts';
+import { useTerminal } from './terminal.ts';
 
 export interface LoadedCatalogue {
   /** Undefined until it is there. */
@@ -15,35 +13,30 @@ export interface LoadedCatalogue {
   update(): void;
 }
 
-const UPDATE_MS = 30_000;
-
-/**
- * What the branch of the open register sells. Each sale of each till changes the list, if only in its stock, and reading
- * thousands of products holds up keys and server: so it is read again now and then between two sales, and at once when
- * a product was refused, which somebody may just have added or priced.
- */
+/** What the branch of the open register sells. */
 export function useCatalogue(): LoadedCatalogue {
   const { ownFund, isLoading } = useRegisterGate();
   const branchId = ownFund?.branchId;
   const queryKey = ['products', 'sell', branchId ?? null];
   const client = useQueryClient();
+  // A phone only knows that something has come from elsewhere, every half minute on a busy day. To read thousands of
+  // products each time would hold up the keys, so it waits for the end of the sale.
+  const isBetweenSales = useTerminal(({ cart }) => cart.length === 0);
+  const mayWait = globalThis.__orvekOffline !== undefined && client.getQueryData(queryKey) !== undefined;
   const { data, error, refetch } = useQuery({
     queryKey,
     queryFn: async () => indexCatalogue(await listProducts({ active: true, branchId })),
-    enabled: !isLoading && client.getQueryData(queryKey) === undefined,
+    enabled: !isLoading && (isBetweenSales || !mayWait),
+    staleTime: Number.POSITIVE_INFINITY,
     structuralSharing: false,
     placeholderData: keepPreviousData,
   });
-
-  const latest = useLatest(() => {
-    const state = client.getQueryState(queryKey);
-    if (state?.isInvalidated || state?.error) void refetch({ cancelRefetch: false });
-  });
-  useEffect(() => {
-    latest.current();
-    const timer = setInterval(() => currentTerminal().cart.length === 0 && latest.current(), UPDATE_MS);
-    return () => clearInterval(timer);
-  }, [latest]);
-
-  return { catalogue: data, error: data ? undefined : error, update: () => latest.current() };
+  return {
+    catalogue: data,
+    error: data ? undefined : error,
+    update() {
+      const state = client.getQueryState(queryKey);
+      if (state?.isInvalidated || state?.error) void refetch({ cancelRefetch: false });
+    },
+  };
 }

@@ -81,11 +81,8 @@ function addToSale(
   const cartKey = pricedAs(product.id, priceType);
   const changed = addToCart(cart, product, priceType, quantity);
   const isNew = changed.length > cart.length;
-  changeTerminal({
-    cart: changed,
-    selected: cartKey,
-    editing: isNew && product.allowFraction ? { cartKey, what: 'quantity' } : undefined,
-  });
+  changeTerminal({ cart: changed, selected: cartKey });
+  if (isNew && product.allowFraction) changeTerminal({ editing: { cartKey, what: 'quantity' } });
   const line = changed.filter((each) => each.cartKey === cartKey);
   if (warning) toast(warning);
   else if (calcTotals(line, terms).lines[0]?.promotion?.kind === 'single') toast('Promo applied!');

@@ -23,8 +23,19 @@ export function useTerminalKeys(terminal: TerminalKeys) {
   useEffect(() => {
     const onKey = (event: KeyboardEvent) => handleKey(event, latest.current);
     window.addEventListener('keydown', onKey);
-    return () => window.removeEventListener('keydown', onKey);
+    window.addEventListener('click', leaveButton, true);
+    return () => {
+      window.removeEventListener('keydown', onKey);
+      window.removeEventListener('click', leaveButton, true);
+    };
   }, [latest]);
+}
+
+/** After a tap on a product or a "+", Enter is for the selected line: it must not press the button once more. */
+function leaveButton({ target, detail }: MouseEvent) {
+  const isPointer = detail > 0;
+  const button = target instanceof Element && target.closest<HTMLElement>('button');
+  if (isPointer && button && !button.closest('.modal-overlay')) button.blur();
 }
 
 function handleKey(event: KeyboardEvent, terminal: TerminalKeys) {
@@ -40,7 +51,9 @@ function handleKey(event: KeyboardEvent, terminal: TerminalKeys) {
   const isCovered = dialog !== undefined || document.querySelector('.modal-overlay') !== null;
 
   if (!isCovered && !inField) pressOnScreen(event, terminal, inSearch);
-  if (!isCovered && !repeat) pressSaleKey(key, terminal);
+  // Behind a dialog nobody could reach the field that it opens.
+  if (!isCovered && key === 'F2') editDiscount();
+  if (!repeat) pressSaleKey(key, terminal);
   const mayPay = !isCovered || dialog === 'payment';
   if (mayPay && !repeat && !inField && !(inSearch && search.trim())) pressPaymentKey(event, terminal);
 }
@@ -80,8 +93,10 @@ function pressOnScreen(event: KeyboardEvent, { searchBox, results, enter }: Term
   event.preventDefault();
 }
 
-function isTyping({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {
-  return key.length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey;
+function isTyping(event: KeyboardEvent): boolean {
+  const { key, ctrlKey, metaKey, altKey } = event;
+  const isPress = key === ' ' && isIn(event, 'button, a');
+  return key.length === 1 && !isPress && !ctrlKey && !metaKey && !altKey;
 }
 
 function moveHighlight(key: string, results: TerminalKeys['results']): boolean {
@@ -122,7 +137,6 @@ function pressCartKey({ key, ctrlKey, repeat }: KeyboardEvent): boolean {
 }
 
 function pressSaleKey(key: string, { switchToWholesale }: TerminalKeys) {
-  if (key === 'F2') editDiscount();
   if (key === 'F3') {
     changeTerminal({ priceMode: 'piece' });
     toast('Retail mode');

@@ -6,6 +6,7 @@ const POLL_MS = 3000;
 export function useEngineState() {
   const [state, setState] = useState(readEngine);
   useEffect(() => {
+    if (!globalThis.__orvekOffline) return;
     const timer = setInterval(() => setState(readEngine()), POLL_MS);
     return () => clearInterval(timer);
   }, []);

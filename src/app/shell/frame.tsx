@@ -1,5 +1,5 @@
 import { Menu as MenuIcon, X } from 'lucide-react';
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { Link, useLocation } from 'wouter';
 import type { Screen } from '../screens.ts';
 import { useSettings } from '../store/api.ts';
@@ -33,7 +33,7 @@ export function AppLayout({ children }: { children: ReactNode }) {
         <Logo />
         {isPhone ? (
           <div className="mr-auto ml-1 flex gap-1">
-            {path === '/' && menu.some((entry) => entry.path === path) && <RegisterShortcuts />}
+            <RegisterShortcuts />
           </div>
         ) : (
           <>
@@ -73,11 +73,23 @@ function menuLine(entries: number) {
 /** The phone's menu, with the button that opens it. */
 function Drawer({ menu, path }: { menu: Screen[]; path: string }) {
   const [open, setOpen] = useState(false);
+  const button = useRef<HTMLButtonElement>(null);
   const close = () => setOpen(false);
-  useModalShortcuts(open, { onEscape: close });
+  useModalShortcuts(open, {
+    onEscape() {
+      close();
+      button.current?.focus();
+    },
+  });
   return (
     <>
-      <TopButton title="Menu" aria-label={open ? 'Close menu' : 'Open menu'} onClick={() => setOpen(!open)}>
+      <TopButton
+        ref={button}
+        title="Menu"
+        aria-label={open ? 'Close menu' : 'Open menu'}
+        aria-expanded={open}
+        onClick={() => setOpen(!open)}
+      >
         {open ? <X className="size-5.5" /> : <MenuIcon className="size-5.5" />}
       </TopButton>
       {open && (

@@ -4,7 +4,7 @@ import { refresh, refreshEverything } from './queries.ts';
 /** What other tills and devices announce, and the resources that a screen then has to read again. */
 const syncEventQueryKeys: Record<string, readonly string[]> = {
   'sync:products': ['products'],
-  'sync:stock': ['products'],
+  'sync:stock': ['stock', 'branchStock'],
   'sync:orders': ['orders', 'dashboard'],
   'sync:categories': ['categories'],
   'sync:settings': ['settings'],
@@ -71,7 +71,9 @@ function listen(url: string, missedSomething = false) {
     setConnectionState('online');
     if (missedSomething) void refreshEverything();
   };
-  socket.onmessage = ({ data }) => syncEventQueryKeys[eventOf(data)]?.forEach(refreshInTurn);
+  socket.onmessage = ({ data }) => {
+    for (const resource of syncEventQueryKeys[eventOf(data)] ?? []) void refreshInTurn(resource);
+  };
   // Also after an error, which always ends in a close.
   socket.onclose = () => {
     setConnectionState('offline');
@@ -87,23 +89,30 @@ function eventOf(message: unknown): string {
   }
 }
 
-const REFRESH_PAUSE_MS = 3000;
+const SHORTEST_PAUSE_MS = 3000;
 /** Resources that were asked for a moment ago, and whether they have changed since. */
 const askedFor = new Map<string, boolean>();
 
-/** An import elsewhere announces a change for each of its thousand rows: screens ask at once, then every few seconds. */
-function refreshInTurn(resource: string) {
+/**
+ * Screens ask at once, and then now and then: an import elsewhere announces a change for each of its thousand rows, and
+ * each sale one of the whole catalogue. What takes long to read is read less often.
+ */
+async function refreshInTurn(resource: string) {
   if (askedFor.has(resource)) {
     askedFor.set(resource, true);
     return;
   }
   askedFor.set(resource, false);
-  void refresh(resource);
-  setTimeout(() => {
-    const hasChanged = askedFor.get(resource);
-    askedFor.delete(resource);
-    if (hasChanged) refreshInTurn(resource);
-  }, REFRESH_PAUSE_MS);
+  const start = performance.now();
+  await refresh(resource);
+  setTimeout(
+    () => {
+      const hasChanged = askedFor.get(resource);
+      askedFor.delete(resource);
+      if (hasChanged) void refreshInTurn(resource);
+    },
+    Math.max(SHORTEST_PAUSE_MS, 20 * (performance.now() - start)),
+  );
 }
 
 const PULL_PAUSE_MS = 5000;

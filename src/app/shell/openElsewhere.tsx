@@ -3,7 +3,7 @@ import { Button } from '../ui/index.ts';
 import { SignInCard, SignInPage } from './signIn/parts.tsx';
 
 /** In place of the application while another tab has this device's data. */
-export function OpenElsewhere({ onTakeOver }: { onTakeOver: () => void }) {
+export function OpenElsewhere() {
   const [asked, setAsked] = useState(false);
   return (
     <SignInPage>
@@ -20,7 +20,7 @@ export function OpenElsewhere({ onTakeOver }: { onTakeOver: () => void }) {
           busy={asked && 'Opening…'}
           onClick={() => {
             setAsked(true);
-            onTakeOver();
+            globalThis.__orvekOffline?.takeOver();
           }}
         >
           Use Orvek here

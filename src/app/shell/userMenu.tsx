@@ -11,6 +11,7 @@ import { type ThemeChoice, ThemeItems } from './themePicker.tsx';
 export function UserMenu({ user, phoneThemes }: { user: SessionUser; phoneThemes?: ThemeChoice }) {
   const { doLogout } = useAuth();
   const [, goTo] = useLocation();
+  const sync = useSync();
   const name = user.fullName || user.username;
 
   const trigger = (
@@ -34,7 +35,7 @@ export function UserMenu({ user, phoneThemes }: { user: SessionUser; phoneThemes
   );
   return (
     <Menu trigger={trigger} head={head} className="phone:w-72">
-      {phoneThemes && <PhoneItems {...phoneThemes} />}
+      {phoneThemes && <PhoneItems sync={sync} {...phoneThemes} />}
       <Item icon={RotateCw} title="Hard reload — bypasses the renderer cache" onSelect={reload}>
         Reload
       </Item>
@@ -65,14 +66,14 @@ function Item({ icon: Icon, children, ...rest }: ComponentProps<typeof MenuItem>
   );
 }
 
-function PhoneItems(choice: ThemeChoice) {
+function PhoneItems({ sync, ...choice }: ThemeChoice & { sync: Sync }) {
   const [themesOpen, setThemesOpen] = useState(false);
   return (
     <>
       <div className="mb-1 flex gap-1 border-b border-line pb-1">
-        <Item icon={RefreshCw} title="Sync now" onSelect={syncNow}>
-          Sync now
-        </Item>
+        <MenuItem title="Sync now" onSelect={sync.start}>
+          <RefreshCw className={cx('size-4.5', sync.underWay && 'animate-spin')} /> Sync now
+        </MenuItem>
         <MenuItem
           title="Change theme"
           className={cx('w-12! shrink-0 justify-center px-0!', themesOpen && 'bg-surface-3')}
@@ -94,15 +95,24 @@ function PhoneItems(choice: ThemeChoice) {
   );
 }
 
-let syncing = false;
+interface Sync {
+  underWay: boolean;
+  start: () => void;
+}
 
-async function syncNow() {
-  if (syncing) return;
-  syncing = true;
-  // What the device already has is read again even when nothing new could be fetched.
-  await globalThis.__orvekOffline?.triggerSync?.().catch(() => {});
-  await refreshEverything();
-  syncing = false;
+/** So long a sync counts as under way after the screens were told to read again. */
+const SYNC_ENDS_MS = 1200;
+
+function useSync(): Sync {
+  const [underWay, setUnderWay] = useState(false);
+  async function sync() {
+    setUnderWay(true);
+    // What the device already has is read again even when nothing new could be fetched.
+    await globalThis.__orvekOffline?.triggerSync().catch(() => {});
+    void refreshEverything();
+    setTimeout(() => setUnderWay(false), SYNC_ENDS_MS);
+  }
+  return { underWay, start: () => void (underWay || sync()) };
 }
 
 function reload() {

@@ -45,8 +45,8 @@ export function SupervisorApprovalModal({
       if (refusal) setError(refusal);
       else setSupervisor(found);
     } catch (reason) {
-      const wrong = reason instanceof ApiError && reason.status === 401;
-      setError(wrong ? 'Verification failed — check credentials.' : refusalMessage(reason));
+      const tooMany = reason instanceof ApiError && reason.status === 429;
+      setError(tooMany ? refusalMessage(reason) : 'Verification failed — check credentials.');
     }
     setVerifying(false);
   }

@@ -67,7 +67,13 @@ const TABLES = `
 
 // ON CONFLICT, not OR IGNORE: that would give way to the rule of the statement that fires the trigger.
 
-const NOW = "CAST(unixepoch('subsec') * 1000 AS integer)";
+/**
+ * SQL: the time of a change to the row that a trigger calls `row`. After a power cut the clock may be behind for a while;
+ * what is changed then must still come after what devices have fetched before.
+ */
+const timeOfChange = (row: 'NEW' | 'OLD' | 'orders') => `max(
+  CAST(unixepoch('subsec') * 1000 AS integer),
+  coalesce((SELECT max(at) FROM row_changes WHERE orvek_account_id = ${row}.orvek_account_id), 0))`;
 
 /** Every sale goes through some of these. To write at the end of a log costs it less than to mark each row. */
 function changeTriggers(): string[] {
@@ -75,8 +81,8 @@ function changeTriggers(): string[] {
     const name = getTableName(table);
     const change =
       table === orderItemsTable
-        ? `SELECT orvek_account_id, ${NOW}, 'orders', id FROM orders WHERE id = NEW.order_id`
-        : `VALUES (NEW.orvek_account_id, ${NOW}, '${name}', NEW.id)`;
+        ? `SELECT orvek_account_id, ${timeOfChange('orders')}, 'orders', id FROM orders WHERE id = NEW.order_id`
+        : `VALUES (NEW.orvek_account_id, ${timeOfChange('NEW')}, '${name}', NEW.id)`;
     return ['INSERT', 'UPDATE'].map(
       (event) => `CREATE TRIGGER track_${event}_${name} AFTER ${event} ON ${name}
         BEGIN INSERT INTO row_changes ${change} ON CONFLICT DO NOTHING; END;`,
@@ -109,7 +115,7 @@ function deletionTriggers(): string[] {
   return [...PUSHED_TABLES.keys()].map(
     (name) => `CREATE TRIGGER track_delete_${name} AFTER DELETE ON ${name}
       WHEN OLD.sync_id IS NOT NULL AND EXISTS (SELECT 1 FROM orvek_accounts WHERE id = OLD.orvek_account_id)
-      BEGIN INSERT INTO deleted_rows VALUES ('${name}', OLD.sync_id, OLD.orvek_account_id, OLD.id, ${NOW})
+      BEGIN INSERT INTO deleted_rows VALUES ('${name}', OLD.sync_id, OLD.orvek_account_id, OLD.id, ${timeOfChange('OLD')})
         ON CONFLICT DO UPDATE SET at = excluded.at; END;`,
   );
 }

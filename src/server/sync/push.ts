@@ -23,7 +23,7 @@ import { type Arrival, findRows } from '../../database/sync/knownRows.ts';
 import { PUSHED_TABLES } from '../../database/sync/steps.ts';
 import type { PairedDevice } from './devices.ts';
 import { storeRecord } from './receivedRecords.ts';
-import { type Taken, TOMBSTONED, wasDeleted } from './receivedRows.ts';
+import { noteDeletion, type Taken, TOMBSTONED, wasDeleted } from './receivedRows.ts';
 
 export interface PushResult {
   index: number;
@@ -86,7 +86,10 @@ async function takeEntry(work: Work, entry: Body, arrival: Arrival): Promise<Tak
 
 async function deleteRecord(work: Work, table: SQLiteTable, record: Body, arrival: Arrival): Promise<Taken> {
   const [id] = await findRows(work.sql, table, [record], arrival);
-  if (!id) return { status: 'skipped' };
+  if (!id) {
+    await noteDeletion(work, table, record);
+    return { status: 'skipped' };
+  }
   const deletedAt = timeIn(record.deletedAt);
   if (table === purchaseOrderPaymentsTable && deletedAt) {
     // A voided payment is kept.

@@ -30,10 +30,7 @@ export function storeRecord(work: Work, table: SQLiteTable, record: Body, arriva
 
 const FORMS = new Map<SQLiteTable, StoreRecord>([
   [ordersTable, storeOrder],
-  [
-    productsTable,
-    (work, record, arrival) => storeReceived(work, productsTable, record, arrival, { onlyWhenNew: ['stock'] }),
-  ],
+  [productsTable, storeProduct],
   [customersTable, storeCustomer],
   [loyaltyLedgerTable, storeLoyaltyEntry],
   [posSettingsTable, storeSettings],
@@ -42,12 +39,19 @@ const FORMS = new Map<SQLiteTable, StoreRecord>([
 
 /** An order comes with its lines, or alone when they are as they were. */
 async function storeOrder(work: Work, { syncId, order, items }: Body, arrival: Arrival): Promise<Taken> {
-  const taken = await storeReceived(work, ordersTable, { ...Object(order), syncId }, arrival);
-  if (taken.error || !Array.isArray(items)) return taken;
+  const isPart = !Array.isArray(items);
+  const taken = await storeReceived(work, ordersTable, { ...Object(order), syncId }, arrival, { isPart });
+  if (taken.error || isPart) return taken;
   const lines = items.map((item) => ({ ...Object(item), orderSyncId: syncId }));
   const arrived = await storeArriving(work.sql, orderItemsTable, lines, arrival);
   const refused = arrived.find(({ outcome }) => outcome === 'refused');
   return refused ? refuse(409, `A line was refused: ${refused.error}`) : taken;
+}
+
+/** Stock comes with the insert alone, then as amounts to add. */
+function storeProduct(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
+  const isPart = record.stock === undefined;
+  return storeReceived(work, productsTable, record, arrival, { isPart, onlyWhenNew: ['stock'] });
 }
 
 /** The points of a customer follow from the loyalty ledger, which travels by itself. */

@@ -7,7 +7,7 @@ import type { Work } from '../../api/frame/work.ts';
 import { branchesTable } from '../../database/schema/index.ts';
 import { type ArrivalRules, storeArriving } from '../../database/sync/arriving.ts';
 import { type ArrivingRecord, timeIn } from '../../database/sync/arrivingRows.ts';
-import { type Arrival, findRows, type RowName } from '../../database/sync/knownRows.ts';
+import { type Arrival, findRows, isRowId, type RowName } from '../../database/sync/knownRows.ts';
 import { parentsOf } from '../../database/sync/parents.ts';
 import { EDITED_APART } from './changeTracking.ts';
 
@@ -22,18 +22,24 @@ export interface Taken {
 const OUTDATED = 'STALE_OUTDATED: this record was changed later elsewhere';
 export const TOMBSTONED = 'STALE_TOMBSTONED: this record was deleted elsewhere';
 
+interface Rules extends ArrivalRules {
+  /** The record lacks what only its insert brings. */
+  isPart?: boolean;
+}
+
 /** Stores a record of a device, unless it is older than what the shop has. */
 export async function storeReceived(
   work: Work,
   table: SQLiteTable,
   record: ArrivingRecord,
   arrival: Arrival,
-  rules: ArrivalRules = {},
+  { isPart = false, ...rules }: Rules = {},
 ): Promise<Taken> {
   const [arrived] = await storeArriving(work.sql, table, [await atOpenBranch(work, table, record, arrival)], arrival, {
     // What has no time of change never changes.
     keepKnown: !('updatedAt' in table),
-    objection: (_, id) => (id ? objectionToUpdate(work, table, record, id) : objectionToInsert(work, table, record)),
+    objection: (_, id) =>
+      id ? objectionToUpdate(work, table, record, id) : objectionToInsert(work, table, record, isPart),
     ...rules,
   });
   const { outcome, id, error } = arrived!;
@@ -65,8 +71,11 @@ async function objectionToInsert(
   work: Work,
   table: SQLiteTable,
   { syncId }: ArrivingRecord,
+  isPart: boolean,
 ): Promise<string | undefined> {
-  return (await wasDeleted(work, table, { syncId })) ? TOMBSTONED : undefined;
+  if (await wasDeleted(work, table, { syncId })) return TOMBSTONED;
+  // The insert was refused and comes again: it would be taken for older than its own change, and the rest be lost.
+  return isPart ? refuse(409, 'The record that this changes has not arrived yet.') : undefined;
 }
 
 export async function wasDeleted(
@@ -80,6 +89,21 @@ export async function wasDeleted(
     [getTableName(table), orvekAccountId, syncId || id || 0],
   );
   return found !== undefined;
+}
+
+/** Keeps that a row is gone which never came: its insert may still be on the way. */
+export async function noteDeletion(
+  { sql, orvekAccountId }: Work,
+  table: SQLiteTable,
+  { id, syncId }: RowName,
+): Promise<void> {
+  await sql.run('INSERT INTO deleted_rows VALUES (?, ?, ?, ?, ?) ON CONFLICT DO NOTHING', [
+    getTableName(table),
+    syncId,
+    orvekAccountId,
+    isRowId(id) ? id : 0,
+    Date.now(),
+  ]);
 }
 
 /** What was done to a record can't be kept once that record is gone. */

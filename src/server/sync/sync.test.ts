@@ -1,5 +1,5 @@
 import { eq, inArray } from 'drizzle-orm';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { OutboxEntry } from '../../api/frame/changes.ts';
 import { startTestDevice, type TestDevice } from '../../api/testing.ts';
 import { queries } from '../../database/drizzle.ts';
@@ -11,6 +11,7 @@ import {
   customerLedgerTable,
   customersTable,
   loyaltyLedgerTable,
+  orderItemsTable,
   ordersTable,
   orvekAccountsTable,
   posSettingsTable,
@@ -152,6 +153,31 @@ test('an entry that is refused leaves nothing behind, and the others stand', asy
   expect((await admin.get('/api/suppliers')).body).toMatchObject([{ companyName: 'Last' }]);
 });
 
+test('what follows a refused insert does not take its place', async () => {
+  const phone = await pairedPhone();
+  const of = (tableName: string, syncId: string) => ({ tableName, syncId });
+  const [sale, soap, gone] = [of('orders', 'sale'), of('products', 'soap'), of('suppliers', 'gone')];
+  const order = { branchId: 2, refNumber: 'S', total: '5', updatedAt: Date.now() };
+  const items = [{ syncId: 'line', productName: 'Soap', quantity: '1', unitPrice: '5', subtotal: '5' }];
+  const later = [
+    { ...sale, op: 'update' as const, payload: { order: { ...order, voidReason: 'Typed twice' } } },
+    { ...soap, op: 'update' as const, payload: { name: 'Soap 90 g', updatedAt: Date.now() + 1000 } },
+    { ...gone, op: 'delete' as const },
+  ];
+  const notYet = 'The record that this changes has not arrived yet.';
+  expect(await phone.push(...later)).toEqual([notYet, notYet, 'skipped']);
+  const inserts = [
+    { ...sale, op: 'insert' as const, payload: { order, items } },
+    { ...soap, op: 'insert' as const, payload: { name: 'Soap', stock: '7', updatedAt: Date.now() } },
+    { ...gone, op: 'insert' as const, payload: { companyName: 'Gone' } },
+  ];
+  const taken = ['applied', 'applied', expect.stringMatching(/^STALE_TOMBSTONED/), 'applied', 'applied'];
+  expect(await phone.push(...inserts, ...later.slice(0, 2))).toEqual(taken);
+  expect(await shop.db.select().from(orderItemsTable).where(eq(orderItemsTable.syncId, 'line'))).toHaveLength(1);
+  const products = await shop.db.select().from(productsTable).where(eq(productsTable.syncId, 'soap'));
+  expect(products).toMatchObject([{ name: 'Soap 90 g', stock: '7' }]);
+});
+
 test('a phone that lost its data gives its ids anew, and still each debt finds its customer', async () => {
   const phone = await pairedPhone();
   const id = phone.number * 1e10 + 7;
@@ -200,7 +226,7 @@ test('the last edit stays, whatever arrives first', async () => {
     ),
   ).toEqual([expect.stringMatching(/^STALE_TOMBSTONED/), expect.stringMatching(/^STALE_TOMBSTONED/)]);
   const products = (await admin.get('/api/products')).body;
-  expect(products.filter(({ name }: { name: string }) => name !== 'Rice')).toMatchObject([
+  expect(products.filter(({ name }: { name: string }) => /Salt|Milk/.test(name))).toMatchObject([
     { name: 'Salt', pricePiece: 5, stock: 9 },
   ]);
 });
@@ -240,7 +266,7 @@ test('a phone that merges branches moves what only the shop has, and late sales 
   await shop.db.insert(ordersTable).values({ ...sale, syncId: 'early' });
   await device.ask('POST', '/branches/merge', { keepId: annex, mergeIds: [id] });
   await phone.push(...device.takeOutbox());
-  await phone.push({ tableName: 'orders', op: 'insert', syncId: 'late', payload: { order: sale } });
+  await phone.push({ tableName: 'orders', op: 'insert', syncId: 'late', payload: { order: sale, items: [] } });
 
   const branchOf = async (syncId: string) =>
     (await shop.db.select().from(ordersTable).where(eq(ordersTable.syncId, syncId)))[0]?.branchId;
@@ -335,6 +361,16 @@ test.each([
   expect(users).toContainEqual({ id: cy!.id, active: false, employmentStatus: 'terminated' });
   expect(categories).toContainEqual(expect.objectContaining({ name: `Since ${days}` }));
   expect(branches.length > 0).toBe(days < -100);
+});
+
+test('what was changed while the clock was behind comes once it is right', async () => {
+  const phone = await pairedPhone();
+  const HOUR = DAY / 24;
+  await shop.database.run('UPDATE row_changes SET at = at + ?', [2 * HOUR]);
+  await admin.post('/api/categories', { name: 'After the power cut' });
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3 * HOUR });
+  const { categories } = await phone.pull({ since: new Date(Date.now() - HOUR) }).finally(() => vi.useRealTimers());
+  expect(categories).toContainEqual(expect.objectContaining({ name: 'After the power cut' }));
 });
 
 test('what a phone does not hold it can ask for', async () => {

@@ -91,7 +91,7 @@ export default function InventoryPage() {
               placeholder="Search products…"
               aria-label="Search products"
               autoComplete="off"
-              className="max-w-80 min-w-44 flex-1 phone:h-11! phone:max-w-none phone:flex-none"
+              className="max-w-80 min-w-36 flex-1 phone:h-11! phone:max-w-none phone:flex-none"
               onChange={setText}
             />
             <div className="contents phone:scroll-quiet phone:-mx-3 phone:flex phone:gap-2 phone:pl-3">

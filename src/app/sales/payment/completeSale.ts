@@ -48,10 +48,10 @@ export async function completeSale(totals: CartTotals, payment: Payment, approva
       kickCashDrawer({ mayAsk: false }).catch(() => {});
       return { order: await store({ ...request, syncId: unanswered?.syncId ?? saleId }), totals };
     });
-    void refresh('orders', 'products', 'dashboard');
+    void refresh('orders', 'stock', 'dashboard');
   } catch (error) {
-    // The register may have been closed elsewhere.
-    void refresh('products', 'cashFund');
+    // The register may have been closed elsewhere, or wholesale prices need an approval now.
+    void refresh('products', 'cashFund', 'settings');
     // The name is taken by the other sale.
     if (error instanceof OtherSaleStored) changeTerminal({ saleId: undefined });
     throw error;

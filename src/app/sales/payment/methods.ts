@@ -23,7 +23,9 @@ export function usePaymentMethods({ refundDue }: Pick<CartTotals, 'refundDue'>):
   const wallet = useShiftEwallet();
   const chosen = useTerminal((terminal) => terminal.payment.method);
   const obstacle = refundDue ? 'Refunds can only be paid out in cash' : missingWallet[wallet.state];
-  const stranded = obstacle !== undefined && chosen !== 'cash';
+  // Without a register nothing can be paid; what was entered waits until it is open again.
+  const isOpen = useRegisterGate().ownFund !== null;
+  const stranded = obstacle !== undefined && chosen !== 'cash' && (refundDue || isOpen);
   useEffect(() => {
     if (stranded) changePayment({ method: 'cash' });
   }, [stranded]);

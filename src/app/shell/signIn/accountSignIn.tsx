@@ -4,25 +4,30 @@ import { askAccount, DeviceLocked } from '../account.ts';
 import { devicePlatform } from '../platform.ts';
 import { RoomyInput, RoomyPassword, SendForm, SignInCard } from './parts.tsx';
 
+export const noCredentials = { email: '', password: '' };
+
 /** Binds this device to the business's account. */
 export function AccountSignIn({
+  credentials,
+  onChange,
   onBound,
   onForgot,
   onRegister,
 }: {
+  credentials: typeof noCredentials;
+  onChange: (credentials: typeof noCredentials) => void;
   onBound: () => void;
   onForgot: () => void;
   onRegister: () => void;
 }) {
-  const [email, setEmail] = useState('');
-  const [password, setPassword] = useState('');
+  const { email, password } = credentials;
   const [conflict, setConflict] = useState('');
 
   async function signIn() {
     setConflict('');
     if (!email || !password) throw new Error('Enter your email and password');
     try {
-      await askAccount('login', { email, password }, 'Login failed.');
+      await askAccount('login', credentials, 'Login failed.');
       onBound();
     } catch (refusal) {
       if (!(refusal instanceof DeviceLocked)) throw refusal;
@@ -31,7 +36,7 @@ export function AccountSignIn({
   }
 
   async function forceDevice() {
-    await askAccount('force-device', { email, password }, 'Login failed.');
+    await askAccount('force-device', credentials, 'Login failed.');
     onBound();
   }
 
@@ -45,7 +50,7 @@ export function AccountSignIn({
             placeholder="you@example.com"
             autoComplete="email"
             autoFocus
-            onChange={setEmail}
+            onChange={(email) => onChange({ ...credentials, email })}
           />
         </Field>
         <Field label="Password">
@@ -53,7 +58,7 @@ export function AccountSignIn({
             value={password}
             placeholder="Your Orvek password"
             autoComplete="current-password"
-            onChange={setPassword}
+            onChange={(password) => onChange({ ...credentials, password })}
           />
         </Field>
       </SendForm>

@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react';
 import { askAccount, fetchOrvekMe } from '../account.ts';
-import { AccountSignIn } from './accountSignIn.tsx';
+import { AccountSignIn, noCredentials } from './accountSignIn.tsx';
 import { ForgotPasswordForm } from './forgotPassword.tsx';
 import { SignInCard, SignInPage } from './parts.tsx';
 import { type PosLogin, PosLoginCard } from './posLoginCard.tsx';
-import { Registration } from './registration.tsx';
+import { noBusiness, Registration } from './registration.tsx';
 import { StaffLogin } from './staffLogin.tsx';
 
 type Step = 'initializing' | 'orvek-signin' | 'orvek-forgot' | 'orvek-register' | 'staff-login';
@@ -15,6 +15,9 @@ const BOUND = 'orvek_bound';
 /** First the owner binds the device to the business's account, once; then staff sign in as shifts change. */
 export function LoginScreen() {
   const [step, setStep] = useState<Step>(() => (localStorage.getItem(BOUND) === '1' ? 'staff-login' : 'initializing'));
+  // What was typed is still there for whoever looks at another step and comes back.
+  const [credentials, setCredentials] = useState(noCredentials);
+  const [business, setBusiness] = useState(noBusiness);
   const [firstLogin, setFirstLogin] = useState<PosLogin>();
   useClosedCustomerDisplay();
 
@@ -38,6 +41,8 @@ export function LoginScreen() {
     // Signing in to the other account replaces this one in any case.
     askAccount('logout', {}).catch(() => {});
     localStorage.removeItem(BOUND);
+    setCredentials(noCredentials);
+    setBusiness(noBusiness);
     setStep('orvek-signin');
   }
 
@@ -51,6 +56,8 @@ export function LoginScreen() {
       )}
       {step === 'orvek-signin' && (
         <AccountSignIn
+          credentials={credentials}
+          onChange={setCredentials}
           onBound={finishAccountBinding}
           onForgot={() => setStep('orvek-forgot')}
           onRegister={() => setStep('orvek-register')}
@@ -59,6 +66,8 @@ export function LoginScreen() {
       {step === 'orvek-forgot' && <ForgotPasswordForm onBack={() => setStep('orvek-signin')} />}
       {step === 'orvek-register' && (
         <Registration
+          business={business}
+          onChange={setBusiness}
           onBack={() => setStep('orvek-signin')}
           onRegistered={(login) => (login ? setFirstLogin(login) : finishAccountBinding())}
         />

@@ -1,27 +1,29 @@
-import { useState } from 'react';
 import { Button, Field, Input, PasswordInput } from '../../ui/index.ts';
 import { askAccount } from '../account.ts';
 import { checkNewPassword, SendForm, SignInCard } from './parts.tsx';
 import type { PosLogin } from './posLoginCard.tsx';
 
+export const noBusiness = { fullName: '', businessName: '', email: '', password: '', repeated: '' };
+
 /** A new business. Its first staff login comes back with the answer, and only there. */
 export function Registration({
+  business,
+  onChange,
   onBack,
   onRegistered,
 }: {
+  business: typeof noBusiness;
+  onChange: (business: typeof noBusiness) => void;
   onBack: () => void;
   onRegistered: (firstLogin?: PosLogin) => void;
 }) {
-  const [fullName, setFullName] = useState('');
-  const [businessName, setBusinessName] = useState('');
-  const [email, setEmail] = useState('');
-  const [password, setPassword] = useState('');
-  const [repeated, setRepeated] = useState('');
+  const { repeated, ...form } = business;
+  const { fullName, businessName, email, password } = form;
+  const change = (field: keyof typeof noBusiness) => (text: string) => onChange({ ...business, [field]: text });
 
   async function submitRegistration() {
     if (!fullName || !businessName || !email || !password || !repeated) throw new Error('All fields are required.');
     checkNewPassword(password, repeated);
-    const form = { email, password, fullName, businessName };
     const { posAdminUsername, posAdminPassword } = await askAccount('register', form, 'Registration failed.');
     const hasLogin = typeof posAdminUsername === 'string' && typeof posAdminPassword === 'string';
     onRegistered(hasLogin ? { username: posAdminUsername, password: posAdminPassword } : undefined);
@@ -31,25 +33,37 @@ export function Registration({
     <SignInCard title="Create your Orvek Account">
       <SendForm act="Create Account" doing="Creating account…" send={submitRegistration}>
         <Field label="Full Name">
-          <Input value={fullName} placeholder="Your full name" autoComplete="name" autoFocus onChange={setFullName} />
+          <Input
+            value={fullName}
+            placeholder="Your full name"
+            autoComplete="name"
+            autoFocus
+            onChange={change('fullName')}
+          />
         </Field>
         <Field label="Business Name">
           <Input
             value={businessName}
             placeholder="Your store or business name"
             autoComplete="organization"
-            onChange={setBusinessName}
+            onChange={change('businessName')}
           />
         </Field>
         <Field label="Email Address">
-          <Input type="email" value={email} placeholder="you@example.com" autoComplete="email" onChange={setEmail} />
+          <Input
+            type="email"
+            value={email}
+            placeholder="you@example.com"
+            autoComplete="email"
+            onChange={change('email')}
+          />
         </Field>
         <Field label="Password">
           <PasswordInput
             value={password}
             placeholder="At least 6 characters"
             autoComplete="new-password"
-            onChange={setPassword}
+            onChange={change('password')}
           />
         </Field>
         <Field label="Confirm Password">
@@ -57,7 +71,7 @@ export function Registration({
             value={repeated}
             placeholder="Repeat password"
             autoComplete="new-password"
-            onChange={setRepeated}
+            onChange={change('repeated')}
           />
         </Field>
       </SendForm>
