@@ -14,8 +14,20 @@ const NAME_KEY = 'orvek.offline.database';
 
 /** Opens the encrypted database of this device; the first time it is empty. */
 export async function openDeviceDatabase(onWaiting: () => void): Promise<OpenedDatabase> {
-  const key = secretMadeOnce('passphrase', generateLocalPassphrase);
-  const open = (name: string) => openPageDatabase({ name, key, onWaiting });
+  const stage = (text: string) => globalThis.__orvekBootStage?.(`db:${text}`);
+  stage('isSecretStored');
+  const key = secretMadeOnce('passphrase', () => {
+    stage('setEncryptionSecret');
+    return generateLocalPassphrase();
+  }).then((secret) => {
+    stage('open');
+    return secret;
+  });
+  const open = async (name: string) => {
+    const database = await openPageDatabase({ name, key, onWaiting });
+    stage('opened');
+    return database;
+  };
   const name = localStorage.getItem(NAME_KEY) ?? FIRST_NAME;
   let recoveryReason = '';
   // What can't be read once may be read the next time.
@@ -28,7 +40,7 @@ export async function openDeviceDatabase(onWaiting: () => void): Promise<OpenedD
     }
   }
   const next = nameAfter(name);
-  globalThis.__orvekBootStage?.(`db:recover: ${name} is set aside, ${next} takes its place (${recoveryReason})`);
+  stage(`recover: ${name} is set aside, ${next} takes its place (${recoveryReason})`);
   const database = await open(next);
   localStorage.setItem(NAME_KEY, next);
   return { database, recoveryReason };

@@ -42,13 +42,19 @@ beforeEach(async () => {
   isThere = true;
 });
 
-/** Queues one change for each payload; changes of one row have the same sync id. */
-async function queue(...changes: [syncId: string, payload: unknown][]) {
-  for (const [syncId, payload] of changes) {
-    const entry = { syncId, payload, tableName: 'products', op: 'update', orvekAccountId: 2 } as const;
-    await database.withTransaction((sql) => outbox.enqueue({ sql }, entry));
-  }
+/** Queues one change for each payload, each by itself; changes of one row have the same sync id. */
+async function queue(...changes: Change[]) {
+  for (const change of changes) await queueTogether(change);
 }
+
+type Change = [syncId: string, payload: unknown];
+
+const queueTogether = (...changes: Change[]) =>
+  database.withTransaction(async (sql) => {
+    for (const [syncId, payload] of changes) {
+      await outbox.enqueue({ sql }, { syncId, payload, tableName: 'products', op: 'stock_delta', orvekAccountId: 2 });
+    }
+  });
 
 const push = () => {
   const { port } = server.address() as AddressInfo;
@@ -84,7 +90,7 @@ test.each([
   ['the server cannot digest', { status: 500 }, 'failed'],
   ['gets no answer', undefined, 'syncing'],
 ])('one change that %s is found; all others arrive, in their order', async (_, given, status) => {
-  await queue(...Array.from({ length: 9 }, (_, at): [string, number] => [`row ${at}`, at]));
+  await queue(...Array.from({ length: 9 }, (_, at): Change => [`row ${at}`, at]));
   answer = (entries) => (entries.some(({ payload }) => payload === 4) ? given : takeAll(entries));
   // Until it was sent again, nobody knows whether the server has the one without an answer.
   expect([await push(), await push()]).toEqual(Array(2).fill(given !== undefined));
@@ -97,11 +103,22 @@ test.each([
   expect(await left()).toEqual([]);
 });
 
-test('changes with photos go a few at a time', async () => {
-  await queue(...['a', 'b', 'c', 'd'].map((name): [string, string] => [name, name.repeat(40_000)]));
+test.each([
+  ['as many as the server takes', 'x', [50, 10]],
+  ['fewer when they are long', 'x'.repeat(3000), [33, 27]],
+])('changes go together, %s', async (_, payload, lengths) => {
+  await queue(...Array.from({ length: 60 }, (_, at): Change => [`row ${at}`, payload]));
   answer = takeAll;
   await push();
-  expect(batches.map((batch) => batch.length)).toEqual([2, 2]);
+  expect(batches.map((batch) => batch.length)).toEqual(lengths);
+});
+
+test('no batch ends in the middle of a sale', async () => {
+  const sale = Array.from({ length: 30 }, (_, at): Change => [`row ${at}`, at]);
+  for (let sales = 0; sales < 3; sales++) await queueTogether(...sale);
+  answer = takeAll;
+  await push();
+  expect(batches.map((batch) => batch.length)).toEqual([30, 30, 30]);
 });
 
 test.each([

@@ -13,7 +13,7 @@ export class Outbox {
   #state: PushState = { ...NOTHING_SENT };
   /** The server could not take a whole batch: what was parked since may have done nothing wrong. */
   #wasInTrouble = false;
-  /** The last one that has queued anything, and when. */
+  /** The last that has queued anything, and when. */
   #transaction?: Statements;
   #enqueuedAt = 0;
 
@@ -41,8 +41,8 @@ export class Outbox {
   }
 
   /**
-   * Sends the account's changes, the oldest first. False when it stays open whether the server has taken some of them:
-   * until they were sent again, its stock may or may not include them.
+   * Sends the account's changes, the oldest first. False when it stays open whether the server has taken something that
+   * was sold: until that was sent again, its stock may or may not include it.
    */
   async push(access: ServerAccess, orvekAccountId: number): Promise<boolean> {
     this.#state.running = true;
@@ -51,6 +51,10 @@ export class Outbox {
       const { refusal, isOpen } = await this.#look(orvekAccountId);
       this.#state.lastError = error ?? refusal;
       return !isOpen;
+    } catch (failure) {
+      // The device itself can't go on: its disk is full.
+      this.#state.lastError = String(failure);
+      return false;
     } finally {
       this.#state.running = false;
     }
@@ -155,7 +159,7 @@ const NEXT_ENTRIES = `
 const WHAT_IS_LEFT = `
   SELECT (SELECT count(*) FROM sync_outbox),
     (SELECT last_error FROM sync_outbox WHERE status = 'failed' AND orvek_account_id = ?1 LIMIT 1),
-    EXISTS (SELECT 1 FROM sync_outbox WHERE status = 'syncing' AND orvek_account_id = ?1)`;
+    EXISTS (SELECT 1 FROM sync_outbox WHERE status = 'syncing' AND op = 'stock_delta' AND orvek_account_id = ?1)`;
 
 /**
  * What one transaction has queued goes together if it can: between a product's stock and that of its shelf nobody else may

@@ -75,7 +75,7 @@ export async function fetchJsonFromCloud(
   try {
     const response = await askServer(access, pathAndQuery, { headers, timeoutMs });
     if (response.ok) return { ok: true, data: await response.json() };
-    return { ok: false, reason: `cloud ${pathAndQuery} responded ${response.status}` };
+    return { ok: false, reason: `cloud ${pathAndQuery} responded ${response.status} ${response.status}` };
   } catch (error) {
     const { name, message } = error as Error;
     const isLate = name === 'TimeoutError';

@@ -51,9 +51,9 @@ export const useBranchStock = (branchId: number | undefined) =>
     enabled: branchId !== undefined,
   });
 
-/** From the shop's own server a list brings links to the photos: the browser fetches those in sight, and only once. */
+/** A list brings links to the photos, and `Photo` reads those in sight. The desktop shell's own server knows no links. */
 export const listProducts = (filter: ProductFilter = {}) => {
-  const photos = devicePlatform() === 'web' ? 'links' : undefined;
+  const photos = devicePlatform() === 'desktop' ? undefined : 'links';
   return get<ProductRecord[]>(`/api/products${query({ ...filter, photos })}`);
 };
 export const createProduct = (form: Partial<ProductForm> & Pick<ProductForm, 'name'>) =>

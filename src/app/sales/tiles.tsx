@@ -5,6 +5,7 @@ import { currencySymbol } from '../../domain/money.ts';
 import { nameInitials } from '../../domain/people.ts';
 import { isSellableInMode, type PriceType, type ProductRecord } from '../../domain/products.ts';
 import { useCategories } from '../catalog/api.ts';
+import { Photo } from '../catalog/photo.tsx';
 import { Chip, cx, useIsMobileApp } from '../ui/index.ts';
 import { NoProducts } from './noProducts.tsx';
 import { priceText, unavailable } from './price.ts';
@@ -148,7 +149,7 @@ const Tile = memo(function Tile({
         style={{ height: pictureHeight, background: tileColorFor(id), color: 'white' }}
       >
         {imageUrl ? (
-          <img src={imageUrl} alt="" loading="lazy" decoding="async" className="size-full object-cover" />
+          <Photo src={imageUrl} loading="lazy" decoding="async" className="size-full object-cover" />
         ) : (
           shortInitials(name)
         )}

@@ -45,13 +45,13 @@ export function SyncStatusCard() {
 
 function figuresOf(pull: PullState, push: PushState): Figure[] {
   const { running, lastSyncedAt, failCount, nextRetryAt, fetched } = pull;
-  const underway = fetched ? `In progress… ${fetched.toLocaleString('en-PH')} records` : 'In progress…';
   const figures: Figure[] = [
-    ['History import', lastSyncedAt ? 'Complete' : running ? underway : 'Not complete'],
+    ['History import', lastSyncedAt ? 'Complete' : running ? 'In progress…' : 'Not complete'],
     ['Last successful sync', longAgo(lastSyncedAt)],
     ['Pending uploads', String(push.pending)],
     ['Upload status', push.running ? 'Sending…' : 'Idle'],
   ];
+  if (fetched > 0) figures.push(['Records so far', fetched.toLocaleString('en-PH')]);
   if (failCount > 0) {
     figures.push(['Failed attempts', String(failCount)]);
     if (!running) figures.push(['Next automatic retry', nextRetryAt ? `~${secondsUntil(nextRetryAt)}s` : 'soon']);

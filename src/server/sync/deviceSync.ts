@@ -122,5 +122,5 @@ async function scopeOfPull(req: RouteRequest, device: PairedDevice, now: number)
   const isRemembered = changedSince > now - DAYS_REMEMBERED * DAY;
   return isRemembered
     ? { deletedSince: changedSince, changedSince, historyFrom: device.historyFrom }
-    : { deletedSince: changedSince, historyFrom: Math.max(device.historyFrom, changedSince) };
+    : { deletedSince: changedSince, historyFrom: device.historyFrom, writtenSince: changedSince - DAY };
 }

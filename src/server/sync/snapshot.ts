@@ -32,6 +32,8 @@ export interface SnapshotScope {
   deletedSince?: number;
   /** Of the records that every day adds to, only those from this time on. */
   historyFrom: number;
+  /** And of these only what was written since then, by the clocks of all devices. */
+  writtenSince?: number;
 }
 
 /**
@@ -72,13 +74,14 @@ const ROWS_AT_ONCE = 200;
 async function* recordsOf(
   work: Work,
   table: SQLiteTable,
-  { isIdentity, deletedSince, historyFrom }: SnapshotScope,
+  scope: SnapshotScope,
   changes: Map<string, string> | undefined,
 ): AsyncGenerator<string[]> {
+  const { isIdentity, deletedSince } = scope;
   if (isIdentity && !IDENTITY_TABLES.includes(table)) return;
   // Lines travel with their order.
   const source = table === orderItemsTable ? ordersTable : table;
-  const ids = await wantedIds(work, source, historyFrom, changes);
+  const ids = await wantedIds(work, source, scope, changes);
   const { id } = getTableColumns(table);
   for (let at = 0; at < ids.length; at += ROWS_AT_ONCE) {
     const part = ids.slice(at, at + ROWS_AT_ONCE);
@@ -100,28 +103,36 @@ async function changedRows({ sql, orvekAccountId }: Work, since: number): Promis
 async function wantedIds(
   { sql, orvekAccountId }: Work,
   table: SQLiteTable,
-  historyFrom: number,
+  { historyFrom, writtenSince = 0 }: SnapshotScope,
   changes: Map<string, string> | undefined,
 ): Promise<number[]> {
   const name = getTableName(table);
   if (changes && !changes.has(name)) return [];
+  const writtenAt = !HISTORY.has(table) ? '?3' : 'updatedAt' in table ? 'updated_at' : 'created_at';
   const rows = await sql.all(
-    `SELECT id FROM ${name} WHERE orvek_account_id = ?1 AND (${HISTORY.get(table) ?? '?2 IS NOT NULL'})
-     ${changes ? 'AND id IN (SELECT value FROM json_each(?3))' : ''}`,
-    [orvekAccountId, historyFrom, ...(changes ? [changes.get(name)] : [])],
+    `SELECT id FROM ${name}
+     WHERE orvek_account_id = ?1 AND (${HISTORY.get(table) ?? '?2 IS NOT NULL'}) AND ${writtenAt} >= ?3
+     ${changes ? 'AND id IN (SELECT value FROM json_each(?4))' : ''}`,
+    [orvekAccountId, historyFrom, writtenSince, ...(changes ? [changes.get(name)] : [])],
   );
   return rows.map(([id]) => Number(id));
 }
 
-/** SQL: which rows count from time ?2 on, of the tables that every day adds to. What is still open counts always. */
+/**
+ * SQL: which rows count from time ?2 on, of the tables that every day adds to. What was still open then counts as well, or
+ * a device would never hear how it ended.
+ */
 const HISTORY: ReadonlyMap<SQLiteTable, string> = new Map<SQLiteTable, string>([
   [ordersTable, 'created_at >= ?2'],
   [remittanceTransactionsTable, 'created_at >= ?2'],
   [remittanceReferenceIndexTable, 'created_at >= ?2'],
   [auditLogTable, 'created_at >= ?2'],
   [zReadingsTable, 'closed_at >= ?2'],
-  [attendanceRecordsTable, 'clock_in >= ?2 OR clock_out IS NULL'],
-  [closingReportsTable, "closed_at >= ?2 OR (short_paid_at IS NULL AND snapshot ->> 'variance' < 0)"],
+  [attendanceRecordsTable, 'clock_in >= ?2 OR clock_out IS NULL OR clock_out >= ?2'],
+  [
+    closingReportsTable,
+    "closed_at >= ?2 OR (snapshot ->> 'variance' < 0 AND (short_paid_at IS NULL OR short_paid_at >= ?2))",
+  ],
 ]);
 
 /** Rows from before they travelled get the name by which devices know them. */

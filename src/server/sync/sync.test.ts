@@ -1,4 +1,4 @@
-import { eq, inArray } from 'drizzle-orm';
+import { eq, inArray, isNull } from 'drizzle-orm';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { OutboxEntry } from '../../api/frame/changes.ts';
 import { startTestDevice, type TestDevice } from '../../api/testing.ts';
@@ -335,11 +335,20 @@ test('a first pull brings the last weeks, and whatever is still open', async () 
   expect(namesIn(first.cashFunds)).toContain('old-fund');
   expect(first.products.every(({ orvekAccountId }: { orvekAccountId: number }) => orvekAccountId === 2)).toBe(true);
 
-  // A refund must not make the phone believe that it has all sales since then.
+  // A refund must not make the phone believe that it has all sales since then. What it knows as open, it hears the end of.
   await shop.db.update(ordersTable).set({ refundStatus: 'full' });
+  await shop.db
+    .update(closingReportsTable)
+    .set({ shortPaidAt: new Date() })
+    .where(eq(closingReportsTable.syncId, 'short'));
+  await shop.db
+    .update(attendanceRecordsTable)
+    .set({ clockOut: new Date() })
+    .where(isNull(attendanceRecordsTable.clockOut));
   const next = await phone.pull({ since: first.pulledAt });
   expect(namesIn(next.orders)).toContain('new-order');
   expect(namesIn(next.orders)).not.toContain('old-order');
+  expect([namesIn(next.closingReports), namesIn(next.attendanceRecords)]).toEqual([['short'], ['on-duty']]);
 });
 
 test.each([
@@ -357,9 +366,16 @@ test.each([
   await admin.post('/api/categories', { name: `Since ${days}` });
   await shop.database.run("UPDATE row_changes SET at = at - 7200000 WHERE table_name = 'branches'");
 
-  const { users, categories, branches } = await phone.pull({ since: new Date(Date.now() + days * DAY).toISOString() });
+  const createdAt = new Date(Date.now() - 300 * DAY);
+  const refunded = { syncId: `refunded${days}`, orvekAccountId: 2, branchId: 2, refNumber: '1', total: '1', createdAt };
+  await shop.db.insert(ordersTable).values(refunded);
+
+  const { users, categories, branches, orders } = await phone.pull({
+    since: new Date(Date.now() + days * DAY).toISOString(),
+  });
   expect(users).toContainEqual({ id: cy!.id, active: false, employmentStatus: 'terminated' });
   expect(categories).toContainEqual(expect.objectContaining({ name: `Since ${days}` }));
+  expect(orders).toContainEqual(expect.objectContaining({ syncId: refunded.syncId }));
   expect(branches.length > 0).toBe(days < -100);
 });
 

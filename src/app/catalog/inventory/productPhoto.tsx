@@ -1,5 +1,6 @@
 import { type ChangeEvent, useRef, useState } from 'react';
 import { Button, cx, ErrorLine, look, Text } from '../../ui/index.ts';
+import { Photo } from '../photo.tsx';
 
 /** The picture that the terminal's tiles show. `undefined` and null are "none". */
 export function ProductPhoto({
@@ -40,7 +41,7 @@ export function ProductPhoto({
       </div>
       <div className="flex gap-4">
         {photo ? (
-          <img src={photo} alt="" className="size-22 shrink-0 rounded-md border border-line object-cover" />
+          <Photo src={photo} className="size-22 shrink-0 rounded-md border border-line object-cover" />
         ) : (
           <div className="flex size-22 shrink-0 items-center justify-center rounded-md border border-dashed border-line-strong text-xs text-ink-3">
             No photo

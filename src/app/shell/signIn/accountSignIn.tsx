@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import { Button, Field, Notice } from '../../ui/index.ts';
 import { askAccount, DeviceLocked } from '../account.ts';
-import { devicePlatform } from '../platform.ts';
 import { RoomyInput, RoomyPassword, SendForm, SignInCard } from './parts.tsx';
 
 export const noCredentials = { email: '', password: '' };
@@ -73,12 +72,9 @@ export function AccountSignIn({
         <Button kind="link" onClick={onForgot}>
           Forgot password?
         </Button>
-        {/* A phone joins a business that is there: its data comes from the server. */}
-        {devicePlatform() !== 'mobile' && (
-          <Button kind="link" onClick={onRegister}>
-            No account yet? Create one
-          </Button>
-        )}
+        <Button kind="link" onClick={onRegister}>
+          No account yet? Create one
+        </Button>
       </div>
     </SignInCard>
   );

@@ -1,0 +1,27 @@
+import { useQuery } from '@tanstack/react-query';
+import type { ComponentProps } from 'react';
+import type { ProductRecord } from '../../domain/products.ts';
+import { get } from '../shell/api.ts';
+import { devicePlatform } from '../shell/platform.ts';
+
+type PhotoProps = ComponentProps<'img'> & { src: string };
+
+/** The photo of a product: itself, or the link that a list has in its place. */
+export function Photo(props: PhotoProps) {
+  const product = LINK.exec(props.src)?.[1];
+  return product && devicePlatform() === 'mobile' ? (
+    <PhotoOfEngine product={product} {...props} />
+  ) : (
+    <Picture {...props} />
+  );
+}
+
+const LINK = /^(\/api\/products\/\d+)\/photo\b/;
+
+const Picture = (props: ComponentProps<'img'>) => <img alt="" {...props} />;
+
+/** The browser itself can't ask a phone's engine. */
+function PhotoOfEngine({ product, src, ...rest }: PhotoProps & { product: string }) {
+  const { data } = useQuery({ queryKey: ['photo', src], queryFn: () => get<ProductRecord>(product) });
+  return <Picture src={data?.imageUrl ?? undefined} {...rest} />;
+}
