@@ -72,9 +72,13 @@ test('the page opens without a connection, in one tab at a time', async () => {
   const phone = await newPhone();
   const { context, page } = phone;
   await bind(page);
-  await page.evaluate(async () => void (await navigator.serviceWorker.ready));
+  await page.waitForFunction(() => navigator.serviceWorker.controller);
   await context.setOffline(true);
-  await page.reload();
+  // Screens that nobody has opened yet are there as well.
+  await page.getByRole('button', { name: 'Open menu' }).click();
+  await page.getByRole('link', { name: 'Inventory' }).click();
+  await page.getByText('Soap').first().waitFor();
+  await page.goto('/');
   await page.getByText('Cart is empty').waitFor();
 
   const second = await context.newPage();
@@ -91,11 +95,18 @@ test('the page opens without a connection, in one tab at a time', async () => {
 test('data that cannot be read any more is fetched anew, and the phone says so', async () => {
   const { page } = await newPhone();
   await bind(page);
-  await page.evaluate(() => {
-    const request = indexedDB.open('orvek-secrets');
-    request.onsuccess = () =>
-      request.result.transaction('secrets', 'readwrite').objectStore('secrets').delete('passphrase');
-  });
+  await page.evaluate(
+    () =>
+      new Promise<void>((resolve, reject) => {
+        const opening = indexedDB.open('orvek-secrets');
+        opening.onerror = reject;
+        opening.onsuccess = () => {
+          const deletion = opening.result.transaction('secrets', 'readwrite');
+          deletion.objectStore('secrets').delete('passphrase');
+          deletion.oncomplete = () => resolve();
+        };
+      }),
+  );
   await page.reload();
   await fetched(page);
   await signIn(page);

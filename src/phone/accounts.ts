@@ -4,7 +4,7 @@ import { refuse } from '../api/frame/response.ts';
 import { Router, type RouterShim } from '../api/frame/router.ts';
 import { orvekAccountsTable as t } from '../database/schema/index.ts';
 import type { Device } from './device.ts';
-import { fetchSnapshot, storeList } from './pull.ts';
+import { fetchSnapshot, storeList, unreachable } from './pull.ts';
 import { mark } from './pullMarker.ts';
 import { networkFetch, type ServerAccess } from './storeServer.ts';
 
@@ -75,7 +75,9 @@ const TOLD_FIELDS = {
 /** Fetches the account and its staff with the typed password. From then on the device has a token of its own. */
 async function bindDevice(device: Device, typed: ServerAccess) {
   const response = await fetchSnapshot(typed, device.id, { tier: 'identity' });
-  const { orvekAccount, deviceNumber, syncToken, ...lists } = await response.json();
+  const { orvekAccount, deviceNumber, syncToken, ...lists } = await response.json().catch(({ message }) => {
+    throw unreachable(message);
+  });
   if (!orvekAccount?.id) throw new Error('Cloud snapshot missing the account.');
   const owner = { orvekAccountId: Number(orvekAccount.id), deviceNumber: Number(deviceNumber) };
   await device.database.withTransaction(async (tx) => {

@@ -41,10 +41,16 @@ test('what was sold and changed here and is not on the server yet survives what 
   expect(await arrive('products', sent)).toBe(false);
 });
 
-test('a device keeps its own passwords, and shows the welcome once', async () => {
+test('a device keeps its own passwords unless they are of the old form, and shows the welcome once', async () => {
   const read = async (sql: string) => String((await database.all(sql))[0]);
-  await arrive('users', [{ id: 2, passwordHash: 'from the server', fullName: 'Ana R.' }]);
-  expect(await read('SELECT password_hash, full_name FROM pos_users WHERE id = 2')).toBe('-,Ana R.');
+  await database.run("UPDATE pos_users SET sync_id = 'ana' WHERE id = 2");
+  for (const [passwordHash, fullName] of [
+    ['$2b$first', 'Ana R.'],
+    ['$2b$second', 'Ana Reyes'],
+  ]) {
+    await arrive('users', [{ id: 2, syncId: 'ana', passwordHash, fullName }]);
+    expect(await read('SELECT password_hash, full_name FROM pos_users WHERE id = 2')).toBe(`$2b$first,${fullName}`);
+  }
 
   const account = { id: 2, fullName: 'Nena' };
   for (const hasSeenWelcome of [false, true, false]) await arrive('orvekAccount', { ...account, hasSeenWelcome });

@@ -7,6 +7,7 @@ import { type Arrival, STORE_SERVER } from '../database/sync/knownRows.ts';
 import { ONBOARD_STEPS, type OnboardStep } from '../database/sync/steps.ts';
 import { withoutNoise } from '../domain/numbers.ts';
 import type { PullMarker } from './pullMarker.ts';
+import { readSnapshot, type SnapshotPart } from './snapshotReader.ts';
 import { askServer, type ServerAccess } from './storeServer.ts';
 
 export interface PullRequest {
@@ -15,6 +16,8 @@ export interface PullRequest {
   /** Only the account with its staff, as much as a sign-in needs. */
   tier?: 'identity';
   windowDays?: number;
+  /** Only from this row on: an answer before this one broke off there. */
+  from?: { key: string; id: unknown };
 }
 
 /** Asks for the business's data. What stands in the way is thrown in words for whoever is waiting. */
@@ -29,6 +32,15 @@ export async function fetchSnapshot(access: ServerAccess, deviceId: string, requ
   if (response.status !== 403) throw new Error(`Cloud pull failed: HTTP ${response.status}`);
   const { error } = await response.json().catch(() => ({}));
   throw new Error(error || "This device isn't allowed on this account.");
+}
+
+/** Reads a snapshot while it arrives. */
+export async function* partsOf({ body }: Response): AsyncGenerator<SnapshotPart> {
+  try {
+    yield* readSnapshot(body!);
+  } catch (error) {
+    throw unreachable((error as Error).message);
+  }
 }
 
 export function unreachable(reason: string | null): Error {
@@ -60,9 +72,16 @@ export async function storeList(tx: Statements, owner: Owner, key: string, value
       if (outcome === 'refused') console.warn(`ingest "${key}" row ${at + place} skipped: ${error}`);
       hasChanged ||= outcome === 'inserted' || outcome === 'updated';
     }
+    if (step.table === usersTable) await tx.run(REPLACE_OLD_PASSWORDS, [JSON.stringify(rows)]);
   }
   return hasChanged;
 }
+
+/** Only the server has the key of hashes that were made before bcrypt: after a sign-in there it has a new one. */
+const REPLACE_OLD_PASSWORDS = `
+  UPDATE pos_users SET password_hash = sent.value ->> 'passwordHash' FROM json_each(?) sent
+  WHERE sync_id = sent.value ->> 'syncId'
+    AND password_hash NOT GLOB '$2*' AND sent.value ->> 'passwordHash' GLOB '$2*'`;
 
 /** What this device knows better once it has the row. */
 function ownFields({ table }: OnboardStep, [first]: readonly ArrivingRecord[]): string[] {

@@ -1,10 +1,9 @@
 import type { PullState, PushState } from '../domain/deviceSync.ts';
 import type { Device } from './device.ts';
 import type { Outbox } from './outbox.ts';
-import { fetchSnapshot, storeList, unreachable } from './pull.ts';
+import { fetchSnapshot, partsOf, storeList, unreachable } from './pull.ts';
 import { mark, type PullMarker } from './pullMarker.ts';
 import { fetchOldReferences } from './referenceBackfill.ts';
-import { readSnapshot } from './snapshotReader.ts';
 import type { ServerAccess } from './storeServer.ts';
 
 const POLL_MS = 30_000;
@@ -31,6 +30,7 @@ export class SyncWorker {
   #failCount = 0;
   #nextRetryAt = 0;
   #fetched = 0;
+  #brokenOff?: BrokenPull;
 
   /** `onNews` is called when something from elsewhere has arrived, and not when everything was known. */
   constructor(device: Device, outbox: Outbox, onNews: () => void) {
@@ -85,7 +85,8 @@ export class SyncWorker {
 
   async #retryAll(): Promise<void> {
     await this.#outbox.retryParked();
-    await this.triggerPullNow({ forceFull: true });
+    // Also when one is under way: it may still wait for the connection that is gone.
+    await this.pullNext();
   }
 
   /** One after the other. Nothing happens, and nothing fails, on a device that is not bound. */
@@ -103,16 +104,20 @@ export class SyncWorker {
     const isSettled = await this.#outbox.push(access, orvekAccountId);
     if (!isDue) return false;
     this.#lastError = null;
+    const brokenOff = this.#brokenOff;
     try {
       if (!isSettled) throw unreachable(this.#outbox.state.lastError);
       await this.#pull(access, orvekAccountId);
     } catch (error) {
+      if (this.#brokenOff !== brokenOff) {
+        // Over a weak signal a large shop comes bit by bit, and what is sold meanwhile goes in between.
+        void this.pullNext();
+        return false;
+      }
       this.#lastError = String(error);
       this.#failCount++;
       this.#nextRetryAt = Date.now() + Math.min(PULL_BACKOFF_BASE_MS * 2 ** (this.#failCount - 1), PULL_BACKOFF_CAP_MS);
       return false;
-    } finally {
-      this.#fetched = 0;
     }
     // What was refused while the server was in trouble may pass now.
     if (this.#failCount > 0) await this.#outbox.retryParked().then(() => this.pushSoon());
@@ -124,13 +129,15 @@ export class SyncWorker {
   async #pull(access: ServerAccess, orvekAccountId: number): Promise<void> {
     const device = this.#device;
     const since = device.marker?.pulledAt ?? undefined;
-    const request = since ? { since } : { windowDays: FIRST_PULL_WINDOW_DAYS };
-    const response = await fetchSnapshot(access, device.id, request);
+    const brokenOff = this.#brokenOff?.orvekAccountId === orvekAccountId ? this.#brokenOff : undefined;
+    if (!brokenOff) this.#fetched = 0;
+    const span = since ? { since } : { windowDays: FIRST_PULL_WINDOW_DAYS };
+    const response = await fetchSnapshot(access, device.id, { ...span, from: brokenOff?.from });
     const head: Record<string, unknown> = {};
     let owner: PullMarker | undefined;
     let hasNews = !since;
     let canSell = !!since;
-    for await (const { key, value } of readAhead(readSnapshot(response.body!))) {
+    for await (const { key, value } of readAhead(partsOf(response))) {
       if (!(value instanceof Object)) {
         head[key] = value;
         continue;
@@ -152,13 +159,29 @@ export class SyncWorker {
       );
       hasNews ||= isNews;
       if (!since) this.#fetched += rows.length;
+      const { id, orderId } = rows.at(-1);
+      const from = { key, id: key === 'orderItems' ? orderId : id };
+      // What has changed since the first answer began comes with the next pull.
+      const pulledAt = brokenOff?.pulledAt ?? String(head.pulledAt);
+      const isFurther = key !== brokenOff?.from.key || from.id !== brokenOff.from.id;
+      if (isFurther && key !== 'orvekAccount') this.#brokenOff = { orvekAccountId, pulledAt, from };
     }
     if (!owner) throw new Error('the answer is not one of the store server');
-    const reached = { pulledAt: String(head.pulledAt), ...(!since && { historyWindowed: head.windowed === true }) };
+    this.#brokenOff = undefined;
+    this.#fetched = 0;
+    const pulledAt = brokenOff?.pulledAt ?? String(head.pulledAt);
+    const reached = { pulledAt, ...(!since && { historyWindowed: head.windowed === true }) };
     const written = await mark(device, { orvekAccountId, deviceNumber: owner.deviceNumber, ...reached });
     if (hasNews) this.#onNews();
     if (!written.referencesDone) void fetchOldReferences(device, access, written);
   }
+}
+
+/** An answer that broke off, and how far it had come. */
+interface BrokenPull {
+  orvekAccountId: number;
+  pulledAt: string;
+  from: { key: string; id: unknown };
 }
 
 /** Gives one item after the other, and already has the next made while one is in use. */

@@ -1,9 +1,13 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { text } from 'node:stream/consumers';
+import { eq } from 'drizzle-orm';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { insertRow } from '../api/frame/changes.ts';
 import { StaffSession } from '../api/frame/session.ts';
 import { writingWork } from '../api/frame/work.ts';
 import type { Database } from '../database/database.ts';
-import { customersTable, ordersTable, productsTable } from '../database/schema/index.ts';
+import { categoriesTable, customersTable, ordersTable, productsTable } from '../database/schema/index.ts';
 import { openTestDatabase } from '../database/testing/testDatabase.ts';
 import type { Order } from '../domain/orders.ts';
 import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../server/testing.ts';
@@ -24,7 +28,7 @@ beforeAll(async () => {
 afterAll(() => shop.close());
 
 /** The engine of a phone, on a database that the test can read. */
-async function openPhone() {
+async function openPhone(serverUrl = shop.url) {
   let kept: ServerAccess | undefined;
   let isOnline = true;
   const place: Omit<Device, 'marker'> = {
@@ -39,7 +43,7 @@ async function openPhone() {
     },
   };
   const onNews = vi.fn();
-  const { answer, sync } = await buildEngine(place, shop.url, onNews);
+  const { answer, sync } = await buildEngine(place, serverUrl, onNews);
   const phone = {
     ...place,
     onNews,
@@ -156,4 +160,29 @@ test('sales from before the phone’s time come from the shop', async () => {
   expect(await listed()).toContain('OLD-1');
   await phone.goOnline(false);
   expect(await listed()).not.toContain('OLD-1');
+});
+
+test('a first pull that breaks off goes on where it was, and brings what has changed meanwhile', async () => {
+  const [old] = await shop.db.insert(categoriesTable).values({ orvekAccountId: 2, name: 'Old name' }).returning();
+  const asked: object[] = [];
+  const weakSignal = createServer(async (request, response) => {
+    const { method, url, headers } = request;
+    const body = method === 'POST' ? await text(request) : undefined;
+    const { authorization = '', 'x-orvek-device-id': device = '' } = headers;
+    const sent = { authorization, 'x-orvek-device-id': String(device), 'content-type': 'application/json' };
+    const answer = await fetch(shop.url + url, { method, body, headers: sent });
+    response.setHeader('content-type', 'application/json').statusCode = answer.status;
+    const answered = await answer.text();
+    if (url !== '/api/sync/pull' || asked.push(JSON.parse(body!)) !== 2) return response.end(answered);
+    response.write(answered.slice(0, answered.indexOf('"customers"')), () => response.destroy());
+    await shop.db.update(categoriesTable).set({ name: 'New name' }).where(eq(categoriesTable.id, old!.id));
+  });
+  await new Promise<void>((resolve) => weakSignal.listen(0, '127.0.0.1', resolve));
+  const phone = await openPhone(`http://127.0.0.1:${(weakSignal.address() as AddressInfo).port}`);
+  expect(asked.slice(1)).toEqual([{ windowDays: 60 }, { windowDays: 60, from: { key: 'products', id: 1 } }]);
+  const customers = 'SELECT count(*) FROM customers WHERE orvek_account_id = 2';
+  expect(await phone.database.all(customers)).toEqual(await shop.database.all(customers));
+  await phone.goOnline(true);
+  expect(await phone.database.all('SELECT name FROM categories WHERE id = ?', [old!.id])).toEqual([['New name']]);
+  weakSignal.close();
 });

@@ -7,9 +7,18 @@ export function newStaff(work: Work): Travel<typeof usersTable> {
   return { payload: async (user) => ({ ...user, ...(await parentSyncIds(work, user)) }) };
 }
 
-/** An unchanged password stays at home: it would undo a newer one. */
+/**
+ * An unchanged password must not undo a newer one. It counts only where the person is not known yet, because the username
+ * was taken there before it was changed.
+ */
 export function changedStaff(work: Work): Travel<typeof usersTable> {
-  return { payload: async ({ passwordHash, ...user }) => ({ ...user, ...(await parentSyncIds(work, user)) }) };
+  return {
+    payload: async ({ passwordHash: firstPasswordHash, ...user }) => ({
+      ...user,
+      firstPasswordHash,
+      ...(await parentSyncIds(work, user)),
+    }),
+  };
 }
 
 async function parentSyncIds(

@@ -8,6 +8,7 @@ import { Router, type RouterShim } from '../../api/frame/router.ts';
 import { StaffSession } from '../../api/frame/session.ts';
 import type { Work } from '../../api/frame/work.ts';
 import { remittanceReferenceIndexTable as r, usersTable } from '../../database/schema/index.ts';
+import { isRowId } from '../../database/sync/knownRows.ts';
 import { JsonParts } from '../requests.ts';
 import { DAYS_REMEMBERED } from './changeTracking.ts';
 import { findDevice, noteVisit, type PairedDevice, pairDevice } from './devices.ts';
@@ -39,7 +40,7 @@ export function deviceSync(dispatch: Dispatch): RouterShim {
         return res.json(new JsonParts(snapshotOf(req, head, { isIdentity: true, historyFrom: 0 })));
       }
       const device = await findDevice(req, 403);
-      const scope = await scopeOfPull(req, device, pulledAt.getTime());
+      const scope = { ...(await scopeOfPull(req, device, pulledAt.getTime())), from: placeIn(req.body.from) };
       const isFirst = scope.deletedSince === undefined;
       await noteVisit(req, device, isFirst ? scope.historyFrom : device.historyFrom);
       const windowed = isFirst && scope.historyFrom > 0;
@@ -103,6 +104,11 @@ async function administratorSession(work: Work): Promise<StaffSession> {
   const session = new StaffSession({ orvekAccountId: work.orvekAccountId });
   session.signIn(administrator ?? refuse(403, 'This account has no active administrator.'));
   return session;
+}
+
+function placeIn(from: unknown): SnapshotScope['from'] {
+  const { key, id } = Object(from);
+  return typeof key === 'string' && isRowId(id) ? { key, id } : undefined;
 }
 
 const MINUTE = 60_000;

@@ -14,6 +14,7 @@ import { moveRecords } from '../../api/store/branches.ts';
 import { CONSTRAINT_VIOLATED, DatabaseError } from '../../database/database.ts';
 import {
   branchesTable,
+  ordersTable,
   productBranchStockTable,
   productsTable,
   purchaseOrderPaymentsTable,
@@ -72,8 +73,10 @@ async function takeEntry(work: Work, entry: Body, arrival: Arrival): Promise<Tak
   if (typeof syncId !== 'string' || !syncId) refuse(400, 'syncId must be a text.');
   const record: Body = { ...Object(entry.payload), syncId };
   switch (op) {
-    case 'insert':
     case 'update':
+      await awaitInsert(work, table, record, arrival);
+      return storeRecord(work, table, record, arrival);
+    case 'insert':
       return storeRecord(work, table, record, arrival);
     case 'delete':
       return deleteRecord(work, table, record, arrival);
@@ -82,6 +85,23 @@ async function takeEntry(work: Work, entry: Body, arrival: Arrival): Promise<Tak
     default:
       return refuse(400, 'op must be one of: insert, update, delete, stock_delta');
   }
+}
+
+/** What only the insert of a record brings. */
+const BROUGHT_ONCE = new Map<SQLiteTable, string>([
+  [ordersTable, 'items'],
+  [productsTable, 'stock'],
+]);
+
+/**
+ * An insert that was refused comes again. Had its change been taken for the whole record, the insert would be older than
+ * that, and a sale would lose its lines.
+ */
+async function awaitInsert(work: Work, table: SQLiteTable, record: Body, arrival: Arrival): Promise<void> {
+  const rest = BROUGHT_ONCE.get(table);
+  if (!rest || record[rest] !== undefined) return;
+  const [id] = await findRows(work.sql, table, [record], arrival);
+  if (!id && !(await wasDeleted(work, table, record))) refuse(409, 'The record that this changes has not arrived yet.');
 }
 
 async function deleteRecord(work: Work, table: SQLiteTable, record: Body, arrival: Arrival): Promise<Taken> {

@@ -13,6 +13,7 @@ import {
   ordersTable,
   posSettingsTable,
   productsTable,
+  usersTable,
 } from '../../database/schema/index.ts';
 import { storeArriving } from '../../database/sync/arriving.ts';
 import { timeIn } from '../../database/sync/arrivingRows.ts';
@@ -30,7 +31,11 @@ export function storeRecord(work: Work, table: SQLiteTable, record: Body, arriva
 
 const FORMS = new Map<SQLiteTable, StoreRecord>([
   [ordersTable, storeOrder],
-  [productsTable, storeProduct],
+  [
+    productsTable,
+    (work, record, arrival) => storeReceived(work, productsTable, record, arrival, { onlyWhenNew: ['stock'] }),
+  ],
+  [usersTable, storeStaff],
   [customersTable, storeCustomer],
   [loyaltyLedgerTable, storeLoyaltyEntry],
   [posSettingsTable, storeSettings],
@@ -39,19 +44,19 @@ const FORMS = new Map<SQLiteTable, StoreRecord>([
 
 /** An order comes with its lines, or alone when they are as they were. */
 async function storeOrder(work: Work, { syncId, order, items }: Body, arrival: Arrival): Promise<Taken> {
-  const isPart = !Array.isArray(items);
-  const taken = await storeReceived(work, ordersTable, { ...Object(order), syncId }, arrival, { isPart });
-  if (taken.error || isPart) return taken;
+  const taken = await storeReceived(work, ordersTable, { ...Object(order), syncId }, arrival);
+  if (taken.error || !Array.isArray(items)) return taken;
   const lines = items.map((item) => ({ ...Object(item), orderSyncId: syncId }));
   const arrived = await storeArriving(work.sql, orderItemsTable, lines, arrival);
   const refused = arrived.find(({ outcome }) => outcome === 'refused');
   return refused ? refuse(409, `A line was refused: ${refused.error}`) : taken;
 }
 
-/** Stock comes with the insert alone, then as amounts to add. */
-function storeProduct(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
-  const isPart = record.stock === undefined;
-  return storeReceived(work, productsTable, record, arrival, { isPart, onlyWhenNew: ['stock'] });
+/** A password comes as itself when it is new, else only for a shop that does not know the person yet. */
+function storeStaff(work: Work, { firstPasswordHash, ...record }: Body, arrival: Arrival): Promise<Taken> {
+  if (record.passwordHash !== undefined) return storeReceived(work, usersTable, record, arrival);
+  const person = { ...record, passwordHash: firstPasswordHash };
+  return storeReceived(work, usersTable, person, arrival, { onlyWhenNew: ['passwordHash'] });
 }
 
 /** The points of a customer follow from the loyalty ledger, which travels by itself. */

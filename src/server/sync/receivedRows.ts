@@ -22,24 +22,18 @@ export interface Taken {
 const OUTDATED = 'STALE_OUTDATED: this record was changed later elsewhere';
 export const TOMBSTONED = 'STALE_TOMBSTONED: this record was deleted elsewhere';
 
-interface Rules extends ArrivalRules {
-  /** The record lacks what only its insert brings. */
-  isPart?: boolean;
-}
-
 /** Stores a record of a device, unless it is older than what the shop has. */
 export async function storeReceived(
   work: Work,
   table: SQLiteTable,
   record: ArrivingRecord,
   arrival: Arrival,
-  { isPart = false, ...rules }: Rules = {},
+  rules: ArrivalRules = {},
 ): Promise<Taken> {
   const [arrived] = await storeArriving(work.sql, table, [await atOpenBranch(work, table, record, arrival)], arrival, {
     // What has no time of change never changes.
     keepKnown: !('updatedAt' in table),
-    objection: (_, id) =>
-      id ? objectionToUpdate(work, table, record, id) : objectionToInsert(work, table, record, isPart),
+    objection: (_, id) => (id ? objectionToUpdate(work, table, record, id) : objectionToInsert(work, table, record)),
     ...rules,
   });
   const { outcome, id, error } = arrived!;
@@ -71,11 +65,8 @@ async function objectionToInsert(
   work: Work,
   table: SQLiteTable,
   { syncId }: ArrivingRecord,
-  isPart: boolean,
 ): Promise<string | undefined> {
-  if (await wasDeleted(work, table, { syncId })) return TOMBSTONED;
-  // The insert was refused and comes again: it would be taken for older than its own change, and the rest be lost.
-  return isPart ? refuse(409, 'The record that this changes has not arrived yet.') : undefined;
+  return (await wasDeleted(work, table, { syncId })) ? TOMBSTONED : undefined;
 }
 
 export async function wasDeleted(

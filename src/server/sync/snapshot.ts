@@ -1,4 +1,4 @@
-import { and, type Column, getTableColumns, getTableName, isNull, type SQL, sql } from 'drizzle-orm';
+import { and, asc, type Column, getTableColumns, getTableName, isNull, type SQL, sql } from 'drizzle-orm';
 import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
 import { type BusinessTable, ofAccount, syncIdOf } from '../../api/frame/changes.ts';
 import type { Work } from '../../api/frame/work.ts';
@@ -34,6 +34,8 @@ export interface SnapshotScope {
   historyFrom: number;
   /** And of these only what was written since then, by the clocks of all devices. */
   writtenSince?: number;
+  /** Only what comes from this row on; the device has the rest from an answer that broke off. */
+  from?: { key: string; id: number };
 }
 
 /**
@@ -43,14 +45,16 @@ export interface SnapshotScope {
 export async function* snapshotOf(work: Work, head: object, scope: SnapshotScope): AsyncGenerator<string> {
   yield JSON.stringify(head).slice(0, -1);
   const changes = scope.changedSince === undefined ? undefined : await changedRows(work, scope.changedSince);
-  for (const { key, table } of ONBOARD_STEPS) {
+  const first = ONBOARD_STEPS.findIndex(({ key }) => key === scope.from?.key);
+  for (const [at, { key, table }] of ONBOARD_STEPS.entries()) {
     if (table === orvekAccountsTable) {
       yield `,"${key}":${await readRecords(work, table, orvekAccountsTable.id, [work.orvekAccountId])}`;
       continue;
     }
+    if (at < first) continue;
     yield `,"${key}":[`;
     let separator = '';
-    for await (const records of recordsOf(work, table, scope, changes)) {
+    for await (const records of recordsOf(work, table, at === first ? scope : { ...scope, from: undefined }, changes)) {
       if (records.length === 0) continue;
       yield separator + records.join();
       separator = ',';
@@ -103,7 +107,7 @@ async function changedRows({ sql, orvekAccountId }: Work, since: number): Promis
 async function wantedIds(
   { sql, orvekAccountId }: Work,
   table: SQLiteTable,
-  { historyFrom, writtenSince = 0 }: SnapshotScope,
+  { historyFrom, writtenSince = 0, from }: SnapshotScope,
   changes: Map<string, string> | undefined,
 ): Promise<number[]> {
   const name = getTableName(table);
@@ -111,9 +115,9 @@ async function wantedIds(
   const writtenAt = !HISTORY.has(table) ? '?3' : 'updatedAt' in table ? 'updated_at' : 'created_at';
   const rows = await sql.all(
     `SELECT id FROM ${name}
-     WHERE orvek_account_id = ?1 AND (${HISTORY.get(table) ?? '?2 IS NOT NULL'}) AND ${writtenAt} >= ?3
-     ${changes ? 'AND id IN (SELECT value FROM json_each(?4))' : ''}`,
-    [orvekAccountId, historyFrom, writtenSince, ...(changes ? [changes.get(name)] : [])],
+     WHERE orvek_account_id = ?1 AND (${HISTORY.get(table) ?? '?2 IS NOT NULL'}) AND ${writtenAt} >= ?3 AND id >= ?4
+     ${changes ? 'AND id IN (SELECT value FROM json_each(?5))' : ''} ORDER BY id`,
+    [orvekAccountId, historyFrom, writtenSince, from?.id ?? 0, ...(changes ? [changes.get(name)] : [])],
   );
   return rows.map(([id]) => Number(id));
 }
@@ -164,7 +168,8 @@ async function readRecords(work: Work, table: SQLiteTable, key: Column, ids: rea
   const rows = await work.db
     .select({ record: jsonObject(fieldsOf(table)) })
     .from(table)
-    .where(isWanted);
+    .where(isWanted)
+    .orderBy(asc(key));
   return rows.map(({ record }) => record);
 }
 

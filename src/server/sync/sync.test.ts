@@ -178,6 +178,18 @@ test('what follows a refused insert does not take its place', async () => {
   expect(products).toMatchObject([{ name: 'Soap 90 g', stock: '7' }]);
 });
 
+test('a member of staff whose username was taken arrives once it is changed', async () => {
+  const phone = await pairedPhone();
+  const change = (op: 'insert' | 'update', username: string, password: object) =>
+    phone.push({ tableName: 'pos_users', op, syncId: 'cleo', payload: { username, fullName: 'Cleo', ...password } });
+  expect(await change('insert', 'admin', { passwordHash: 'first' })).toEqual([expect.stringContaining('username')]);
+  for (const [at, password] of [{}, { passwordHash: 'second' }, {}].entries()) {
+    expect(await change('update', `cleo${at}`, { firstPasswordHash: 'first', ...password })).toEqual(['applied']);
+  }
+  const staff = await shop.db.select().from(usersTable).where(eq(usersTable.syncId, 'cleo'));
+  expect(staff).toMatchObject([{ username: 'cleo2', passwordHash: 'second' }]);
+});
+
 test('a phone that lost its data gives its ids anew, and still each debt finds its customer', async () => {
   const phone = await pairedPhone();
   const id = phone.number * 1e10 + 7;
@@ -266,7 +278,7 @@ test('a phone that merges branches moves what only the shop has, and late sales 
   await shop.db.insert(ordersTable).values({ ...sale, syncId: 'early' });
   await device.ask('POST', '/branches/merge', { keepId: annex, mergeIds: [id] });
   await phone.push(...device.takeOutbox());
-  await phone.push({ tableName: 'orders', op: 'insert', syncId: 'late', payload: { order: sale, items: [] } });
+  await phone.push({ tableName: 'orders', op: 'insert', syncId: 'late', payload: { order: sale } });
 
   const branchOf = async (syncId: string) =>
     (await shop.db.select().from(ordersTable).where(eq(ordersTable.syncId, syncId)))[0]?.branchId;

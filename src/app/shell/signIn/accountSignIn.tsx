@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { Button, Field, Notice } from '../../ui/index.ts';
 import { askAccount, DeviceLocked } from '../account.ts';
+import { devicePlatform } from '../platform.ts';
 import { RoomyInput, RoomyPassword, SendForm, SignInCard } from './parts.tsx';
 
 export const noCredentials = { email: '', password: '' };
@@ -72,9 +73,12 @@ export function AccountSignIn({
         <Button kind="link" onClick={onForgot}>
           Forgot password?
         </Button>
-        <Button kind="link" onClick={onRegister}>
-          No account yet? Create one
-        </Button>
+        {/* A phone joins a business that is there: its engine can't open one. */}
+        {devicePlatform() !== 'mobile' && (
+          <Button kind="link" onClick={onRegister}>
+            No account yet? Create one
+          </Button>
+        )}
       </div>
     </SignInCard>
   );

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { startNewSale } from '../../sales/terminal.ts';
 import { askAccount, fetchOrvekMe } from '../account.ts';
 import { AccountSignIn, noCredentials } from './accountSignIn.tsx';
 import { ForgotPasswordForm } from './forgotPassword.tsx';
@@ -33,6 +34,8 @@ export function LoginScreen() {
 
   function finishAccountBinding() {
     localStorage.setItem(BOUND, '1');
+    // A cart that was left open may hold what another business sells.
+    startNewSale();
     setFirstLogin(undefined);
     setStep('staff-login');
   }
