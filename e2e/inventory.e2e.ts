@@ -63,7 +63,7 @@ test('an owner fills the shop: adds a product, finds and changes it, imports a l
 
   await page.getByRole('row', { name: 'Corned Beef' }).getByRole('button', { name: 'Del' }).click();
   await page
-    .getByRole('dialog', { name: 'Delete “Corned Beef 175g”?' })
+    .getByRole('dialog', { name: 'Delete "Corned Beef 175g"?' })
     .getByRole('button', { name: 'Delete' })
     .click();
   await page.getByText('9 / 9').waitFor();

@@ -34,7 +34,7 @@ export function writeManyProducts<Result>(write: () => Promise<Result>): Promise
 export function showWritten(change: (products: ProductRecord[]) => ProductRecord[]) {
   const everything: ProductFilter = {};
   queryClient.setQueryData<ProductRecord[]>(['products', everything], (products) => products && change(products));
-  void refresh('products', 'branchStock');
+  void refresh('products', 'tillProducts', 'branchStock');
 }
 
 export const useCategories = () => useQuery({ queryKey: ['categories'], queryFn: listCategories });

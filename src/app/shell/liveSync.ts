@@ -3,8 +3,9 @@ import { refresh, refreshEverything } from './queries.ts';
 
 /** What other tills and devices announce, and the resources that a screen then has to read again. */
 const syncEventQueryKeys: Record<string, readonly string[]> = {
-  'sync:products': ['products'],
-  'sync:stock': ['stock', 'branchStock'],
+  'sync:products': ['products', 'tillProducts'],
+  // The till's own list shows no stock: it would else be read anew after each sale of each till.
+  'sync:stock': ['products', 'branchStock'],
   'sync:orders': ['orders', 'dashboard'],
   'sync:categories': ['categories'],
   'sync:settings': ['settings'],

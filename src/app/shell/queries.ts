@@ -1,4 +1,4 @@
-import { type Query, QueryClient } from '@tanstack/react-query';
+import { QueryClient } from '@tanstack/react-query';
 
 /**
  * What the screens have asked for. A screen that opens again shows what is known and asks anew.
@@ -19,16 +19,8 @@ export const queryClient = new QueryClient({
 
 /** What was read of these resources is out of date: `await refresh('products')`. Screens in use ask again at once. */
 export async function refresh(...resources: readonly string[]) {
-  await Promise.all(
-    resources.map((resource) => queryClient.invalidateQueries(resource === 'stock' ? stock : { queryKey: [resource] })),
-  );
+  await Promise.all(resources.map((resource) => queryClient.invalidateQueries({ queryKey: [resource] })));
 }
-
-/**
- * All that a sale changes about its products. The till's own list shows no stock, and would else be read anew after each
- * sale of each till.
- */
-const stock = { queryKey: ['products'], predicate: ({ queryKey }: Query) => queryKey[1] !== 'sell' };
 
 export async function refreshEverything() {
   await queryClient.invalidateQueries();

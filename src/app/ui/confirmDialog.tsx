@@ -4,7 +4,7 @@ import { Dialog } from './dialog.tsx';
 import { refusalMessage } from './errors.ts';
 
 /**
- * Asks before something is done: `title` names the thing (Delete “Cane Vinegar 350ml”?), `act` is the button.
+ * Asks before something is done: `title` names the thing (Delete "Cane Vinegar 350ml"?), `act` is the button.
  * It closes once `onConfirm` is done; when that fails it stays and says why.
  */
 export function ConfirmDialog({

@@ -46,7 +46,7 @@ export function ImportProductsDialog({ onClose }: { onClose: () => void }) {
       const [categories, suppliers] = await Promise.all([listCategories(), listSuppliers()]);
       const work = { rows: valid, categories, suppliers, onProgress, stop };
       const outcome = await writeManyProducts(() => runProductImport(work));
-      await refresh('products', 'categories', 'suppliers', 'branchStock');
+      await refresh('products', 'tillProducts', 'categories', 'suppliers', 'branchStock');
       setResult(outcome);
     } catch (reason) {
       setError(refusalMessage(reason));

@@ -172,7 +172,7 @@ export default function InventoryPage() {
       {importing && <ImportProductsDialog onClose={() => setImporting(false)} />}
       {deleting && (
         <ConfirmDialog
-          title={`Delete “${deleting.name}”?`}
+          title={`Delete "${deleting.name}"?`}
           act="Delete"
           doing="Deleting…"
           over

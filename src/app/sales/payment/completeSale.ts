@@ -48,10 +48,10 @@ export async function completeSale(totals: CartTotals, payment: Payment, approva
       kickCashDrawer({ mayAsk: false }).catch(() => {});
       return { order: await store({ ...request, syncId: unanswered?.syncId ?? saleId }), totals };
     });
-    void refresh('orders', 'stock', 'dashboard');
+    void refresh('orders', 'products', 'dashboard');
   } catch (error) {
     // The register may have been closed elsewhere, or wholesale prices need an approval now.
-    void refresh('products', 'cashFund', 'settings');
+    void refresh('products', 'tillProducts', 'cashFund', 'settings');
     // The name is taken by the other sale.
     if (error instanceof OtherSaleStored) changeTerminal({ saleId: undefined });
     throw error;
