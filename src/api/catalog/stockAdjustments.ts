@@ -1,8 +1,8 @@
 import { and, asc, count, desc, eq, gte, inArray, isNotNull, lt, lte, min, sql } from 'drizzle-orm';
 import { rowFinder } from '../../database/rowFinder.ts';
 import { productsTable as p, stockAdjustmentsTable as t } from '../../database/schema/index.ts';
+import { LOSS_REASONS, type SpoilageRate, STOCK_ADJUSTMENT_REASONS } from '../../domain/catalog/stockAdjustments.ts';
 import { toCentavos } from '../../domain/money.ts';
-import { LOSS_REASONS, type SpoilageRate, STOCK_ADJUSTMENT_REASONS } from '../../domain/stockAdjustments.ts';
 import { assertDeviceAllowedForBranch } from '../frame/branchScope.ts';
 import { insertRow, ofAccount, rowOfAccount, syncIdOf, timeOfChange } from '../frame/changes.ts';
 import { instant, optionalText } from '../frame/fields.ts';

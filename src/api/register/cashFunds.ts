@@ -1,5 +1,5 @@
 import { branchesTable, cashFundsTable as t, usersTable } from '../../database/schema/index.ts';
-import type { EwalletOpening, OpenRegisterRow } from '../../domain/register.ts';
+import type { EwalletOpening, OpenRegisterRow } from '../../domain/register/register.ts';
 import { assertDeviceAllowedForBranch } from '../frame/branchScope.ts';
 import { insertRow, ofAccount, rowOfAccount } from '../frame/changes.ts';
 import { isNumeric, optionalText } from '../frame/fields.ts';

@@ -1,6 +1,6 @@
 import { and, eq } from 'drizzle-orm';
 import { purchaseOrdersTable as po, cashFundsTable as t } from '../../database/schema/index.ts';
-import { type CashFundAdjustment, currentOpenings, type EwalletOpening } from '../../domain/register.ts';
+import { type CashFundAdjustment, currentOpenings, type EwalletOpening } from '../../domain/register/register.ts';
 import { deleteRow, rowOfAccount, updateRow } from '../frame/changes.ts';
 import { isNumeric, optionalText } from '../frame/fields.ts';
 import { requireOwnFund, requireRole } from '../frame/guards.ts';

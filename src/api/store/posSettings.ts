@@ -1,4 +1,4 @@
-import { newDeviceName, type ReceiptTemplate } from '../../domain/settings.ts';
+import { newDeviceName, type ReceiptTemplate } from '../../domain/store/settings.ts';
 import { writeAuditLog } from '../frame/auditLog.ts';
 import { deviceIdOf, requireRole } from '../frame/guards.ts';
 import type { Host } from '../frame/host.ts';
