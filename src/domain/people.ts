@@ -25,6 +25,17 @@ export const ROLE_ACCESS = {
   },
 } as const;
 
+/** The staff member who works on this device. */
+export interface SessionUser {
+  id: number;
+  username: string;
+  fullName: string | null;
+  role: Role;
+  branchId: number | null;
+  positionId: number | null;
+  canSell: boolean;
+}
+
 /** A staff member as far as an approval needs to know them. */
 export interface Supervisor {
   id: number;

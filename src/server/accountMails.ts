@@ -41,7 +41,7 @@ export function mailedSecrets(publicUrl: string): RouterShim {
       if (!(await req.db.select({ id: t.id }).from(t).where(isOpen).get())) refuse(401, LINK_IS_VOID);
       const passwordHash = hashPassword(newPassword);
       const changed = await req.transaction((work) =>
-        work.db
+        work.silent
           .update(t)
           .set({ passwordHash, passwordSet: true, passwordResetToken: null, passwordResetExpiresAt: null })
           .where(isOpen)
@@ -66,7 +66,7 @@ export function mailedSecrets(publicUrl: string): RouterShim {
       wrongCodes.set(id, wrong);
       if (isRight || wrong === WRONG_CODES_ALLOWED) {
         await req.transaction((work) =>
-          work.db
+          work.silent
             .update(t)
             .set({ emailVerified: isRight, emailVerificationCodeHash: null, emailVerificationCodeExpiresAt: null })
             .where(eq(t.id, id)),
@@ -94,7 +94,7 @@ export function passwordFrom(value: unknown): string {
 async function sendResetLink(work: Work, account: Account, publicUrl: string): Promise<void> {
   if (!countMail(work, account)) return;
   const token = randomBytes(32).toString('base64url');
-  await work.db
+  await work.silent
     .update(t)
     .set({ passwordResetToken: hash('sha256', token), passwordResetExpiresAt: new Date(Date.now() + HOUR) })
     .where(eq(t.id, account.id));
@@ -109,7 +109,7 @@ async function sendResetLink(work: Work, account: Account, publicUrl: string): P
 export async function sendVerificationCode(work: Work, account: Account): Promise<boolean> {
   if (!countMail(work, account)) return false;
   const code = String(randomInt(1_000_000)).padStart(6, '0');
-  await work.db
+  await work.silent
     .update(t)
     .set({
       emailVerificationCodeHash: codeHash(account.id, code),

@@ -1,5 +1,3 @@
-import { type Column, type SQL, sql } from 'drizzle-orm';
-
 /** The shop's calendar, for requests that name no zone. */
 export const LOCAL_TZ_NAME = 'Asia/Manila';
 export const LOCAL_TZ_HHMM = '+08:00';
@@ -58,16 +56,3 @@ const dayFormat = (timeZone: string) =>
   });
 const offsetFormat = (timeZone: string) =>
   cached(`offset ${timeZone}`, () => new Intl.DateTimeFormat('en-US', { timeZone, timeZoneName: 'shortOffset' }));
-
-/** SQL: the local day of an instant, in the zone of the process or device. */
-export const dayBucket = (column: Column | SQL, _tz?: string): SQL<string> =>
-  sql<string>`strftime('%Y-%m-%d', ${column} / 1000, 'unixepoch', 'localtime')`;
-
-/** SQL: the local hour of an instant, 0 to 23. */
-export const hourBucket = (column: Column | SQL, _tz?: string): SQL<number> =>
-  sql<number>`CAST(strftime('%H', ${column} / 1000, 'unixepoch', 'localtime') AS INTEGER)`;
-
-/** SQL: sums take decimal text as numbers; comparisons need `realCast`. */
-export const numCast = (column: Column | SQL): SQL => sql`${column}`;
-export const realCast = (column: Column | SQL): SQL<number> => sql<number>`CAST(${column} AS REAL)`;
-export const intCast = (expression: Column | SQL): SQL<number> => sql<number>`CAST(${expression} AS INTEGER)`;

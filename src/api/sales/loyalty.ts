@@ -229,7 +229,7 @@ async function changePoints(
 ): Promise<void> {
   const lifetime = customer.loyaltyLifetimePoints + credited;
   const tier = lifetime >= gold ? 'gold' : lifetime >= silver ? 'silver' : 'bronze';
-  await work.db
+  await work.silent
     .update(c)
     .set({
       loyaltyPointsBalance: balance,

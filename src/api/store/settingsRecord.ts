@@ -91,7 +91,7 @@ export async function changeSettings(
   // After the change before it, whatever the clock says.
   const now = new Date(Math.max(Date.now(), Number(configUpdatedAt) + 1));
   const written = { ...changes, configUpdatedAt: now, updatedAt: now };
-  await work.db
+  await work.silent
     .update(t)
     .set(written)
     .where(rowOfAccount(work, t, id));

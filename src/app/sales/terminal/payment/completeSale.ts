@@ -48,7 +48,6 @@ export async function completeSale(totals: CartTotals, payment: Payment, approva
       kickCashDrawer({ mayAsk: false }).catch(() => {});
       return { order: await store({ ...request, syncId: unanswered?.syncId ?? saleId }), totals };
     });
-    void refresh('orders', 'products', 'dashboard');
   } catch (error) {
     // The register may have been closed elsewhere, or wholesale prices need an approval now.
     void refresh('products', 'tillProducts', 'cashFund', 'settings');

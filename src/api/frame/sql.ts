@@ -1,0 +1,14 @@
+import { type Column, type SQL, sql } from 'drizzle-orm';
+
+/** SQL: the local day of an instant, in the zone of the process or device. */
+export const dayBucket = (column: Column | SQL, _tz?: string): SQL<string> =>
+  sql<string>`strftime('%Y-%m-%d', ${column} / 1000, 'unixepoch', 'localtime')`;
+
+/** SQL: the local hour of an instant, 0 to 23. */
+export const hourBucket = (column: Column | SQL, _tz?: string): SQL<number> =>
+  sql<number>`CAST(strftime('%H', ${column} / 1000, 'unixepoch', 'localtime') AS INTEGER)`;
+
+/** SQL: sums take decimal text as numbers; comparisons need `realCast`. */
+export const numCast = (column: Column | SQL): SQL => sql`${column}`;
+export const realCast = (column: Column | SQL): SQL<number> => sql<number>`CAST(${column} AS REAL)`;
+export const intCast = (expression: Column | SQL): SQL<number> => sql<number>`CAST(${expression} AS INTEGER)`;
