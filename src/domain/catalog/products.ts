@@ -50,6 +50,25 @@ export interface ProductRecord {
   branchOverrides: ProductBranchOverride[];
 }
 
+/** What became of a list of products since its last answer. */
+export interface ProductChanges {
+  /** To ask with the next time. */
+  mark: string;
+  /** New in the list, or changed. */
+  products: ProductRecord[];
+  /** Ids of those that the list has no longer. */
+  gone: number[];
+}
+
+/** The list as it is now, in the order of the ids. */
+export function withChanges(list: ProductRecord[], { products, gone }: ProductChanges): ProductRecord[] {
+  if (products.length + gone.length === 0) return list;
+  const byId = new Map(list.map((product) => [product.id, product]));
+  for (const id of gone) byId.delete(id);
+  for (const product of products) byId.set(product.id, product);
+  return [...byId.values()].sort((a, b) => a.id - b.id);
+}
+
 export function isSellableInMode(
   product: Pick<ProductRecord, 'pricePiece' | 'priceWholesale'>,
   mode: PriceType,
