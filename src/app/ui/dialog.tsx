@@ -1,6 +1,7 @@
 import { Dialog as Radix } from 'radix-ui';
 import { type KeyboardEvent, type ReactNode, useRef, useState } from 'react';
 import { cx, look } from './classes.ts';
+import { holdFocus } from './focus.ts';
 import { isConfirming } from './keys.ts';
 import { ErrorLine, Text } from './text.tsx';
 
@@ -43,7 +44,7 @@ export function Dialog({
   over,
   className,
 }: DialogProps) {
-  const [cameFrom] = useState(focused);
+  const [giveFocusBack] = useState(() => holdFocus(focused()));
   const body = useRef<HTMLDivElement>(null);
 
   function onKeyDown(event: KeyboardEvent<HTMLElement>) {
@@ -73,7 +74,7 @@ export function Dialog({
             onCloseAutoFocus={(event) => {
               event.preventDefault();
               // The next dialog may be there already.
-              if (document.activeElement === document.body) cameFrom?.focus();
+              if (document.activeElement === document.body) giveFocusBack();
             }}
           >
             <div className={look.dialogHead}>

@@ -1,4 +1,5 @@
-import type { ComponentProps, ReactNode } from 'react';
+import { ChevronDown } from 'lucide-react';
+import { type ComponentProps, type ReactNode, useState } from 'react';
 import { nameInitials } from '../../domain/people.ts';
 import { cx, look } from './classes.ts';
 import { Facts, Text } from './text.tsx';
@@ -38,28 +39,39 @@ export function Bar({
 
 export type Figure = [label: string, amount: string, note?: string, tone?: string];
 
-/** Figures side by side; with `result` the last one, the outcome, stands out. With `page` they head a page. */
+/**
+ * Figures side by side, as many as there are; with `result` the last one, the outcome, stands out. With `page` they
+ * head a page. What did not load is written "—".
+ *
+ *     <Figures page loading={!sales} figures={[['Total Sales', formatMoney(total), '132 orders']]} />
+ */
 export function Figures({
   figures,
   result,
   page,
+  loading,
   className,
 }: {
   figures: Figure[];
   result?: boolean;
   page?: boolean;
+  /** Only their shape is drawn, in the size that they will have. */
+  loading?: boolean;
   className?: string;
 }) {
+  const shape = loading && cx(look.skeleton, 'w-fit text-transparent! select-none');
   return (
-    <div className={cx(look.figures, page && look.figuresPage, className)}>
+    <div aria-busy={loading} className={cx(look.figures, page && look.figuresPage, className)}>
       {figures.map(([label, amount, note, tone], at) => (
         <div key={label} className={cx(look.figure, result && at === figures.length - 1 && 'bg-surface-2!')}>
           <div className={look.figureLabel}>
             <Text>{label}</Text>
           </div>
-          <div className={cx(look.figureAmount, page && 'text-lg!', tone)}>{amount}</div>
+          <div aria-hidden={loading} className={cx(look.figureAmount, page && 'text-lg!', tone, shape)}>
+            {amount}
+          </div>
           {note && (
-            <div className={look.figureNote}>
+            <div aria-hidden={loading} className={cx(look.figureNote, shape)}>
               <Facts>{note}</Facts>
             </div>
           )}
@@ -79,7 +91,7 @@ export function Card({
   ...rest
 }: Omit<ComponentProps<'section'>, 'title'> & { title: string; note?: ReactNode; beside?: ReactNode }) {
   return (
-    <section className={cx(look.card, 'min-w-0 overflow-hidden', className)} {...rest}>
+    <section data-card className={cx(look.card, 'min-w-0 overflow-clip', className)} {...rest}>
       <div className={look.cardHead}>
         <div className="mr-auto min-w-0 wide:flex wide:items-baseline wide:gap-3">
           <h2 className={look.cardTitle}>
@@ -94,13 +106,79 @@ export function Card({
   );
 }
 
-/** The title of a page, its actions at the right, the main one last. */
-export function PageHead({ title, children, className }: { title: string; children?: ReactNode; className?: string }) {
+/**
+ * A card that closes to its title line, which answers to click and keyboard. What stands `beside` the title is hidden
+ * with the rest on the phone: `<Fold title="Cash Shortages" note="2 outstanding">…</Fold>`
+ */
+export function Fold({
+  title,
+  note,
+  beside,
+  startsOpen = false,
+  className,
+  children,
+}: {
+  title: string;
+  note?: ReactNode;
+  beside?: ReactNode;
+  startsOpen?: boolean;
+  className?: string;
+  children: ReactNode;
+}) {
+  const [open, setOpen] = useState(startsOpen);
+  return (
+    <section data-card className={cx(look.card, 'min-w-0 overflow-clip', className)}>
+      <div className={cx(look.cardHead, 'relative')}>
+        <h2 className="peer contents">
+          <button type="button" aria-expanded={open} className={look.foldTitle} onClick={() => setOpen(!open)}>
+            <span className={look.cardTitle}>
+              <Text>{title}</Text>
+            </span>
+            {note && <span className={look.cardNote}>{note}</span>}
+          </button>
+        </h2>
+        {beside && (
+          <div className={cx(look.cardBeside, 'relative phone:order-1 phone:w-full', !open && 'phone:hidden')}>
+            {beside}
+          </div>
+        )}
+        <ChevronDown aria-hidden="true" className={cx(look.opensArrow, open && 'rotate-180')} />
+      </div>
+      {open && children}
+    </section>
+  );
+}
+
+/**
+ * The title of a page with a line below it, its actions at the right, the main one last.
+ *
+ *     <PageHead title="Admin Dashboard" note="All branches · Today"><Button>🖨 Print Report</Button></PageHead>
+ */
+export function PageHead({
+  title,
+  mark,
+  note,
+  children,
+  className,
+}: {
+  title: string;
+  /** A `Badge` beside the title. */
+  mark?: ReactNode;
+  note?: ReactNode;
+  children?: ReactNode;
+  className?: string;
+}) {
   return (
     <header className={cx(look.pageHead, className)}>
-      <h1 className={look.pageTitle}>
-        <Text>{title}</Text>
-      </h1>
+      <div className="mr-auto min-w-0">
+        <div className="flex flex-wrap items-center gap-x-3 gap-y-1">
+          <h1 className="text-xl font-semibold">
+            <Text>{title}</Text>
+          </h1>
+          {mark}
+        </div>
+        {note && <p className="text-sm text-ink-2">{note}</p>}
+      </div>
       {children}
     </header>
   );

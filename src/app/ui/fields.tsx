@@ -63,6 +63,9 @@ export function FormPart({ title, children }: { title?: string; children: ReactN
 
 const Labelled = createContext<Pick<ComponentProps<'input'>, 'id' | 'aria-invalid' | 'aria-describedby'>>({});
 
+/** For parts that stand in a `Field` and are no native control: what ties them to its label and error. */
+export const useLabelled = () => useContext(Labelled);
+
 /** The properties of a native control; its `onChange` is given what now stands in it. */
 type Control<Element extends 'input' | 'select' | 'textarea', Value = string> = Omit<
   ComponentProps<Element>,

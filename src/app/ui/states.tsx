@@ -1,9 +1,95 @@
-import type { LucideIcon } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { CloudOff, type LucideIcon } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import { Button } from './button.tsx';
 import { cx, look } from './classes.ts';
-import { Text } from './text.tsx';
+import { apiErrorMessage } from './errors.ts';
+import { ErrorLine, Text } from './text.tsx';
 
-/** What is missing, then (as children) what to do about it. */
+/** What `useQuery` answers, as far as it is needed to draw it. */
+interface Asked<Data> {
+  data: Data | undefined;
+  error: unknown;
+  refetch: () => unknown;
+}
+
+/**
+ * What a screen has asked for: while it loads, when it did not load, and when it is there. The filters stand outside,
+ * so that they stay in every case. What was there before a failed refresh stays too.
+ *
+ *     <Loaded query={orders} failed="The sales did not load">{(orders) => <Table rows={orders} … />}</Loaded>
+ */
+export function Loaded<Data>({
+  query,
+  failed,
+  loading = <Loading />,
+  children,
+}: {
+  query: Asked<Data>;
+  /** The title of the failure. */
+  failed: string;
+  loading?: ReactNode;
+  children: (data: Data) => ReactNode;
+}) {
+  if (query.data !== undefined) return children(query.data);
+  return query.error ? <NotLoaded title={failed} error={query.error} again={query.refetch} /> : loading;
+}
+
+/**
+ * Stands where the list would, which then can't be taken for an empty one. `line` is for a part of a page that is
+ * otherwise there: `<NotLoaded line title="The stock of this branch did not load." error={error} again={refetch} />`
+ */
+export function NotLoaded({
+  title,
+  error,
+  again,
+  line,
+  className,
+}: {
+  title: string;
+  error: unknown;
+  again: () => unknown;
+  line?: boolean;
+  className?: string;
+}) {
+  const [asking, setAsking] = useState(false);
+  async function ask() {
+    setAsking(true);
+    await again();
+    setAsking(false);
+  }
+  const button = (
+    <Button
+      kind={line ? 'link' : 'plain'}
+      className={line ? undefined : 'mt-3'}
+      busy={asking && 'Loading…'}
+      onClick={ask}
+    >
+      Try again
+    </Button>
+  );
+  if (line) {
+    return (
+      <div className={cx('flex flex-wrap items-center gap-x-3', className)}>
+        <ErrorLine>
+          {title} {apiErrorMessage(error)}
+        </ErrorLine>
+        {button}
+      </div>
+    );
+  }
+  return (
+    <div className={cx(look.empty, className)}>
+      <CloudOff className={look.emptyIcon} strokeWidth={1.5} aria-hidden="true" />
+      <div role="alert">
+        <div className={look.emptyTitle}>{title}</div>
+        <p className={look.hint}>{apiErrorMessage(error)}</p>
+      </div>
+      {button}
+    </div>
+  );
+}
+
+/** What is missing, then (as children) what to do about it. What did not load is a `NotLoaded`. */
 export function Empty({
   icon: Icon,
   title,

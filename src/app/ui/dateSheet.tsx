@@ -1,0 +1,89 @@
+import { ChevronLeft, ChevronRight } from 'lucide-react';
+import { useState } from 'react';
+import { formatLocalDate, todayLocalDate } from '../../domain/dates.ts';
+import { formatPickerDateLabel, MONTH_NAMES } from '../../domain/period.ts';
+import { Button } from './button.tsx';
+import { look } from './classes.ts';
+import { Sheet } from './sheet.tsx';
+
+/** The phone's calendar. It opens on the month of the chosen day, else on this one. Screens use `MobileDatePicker`. */
+export function DateSheet({
+  value,
+  note,
+  onPick,
+  onClose,
+}: {
+  /** "2026-12-23", or "" for no day. */
+  value: string;
+  note?: string;
+  /** Told "" by "Clear". */
+  onPick: (day: string) => void;
+  onClose: () => void;
+}) {
+  const today = todayLocalDate();
+  const [first, setFirst] = useState(() => {
+    const [year = 0, month = 1] = (value || today).split('-').map(Number);
+    return new Date(year, month - 1, 1);
+  });
+  const [year, month] = [first.getFullYear(), first.getMonth()];
+  const days = Array.from({ length: new Date(year, month + 1, 0).getDate() }, (_, at) =>
+    formatLocalDate(new Date(year, month, at + 1)),
+  );
+
+  function pick(day: string) {
+    onPick(day);
+    onClose();
+  }
+
+  return (
+    <Sheet label="Pick date" onClose={onClose}>
+      {note && <p className="money pt-1 text-center text-sm text-ink-2">{note}</p>}
+      <div className="flex items-center justify-between px-4 pt-1 pb-2">
+        <Button
+          kind="quiet"
+          size="icon"
+          aria-label="Previous month"
+          onClick={() => setFirst(new Date(year, month - 1, 1))}
+        >
+          <ChevronLeft className="size-5" />
+        </Button>
+        <h2 aria-live="polite" className={look.dialogTitle}>
+          {MONTH_NAMES[month]} {year}
+        </h2>
+        <Button kind="quiet" size="icon" aria-label="Next month" onClick={() => setFirst(new Date(year, month + 1, 1))}>
+          <ChevronRight className="size-5" />
+        </Button>
+      </div>
+      <div className="grid grid-cols-7 gap-y-1 px-4 pb-4 text-center">
+        {[...'SMTWTFS'].map((letter, at) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: two days share each of these letters
+          <span key={at} aria-hidden="true" className="pb-1 text-xs font-medium text-ink-3">
+            {letter}
+          </span>
+        ))}
+        {days.map((day, at) => (
+          <button
+            key={day}
+            type="button"
+            aria-label={formatPickerDateLabel(day)}
+            aria-pressed={day === value}
+            aria-current={day === today ? 'date' : undefined}
+            className={look.day}
+            style={at ? undefined : { gridColumnStart: first.getDay() + 1 }}
+            onClick={() => pick(day)}
+          >
+            {at + 1}
+          </button>
+        ))}
+      </div>
+      <div className={look.dialogFoot}>
+        <Button size="large" onClick={() => pick('')}>
+          Clear
+        </Button>
+        <Button size="large" onClick={onClose}>
+          Cancel
+        </Button>
+      </div>
+    </Sheet>
+  );
+}

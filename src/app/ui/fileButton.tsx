@@ -1,0 +1,35 @@
+import { useRef } from 'react';
+import { Button, type ButtonProps } from './button.tsx';
+
+/** Opens the system's file chooser: `<FileButton accept="image/*" label="Logo" onFile={upload}>Choose file</FileButton>` */
+export function FileButton({
+  accept,
+  label,
+  onFile,
+  ...rest
+}: Omit<ButtonProps, 'onClick'> & {
+  accept: string;
+  /** What the file is for. */
+  label: string;
+  onFile: (file: File) => unknown;
+}) {
+  const chooser = useRef<HTMLInputElement>(null);
+  return (
+    <>
+      <input
+        ref={chooser}
+        type="file"
+        hidden
+        accept={accept}
+        aria-label={label}
+        onChange={({ target }) => {
+          const file = target.files?.[0];
+          // So that the same file can be chosen again.
+          target.value = '';
+          if (file) onFile(file);
+        }}
+      />
+      <Button onClick={() => chooser.current?.click()} {...rest} />
+    </>
+  );
+}

@@ -1,0 +1,251 @@
+import { ChevronDown } from 'lucide-react';
+import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
+import { Button } from './button.tsx';
+import { cx, look } from './classes.ts';
+import type { Draft } from './draft.ts';
+import { refusalMessage } from './errors.ts';
+import { scrollBehavior } from './focus.ts';
+import { LeaveWarning } from './leaveWarning.tsx';
+import { ErrorLine, Text } from './text.tsx';
+
+/**
+ * A page of many cards to fill in, with an index that follows the scrolling: a column at the left, on the phone a list
+ * at the top. The index finds the cards by itself.
+ *
+ *     <LongForm title="Settings">
+ *       <FormGroup name="Store settings">
+ *         <FormCard name="Currency" help="Shown before all prices."><Field … /></FormCard>
+ *         <SaveBar act="Save Settings" form={form} save={saveSettings} />
+ *       </FormGroup>
+ *     </LongForm>
+ */
+export function LongForm({ title, children }: { title: string; children: ReactNode }) {
+  const page = useRef<HTMLDivElement>(null);
+  const { groups, current, goTo } = useIndex(page);
+  return (
+    <div ref={page} className="relative h-full overflow-y-auto">
+      <div className="mx-auto flex max-w-[78rem] gap-6 px-4 phone:block phone:px-3">
+        <nav
+          aria-label={title}
+          className="sticky top-0 max-h-full w-58 shrink-0 self-start overflow-y-auto py-3 max-two:hidden phone:hidden"
+        >
+          {groups.map(({ name, cards }) => (
+            <div key={name} className="mb-3">
+              <h2 className="mb-1 px-3 text-xs font-semibold text-ink-3">{name}</h2>
+              {cards.map((card) => (
+                <a
+                  key={card}
+                  href={`#${anchorOf(card)}`}
+                  aria-current={card === current ? 'true' : undefined}
+                  className="flex h-6.5 items-center truncate rounded-md px-3 text-sm text-ink-2 hover:bg-surface-2 hover:text-ink aria-[current]:bg-accent-soft aria-[current]:font-semibold aria-[current]:text-accent-strong"
+                  onClick={(event) => {
+                    event.preventDefault();
+                    goTo(card);
+                  }}
+                >
+                  {card}
+                </a>
+              ))}
+            </div>
+          ))}
+        </nav>
+        <div className="sticky top-0 z-20 -mx-3 border-b border-line bg-page px-3 py-2 wide:hidden">
+          <div className="relative">
+            <select
+              aria-label="Go to"
+              value={current}
+              className={cx(look.field, look.select, 'h-11!')}
+              onChange={(event) => goTo(event.target.value)}
+            >
+              {groups.map(({ name, cards }) => (
+                <optgroup key={name} label={name}>
+                  {cards.map((card) => (
+                    <option key={card}>{card}</option>
+                  ))}
+                </optgroup>
+              ))}
+            </select>
+            <ChevronDown className={look.selectArrow} aria-hidden="true" />
+          </div>
+        </div>
+        <div className="min-w-0 flex-1 py-4 phone:py-3">
+          <h1 className="mb-3 text-xl font-semibold">{title}</h1>
+          <div className="space-y-3">{children}</div>
+        </div>
+      </div>
+    </div>
+  );
+}
+
+/** The cards that one button saves, or that belong together otherwise. The index names it above them. */
+export function FormGroup({ name, children }: { name: string; children: ReactNode }) {
+  return (
+    <div data-form-group={name} className="space-y-3">
+      {children}
+    </div>
+  );
+}
+
+/** A card of a long form: what it is and does at the left, its fields at the right. */
+export function FormCard({
+  name,
+  title = name,
+  help,
+  beside,
+  className,
+  children,
+}: {
+  /** In the index. */
+  name: string;
+  title?: string;
+  help?: ReactNode;
+  /** Beside the title: a switch, a badge. */
+  beside?: ReactNode;
+  className?: string;
+  children: ReactNode;
+}) {
+  const id = useId();
+  return (
+    <section
+      id={anchorOf(name)}
+      data-form-card={name}
+      aria-labelledby={id}
+      className={cx(
+        look.card,
+        'grid scroll-mt-4 grid-cols-[17rem_minmax(0,1fr)] gap-x-8 gap-y-3 p-5 max-three:grid-cols-1 phone:scroll-mt-18 phone:grid-cols-1 phone:p-4',
+        className,
+      )}
+    >
+      <div>
+        <div className="flex items-center justify-between gap-3">
+          <h2 id={id} className={look.cardTitle}>
+            <Text>{title}</Text>
+          </h2>
+          {beside}
+        </div>
+        {help && <div className="mt-1 text-sm text-ink-2">{help}</div>}
+      </div>
+      <div className="min-w-0">{children}</div>
+    </section>
+  );
+}
+
+/**
+ * Saves the cards above it and stays in sight as long as any of them is. It tells what has changed, and who leaves the
+ * page before saving is asked first.
+ */
+export function SaveBar<Values extends object>({
+  act,
+  form,
+  save,
+  className,
+}: {
+  /** "Save Settings" */
+  act: string;
+  /** Made by `useDraft`. */
+  form: Draft<Values>;
+  /** Done when the record has been read again. What it throws is shown, and stays until the next try. */
+  save: (changes: Partial<Values>) => unknown;
+  /** Of the button. */
+  className?: string;
+}) {
+  const { changes, changed } = form;
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState('');
+
+  async function send() {
+    setBusy(true);
+    setError('');
+    try {
+      await save(changes);
+      form.forget(changes);
+    } catch (reason) {
+      setError(refusalMessage(reason));
+    }
+    setBusy(false);
+  }
+
+  return (
+    <div className="sticky bottom-0 z-10 -mx-4 flex flex-wrap items-center justify-end gap-x-4 gap-y-2 border-t border-line bg-page px-4 py-3 phone:-mx-3 phone:px-3">
+      {error ? (
+        <div className="mr-auto min-w-0 flex-1 phone:basis-full">
+          <ErrorLine>{error}</ErrorLine>
+        </div>
+      ) : (
+        changed.length > 0 && (
+          <p role="status" className="mr-auto min-w-0 flex-1 truncate text-sm text-ink-2 phone:basis-full">
+            Not saved: {changed.join(', ')}
+          </p>
+        )
+      )}
+      {changed.length > 0 && !busy && (
+        <Button kind="quiet" size="large" onClick={() => form.forget()}>
+          Undo changes
+        </Button>
+      )}
+      <Button
+        kind="main"
+        size="large"
+        className={cx('wide:min-w-48 phone:flex-1', className)}
+        disabled={changed.length === 0}
+        title={changed.length === 0 ? 'Everything is saved' : undefined}
+        busy={busy && 'Saving…'}
+        onClick={send}
+      >
+        {act}
+      </Button>
+      <LeaveWarning when={changed.length > 0} />
+    </div>
+  );
+}
+
+interface IndexGroup {
+  name: string;
+  cards: string[];
+}
+
+const anchorOf = (name: string) => name.toLowerCase().replace(/\W+/g, '-');
+
+/** The cards on the page, and the one that is being read. Some come later than others, or only for an owner. */
+function useIndex(page: { current: HTMLElement | null }) {
+  const [groups, setGroups] = useState<IndexGroup[]>([]);
+  const [current, setCurrent] = useState('');
+
+  useEffect(() => {
+    const scroller = page.current;
+    if (!scroller) return;
+    const cards = () => [...scroller.querySelectorAll<HTMLElement>('[data-form-card]')];
+    const follow = () => {
+      const { top, height } = scroller.getBoundingClientRect();
+      const isAtEnd = scroller.scrollTop + height >= scroller.scrollHeight - 2;
+      const read = isAtEnd
+        ? undefined
+        : cards().findLast((card) => card.getBoundingClientRect().top <= top + height / 3);
+      setCurrent((read ?? cards().at(isAtEnd ? -1 : 0))?.dataset.formCard ?? '');
+    };
+    const look = () => {
+      const found: IndexGroup[] = [];
+      for (const card of cards()) {
+        const name = card.closest<HTMLElement>('[data-form-group]')?.dataset.formGroup ?? '';
+        const group = found.find((group) => group.name === name) ?? { name, cards: [] };
+        if (group.cards.length === 0) found.push(group);
+        group.cards.push(card.dataset.formCard ?? '');
+      }
+      setGroups((groups) => (JSON.stringify(groups) === JSON.stringify(found) ? groups : found));
+      follow();
+    };
+    look();
+    const observer = new MutationObserver(look);
+    observer.observe(scroller, { childList: true, subtree: true });
+    scroller.addEventListener('scroll', follow, { passive: true });
+    return () => {
+      observer.disconnect();
+      scroller.removeEventListener('scroll', follow);
+    };
+  }, [page]);
+
+  function goTo(card: string) {
+    document.getElementById(anchorOf(card))?.scrollIntoView({ behavior: scrollBehavior() });
+  }
+  return { groups, current, goTo };
+}

@@ -1,0 +1,104 @@
+import { Check } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { formatPickerDateLabel } from '../../domain/period.ts';
+import { cx, look } from './classes.ts';
+import { DateSheet } from './dateSheet.tsx';
+import { Sheet } from './sheet.tsx';
+
+type NativePicker = HTMLSelectElement | HTMLInputElement;
+
+/**
+ * The phone's own pickers are small, and other on every device: a tap on a list or a date of the page opens a sheet
+ * of ours instead. Mounted once, by the frame, while the phone layout is on.
+ */
+export function MobileNativePickerSheet() {
+  const [picker, setPicker] = useState<NativePicker>();
+
+  useEffect(() => {
+    let touched: { picker: NativePicker; x: number; y: number } | undefined;
+    const onStart = ({ target, touches }: TouchEvent) => {
+      const [finger] = touches;
+      const picker = touches.length === 1 && pickerAt(target);
+      touched = picker && finger ? { picker, x: finger.clientX, y: finger.clientY } : undefined;
+    };
+    // Only the end of a touch tells a tap from a swipe through the row of filters.
+    const onEnd = (event: TouchEvent) => {
+      const [finger] = event.changedTouches;
+      if (!touched || !finger || !event.cancelable) return;
+      if (Math.hypot(finger.clientX - touched.x, finger.clientY - touched.y) > SWIPE_PX) return;
+      event.preventDefault();
+      event.stopPropagation();
+      setPicker(touched.picker);
+    };
+    document.addEventListener('touchstart', onStart, { capture: true, passive: true });
+    document.addEventListener('touchend', onEnd, { capture: true, passive: false });
+    return () => {
+      document.removeEventListener('touchstart', onStart, { capture: true });
+      document.removeEventListener('touchend', onEnd, { capture: true });
+    };
+  }, []);
+
+  if (!picker) return null;
+  const close = () => setPicker(undefined);
+  const pick = (value: string) => setNativeInputValue(picker, value);
+  if (picker instanceof HTMLSelectElement) return <ListSheet list={picker} onPick={pick} onClose={close} />;
+  const { value } = picker;
+  return (
+    <DateSheet
+      value={value}
+      note={value ? formatPickerDateLabel(value) : 'No date selected'}
+      onPick={pick}
+      onClose={close}
+    />
+  );
+}
+
+const SWIPE_PX = 10;
+
+function ListSheet({
+  list,
+  onPick,
+  onClose,
+}: {
+  list: HTMLSelectElement;
+  onPick: (value: string) => void;
+  onClose: () => void;
+}) {
+  const label = list.ariaLabel || list.labels[0]?.textContent || 'Choose';
+  return (
+    <Sheet label={label} onClose={onClose} className="phone:max-h-[72dvh]">
+      <div role="listbox" aria-label={label} className="overflow-y-auto px-2 pb-3">
+        {Array.from(list.options, ({ value, text, disabled }) => (
+          <button
+            key={value}
+            type="button"
+            role="option"
+            aria-selected={value === list.value}
+            disabled={disabled}
+            className={cx(look.menuItem, look.sheetChoice, 'h-auto! min-h-12 py-2 disabled:opacity-45')}
+            onClick={() => {
+              onPick(value);
+              onClose();
+            }}
+          >
+            {text}
+            {value === list.value && <Check className="ml-auto size-5 shrink-0" aria-hidden="true" />}
+          </button>
+        ))}
+      </div>
+    </Sheet>
+  );
+}
+
+function pickerAt(target: EventTarget | null): NativePicker | undefined {
+  const picker = target instanceof Element && target.closest<NativePicker>('select, input[type="date"]');
+  return picker && !picker.disabled ? picker : undefined;
+}
+
+/** Sets a value as if it had been typed. React overlooks one that was set on the element itself. */
+export function setNativeInputValue(element: NativePicker, value: string) {
+  const type = element instanceof HTMLSelectElement ? HTMLSelectElement : HTMLInputElement;
+  Object.getOwnPropertyDescriptor(type.prototype, 'value')?.set?.call(element, value);
+  element.dispatchEvent(new Event('input', { bubbles: true }));
+  element.dispatchEvent(new Event('change', { bubbles: true }));
+}

@@ -1,0 +1,213 @@
+import { CalendarDays } from 'lucide-react';
+import { useState } from 'react';
+import {
+  type ChosenPeriod,
+  type Days,
+  formatPickerDateLabel,
+  type PeriodName,
+  periodLabels,
+  shortDayLabel,
+} from '../../domain/period.ts';
+import { Button } from './button.tsx';
+import { Segments } from './choices.tsx';
+import { cx, look } from './classes.ts';
+import { DateSheet } from './dateSheet.tsx';
+import { Dialog } from './dialog.tsx';
+import { Field, Input, useLabelled } from './fields.tsx';
+import { useIsMobileApp } from './phone.ts';
+
+/** A period as it is offered: by its name, or with a label of the screen's own. */
+type PeriodOption<Name extends string> = (Name & PeriodName) | { value: Name; label: string };
+
+/**
+ * The period that every figure of a page hangs on. Its two dates follow while "Custom" is chosen.
+ *
+ *     const [chosen, setChosen] = useState<ChosenPeriod>({ period: 'today', from: '', to: '' });
+ *     const { from, to } = periodDays(chosen.period, chosen);
+ *     <Period options={['today', 'week', 'month', 'custom']} chosen={chosen} onChange={setChosen} />
+ */
+export function Period<Name extends string = PeriodName>({
+  options,
+  chosen,
+  onChange,
+  sheet,
+  joint,
+  className,
+}: {
+  options: readonly PeriodOption<Name>[];
+  chosen: ChosenPeriod<Name>;
+  onChange: (chosen: ChosenPeriod<Name>) => void;
+  /** On the phone "Custom" asks for both days at once, in a sheet, and then reads them. */
+  sheet?: boolean;
+  /** Between the two dates. */
+  joint?: string;
+  className?: string;
+}) {
+  const inSheet = useIsMobileApp() && sheet;
+  const [asking, setAsking] = useState<Name>();
+  const { period, from, to } = chosen;
+  const isCustom = period === 'custom';
+  const parts = options.map((option) => {
+    const part = typeof option === 'string' ? { value: option, label: periodLabels[option] } : option;
+    const isRange = inSheet && isCustom && part.value === period && from && to;
+    return isRange ? { ...part, label: `${shortDayLabel(from)} – ${shortDayLabel(to)}` } : part;
+  });
+  return (
+    <div className={cx(look.periodBar, className)}>
+      <div className={look.periodRow}>
+        <Segments
+          period
+          label="Period"
+          options={parts}
+          chosen={period}
+          onChange={(next) => (inSheet && next === 'custom' ? setAsking(next) : onChange({ ...chosen, period: next }))}
+          className="phone:w-max"
+        />
+      </div>
+      {isCustom && !inSheet && (
+        <DateRange days={chosen} joint={joint} onChange={(days) => onChange({ ...chosen, ...days })} />
+      )}
+      {asking && (
+        <RangeDialog
+          days={chosen}
+          onApply={(days) => onChange({ period: asking, ...days })}
+          onClose={() => setAsking(undefined)}
+        />
+      )}
+    </div>
+  );
+}
+
+function RangeDialog({ days, onApply, onClose }: { days: Days; onApply: (days: Days) => void; onClose: () => void }) {
+  const [{ from, to }, setDays] = useState(days);
+  return (
+    <Dialog
+      title="Custom date range"
+      onClose={onClose}
+      foot={
+        <>
+          <Button size="large" onClick={onClose}>
+            Cancel
+          </Button>
+          <Button
+            kind="main"
+            size="large"
+            disabled={!from || !to}
+            title={from && to ? undefined : 'Pick both dates'}
+            onClick={() => {
+              onApply({ from, to });
+              onClose();
+            }}
+          >
+            Apply
+          </Button>
+        </>
+      }
+    >
+      <div className="grid grid-cols-2 gap-3">
+        <Field label="From">
+          <MobileDatePicker value={from} onChange={(from) => setDays({ from, to })} />
+        </Field>
+        <Field label="To">
+          <MobileDatePicker value={to} onChange={(to) => setDays({ from, to })} />
+        </Field>
+      </div>
+    </Dialog>
+  );
+}
+
+/**
+ * Two days of a list that has dates but no period: `<DateRange named days={days} onChange={setDays} />`.
+ * An empty one leaves its side open.
+ */
+export function DateRange({
+  days,
+  onChange,
+  named,
+  joint = '–',
+  className,
+}: {
+  days: Days;
+  onChange: (days: Days) => void;
+  /** "From" and "To" stand before the dates, in place of the sign between them. */
+  named?: boolean;
+  joint?: string;
+  className?: string;
+}) {
+  const { from, to } = days;
+  const end = (label: string, value: string, change: (day: string) => void) => (
+    <span className={look.dateRangeEnd}>
+      {named && (
+        <span aria-hidden="true" className="text-sm font-medium text-ink-2 phone:hidden">
+          {label}
+        </span>
+      )}
+      <MobileDatePicker label={label} named={named} value={value} onChange={change} />
+    </span>
+  );
+  return (
+    <div className={cx(look.dateRange, className)}>
+      {end('From', from, (from) => onChange({ from, to }))}
+      {!named && <span className="text-ink-2">{joint}</span>}
+      {end('To', to, (to) => onChange({ from, to }))}
+    </div>
+  );
+}
+
+/**
+ * One day, "2026-12-23" or "": typed on wide screens, on the phone picked from a calendar.
+ *
+ *     <Field label="Birthday"><MobileDatePicker value={birthday} onChange={setBirthday} /></Field>
+ */
+export function MobileDatePicker({
+  value,
+  onChange,
+  label,
+  named,
+  className,
+}: {
+  value: string;
+  onChange: (day: string) => void;
+  /** Where no `Field` around it says what the date is. */
+  label?: string;
+  /** The phone's button shows the label in place of its sign. */
+  named?: boolean;
+  className?: string;
+}) {
+  const isPhone = useIsMobileApp();
+  const labelled = useLabelled();
+  const [open, setOpen] = useState(false);
+  const ink = !value && 'text-ink-3!';
+  if (!isPhone) {
+    return (
+      <Input
+        type="date"
+        aria-label={label}
+        value={value}
+        onChange={onChange}
+        className={cx(look.dateField, ink, className)}
+      />
+    );
+  }
+  const day = value ? formatPickerDateLabel(value) : 'Pick date';
+  return (
+    <>
+      <button
+        {...labelled}
+        type="button"
+        aria-haspopup="dialog"
+        aria-label={label && `${label}: ${day}`}
+        className={cx(look.field, look.dateButton, ink, className)}
+        onClick={() => setOpen(true)}
+      >
+        {named ? (
+          <span className="text-xs text-ink-3">{label}</span>
+        ) : (
+          <CalendarDays className="size-4.5 shrink-0 text-ink-3" aria-hidden="true" />
+        )}
+        {day}
+      </button>
+      {open && <DateSheet value={value} onPick={onChange} onClose={() => setOpen(false)} />}
+    </>
+  );
+}

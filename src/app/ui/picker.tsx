@@ -1,0 +1,301 @@
+import { Check, Search, X } from 'lucide-react';
+import { type KeyboardEvent, type ReactNode, useDeferredValue, useMemo, useRef, useState } from 'react';
+import { findChoices, indexChoices } from '../../domain/choices.ts';
+import { cx, look } from './classes.ts';
+import { useCombobox } from './combobox.tsx';
+import { Input } from './fields.tsx';
+
+/** How a person or a product stands in the list. */
+export interface Choice {
+  key: number | string;
+  name: string;
+  /** Beside the name, and searched as well: a phone number, prices. */
+  note?: string;
+  /** At the right: what the choice turns on, as a balance. */
+  figure?: string;
+  /** The colour of the figure. */
+  tone?: string;
+  /** Barcodes: a scan takes the one that has it. */
+  codes?: readonly string[];
+}
+
+interface PickerProps<Item> {
+  label: string;
+  placeholder?: string;
+  /** All there are; undefined while they load. */
+  items: readonly Item[] | undefined;
+  choice: (item: Item) => Choice;
+  /** Stands in place of an empty list. */
+  none?: string;
+  className?: string;
+}
+
+/**
+ * One of thousands: the list opens with the focus, narrows with each key, and arrows and Enter or a scan take a row.
+ *
+ *     <Picker label="Customer" items={customers} chosen={customer} onPick={setCustomer}
+ *       choice={({ id, name, phone }) => ({ key: id, name, note: phone })} />
+ */
+export function Picker<Item>({
+  chosen,
+  onPick,
+  items,
+  choice,
+  className,
+  ...rest
+}: PickerProps<Item> & {
+  chosen?: Item;
+  /** Told undefined when the field is emptied. */
+  onPick: (item: Item | undefined) => void;
+}) {
+  const [typed, setTyped] = useState<string>();
+  const [open, setOpen] = useState(false);
+  const name = chosen === undefined ? '' : choice(chosen).name;
+  return (
+    <div className={cx('relative', className)}>
+      <PickList
+        {...rest}
+        hangs
+        items={items}
+        choice={choice}
+        open={open}
+        typed={typed ?? name}
+        searched={typed ?? ''}
+        onType={(text) => {
+          setTyped(text);
+          setOpen(true);
+          if (!text) onPick(undefined);
+        }}
+        onOpen={setOpen}
+        onLeave={() => {
+          setOpen(false);
+          setTyped(undefined);
+        }}
+        isPicked={(item) => chosen !== undefined && choice(item).key === choice(chosen).key}
+        onTake={(item) => {
+          onPick(item);
+          setTyped(undefined);
+          setOpen(false);
+        }}
+      />
+    </div>
+  );
+}
+
+/**
+ * Several of thousands, in the order in which they were picked: they stand as chips above the list.
+ *
+ *     <PickMany label="Products" items={products} picked={bundle} onChange={setBundle} choice={…} />
+ */
+export function PickMany<Item>({
+  picked,
+  onChange,
+  choice,
+  mark,
+  className,
+  ...rest
+}: PickerProps<Item> & {
+  picked: readonly Item[];
+  onChange: (picked: Item[]) => void;
+  /** Stands before the name of a chip, as the ★ of a bundle's first product. */
+  mark?: (item: Item, at: number) => ReactNode;
+}) {
+  const [typed, setTyped] = useState('');
+  const keys = new Set(picked.map((item) => choice(item).key));
+  const without = (key: Choice['key']) => picked.filter((item) => choice(item).key !== key);
+  return (
+    <div className={className}>
+      <PickList
+        {...rest}
+        open
+        choice={choice}
+        typed={typed}
+        searched={typed}
+        onType={setTyped}
+        isPicked={(item) => keys.has(choice(item).key)}
+        onTake={(item, byScan) => {
+          const { key } = choice(item);
+          if (byScan) setTyped('');
+          // A second scan of the same article means it once more, not away with it.
+          if (!keys.has(key)) onChange([...picked, item]);
+          else if (!byScan) onChange(without(key));
+        }}
+      >
+        {picked.length > 0 && (
+          <div className={look.picked}>
+            {picked.map((item, at) => {
+              const { key, name } = choice(item);
+              return (
+                <span key={key} className={look.pickedOne}>
+                  {mark?.(item, at)}
+                  <span className="truncate" title={name}>
+                    {name}
+                  </span>
+                  <button
+                    type="button"
+                    title="Remove"
+                    aria-label={`Remove ${name}`}
+                    className={look.pickedRemove}
+                    onClick={() => onChange(without(key))}
+                  >
+                    <X className="size-3.5" aria-hidden="true" />
+                  </button>
+                </span>
+              );
+            })}
+          </div>
+        )}
+      </PickList>
+    </div>
+  );
+}
+
+const SHOWN = 50;
+
+/** The search field and the rows that it finds. */
+function PickList<Item>({
+  label,
+  placeholder = 'Search…',
+  items,
+  choice,
+  none = 'Nothing found',
+  typed,
+  searched,
+  onType,
+  open,
+  hangs,
+  onOpen,
+  onLeave,
+  isPicked,
+  onTake,
+  children,
+}: PickerProps<Item> & {
+  typed: string;
+  searched: string;
+  onType: (text: string) => void;
+  open: boolean;
+  /** The list lies over what follows, and closes. */
+  hangs?: boolean;
+  onOpen?: (open: boolean) => void;
+  onLeave?: () => void;
+  isPicked: (item: Item) => boolean;
+  onTake: (item: Item, byScan: boolean) => void;
+  children?: ReactNode;
+}) {
+  // The caller's function is new with every render, but means the same.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
+  const index = useMemo(() => indexChoices(items ?? [], choice), [items]);
+  const text = useDeferredValue(searched);
+  const found = useMemo(() => findChoices(index, text), [index, text]);
+  const shown = found.slice(0, SHOWN);
+  const [highlighted, setHighlighted] = useState({ text: '', at: 0 });
+  // Other words, other rows: the first one is meant again.
+  const at = highlighted.text === text ? Math.min(highlighted.at, shown.length - 1) : 0;
+  const list = useRef<HTMLDivElement>(null);
+  const box = useCombobox({ isOpen: open, highlighted: shown[at]?.key });
+
+  function onKeyDown(event: KeyboardEvent<HTMLInputElement>) {
+    const step = event.key === 'ArrowDown' ? 1 : event.key === 'ArrowUp' ? -1 : 0;
+    if (step) {
+      event.preventDefault();
+      if (!open) return onOpen?.(true);
+      const next = Math.max(0, Math.min(shown.length - 1, at + step));
+      setHighlighted({ text, at: next });
+      list.current?.querySelectorAll('[role="option"]')[next]?.scrollIntoView({ block: 'nearest' });
+    } else if (event.key === 'Enter' && open) {
+      // Not for the dialog around it. What was typed last may not be searched yet.
+      event.preventDefault();
+      const now = searched === text ? found : findChoices(index, searched);
+      const scanned = index.byCode.get(searched.trim());
+      const taken = scanned ?? now[searched === text ? at : 0];
+      if (taken) onTake(taken.item, !!scanned);
+    } else if (event.key === 'Escape' && open && hangs) {
+      event.preventDefault();
+      onOpen?.(false);
+    }
+  }
+
+  return (
+    <>
+      <SearchField
+        {...box.field}
+        aria-label={label}
+        placeholder={placeholder}
+        value={typed}
+        data-takes-escape={(hangs && open) || undefined}
+        onChange={onType}
+        onFocus={(event) => {
+          event.target.select();
+          onOpen?.(true);
+        }}
+        onClick={() => onOpen?.(true)}
+        onBlur={onLeave}
+        onKeyDown={onKeyDown}
+      />
+      {children}
+      {open && (
+        // The focus stays in the field, whatever is pressed here.
+        // biome-ignore lint/a11y/noStaticElementInteractions: nothing is done here
+        <div
+          ref={list}
+          className={cx(look.pickList, look.pickOpen, hangs && look.pickHang)}
+          onMouseDown={(event) => event.preventDefault()}
+        >
+          <div role="listbox" {...box.list} aria-label={label} className="divide-y divide-line">
+            {shown.map(({ item, key, name, note, figure, tone }) => {
+              const picked = isPicked(item);
+              return (
+                <button
+                  key={key}
+                  role="option"
+                  {...box.option(key)}
+                  aria-checked={hangs ? undefined : picked}
+                  className={look.pick}
+                  onClick={() => onTake(item, false)}
+                >
+                  {!hangs && <Tick on={picked} />}
+                  <span className="min-w-0 flex-1 wide:flex wide:items-baseline wide:gap-3">
+                    <span className="block font-medium wide:flex-1">{name}</span>
+                    {note && <span className="money text-xs text-ink-2">{note}</span>}
+                  </span>
+                  {figure && <span className={cx('money text-right font-medium', tone ?? 'text-ink-3')}>{figure}</span>}
+                  {hangs && picked && <span className="shrink-0 text-accent-strong">✓</span>}
+                </button>
+              );
+            })}
+          </div>
+          {found.length === 0 && <div className={look.pickRest}>{items ? none : 'Loading…'}</div>}
+          {found.length > SHOWN && (
+            <div className={look.pickRest}>
+              First {SHOWN} of {found.length.toLocaleString('en-PH')}. Type more to narrow it.
+            </div>
+          )}
+        </div>
+      )}
+    </>
+  );
+}
+
+function Tick({ on }: { on: boolean }) {
+  return (
+    <span
+      aria-hidden="true"
+      className={cx(
+        'flex size-4 shrink-0 items-center justify-center rounded-sm border phone:size-5',
+        on ? 'border-accent bg-accent text-on-accent' : 'border-line-strong',
+      )}
+    >
+      {on && <Check className="size-3.5" strokeWidth={3} />}
+    </span>
+  );
+}
+
+/** A field to search in, with its sign: `<SearchField aria-label="Search sales" value={text} onChange={setText} />` */
+export function SearchField({ className, ...rest }: Parameters<typeof Input>[0]) {
+  return (
+    <div className={cx('relative', className)}>
+      <Search className={look.searchSign} aria-hidden="true" />
+      <Input type="search" autoComplete="off" className={look.search} {...rest} />
+    </div>
+  );
+}

@@ -1,0 +1,119 @@
+import { type ReactNode, useState } from 'react';
+import { formatBytes, type PictureRule } from '../../domain/pictures.ts';
+import { Button } from './button.tsx';
+import { cx, look } from './classes.ts';
+import { refusalMessage } from './errors.ts';
+import { FileButton } from './fileButton.tsx';
+import { shrinkPicture } from './shrinkPicture.ts';
+import { ErrorLine, Text } from './text.tsx';
+
+/**
+ * A picture that is kept with a record. Whatever is chosen is made small enough for the server, or the field says
+ * why not. Pictures that are sent at once go through `FileButton` and `shrinkPicture`.
+ *
+ *     <PictureField label="Store Logo" rule={pictures.logo} picture={logo} onChange={setLogo} />
+ */
+export function PictureField({
+  label,
+  beside,
+  rule,
+  picture,
+  onChange,
+  preview,
+  choose = 'Choose file',
+  remove = '✕ Remove',
+  none = 'No image',
+  className,
+  children,
+}: {
+  label: string;
+  /** "(optional)" */
+  beside?: ReactNode;
+  /** One of `pictures`. */
+  rule: PictureRule;
+  /** A data URL; empty for none. */
+  picture: string | null | undefined;
+  /** Told null when it is removed. */
+  onChange: (picture: string | null) => void;
+  /** In place of the picture itself. */
+  preview?: ReactNode;
+  choose?: string;
+  remove?: string;
+  none?: string;
+  className?: string;
+  /** What is worth knowing about the picture. */
+  children?: ReactNode;
+}) {
+  const [sizes, setSizes] = useState('');
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState('');
+
+  async function take(file: File) {
+    setError('');
+    setSizes('');
+    setBusy(true);
+    try {
+      const { dataUrl, bytes } = await shrinkPicture(file, rule);
+      if (bytes !== file.size) setSizes(`Resized automatically: ${formatBytes(file.size)} → ${formatBytes(bytes)}`);
+      onChange(dataUrl);
+    } catch (reason) {
+      setError(refusalMessage(reason));
+    }
+    setBusy(false);
+  }
+
+  return (
+    <div className={className}>
+      <div className="mb-1.5 flex flex-wrap items-baseline gap-x-2">
+        <span className={cx(look.label, 'mb-0!')}>
+          <Text>{label}</Text>
+        </span>
+        {beside && <span className={look.hint}>{beside}</span>}
+      </div>
+      <div className="flex gap-4">
+        <div className="size-22 shrink-0 overflow-hidden rounded-md">
+          {picture ? (
+            (preview ?? <img src={picture} alt="" className="size-full border border-line object-contain" />)
+          ) : (
+            <div className="flex size-full items-center justify-center rounded-md border border-dashed border-line-strong p-1 text-center text-xs text-ink-3">
+              {none}
+            </div>
+          )}
+        </div>
+        <div className="min-w-0 space-y-2">
+          <div className="flex flex-wrap gap-2">
+            <FileButton
+              size="small"
+              accept="image/png,image/jpeg,image/jpg,image/webp"
+              label={label}
+              busy={busy && 'Resizing…'}
+              onFile={take}
+            >
+              {choose}
+            </FileButton>
+            {picture && (
+              <Button
+                kind="quiet"
+                size="small"
+                onClick={() => {
+                  setSizes('');
+                  setError('');
+                  onChange(null);
+                }}
+              >
+                {remove}
+              </Button>
+            )}
+          </div>
+          {error && <ErrorLine>{error}</ErrorLine>}
+          {sizes && (
+            <p role="status" className="money text-sm text-good">
+              {sizes}
+            </p>
+          )}
+          {children && <div className="text-xs text-ink-3">{children}</div>}
+        </div>
+      </div>
+    </div>
+  );
+}

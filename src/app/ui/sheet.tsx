@@ -1,0 +1,44 @@
+import { Dialog as Radix } from 'radix-ui';
+import { type ReactNode, useRef } from 'react';
+import { cx, look } from './classes.ts';
+
+/**
+ * A choice from the bottom of the phone that closes with a tap beside it. Mounted only while it is wanted:
+ * `{open && <Sheet label="Platform" onClose={close}>…</Sheet>}`. Questions and forms are a `Dialog`.
+ */
+export function Sheet({
+  label,
+  onClose,
+  className,
+  children,
+}: {
+  /** What is chosen here, for those who don't see it. */
+  label: string;
+  onClose: () => void;
+  className?: string;
+  children: ReactNode;
+}) {
+  const box = useRef<HTMLDivElement>(null);
+  return (
+    <Radix.Root open onOpenChange={(open) => !open && onClose()}>
+      <Radix.Portal>
+        <Radix.Overlay className={cx(look.dialogBack, 'z-60!')}>
+          <Radix.Content
+            ref={box}
+            aria-describedby={undefined}
+            className={cx(look.dialog, className)}
+            onOpenAutoFocus={(event) => {
+              event.preventDefault();
+              const chosen = box.current?.querySelector<HTMLElement>('[aria-selected="true"], [aria-pressed="true"]');
+              (chosen ?? box.current)?.focus();
+            }}
+          >
+            <Radix.Title className="sr-only">{label}</Radix.Title>
+            <span className={look.sheetHandle} />
+            {children}
+          </Radix.Content>
+        </Radix.Overlay>
+      </Radix.Portal>
+    </Radix.Root>
+  );
+}

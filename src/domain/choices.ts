@@ -1,0 +1,44 @@
+/** What a list to pick from can be searched by. */
+interface Searchable {
+  name: string;
+  note?: string;
+  codes?: readonly string[];
+}
+
+type Entry<Item, Found> = Found & { item: Item; words: string };
+
+export interface ChoiceIndex<Item, Found> {
+  entries: Entry<Item, Found>[];
+  byCode: Map<string, Entry<Item, Found>>;
+}
+
+/** Made once for a list, so that each key only compares texts. */
+export function indexChoices<Item, Found extends Searchable>(
+  items: readonly Item[],
+  choice: (item: Item) => Found,
+): ChoiceIndex<Item, Found> {
+  const entries = items.map((item) => {
+    const found = choice(item);
+    return { ...found, item, words: plain(`${found.name} ${found.note ?? ''}`) };
+  });
+  return { entries, byCode: new Map(entries.flatMap((entry) => (entry.codes ?? []).map((code) => [code, entry]))) };
+}
+
+/** All that have every typed word somewhere; those whose name begins with the text come first. */
+export function findChoices<Item, Found>({ entries, byCode }: ChoiceIndex<Item, Found>, text: string) {
+  const scanned = byCode.get(text.trim());
+  if (scanned) return [scanned];
+  const typed = plain(text.trim());
+  if (!typed) return entries;
+  const words = typed.split(/\s+/);
+  const found = entries.filter((entry) => words.every((word) => entry.words.includes(word)));
+  return [
+    ...found.filter((entry) => entry.words.startsWith(typed)),
+    ...found.filter((entry) => !entry.words.startsWith(typed)),
+  ];
+}
+
+/** "Peña" is found by "pena". */
+function plain(text: string): string {
+  return text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
+}

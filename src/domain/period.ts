@@ -1,0 +1,77 @@
+import { formatLocalDate } from './dates.ts';
+
+/** Two days, "2026-12-01", both included. An empty one leaves its side open. */
+export interface Days {
+  from: string;
+  to: string;
+}
+
+/** The periods that screens offer, each its own selection of them. */
+export const periodLabels = {
+  today: 'Today',
+  yesterday: 'Yesterday',
+  week: 'This Week',
+  month: 'This Month',
+  year: 'This Year',
+  all: 'All Time',
+  custom: 'Custom',
+};
+export type PeriodName = keyof typeof periodLabels;
+
+/** What is chosen on a screen. The days are those of "Custom", and stay while another period is chosen. */
+export interface ChosenPeriod<Name extends string = PeriodName> extends Days {
+  period: Name;
+}
+
+/** The days of a period: a week is seven of them with today, month and year begin with their first. */
+export function periodDays(period: PeriodName, { from, to }: Days, now = new Date()): Days {
+  const [year, month, date] = [now.getFullYear(), now.getMonth(), now.getDate()];
+  const since = (month: number, date: number) => ({
+    from: formatLocalDate(new Date(year, month, date)),
+    to: formatLocalDate(now),
+  });
+  switch (period) {
+    case 'today':
+      return since(month, date);
+    case 'yesterday': {
+      const yesterday = formatLocalDate(new Date(year, month, date - 1));
+      return { from: yesterday, to: yesterday };
+    }
+    case 'week':
+      return since(month, date - 6);
+    case 'month':
+      return since(month, 1);
+    case 'year':
+      return since(0, 1);
+    case 'all':
+      return { from: '', to: '' };
+    case 'custom':
+      return { from, to };
+  }
+}
+
+export const MONTH_NAMES = [
+  'January',
+  'February',
+  'March',
+  'April',
+  'May',
+  'June',
+  'July',
+  'August',
+  'September',
+  'October',
+  'November',
+  'December',
+];
+
+/** "Mar 5, 2026" for the day "2026-03-05". */
+export function formatPickerDateLabel(day: string): string {
+  return `${shortDayLabel(day)}, ${day.slice(0, 4)}`;
+}
+
+/** "Mar 5", where the year is plain. */
+export function shortDayLabel(day: string): string {
+  const [, month = 0, date = 0] = day.split('-').map(Number);
+  return `${MONTH_NAMES[month - 1]?.slice(0, 3)} ${date}`;
+}

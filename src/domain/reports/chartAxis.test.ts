@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest';
+import { formatAxisMoney, niceAxisStep } from './chartAxis.ts';
+
+test.each([
+  [0, 1000],
+  [3, 1],
+  [1234, 500],
+  [4000, 1000],
+  [31_000, 10_000],
+])('up to %d the axis goes in steps of %d', (most, step) => {
+  expect(niceAxisStep(most)).toBe(step);
+});
+
+test('amounts on an axis are short', () => {
+  const texts = [0, 849.6, 1500, 12_400, 2_500_000, -6120].map(formatAxisMoney);
+  expect(texts).toEqual(['₱0', '₱850', '₱2K', '₱12K', '₱2.5M', '−₱6K']);
+});

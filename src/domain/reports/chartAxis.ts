@@ -1,0 +1,17 @@
+import { currencySymbol } from '../money.ts';
+
+/** The step of a chart's value axis: 1, 2, 5 or 10 of a power of ten, four to the largest value or fewer. */
+export function niceAxisStep(most: number): number {
+  if (most <= 0) return 1000;
+  const quarter = most / 4;
+  const power = 10 ** Math.floor(Math.log10(quarter));
+  return ([1, 2, 5].find((step) => step >= quarter / power) ?? 10) * power;
+}
+
+/** "₱0", "₱850", "₱12K", "₱1.3M"; a loss has its sign in front. */
+export function formatAxisMoney(value: number): string {
+  const size = Math.abs(value);
+  const text =
+    size >= 1e6 ? `${(size / 1e6).toFixed(1)}M` : size >= 1000 ? `${Math.round(size / 1000)}K` : size.toFixed(0);
+  return `${value < 0 ? '−' : ''}${currencySymbol()}${text}`;
+}
