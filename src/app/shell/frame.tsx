@@ -3,7 +3,15 @@ import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { Link, useLocation } from 'wouter';
 import type { Screen } from '../screens.ts';
 import { useSettings } from '../store/api.ts';
-import { cx, look, PLATFORM_THEMES, useIsMobileApp, useModalShortcuts, useTheme } from '../ui/index.ts';
+import {
+  cx,
+  look,
+  MobileNativePickerSheet,
+  PLATFORM_THEMES,
+  useIsMobileApp,
+  useModalShortcuts,
+  useTheme,
+} from '../ui/index.ts';
 import { useAuth } from './auth.ts';
 import { ConnectionPill } from './connectionPill.tsx';
 import { Logo } from './logo.tsx';
@@ -60,6 +68,7 @@ export function AppLayout({ children }: { children: ReactNode }) {
         </div>
       </header>
       <main className="min-h-0 flex-1">{children}</main>
+      {isPhone && <MobileNativePickerSheet />}
     </div>
   );
 }

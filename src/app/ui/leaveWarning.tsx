@@ -2,6 +2,10 @@ import { useEffect, useRef, useState } from 'react';
 import { useLocation } from 'wouter';
 import { ConfirmDialog } from './confirmDialog.tsx';
 
+// The window calls its listeners in the order in which they came: this one has to be there before the router's.
+let onBack: ((event: PopStateEvent) => void) | undefined;
+globalThis.addEventListener?.('popstate', (event) => onBack?.(event));
+
 /**
  * Asks before somebody leaves a page with something typed and not saved: by the menu, by "Back", or by closing it.
  * `<LeaveWarning when={form.changed.length > 0} />`. A `SaveBar` brings its own.
@@ -26,18 +30,17 @@ export function LeaveWarning({ when }: { when: boolean }) {
       setLeave({ go: () => navigate(link.pathname + link.search) });
     };
     // "Back" has happened by now. So the page is put on top again, before the router hears of it.
-    const onBack = (event: PopStateEvent) => {
+    onBack = (event) => {
       if (leaving.current) return;
       event.stopImmediatePropagation();
       history.pushState(null, '', here);
       setLeave({ go: () => history.back() });
     };
     window.addEventListener('beforeunload', onUnload);
-    window.addEventListener('popstate', onBack, { capture: true });
     document.addEventListener('click', onClick, { capture: true });
     return () => {
       window.removeEventListener('beforeunload', onUnload);
-      window.removeEventListener('popstate', onBack, { capture: true });
+      onBack = undefined;
       document.removeEventListener('click', onClick, { capture: true });
     };
   }, [when, navigate]);

@@ -204,6 +204,9 @@ interface IndexGroup {
   cards: string[];
 }
 
+/** Below the top of the page, and on the phone below the list at its top. */
+const READ_FROM_PX = 100;
+
 const anchorOf = (name: string) => name.toLowerCase().replace(/\W+/g, '-');
 
 /** The cards on the page, and the one that is being read. Some come later than others, or only for an owner. */
@@ -217,10 +220,10 @@ function useIndex(page: { current: HTMLElement | null }) {
     const cards = () => [...scroller.querySelectorAll<HTMLElement>('[data-form-card]')];
     const follow = () => {
       const { top, height } = scroller.getBoundingClientRect();
-      const isAtEnd = scroller.scrollTop + height >= scroller.scrollHeight - 2;
+      const isAtEnd = scroller.scrollTop > 0 && scroller.scrollTop + height >= scroller.scrollHeight - 2;
       const read = isAtEnd
         ? undefined
-        : cards().findLast((card) => card.getBoundingClientRect().top <= top + height / 3);
+        : cards().findLast((card) => card.getBoundingClientRect().top <= top + READ_FROM_PX);
       setCurrent((read ?? cards().at(isAtEnd ? -1 : 0))?.dataset.formCard ?? '');
     };
     const look = () => {

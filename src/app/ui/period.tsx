@@ -1,5 +1,5 @@
 import { CalendarDays } from 'lucide-react';
-import { useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import {
   type ChosenPeriod,
   type Days,
@@ -52,9 +52,19 @@ export function Period<Name extends string = PeriodName>({
     const isRange = inSheet && isCustom && part.value === period && from && to;
     return isRange ? { ...part, label: `${shortDayLabel(from)} – ${shortDayLabel(to)}` } : part;
   });
+  // On the phone the row is wider than the page, and begins with the chosen one in view.
+  const row = useRef<HTMLDivElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another one is chosen, or reads its days
+  useLayoutEffect(() => {
+    const part = row.current?.querySelector<HTMLElement>('[aria-pressed="true"]');
+    if (!row.current || !part) return;
+    const beyond = part.getBoundingClientRect().right - row.current.getBoundingClientRect().right;
+    if (beyond > 0) row.current.scrollLeft += beyond + 16;
+  }, [period, from, to]);
+
   return (
     <div className={cx(look.periodBar, className)}>
-      <div className={look.periodRow}>
+      <div ref={row} className={look.periodRow}>
         <Segments
           period
           label="Period"

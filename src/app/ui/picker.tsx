@@ -1,5 +1,13 @@
 import { Check, Search, X } from 'lucide-react';
-import { type KeyboardEvent, type ReactNode, useDeferredValue, useMemo, useRef, useState } from 'react';
+import {
+  type KeyboardEvent,
+  type ReactNode,
+  useDeferredValue,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import { findChoices, indexChoices } from '../../domain/choices.ts';
 import { cx, look } from './classes.ts';
 import { useCombobox } from './combobox.tsx';
@@ -41,11 +49,12 @@ export function Picker<Item>({
   onPick,
   items,
   choice,
+  placeholder,
   className,
   ...rest
 }: PickerProps<Item> & {
-  chosen?: Item;
-  /** Told undefined when the field is emptied. */
+  chosen: Item | undefined;
+  /** Told undefined when it is cleared. */
   onPick: (item: Item | undefined) => void;
 }) {
   const [typed, setTyped] = useState<string>();
@@ -59,12 +68,13 @@ export function Picker<Item>({
         items={items}
         choice={choice}
         open={open}
-        typed={typed ?? name}
+        // The open field is empty, for the next word or scan; what is picked shows through.
+        typed={typed ?? (open ? '' : name)}
+        placeholder={name && open ? name : placeholder}
         searched={typed ?? ''}
         onType={(text) => {
           setTyped(text);
           setOpen(true);
-          if (!text) onPick(undefined);
         }}
         onOpen={setOpen}
         onLeave={() => {
@@ -78,6 +88,17 @@ export function Picker<Item>({
           setOpen(false);
         }}
       />
+      {name && (
+        <button
+          type="button"
+          title="Clear"
+          aria-label={`Clear ${name}`}
+          className={cx(look.button, look.quiet, 'absolute top-1 right-1 size-8 phone:size-10')}
+          onClick={() => onPick(undefined)}
+        >
+          <X className="size-4" aria-hidden="true" />
+        </button>
+      )}
     </div>
   );
 }
@@ -194,6 +215,12 @@ function PickList<Item>({
   const list = useRef<HTMLDivElement>(null);
   const box = useCombobox({ isOpen: open, highlighted: shown[at]?.key });
 
+  // What was just picked gives way to the next scan.
+  const field = useRef<HTMLInputElement>(null);
+  useLayoutEffect(() => {
+    if (!open && document.activeElement === field.current) field.current?.select();
+  }, [open]);
+
   function onKeyDown(event: KeyboardEvent<HTMLInputElement>) {
     const step = event.key === 'ArrowDown' ? 1 : event.key === 'ArrowUp' ? -1 : 0;
     if (step) {
@@ -218,16 +245,14 @@ function PickList<Item>({
   return (
     <>
       <SearchField
+        ref={field}
         {...box.field}
         aria-label={label}
         placeholder={placeholder}
         value={typed}
         data-takes-escape={(hangs && open) || undefined}
         onChange={onType}
-        onFocus={(event) => {
-          event.target.select();
-          onOpen?.(true);
-        }}
+        onFocus={() => onOpen?.(true)}
         onClick={() => onOpen?.(true)}
         onBlur={onLeave}
         onKeyDown={onKeyDown}
