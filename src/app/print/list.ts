@@ -64,7 +64,7 @@ const listStyle = `
 @page { size: A4; margin: 8mm 6mm 14mm; @bottom-right { content: counter(page) " / " counter(pages); color: #555; font: 10px Arial, sans-serif; } }
 * { box-sizing: border-box; }
 html { background: #fff; }
-body { margin: 0; padding: 4mm 6mm 0; color: #000; font: 11px/1.4 Peso, Inter, system-ui, Arial, sans-serif; font-variant-numeric: tabular-nums; print-color-adjust: exact; -webkit-print-color-adjust: exact; }
+body { margin: 0; padding: 4mm 6mm 0; color: #000; font: 11px/1.4 Peso, Inter, Arial, sans-serif; font-variant-numeric: tabular-nums; print-color-adjust: exact; -webkit-print-color-adjust: exact; }
 header { display: flex; justify-content: space-between; align-items: flex-start; gap: 24px; margin-bottom: 12px; padding-bottom: 8px; border-bottom: 2px solid #000; }
 header > :last-child { text-align: right; }
 h1 { margin: 0; font-size: 17px; line-height: 1.25; }

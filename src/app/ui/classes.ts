@@ -175,7 +175,7 @@ export const look = {
   pickHang: 'absolute inset-x-0 top-full z-40 animate-rise shadow-floating',
   pickRest: 'bg-surface-2 px-3 py-2 text-xs text-ink-2',
   picked:
-    'mt-2 flex max-h-27 flex-wrap gap-1.5 overflow-y-auto phone:scroll-quiet phone:-mx-4 phone:max-h-none phone:flex-nowrap phone:px-4',
+    'mt-2 flex max-h-27 flex-wrap gap-1.5 overflow-y-auto phone:scroll-quiet phone:-mx-3 phone:max-h-none phone:flex-nowrap phone:px-3',
   pickedOne:
     'inline-flex h-8 max-w-full shrink-0 items-center gap-1.5 rounded-full bg-accent-soft pl-3 text-sm font-medium text-accent-strong phone:h-10',
   pickedRemove: 'inline-flex size-8 shrink-0 items-center justify-center rounded-full hover:bg-selected phone:size-10',
