@@ -1,6 +1,7 @@
 export * from './button.tsx';
 export * from './choices.tsx';
 export * from './classes.ts';
+export * from './combobox.tsx';
 export * from './confirmDialog.tsx';
 export * from './dialog.tsx';
 export * from './display.tsx';
