@@ -24,6 +24,11 @@ export function formatSignedMoney(amount: number): string {
   return amount < 0 && text !== formatMoney(0) ? `−${text}` : text;
 }
 
+/** "₱1234.50": where pesos are meant, whatever the shop's symbol is. */
+export function pesos(amount: number): string {
+  return `₱${amount.toFixed(2)}`;
+}
+
 /**
  * Amounts keep their fractions of a centavo, people pay what they are shown: compare amounts in these.
  * ₱366.52 pays a sale of 366.525.

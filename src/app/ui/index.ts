@@ -19,6 +19,7 @@ export * from './longForm.tsx';
 export * from './menu.tsx';
 export * from './nativePickerSheet.tsx';
 export * from './period.tsx';
+export * from './motion.ts';
 export * from './phone.ts';
 export * from './picker.tsx';
 export * from './pictureField.tsx';

@@ -8,6 +8,18 @@ export function useIsMobileApp(): boolean {
   return useSyncExternalStore(watchWidth, isPhoneLayout);
 }
 
+/** For a table that has fewer columns in a narrow window. */
+export function useHasWidth(px: number): boolean {
+  const window = matchMedia(`(min-width: ${px}px)`);
+  return useSyncExternalStore(
+    (onChange) => {
+      window.addEventListener('change', onChange);
+      return () => window.removeEventListener('change', onChange);
+    },
+    () => window.matches,
+  );
+}
+
 /** The phone app's page brings its own engine. */
 export function isMobileAppRuntime(): boolean {
   return '__orvekOffline' in globalThis;

@@ -23,7 +23,7 @@ export function SelectionActions({ selectedIds, onClear }: { selectedIds: Readon
   return (
     <>
       {selectedIds.size > 0 && (
-        <>
+        <div className="flex items-center gap-1 wide:ml-auto phone:order-1">
           <span className="money text-sm font-medium">{selectedIds.size.toLocaleString()} selected</span>
           <Button kind="dangerQuiet" className="px-2.5!" onClick={() => setDeleting([...selectedIds])}>
             Delete Selected
@@ -31,7 +31,7 @@ export function SelectionActions({ selectedIds, onClear }: { selectedIds: Readon
           <Button kind="quiet" className="px-2.5!" onClick={onClear}>
             Clear
           </Button>
-        </>
+        </div>
       )}
       {deleting && (
         <ConfirmDialog

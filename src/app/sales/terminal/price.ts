@@ -7,6 +7,9 @@ export function priceText(product: ProductRecord, priceMode: PriceType): string 
   return formatMoney(priceMode === 'wholesale' ? product.priceWholesale : product.pricePiece);
 }
 
+/** For what can't be sold in the mode. */
+export const onlyOther: Record<PriceType, string> = { wholesale: 'Retail only', piece: 'Wholesale only' };
+
 export const unavailable: Record<PriceType, string> = {
   wholesale: 'No wholesale price set — unavailable in Wholesale mode',
   piece: 'No retail price set — unavailable in Retail mode',

@@ -7,6 +7,7 @@ import { cx, Empty, useIsMobileApp } from '../../ui/index.ts';
 import { Cart, CartHead, MiniCart } from './cart.tsx';
 import { type PaymentChoice, usePaymentMethods } from './payment/methods.ts';
 import { useSwitchToWholesale, WholesaleApproval } from './priceMode.tsx';
+import { useSpokenCart } from './spokenCart.ts';
 import { closeDialog, currentTerminal, leaveTerminal, useTerminal } from './terminal.ts';
 import { useSaleTerms } from './terms.ts';
 import { ProductTiles } from './tiles.tsx';
@@ -64,6 +65,7 @@ function SellTerminal() {
   });
   useStrayScans(enter);
   useSearchOnReturn(searchBox, !isPhone);
+  useSpokenCart(totals);
   useEffect(() => leaveTerminal, []);
 
   const parts = {

@@ -1,0 +1,62 @@
+import { useEffect, useRef, useState } from 'react';
+import { useCategories } from '../../catalog/api.ts';
+import { Chip, cx } from '../../ui/index.ts';
+
+/** One line of categories. Those beyond its edges are reached with the wheel too, and the edge fades where there are more. */
+export function CategoryChips({ chosen, onChange }: { chosen?: number; onChange: (categoryId?: number) => void }) {
+  const { data: categories = [] } = useCategories();
+  const row = useRef<HTMLDivElement>(null);
+  const more = useMoreBeside(row, categories.length);
+  if (categories.length === 0) return null;
+  return (
+    <div
+      ref={row}
+      className={cx(
+        'scroll-quiet flex shrink-0 gap-1.5 border-b border-line bg-surface px-3 pb-3',
+        more.left && 'mask-l-from-[calc(100%-3rem)]',
+        more.right && 'mask-r-from-[calc(100%-3rem)]',
+      )}
+    >
+      <Chip pressed={chosen === undefined} onClick={() => onChange()}>
+        All
+      </Chip>
+      {categories.map(({ id, name }) => (
+        <Chip key={id} pressed={id === chosen} onClick={() => onChange(id)}>
+          {name}
+        </Chip>
+      ))}
+    </div>
+  );
+}
+
+/** Lets the wheel move the row sideways, and tells on which sides something is out of sight. */
+function useMoreBeside(row: { current: HTMLElement | null }, count: number) {
+  const [more, setMore] = useState({ left: false, right: false });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: without chips there is no row
+  useEffect(() => {
+    const element = row.current;
+    if (!element) return;
+    const look = () => {
+      const { scrollLeft, scrollWidth, clientWidth } = element;
+      const left = scrollLeft > 1;
+      const right = scrollLeft + clientWidth < scrollWidth - 1;
+      setMore((before) => (before.left === left && before.right === right ? before : { left, right }));
+    };
+    const turn = (event: WheelEvent) => {
+      if (event.deltaX || event.ctrlKey || element.scrollWidth <= element.clientWidth) return;
+      event.preventDefault();
+      element.scrollLeft += event.deltaY;
+    };
+    const size = new ResizeObserver(look);
+    size.observe(element);
+    element.addEventListener('scroll', look);
+    // React listens to the wheel without the right to keep the page from scrolling.
+    element.addEventListener('wheel', turn, { passive: false });
+    return () => {
+      size.disconnect();
+      element.removeEventListener('scroll', look);
+      element.removeEventListener('wheel', turn);
+    };
+  }, [row, count]);
+  return more;
+}

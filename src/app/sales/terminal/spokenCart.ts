@@ -1,0 +1,41 @@
+import { useEffect, useRef } from 'react';
+import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
+import { formatQuantity } from '../../../domain/sales/cart.ts';
+import type { CartTotals } from '../../../domain/sales/pricing.ts';
+import { announce } from '../../ui/index.ts';
+import { currentTerminal, useTerminal } from './terminal.ts';
+
+/** Tells what a scan or a key did to those who don't see the cart: the focus is in none of its lines then. */
+export function useSpokenCart(totals: CartTotals) {
+  const selected = useTerminal((terminal) => terminal.selected);
+  const before = useRef({ totals, selected });
+  useEffect(() => {
+    const text = changeInWords(before.current, { totals, selected });
+    before.current = { totals, selected };
+    // After a sale its own dialog speaks.
+    if (text && !currentTerminal().completed) announce(text);
+  }, [totals, selected]);
+}
+
+interface Seen {
+  totals: Pick<CartTotals, 'lines' | 'amountDue'>;
+  selected?: string;
+}
+
+/** "Premium Rice, 2 × ₱54.00, total ₱123.25"; undefined when nothing has changed that belongs to the selected line. */
+export function changeInWords(before: Seen, now: Seen): string | undefined {
+  const total = `total ${formatSignedMoney(now.totals.amountDue)}`;
+  const removed = before.totals.lines.find(({ item }) => !lineOf(now, item.cartKey));
+  if (removed) return `${removed.item.name} removed, ${total}`;
+
+  const line = lineOf(now, now.selected);
+  if (!line) return undefined;
+  const { name, qty, cartKey } = line.item;
+  const was = lineOf(before, cartKey);
+  const isSame = before.selected === cartKey && was?.item.qty === qty && was.subtotal === line.subtotal;
+  return isSame ? undefined : `${name}, ${formatQuantity(qty)} × ${formatMoney(line.unitPrice)}, ${total}`;
+}
+
+function lineOf({ totals }: Seen, cartKey?: string) {
+  return totals.lines.find(({ item }) => item.cartKey === cartKey);
+}
