@@ -2,6 +2,7 @@ import { categories } from './catalog/categories.ts';
 import { products } from './catalog/products.ts';
 import { stockAdjustments } from './catalog/stockAdjustments.ts';
 import { suppliers } from './catalog/suppliers.ts';
+import { customers } from './customers/customers.ts';
 import { requireTenant } from './frame/guards.ts';
 import { Router, type RouterShim } from './frame/router.ts';
 import { cashFunds } from './register/cashFunds.ts';
@@ -25,6 +26,7 @@ export function apiRoutes(accounts: RouterShim): RouterShim {
     ['/suppliers', suppliers],
     ['/products', products],
     ['/orders', orders],
+    ['/customers', customers],
     ['/cash-funds', cashFunds],
     ['/settings', posSettings],
     ['/branches', branches],
