@@ -1,5 +1,6 @@
 import { categories } from './catalog/categories.ts';
 import { products } from './catalog/products.ts';
+import { promotions } from './catalog/promotions.ts';
 import { stockAdjustments } from './catalog/stockAdjustments.ts';
 import { suppliers } from './catalog/suppliers.ts';
 import { customers } from './customers/customers.ts';
@@ -27,6 +28,7 @@ export function apiRoutes(accounts: RouterShim): RouterShim {
     ['/products', products],
     ['/orders', orders],
     ['/customers', customers],
+    ['/promotions', promotions],
     ['/cash-funds', cashFunds],
     ['/settings', posSettings],
     ['/branches', branches],
