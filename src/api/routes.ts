@@ -7,6 +7,8 @@ import { customers } from './customers/customers.ts';
 import { requireTenant } from './frame/guards.ts';
 import { Router, type RouterShim } from './frame/router.ts';
 import { cashFunds } from './register/cashFunds.ts';
+import { remittance } from './register/remittance.ts';
+import { storeFund } from './register/storeFund.ts';
 import { orders } from './sales/orders.ts';
 import { auth } from './store/auth.ts';
 import { branches } from './store/branches.ts';
@@ -30,6 +32,8 @@ export function apiRoutes(accounts: RouterShim): RouterShim {
     ['/customers', customers],
     ['/promotions', promotions],
     ['/cash-funds', cashFunds],
+    ['/fund', storeFund],
+    ['/remittance', remittance],
     ['/settings', posSettings],
     ['/branches', branches],
     ['/stock-adjustments', stockAdjustments],
