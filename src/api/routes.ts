@@ -7,8 +7,11 @@ import { customers } from './customers/customers.ts';
 import { requireTenant } from './frame/guards.ts';
 import { Router, type RouterShim } from './frame/router.ts';
 import { cashFunds } from './register/cashFunds.ts';
+import { closingReports } from './register/closingReports.ts';
+import { entryReports } from './register/entryReports.ts';
 import { remittance } from './register/remittance.ts';
 import { storeFund } from './register/storeFund.ts';
+import { zReadings } from './register/zReadings.ts';
 import { orders } from './sales/orders.ts';
 import { auth } from './store/auth.ts';
 import { branches } from './store/branches.ts';
@@ -31,8 +34,11 @@ export function apiRoutes(accounts: RouterShim): RouterShim {
     ['/orders', orders],
     ['/customers', customers],
     ['/promotions', promotions],
+    ['/cash-funds', entryReports],
     ['/cash-funds', cashFunds],
     ['/fund', storeFund],
+    ['/closing-reports', closingReports],
+    ['/z-readings', zReadings],
     ['/remittance', remittance],
     ['/settings', posSettings],
     ['/branches', branches],
