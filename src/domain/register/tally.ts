@@ -2,6 +2,7 @@ import type { CustomerLedgerEntry } from '../customers/customers.ts';
 import { toCentavos } from '../money.ts';
 import { readNumber, sum } from '../numbers.ts';
 import type { Order } from '../sales/orders.ts';
+import { legOf, moneyRefunded } from '../sales/refunds.ts';
 import { type EwalletAccount, ewalletAccountLabel } from '../store/settings.ts';
 import { CASH_COUNT_DENOMINATIONS } from './denominations.ts';
 import { allOpenings, type CashFund, type CashFundAdjustment } from './register.ts';
@@ -103,20 +104,7 @@ function salesOf(orders: readonly ShiftOrder[]) {
   };
 }
 
-/** The part of a sale that was paid in this way. */
-export function legOf(order: ShiftOrder, method: 'cash' | 'ewallet' | 'credit'): number {
-  if (order.paymentMethod === method) return order.total;
-  if (order.paymentMethod !== 'split') return 0;
-  const legs = { cash: order.splitCashAmount, ewallet: order.splitEwalletAmount, credit: order.splitCreditAmount };
-  return legs[method] ?? 0;
-}
-
 const isPaidBy = (order: ShiftOrder, method: string, leg: number) => order.paymentMethod === method || leg > 0;
-
-/** A refund lowers what the customer owes first; the drawer pays the rest. */
-export function moneyRefunded(order: ShiftOrder): number {
-  return order.refundedTotal - Math.min(order.refundedTotal, legOf(order, 'credit'));
-}
 
 function creditPayments(ledger: Shift['ledger']) {
   const payments = ledger.filter(({ type }) => type === 'payment');
