@@ -2,6 +2,9 @@ import { categories } from './catalog/categories.ts';
 import { products } from './catalog/products.ts';
 import { promotions } from './catalog/promotions.ts';
 import { stockAdjustments } from './catalog/stockAdjustments.ts';
+import { stockTakes } from './catalog/stockTakes.ts';
+import { stockTransfers } from './catalog/stockTransfers.ts';
+import { supplierReturns } from './catalog/supplierReturns.ts';
 import { suppliers } from './catalog/suppliers.ts';
 import { customers } from './customers/customers.ts';
 import { requireTenant } from './frame/guards.ts';
@@ -43,6 +46,9 @@ export function apiRoutes(accounts: RouterShim): RouterShim {
     ['/settings', posSettings],
     ['/branches', branches],
     ['/stock-adjustments', stockAdjustments],
+    ['/stock-take-sessions', stockTakes],
+    ['/supplier-returns', supplierReturns],
+    ['/stock-transfers', stockTransfers],
   ];
   for (const [path, router] of mounts) root.use(path, requireTenant, router);
   return root;
