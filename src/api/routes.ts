@@ -1,10 +1,20 @@
 import { categories } from './catalog/categories.ts';
 import { products } from './catalog/products.ts';
+import { promotions } from './catalog/promotions.ts';
 import { stockAdjustments } from './catalog/stockAdjustments.ts';
+import { stockTakes } from './catalog/stockTakes.ts';
+import { stockTransfers } from './catalog/stockTransfers.ts';
+import { supplierReturns } from './catalog/supplierReturns.ts';
 import { suppliers } from './catalog/suppliers.ts';
+import { customers } from './customers/customers.ts';
 import { requireTenant } from './frame/guards.ts';
 import { Router, type RouterShim } from './frame/router.ts';
 import { cashFunds } from './register/cashFunds.ts';
+import { closingReports } from './register/closingReports.ts';
+import { entryReports } from './register/entryReports.ts';
+import { remittance } from './register/remittance.ts';
+import { storeFund } from './register/storeFund.ts';
+import { zReadings } from './register/zReadings.ts';
 import { orders } from './sales/orders.ts';
 import { auth } from './store/auth.ts';
 import { branches } from './store/branches.ts';
@@ -25,10 +35,20 @@ export function apiRoutes(accounts: RouterShim): RouterShim {
     ['/suppliers', suppliers],
     ['/products', products],
     ['/orders', orders],
+    ['/customers', customers],
+    ['/promotions', promotions],
+    ['/cash-funds', entryReports],
     ['/cash-funds', cashFunds],
+    ['/fund', storeFund],
+    ['/closing-reports', closingReports],
+    ['/z-readings', zReadings],
+    ['/remittance', remittance],
     ['/settings', posSettings],
     ['/branches', branches],
     ['/stock-adjustments', stockAdjustments],
+    ['/stock-take-sessions', stockTakes],
+    ['/supplier-returns', supplierReturns],
+    ['/stock-transfers', stockTransfers],
   ];
   for (const [path, router] of mounts) root.use(path, requireTenant, router);
   return root;

@@ -23,3 +23,7 @@ export function numberFieldText(typed: string, value: number): string {
 export function withoutNoise(quantity: number): number {
   return Math.round(quantity * 1e6) / 1e6;
 }
+
+export function sum<T>(list: readonly T[], amountOf: (entry: T) => number): number {
+  return list.reduce((total, entry) => total + amountOf(entry), 0);
+}

@@ -1,4 +1,4 @@
-import { and, asc, desc, eq, getTableName } from 'drizzle-orm';
+import { and, asc, desc, eq, getTableName, inArray } from 'drizzle-orm';
 import type { Row } from '../../database/database.ts';
 import { nextRowIds } from '../../database/rowIds.ts';
 import { branchesTable, productsTable, productBranchStockTable as shelvesTable } from '../../database/schema/index.ts';
@@ -154,4 +154,37 @@ export async function getBranchStockAllBranches(
     .where(and(ofAccount(work, t), eq(t.productId, productId)))
     .orderBy(asc(t.id));
   return shelves.map(({ branchId, stock }) => ({ branchId, stock: Number(stock) || 0 }));
+}
+
+/** What a branch has counted as its own of some products. */
+export async function branchStockOf(work: Work, branchId: number, productIds: number[]): Promise<Map<number, number>> {
+  const t = shelvesTable;
+  const shelves = await work.db
+    .select({ productId: t.productId, stock: t.stock })
+    .from(t)
+    .where(and(ofAccount(work, t), eq(t.branchId, branchId), inArray(t.productId, productIds)));
+  return new Map(shelves.map(({ productId, stock }) => [productId, Number(stock) || 0]));
+}
+
+/** The stock that a count at a branch is compared with: the account's, as long as there is only one place for it. */
+export async function stockAtBranch(
+  work: Work,
+  branchId: number | null,
+): Promise<(product: { id: number; stock: string }) => string> {
+  const branches = await work.db
+    .select({ id: branchesTable.id })
+    .from(branchesTable)
+    .where(ofAccount(work, branchesTable));
+  if (branchId === null || branches.length < 2) return ({ stock }) => stock;
+  const rows = await work.sql.all(
+    `SELECT product_id, max(CASE WHEN branch_id = ?2 THEN stock END), total(CASE WHEN branch_id <> ?2 THEN stock END)
+     FROM product_branch_stock WHERE orvek_account_id = ?1 GROUP BY product_id`,
+    [work.orvekAccountId, branchId],
+  );
+  const shelves = new Map(rows.map(([id, own, elsewhere]) => [id, { own, elsewhere: Number(elsewhere) }]));
+  // What a branch never counted for itself is what no other branch holds.
+  return ({ id, stock }) => {
+    const { own = null, elsewhere = 0 } = shelves.get(id) ?? {};
+    return own === null ? String(withoutNoise(Number(stock) - elsewhere)) : String(own);
+  };
 }

@@ -61,3 +61,15 @@ export function isNumeric(value: unknown): value is number | string {
   if (typeof value !== 'string') return Number.isFinite(value);
   return Number.isFinite(Number(value)) && Number(value) === Number.parseFloat(value);
 }
+
+/** The texts of a list, or of a text that holds one as JSON. */
+export function textsIn(value: unknown): string[] {
+  if (Array.isArray(value)) return value.filter((entry) => typeof entry === 'string');
+  if (typeof value !== 'string') return [];
+  try {
+    const list: unknown = JSON.parse(value);
+    return Array.isArray(list) ? textsIn(list) : [];
+  } catch {
+    return [];
+  }
+}

@@ -1,9 +1,90 @@
-import { eq } from 'drizzle-orm';
+import { and, desc, eq, gte, isNull, lte, sql } from 'drizzle-orm';
 import { revolvingFundEntriesTable as t } from '../../database/schema/index.ts';
 import { formatLocalDate } from '../../domain/dates.ts';
-import { insertRow } from '../frame/changes.ts';
-import { describeError } from '../frame/response.ts';
+import { FUND_CATEGORIES, type FundCategory, type FundEntry } from '../../domain/register/storeFund.ts';
+import { insertRow, ofAccount, rowOfAccount, updateRow } from '../frame/changes.ts';
+import { isNumeric, known } from '../frame/fields.ts';
+import { requireRole } from '../frame/guards.ts';
+import { queryText } from '../frame/request.ts';
+import { describeError, refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
+import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
+
+/** The shop's cash outside the registers. */
+export const storeFund = Router();
+
+const CATEGORIES = Object.keys(FUND_CATEGORIES) as FundCategory[];
+
+storeFund.get('/balance', requireRole('admin'), async (req, res) => {
+  res.json<{ balance: number }>({ balance: await storeFundBalance(req) });
+});
+
+export async function storeFundBalance(work: Work): Promise<number> {
+  const amount = realCast(t.amount);
+  const sum = await work.db
+    .select({ balance: sql<number>`round(total(CASE WHEN ${t.type} = 'in' THEN ${amount} ELSE -${amount} END), 2)` })
+    .from(t)
+    .where(and(ofAccount(work, t), isNull(t.deletedAt)))
+    .get();
+  return sum!.balance;
+}
+
+storeFund.get('/entries', requireRole('admin'), async (req, res) => {
+  const [from, to, category, type] = ['from', 'to', 'category', 'type'].map((name) => queryText(req, name));
+  const entries = await req.db
+    .select({
+      id: t.id,
+      syncId: t.syncId,
+      date: t.date,
+      type: t.type,
+      category: t.category,
+      description: t.description,
+      amount: t.amount,
+      sourceType: t.sourceType,
+      createdBy: t.createdBy,
+      createdAt: t.createdAt,
+    })
+    .from(t)
+    .where(
+      and(
+        ofAccount(req, t),
+        isNull(t.deletedAt),
+        from ? gte(t.date, from) : undefined,
+        to ? lte(t.date, to) : undefined,
+        category ? sql`${t.category} = ${category}` : undefined,
+        type ? sql`${t.type} = ${type}` : undefined,
+      ),
+    )
+    .orderBy(desc(t.date), desc(t.createdAt), desc(t.id));
+  res.json<{ entries: FundEntry[] }>({ entries });
+});
+
+storeFund.post('/entries', requireRole('admin'), async (req, res) => {
+  const { date, type, category, description, amount } = req.body;
+  const entry = await insertRow(req, t, {
+    date: typeof date === 'string' && /^\d{4}-\d\d-\d\d$/.test(date) ? date : formatLocalDate(),
+    type: known(['in', 'out'])(type) ?? refuse(400, "type must be 'in' or 'out'"),
+    category: known(CATEGORIES)(category) ?? refuse(400, 'invalid category'),
+    description: typeof description === 'string' ? description.trim().slice(0, 200) : null,
+    amount: isNumeric(amount) && Number(amount) > 0 ? String(Number(amount)) : refuse(400, 'amount must be positive'),
+    createdBy: req.session.userId ?? null,
+  });
+  res.status(201).json<FundEntry>(entry);
+});
+
+storeFund.delete('/entries/:id', requireRole('admin'), async (req, res) => {
+  const id = Number.parseInt(req.params.id ?? '', 10);
+  if (Number.isNaN(id)) refuse(400, 'bad id');
+  const entry = await req.db
+    .select({ id: t.id })
+    .from(t)
+    .where(and(rowOfAccount(req, t, id), isNull(t.deletedAt)))
+    .get();
+  if (!entry) refuse(404, 'Entry not found');
+  await updateRow(req, t, id, { deletedAt: new Date() });
+  res.json({ ok: true });
+});
 
 export interface FundPosting {
   type: 'in' | 'out';

@@ -79,7 +79,7 @@ test.each([
 });
 
 test('with a multiplier about, points come from the lines, and the best multiplier counts', async () => {
-  const promotion = { orvekAccountId: 2, productId: 1, kind: 'multiplier', discountValue: '0' };
+  const promotion = { orvekAccountId: 2, productId: 1, kind: 'multiplier' as const, discountValue: '0' };
   const list = (...syncIds: string[]) => ({ ...promotion, bundleProductSyncIds: JSON.stringify(syncIds) });
   await db.insert(promotionsTable).values([
     { ...list('rice'), pointsMultiplier: '2' },
@@ -144,12 +144,12 @@ test.each([
   expect(await pointsOf(FOREIGN)).toEqual([40, 0, 'bronze']);
 });
 
-test('customers who referred themselves keep the points of the sale', async () => {
+test('nobody refers themselves', async () => {
   await programme({ loyaltyReferralBonusPoints: 25 });
   await db.update(customersTable).set({ referredByCustomerId: BEN }).where(eq(customersTable.id, BEN));
   await sell();
-  expect(await entriesOf(BEN)).toEqual(['earn 99', 'referral 25', 'referral 25']);
-  expect(await pointsOf(BEN)).toEqual([189, 149, 'silver']);
+  expect(await entriesOf(BEN)).toEqual(['earn 99']);
+  expect(await pointsOf(BEN)).toEqual([139, 99, 'bronze']);
 });
 
 test('a sale travels before the debt and the points that name it', async () => {

@@ -1,5 +1,5 @@
 import JsBarcode from 'jsbarcode';
-import { html, type Markup } from './html.ts';
+import { html, type Markup } from '../../domain/html.ts';
 import { type Roll, rolls } from './paper.ts';
 
 const DOTS_PER_MM = 8;

@@ -1,4 +1,4 @@
-import { html } from './html.ts';
+import { html } from '../../domain/html.ts';
 import { type Roll, receiptDividerRowHtml, receiptMoneyHtml, receiptRowHtml, rollDocument } from './paper.ts';
 import { printHtml } from './printHtml.ts';
 

@@ -1,7 +1,7 @@
+import { html, Markup } from '../../domain/html.ts';
 import { currencySymbol, toCentavos } from '../../domain/money.ts';
 import peso400 from '../fonts/peso-400.otf?inline';
 import peso600 from '../fonts/peso-600.otf?inline';
-import { html, Markup } from './html.ts';
 
 interface PaperDocument {
   title: string;

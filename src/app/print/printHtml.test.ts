@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { transformWithOxc } from 'vite';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
-import { html } from './html.ts';
+import { html } from '../../domain/html.ts';
 import { rollDocument } from './paper.ts';
 import { printHtml } from './printHtml.ts';
 

@@ -1,4 +1,5 @@
 import { index, integer, sqliteTable, text } from 'drizzle-orm/sqlite-core';
+import type { Promotion } from '../../domain/catalog/promotions.ts';
 import { accountId } from './accountId.ts';
 import { createdAt, decimal, flag, id, updatedAt } from './columns.ts';
 import { productsTable } from './products.ts';
@@ -13,17 +14,17 @@ export const promotionsTable = sqliteTable(
     productId: integer('product_id')
       .notNull()
       .references(() => productsTable.id, { onDelete: 'cascade' }),
-    kind: text('kind').notNull().default('single'),
+    kind: text('kind').$type<Promotion['kind']>().notNull().default('single'),
     /** A JSON list, read and written as text. */
     bundleProductSyncIds: text('bundle_product_sync_ids'),
     bundleName: text('bundle_name'),
     pointsMultiplier: decimal('points_multiplier').notNull().default('1'),
-    priceType: text('price_type').notNull().default('piece'),
+    priceType: text('price_type').$type<Promotion['priceType']>().notNull().default('piece'),
     minQty: integer('min_qty').notNull().default(2),
-    discountType: text('discount_type').notNull().default('percent'),
+    discountType: text('discount_type').$type<Promotion['discountType']>().notNull().default('percent'),
     discountValue: decimal('discount_value').notNull(),
     /** Null for everybody. */
-    loyaltyTierRequirement: text('loyalty_tier_requirement'),
+    loyaltyTierRequirement: text('loyalty_tier_requirement').$type<Promotion['loyaltyTierRequirement']>(),
     active: flag('active').notNull().default(true),
     createdAt: createdAt(),
     updatedAt: updatedAt(),

@@ -1,4 +1,5 @@
 import { index, integer, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
+import type { RemittanceTransaction } from '../../domain/register/remittance.ts';
 import { accountId } from './accountId.ts';
 import { createdAt, decimal, id, updatedAt } from './columns.ts';
 
@@ -11,9 +12,15 @@ export const remittanceTransactionsTable = sqliteTable(
     orvekAccountId: accountId(),
     txnNumber: text('txn_number').notNull(),
     /** "send" takes cash in and sends e-money, "receive" pays cash out. */
-    direction: text('direction').notNull().default('send'),
-    customerPaymentMethod: text('customer_payment_method').notNull().default('cash'),
-    feePaymentMethod: text('fee_payment_method').notNull().default('cash'),
+    direction: text('direction').$type<RemittanceTransaction['direction']>().notNull().default('send'),
+    customerPaymentMethod: text('customer_payment_method')
+      .$type<RemittanceTransaction['customerPaymentMethod']>()
+      .notNull()
+      .default('cash'),
+    feePaymentMethod: text('fee_payment_method')
+      .$type<RemittanceTransaction['feePaymentMethod']>()
+      .notNull()
+      .default('cash'),
     platform: text('platform').notNull(),
     senderName: text('sender_name'),
     senderContact: text('sender_contact'),
@@ -23,7 +30,7 @@ export const remittanceTransactionsTable = sqliteTable(
     amount: decimal('amount').notNull(),
     serviceFee: decimal('service_fee').notNull(),
     referenceNumber: text('reference_number'),
-    status: text('status').notNull().default('completed'),
+    status: text('status').$type<RemittanceTransaction['status']>().notNull().default('completed'),
     notes: text('notes'),
     cashierId: integer('cashier_id'),
     cashierName: text('cashier_name'),

@@ -1,4 +1,5 @@
 import { index, integer, sqliteTable, text } from 'drizzle-orm/sqlite-core';
+import type { FundEntry } from '../../domain/register/storeFund.ts';
 import { createdAt, day, decimal, id, instant, updatedAt } from './columns.ts';
 
 /** Money in and out of the store fund. */
@@ -9,11 +10,11 @@ export const revolvingFundEntriesTable = sqliteTable(
     syncId: text('sync_id').unique(),
     orvekAccountId: integer('orvek_account_id').notNull(),
     date: day('date').notNull(),
-    type: text('type').notNull(),
-    category: text('category').notNull(),
+    type: text('type').$type<FundEntry['type']>().notNull(),
+    category: text('category').$type<FundEntry['category']>().notNull(),
     description: text('description'),
     amount: decimal('amount').notNull(),
-    sourceType: text('source_type'),
+    sourceType: text('source_type').$type<FundEntry['sourceType']>(),
     /** Names the record that posted the entry, so that none posts twice. */
     sourceRef: text('source_ref').unique(),
     createdBy: integer('created_by'),

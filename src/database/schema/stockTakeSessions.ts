@@ -1,5 +1,6 @@
 import { desc } from 'drizzle-orm';
 import { index, integer, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
+import type { StockTakeCount } from '../../domain/catalog/stockTakes.ts';
 import { accountId } from './accountId.ts';
 import { createdAt, decimal, id, instant, json, now, updatedAt } from './columns.ts';
 
@@ -20,7 +21,7 @@ export const stockTakeSessionsTable = sqliteTable(
     categoryId: integer('category_id'),
     categorySyncId: text('category_sync_id'),
     /** By product id. */
-    counts: json('counts').notNull().default({}),
+    counts: json<Record<string, StockTakeCount>>('counts').notNull().default({}),
     plannedItemCount: integer('planned_item_count').notNull().default(0),
     committedVarianceCount: integer('committed_variance_count'),
     committedVarianceValue: decimal('committed_variance_value'),

@@ -1,4 +1,5 @@
 import { integer, sqliteTable, text } from 'drizzle-orm/sqlite-core';
+import type { StockTransfer, StockTransferItem } from '../../domain/catalog/stockTransfers.ts';
 import { accountId } from './accountId.ts';
 import { branchesTable } from './branches.ts';
 import { createdAt, day, id, instant, json, updatedAt } from './columns.ts';
@@ -18,8 +19,8 @@ export const stockTransfersTable = sqliteTable('stock_transfers', {
     .notNull()
     .default('proposed'),
   /** "push" when the sender proposes, "request" when the receiver asks. */
-  direction: text('direction').notNull().default('push'),
-  items: json('items').notNull().default([]),
+  direction: text('direction').$type<StockTransfer['direction']>().notNull().default('push'),
+  items: json<StockTransferItem[]>('items').notNull().default([]),
   note: text('note'),
   supplier: text('supplier'),
   logisticsName: text('logistics_name'),

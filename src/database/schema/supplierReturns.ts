@@ -1,5 +1,6 @@
 import { desc, isNotNull } from 'drizzle-orm';
 import { index, integer, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
+import type { SupplierReturn } from '../../domain/catalog/supplierReturns.ts';
 import { accountId } from './accountId.ts';
 import { createdAt, decimal, id, instant, updatedAt } from './columns.ts';
 import { productsTable } from './products.ts';
@@ -24,8 +25,8 @@ export const supplierReturnsTable = sqliteTable(
     supplierId: integer('supplier_id').references(() => suppliersTable.id, { onDelete: 'set null' }),
     supplierSyncId: text('supplier_sync_id'),
     supplierName: text('supplier_name'),
-    type: text('type').notNull(),
-    reason: text('reason').notNull(),
+    type: text('type').$type<SupplierReturn['type']>().notNull(),
+    reason: text('reason').$type<SupplierReturn['reason']>().notNull(),
     notes: text('notes'),
     stockAdjustmentId: integer('stock_adjustment_id'),
     status: text('status', { enum: ['pending', 'replaced', 'refunded', 'written_off'] })

@@ -4,7 +4,8 @@ export const VAT_CLASSES = ['vatable', 'exempt', 'zero_rated'] as const;
 export type VatClass = (typeof VAT_CLASSES)[number];
 
 /** Sold by the piece (retail), or by the wholesale unit. */
-export type PriceType = 'piece' | 'wholesale';
+export const PRICE_TYPES = ['piece', 'wholesale'] as const;
+export type PriceType = (typeof PRICE_TYPES)[number];
 
 export interface ProductRecord {
   id: number;

@@ -26,6 +26,23 @@ export interface Promotion {
   createdAt: string;
 }
 
+/** A rule as the screen sends it. What a kind does not use is left out of it. */
+export interface PromotionForm {
+  productId: number;
+  kind?: Promotion['kind'];
+  bundleProductSyncIds?: string[];
+  /** In place of the sync ids. */
+  bundleProductIds?: number[];
+  bundleName?: string | null;
+  pointsMultiplier?: number;
+  priceType?: PriceType;
+  minQty?: number;
+  discountType?: Promotion['discountType'];
+  discountValue: number;
+  loyaltyTierRequirement?: Promotion['loyaltyTierRequirement'];
+  active?: boolean;
+}
+
 /** Without a customer the tier is null. */
 export function meetsTierRequirement(
   requirement: Promotion['loyaltyTierRequirement'],

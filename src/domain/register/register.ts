@@ -101,16 +101,6 @@ export interface EwalletAccountStatus {
   heldBy: { userId: number; userName: string; openTime: string | null } | null;
 }
 
-/** What the close of a register keeps for good; here the part about e-wallets. */
-export interface ClosingReportSnapshot {
-  /** Of all accounts together. */
-  expectedEwallet?: number;
-  /** Absent or null when nobody counted. */
-  actualEwallet?: number | null;
-  /** Accounts that were empty may be left out, unless there was only one. */
-  ewalletAccounts?: { accountId: string | null; expected: number; actual: number | null }[];
-}
-
 type WalletSide = Pick<
   CashFund,
   'ewalletOpenings' | 'ewalletAccountSyncId' | 'openEwalletAmount' | 'openTime' | 'ewalletAdjustments'
@@ -142,4 +132,50 @@ export function allOpenings(register: WalletSide): EwalletOpening[] {
 
 function handOffs({ ewalletAdjustments }: WalletSide): CashFundAdjustment[] {
   return ewalletAdjustments.filter((entry) => entry.type === 'handoff');
+}
+
+/** An expense as the back office reads it, across registers. */
+export interface RegisterExpenseRow
+  extends Pick<
+    CashFundAdjustment,
+    'time' | 'note' | 'salesInvoiceNumber' | 'recipient' | 'referenceNumber' | 'convertedToPoId' | 'convertedToPoNumber'
+  > {
+  fundId: number;
+  cashierId: number | null;
+  cashierName: string | null;
+  category: string;
+  /** Above zero. */
+  amount: number;
+  confirmed: boolean;
+  paymentSource: 'cash' | 'ewallet';
+}
+
+export interface PayInOutRow {
+  fundId: number;
+  cashierId: number | null;
+  cashierName: string | null;
+  time: string;
+  /** Below zero for money that went out. */
+  amount: number;
+  reason: string;
+  medium: 'cash' | 'ewallet';
+}
+
+export interface PrepaidLoadRow {
+  fundId: number;
+  cashierId: number | null;
+  cashierName: string | null;
+  deviceId: string | null;
+  time: string;
+  phone: string;
+  /** What the customer paid, the fee included. */
+  amount: number;
+  paymentMethod: 'cash' | 'ewallet';
+}
+
+export interface ExpenseSummary {
+  total: number;
+  count: number;
+  /** The largest first. */
+  byCategory: { category: string; amount: number }[];
 }

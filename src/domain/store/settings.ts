@@ -80,6 +80,11 @@ export interface EwalletAccount {
   qrCodeBase64: string;
 }
 
+/** "Counter ··4821 (GCash)" */
+export function ewalletAccountLabel({ label, last4, provider }: EwalletAccount): string {
+  return `${label}${last4 && ` ··${last4}`}${provider && ` (${provider})`}`;
+}
+
 export interface KnownDevice {
   id: string;
   name: string;

@@ -1,0 +1,86 @@
+import { and, asc, eq, getTableColumns, inArray } from 'drizzle-orm';
+import { productsTable as p, promotionsTable as t } from '../../database/schema/index.ts';
+import type { Promotion } from '../../domain/catalog/promotions.ts';
+import {
+  deleteRow,
+  findRow,
+  insertRow,
+  loadParentSyncId,
+  ofAccount,
+  type Travel,
+  updateRow,
+} from '../frame/changes.ts';
+import { textsIn } from '../frame/fields.ts';
+import { requireRole } from '../frame/guards.ts';
+import { refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
+import type { Work } from '../frame/work.ts';
+import { readPromotionForm, refuseMissingValue } from './promotionForm.ts';
+
+/** Rules that lower prices or raise points by themselves. */
+export const promotions = Router();
+
+promotions.get('/', async (req, res) => {
+  res.json<Promotion[]>(await readPromotions(req));
+});
+
+promotions.post('/', requireRole('admin', 'manager'), async (req, res) => {
+  const { productId = refuse(400, 'Choose a product.'), ...form } = await readPromotionForm(req, req.body);
+  const discountValue = form.discountValue ?? refuseMissingValue();
+  const { id } = await insertRow(req, t, { ...form, productId, discountValue }, travel(req));
+  res.status(201).json<Promotion>((await readPromotions(req, id))[0]!);
+});
+
+promotions.put('/:id', requireRole('admin', 'manager'), async (req, res) => {
+  if (!(await findRow(req, t, req.params.id))) refuse(404, 'Not found');
+  const { id } = (await updateRow(req, t, req.params.id, await readPromotionForm(req, req.body), travel(req)))!;
+  res.json<Promotion>((await readPromotions(req, id))[0]!);
+});
+
+promotions.delete('/:id', requireRole('admin', 'manager'), async (req, res) => {
+  await deleteRow(req, t, req.params.id);
+  res.status(204).end();
+});
+
+/** Other devices know the product of a rule by its sync id. */
+const travel = (work: Work): Travel<typeof t> => ({
+  payload: async (row) => ({ ...row, productSyncId: await loadParentSyncId(work, p, row.productId) }),
+});
+
+/** The oldest first; with an id only that one. */
+async function readPromotions(work: Work, id?: number): Promise<Promotion[]> {
+  const rows = await work.db
+    .select({ ...getTableColumns(t), productName: p.name })
+    .from(t)
+    .leftJoin(p, and(eq(p.id, t.productId), ofAccount(work, p)))
+    .where(and(ofAccount(work, t), id === undefined ? undefined : eq(t.id, id)))
+    .orderBy(asc(t.createdAt), asc(t.id));
+  const lists = new Map(rows.map((row) => [row.id, row.kind === 'single' ? [] : textsIn(row.bundleProductSyncIds)]));
+  const products = await readNames(work, [...lists.values()].flat());
+  return rows.map(({ syncId, orvekAccountId, updatedAt, ...row }) => {
+    const listed = lists.get(row.id) ?? [];
+    return {
+      ...row,
+      bundleProductSyncIds: listed.length > 0 ? listed : null,
+      bundleProducts: listed.length > 0 ? listed.flatMap((name) => products.get(name) ?? []) : undefined,
+      pointsMultiplier: numberIn(row.pointsMultiplier),
+      discountValue: numberIn(row.discountValue),
+      createdAt: row.createdAt.toISOString(),
+    };
+  });
+}
+
+async function readNames(work: Work, syncIds: string[]) {
+  if (syncIds.length === 0) return new Map<string | null, { productId: number; name: string }>();
+  const rows = await work.db
+    .select({ syncId: p.syncId, productId: p.id, name: p.name })
+    .from(p)
+    .where(and(ofAccount(work, p), inArray(p.syncId, [...new Set(syncIds)])));
+  return new Map(rows.map(({ syncId, ...product }) => [syncId, product]));
+}
+
+/** A text that is no number has no value; it would else count as a price of zero. */
+function numberIn(text: string): number | null {
+  const number = Number.parseFloat(text);
+  return Number.isFinite(number) ? number : null;
+}

@@ -1,0 +1,94 @@
+import { beforeEach, expect, test } from 'vitest';
+import { startTestDevice, type TestDevice } from '../testing.ts';
+
+let device: TestDevice;
+let id: number;
+const products: Record<string, number> = {};
+const ask = (method: string, path: string, body?: object) => device.ask(method, path, body);
+const stockOf = async (name: string) => (await ask('GET', `/products/${products[name]}`)).body.stock;
+const shelfOf = async (name: string, branchId: number) =>
+  (await ask('GET', `/branches/${branchId}/stock`)).body.find(
+    ({ productId }: { productId: number }) => productId === products[name],
+  )?.stock;
+
+beforeEach(async () => {
+  device = await startTestDevice();
+  for (const [name, stock] of [
+    ['Rice', 20],
+    ['Soap', 5],
+    ['Salt', 10.5],
+  ] as const) {
+    products[name] = (await ask('POST', '/products', { name, stock, costPrice: 2.5 })).body.id;
+  }
+});
+
+async function startCount(branchId?: number) {
+  const { status, body } = await ask('POST', '/stock-take-sessions', { name: ' December ', branchId });
+  expect([status, body.name, body.plannedItemCount]).toEqual([201, 'December', 3]);
+  id = body.id;
+}
+const count = (counts: object, removed?: number[]) =>
+  ask('PUT', `/stock-take-sessions/${id}/counts`, { counts, removed });
+const commit = () => ask('POST', `/stock-take-sessions/${id}/commit`);
+
+test('a count moves the stock by whole pieces, once', async () => {
+  await ask('DELETE', '/branches/1');
+  await startCount();
+  expect((await commit()).body).toEqual({ error: 'Session has no counts to commit.' });
+  await count({ [products.Rice!]: 18, [products.Soap!]: 4.6, [products.Salt!]: 12 });
+  // What is no count is never taken for nothing.
+  for (const quantity of [null, '', true, 'x']) await count({ [products.Rice!]: quantity });
+  device.takeOutbox();
+  const [first, second] = await Promise.all([commit(), commit()]);
+  expect([first.status, second.status]).toEqual([200, 409]);
+  expect(first.body.session).toMatchObject({
+    status: 'committed',
+    committedVarianceCount: 2,
+    committedVarianceValue: '10.00',
+  });
+  expect(first.body.adjustments).toMatchObject([
+    { deltaQty: -2, reason: 'stock_take', stockTakeSessionId: id },
+    { deltaQty: 2 },
+  ]);
+  expect([await stockOf('Rice'), await stockOf('Soap'), await stockOf('Salt')]).toEqual([18, 5, 12.5]);
+  expect(device.takeOutbox()).toContainEqual(
+    expect.objectContaining({ op: 'stock_delta', payload: expect.objectContaining({ reason: 'inventory_count' }) }),
+  );
+  expect((await ask('POST', `/stock-take-sessions/${id}/cancel`)).status).toBe(409);
+});
+
+test('a branch is compared with what it holds itself', async () => {
+  const [main, annex] = device.branchIds;
+  // Annex has 8 of the 20.
+  await device.write(async (work) => {
+    const { applyBranchStockDelta } = await import('./branchStock.ts');
+    const move = { productId: products.Rice!, reason: 'transfer_in' } as const;
+    for (const [branchId, held] of [
+      [main, 12],
+      [annex, 8],
+    ] as const) {
+      await applyBranchStockDelta(work, { ...move, branchId, delta: 1 });
+      await work.sql.run('UPDATE product_branch_stock SET stock = ? WHERE product_id = ? AND branch_id = ?', [
+        String(held),
+        products.Rice!,
+        branchId,
+      ]);
+    }
+  });
+  await startCount(annex);
+  const { body } = await ask('GET', `/stock-take-sessions/${id}`);
+  expect(body.products.map(({ name, stock }: { name: string; stock: string }) => [name, stock])).toContainEqual([
+    'Rice',
+    '8',
+  ]);
+  await count({ [products.Rice!]: 5 });
+  expect((await commit()).body.adjustments).toMatchObject([{ deltaQty: -3, branchId: annex }]);
+  expect([await stockOf('Rice'), await shelfOf('Rice', annex), await shelfOf('Rice', main)]).toEqual([17, 5, 12]);
+});
+
+test('a cleared count is no count', async () => {
+  await startCount();
+  await count({ [products.Rice!]: 1, [products.Soap!]: 1 });
+  const { body } = await count({ [products.Salt!]: 2 }, [products.Rice!]);
+  expect(Object.keys(body.counts).map(Number)).toEqual([products.Soap, products.Salt]);
+});

@@ -1,0 +1,172 @@
+import { and, asc, count, desc, eq, inArray } from 'drizzle-orm';
+import { categoriesTable, productsTable as p, stockTakeSessionsTable as t } from '../../database/schema/index.ts';
+import {
+  type StockTakeCount,
+  type StockTakeDetail,
+  type StockTakeResult,
+  type StockTakeSession,
+  stockVariance,
+} from '../../domain/catalog/stockTakes.ts';
+import { findRow, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
+import { isNumeric, known, optionalText } from '../frame/fields.ts';
+import { requireRole } from '../frame/guards.ts';
+import type { RouteRequest } from '../frame/request.ts';
+import { refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
+import type { Work } from '../frame/work.ts';
+import { requestedStockBranchId, stockAtBranch } from './branchStock.ts';
+import { adjustStock } from './stockAdjustments.ts';
+
+/** Counts of what really lies on the shelves. */
+export const stockTakes = Router();
+
+const managers = requireRole('manager', 'admin');
+const MOST = 200;
+
+type Stored = typeof t.$inferSelect;
+
+stockTakes.get('/', managers, async (req, res) => {
+  const status = known(['open', 'committed', 'cancelled'])(req.query.status);
+  const sessions = await req.db
+    .select()
+    .from(t)
+    .where(and(ofAccount(req, t), status && eq(t.status, status)))
+    .orderBy(desc(t.startedAt), desc(t.id))
+    .limit(MOST);
+  res.json<StockTakeSession[]>(sessions);
+});
+
+stockTakes.get('/:id', managers, async (req, res) => {
+  const session = await readSession(req);
+  const products = await req.db
+    .select({
+      id: p.id,
+      syncId: p.syncId,
+      name: p.name,
+      categoryId: p.categoryId,
+      stock: p.stock,
+      costPrice: p.costPrice,
+    })
+    .from(p)
+    .where(inScope(req, session.categoryId))
+    .orderBy(asc(p.name));
+  const stockOf = await stockAtBranch(req, session.branchId);
+  res.json<StockTakeDetail>({
+    session,
+    products: products.map((product) => ({ ...product, stock: stockOf(product) })),
+  });
+});
+
+const inScope = (work: Work, categoryId: number | null) =>
+  and(ofAccount(work, p), p.active, categoryId === null ? undefined : eq(p.categoryId, categoryId));
+
+async function readSession(req: RouteRequest): Promise<Stored> {
+  if (Number.isNaN(Number.parseInt(req.params.id ?? '', 10))) refuse(400, 'Invalid id');
+  return (await findRow(req, t, req.params.id)) ?? refuse(404, 'Session not found');
+}
+
+stockTakes.post('/', managers, async (req, res) => {
+  const name = optionalText(req.body.name) ?? refuse(400, 'name is required');
+  if (name.length > 200) refuse(400, 'name too long');
+  const branchId = await requestedStockBranchId(req, req.body.branchId);
+  const category = isNumeric(req.body.categoryId)
+    ? ((await findRow(req, categoriesTable, Number(req.body.categoryId))) ?? refuse(400, 'category not found'))
+    : undefined;
+  const planned = await req.db
+    .select({ products: count() })
+    .from(p)
+    .where(inScope(req, category?.id ?? null))
+    .get();
+  const session = await insertRow(req, t, {
+    name,
+    notes: optionalText(req.body.notes),
+    branchId,
+    categoryId: category?.id,
+    categorySyncId: category?.syncId,
+    plannedItemCount: planned!.products,
+    startedBy: req.session.userId,
+    startedByName: req.session.userName,
+  });
+  res.status(201).json<StockTakeSession>(session);
+});
+
+stockTakes.put('/:id/counts', managers, async (req, res) => {
+  const { counts, removed } = req.body;
+  if (!counts || typeof counts !== 'object') refuse(400, 'counts object required');
+  const session = await readSession(req);
+  if (session.status !== 'open') refuse(409, `Session is ${session.status}; cannot update counts.`);
+  const merged = { ...session.counts };
+  for (const [key, quantity] of Object.entries(counts as object)) {
+    const id = Number.parseInt(key, 10);
+    if (!Number.isNaN(id) && isNumeric(quantity)) merged[id] = countOf(req, Number(quantity));
+  }
+  for (const id of Array.isArray(removed) ? removed : []) delete merged[String(id)];
+  res.json<StockTakeSession>((await updateRow(req, t, session.id, { counts: merged }))!);
+});
+
+function countOf({ session }: RouteRequest, qty: number): StockTakeCount {
+  return {
+    qty,
+    countedAt: Date.now(),
+    countedBy: session.userId ?? null,
+    countedByName: session.userName ?? null,
+  };
+}
+
+stockTakes.post('/:id/commit', managers, async (req, res) => {
+  const session = await readSession(req);
+  if (session.status !== 'open') refuse(409, `Session is already ${session.status}.`);
+  const counts = new Map(
+    Object.entries(session.counts)
+      .map(([id, entry]) => [Number.parseInt(id, 10), entry?.qty] as const)
+      .filter(([id]) => !Number.isNaN(id)),
+  );
+  if (counts.size === 0) refuse(400, 'Session has no counts to commit.');
+
+  let value = 0;
+  const adjustments = [];
+  const stockOf = await stockAtBranch(req, session.branchId);
+  for (const product of await readCounted(req, [...counts.keys()])) {
+    const counted = counts.get(product.id);
+    const stock = Number(stockOf(product));
+    const deltaQty = isNumeric(counted) && Number.isFinite(stock) ? stockVariance(Number(counted), stock) : 0;
+    if (!deltaQty) continue;
+    value += Math.round(Math.abs(deltaQty) * (Number(product.costPrice) || 0) * 100);
+    const movement = { deltaQty, reason: 'stock_take', stockTakeSessionId: session.id } as const;
+    adjustments.push(await adjustStock(req, product, session.branchId, movement, 'inventory_count'));
+  }
+  const committed = await updateRow(req, t, session.id, {
+    status: 'committed',
+    committedAt: new Date(),
+    committedBy: req.session.userId,
+    committedByName: req.session.userName,
+    committedVarianceCount: adjustments.length,
+    committedVarianceValue: (value / 100).toFixed(2),
+  });
+  res.json<StockTakeResult>({ session: committed!, adjustments });
+});
+
+/** A few hundred at a time: a statement takes only so many values. */
+async function readCounted(work: Work, ids: number[]) {
+  const products = [];
+  for (let at = 0; at < ids.length; at += 500) {
+    const rows = await work.db
+      .select({ id: p.id, syncId: p.syncId, stock: p.stock, costPrice: p.costPrice })
+      .from(p)
+      .where(and(ofAccount(work, p), inArray(p.id, ids.slice(at, at + 500))));
+    products.push(...rows);
+  }
+  return products.sort((a, b) => a.id - b.id);
+}
+
+stockTakes.post('/:id/cancel', managers, async (req, res) => {
+  const session = await readSession(req);
+  if (session.status === 'committed') refuse(409, 'Cannot cancel a committed session.');
+  const cancelled = await updateRow(req, t, session.id, {
+    status: 'cancelled',
+    cancelledAt: new Date(),
+    cancelledBy: req.session.userId,
+    cancelledByName: req.session.userName,
+  });
+  res.json<StockTakeSession>(cancelled!);
+});

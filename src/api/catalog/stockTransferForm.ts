@@ -1,0 +1,70 @@
+import { and, inArray } from 'drizzle-orm';
+import { productsTable as p, usersTable as u } from '../../database/schema/index.ts';
+import type { StockTransferItem } from '../../domain/catalog/stockTransfers.ts';
+import { ofAccount } from '../frame/changes.ts';
+import { isNumeric, optionalText } from '../frame/fields.ts';
+import type { Body } from '../frame/request.ts';
+import type { Work } from '../frame/work.ts';
+
+/** The items of a proposal; those that name no product or no quantity are left out. */
+export async function readTransferItems(work: Work, items: readonly unknown[]): Promise<StockTransferItem[]> {
+  const bodies: Body[] = items.map((item) => Object(item));
+  const ids = bodies.map(({ productId }) => positive(productId)).filter((id) => id !== undefined);
+  const products = await work.db
+    .select({ id: p.id, syncId: p.syncId, name: p.name })
+    .from(p)
+    .where(and(ofAccount(work, p), inArray(p.id, ids)));
+  const known = new Map(products.map((product) => [product.id, product]));
+  return bodies.flatMap((item): StockTransferItem[] => {
+    const product = known.get(Number(item.productId));
+    const qtyRequested = positive(item.qtyRequested);
+    if (!product || !qtyRequested) return [];
+    const packsPerUnit = positive(item.packsPerUnit) ?? 1;
+    const wholesaleUnit = optionalText(item.wholesaleUnit);
+    return [
+      {
+        productId: product.id,
+        productSyncId: product.syncId,
+        productName: product.name,
+        qtyRequested,
+        qtyReceived: null,
+        unitCost: positive(item.unitCost) ?? 0,
+        enteredQty: positive(item.enteredQty) ?? qtyRequested,
+        orderMode: item.orderMode === 'wholesale' ? 'wholesale' : 'retail',
+        ...(packsPerUnit > 1 && { packsPerUnit }),
+        ...(wholesaleUnit && { wholesaleUnit }),
+      },
+    ];
+  });
+}
+
+export const positive = (value: unknown): number | undefined =>
+  isNumeric(value) && Number(value) > 0 ? Number(value) : undefined;
+
+/** Staff who send and receive, each with their name; whoever isn't known is left out. */
+export async function readAssignedStaff(work: Work, { assignedDispatcherId, assignedReceiverId }: Body) {
+  const ids = [assignedDispatcherId, assignedReceiverId].map(positive);
+  const asked = ids.filter((id) => id !== undefined);
+  const staff = asked.length
+    ? await work.db
+        .select({ id: u.id, name: u.fullName })
+        .from(u)
+        .where(and(ofAccount(work, u), inArray(u.id, asked)))
+    : [];
+  const [dispatcher, receiver] = ids.map((id) => staff.find((person) => person.id === id && person.name));
+  return {
+    assignedDispatcherId: dispatcher?.id ?? null,
+    assignedDispatcherName: dispatcher?.name ?? null,
+    assignedReceiverId: receiver?.id ?? null,
+    assignedReceiverName: receiver?.name ?? null,
+  };
+}
+
+/** Texts that a body names; a blank one says nothing. */
+export function namedTexts<const K extends string>(body: Body, ...keys: readonly K[]): { [Key in K]?: string } {
+  const named = keys.flatMap((key) => {
+    const text = optionalText(body[key]);
+    return text ? [[key, text]] : [];
+  });
+  return Object.fromEntries(named);
+}

@@ -1,0 +1,250 @@
+import { and, desc, sql } from 'drizzle-orm';
+import { branchesTable, stockAdjustmentsTable, stockTransfersTable as t } from '../../database/schema/index.ts';
+import { isProductAvailableAtBranch } from '../../domain/catalog/availability.ts';
+import type {
+  DisallowedItem,
+  StockTransfer,
+  StockTransferItem,
+  TransferShortage,
+} from '../../domain/catalog/stockTransfers.ts';
+import { assertDeviceAllowedForBranch } from '../frame/branchScope.ts';
+import { findRow, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
+import { optionalText } from '../frame/fields.ts';
+import { requireRole } from '../frame/guards.ts';
+import { type Body, queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
+import { refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
+import type { Work } from '../frame/work.ts';
+import { loadProductBranchOverridesByProduct } from './availability.ts';
+import { applyBranchStockDelta, branchStockOf } from './branchStock.ts';
+import { namedTexts, positive, readAssignedStaff, readTransferItems } from './stockTransferForm.ts';
+
+/** Goods that move between branches. The account as a whole has as much as before. */
+export const stockTransfers = Router();
+
+type Stored = typeof t.$inferSelect;
+
+const managers = requireRole('manager', 'admin');
+const MOST = 200;
+const NO_TRANSPORTER = 'Logistics / Transporter is required.';
+const TRANSPORTER = ['logisticsContact', 'logisticsIdType', 'logisticsIdNumber'] as const;
+
+stockTransfers.get('/', managers, async (req, res) => {
+  const status = queryText(req, 'status');
+  const branchId = queryNumber(req, 'branchId');
+  const transfers = await req.db
+    .select()
+    .from(t)
+    .where(and(ofAccount(req, t), status ? sql`${t.status} = ${status}` : undefined))
+    .orderBy(desc(t.createdAt), desc(t.id))
+    .limit(MOST);
+  const wanted = transfers.filter(
+    ({ fromBranchId, toBranchId }) => !branchId || fromBranchId === branchId || toBranchId === branchId,
+  );
+  res.json<StockTransfer[]>(wanted.map(transferRecord));
+});
+
+stockTransfers.get('/:id', managers, async (req, res) => {
+  res.json<StockTransfer>(transferRecord(await readTransfer(req)));
+});
+
+function transferRecord({ syncId, orvekAccountId, ...transfer }: Stored) {
+  return { ...transfer, items: itemsOf(transfer) };
+}
+
+const itemsOf = ({ items }: Pick<Stored, 'items'>): StockTransferItem[] => (Array.isArray(items) ? items : []);
+
+async function readTransfer(req: RouteRequest): Promise<Stored> {
+  if (Number.isNaN(Number.parseInt(req.params.id ?? '', 10))) refuse(400, 'Invalid id');
+  return (await findRow(req, t, req.params.id)) ?? refuse(404, 'Transfer not found');
+}
+
+stockTransfers.post('/', managers, async (req, res) => {
+  const { body, session } = req;
+  const fromBranchId = positive(body.fromBranchId) ?? refuse(400, 'fromBranchId is required.');
+  const toBranchId = positive(body.toBranchId) ?? refuse(400, 'toBranchId is required.');
+  if (fromBranchId === toBranchId) refuse(400, 'Source and destination branch must be different.');
+  const logisticsName = optionalText(body.logisticsName) ?? refuse(400, NO_TRANSPORTER);
+  const direction = body.direction === 'request' ? 'request' : 'push';
+  const device = await assertDeviceAllowedForBranch(req, direction === 'request' ? toBranchId : fromBranchId);
+  if (!device.ok) refuse(403, device.error);
+  if (!Array.isArray(body.items) || body.items.length === 0) return refuse(400, 'At least one item is required.');
+  if (!(await findRow(req, branchesTable, fromBranchId))) refuse(400, 'fromBranchId not found for this tenant.');
+  if (!(await findRow(req, branchesTable, toBranchId))) refuse(400, 'toBranchId not found for this tenant.');
+  const items = await readTransferItems(req, body.items);
+  if (items.length === 0) refuse(400, 'No valid items in the request.');
+  await refuseDisallowed(
+    req,
+    toBranchId,
+    items,
+    'One or more items are not available for sale at the destination branch.',
+  );
+
+  const transfer = await insertRow(req, t, {
+    fromBranchId,
+    toBranchId,
+    direction,
+    items,
+    logisticsName,
+    ...namedTexts(
+      body,
+      'note',
+      'supplier',
+      ...TRANSPORTER,
+      'assignedDispatcherContact',
+      'assignedReceiverContact',
+      'plannedTransferDate',
+      'plannedReceiveDate',
+    ),
+    ...(await readAssignedStaff(req, body)),
+    proposedBy: session.userId,
+    proposedByName: session.userName,
+    proposedAt: new Date(),
+  });
+  res.status(201).json<StockTransfer>(transferRecord(transfer));
+});
+
+async function refuseDisallowed(work: Work, branchId: number, items: StockTransferItem[], error: string) {
+  const branch = await findRow(work, branchesTable, branchId);
+  if (!branch) return;
+  const overrides = await loadProductBranchOverridesByProduct(
+    work,
+    items.map(({ productId }) => productId),
+  );
+  const disallowedItems = items
+    .filter(({ productId }) => !isProductAvailableAtBranch(branch, overrides.get(productId) ?? []))
+    .map(({ productId, productName }): DisallowedItem => ({ productId, productName }));
+  if (disallowedItems.length > 0) refuse(409, error, { disallowedItems });
+}
+
+stockTransfers.post('/:id/approve', requireRole('admin'), async (req, res) => {
+  const { id, status } = await readTransfer(req);
+  if (status !== 'proposed') refuse(409, `Transfer is ${status}, not proposed — cannot approve.`);
+  const { userId: approvedBy, userName: approvedByName } = req.session;
+  const approved = { status: 'approved', approvedBy, approvedByName, approvedAt: new Date() } as const;
+  res.json<StockTransfer>(await change(req, id, approved));
+});
+
+stockTransfers.post('/:id/reject', requireRole('admin'), async (req, res) => {
+  const { id, status } = await readTransfer(req);
+  if (status !== 'proposed') refuse(409, `Transfer is ${status}, not proposed — cannot reject.`);
+  const { userId: rejectedBy, userName: rejectedByName } = req.session;
+  const rejectionReason = optionalText(req.body.reason);
+  const rejected = { status: 'rejected', rejectedBy, rejectedByName, rejectedAt: new Date(), rejectionReason } as const;
+  res.json<StockTransfer>(await change(req, id, rejected));
+});
+
+stockTransfers.post('/:id/cancel', managers, async (req, res) => {
+  const { id, status } = await readTransfer(req);
+  if (status !== 'proposed' && status !== 'approved') {
+    refuse(409, `Transfer is ${status} — goods may already be in transit, cannot cancel.`);
+  }
+  res.json<StockTransfer>(await change(req, id, { status: 'cancelled' }));
+});
+
+async function change(work: Work, id: number, changes: Partial<Stored>) {
+  return transferRecord((await updateRow(work, t, id, changes))!);
+}
+
+stockTransfers.post('/:id/send', managers, async (req, res) => {
+  const transfer = await readTransfer(req);
+  const { id, status, fromBranchId, toBranchId } = transfer;
+  if (status !== 'approved') refuse(409, `Transfer is ${status}, not approved — cannot send.`);
+  const logisticsName = optionalText(req.body.logisticsName) ?? transfer.logisticsName ?? refuse(400, NO_TRANSPORTER);
+  const items = await itemsHere(req, transfer);
+  const shortages = await shortagesAt(req, fromBranchId, items);
+  if (shortages.length > 0) {
+    refuse(409, 'Not enough stock at the source branch to send this transfer.', { shortages });
+  }
+  await refuseDisallowed(
+    req,
+    toBranchId,
+    items,
+    'One or more items are no longer available for sale at the destination branch.',
+  );
+  for (const item of items) {
+    await move(req, transfer, item, -item.qtyRequested, `Transfer #${id} to branch ${toBranchId}`);
+  }
+  const sent = { status: 'sent', ...sender(req), logisticsName, ...namedTexts(req.body, ...TRANSPORTER) } as const;
+  res.json<StockTransfer>(await change(req, id, sent));
+});
+
+const sender = ({ session }: RouteRequest) => ({
+  sentBy: session.userId,
+  sentByName: session.userName,
+  sentAt: new Date(),
+});
+
+/** A transfer that came from another device names its products by ids that may have changed since. */
+async function itemsHere(work: Work, transfer: Stored): Promise<StockTransferItem[]> {
+  const items = itemsOf(transfer);
+  const rows = await work.sql.all(
+    `SELECT sync_id, id FROM products
+     WHERE orvek_account_id = ? AND sync_id IN (SELECT value FROM json_each(?))`,
+    [work.orvekAccountId, JSON.stringify(items.map(({ productSyncId }) => productSyncId))],
+  );
+  const ids = new Map(rows.map(([syncId, id]) => [syncId, Number(id)]));
+  return items.map((item) => ({ ...item, productId: ids.get(item.productSyncId) ?? item.productId }));
+}
+
+/** Lines of one product are added up; the first of them tells. */
+async function shortagesAt(work: Work, branchId: number, items: StockTransferItem[]): Promise<TransferShortage[]> {
+  const wanted = new Map<number, TransferShortage>();
+  for (const { productId, productName, qtyRequested } of items) {
+    const known = wanted.get(productId) ?? { productId, productName, requested: 0, available: 0 };
+    wanted.set(productId, { ...known, requested: known.requested + qtyRequested });
+  }
+  const stock = await branchStockOf(work, branchId, [...wanted.keys()]);
+  return [...wanted.values()]
+    .map((line) => ({ ...line, available: stock.get(line.productId) ?? 0 }))
+    .filter(({ requested, available }) => available < requested);
+}
+
+/** The source gives, the destination takes; each movement is kept with its reason. */
+async function move(
+  work: Work,
+  { id: transferId, fromBranchId, toBranchId }: Stored,
+  { productId, productSyncId }: StockTransferItem,
+  deltaQty: number,
+  note: string,
+): Promise<void> {
+  const [branchId, reason] =
+    deltaQty < 0 ? ([fromBranchId, 'transfer_out'] as const) : ([toBranchId, 'transfer_in'] as const);
+  await applyBranchStockDelta(work, { productId, branchId, delta: deltaQty, reason });
+  const { userId: createdBy, userName: createdByName } = work.session;
+  const why = { reason, note, transferId, createdBy, createdByName };
+  await insertRow(work, stockAdjustmentsTable, { productId, productSyncId, branchId, deltaQty, ...why });
+}
+
+stockTransfers.post('/:id/receive', managers, async (req, res) => {
+  const transfer = await readTransfer(req);
+  const { id, status, fromBranchId } = transfer;
+  if (status !== 'sent') refuse(409, `Transfer is ${status}, not sent — cannot receive.`);
+  const items = receivedItems(await itemsHere(req, transfer), req.body);
+  for (const item of items) {
+    if (!item.qtyReceived) continue;
+    await move(req, transfer, item, item.qtyReceived, `Transfer #${id} from branch ${fromBranchId}`);
+  }
+  const { userId: receivedBy, userName: receivedByName } = req.session;
+  const received = { status: 'received', items, receivedBy, receivedByName, receivedAt: new Date() } as const;
+  const receivedContactName = optionalText(req.body.receivedContactName);
+  res.json<StockTransfer>(await change(req, id, { ...received, receivedContactName }));
+});
+
+/** What arrived of each product goes to its lines in order, the last one taking what is over. Not named is all there. */
+function receivedItems(items: StockTransferItem[], { items: told }: Body): StockTransferItem[] {
+  const arrived = new Map<number, number>();
+  for (const entry of Array.isArray(told) ? told : []) {
+    const { productId, qtyReceived } = Object(entry);
+    const quantity = typeof qtyReceived === 'number' ? qtyReceived : Number.parseFloat(qtyReceived);
+    if (quantity >= 0 && Number.isFinite(quantity)) arrived.set(Number(productId), quantity);
+  }
+  return items.map((item, at) => {
+    const left = arrived.get(item.productId);
+    if (left === undefined) return { ...item, qtyReceived: item.qtyRequested };
+    const isLast = !items.slice(at + 1).some(({ productId }) => productId === item.productId);
+    const qtyReceived = isLast ? left : Math.min(left, item.qtyRequested);
+    arrived.set(item.productId, left - qtyReceived);
+    return { ...item, qtyReceived };
+  });
+}

@@ -1,0 +1,48 @@
+import { beforeEach, expect, test } from 'vitest';
+import { startTestDevice, type TestDevice } from '../testing.ts';
+
+let device: TestDevice;
+let productId: number;
+beforeEach(async () => {
+  device = await startTestDevice();
+  const { body: supplier } = await device.ask('POST', '/suppliers', { companyName: 'Brewery' });
+  const form = { name: 'Soda', stock: 10, costPrice: 12.5, supplierId: supplier.id };
+  productId = (await device.ask('POST', '/products', form)).body.id;
+});
+
+const claim = (changes: object = {}) =>
+  device.ask('POST', '/supplier-returns', { productId, quantity: 4, type: 'bad_order', reason: 'expired', ...changes });
+const settle = (id: number, form: object) => device.ask('POST', `/supplier-returns/${id}/settle`, form);
+const stock = async () => (await device.ask('GET', `/products/${productId}`)).body.stock;
+
+test('goods leave at once and come back when they are replaced, once', async () => {
+  const { status, body } = await claim({ notes: ' torn ' });
+  expect([status, await stock()]).toEqual([201, 6]);
+  expect(body).toMatchObject({ supplierName: 'Brewery', totalValue: '50.00', status: 'pending', notes: 'torn' });
+  const [adjustment] = (await device.ask('GET', '/stock-adjustments?reason=supplier_return')).body;
+  expect(adjustment).toMatchObject({ id: body.stockAdjustmentId, deltaQty: -4, note: 'Bad Order: expired — torn' });
+
+  const replaced = { action: 'replaced', replacedQty: 5 };
+  const answers = await Promise.all([settle(body.id, replaced), settle(body.id, replaced)]);
+  expect(answers.map((answer) => answer.status)).toEqual([200, 409]);
+  expect(answers[1]!.body.error).toBe('Claim is already replaced; cannot re-settle.');
+  expect(await stock()).toBe(11);
+});
+
+test('a refund is an amount, and moves no stock', async () => {
+  const { id } = (await claim({ type: 'return', quantity: '3' })).body;
+  expect((await settle(id, { action: 'refunded', refundAmount: 0 })).status).toBe(400);
+  const settled = await settle(id, { action: 'refunded', refundAmount: 150.5 });
+  expect(settled.body).toMatchObject({ status: 'refunded', refundAmount: '150.50', replacedQty: null });
+  expect(await stock()).toBe(7);
+});
+
+test.each([
+  [{ quantity: 2.5 }, 'quantity must be a positive integer'],
+  [{ type: 'gift' }, 'type must be one of: return, bad_order'],
+  [{ reason: 'old' }, 'reason must be one of: expired, damaged, defective, other'],
+  [{ productId: 999 }, 'Product not found'],
+])('%j is refused', async (wrong, error) => {
+  expect((await claim(wrong)).body).toEqual({ error });
+  expect(await stock()).toBe(10);
+});

@@ -1,0 +1,123 @@
+import { and, desc, eq } from 'drizzle-orm';
+import { productsTable as p, suppliersTable as s, supplierReturnsTable as t } from '../../database/schema/index.ts';
+import {
+  CLAIM_REASONS,
+  CLAIM_SETTLEMENTS,
+  CLAIM_TYPES,
+  type ClaimSettlement,
+  type SupplierReturn,
+} from '../../domain/catalog/supplierReturns.ts';
+import { findRow, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
+import { isNumeric, known, optionalText } from '../frame/fields.ts';
+import { requireRole } from '../frame/guards.ts';
+import { type Body, queryNumber, type RouteRequest } from '../frame/request.ts';
+import { refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
+import { requestedStockBranchId } from './branchStock.ts';
+import { adjustStock } from './stockAdjustments.ts';
+
+/** Bad goods that suppliers replace or pay for. */
+export const supplierReturns = Router();
+
+const MOST = 200;
+
+supplierReturns.get('/', requireRole('manager', 'admin'), async (req, res) => {
+  const status = known(['pending', ...CLAIM_SETTLEMENTS])(req.query.status);
+  const supplierId = queryNumber(req, 'supplierId');
+  const claims = await req.db
+    .select()
+    .from(t)
+    .where(
+      and(
+        ofAccount(req, t),
+        status && eq(t.status, status),
+        supplierId === undefined ? undefined : eq(t.supplierId, supplierId),
+      ),
+    )
+    .orderBy(desc(t.createdAt), desc(t.id))
+    .limit(MOST);
+  res.json<SupplierReturn[]>(claims);
+});
+
+supplierReturns.post('/', requireRole('cashier', 'manager', 'admin'), async (req, res) => {
+  const { productId, quantity, type, reason, notes } = readClaim(req.body);
+  const branchId = await requestedStockBranchId(req, req.body.branchId);
+  const product = (await findRow(req, p, productId)) ?? refuse(404, 'Product not found');
+  const supplier = await findRow(req, s, product.supplierId ?? undefined);
+  const label = type === 'bad_order' ? 'Bad Order' : 'Return to supplier';
+  const adjustment = await adjustStock(
+    req,
+    product,
+    branchId,
+    { deltaQty: -quantity, reason: 'supplier_return', note: `${label}: ${reason}${notes ? ` — ${notes}` : ''}` },
+    'supplier_return',
+  );
+  const value = quantity * Number(product.costPrice || 0);
+  const claim = await insertRow(req, t, {
+    productId,
+    productSyncId: adjustment.productSyncId,
+    branchId,
+    productName: product.name,
+    quantity,
+    unitCost: product.costPrice,
+    totalValue: Number.isFinite(value) ? value.toFixed(2) : null,
+    supplierId: supplier?.id,
+    supplierSyncId: supplier?.syncId,
+    supplierName: supplier?.companyName,
+    type,
+    reason,
+    notes,
+    stockAdjustmentId: adjustment.id,
+    createdBy: req.session.userId,
+    createdByName: req.session.userName,
+  });
+  res.status(201).json<SupplierReturn>(claim);
+});
+
+function readClaim(body: Body) {
+  const productId = Number(body.productId) || refuse(400, 'productId required');
+  const quantity = positiveInteger(body.quantity) ?? refuse(400, 'quantity must be a positive integer');
+  const type = chosen(CLAIM_TYPES, body.type) ?? refuse(400, `type must be one of: ${CLAIM_TYPES.join(', ')}`);
+  const reason =
+    chosen(CLAIM_REASONS, body.reason) ?? refuse(400, `reason must be one of: ${CLAIM_REASONS.join(', ')}`);
+  return { productId, quantity, type, reason, notes: optionalText(body.notes) };
+}
+
+const positiveInteger = (value: unknown): number | undefined =>
+  isNumeric(value) && Number.isSafeInteger(Number(value)) && Number(value) > 0 ? Number(value) : undefined;
+
+const chosen = <const T>(choices: readonly T[], value: unknown) => known(choices)(optionalText(value));
+
+supplierReturns.post('/:id/settle', requireRole('manager', 'admin'), async (req, res) => {
+  if (Number.isNaN(Number.parseInt(req.params.id ?? '', 10))) refuse(400, 'Invalid id');
+  const action =
+    chosen(CLAIM_SETTLEMENTS, req.body.action) ?? refuse(400, `action must be one of: ${CLAIM_SETTLEMENTS.join(', ')}`);
+  const claim = (await findRow(req, t, req.params.id)) ?? refuse(404, 'Supplier return not found');
+  if (claim.status !== 'pending') refuse(409, `Claim is already ${claim.status}; cannot re-settle.`);
+  const settled = await updateRow(req, t, claim.id, {
+    status: action,
+    ...(await settle(req, claim, action)),
+    settlementNotes: optionalText(req.body.notes),
+    settledAt: new Date(),
+    settledBy: req.session.userId,
+    settledByName: req.session.userName,
+  });
+  res.json<SupplierReturn>(settled!);
+});
+
+async function settle(req: RouteRequest, claim: typeof t.$inferSelect, action: ClaimSettlement) {
+  const { replacedQty, refundAmount } = req.body;
+  if (action === 'written_off') return {};
+  if (action === 'refunded') {
+    const amount = isNumeric(refundAmount) ? Number(refundAmount) : 0;
+    return { refundAmount: amount > 0 ? amount.toFixed(2) : refuse(400, 'refundAmount must be a positive number') };
+  }
+  const quantity = positiveInteger(replacedQty) ?? refuse(400, 'replacedQty must be a positive integer');
+  const product = await findRow(req, p, claim.productId);
+  if (product) {
+    const note = `Supplier replacement for return #${claim.id}`;
+    const movement = { deltaQty: quantity, reason: 'correction', note } as const;
+    await adjustStock(req, product, claim.branchId, movement, 'return_replacement');
+  }
+  return { replacedQty: quantity };
+}

@@ -1,0 +1,47 @@
+import { and, eq } from 'drizzle-orm';
+import { customersTable as t } from '../../database/schema/index.ts';
+import { type CustomerForm, generateReferralCode } from '../../domain/customers/customers.ts';
+import { ofAccount } from '../frame/changes.ts';
+import { clearable, type FieldReader, isNumeric, isTrue, optionalText, readFields } from '../frame/fields.ts';
+import type { Body } from '../frame/request.ts';
+import { refuse } from '../frame/response.ts';
+import type { Work } from '../frame/work.ts';
+
+const fields = {
+  name: trimmed,
+  phone: trimmed,
+  email: optionalText,
+  address: optionalText,
+  notes: optionalText,
+  birthday: optionalText,
+  creditLimit: clearable((value) => (isNumeric(value) ? String(value) : refuse(400, 'Credit limit must be a number.'))),
+  referredByCustomerId: (value: unknown) => (isNumeric(value) && Number(value) > 0 ? Number(value) : null),
+  active: isTrue,
+} satisfies Record<Exclude<keyof CustomerForm, 'referralCode'>, FieldReader>;
+
+export const readCustomerForm = (body: Body) => readFields(body, fields);
+
+function trimmed(value: unknown): string | undefined {
+  return typeof value === 'string' || typeof value === 'number' ? String(value).trim() : undefined;
+}
+
+/** A code that the shop was given must be free; its own are drawn until one is. */
+export async function referralCodeFor(work: Work, name: string, given: unknown): Promise<string> {
+  const wanted = optionalText(given)?.toUpperCase();
+  if (wanted) {
+    return (await findByReferralCode(work, wanted)) ? refuse(409, 'This referral code is taken.') : wanted;
+  }
+  for (let tries = 0; tries < 5; tries++) {
+    const code = generateReferralCode(name);
+    if (!(await findByReferralCode(work, code))) return code;
+  }
+  return `${generateReferralCode(name)}-${Date.now().toString(36).slice(-4).toUpperCase()}`;
+}
+
+export function findByReferralCode(work: Work, code: string) {
+  return work.db
+    .select()
+    .from(t)
+    .where(and(ofAccount(work, t), eq(t.referralCode, code)))
+    .get();
+}

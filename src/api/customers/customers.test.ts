@@ -1,0 +1,119 @@
+import { expect, test } from 'vitest';
+import { customerLedgerTable, usersTable } from '../../database/schema/index.ts';
+import { insertRow, updateRow } from '../frame/changes.ts';
+import { hashPassword } from '../frame/passwords.ts';
+import { startTestDevice, type TestDevice } from '../testing.ts';
+
+type Entry = Pick<typeof customerLedgerTable.$inferInsert, 'type' | 'orderId'> & { amount: number; due?: string };
+
+async function openAccount(device: TestDevice, entries: Entry[] = []): Promise<number> {
+  const { body } = await device.ask('POST', '/customers', { name: 'Maria Cruz', phone: '0917' });
+  await device.write(async (work) => {
+    for (const [at, { amount, due, ...entry }] of entries.entries()) {
+      const createdAt = new Date(2026, 0, 1 + at);
+      const values = { ...entry, customerId: body.id, amount: String(amount), createdAt };
+      await insertRow(work, customerLedgerTable, { ...values, dueDate: due ? new Date(due) : null });
+    }
+  });
+  return body.id;
+}
+
+const [JAN, FEB, MAR] = ['2026-01-31T00:00:00.000Z', '2026-02-28T00:00:00.000Z', '2026-03-31T00:00:00.000Z'];
+
+test.each<[string, Entry[], number, string | null]>([
+  ['nothing', [], 0, null],
+  ['a charge', [{ type: 'charge', amount: 100, due: JAN }], 100, JAN],
+  [
+    'the oldest is paid off, the next in part',
+    [
+      { type: 'charge', amount: 100, due: JAN },
+      { type: 'charge', amount: 50, due: FEB },
+      { type: 'payment', amount: 120 },
+      { type: 'charge', amount: 10, due: MAR },
+    ],
+    40,
+    FEB,
+  ],
+  [
+    'a void takes off its own sale, not the oldest',
+    [
+      { type: 'charge', amount: 100, due: JAN, orderId: 1 },
+      { type: 'charge', amount: 100, due: FEB, orderId: 2 },
+      { type: 'void', amount: 100, orderId: 2 },
+    ],
+    100,
+    JAN,
+  ],
+  [
+    'paid to the centavo',
+    [
+      { type: 'charge', amount: 0.1, due: JAN },
+      { type: 'charge', amount: 0.2, due: JAN },
+      { type: 'payment', amount: 0.3 },
+    ],
+    0,
+    null,
+  ],
+  [
+    'more was paid than owed',
+    [
+      { type: 'charge', amount: 10, due: JAN },
+      { type: 'payment', amount: 30 },
+    ],
+    -20,
+    null,
+  ],
+])('what a customer owes: %s', async (_, entries, balance, nextDueDate) => {
+  const device = await startTestDevice();
+  await device.database.run(
+    `INSERT INTO orders (id, sync_id, orvek_account_id, branch_id, ref_number, total, subtotal, payment_method)
+     VALUES (1, 'a', 2, 2, 'A', '1', '1', 'credit'), (2, 'b', 2, 2, 'B', '1', '1', 'credit')`,
+  );
+  const id = await openAccount(device, entries);
+  expect((await device.ask('GET', `/customers/${id}`)).body).toMatchObject({ balance, nextDueDate });
+  expect((await device.ask('GET', '/customers')).body).toMatchObject([{ id, balance, nextDueDate }]);
+  expect((await device.ask('GET', `/customers/${id}/ledger`)).body).toHaveLength(entries.length);
+  expect((await device.ask('DELETE', `/customers/${id}`)).status).toBe(balance > 0 ? 409 : 204);
+});
+
+test('a payment is signed by whoever takes it, and counts once', async () => {
+  const device = await startTestDevice();
+  const passwordHash = hashPassword('secret');
+  await device.write((work) => updateRow(work, usersTable, 2, { passwordHash }));
+  const id = await openAccount(device, [{ type: 'charge', amount: 100.5 }]);
+  const payment = { amount: 100.5, paymentMethod: 'cash', acceptedByCashierId: 2, cashierPassword: 'secret' };
+  const pay = async (changes: object) => {
+    const { status, body } = await device.ask('POST', `/customers/${id}/payments`, { ...payment, ...changes });
+    return body.error ?? status;
+  };
+
+  for (const amount of [0, -5, 'ten', '1e999', [5], null]) {
+    expect(await pay({ amount })).toBe('Amount must be greater than 0.');
+  }
+  expect(await pay({ paymentMethod: 'card' })).toBe("Payment method must be 'cash' or 'ewallet'.");
+  expect(await pay({ cashierPassword: '' })).toBe('Cashier accepting the payment and their password are required.');
+  expect(await pay({ cashierPassword: 'wrong' })).toBe('Invalid cashier or password.');
+  expect(await pay({ acceptedByCashierId: 3 })).toBe('Invalid cashier or password.');
+
+  device.takeOutbox();
+  for (const _ of ['sent', 'sent again']) expect(await pay({ syncId: 'payment-1', deviceId: 'till' })).toBe(201);
+  expect(device.takeOutbox()).toMatchObject([{ tableName: 'customer_ledger', op: 'insert', syncId: 'payment-1' }]);
+  expect((await device.ask('GET', `/customers/${id}`)).body.balance).toBe(0);
+  const taken = await device.ask('GET', '/customers/ledger/all?deviceId=till&cashierId=2');
+  expect(taken.body).toMatchObject([{ type: 'payment', amount: 100.5, cashierName: 'Ana Reyes' }]);
+  expect((await device.ask('GET', '/customers/ledger/all?deviceId=another')).body).toMatchObject([{ type: 'charge' }]);
+});
+
+test('a referral code finds its owner, and is given once', async () => {
+  const { ask } = await startTestDevice();
+  const { body: ana } = await ask('POST', '/customers', { name: 'Ana María 2', phone: '1', referralCode: ' ana-1 ' });
+  expect((await ask('GET', '/customers/by-code/ana-1')).body).toMatchObject({ id: ana.id, referralCode: 'ANA-1' });
+  expect(await ask('POST', '/customers', { name: 'Ben', phone: '2', referralCode: 'ANA-1' })).toEqual({
+    status: 409,
+    body: { error: 'This referral code is taken.' },
+  });
+  const { body: ben } = await ask('POST', '/customers', { name: 'Ben 7', phone: '2', referredByCustomerId: ana.id });
+  expect(ben.referralCode).toMatch(/^BEN-[A-HJ-KM-NP-TV-Z2-9]{4}$/);
+  const edited = await ask('PUT', `/customers/${ben.id}`, { notes: ' Pays on Fridays ', referralCode: 'NEW' });
+  expect(edited.body).toEqual({ ...ben, notes: 'Pays on Fridays' });
+});

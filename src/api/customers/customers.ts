@@ -1,0 +1,110 @@
+import { and, asc, desc, eq, gte, isNull, or } from 'drizzle-orm';
+import { customerLedgerTable as l, ordersTable as o, customersTable as t } from '../../database/schema/index.ts';
+import type { Customer, CustomerLedgerEntry, CustomerStatementEntry } from '../../domain/customers/customers.ts';
+import { deleteRow, deleteRows, findRow, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
+import { ownTurn } from '../frame/dispatcher.ts';
+import { instant } from '../frame/fields.ts';
+import { loginRateLimit, requireRole } from '../frame/guards.ts';
+import { longRead } from '../frame/longRead.ts';
+import { queryNumber, queryText } from '../frame/request.ts';
+import { refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
+import { findByReferralCode, readCustomerForm, referralCodeFor } from './customerForm.ts';
+import { customerRecord, ledgerRecord } from './customerRecords.ts';
+import { readDebt, readDebts } from './debts.ts';
+import { takePayment } from './payments.ts';
+
+/** Who buys here, and what they owe. */
+export const customers = Router();
+
+const NOT_FOUND = 'Customer not found';
+const MAX_ROWS = 5000;
+
+customers.get('/by-code/:code', async (req, res) => {
+  const code = (req.params.code ?? '').trim().toUpperCase() || refuse(400, 'Referral code required.');
+  const customer = (await findByReferralCode(req, code)) ?? refuse(404, 'No customer with that referral code.');
+  res.json<Customer>(customerRecord(customer));
+});
+
+customers.get('/', longRead, async (req, res) => {
+  const debts = await readDebts(req);
+  const rows = await req.db.select().from(t).where(ofAccount(req, t)).orderBy(asc(t.name), asc(t.id));
+  res.json<Customer[]>(rows.map((customer) => customerRecord(customer, debts.get(customer.id))));
+});
+
+customers.get('/:id', async (req, res) => {
+  const customer = (await findRow(req, t, req.params.id)) ?? refuse(404, NOT_FOUND);
+  res.json<Customer>(customerRecord(customer, await readDebt(req, customer.id)));
+});
+
+customers.post('/', async (req, res) => {
+  const { name, phone, referralCode } = req.body;
+  if (!name || !phone) refuse(400, 'Name and phone are required.');
+  const form = readCustomerForm(req.body);
+  const customer = await insertRow(req, t, {
+    ...form,
+    name: form.name ?? '',
+    phone: form.phone ?? '',
+    active: req.body.active !== false,
+    referralCode: await referralCodeFor(req, String(name), referralCode),
+  });
+  res.status(201).json<Customer>(customerRecord(customer));
+});
+
+customers.put('/:id', async (req, res) => {
+  const customer = (await updateRow(req, t, req.params.id, readCustomerForm(req.body))) ?? refuse(404, NOT_FOUND);
+  const { balance } = await readDebt(req, customer.id);
+  res.json<Customer>(customerRecord(customer, { balance, nextDueDate: null }));
+});
+
+customers.delete('/all', requireRole('admin'), async (req, res) => {
+  await deleteRows(req, t, undefined);
+  res.status(204).end();
+});
+
+customers.delete('/:id', requireRole('admin', 'manager'), async (req, res) => {
+  const id = Number.parseInt(req.params.id ?? '', 10);
+  if ((await readDebt(req, id)).balance > 0) refuse(409, 'Customer still has an outstanding balance.');
+  await deleteRow(req, t, id);
+  res.status(204).end();
+});
+
+/** Across all customers: what a register has taken on credit since it was opened. */
+customers.get('/ledger/all', async (req, res) => {
+  const cashierId = queryNumber(req, 'cashierId');
+  const deviceId = queryText(req, 'deviceId');
+  const from = instant(queryText(req, 'from'));
+  const rows = await req.db
+    .select()
+    .from(l)
+    .where(
+      and(
+        ofAccount(req, l),
+        from ? gte(l.createdAt, from) : undefined,
+        cashierId === undefined ? undefined : eq(l.cashierId, cashierId),
+        // Refunds and voids name no till.
+        deviceId ? or(eq(l.deviceId, deviceId), isNull(l.deviceId), eq(l.deviceId, '')) : undefined,
+      ),
+    )
+    .orderBy(desc(l.createdAt), desc(l.id))
+    .limit(MAX_ROWS);
+  res.json<CustomerLedgerEntry[]>(rows.map(ledgerRecord));
+});
+
+customers.get('/:id/ledger', async (req, res) => {
+  const rows = await req.db
+    .select({ entry: l, orderRefNumber: o.refNumber, orderVoidedAt: o.voidedAt })
+    .from(l)
+    .leftJoin(o, and(eq(o.id, l.orderId), ofAccount(req, o)))
+    .where(and(ofAccount(req, l), eq(l.customerId, Number.parseInt(req.params.id ?? '', 10))))
+    .orderBy(desc(l.createdAt), desc(l.id));
+  res.json<CustomerStatementEntry[]>(rows.map(({ entry, ...order }) => ({ ...ledgerRecord(entry), ...order })));
+});
+
+customers.post(
+  '/:id/payments',
+  loginRateLimit,
+  ownTurn(async (req, res) => {
+    res.status(201).json<CustomerStatementEntry>(await takePayment(req, req.params.id));
+  }),
+);

@@ -1,0 +1,58 @@
+import { and, eq } from 'drizzle-orm';
+import { customersTable, customerLedgerTable as t, usersTable } from '../../database/schema/index.ts';
+import { findRow, insertRow, ofAccount } from '../frame/changes.ts';
+import { known, optionalText } from '../frame/fields.ts';
+import { verifyPassword } from '../frame/passwords.ts';
+import type { RouteRequest } from '../frame/request.ts';
+import { refuse } from '../frame/response.ts';
+import { ledgerRecord } from './customerRecords.ts';
+
+/** Takes a customer's money in the name of a staff member who signs for it. */
+export async function takePayment(req: RouteRequest, customerId: string | undefined) {
+  const { body } = req;
+  const amount = Number(typeof body.amount === 'object' ? Number.NaN : body.amount);
+  if (!(amount > 0 && Number.isFinite(amount))) refuse(400, 'Amount must be greater than 0.');
+  const paymentMethod =
+    known(['cash', 'ewallet'])(body.paymentMethod) ?? refuse(400, "Payment method must be 'cash' or 'ewallet'.");
+  const cashier = await findAcceptingStaff(req);
+
+  return req.transaction(async (work) => {
+    const customer = (await findRow(work, customersTable, customerId)) ?? refuse(404, 'Customer not found');
+    const syncId = optionalText(body.syncId) ?? undefined;
+    const stored = syncId
+      ? await work.db
+          .select()
+          .from(t)
+          .where(and(ofAccount(work, t), eq(t.syncId, syncId), eq(t.customerId, customer.id)))
+          .get()
+      : undefined;
+    const entry =
+      stored ??
+      (await insertRow(work, t, {
+        syncId,
+        customerId: customer.id,
+        type: 'payment',
+        amount: String(amount),
+        paymentMethod,
+        ewalletProvider: optionalText(body.ewalletProvider),
+        ewalletRef: optionalText(body.ewalletRef),
+        note: optionalText(body.note),
+        cashierId: cashier.id,
+        cashierName: cashier.fullName || cashier.username,
+        deviceId: optionalText(body.deviceId),
+      }));
+    return { ...ledgerRecord(entry), orderRefNumber: null, orderVoidedAt: null };
+  });
+}
+
+/** Anybody who works here may take money, but only with their own password. */
+async function findAcceptingStaff(req: RouteRequest) {
+  const { acceptedByCashierId, cashierPassword } = req.body;
+  if (!acceptedByCashierId || !cashierPassword) {
+    refuse(400, 'Cashier accepting the payment and their password are required.');
+  }
+  const cashier = await findRow(req, usersTable, Number(acceptedByCashierId));
+  const isRight =
+    cashier?.active && verifyPassword(String(cashierPassword), cashier.passwordHash, req.host.legacyPasswordKey);
+  return isRight ? cashier : refuse(401, 'Invalid cashier or password.');
+}

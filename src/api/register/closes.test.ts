@@ -1,0 +1,95 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
+
+let shop: TestShop;
+let [cashier, manager, admin]: TestBrowser[] = [];
+beforeAll(async () => {
+  shop = await startTestShop();
+  cashier = await shop.signedIn('cashier');
+  manager = await shop.signedIn('manager');
+  admin = await shop.signedIn();
+});
+afterAll(() => shop.close());
+
+let id: number;
+beforeEach(async () => {
+  const opened = await cashier!.post('/api/cash-funds/open', { openAmount: 100, deviceId: cashier!.deviceId });
+  expect(opened.status).toBe(201);
+  id = opened.body.id;
+  return async () => {
+    await admin!.post(`/api/cash-funds/${id}/force-close`);
+  };
+});
+
+test('a cashier closes their own register with a count, once', async () => {
+  const close = (closeAmount?: unknown) => cashier!.post(`/api/cash-funds/${id}/close`, { closeAmount });
+  expect((await close()).body).toEqual({ error: 'Actual cash count is required.' });
+  expect((await close(99.5)).body).toMatchObject({ closeAmount: 99.5, closeTime: expect.any(String) });
+  expect((await close(99.5)).status).toBe(403);
+
+  const report = { cashFundId: id, snapshot: { variance: -0.5 }, htmlReport: '<p>', syncId: `close ${id}` };
+  const [first, again] = [
+    await cashier!.post('/api/closing-reports', report),
+    await cashier!.post('/api/closing-reports', report),
+  ];
+  expect(first).toMatchObject({ status: 201, body: { userId: expect.any(Number), snapshot: { variance: -0.5 } } });
+  expect(again.body).toEqual(first.body);
+  const settle = () => manager!.patch(`/api/closing-reports/${first.body.id}/settle-short`);
+  expect((await settle()).body).toMatchObject({ shortPaidAt: expect.any(String) });
+  expect((await settle()).body).toEqual({ error: 'Short already settled' });
+});
+
+test('another cashier closes no register by force', async () => {
+  const other = await shop.signedIn('cashier');
+  expect((await other.post(`/api/cash-funds/${id}/force-close`)).status).toBe(403);
+});
+
+test('a take-over wants both signatures and files its report in the name of the cashier', async () => {
+  const other = await shop.signedIn('cashier');
+  const right = {
+    cashierPassword: PASSWORD,
+    supervisorUsername: manager!.user.username,
+    supervisorPassword: PASSWORD,
+    closeAmount: 0,
+    snapshot: { variance: { cash: -100, ewallet: 0 }, takeover: 'mine' },
+    htmlReport: '<p>',
+  };
+  const takeOver = (changes: object) => manager!.post(`/api/cash-funds/${id}/takeover-close`, { ...right, ...changes });
+  for (const [changes, status, error] of [
+    [{ cashierPassword: '' }, 400, "Original cashier's password is required."],
+    [{ supervisorPassword: '' }, 400, 'Supervisor credentials are required.'],
+    [{ closeAmount: 'x' }, 400, 'Actual cash count is required.'],
+    [{ htmlReport: '' }, 400, 'snapshot and htmlReport are required.'],
+    [{ cashierPassword: 'wrong' }, 401, expect.stringMatching(/^Wrong password for .* themselves\.$/)],
+    [{ supervisorUsername: other.user.username }, 403, 'Supervisor must be an admin or manager.'],
+  ] as const) {
+    expect(await takeOver(changes)).toMatchObject({ status, body: { error } });
+  }
+  // Two at once: the password takes a while, and one register has one close.
+  const [first, second] = (await Promise.all([takeOver({}), takeOver({})])).sort((a, b) => a.status - b.status);
+  expect([first!.status, second!.status]).toEqual([200, 409]);
+  expect(first!.body.fund).toMatchObject({ closeAmount: 0 });
+  const { body: report } = await admin!.get(`/api/closing-reports/${first!.body.reportId}`);
+  expect(report).toMatchObject({
+    userName: first!.body.fund.userName,
+    snapshot: { variance: { cash: -100 }, takeover: { mode: 'takeover', supervisorRole: 'manager' } },
+  });
+});
+
+test('an override needs a reason, which its report shows as text', async () => {
+  const signed = { supervisorUsername: 'admin', supervisorPassword: PASSWORD };
+  const override = (reason: string) => manager!.post(`/api/cash-funds/${id}/override-close`, { ...signed, reason });
+  expect((await override('  ')).body).toEqual({ error: 'A reason is required for an override close.' });
+  const { body } = await override('<Sick> & away');
+  expect(body.fund.closeAmount).toBeNull();
+  const { body: report } = await admin!.get(`/api/closing-reports/${body.reportId}`);
+  expect(report.snapshot).toMatchObject({ mode: 'override', reason: '<Sick> & away', openAmount: 100 });
+  expect(report.htmlReport).toContain('&lt;Sick&gt; &amp; away');
+});
+
+test('two readings at once get two numbers', async () => {
+  const reading = { cashFundId: id, htmlReport: '<p>', grossSales: 12.345, voidCount: 'x' };
+  const answers = await Promise.all([1, 2, 3].map(() => cashier!.post('/api/z-readings', reading)));
+  expect(answers.map(({ body }) => body.zNumber).sort()).toEqual([1, 2, 3]);
+  expect((await admin!.get('/api/z-readings')).body[0]).toMatchObject({ grossSales: 12.35, netSales: 0, voidCount: 0 });
+});

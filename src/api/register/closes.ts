@@ -1,0 +1,186 @@
+import { cashFundsTable as t, usersTable } from '../../database/schema/index.ts';
+import { html } from '../../domain/html.ts';
+import type { OverrideCloseSnapshot, TakeoverCloseSnapshot } from '../../domain/register/closingReport.ts';
+import type { CashFund } from '../../domain/register/register.ts';
+import { findRow, updateRow } from '../frame/changes.ts';
+import { ownTurn } from '../frame/dispatcher.ts';
+import { isNumeric, optionalText } from '../frame/fields.ts';
+import { requireAuthenticated, requireOwnFund } from '../frame/guards.ts';
+import { type VerifiedStaff, verifyStaffCredentials } from '../frame/passwords.ts';
+import type { RouteRequest } from '../frame/request.ts';
+import { refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
+import { verifySupervisorApproval } from '../frame/supervisor.ts';
+import type { Work } from '../frame/work.ts';
+import { fileReport } from './closingReports.ts';
+import { fundRecord, ownFund, readFund, refuseForeignFund, type StoredFund } from './fundRecords.ts';
+
+/** The four ways in which a register ends. */
+export const cashFundCloses = Router();
+
+/** What a close that somebody else performs answers. */
+export interface RegisterCloseResult {
+  fund: CashFund;
+  reportId: number;
+}
+
+cashFundCloses.post('/:id/close', requireOwnFund(), async (req, res) => {
+  const { id } = await ownFund(req);
+  const { closeAmount } = req.body;
+  if (!isNumeric(closeAmount)) refuse(400, 'Actual cash count is required.');
+  res.json<CashFund>(fundRecord(await close(req, id, String(closeAmount))));
+});
+
+/** Without a count or a signature. */
+cashFundCloses.post('/:id/force-close', requireAuthenticated(), async (req, res) => {
+  const fund = await readOpenFund(req, req.params.id);
+  const { userId, userRole } = req.session;
+  if (fund.userId !== userId && userRole !== 'admin' && userRole !== 'manager') refuseForeignFund();
+  res.json<CashFund>(fundRecord(await close(req, fund.id)));
+});
+
+/** The cashier and a supervisor sign, the drawer is counted, and the report stands in the cashier's name. */
+cashFundCloses.post(
+  '/:id/takeover-close',
+  requireAuthenticated(),
+  ownTurn(async (req, res) => {
+    const { cashierPassword, supervisorUsername, supervisorPassword, closeAmount, snapshot, htmlReport } = req.body;
+    const id = fundId(req);
+    if (!cashierPassword) refuse(400, "Original cashier's password is required.");
+    if (!supervisorUsername || !supervisorPassword) refuse(400, NO_SUPERVISOR);
+    if (!isNumeric(closeAmount)) refuse(400, 'Actual cash count is required.');
+    if (!snapshot || !htmlReport) refuse(400, 'snapshot and htmlReport are required.');
+    const fund = await readOpenFund(req, id);
+    await verifyCashier(req, fund, cashierPassword);
+    const supervisor = await approve(req, fund);
+    const takeover = {
+      mode: 'takeover' as const,
+      ...people(req, fund, supervisor),
+      at: new Date().toISOString(),
+    };
+    const sent = Object(snapshot) as TakeoverCloseSnapshot;
+    res.json<RegisterCloseResult>(
+      await req.transaction((work) =>
+        closeWithReport(work, fund.id, String(Number(closeAmount)), {
+          snapshot: { ...sent, takeover },
+          htmlReport: String(htmlReport),
+        }),
+      ),
+    );
+  }),
+);
+
+/** The cashier is away: a supervisor closes with a reason, and nobody counts. */
+cashFundCloses.post(
+  '/:id/override-close',
+  requireAuthenticated(),
+  ownTurn(async (req, res) => {
+    const { supervisorUsername, supervisorPassword } = req.body;
+    const id = fundId(req);
+    if (!supervisorUsername || !supervisorPassword) refuse(400, NO_SUPERVISOR);
+    const reason = optionalText(req.body.reason) ?? refuse(400, 'A reason is required for an override close.');
+    const fund = await readOpenFund(req, id);
+    const supervisor = await approve(req, fund);
+    const { openTime, openAmount, openEwalletAmount } = fundRecord(fund);
+    const { cashierUserId, cashierUserName, initiatorUserId, initiatorUserName, ...approved } = people(
+      req,
+      fund,
+      supervisor,
+    );
+    const snapshot: OverrideCloseSnapshot = {
+      mode: 'override',
+      reason,
+      cashierUserId,
+      cashierUserName,
+      ...approved,
+      initiatorUserId,
+      initiatorUserName,
+      openTime,
+      openAmount,
+      openEwalletAmount,
+      closedAt: new Date().toISOString(),
+    };
+    res.json<RegisterCloseResult>(
+      await req.transaction((work) =>
+        closeWithReport(work, fund.id, undefined, { snapshot, htmlReport: overrideReport(snapshot) }),
+      ),
+    );
+  }),
+);
+
+const NO_SUPERVISOR = 'Supervisor credentials are required.';
+
+function fundId({ params }: RouteRequest): number {
+  const id = Number.parseInt(params.id ?? '', 10);
+  return Number.isNaN(id) ? refuse(400, 'Invalid fund id') : id;
+}
+
+async function readOpenFund(work: Work, id: number | string | undefined): Promise<StoredFund> {
+  const fund = await readFund(work, id);
+  return fund.closeTime ? refuse(409, 'Register is already closed.') : fund;
+}
+
+async function verifyCashier(req: RouteRequest, { userId, userName }: StoredFund, password: unknown): Promise<void> {
+  const cashier =
+    (await findRow(req, usersTable, userId)) ??
+    refuse(409, 'Original cashier account no longer exists on this tenant — use Override Close.');
+  const { username } = cashier;
+  const verified = await verifyStaffCredentials(req, { tenantId: req.orvekAccountId, username, password });
+  if (verified?.id !== userId) refuse(401, `Wrong password for ${userName}. Ask the cashier to enter it themselves.`);
+}
+
+async function approve(req: RouteRequest, { userId }: StoredFund): Promise<VerifiedStaff> {
+  const { supervisorUsername, supervisorPassword } = req.body;
+  const approval = await verifySupervisorApproval(req, {
+    tenantId: req.orvekAccountId,
+    supervisorUsername,
+    supervisorPassword,
+    actingUserId: userId,
+  });
+  return approval.ok ? approval.supervisor : refuse(approval.status, approval.error);
+}
+
+/** Who took part, as the report keeps them. */
+function people({ session }: RouteRequest, fund: StoredFund, supervisor: VerifiedStaff) {
+  return {
+    initiatorUserId: session.userId!,
+    initiatorUserName: session.userName ?? 'unknown',
+    cashierUserId: fund.userId,
+    cashierUserName: fund.userName,
+    supervisorUserId: supervisor.id,
+    supervisorUserName: supervisor.fullName || supervisor.username,
+    supervisorRole: supervisor.role,
+  };
+}
+
+async function closeWithReport(
+  work: Work,
+  id: number,
+  closeAmount: string | undefined,
+  report: Parameters<typeof fileReport>[2],
+): Promise<RegisterCloseResult> {
+  // Passwords take a while to check: the register may have been closed meanwhile.
+  await readOpenFund(work, id);
+  const fund = await close(work, id, closeAmount);
+  const { id: reportId } = await fileReport(work, fund, report);
+  return { fund: fundRecord(fund), reportId };
+}
+
+async function close(work: Work, id: number, closeAmount?: string): Promise<StoredFund> {
+  return (await updateRow(work, t, id, { closeAmount, closeTime: new Date() })) ?? refuse(404, 'Fund not found');
+}
+
+function overrideReport({
+  cashierUserName,
+  supervisorUserName,
+  supervisorRole,
+  reason,
+  closedAt,
+}: OverrideCloseSnapshot) {
+  return html`<h2>Override Close</h2>
+<p><b>Cashier (absent):</b> ${cashierUserName}</p>
+<p><b>Supervisor:</b> ${supervisorUserName} (${supervisorRole})</p>
+<p><b>Reason:</b> ${reason}</p>
+<p><b>Closed at:</b> ${closedAt}</p>
+<p><i>No cash count was taken. A separate reconciliation is required.</i></p>`.toString();
+}

@@ -1,0 +1,106 @@
+import { and, desc, eq, ne } from 'drizzle-orm';
+import { cashFundsTable, shortageDeductionsTable as s, closingReportsTable as t } from '../../database/schema/index.ts';
+import type { ClosingReport, StoredClose } from '../../domain/register/closingReport.ts';
+import { BRANCH_DENIED, branchPredicate, requestedBranchScope } from '../frame/branchScope.ts';
+import { findRow, insertRow, ofAccount, rowOfAccount, updateRow } from '../frame/changes.ts';
+import { optionalText } from '../frame/fields.ts';
+import { requireRole } from '../frame/guards.ts';
+import { refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
+import type { Work } from '../frame/work.ts';
+import type { StoredFund } from './fundRecords.ts';
+
+/** What the close of each register said. */
+export const closingReports = Router();
+
+const overseers = requireRole('admin', 'manager', 'multibranch');
+const NOT_FOUND = 'Report not found';
+const MOST = 100;
+
+closingReports.get('/', overseers, async (req, res) => {
+  const scope = await requestedBranchScope(req);
+  if (scope.mode === 'deny') refuse(403, BRANCH_DENIED);
+  const reports = await req.db
+    .select()
+    .from(t)
+    .where(and(ofAccount(req, t), branchPredicate(scope, t.branchId)))
+    .orderBy(desc(t.closedAt), desc(t.id))
+    .limit(MOST);
+  res.json<ClosingReport[]>(reports.map(reportRecord));
+});
+
+closingReports.get('/:id', overseers, async (req, res) => {
+  const scope = await requestedBranchScope(req);
+  const report = await req.db
+    .select()
+    .from(t)
+    .where(and(rowOfAccount(req, t, req.params.id), branchPredicate(scope, t.branchId)))
+    .get();
+  res.json<ClosingReport>(reportRecord(report ?? refuse(404, NOT_FOUND)));
+});
+
+closingReports.post('/', async (req, res) => {
+  const { cashFundId, snapshot, htmlReport } = req.body;
+  if (!cashFundId || !snapshot || !htmlReport) refuse(400, 'cashFundId, snapshot and htmlReport are required');
+  if (typeof snapshot !== 'object' || typeof htmlReport !== 'string') {
+    refuse(400, 'snapshot must be an object and htmlReport a text');
+  }
+  const fund = (await findRow(req, cashFundsTable, Number(cashFundId))) ?? refuse(404, 'Cash fund not found.');
+  const { userId, userRole } = req.session;
+  if (fund.userId !== userId && userRole !== 'admin' && userRole !== 'manager') {
+    refuse(403, 'You can only submit a closing report for your own register.');
+  }
+  const syncId = optionalText(req.body.syncId) ?? undefined;
+  const stored = syncId && (await findBySyncId(req, syncId));
+  const report = stored || (await fileReport(req, fund, { syncId, snapshot, htmlReport }));
+  res.status(201).json<ClosingReport>(reportRecord(report));
+});
+
+function findBySyncId(work: Work, syncId: string) {
+  return work.db
+    .select()
+    .from(t)
+    .where(and(ofAccount(work, t), eq(t.syncId, syncId)))
+    .get();
+}
+
+/** In the name of the register's cashier, whoever closes it. */
+export function fileReport(
+  work: Work,
+  fund: StoredFund,
+  report: { syncId?: string; snapshot: StoredClose; htmlReport: string },
+): Promise<typeof t.$inferSelect> {
+  const closedAt = new Date();
+  return insertRow(work, t, {
+    ...report,
+    branchId: fund.branchId,
+    cashFundId: fund.id,
+    userId: fund.userId,
+    userName: fund.userName,
+    date: closedAt.toISOString().slice(0, 10),
+    closedAt,
+  });
+}
+
+closingReports.patch('/:id/settle-short', requireRole('manager', 'admin'), async (req, res) => {
+  const report = (await findRow(req, t, req.params.id)) ?? refuse(404, NOT_FOUND);
+  if (report.shortPaidAt) refuse(409, 'Short already settled');
+  const proposal = await req.db
+    .select({ id: s.id })
+    .from(s)
+    .where(and(ofAccount(req, s), eq(s.closingReportId, report.id), ne(s.status, 'declined')))
+    .get();
+  if (proposal) {
+    refuse(409, 'A payroll-deduction proposal is active for this shortage — resolve or decline it first.');
+  }
+  const settled = await updateRow(req, t, report.id, {
+    shortPaidAt: new Date(),
+    shortPaidBy: req.session.userName ?? '',
+  });
+  res.json<ClosingReport>(reportRecord(settled!));
+});
+
+function reportRecord(report: typeof t.$inferSelect) {
+  const { syncId, orvekAccountId, branchId, updatedAt, ...fields } = report;
+  return fields;
+}

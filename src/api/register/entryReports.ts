@@ -1,0 +1,174 @@
+import { and, eq, gte, isNotNull, isNull, lte, or } from 'drizzle-orm';
+import {
+  purchaseOrdersTable as o,
+  purchaseOrderPaymentsTable as p,
+  cashFundsTable as t,
+} from '../../database/schema/index.ts';
+import type {
+  CashFundAdjustment,
+  ExpenseSummary,
+  PayInOutRow,
+  PrepaidLoadRow,
+  RegisterExpenseRow,
+} from '../../domain/register/register.ts';
+import { expensesByCategory, isPrepaidLoad } from '../../domain/register/tally.ts';
+import { BRANCH_DENIED, type BranchScope, branchPredicate, requestedBranchScope } from '../frame/branchScope.ts';
+import { ofAccount } from '../frame/changes.ts';
+import { requireRole } from '../frame/guards.ts';
+import { parseLocalDayEnd, parseLocalDayStart, resolveTz } from '../frame/localDays.ts';
+import { longRead } from '../frame/longRead.ts';
+import { queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
+import { refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
+import type { Work } from '../frame/work.ts';
+
+/** What went in and out of the registers without a sale, over any time. */
+export const entryReports = Router();
+
+entryReports.get('/expenses', requireRole('admin', 'manager'), longRead, async (req, res) => {
+  const entries = await readEntries(req, { ...rangeOf(req), cashierId: queryNumber(req, 'cashierId') });
+  res.json<RegisterExpenseRow[]>(entries.filter(({ entry }) => entry.type === 'expense').map(expenseRow));
+});
+
+entryReports.get('/pay-in-out', requireRole('admin'), longRead, async (req, res) => {
+  const entries = await readEntries(req, rangeOf(req));
+  res.json<PayInOutRow[]>(
+    entries
+      .filter(({ entry }) => entry.type !== 'expense' && !isPrepaidLoad(entry))
+      .map(({ entry, side: medium, deviceId, ...register }) => ({
+        ...register,
+        time: entry.time,
+        amount: Number(entry.amount) || 0,
+        reason: entry.reason ?? '',
+        medium,
+      })),
+  );
+});
+
+entryReports.get('/prepaid-loads', requireRole('admin', 'manager'), longRead, async (req, res) => {
+  const entries = await readEntries(req, rangeOf(req));
+  res.json<PrepaidLoadRow[]>(
+    entries
+      .filter(({ entry }) => isPrepaidLoad(entry) && entry.amount > 0)
+      .map(({ entry, side: paymentMethod, ...register }) => ({
+        ...register,
+        time: entry.time,
+        phone: entry.reason!.slice('📱 Load '.length).trim(),
+        amount: entry.amount,
+        paymentMethod,
+      })),
+  );
+});
+
+entryReports.get('/expenses-summary', requireRole('admin', 'manager'), longRead, async (req, res) => {
+  const scope = await requestedBranchScope(req);
+  if (scope.mode === 'deny') refuse(403, BRANCH_DENIED);
+  const cashierId = queryNumber(req, 'cashierId');
+  res.json<ExpenseSummary>(await computeExpensesByCategory(req, scope, { ...rangeOf(req), cashierId }));
+});
+
+interface Range {
+  from?: Date;
+  to?: Date;
+  cashierId?: number;
+}
+
+function rangeOf(req: RouteRequest): Range {
+  const [from, to] = [queryText(req, 'from'), queryText(req, 'to')];
+  const tz = resolveTz(req.header('x-orvek-tz'));
+  return { from: from ? parseLocalDayStart(from, tz) : undefined, to: to ? parseLocalDayEnd(to, tz) : undefined };
+}
+
+/** Expenses of the registers, and payable expenses that the store fund has paid. */
+export async function computeExpensesByCategory(work: Work, scope: BranchScope, range: Range): Promise<ExpenseSummary> {
+  const entries = await readEntries(work, range, scope);
+  const expenses = entries.flatMap(({ entry }) => (entry.type === 'expense' ? entry : []));
+  const counted = [...expenses, ...(await fundPayments(work, scope, range))];
+  const byCategory = expensesByCategory(counted);
+  return { total: byCategory.reduce((sum, { amount }) => sum + amount, 0), count: counted.length, byCategory };
+}
+
+async function fundPayments(work: Work, scope: BranchScope, { from, to, cashierId }: Range) {
+  const rows = await work.db
+    .select({ amount: p.amount, category: o.expenseCategory })
+    .from(p)
+    .innerJoin(o, eq(o.id, p.poId))
+    .where(
+      and(
+        ofAccount(work, p),
+        eq(p.method, 'fund'),
+        isNull(p.deletedAt),
+        isNotNull(o.expenseCategory),
+        or(isNull(p.status), eq(p.status, 'approved')),
+        cashierId === undefined ? undefined : eq(p.paidByUserId, cashierId),
+        branchPredicate(scope, o.branchId),
+        from ? gte(p.paidAt, from) : undefined,
+        to ? lte(p.paidAt, to) : undefined,
+      ),
+    );
+  return rows.map(({ amount, category }) => ({ amount: Number(amount), category: category ?? undefined }));
+}
+
+interface Found {
+  fundId: number;
+  cashierId: number | null;
+  cashierName: string | null;
+  deviceId: string | null;
+  side: 'cash' | 'ewallet';
+  entry: CashFundAdjustment;
+}
+
+/** The newest first. Only registers that were open in the range are read. */
+async function readEntries(
+  work: Work,
+  { from, to, cashierId }: Range,
+  scope: BranchScope = { mode: 'unrestricted', branchId: null },
+): Promise<Found[]> {
+  const funds = await work.db
+    .select({
+      fundId: t.id,
+      cashierId: t.userId,
+      cashierName: t.userName,
+      deviceId: t.deviceId,
+      cash: t.adjustments,
+      ewallet: t.ewalletAdjustments,
+    })
+    .from(t)
+    .where(
+      and(
+        ofAccount(work, t),
+        branchPredicate(scope, t.branchId),
+        cashierId === undefined ? undefined : eq(t.userId, cashierId),
+        from ? or(isNull(t.closeTime), gte(t.closeTime, from)) : undefined,
+        to ? or(isNull(t.openTime), lte(t.openTime, to)) : undefined,
+      ),
+    );
+  const isInRange = ({ time }: CashFundAdjustment) => {
+    const at = Date.parse(time);
+    return !Number.isNaN(at) && !(from && at < from.getTime()) && !(to && at > to.getTime());
+  };
+  return funds
+    .flatMap(({ cash, ewallet, ...register }): Found[] => [
+      ...(cash ?? []).filter(isInRange).map((entry): Found => ({ ...register, side: 'cash', entry })),
+      ...(ewallet ?? []).filter(isInRange).map((entry): Found => ({ ...register, side: 'ewallet', entry })),
+    ])
+    .sort((a, b) => (a.entry.time < b.entry.time ? 1 : a.entry.time > b.entry.time ? -1 : 0));
+}
+
+function expenseRow({ entry, side, deviceId, ...register }: Found): RegisterExpenseRow {
+  const { time, note, salesInvoiceNumber, recipient, referenceNumber, convertedToPoId, convertedToPoNumber } = entry;
+  return {
+    ...register,
+    time,
+    category: entry.category?.trim() ? entry.category : 'Uncategorised',
+    amount: Math.abs(Number(entry.amount) || 0),
+    note,
+    salesInvoiceNumber,
+    recipient,
+    referenceNumber,
+    confirmed: entry.confirmed !== false,
+    convertedToPoId,
+    convertedToPoNumber,
+    paymentSource: side,
+  };
+}

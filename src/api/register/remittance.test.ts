@@ -1,0 +1,79 @@
+import { beforeEach, expect, test } from 'vitest';
+import { remittanceReferenceIndexTable } from '../../database/schema/index.ts';
+import { insertRow } from '../frame/changes.ts';
+import { startTestDevice, type TestDevice } from '../testing.ts';
+
+let device: TestDevice;
+const sale = { platform: 'GCash', recipientAccount: '0917', amount: 1000, serviceFee: 15 };
+const record = (changes: object = {}) => device.ask('POST', '/remittance', { ...sale, ...changes });
+
+beforeEach(async () => {
+  device = await startTestDevice();
+});
+
+const openRegister = (...accounts: string[]) =>
+  device.ask('POST', '/cash-funds/open', {
+    openAmount: 0,
+    ewalletOpenings: accounts.map((accountId) => ({ accountId, openAmount: 0 })),
+  });
+
+test('a reference counts once, whatever becomes of its transaction', async () => {
+  await openRegister('A');
+  const first = await record({ referenceNumber: ' 123 ', feePaymentMethod: 'card', cashierName: 'Somebody' });
+  expect([first.status, first.body]).toEqual([
+    201,
+    expect.objectContaining({
+      referenceNumber: '123',
+      feePaymentMethod: 'cash',
+      cashierName: 'Ana Reyes',
+      amount: 1000,
+    }),
+  ]);
+  expect(first.body.txnNumber).toMatch(/^RMT-\d{6}-\d{6}$/);
+  expect(
+    device
+      .takeOutbox()
+      .map(({ tableName }) => tableName)
+      .slice(-2),
+  ).toEqual(['remittance_transactions', 'remittance_reference_index']);
+  expect(await record({ referenceNumber: '123', amount: 5 })).toEqual({ status: 200, body: first.body });
+  const { txnNumber, id } = first.body;
+  expect((await device.ask('GET', '/remittance/check-ref?ref=123')).body).toEqual({ exists: true, txnNumber });
+  expect((await device.ask('GET', `/remittance/check-ref?ref=123&excludeId=${id}`)).body).toEqual({ exists: false });
+  expect((await device.ask('GET', '/remittance?from=2026-01-01')).body).toEqual([first.body]);
+
+  expect((await device.ask('DELETE', `/remittance/${id}`)).status).toBe(204);
+  expect(await record({ referenceNumber: '123' })).toMatchObject({
+    status: 409,
+    body: { error: expect.stringContaining(`already used in transaction ${txnNumber}`) },
+  });
+});
+
+test.each([
+  [['A'], undefined, 'A'],
+  [['A', 'B'], 'B', 'B'],
+  [['A', 'B'], 'C', 'A'],
+])('a shift that holds %j and is asked for %s uses %s', async (held, ewalletAccountSyncId, used) => {
+  await openRegister(...held);
+  expect((await record({ ewalletAccountSyncId })).body).toMatchObject({ ewalletAccountSyncId: used });
+});
+
+test.each([
+  [{ amount: 'much' }, 'Amount must be greater than 0.'],
+  [{ amount: null }, 'Amount must be greater than 0.'],
+  [{ serviceFee: -1 }, 'Service fee must be a number.'],
+  [{ platform: ' ' }, 'platform is required.'],
+])('%j is refused, but for a reference that is known already', async (wrong, error) => {
+  await openRegister('A');
+  expect(await record(wrong)).toEqual({ status: 400, body: { error } });
+  await device.write((work) =>
+    insertRow(work, remittanceReferenceIndexTable, { referenceNumber: '9', txnNumber: 'RMT-1', createdAt: new Date() }),
+  );
+  expect((await record({ ...wrong, referenceNumber: '9' })).status).toBe(409);
+});
+
+test('without an e-wallet account nothing is sent', async () => {
+  expect((await record()).status).toBe(403);
+  await openRegister();
+  expect((await record()).body.error).toMatch(/^No e-wallet account is open for this shift/);
+});

@@ -1,0 +1,169 @@
+import { and, desc, eq, gte, isNull, lte, ne, or, sql } from 'drizzle-orm';
+import {
+  branchesTable,
+  remittanceReferenceIndexTable as r,
+  remittanceTransactionsTable as t,
+} from '../../database/schema/index.ts';
+import { formatLocalDate } from '../../domain/dates.ts';
+import { currentOpenings } from '../../domain/register/register.ts';
+import type { ReferenceUse, RemittanceTransaction } from '../../domain/register/remittance.ts';
+import { BRANCH_DENIED, branchPredicate, requestedBranchScope, scopedBranchIds } from '../frame/branchScope.ts';
+import { deleteRow, findRow, insertRow, loadParentSyncId, ofAccount, updateRow } from '../frame/changes.ts';
+import { optionalText } from '../frame/fields.ts';
+import { requireOwnFund, requireRole } from '../frame/guards.ts';
+import { readHistory } from '../frame/history.ts';
+import { parseLocalDayEnd, parseLocalDayStart, resolveTz } from '../frame/localDays.ts';
+import { longRead } from '../frame/longRead.ts';
+import { queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
+import { refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
+import type { Work } from '../frame/work.ts';
+import { fundRecord, readFund } from './fundRecords.ts';
+import { readRemittanceForm } from './remittanceForm.ts';
+
+/** The e-wallet desk: the shop takes cash in and pays cash out for its customers. */
+export const remittance = Router();
+
+const NOT_FOUND = 'Not found';
+
+remittance.get('/check-ref', async (req, res) => {
+  const reference = queryText(req, 'ref')?.trim();
+  const own = await findRow(req, t, queryNumber(req, 'excludeId'));
+  const use = reference ? await findReference(req, reference, own?.txnNumber) : undefined;
+  res.json<ReferenceUse>(use ? { exists: true, txnNumber: use.txnNumber } : { exists: false });
+});
+
+/** References of all devices, also of transactions that are gone: each counts once for ever. */
+function findReference(work: Work, reference: string, exceptOf?: string) {
+  return work.db
+    .select({ txnNumber: r.txnNumber })
+    .from(r)
+    .where(and(ofAccount(work, r), eq(r.referenceNumber, reference), exceptOf ? ne(r.txnNumber, exceptOf) : undefined))
+    .limit(1)
+    .get();
+}
+
+remittance.get('/', longRead, async (req, res) => {
+  const scope = await requestedBranchScope(req);
+  if (scope.mode === 'deny') refuse(403, BRANCH_DENIED);
+  const tz = resolveTz(req.header('x-orvek-tz'));
+  const [from, to, platform, direction, deviceId] = ['from', 'to', 'platform', 'direction', 'deviceId'].map((name) =>
+    queryText(req, name),
+  );
+  const isOwn = req.session.userRole !== 'admin' || req.query.ownOnly === 'true';
+  const cashierId = isOwn ? req.session.userId : queryNumber(req, 'cashierId');
+  const query = { from, to, platform, direction, deviceId, cashierId: cashierId?.toString() };
+  const history = await readHistory(req, res, { table: t, scope, tz, path: '/api/sync/remittance', query });
+  if (history !== undefined) return res.json<unknown>(history);
+  const rows = await req.db
+    .select()
+    .from(t)
+    .where(
+      and(
+        ofAccount(req, t),
+        branchPredicate(scope, t.branchId),
+        from ? gte(t.createdAt, parseLocalDayStart(from, tz)) : undefined,
+        to ? lte(t.createdAt, parseLocalDayEnd(to, tz)) : undefined,
+        platform ? eq(t.platform, platform) : undefined,
+        direction ? sql`${t.direction} = ${direction}` : undefined,
+        deviceId ? or(eq(t.deviceId, deviceId), isNull(t.deviceId)) : undefined,
+        cashierId ? eq(t.cashierId, cashierId) : undefined,
+      ),
+    )
+    .orderBy(desc(t.createdAt), desc(t.id));
+  res.json<RemittanceTransaction[]>(rows.map(remittanceRecord));
+});
+
+function remittanceRecord(row: typeof t.$inferSelect) {
+  const { syncId, orvekAccountId, branchSyncId, updatedAt, ...fields } = row;
+  return { ...fields, amount: Number(fields.amount), serviceFee: Number(fields.serviceFee) };
+}
+
+remittance.post('/', requireOwnFund(), async (req, res) => {
+  const referenceNumber = optionalText(req.body.referenceNumber);
+  const stored = referenceNumber ? await storedUnder(req, referenceNumber) : undefined;
+  if (stored) return res.json<RemittanceTransaction>(remittanceRecord(stored));
+
+  const ewalletAccountSyncId = await accountOfShift(req);
+  const { platform, recipientAccount, amount, serviceFee, ...form } = readRemittanceForm({
+    platform: null,
+    recipientAccount: null,
+    amount: null,
+    serviceFee: null,
+    ...req.body,
+  });
+  const { branchId } = req.openFund!;
+  const row = await insertRow(req, t, {
+    ...form,
+    platform: platform!,
+    recipientAccount: recipientAccount!,
+    amount: amount!,
+    serviceFee: serviceFee!,
+    txnNumber: generateTxnNumber(),
+    referenceNumber,
+    cashierId: req.session.userId,
+    cashierName: req.session.userName,
+    deviceId: optionalText(req.body.deviceId),
+    ewalletAccountSyncId,
+    branchId,
+    branchSyncId: await loadParentSyncId(req, branchesTable, branchId),
+  });
+  if (referenceNumber) {
+    await insertRow(req, r, { referenceNumber, txnNumber: row.txnNumber, createdAt: row.createdAt });
+  }
+  res.status(201).json<RemittanceTransaction>(remittanceRecord(row));
+});
+
+/** The transaction that has used a reference before. Sent again after a lost answer, it counts once. */
+async function storedUnder(work: Work, reference: string): Promise<typeof t.$inferSelect | undefined> {
+  const use = await findReference(work, reference);
+  if (!use) return undefined;
+  const stored = await work.db
+    .select()
+    .from(t)
+    .where(and(ofAccount(work, t), eq(t.txnNumber, use.txnNumber)))
+    .get();
+  return (
+    stored ??
+    refuse(
+      409,
+      `This reference number was already used in transaction ${use.txnNumber}. That transaction's full details aren't synced to this device yet — verify with an admin before proceeding.`,
+    )
+  );
+}
+
+async function accountOfShift(req: RouteRequest): Promise<string | null> {
+  const fund = fundRecord(await readFund(req, req.openFund!.id));
+  const held = currentOpenings(fund).map(({ accountId }) => accountId);
+  if (held.length === 0) {
+    refuse(
+      400,
+      'No e-wallet account is open for this shift. Open an e-wallet account first (Pay In/Out → add e-wallet).',
+    );
+  }
+  const asked = optionalText(req.body.ewalletAccountSyncId);
+  return held.find((id) => id === asked) ?? (held.length === 1 ? held[0]! : fund.ewalletAccountSyncId);
+}
+
+/** "RMT-261223-012345" */
+export function generateTxnNumber(now = new Date()): string {
+  const day = formatLocalDate(now).slice(2).replaceAll('-', '');
+  return `RMT-${day}-${String(Math.floor(Math.random() * 1e6)).padStart(6, '0')}`;
+}
+
+remittance.get('/:id', async (req, res) => {
+  const row = (await findRow(req, t, req.params.id)) ?? refuse(404, NOT_FOUND);
+  const branches = await scopedBranchIds(req);
+  if (branches && !branches.includes(row.branchId ?? -1)) refuse(404, NOT_FOUND);
+  res.json<RemittanceTransaction>(remittanceRecord(row));
+});
+
+remittance.put('/:id', requireRole('admin'), async (req, res) => {
+  const row = await updateRow(req, t, req.params.id, readRemittanceForm(req.body));
+  res.json<RemittanceTransaction>(remittanceRecord(row ?? refuse(404, NOT_FOUND)));
+});
+
+remittance.delete('/:id', requireRole('admin'), async (req, res) => {
+  await deleteRow(req, t, req.params.id);
+  res.status(204).end();
+});

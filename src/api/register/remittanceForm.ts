@@ -1,0 +1,37 @@
+import type { RemittanceForm } from '../../domain/register/remittance.ts';
+import { clearable, type FieldReader, isNumeric, known, readFields, text } from '../frame/fields.ts';
+import type { Body } from '../frame/request.ts';
+import { refuse } from '../frame/response.ts';
+
+const METHODS = ['cash', 'ewallet'] as const;
+
+const fields = {
+  direction: known(['send', 'receive']),
+  customerPaymentMethod: known(METHODS),
+  feePaymentMethod: (value: unknown) => (value === 'ewallet' ? 'ewallet' : 'cash'),
+  platform: required,
+  senderName: clearable(text),
+  senderContact: clearable(text),
+  recipientName: clearable(text),
+  recipientContact: clearable(text),
+  recipientAccount: required,
+  amount,
+  serviceFee: fee,
+  referenceNumber: clearable(text),
+  status: known(['completed', 'pending', 'failed']),
+  notes: clearable(text),
+} satisfies Record<keyof RemittanceForm, FieldReader>;
+
+export const readRemittanceForm = (body: Body) => readFields(body, fields);
+
+function required(value: unknown, key: string): string {
+  return text(value ?? '', key).trim() || refuse(400, `${key} is required.`);
+}
+
+function amount(value: unknown): string {
+  return isNumeric(value) && Number(value) > 0 ? String(Number(value)) : refuse(400, 'Amount must be greater than 0.');
+}
+
+function fee(value: unknown): string {
+  return isNumeric(value) && Number(value) >= 0 ? String(Number(value)) : refuse(400, 'Service fee must be a number.');
+}

@@ -1,0 +1,111 @@
+import { and, desc, eq, max } from 'drizzle-orm';
+import { branchesTable as b, zReadingsTable as t } from '../../database/schema/index.ts';
+import type { ZReading, ZReadingFigures } from '../../domain/register/zReading.ts';
+import { BRANCH_DENIED, branchPredicate, requestedBranchScope } from '../frame/branchScope.ts';
+import { insertRow, ofAccount } from '../frame/changes.ts';
+import { instant, isNumeric, optionalText } from '../frame/fields.ts';
+import { requireRole } from '../frame/guards.ts';
+import type { Body } from '../frame/request.ts';
+import { refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
+import type { Work } from '../frame/work.ts';
+
+/** The readings for the tax office, numbered without a gap. */
+export const zReadings = Router();
+
+const MOST = 200;
+
+zReadings.get('/', requireRole('admin', 'manager', 'multibranch'), async (req, res) => {
+  const scope = await requestedBranchScope(req);
+  if (scope.mode === 'deny') refuse(403, BRANCH_DENIED);
+  const readings = await req.db
+    .select()
+    .from(t)
+    .where(and(ofAccount(req, t), branchPredicate(scope, t.branchId)))
+    .orderBy(desc(t.closedAt), desc(t.id))
+    .limit(MOST);
+  res.json<ZReading[]>(readings.map(readingRecord));
+});
+
+zReadings.post('/', async (req, res) => {
+  const { cashFundId, htmlReport } = req.body;
+  if (!cashFundId || !htmlReport) refuse(400, 'cashFundId and htmlReport are required');
+  const syncId = optionalText(req.body.syncId) ?? undefined;
+  const stored = syncId
+    ? await req.db
+        .select()
+        .from(t)
+        .where(and(ofAccount(req, t), eq(t.syncId, syncId)))
+        .get()
+    : undefined;
+  const reading =
+    stored ??
+    (await insertRow(req, t, {
+      ...figuresIn(req.body),
+      syncId,
+      branchId: await mainBranchId(req),
+      cashFundId: Number(cashFundId),
+      userId: req.session.userId!,
+      userName: req.session.userName ?? '',
+      zNumber: await nextZNumber(req),
+      openedAt: instant(req.body.openedAt),
+      closedAt: new Date(),
+      beginRef: optionalText(req.body.beginRef),
+      endRef: optionalText(req.body.endRef),
+      htmlReport: String(htmlReport),
+    }));
+  res.status(201).json<ZReading>(readingRecord(reading));
+});
+
+export async function nextZNumber(work: Work): Promise<number> {
+  const last = await work.db
+    .select({ number: max(t.zNumber) })
+    .from(t)
+    .where(ofAccount(work, t))
+    .get();
+  return (last?.number ?? 0) + 1;
+}
+
+async function mainBranchId(work: Work): Promise<number | null> {
+  const main = await work.db
+    .select({ id: b.id })
+    .from(b)
+    .where(and(ofAccount(work, b), b.isMain))
+    .get();
+  return main?.id ?? null;
+}
+
+const MONEY = [
+  'grossSales',
+  'refundsTotal',
+  'voidsTotal',
+  'netSales',
+  'vatableSales',
+  'vatAmount',
+  'vatExemptSales',
+  'zeroRatedSales',
+  'cashSales',
+  'ewalletSales',
+  'creditSales',
+  'utangPaymentsTotal',
+  'lifetimeRefunds',
+  'grandTotal',
+] as const satisfies (keyof ZReadingFigures)[];
+const COUNTS = ['transactionCount', 'voidCount', 'lifetimeOrderCount'] as const satisfies (keyof ZReadingFigures)[];
+
+type Money = (typeof MONEY)[number];
+type Count = (typeof COUNTS)[number];
+
+/** What is no number counts as nothing. */
+function figuresIn(body: Body) {
+  const numberIn = (key: string) => (isNumeric(body[key]) ? Number(body[key]) : 0);
+  return {
+    ...(Object.fromEntries(MONEY.map((key) => [key, numberIn(key).toFixed(2)])) as Record<Money, string>),
+    ...(Object.fromEntries(COUNTS.map((key) => [key, Math.trunc(numberIn(key))])) as Record<Count, number>),
+  };
+}
+
+function readingRecord({ syncId, orvekAccountId, ...reading }: typeof t.$inferSelect) {
+  const money = Object.fromEntries(MONEY.map((key) => [key, Number(reading[key])])) as Record<Money, number>;
+  return { ...reading, ...money };
+}

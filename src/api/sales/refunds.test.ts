@@ -1,0 +1,126 @@
+import { eq } from 'drizzle-orm';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import {
+  customerLedgerTable,
+  customersTable,
+  ordersTable,
+  posSettingsTable,
+  productsTable,
+} from '../../database/schema/index.ts';
+import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
+
+const BEN = 1;
+let shop: TestShop;
+let till: TestBrowser;
+beforeAll(async () => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  shop = await startTestShop();
+  till = await shop.signedIn('cashier');
+  await till.post('/api/cash-funds/open', { openAmount: 0, deviceId: till.deviceId });
+});
+afterAll(() => shop.close());
+
+beforeEach(async () => {
+  for (const table of [ordersTable, productsTable, customersTable]) await shop.db.delete(table);
+  await shop.db.insert(productsTable).values({ id: 1, syncId: 'rice', orvekAccountId: 2, name: 'Rice', stock: '100' });
+  await shop.db.insert(customersTable).values({ id: BEN, syncId: 'ben', orvekAccountId: 2, name: 'Ben', phone: '1' });
+});
+
+const rice = { productSyncId: 'rice', productName: 'Rice', quantity: 10, unitPrice: 50, subtotal: 500 };
+
+async function sell(changes: object = {}) {
+  const sale = { syncId: crypto.randomUUID(), total: 500, items: [rice], paymentMethod: 'cash', ...changes };
+  const { status, body } = await till.post('/api/orders', sale);
+  expect([status, body.error]).toEqual([201, undefined]);
+  const line = body.items[0].id;
+  return {
+    id: body.id,
+    refund: (qty: number | number[], more: object = {}) => {
+      const items = [qty].flat().map((each) => ({ orderItemId: line, qty: each }));
+      return till.post(`/api/orders/${body.id}/refund`, { items, ...more });
+    },
+    void: (more: object = {}) => till.post(`/api/orders/${body.id}/void`, { reason: ' Wrong item ', ...more }),
+  };
+}
+
+const stock = async () => (await shop.db.select().from(productsTable).get())?.stock;
+const ledger = async () =>
+  (await shop.db.select().from(customerLedgerTable)).map(({ type, amount, note }) => [type, Number(amount), note]);
+
+test('a refund gives back what is left, however often a line is named', async () => {
+  const sale = await sell();
+  expect((await sale.refund(0.5)).body).toMatchObject({ refundStatus: 'partial', refundedTotal: 25 });
+  expect((await sale.refund([6, 6])).body).toMatchObject({ refundStatus: 'full', refundedTotal: 500 });
+  expect(await stock()).toBe('100');
+  expect((await sale.refund(1)).body).toEqual({ error: 'Nothing to refund' });
+  expect((await sale.void()).status).toBe(409);
+});
+
+test('two refunds at once, or one that is sent again, pay once', async () => {
+  const sale = await sell();
+  const statuses = (await Promise.all([sale.refund(10), sale.refund(10), sale.void()])).map(({ status }) => status);
+  expect(statuses.filter((status) => status === 200)).toHaveLength(1);
+  expect(await stock()).toBe('100');
+
+  const other = await sell();
+  const answers = [await other.refund(2, { requestId: 'r1' }), await other.refund(2, { requestId: 'r1' })];
+  expect(answers.map(({ status, body }) => [status, body.refundedTotal])).toEqual([
+    [200, 100],
+    [200, 100],
+  ]);
+});
+
+test('wholesale units come back in pieces', async () => {
+  const sale = await sell({ items: [{ ...rice, quantity: 2, priceType: 'wholesale', packsPerUnit: 12 }] });
+  expect(await stock()).toBe('76');
+  await sale.refund(1);
+  expect(await stock()).toBe('88');
+});
+
+test('a refund lowers the debt of its sale first', async () => {
+  const legs = { splitCashAmount: 300, splitCreditAmount: 200 };
+  const split = await sell({ paymentMethod: 'split', customerId: BEN, ...legs });
+  for (const qty of [5, 2]) await split.refund(qty);
+  expect(await ledger()).toEqual([
+    ['charge', 200, null],
+    ['refund', 200, "Refund of a split sale's credit (utang) leg"],
+  ]);
+  await shop.db.delete(customerLedgerTable);
+  const credit = await sell({ paymentMethod: 'credit', customerId: BEN });
+  for (const qty of [4, 6]) await credit.refund(qty);
+  expect((await ledger()).slice(1)).toEqual([
+    ['refund', 200, 'Partial refund of credit sale'],
+    ['refund', 300, 'Full refund of credit sale'],
+  ]);
+});
+
+test('a customer who is gone stops no refund', async () => {
+  const sale = await sell({ paymentMethod: 'credit', customerId: BEN });
+  await shop.db.delete(customersTable);
+  expect((await sale.refund(10)).body).toMatchObject({ refundStatus: 'full' });
+});
+
+test('a sale is voided on its own day', async () => {
+  const sale = await sell({ paymentMethod: 'credit', customerId: BEN });
+  const { body } = await sale.void();
+  expect(body).toMatchObject({ voidReason: 'Wrong item', voidedByName: till.user.fullName, refundStatus: 'none' });
+  expect([await stock(), (await ledger())[1]]).toEqual(['100', ['void', 500, 'Void of credit sale']]);
+  expect((await sale.void()).body).toEqual({ error: 'This order was already voided.' });
+  expect((await sale.refund(1)).status).toBe(409);
+
+  const old = await sell();
+  await shop.db
+    .update(ordersTable)
+    .set({ createdAt: new Date(Date.now() - 86_400_000) })
+    .where(eq(ordersTable.id, old.id));
+  expect((await old.void()).body.error).toMatch(/^Only same-day orders can be voided/);
+});
+
+test('a supervisor signs where the shop wants it', async () => {
+  const admin = await shop.signedIn();
+  await shop.db.update(posSettingsTable).set({ requireApprovalForRefund: true });
+  const sale = await sell();
+  expect((await sale.refund(1)).body).toEqual({ error: 'Supervisor credentials are required.' });
+  const signed = { supervisorUsername: admin.user.username, supervisorPassword: PASSWORD };
+  expect((await sale.refund(1, signed)).status).toBe(200);
+});

@@ -1,0 +1,251 @@
+import { and, eq, sum } from 'drizzle-orm';
+import {
+  customersTable as c,
+  orderItemsTable as i,
+  customerLedgerTable as l,
+  ordersTable as o,
+} from '../../database/schema/index.ts';
+import { fieldChanges } from '../../database/sync/fieldChanges.ts';
+import { withoutNoise } from '../../domain/numbers.ts';
+import type { Order } from '../../domain/sales/orders.ts';
+import {
+  legOf,
+  type RefundRequest,
+  refundedLines,
+  refundStatusOf,
+  refundValue,
+  remainingQty,
+} from '../../domain/sales/refunds.ts';
+import { changeProductStock, type StockDeltaReason } from '../catalog/branchStock.ts';
+import { writeAuditLog } from '../frame/auditLog.ts';
+import { BRANCH_DENIED, scopedBranchIds } from '../frame/branchScope.ts';
+import { findRow, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
+import { ownTurn } from '../frame/dispatcher.ts';
+import { known, optionalText } from '../frame/fields.ts';
+import { requireOwnFund } from '../frame/guards.ts';
+import { localDateString, resolveTz } from '../frame/localDays.ts';
+import { isFirst } from '../frame/once.ts';
+import type { RouteRequest } from '../frame/request.ts';
+import { refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
+import { verifySupervisorApproval } from '../frame/supervisor.ts';
+import type { Work } from '../frame/work.ts';
+import { readSettings } from '../store/settingsRecord.ts';
+import { orderRecord, piecesIn, readItems, type StoredItem, type StoredOrder } from './orderRecords.ts';
+
+/** Sales that are taken back: in part or whole on any day, or as if they had never been on the same day. */
+export const refunds = Router();
+
+refunds.post(
+  '/:id/refund',
+  requireOwnFund(),
+  ownTurn(async (req, res) => {
+    await refuseRefund(req, await readSale(req));
+    await approve(req, 'requireApprovalForRefund');
+    res.json<Order>(await req.transaction((work) => refund(req, work)));
+  }),
+);
+
+/** Checked before anybody's password is, and again when it is this refund's turn. */
+async function refuseRefund(req: RouteRequest, order: StoredOrder): Promise<void> {
+  if (order.voidedAt) refuse(409, "This order was voided — it can't also be refunded.");
+  await refuseForeignBranch(req, order);
+}
+
+async function refund(req: RouteRequest, work: Work) {
+  const order = await readSale(req, work);
+  const requestId = optionalText(req.body.requestId);
+  if (requestId && !(await isFirst(work, requestId))) return orderRecord(order, await readItems(work, order.id));
+  await refuseRefund(req, order);
+  const lines = await readItems(work, order.id);
+  const priced = orderRecord(order, lines).items;
+  const taken = refundedLines(priced, refundRequest(req.body));
+  if (taken.length === 0) refuse(400, 'Nothing to refund');
+  const quantities = new Map(taken.map(({ line, qty }) => [line.id, qty]));
+  const changed = await takeBack(work, order, lines, quantities, 'refund');
+
+  const value = refundValue(taken);
+  const refundMethod = known(['cash', 'ewallet', 'none'])(req.body.refundMethod) ?? 'cash';
+  const refundStatus = refundStatusOf(changed);
+  const updated = await updateRow(
+    work,
+    o,
+    order.id,
+    {
+      refundStatus,
+      refundedTotal: String(withoutNoise(Number(order.refundedTotal) + value)),
+      refundedAt: new Date(),
+      refundMethod,
+    },
+    travelWithChanges(lines, changed),
+  );
+  await lowerDebt(work, order, 'refund', value, refundStatus === 'full');
+  await writeAuditLog(work, {
+    action: 'refund',
+    entityType: 'order',
+    entityId: order.id,
+    beforeValue: { refundStatus: order.refundStatus, refundedTotal: order.refundedTotal },
+    afterValue: {
+      refundStatus,
+      refundedTotal: Number(updated!.refundedTotal),
+      refundMethod,
+      lines: taken.map(({ line, qty }) => ({ orderItemId: line.id, qty })),
+    },
+  });
+  return orderRecord(updated!, changed);
+}
+
+const refundRequest = ({ full, items }: RouteRequest['body']): RefundRequest => ({
+  full: full === true,
+  items: Array.isArray(items) ? items.map((item) => Object(item)) : [],
+});
+
+refunds.post(
+  '/:id/void',
+  requireOwnFund(),
+  ownTurn(async (req, res) => {
+    await refuseVoid(req, await readSale(req));
+    await approve(req, 'requireApprovalForVoid');
+    res.json<Order>(await req.transaction((work) => voidSale(req, work)));
+  }),
+);
+
+async function refuseVoid(req: RouteRequest, order: StoredOrder): Promise<void> {
+  if (order.voidedAt) refuse(409, 'This order was already voided.');
+  if ((order.refundStatus || 'none') !== 'none') {
+    refuse(409, "This order has already been refunded — void isn't available once any refund activity exists.");
+  }
+  await refuseForeignBranch(req, order);
+  const tz = resolveTz(req.header('x-orvek-tz'));
+  if (localDateString(order.createdAt, tz) !== localDateString(new Date(), tz)) {
+    refuse(409, 'Only same-day orders can be voided. Use Refund for an order from a previous day.');
+  }
+}
+
+async function voidSale(req: RouteRequest, work: Work) {
+  const order = await readSale(req, work);
+  await refuseVoid(req, order);
+  const lines = await readItems(work, order.id);
+  const quantities = new Map(lines.flatMap((line) => (remainingQty(line) > 0 ? [[line.id, remainingQty(line)]] : [])));
+  if (quantities.size === 0) refuse(400, 'Nothing to void');
+  await takeBack(work, order, lines, quantities, 'void');
+  const { userId, userName } = req.session;
+  const voided = await updateRow(
+    work,
+    o,
+    order.id,
+    { voidedAt: new Date(), voidedBy: userId, voidedByName: userName, voidReason: optionalText(req.body.reason) },
+    travelWithChanges(lines, lines),
+  );
+  await lowerDebt(work, order, 'void', Number.POSITIVE_INFINITY, true);
+  const { voidedAt, voidReason, siNumber } = voided!;
+  await writeAuditLog(work, {
+    action: 'void',
+    entityType: 'order',
+    entityId: order.id,
+    beforeValue: { voidedAt: null },
+    afterValue: { voidedAt, voidReason, siNumber },
+  });
+  return orderRecord(voided!, lines);
+}
+
+async function readSale(req: RouteRequest, work: Work = req): Promise<StoredOrder> {
+  return (await findRow(work, o, req.params.id)) ?? refuse(404, 'Order not found');
+}
+
+async function refuseForeignBranch(req: RouteRequest, { branchId }: StoredOrder): Promise<void> {
+  const scope = await scopedBranchIds(req);
+  if (scope && !scope.includes(branchId)) refuse(403, BRANCH_DENIED);
+}
+
+async function approve(req: RouteRequest, setting: 'requireApprovalForRefund' | 'requireApprovalForVoid') {
+  if (!(await readSettings(req, setting))[setting]) return;
+  const { supervisorUsername, supervisorPassword } = req.body;
+  const approval = await verifySupervisorApproval(req, {
+    tenantId: req.orvekAccountId,
+    supervisorUsername,
+    supervisorPassword,
+    actingUserId: req.session.userId,
+  });
+  if (!approval.ok) refuse(approval.status, approval.error);
+}
+
+/** Puts goods back on the shelf that they were sold from, and gives the lines as they stand then. */
+async function takeBack(
+  work: Work,
+  { branchId }: StoredOrder,
+  lines: StoredItem[],
+  quantities: ReadonlyMap<number, number>,
+  reason: StockDeltaReason & ('refund' | 'void'),
+): Promise<StoredItem[]> {
+  const changed: StoredItem[] = [];
+  for (const line of lines) {
+    const qty = quantities.get(line.id);
+    if (qty && line.productId !== null) {
+      await changeProductStock(work, { productId: line.productId, branchId, delta: piecesIn(line, qty), reason });
+    }
+    if (!qty || reason === 'void') {
+      changed.push(line);
+      continue;
+    }
+    const refundedQty = withoutNoise(line.refundedQty + qty);
+    const [row] = await work.silent.update(i).set({ refundedQty }).where(eq(i.id, line.id)).returning();
+    changed.push(row!);
+  }
+  return changed;
+}
+
+/** Lines travel inside their order, each with what has changed of it. */
+function travelWithChanges(before: StoredItem[], after: StoredItem[]) {
+  return {
+    payload: (order: StoredOrder) => ({
+      order,
+      items: after.map((line, at) => ({
+        ...line,
+        orderSyncId: order.syncId,
+        changes: fieldChanges(i, before[at]!, line),
+      })),
+    }),
+  };
+}
+
+/** What was sold on credit is owed no longer; of a refund only what the customer still owes for this sale. */
+async function lowerDebt(
+  work: Work,
+  order: StoredOrder,
+  type: 'refund' | 'void',
+  value: number,
+  isWhole: boolean,
+): Promise<void> {
+  const { id: orderId, syncId: orderSyncId, customerId, paymentMethod } = order;
+  const leg = legOf(orderRecord(order), 'credit');
+  if (!customerId || leg <= 0 || !(await findRow(work, c, customerId))) return;
+  const given = await work.db
+    .select({ amount: sum(l.amount) })
+    .from(l)
+    .where(and(ofAccount(work, l), eq(l.orderId, orderId), eq(l.type, 'refund')))
+    .get();
+  const amount = withoutNoise(Math.min(value, Math.max(0, leg - Number(given?.amount ?? 0))));
+  if (amount <= 0) return;
+  const { userId: cashierId, userName: cashierName } = work.session;
+  await insertRow(
+    work,
+    l,
+    {
+      customerId,
+      type,
+      amount: String(amount),
+      orderId,
+      cashierId,
+      cashierName,
+      note: noteOf(type, paymentMethod, isWhole),
+    },
+    { payload: (entry) => ({ ...entry, orderSyncId }) },
+  );
+}
+
+function noteOf(type: 'refund' | 'void', paymentMethod: string, isWhole: boolean): string {
+  if (paymentMethod === 'split') return `${type === 'void' ? 'Void' : 'Refund'} of a split sale's credit (utang) leg`;
+  if (type === 'void') return 'Void of credit sale';
+  return isWhole ? 'Full refund of credit sale' : 'Partial refund of credit sale';
+}

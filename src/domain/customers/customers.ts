@@ -1,0 +1,93 @@
+import type { LoyaltyTier } from '../catalog/promotions.ts';
+
+export interface Customer {
+  id: number;
+  name: string;
+  phone: string;
+  email: string | null;
+  address: string | null;
+  notes: string | null;
+  /** Above it the till asks before it sells on credit. Null for none. */
+  creditLimit: number | null;
+  active: boolean;
+  /** What the customer owes; below zero when more was paid than that. */
+  balance: number;
+  /** When the oldest charge that is not paid off falls due. */
+  nextDueDate: string | null;
+  loyaltyPointsBalance: number;
+  loyaltyLifetimePoints: number;
+  loyaltyTier: LoyaltyTier;
+  /** "MM-DD". */
+  birthday: string | null;
+  referralCode: string | null;
+  referredByCustomerId: number | null;
+  createdAt: string;
+}
+
+export interface CustomerForm {
+  name: string;
+  phone: string;
+  email?: string | null;
+  address?: string | null;
+  notes?: string | null;
+  birthday?: string | null;
+  creditLimit?: number | string | null;
+  referredByCustomerId?: number | null;
+  active?: boolean;
+  /** Only of a new customer; without one the shop makes it. */
+  referralCode?: string | null;
+}
+
+/** One movement of a customer's debt. `amount` is always positive. */
+export interface CustomerLedgerEntry {
+  id: number;
+  customerId: number;
+  type: 'charge' | 'payment' | 'adjustment' | 'refund' | 'void';
+  amount: number;
+  orderId: number | null;
+  paymentMethod: string | null;
+  ewalletProvider: string | null;
+  ewalletRef: string | null;
+  dueDate: string | null;
+  note: string | null;
+  cashierId: number | null;
+  cashierName: string | null;
+  createdAt: string;
+}
+
+/** In the ledger of one customer, with the sale that it belongs to. */
+export interface CustomerStatementEntry extends CustomerLedgerEntry {
+  orderRefNumber: string | null;
+  orderVoidedAt: string | null;
+}
+
+/** Money that a customer brings. Whoever takes it signs with their own password. */
+export interface CustomerPaymentForm {
+  /** Made by the screen: sent again after a lost answer, the payment counts once. */
+  syncId?: string;
+  amount: number;
+  paymentMethod: 'cash' | 'ewallet';
+  ewalletProvider?: string | null;
+  ewalletRef?: string | null;
+  note?: string | null;
+  acceptedByCashierId: number;
+  cashierPassword: string;
+  /** The till that takes it. */
+  deviceId?: string;
+}
+
+/** Whether an entry makes the customer owe more. */
+export const isDebt = (type: CustomerLedgerEntry['type']): boolean => type === 'charge' || type === 'adjustment';
+
+/** Without letters and digits that look alike. */
+const CODE_LETTERS = 'ABCDEFGHJKMNPQRSTVWXYZ23456789';
+
+/** "MARIACRU-7KQ2": what a customer tells a friend. */
+export function generateReferralCode(name: string): string {
+  const base = name
+    .toUpperCase()
+    .replace(/[^A-Z]/g, '')
+    .slice(0, 8);
+  const letter = () => CODE_LETTERS[Math.floor(Math.random() * CODE_LETTERS.length)];
+  return `${base || 'REF'}-${Array.from({ length: 4 }, letter).join('')}`;
+}

@@ -1,0 +1,165 @@
+import type { CashFundAdjustment } from './register.ts';
+import type { AccountParts } from './tally.ts';
+
+/** The close of a register as it is kept: never edited, but for a shortage that was settled. */
+export interface ClosingReport {
+  id: number;
+  cashFundId: number;
+  /** The cashier whose register it was, whoever closed it. */
+  userId: number;
+  userName: string;
+  /** In the UTC calendar. */
+  date: string;
+  closedAt: string;
+  snapshot: StoredClose;
+  htmlReport: string;
+  shortPaidAt: string | null;
+  shortPaidBy: string | null;
+}
+
+export interface ClosingReportForm {
+  /** Made by the screen: sent again after a lost answer, the report is filed once. */
+  syncId?: string;
+  cashFundId: number;
+  snapshot: ClosingReportSnapshot;
+  htmlReport: string;
+}
+
+type Entry = Pick<CashFundAdjustment, 'amount' | 'time'> & { reason: string | null };
+type WalletEntry = Entry & { ewalletAccountLabel: string | null };
+
+/** What a cashier's own close keeps. */
+export interface ClosingReportSnapshot {
+  storeName: string;
+  storeTin: string | null;
+  cashierName: string;
+  openTime: string | null;
+  cashSales: number;
+  ewalletSales: number;
+  /** Credit sales are what the other two leave of it. */
+  totalSales: number;
+  cashOrderCount: number;
+  ewalletOrderCount: number;
+  totalOrderCount: number;
+  remittanceFees: number;
+  remittanceCash: number;
+  remittanceEwallet: number;
+  remittanceCount: number;
+  remittanceCashIn: number;
+  remittanceCashOut: number;
+  remittanceFeesCash: number;
+  remittanceFeesEwallet: number;
+  prepaidLoadFees: number;
+  prepaidLoadCash: number;
+  prepaidLoadEwallet: number;
+  prepaidLoadCount: number;
+  openAmount: number;
+  openEwalletAmount: number;
+  expenseTotal: number;
+  nonExpenseAdjustmentTotal: number;
+  pureEwalletAdjustmentTotal: number;
+  payInOutEntries: Entry[];
+  prepaidLoadEntries: Entry[];
+  expenseEntries: {
+    amount: number;
+    category: string | null;
+    note: string | null;
+    salesInvoiceNumber: string | null;
+    recipient: string | null;
+    paymentSource: 'cash' | 'ewallet';
+    referenceNumber: string | null;
+    confirmed: boolean;
+    time: string;
+  }[];
+  ewalletPayInOutEntries: WalletEntry[];
+  prepaidLoadEwalletEntries: WalletEntry[];
+  ewalletAccountSyncId: string | null;
+  ewalletAccountLabel: string | null;
+  adjustmentTotal: number;
+  ewalletAdjustmentTotal: number;
+  expectedCash: number;
+  expectedEwallet: number;
+  actualCash: number;
+  /** Below zero is short. */
+  variance: number;
+  /** Null when nobody counted. */
+  actualEwallet: number | null;
+  ewalletVariance: number | null;
+  ewalletAccounts: {
+    accountId: string | null;
+    accountLabel: string;
+    opening: number;
+    expected: number;
+    actual: number | null;
+    variance: number | null;
+    breakdown?: AccountParts;
+  }[];
+  /** As typed. */
+  denomCounts: Record<string, string>;
+  supervisorName: string | null;
+  supervisorRole: string | null;
+}
+
+/** Added by the server to what a take-over close sends. */
+export interface TakeoverMark {
+  mode: 'takeover';
+  initiatorUserId: number;
+  initiatorUserName: string;
+  cashierUserId: number;
+  cashierUserName: string;
+  supervisorUserId: number;
+  supervisorUserName: string;
+  supervisorRole: string;
+  at: string;
+}
+
+/** A close by two signatures, with its figures in pairs. */
+export interface TakeoverCloseSnapshot
+  extends Pick<
+    ClosingReportSnapshot,
+    'denomCounts' | 'expectedEwallet' | 'ewalletAccounts' | 'ewalletAccountSyncId' | 'ewalletAccountLabel'
+  > {
+  opening: Pair & { openTime: string | null };
+  sales: Pair & { credit: number; total: number };
+  utangPayments: Pair;
+  adjustments: Pair;
+  remittance: Pair;
+  expected: Pair;
+  actual: Pair;
+  variance: Pair;
+  actualEwallet: number;
+  ewalletVariance: number;
+  takeover?: TakeoverMark;
+}
+
+interface Pair {
+  cash: number;
+  ewallet: number;
+}
+
+/** A close without its cashier and without a count. */
+export interface OverrideCloseSnapshot {
+  mode: 'override';
+  reason: string;
+  cashierUserId: number;
+  cashierUserName: string;
+  supervisorUserId: number;
+  supervisorUserName: string;
+  supervisorRole: string;
+  initiatorUserId: number;
+  initiatorUserName: string;
+  openTime: string | null;
+  openAmount: number | null;
+  openEwalletAmount: number | null;
+  closedAt: string;
+}
+
+/** Any of the three; older ones lack what was added since. */
+export type StoredClose = Partial<ClosingReportSnapshot> | TakeoverCloseSnapshot | OverrideCloseSnapshot;
+
+/** By how much the cash was over, or short when below zero; null when nobody counted. */
+export function cashVariance(snapshot: StoredClose): number | null {
+  const variance = 'variance' in snapshot ? snapshot.variance : undefined;
+  const cash = typeof variance === 'object' ? variance?.cash : variance;
+  return typeof cash === 'number' ? cash : null;
+}
