@@ -61,6 +61,7 @@ export const screens: readonly Screen[] = [
     label: 'Customers',
     icon: Users,
     roles: till,
+    screen: lazy(() => import('./customers/directory/customersPage.tsx')),
   },
   {
     path: '/reports',

@@ -11,6 +11,16 @@ export function formatPrintedTime(instant: Instant): string {
   return written(printedTime, instant);
 }
 
+/** "Dec 23, 2026" */
+export function formatDay(instant: Instant): string {
+  return written(day, instant);
+}
+
+/** "12/23/26, 2:47 PM", for narrow columns. */
+export function formatShortTime(instant: Instant): string {
+  return written(shortTime, instant);
+}
+
 /** "08:05", on the 24-hour clock. */
 export function formatClockTime(instant: Instant): string {
   return written(clockTime, instant);
@@ -24,6 +34,8 @@ const dateTime = new Intl.DateTimeFormat('en-PH', {
   hour: '2-digit',
   minute: '2-digit',
 });
+const day = new Intl.DateTimeFormat('en-PH', { month: 'short', day: 'numeric', year: 'numeric' });
+const shortTime = new Intl.DateTimeFormat('en-PH', { dateStyle: 'short', timeStyle: 'short' });
 const printedTime = new Intl.DateTimeFormat('en-PH', { dateStyle: 'medium', timeStyle: 'short' });
 const clockTime = new Intl.DateTimeFormat('en-PH', { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' });
 

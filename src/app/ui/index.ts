@@ -4,6 +4,7 @@ export * from './choices.tsx';
 export * from './classes.ts';
 export * from './combobox.tsx';
 export * from './confirmDialog.tsx';
+export * from './copyButton.tsx';
 export * from './dialog.tsx';
 export * from './display.tsx';
 export * from './draft.ts';

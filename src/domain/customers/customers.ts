@@ -91,3 +91,21 @@ export function generateReferralCode(name: string): string {
   const letter = () => CODE_LETTERS[Math.floor(Math.random() * CODE_LETTERS.length)];
   return `${base || 'REF'}-${Array.from({ length: 4 }, letter).join('')}`;
 }
+
+const DAY = 86_400_000;
+
+/** Whether a customer's next payment is late, or due within three days. */
+export function customerDueStatus(
+  { balance, nextDueDate }: Pick<Customer, 'balance' | 'nextDueDate'>,
+  now = new Date(),
+): 'overdue' | 'near' | 'ok' | undefined {
+  const left = Date.parse(nextDueDate ?? '') - now.getTime();
+  if (Number.isNaN(left) || balance <= 0) return undefined;
+  return left < 0 ? 'overdue' : left <= 3 * DAY ? 'near' : 'ok';
+}
+
+/** What all customers owe together; nobody's overpayment lowers it. */
+export const totalReceivables = (customers: readonly Pick<Customer, 'balance'>[]): number =>
+  customers.reduce((sum, { balance }) => sum + Math.max(0, balance), 0);
+
+export const isBirthday = (text: string): boolean => /^(0[1-9]|1[0-2])-(0[1-9]|[12]\d|3[01])$/.test(text);

@@ -1,0 +1,30 @@
+import { useQuery } from '@tanstack/react-query';
+import type {
+  Customer,
+  CustomerForm,
+  CustomerLedgerEntry,
+  CustomerPaymentForm,
+  CustomerStatementEntry,
+} from '../../domain/customers/customers.ts';
+import { get, getDeviceId, post, put, query, remove } from '../shell/api.ts';
+
+/** All of them, with what they owe, by name. */
+export const useCustomers = () =>
+  useQuery({ queryKey: ['customers'], queryFn: () => get<Customer[]>('/api/customers') });
+export const useCustomerLedger = (id: number) =>
+  useQuery({
+    queryKey: ['customers', id, 'ledger'],
+    queryFn: () => get<CustomerStatementEntry[]>(`/api/customers/${id}/ledger`),
+  });
+
+export const createCustomer = (form: CustomerForm) => post<Customer>('/api/customers', form);
+export const updateCustomer = (id: number, form: CustomerForm) => put<Customer>(`/api/customers/${id}`, form);
+export const deleteCustomer = (id: number) => remove(`/api/customers/${id}`);
+export const deleteAllCustomers = () => remove('/api/customers/all');
+export const findByReferralCode = (code: string) => get<Customer>(`/api/customers/by-code/${encodeURIComponent(code)}`);
+export const recordCustomerPayment = (id: number, form: Omit<CustomerPaymentForm, 'deviceId'>) =>
+  post<CustomerStatementEntry>(`/api/customers/${id}/payments`, { ...form, deviceId: getDeviceId() });
+
+/** What customers paid and took on credit, at one till and by one cashier. */
+export const listCreditEntries = (filter: { from?: string; cashierId?: number; deviceId?: string }) =>
+  get<CustomerLedgerEntry[]>(`/api/customers/ledger/all${query(filter)}`);

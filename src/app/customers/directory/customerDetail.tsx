@@ -1,0 +1,135 @@
+import { useState } from 'react';
+import type { Customer } from '../../../domain/customers/customers.ts';
+import { formatMoney } from '../../../domain/money.ts';
+import { useRegisterGate } from '../../register/gate.ts';
+import { useAuth } from '../../shell/auth.ts';
+import { refresh } from '../../shell/queries.ts';
+import { Badge, Button, ConfirmDialog, CopyButton, cx, look } from '../../ui/index.ts';
+import { deleteCustomer } from '../api.ts';
+import { CreditHistory } from './creditHistory.tsx';
+import { CustomerFormDialog } from './customerFormDialog.tsx';
+import { PaymentDialog, ReceiptQuestion, type RecordedPayment } from './paymentDialog.tsx';
+
+/** One customer: how to reach them, what they owe, and how it came to that. */
+export function CustomerDetail({ customer, onDeleted }: { customer: Customer; onDeleted: () => void }) {
+  const { id, name, balance, creditLimit, notes } = customer;
+  const { hasFullAccess } = useAuth();
+  const { canTransact, blockReason } = useRegisterGate();
+  const [dialog, setDialog] = useState<'payment' | 'edit' | 'delete'>();
+  const [payment, setPayment] = useState<RecordedPayment>();
+  const close = () => setDialog(undefined);
+  return (
+    <>
+      <div className="flex gap-6 p-4 phone:flex-col phone:gap-3 phone:p-3">
+        <Person {...customer} />
+        <div className="shrink-0 text-right phone:flex phone:flex-wrap phone:items-baseline phone:justify-between phone:border-t phone:border-line phone:pt-3">
+          <div className="font-medium text-ink-2">Outstanding</div>
+          <div className={cx('money text-3xl font-semibold', balance > 0 && 'text-danger')}>{formatMoney(balance)}</div>
+          {creditLimit !== null && (
+            <div className="money text-ink-2 phone:w-full">Limit: {formatMoney(creditLimit)}</div>
+          )}
+        </div>
+      </div>
+      {notes && (
+        <p className={cx(look.notice, 'mx-4 mb-4 bg-surface-2 whitespace-pre-line text-ink-2 phone:mx-3 phone:mb-3')}>
+          {notes}
+        </p>
+      )}
+      <div className="flex gap-2 px-4 pb-4 phone:px-3 phone:pb-3">
+        {balance > 0 && (
+          <Button
+            kind="main"
+            className="phone:flex-1"
+            disabled={!canTransact}
+            title={blockReason ? `${blockReason}.` : undefined}
+            onClick={() => setDialog('payment')}
+          >
+            Record Payment
+          </Button>
+        )}
+        {hasFullAccess && <Button onClick={() => setDialog('edit')}>Edit</Button>}
+        {hasFullAccess && balance === 0 && (
+          <Button kind="dangerQuiet" onClick={() => setDialog('delete')}>
+            Delete
+          </Button>
+        )}
+      </div>
+      <CreditHistory customerId={id} />
+      {dialog === 'payment' && <PaymentDialog customer={customer} onRecorded={setPayment} onClose={close} />}
+      {payment && !dialog && (
+        <ReceiptQuestion customer={customer} payment={payment} onClose={() => setPayment(undefined)} />
+      )}
+      {dialog === 'edit' && <CustomerFormDialog customer={customer} onClose={close} />}
+      {dialog === 'delete' && (
+        <ConfirmDialog
+          title={`Delete customer "${name}"?`}
+          act="Delete"
+          doing="Deleting…"
+          onConfirm={async () => {
+            await deleteCustomer(id);
+            onDeleted();
+            await refresh('customers');
+          }}
+          onClose={close}
+        >
+          This cannot be undone.
+        </ConfirmDialog>
+      )}
+    </>
+  );
+}
+
+function Person({
+  name,
+  phone,
+  email,
+  address,
+  birthday,
+  referralCode,
+  loyaltyTier,
+  loyaltyPointsBalance: points,
+  loyaltyLifetimePoints: lifetime,
+}: Customer) {
+  const isBirthMonth = Number(birthday?.slice(0, 2)) === new Date().getMonth() + 1;
+  return (
+    <div className="min-w-0 flex-1 space-y-1">
+      <h2 className="text-lg font-semibold wrap-anywhere">
+        {name}{' '}
+        {loyaltyTier !== 'bronze' && (
+          <Badge tone={loyaltyTier === 'gold' ? 'Amber' : 'Neutral'} className="align-middle">
+            {loyaltyTier.toUpperCase()}
+          </Badge>
+        )}
+      </h2>
+      <div className="money flex flex-wrap gap-x-4 text-ink-2">
+        <span>{phone}</span>
+        {email && <span>{email}</span>}
+      </div>
+      {points > 0 && (
+        <div className="text-ink-2">
+          <b className="money font-semibold text-ink">{points.toLocaleString('en-PH')}</b> loyalty points
+          {lifetime > points && ` · ${lifetime.toLocaleString('en-PH')} lifetime`}
+        </div>
+      )}
+      <div className="flex flex-wrap items-center gap-x-4 text-ink-2">
+        {referralCode && (
+          <span className="flex items-center gap-1.5">
+            Referral code: <b className="font-mono text-sm font-medium text-ink">{referralCode}</b>
+            <CopyButton text={referralCode} what="referral code" />
+          </span>
+        )}
+        {birthday && (
+          <span className={cx('money', isBirthMonth && 'rounded-sm bg-amber-soft px-1.5 font-medium text-amber')}>
+            Birthday: {birthday}
+            {isBirthMonth && ' · this month!'}
+          </span>
+        )}
+      </div>
+      {address && (
+        <div className="text-ink-2">
+          Address: <span className="text-ink">{address}</span>
+        </div>
+      )}
+    </div>
+  );
+}

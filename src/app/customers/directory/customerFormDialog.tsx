@@ -1,0 +1,167 @@
+import { useState } from 'react';
+import { type Customer, isBirthday } from '../../../domain/customers/customers.ts';
+import { refresh } from '../../shell/queries.ts';
+import { Button, Field, FormDialog, Input, look, MoneyField, refusalMessage, TextArea } from '../../ui/index.ts';
+import { createCustomer, findByReferralCode, updateCustomer } from '../api.ts';
+
+/** Adds a customer, or changes one. */
+export function CustomerFormDialog({
+  customer,
+  name = '',
+  onSaved,
+  onClose,
+}: {
+  customer?: Customer;
+  /** Of a new one, as far as it was typed already. */
+  name?: string;
+  onSaved?: (customer: Customer) => void;
+  onClose: () => void;
+}) {
+  const [form, setForm] = useState(() => ({
+    name: customer?.name ?? name,
+    phone: customer?.phone ?? '',
+    email: customer?.email ?? '',
+    creditLimit: customer?.creditLimit?.toString() ?? '',
+    birthday: customer?.birthday ?? '',
+    address: customer?.address ?? '',
+    notes: customer?.notes ?? '',
+  }));
+  const known = customer?.referredByCustomerId ?? null;
+  const [referrer, setReferrer] = useState<Referrer | null>(known ? { id: known, name: '(existing referrer)' } : null);
+  const set = (field: keyof typeof form) => (value: string) => setForm({ ...form, [field]: value });
+  const birthday = form.birthday.trim();
+  const email = form.email.trim();
+
+  async function save() {
+    if (email && !/^\S+@\S+$/.test(email)) throw new Error('Enter a whole email address, or none.');
+    if (birthday && !isBirthday(birthday)) throw new Error('Birthday must be in MM-DD format (e.g. 09-15).');
+    const sent = {
+      ...form,
+      birthday: birthday || null,
+      creditLimit: form.creditLimit.trim() ? Number(form.creditLimit) : null,
+      referredByCustomerId: referrer?.id ?? null,
+    };
+    const saved = await (customer ? updateCustomer(customer.id, sent) : createCustomer(sent));
+    await refresh('customers');
+    onSaved?.(saved);
+  }
+
+  return (
+    <FormDialog
+      className="max-w-2xl! phone:max-w-none!"
+      title={customer ? 'Edit Customer' : 'Add Customer'}
+      act="Save"
+      size="large"
+      stays
+      obstacle={form.name.trim() && form.phone.trim() ? undefined : 'Name and phone are required.'}
+      byEnter
+      save={save}
+      onClose={onClose}
+    >
+      <div className="grid grid-cols-2 gap-x-3 gap-y-4 phone:grid-cols-1">
+        <Field label="Name" required className="col-span-full">
+          <Input value={form.name} onChange={set('name')} />
+        </Field>
+        <Field label="Phone" required>
+          <Input
+            type="tel"
+            placeholder="+63 xxx xxx xxxx"
+            className="money"
+            value={form.phone}
+            onChange={set('phone')}
+          />
+        </Field>
+        <Field label="Email (optional)">
+          <Input type="email" value={form.email} onChange={set('email')} />
+        </Field>
+        <Field label="Credit Limit (optional)">
+          <MoneyField placeholder="e.g. 500.00" value={form.creditLimit} onChange={set('creditLimit')} />
+        </Field>
+        <Field label="Birthday — MM-DD (optional, for loyalty bonus)">
+          <Input
+            placeholder="e.g. 09-15"
+            maxLength={5}
+            className="money"
+            value={form.birthday}
+            onChange={set('birthday')}
+          />
+        </Field>
+        <ReferrerField referrer={referrer} onFound={setReferrer} ownCode={customer?.referralCode} />
+        <Field label="Address (optional)" className="col-span-full">
+          <Input value={form.address} onChange={set('address')} />
+        </Field>
+        <Field label="Notes (optional)" className="col-span-full">
+          <TextArea rows={2} value={form.notes} onChange={set('notes')} />
+        </Field>
+      </div>
+    </FormDialog>
+  );
+}
+
+type Referrer = Pick<Customer, 'id' | 'name'>;
+
+/** Counts only once the code was looked up. */
+function ReferrerField({
+  referrer,
+  onFound,
+  ownCode,
+}: {
+  referrer: Referrer | null;
+  onFound: (referrer: Referrer | null) => void;
+  ownCode: string | null | undefined;
+}) {
+  const [code, setCode] = useState('');
+  const [error, setError] = useState('');
+  const [isBusy, setBusy] = useState(false);
+
+  function type(text: string) {
+    setCode(text.toUpperCase());
+    setError('');
+    onFound(null);
+  }
+
+  async function lookUp() {
+    setBusy(true);
+    setError('');
+    try {
+      onFound(await findByReferralCode(code.trim()));
+    } catch (reason) {
+      onFound(null);
+      setError(refusalMessage(reason));
+    }
+    setBusy(false);
+  }
+
+  return (
+    <div className="col-span-full">
+      <div className="flex items-end gap-2">
+        <Field label="Referred by (optional referral code)" className="flex-1">
+          <Input
+            placeholder="e.g. NENA-2H6P"
+            className="font-mono"
+            value={code}
+            onChange={type}
+            onKeyDown={(event) => {
+              if (event.key !== 'Enter' || !code.trim()) return;
+              event.preventDefault();
+              void lookUp();
+            }}
+          />
+        </Field>
+        <Button disabled={!code.trim()} busy={isBusy && '…'} onClick={lookUp}>
+          Look up
+        </Button>
+      </div>
+      <div className="mt-1.5 flex flex-wrap justify-between gap-x-4 gap-y-1 text-sm">
+        <span role="status" className={error ? look.error : look.confirmed}>
+          {error || (referrer && `✓ Referred by ${referrer.name}`)}
+        </span>
+        {ownCode && (
+          <span className="text-ink-2">
+            This customer's own code: <b className="font-mono font-medium text-ink">{ownCode}</b>
+          </span>
+        )}
+      </div>
+    </div>
+  );
+}

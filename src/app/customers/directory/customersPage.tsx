@@ -1,0 +1,164 @@
+import { ArrowLeft, UserRound } from 'lucide-react';
+import { useMemo, useRef, useState } from 'react';
+import { type Customer, totalReceivables } from '../../../domain/customers/customers.ts';
+import { formatMoney } from '../../../domain/money.ts';
+import { useRegisterGate } from '../../register/gate.ts';
+import { ViewOnlyNotice } from '../../register/viewOnlyNotice.tsx';
+import { useAuth } from '../../shell/auth.ts';
+import { Page } from '../../shell/page.tsx';
+import { refresh } from '../../shell/queries.ts';
+import {
+  Button,
+  ConfirmDialog,
+  cx,
+  Empty,
+  Loaded,
+  look,
+  SearchField,
+  useGlobalSearch,
+  useIsMobileApp,
+} from '../../ui/index.ts';
+import { deleteAllCustomers, useCustomers } from '../api.ts';
+import { CustomerDetail } from './customerDetail.tsx';
+import { CustomerFormDialog } from './customerFormDialog.tsx';
+import { CustomerList } from './customerList.tsx';
+
+/** Who buys here and what they owe: the list, and beside it one customer. On the phone the two take turns. */
+export default function CustomersPage() {
+  const { isAdmin } = useAuth();
+  const { lockedBy } = useRegisterGate();
+  const isPhone = useIsMobileApp();
+  const customers = useCustomers();
+  const [text, setText] = useState('');
+  const [selectedId, setSelectedId] = useState<number>();
+  const [dialog, setDialog] = useState<'add' | 'delete all'>();
+  const search = useRef<HTMLInputElement>(null);
+  useGlobalSearch(search);
+
+  const all = customers.data;
+  const shown = useMemo(() => findCustomers(all ?? [], text), [all, text]);
+  const selected = all?.find(({ id }) => id === selectedId);
+
+  return (
+    <Page className={cx('wide:flex wide:h-full wide:min-h-128 wide:flex-col', selected && 'phone:pt-0')}>
+      <ViewOnlyNotice lockedBy={lockedBy} />
+      <header className={cx(look.pageHead, 'phone:gap-y-1', selected && 'phone:hidden')}>
+        <h1 className="text-xl font-semibold phone:mr-auto">Customers</h1>
+        <span className="mr-auto text-ink-2 phone:order-1 phone:mr-0 phone:w-full">
+          {isPhone ? 'Total receivables ' : 'Total Receivables: '}
+          <Total customers={all} />
+        </span>
+        {isAdmin && !isPhone && !!all?.length && (
+          <Button kind="dangerQuiet" onClick={() => setDialog('delete all')}>
+            Delete All
+          </Button>
+        )}
+        <Button kind={isPhone || !selected ? 'main' : 'plain'} onClick={() => setDialog('add')}>
+          {isPhone ? '+ New' : '+ New Customer'}
+        </Button>
+      </header>
+      <div className="flex min-h-0 flex-1 gap-3">
+        <section
+          className={cx(
+            look.card,
+            'flex w-96 shrink-0 flex-col overflow-hidden phone:-mx-3 phone:w-[calc(100%+1.5rem)] phone:overflow-visible phone:rounded-none phone:border-0 phone:bg-transparent',
+            selected && 'phone:hidden',
+          )}
+        >
+          <div className="border-b border-line p-3 phone:pt-0">
+            <SearchField
+              ref={search}
+              aria-label="Search customers"
+              placeholder="Search by name or phone…"
+              value={text}
+              onChange={setText}
+            />
+            {isPhone && !!all?.length && (
+              <div role="status" className="money mt-2 text-xs text-ink-2">
+                {shown.length} {shown.length === 1 ? 'customer' : 'customers'}
+              </div>
+            )}
+          </div>
+          <Loaded query={customers} failed="The customers did not load">
+            {(all) => (
+              <CustomerList
+                customers={shown}
+                searchedFor={text}
+                selectedId={selectedId}
+                onSelect={({ id }) => setSelectedId(id)}
+                empty={all.length > 0 ? 'No matches.' : NOBODY[isPhone ? 'phone' : 'desktop']}
+              />
+            )}
+          </Loaded>
+        </section>
+        <section
+          className={cx(
+            look.card,
+            'min-w-0 flex-1 overflow-y-auto phone:-mx-3 phone:overflow-visible phone:rounded-none phone:border-0',
+            !selected && 'phone:hidden',
+          )}
+        >
+          {selected ? (
+            <>
+              <div className="sticky top-0 z-10 flex items-center gap-2 border-b border-line bg-surface p-1 wide:hidden">
+                <Button kind="quiet" className="px-3!" onClick={() => setSelectedId(undefined)}>
+                  <ArrowLeft className="size-5" aria-hidden="true" /> Back
+                </Button>
+                <span className="font-medium text-ink-2">Customer</span>
+              </div>
+              <CustomerDetail key={selected.id} customer={selected} onDeleted={() => setSelectedId(undefined)} />
+            </>
+          ) : (
+            <Empty
+              icon={UserRound}
+              className="h-full"
+              title="Select a customer from the list to see their details and credit history."
+            />
+          )}
+        </section>
+      </div>
+      {dialog === 'add' && (
+        <CustomerFormDialog onSaved={({ id }) => setSelectedId(id)} onClose={() => setDialog(undefined)} />
+      )}
+      {dialog === 'delete all' && (
+        <ConfirmDialog
+          title={`Delete ALL ${all?.length} ${all?.length === 1 ? 'customer' : 'customers'}?`}
+          act="Delete All"
+          doing="Deleting…"
+          onConfirm={async () => {
+            await deleteAllCustomers();
+            setSelectedId(undefined);
+            await refresh('customers');
+          }}
+          onClose={() => setDialog(undefined)}
+        >
+          <p>
+            This permanently removes every customer record AND their full credit history (both charges and payments).
+            Outstanding balances will be lost.
+          </p>
+          <p className="mt-2">This cannot be undone.</p>
+        </ConfirmDialog>
+      )}
+    </Page>
+  );
+}
+
+const NOBODY = {
+  desktop: 'No customers yet. Add one to get started.',
+  phone: 'No customers yet. Tap + New to add one.',
+};
+
+function Total({ customers }: { customers: Customer[] | undefined }) {
+  const total = customers && totalReceivables(customers);
+  return (
+    <b className={cx('money text-base font-semibold', total ? 'text-danger' : 'text-ink')}>
+      {total === undefined ? '—' : formatMoney(total)}
+    </b>
+  );
+}
+
+function findCustomers(customers: Customer[], text: string): Customer[] {
+  const wanted = text.trim().toLowerCase();
+  if (!wanted) return customers;
+  return customers.filter(({ name, phone }) => `${name}\n${phone}`.toLowerCase().includes(wanted));
+}

@@ -1,0 +1,178 @@
+import { useState } from 'react';
+import type { Customer, CustomerStatementEntry } from '../../../domain/customers/customers.ts';
+import { formatPrintedTime } from '../../../domain/dates.ts';
+import { formatMoney, toCentavos } from '../../../domain/money.ts';
+import { readNumber } from '../../../domain/numbers.ts';
+import { printUtangPaymentReceipt } from '../../print/creditPaymentReceipt.ts';
+import { refresh } from '../../shell/queries.ts';
+import { useSettings, useUsers } from '../../store/api.ts';
+import { ConfirmDialog, cx, Field, FormDialog, Input, MoneyField, PasswordInput, Select } from '../../ui/index.ts';
+import { recordCustomerPayment } from '../api.ts';
+
+const PROVIDERS = [
+  { value: 'gcash', label: 'GCash' },
+  { value: 'paymaya', label: 'PayMaya' },
+  { value: 'grabpay', label: 'GrabPay' },
+  { value: 'other', label: 'Other' },
+];
+
+export interface RecordedPayment {
+  entry: CustomerStatementEntry;
+  /** What the receipt says is left to pay. */
+  newBalance: number;
+}
+
+/** Takes money off what a customer owes. */
+export function PaymentDialog({
+  customer,
+  onRecorded,
+  onClose,
+}: {
+  customer: Customer;
+  onRecorded: (payment: RecordedPayment) => void;
+  onClose: () => void;
+}) {
+  const { id, name, balance } = customer;
+  // The balance that the dialog was opened with: the receipt counts from it.
+  const [owed] = useState(balance);
+  const [syncId] = useState(() => crypto.randomUUID());
+  const [amount, setAmount] = useState(owed.toFixed(2));
+  const [method, setMethod] = useState<'cash' | 'ewallet'>('cash');
+  const [provider, setProvider] = useState('gcash');
+  const [reference, setReference] = useState('');
+  const [cashierId, setCashierId] = useState('');
+  const [password, setPassword] = useState('');
+  const [note, setNote] = useState('');
+  const { data: users = [] } = useUsers();
+  const paid = readNumber(amount) ?? 0;
+  const left = (toCentavos(owed) - toCentavos(paid)) / 100;
+
+  async function record() {
+    const isWallet = method === 'ewallet';
+    const entry = await recordCustomerPayment(id, {
+      syncId,
+      amount: paid,
+      paymentMethod: method,
+      ewalletProvider: isWallet ? provider : null,
+      ewalletRef: isWallet ? reference.trim() || null : null,
+      note: note.trim() || null,
+      acceptedByCashierId: Number(cashierId),
+      cashierPassword: password,
+    });
+    onRecorded({ entry, newBalance: Math.max(0, left) });
+    await refresh('customers');
+  }
+
+  return (
+    <FormDialog
+      title="Record Payment"
+      note={`From ${name} — Outstanding: ${formatMoney(owed)}`}
+      act="Record Payment"
+      size="large"
+      obstacle={cashierId && password ? undefined : 'Choose who accepts the payment, and type their password.'}
+      byEnter
+      save={record}
+      onClose={onClose}
+    >
+      <div className="space-y-4">
+        <div>
+          <Field label="Amount" required>
+            <MoneyField large value={amount} onChange={setAmount} />
+          </Field>
+          <div
+            role="status"
+            className="mt-2 flex items-baseline justify-between rounded-md bg-surface-2 px-4 py-2 text-ink-2"
+          >
+            After this payment
+            <b className={cx('money text-lg font-semibold', left > 0 ? 'text-danger' : 'text-ink')}>
+              {formatMoney(left)}
+            </b>
+          </div>
+        </div>
+        <div className="grid grid-cols-2 gap-3">
+          <Field label="Payment Method" className="col-span-full">
+            <Select
+              value={method}
+              onChange={setMethod}
+              options={[
+                { value: 'cash', label: 'Cash' },
+                { value: 'ewallet', label: 'E-Wallet' },
+              ]}
+            />
+          </Field>
+          {method === 'ewallet' && (
+            <>
+              <Field label="Provider">
+                <Select value={provider} onChange={setProvider} options={PROVIDERS} />
+              </Field>
+              <Field label="Reference #">
+                <Input placeholder="Transaction ID" className="money" value={reference} onChange={setReference} />
+              </Field>
+            </>
+          )}
+        </div>
+        <div className="grid grid-cols-2 gap-3 phone:grid-cols-1">
+          <Field label="Cashier Accepting" required>
+            <Select
+              value={cashierId}
+              onChange={setCashierId}
+              options={[
+                { value: '', label: '— Select cashier —' },
+                ...users
+                  .filter(({ active }) => active)
+                  .map((user) => ({
+                    value: String(user.id),
+                    label: `${user.fullName || user.username} (${user.role})`,
+                  })),
+              ]}
+            />
+          </Field>
+          <Field label="Cashier Password" required>
+            <PasswordInput autoComplete="off" value={password} onChange={setPassword} />
+          </Field>
+        </div>
+        <Field label="Note (optional)">
+          <Input value={note} onChange={setNote} />
+        </Field>
+      </div>
+    </FormDialog>
+  );
+}
+
+/** Once it is recorded. */
+export function ReceiptQuestion({
+  customer,
+  payment: { entry, newBalance },
+  onClose,
+}: {
+  customer: Customer;
+  payment: RecordedPayment;
+  onClose: () => void;
+}) {
+  const { data: settings } = useSettings();
+  function print() {
+    printUtangPaymentReceipt({
+      storeName: settings?.storeName ?? 'Orvek POS',
+      storeTin: settings?.storeTin || undefined,
+      dateStr: formatPrintedTime(entry.createdAt),
+      customerName: customer.name,
+      customerPhone: customer.phone,
+      amount: entry.amount,
+      paymentMethod: entry.paymentMethod === 'ewallet' ? 'ewallet' : 'cash',
+      ewalletProvider: entry.ewalletProvider,
+      ewalletRef: entry.ewalletRef,
+      cashierName: entry.cashierName ?? '',
+      note: entry.note,
+      newBalance,
+    });
+  }
+  return (
+    <ConfirmDialog
+      harmless
+      title={`Payment of ${formatMoney(entry.amount)} recorded. Print receipt?`}
+      act="Print Receipt"
+      onConfirm={print}
+      onClose={onClose}
+    />
+  );
+}

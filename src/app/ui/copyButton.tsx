@@ -1,0 +1,42 @@
+import { useState } from 'react';
+import { Button } from './button.tsx';
+
+const COPIED_MS = 1500;
+
+/** Takes a text along: `<CopyButton text={code} what="referral code" />` */
+export function CopyButton({ text, what }: { text: string; what: string }) {
+  const [copied, setCopied] = useState(false);
+
+  async function copy() {
+    if (!(await copyText(text))) return;
+    setCopied(true);
+    setTimeout(() => setCopied(false), COPIED_MS);
+  }
+
+  return (
+    <Button
+      size="small"
+      kind={copied ? 'soft' : 'plain'}
+      aria-label={`Copy ${what}`}
+      title={`Copy ${what}`}
+      onClick={copy}
+    >
+      {copied ? 'Copied' : 'Copy'}
+    </Button>
+  );
+}
+
+/** Without HTTPS a page has no clipboard, but it may say what its own copy command takes. */
+async function copyText(text: string): Promise<boolean> {
+  try {
+    await navigator.clipboard.writeText(text);
+    return true;
+  } catch {
+    const give = (event: ClipboardEvent) => {
+      event.preventDefault();
+      event.clipboardData?.setData('text/plain', text);
+    };
+    document.addEventListener('copy', give, { once: true });
+    return document.execCommand('copy');
+  }
+}
