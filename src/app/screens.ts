@@ -81,6 +81,7 @@ export const screens: readonly Screen[] = [
     label: 'Promotions',
     icon: Tag,
     roles: ['manager', 'admin'],
+    screen: lazy(() => import('./catalog/promotions/promotionsPage.tsx')),
   },
   {
     path: '/purchases',

@@ -58,6 +58,14 @@ export interface PriceRule extends Promotion {
   discountValue: number;
 }
 
+/** What a unit costs under a single rule. */
+export function singleRulePrice(
+  price: number,
+  { discountType, discountValue }: Pick<PriceRule, 'discountType' | 'discountValue'>,
+): number {
+  return Math.max(0, discountType === 'percent' ? price * (1 - discountValue / 100) : discountValue);
+}
+
 /** The rules, found by what they are for, however many the shop has. */
 export interface PromotionIndex {
   /** By product and price type, the rule for the largest quantity first. */

@@ -1,0 +1,72 @@
+import type { PriceType, ProductRecord } from '../../../domain/catalog/products.ts';
+import type { Promotion, PromotionForm } from '../../../domain/catalog/promotions.ts';
+
+/** A rule as it is being typed. The first of its products names it. */
+export interface PromotionDraft {
+  kind: Promotion['kind'];
+  productId: number;
+  bundleProductIds: number[];
+  bundleName: string;
+  priceType: PriceType;
+  minQty: number;
+  discountType: Promotion['discountType'];
+  discountValue: number;
+  pointsMultiplier: number;
+  loyaltyTierRequirement: Promotion['loyaltyTierRequirement'];
+  active: boolean;
+}
+
+export const PROMOTION_FORM_DEFAULTS: PromotionDraft = {
+  kind: 'single',
+  productId: 0,
+  bundleProductIds: [],
+  bundleName: '',
+  priceType: 'piece',
+  minQty: 2,
+  discountType: 'percent',
+  discountValue: 10,
+  pointsMultiplier: 2,
+  loyaltyTierRequirement: null,
+  active: true,
+};
+
+export function draftOf(promotion: Promotion): PromotionDraft {
+  return {
+    ...promotion,
+    bundleProductIds: promotion.bundleProducts?.map(({ productId }) => productId) ?? [],
+    bundleName: promotion.bundleName ?? '',
+    discountValue: promotion.discountValue ?? 0,
+    pointsMultiplier: promotion.pointsMultiplier ?? 2,
+  };
+}
+
+/** Only what its kind uses. */
+export function promotionFormToPayload(draft: PromotionDraft): PromotionForm {
+  const { kind, productId, priceType, minQty, discountType, discountValue, loyaltyTierRequirement, active } = draft;
+  const rule = { productId, kind, priceType, loyaltyTierRequirement, active };
+  const bundle = { bundleName: draft.bundleName.trim() || null, bundleProductIds: draft.bundleProductIds };
+  if (kind === 'multiplier') {
+    const pointsMultiplier = Math.max(1, draft.pointsMultiplier || 1);
+    return { ...rule, ...bundle, pointsMultiplier, minQty: 1, discountType: 'percent', discountValue: 0 };
+  }
+  // A flat total is for bundles alone.
+  const type = kind === 'single' && discountType === 'total' ? 'fixed' : discountType;
+  return { ...rule, ...(kind === 'bundle' && bundle), minQty, discountType: type, discountValue };
+}
+
+export const promotionToPayload = (promotion: Promotion): PromotionForm => promotionFormToPayload(draftOf(promotion));
+
+/** Why a rule can't be saved yet. */
+export function whatIsMissing({ kind, productId, bundleProductIds, minQty, pointsMultiplier }: PromotionDraft) {
+  if (kind === 'single') return productId ? undefined : 'Choose a product';
+  if (kind === 'multiplier') {
+    if (bundleProductIds.length < 1) return 'Pick 1 or more products';
+    return pointsMultiplier > 1 ? undefined : 'The multiplier must be more than 1';
+  }
+  if (bundleProductIds.length < 2) return 'Pick 2 or more products';
+  return minQty >= 2 ? undefined : 'A bundle has 2 items or more';
+}
+
+export function normalPrice(product: ProductRecord | undefined, priceType: PriceType): number {
+  return (priceType === 'wholesale' ? product?.priceWholesale : product?.pricePiece) ?? 0;
+}

@@ -1,0 +1,128 @@
+import { useMemo, useRef, useState } from 'react';
+import type { ProductRecord } from '../../../domain/catalog/products.ts';
+import type { Promotion } from '../../../domain/catalog/promotions.ts';
+import { Page } from '../../shell/page.tsx';
+import { refresh } from '../../shell/queries.ts';
+import { Button, ConfirmDialog, cx, Loaded, look, SearchField, Text, useGlobalSearch } from '../../ui/index.ts';
+import { deletePromotion, useProducts, usePromotionList } from '../api.ts';
+import { PromotionCard } from './promotionCard.tsx';
+import { PromotionEditor } from './promotionEditor.tsx';
+
+const ACTIVE = { active: true };
+
+/** The rules that lower prices and raise points by themselves. */
+export default function PromotionsPage() {
+  const promotions = usePromotionList();
+  const { data: products } = useProducts(ACTIVE);
+  const [text, setText] = useState('');
+  const [editor, setEditor] = useState<{ promotion?: Promotion }>();
+  const [deleting, setDeleting] = useState<Promotion>();
+  const search = useRef<HTMLInputElement>(null);
+  useGlobalSearch(search);
+  const known = useMemo(() => new Map(products?.map((product) => [product.id, product])), [products]);
+
+  return (
+    <Page>
+      <div className="flex items-center gap-3 phone:flex-col phone:items-stretch phone:gap-2">
+        <Button kind="main" className="new-promotion-btn" onClick={() => setEditor({})}>
+          + New Promotion
+        </Button>
+        <SearchField
+          ref={search}
+          aria-label="Search promotions"
+          placeholder="Search promotions by product, bundle, or barcode…"
+          value={text}
+          onChange={setText}
+          className="ml-auto w-108 phone:w-full"
+        />
+      </div>
+      <Loaded query={promotions} failed="The promotions did not load">
+        {(rules) => {
+          const shown = rules.filter((rule) => isMatch(rule, text.trim().toLowerCase(), known));
+          if (rules.length === 0) {
+            return (
+              <Nothing
+                sign="🎁"
+                title="No promotions yet"
+                hint="Create quantity-based discounts that apply automatically at checkout."
+              >
+                <Button kind="soft" className="mt-3" onClick={() => setEditor({})}>
+                  Create First Promotion
+                </Button>
+              </Nothing>
+            );
+          }
+          if (shown.length === 0) {
+            return (
+              <Nothing
+                sign="🔍"
+                title={`No promotions match "${text}"`}
+                hint="Try a different product name or barcode."
+              />
+            );
+          }
+          return (
+            <div className="promotions-grid grid grid-cols-[repeat(auto-fill,minmax(22rem,1fr))] gap-3 phone:grid-cols-1">
+              {shown.map((promotion) => (
+                <PromotionCard
+                  key={promotion.id}
+                  promotion={promotion}
+                  product={known.get(promotion.productId)}
+                  onEdit={() => setEditor({ promotion })}
+                  onDelete={() => setDeleting(promotion)}
+                />
+              ))}
+            </div>
+          );
+        }}
+      </Loaded>
+      {editor && (
+        <PromotionEditor promotion={editor.promotion} products={products} onClose={() => setEditor(undefined)} />
+      )}
+      {deleting && (
+        <ConfirmDialog
+          title="Delete this promotion?"
+          act="Delete"
+          doing="Deleting…"
+          onConfirm={async () => {
+            await deletePromotion(deleting.id);
+            await refresh('promotions');
+          }}
+          onClose={() => setDeleting(undefined)}
+        >
+          {deleting.bundleName ?? deleting.productName}
+        </ConfirmDialog>
+      )}
+    </Page>
+  );
+}
+
+function Nothing({
+  sign,
+  title,
+  hint,
+  children,
+}: {
+  sign: string;
+  title: string;
+  hint: string;
+  children?: React.ReactNode;
+}) {
+  return (
+    <div className={cx(look.card, look.empty, 'py-24!')}>
+      <span className="mb-2 text-2xl">
+        <Text>{sign}</Text>
+      </span>
+      <div className={look.emptyTitle}>{title}</div>
+      <p className={look.hint}>{hint}</p>
+      {children}
+    </div>
+  );
+}
+
+function isMatch(rule: Promotion, wanted: string, products: ReadonlyMap<number, ProductRecord>): boolean {
+  const inBundle =
+    rule.kind === 'bundle' ? [rule.bundleName, ...(rule.bundleProducts ?? []).map(({ name }) => name)] : [];
+  const barcodes = products.get(rule.productId)?.barcodes ?? [];
+  return [rule.productName, ...inBundle, ...barcodes].some((text) => text?.toLowerCase().includes(wanted)) || !wanted;
+}
