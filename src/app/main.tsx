@@ -7,11 +7,12 @@ import { followOtherTabs } from './shell/auth.ts';
 import { startLiveSync } from './shell/liveSync.ts';
 import { OpenElsewhere } from './shell/openElsewhere.tsx';
 import { Starting } from './shell/starting.tsx';
-import { applyTheme, readInitialTheme } from './ui/index.ts';
+import { applyTheme, readInitialTheme, watchScans } from './ui/index.ts';
 import './theme.css';
 
 applyTheme(readInitialTheme());
 findServer();
+watchScans();
 window.addEventListener('vite:preloadError', reloadOnce);
 window.addEventListener('keydown', showPress);
 void startApp();

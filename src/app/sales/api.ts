@@ -17,6 +17,8 @@ export interface OrderFilter {
 }
 export const listOrders = (filter: OrderFilter) => get<Order[]>(`/api/orders${query(filter)}`);
 
-/** Whether a sale was paid under that number before. */
-export const checkEwalletRef = (provider: string, ref: string) =>
-  get<{ exists: boolean }>(`/api/orders/check-ewallet-ref${query({ provider, ref })}`);
+/** Whether a sale was paid under that number before, other than those that this till tried to store. */
+export const checkEwalletRef = (provider: string, ref: string, tries: readonly string[]) =>
+  get<{ exists: boolean }>(
+    `/api/orders/check-ewallet-ref${query({ provider, ref, except: tries.join(',') || undefined })}`,
+  );

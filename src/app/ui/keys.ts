@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useRef } from 'react';
+import { isEndOfScan } from './scans.ts';
 
 /** Calls `handle` with every key pressed in the window, as long as `on`. */
 function useKeys(on: boolean, handle: (event: KeyboardEvent) => void) {
@@ -25,9 +26,11 @@ export function useModalShortcuts(open: boolean, { onEscape, onEnter }: { onEsca
   });
 }
 
-/** Enter that means "yes": not held down, nor the end of a typed syllable, a new line, or the press of a button. */
-export function isConfirming({ key, repeat, isComposing, target }: KeyboardEvent): boolean {
-  return key === 'Enter' && !repeat && !isComposing && !!target && !isOneOf(target, 'textarea, button');
+/** Enter that means "yes": not held down, nor the end of a scan or a typed syllable, a new line, or the press of a button. */
+export function isConfirming(event: KeyboardEvent): boolean {
+  const { key, repeat, isComposing, target } = event;
+  if (key !== 'Enter' || repeat || isComposing || isEndOfScan(event)) return false;
+  return !!target && !isOneOf(target, 'textarea, button');
 }
 
 /** Typing anywhere on the screen goes to its search field. */

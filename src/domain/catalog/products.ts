@@ -70,6 +70,10 @@ export function withChanges(list: ProductRecord[], { products, gone }: ProductCh
   return [...byId.values()].sort((a, b) => a.id - b.id);
 }
 
+/** New goods often come without one. */
+export const hasNoPrice = (product: Pick<ProductRecord, 'pricePiece' | 'priceWholesale'>): boolean =>
+  !isSellableInMode(product, 'piece') && !isSellableInMode(product, 'wholesale');
+
 export function isSellableInMode(
   product: Pick<ProductRecord, 'pricePiece' | 'priceWholesale'>,
   mode: PriceType,

@@ -107,6 +107,8 @@ export interface OrderRequest {
   deviceId?: string;
   /** The same with every try to store one sale: however often it arrives, it is stored once. */
   syncId?: string;
+  /** The `syncId` of sales that were given up after a try without an answer. */
+  givenUp?: string[];
   supervisorUsername?: string;
   supervisorPassword?: string;
   items: OrderRequestItem[];
@@ -132,6 +134,13 @@ export interface OrderRequestItem {
 /** The answer to a stored sale says, beside the order, which points moved. */
 export interface StoredSale extends Order {
   loyalty?: OrderLoyaltySummary;
+  /** Of the sales that the till had given up, those that had arrived. */
+  storedToo?: Order[];
+}
+
+/** What a refusal says beside its text when a supervisor has to allow wholesale prices, perhaps once more. */
+export interface ApprovalRefusal {
+  needsApproval: true;
 }
 
 export interface OrderLoyaltySummary {

@@ -127,3 +127,10 @@ export interface CompletedSale {
   /** Whose points the sale moved, with the tier that they had. */
   loyaltyCustomer?: { name: string; loyaltyTier: LoyaltyTier };
 }
+
+/** The cash that goes back over the counter. */
+export function cashBack({ order, totals }: CompletedSale): { label: string; amount: number } | undefined {
+  if (order.paymentMethod !== 'cash') return undefined;
+  if (totals.refundDue) return { label: 'Refunded to customer', amount: -totals.amountDue };
+  return { label: 'Change Due', amount: order.changeDue ?? 0 };
+}

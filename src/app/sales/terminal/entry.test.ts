@@ -19,6 +19,7 @@ const catalogue = indexCatalogue([
   product(1, 'Cola Zero 1.5L', { barcodes: ['4800011', 'SHARED'] }),
   product(2, 'Cola 240ml', { retailBarcodes: ['R2'], wholesaleBarcodes: ['4800022', 'shared '], priceWholesale: 0 }),
   product(3, 'Rice per case', { barcodes: ['4800033'], wholesaleBarcodes: ['W3'], pricePiece: 0 }),
+  product(5, 'Candles', { barcodes: ['4800055'], pricePiece: 0, priceWholesale: 0 }),
   product(4, 'Cola crate', { barcodes: ['4800044'], isContainerDeposit: true }),
 ]);
 
@@ -41,6 +42,8 @@ test.each([
   ['00011', 'piece', '1 piece of 1'],
   ['240ml', 'wholesale', '"Cola 240ml" is retail-only — switch to Retail (F3) to add it.'],
   ['rice', 'piece', '"Rice per case" is wholesale-only — switch to Wholesale (F4) to add it.'],
+  ['4800055', 'piece', '"Candles" has no price yet — set one in Inventory.'],
+  ['candles', 'wholesale', '"Candles" has no price yet — set one in Inventory.'],
   // Nothing to sell.
   ['3*', 'piece', undefined],
   ['  ', 'piece', undefined],

@@ -63,7 +63,7 @@ function SellTerminal() {
     canTransact: useRegisterGate().canTransact,
     switchToWholesale: useSwitchToWholesale(),
   });
-  useStrayScans(enter);
+  useStrayScans(enter, loaded.catalogue);
   useSearchOnReturn(searchBox, !isPhone);
   useSpokenCart(totals);
   useEffect(() => leaveTerminal, []);

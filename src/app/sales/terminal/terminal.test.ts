@@ -68,7 +68,7 @@ test('a sale on its way to the server does not change, and is sent once', async 
   expect(currentTerminal().payment).toMatchObject({ method: 'ewallet', ewalletRef: '' });
 });
 
-test('all tries of one cart have one name, a changed cart has another', async () => {
+test('all tries of one cart have one name, and the next cart knows which ones were given up', async () => {
   const names: string[] = [];
   const refuse = (name: string) => {
     names.push(name);
@@ -82,9 +82,14 @@ test('all tries of one cart have one name, a changed cart has another', async ()
   await expect(reloaded.postSale(refuse)).rejects.toThrow('Refused');
   reloaded.changeTerminal({ orderDiscPct: 10 });
   await expect(reloaded.postSale(refuse)).rejects.toThrow('Refused');
-  expect(names[1]).toBe(names[0]);
-  expect(names[2]).not.toBe(names[0]);
   expect(reloaded.currentTerminal().cart).toEqual([line(1, 2)]);
+  reloaded.startNewSale();
+  const next = await openTerminal();
+  next.changeTerminal({ cart: [line(1, 2)] });
+  await expect(next.postSale(refuse)).rejects.toThrow('Refused');
+  const [name, ...others] = names;
+  expect(others).toEqual([name, name, expect.not.stringMatching(name!)]);
+  expect(next.currentTerminal().givenUp).toEqual([name]);
 });
 
 test('when the selected line goes, its neighbour is selected', async () => {

@@ -15,8 +15,10 @@ export interface Terminal {
   approval?: ConfirmedSale['approval'];
   redeemPoints: number;
   payment: Payment;
-  /** Names this very cart to the server, from the first try to post it: however often it arrives, it is one sale. */
+  /** Names this cart to the server, from the first try to post it: however often it arrives, it is one sale. */
   saleId?: string;
+  /** Names of carts that were given up after such a try. Their sales may be stored all the same. */
+  givenUp: string[];
   /** On its way to the server. Until the answer is here, nothing about the sale changes. */
   posting: boolean;
   /** Just stored, and shown until the cashier goes on. */
@@ -49,10 +51,9 @@ export function currentTerminal(): Readonly<Terminal> {
 export function changeTerminal(change: Partial<Terminal> | ((terminal: Terminal) => Partial<Terminal>)) {
   if (terminal.posting) return;
   const changes = typeof change === 'function' ? change(terminal) : change;
-  const isOtherSale = (['cart', 'orderDiscPct', 'redeemPoints'] as const).some(
-    (part) => part in changes && changes[part] !== terminal[part],
-  );
-  set(isOtherSale ? { saleId: undefined, ...changes } : changes);
+  const { saleId, givenUp } = terminal;
+  const isGivenUp = saleId !== undefined && changes.cart?.length === 0;
+  set(isGivenUp ? { ...changes, saleId: undefined, givenUp: [...givenUp, saleId] } : changes);
 }
 
 /** When the selected line leaves the cart, the one that takes its place is selected. */
@@ -109,7 +110,7 @@ export async function postSale(send: (saleId: string) => Promise<CompletedSale>)
   let outcome: Partial<Terminal> = {};
   try {
     const completed = await send(saleId);
-    outcome = { ...emptySale(terminal.payment), completed };
+    outcome = { ...emptySale(terminal.payment), completed, givenUp: [] };
   } finally {
     set({ ...outcome, posting: false });
   }

@@ -163,7 +163,9 @@ function pressPaymentKey(event: KeyboardEvent, { methods, canTransact }: Termina
   const choice = methods.find(({ method }) => method === wanted);
   if (!choice || !canTransact || currentTerminal().cart.length === 0) return;
   event.preventDefault();
-  if (choice.choose()) openPayment();
+  const refusal = choice.choose();
+  if (refusal) toast(refusal);
+  else openPayment();
 }
 
 async function openDrawer() {

@@ -14,8 +14,8 @@ export interface PaymentChoice {
   hint?: string;
   title?: string;
   disabled?: boolean;
-  /** False when the method can't be chosen now. */
-  choose(): boolean;
+  /** Chooses it, or gives the reason why it can't be now. */
+  choose(): string | undefined;
 }
 
 /** The ways to pay for this sale, in the order of the buttons. Money for empties goes out in cash only. */
@@ -30,18 +30,20 @@ export function usePaymentMethods({ refundDue }: Pick<CartTotals, 'refundDue'>):
     if (stranded) changePayment({ method: 'cash' });
   }, [stranded]);
 
+  // An account can still be opened: whoever presses the button is told.
+  const disabled = obstacle !== undefined && (refundDue || wallet.state === 'none');
   const choices: Omit<PaymentChoice, 'choose'>[] = [
     { method: 'cash', label: 'Cash', hint: 'F10' },
-    { method: 'ewallet', label: 'E-Wallet', hint: 'F11', title: obstacle, disabled: !!obstacle },
-    { method: 'split', label: 'Split', title: obstacle ?? 'Split Payment (Ctrl+L)', disabled: !!obstacle },
+    { method: 'ewallet', label: 'E-Wallet', hint: 'F11', title: obstacle, disabled },
+    { method: 'split', label: 'Split', title: obstacle ?? 'Split Payment (Ctrl+L)', disabled },
   ];
   return choices.map((choice) => ({
     ...choice,
     choose() {
-      if (choice.disabled) return false;
+      if (choice.method !== 'cash' && obstacle) return obstacle;
       const { cash = 0, ewallet = 0 } = currentTerminal().payment.split;
       changePayment({ method: choice.method, split: { cash, ewallet } });
-      return true;
+      return undefined;
     },
   }));
 }
