@@ -2,42 +2,61 @@ import { useSyncExternalStore } from 'react';
 import { look } from './classes.ts';
 import { Text } from './text.tsx';
 
-const SHOWN_MS = 2500;
-
-let message = '';
-let timer: ReturnType<typeof setTimeout> | undefined;
+let said = { shown: '', spoken: '' };
+let hiding: ReturnType<typeof setTimeout> | undefined;
+let speaking: ReturnType<typeof setTimeout> | undefined;
 let redraw = () => {};
 
 /** Says for a moment what has happened. A failure belongs where the person is looking instead. */
 export function toast(text: string) {
-  clearTimeout(timer);
-  say(text);
-  timer = setTimeout(() => say(''), SHOWN_MS);
+  clearTimeout(hiding);
+  say({ shown: text });
+  hiding = setTimeout(() => say({ shown: '' }), readingTime(text));
+}
+
+/** Tells those who don't see the screen what others see on it. Of several in a row only the last one is spoken. */
+export function announce(text: string) {
+  clearTimeout(speaking);
+  // Only a change is spoken, and the same may have happened again.
+  say({ spoken: '' });
+  speaking = setTimeout(() => say({ spoken: text }), PAUSE_MS);
+}
+
+const PAUSE_MS = 400;
+
+/** Two and a half seconds are enough for 40 letters. */
+function readingTime(text: string): number {
+  return 2500 + Math.max(0, text.length - 40) * 60;
 }
 
 /** Where the toasts appear; once in the page. */
 export function Toasts() {
-  const text = useSyncExternalStore(
+  const { shown, spoken } = useSyncExternalStore(
     (onChange) => {
       redraw = onChange;
       return () => {
         redraw = () => {};
       };
     },
-    () => message,
+    () => said,
   );
   return (
-    <div aria-live="polite">
-      {text && (
-        <div key={text} className={look.toast}>
-          <Text>{text}</Text>
-        </div>
-      )}
-    </div>
+    <>
+      <div aria-live="polite">
+        {shown && (
+          <div key={shown} className={look.toast}>
+            <Text>{shown}</Text>
+          </div>
+        )}
+      </div>
+      <div aria-live="polite" className="sr-only">
+        {spoken}
+      </div>
+    </>
   );
 }
 
-function say(text: string) {
-  message = text;
+function say(what: Partial<typeof said>) {
+  said = { ...said, ...what };
   redraw();
 }
