@@ -14,7 +14,9 @@ export interface StartedEngine extends Engine {
 export async function startOfflineApi(onWaiting: () => void): Promise<StartedEngine> {
   const stage = (text: string) => globalThis.__orvekBootStage?.(text);
   if (!isSecureContext) {
-    throw new Error(`A browser keeps data only for secure pages. Open this one at https://${location.host}`);
+    const address = document.querySelector<HTMLMetaElement>('meta[name="address"]')?.content;
+    const whatToDo = address ? `open ${address}` : "ask whoever runs the shop's server";
+    throw new Error(`Phones need an address that begins with https:// — ${whatToDo}`);
   }
   stage('bootstrap:openDb');
   const { database, recoveryReason } = await openDeviceDatabase(onWaiting);

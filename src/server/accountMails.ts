@@ -2,12 +2,14 @@ import { hash, randomBytes, randomInt } from 'node:crypto';
 import { and, eq, gt, isNull } from 'drizzle-orm';
 import { ownTurn } from '../api/frame/dispatcher.ts';
 import { loginRateLimit } from '../api/frame/guards.ts';
+import { postMail } from '../api/frame/mails.ts';
 import { hashPassword } from '../api/frame/passwords.ts';
-import { describeError, refuse } from '../api/frame/response.ts';
+import { refuse } from '../api/frame/response.ts';
 import { Router, type RouterShim } from '../api/frame/router.ts';
 import type { Work } from '../api/frame/work.ts';
 import { orvekAccountsTable as t } from '../database/schema/index.ts';
 import { type Account, boundAccount, findAccount } from './accountRecords.ts';
+import type { Sessions } from './sessions.ts';
 
 const HOUR = 3_600_000;
 const WRONG_CODES_ALLOWED = 5;
@@ -15,7 +17,7 @@ const LINK_IS_VOID = 'This reset link is no longer valid. Ask for a new one.';
 const CODE_IS_VOID = 'This code is no longer valid. Ask for a new one.';
 
 /** What an owner proves with a mail: a new password by a link, the address by a code. */
-export function mailedSecrets(publicUrl: string): RouterShim {
+export function mailedSecrets(sessions: Sessions, publicUrl: string): RouterShim {
   const routes = Router();
   /** Wrong tries for each account's present code. */
   const wrongCodes = new Map<number, number>();
@@ -47,7 +49,9 @@ export function mailedSecrets(publicUrl: string): RouterShim {
           .where(isOpen)
           .returning({ id: t.id }),
       );
-      if (changed.length === 0) refuse(401, LINK_IS_VOID);
+      const [account = refuse(401, LINK_IS_VOID)] = changed;
+      // Whoever had learned the old one is out as well. Phones keep their token: what they have sold must arrive.
+      await sessions.unbindOthers(account.id, req.session);
       res.json({ ok: true });
     }),
   );
@@ -133,12 +137,6 @@ function countMail({ host }: Work, { email }: Account): boolean {
   return true;
 }
 
-/** Nobody waits for the mail server, so the answer takes as long for an unknown address. */
-function post({ host, afterCommit }: Work, { email, fullName }: Account, subject: string, paragraphs: string[]): void {
-  const text = [`Hello ${fullName},`, ...paragraphs].join('\n\n');
-  afterCommit(() => {
-    host.sendEmail({ to: email, subject, text }).catch((error) => {
-      console.error('[mail] could not be sent:', describeError(error));
-    });
-  });
+function post(work: Work, { email, fullName }: Account, subject: string, paragraphs: string[]): void {
+  postMail(work, { to: email, subject, text: [`Hello ${fullName},`, ...paragraphs].join('\n\n') });
 }

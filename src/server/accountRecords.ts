@@ -1,9 +1,11 @@
 import { randomInt } from 'node:crypto';
-import { and, eq, isNull } from 'drizzle-orm';
-import { insertRow } from '../api/frame/changes.ts';
+import { and, asc, desc, eq, isNull, or } from 'drizzle-orm';
+import { insertRow, ofAccount, updateRow } from '../api/frame/changes.ts';
 import { hashPassword } from '../api/frame/passwords.ts';
 import { refuse } from '../api/frame/response.ts';
 import type { Work } from '../api/frame/work.ts';
+import { changeSettings, settingsRow } from '../api/store/settingsRecord.ts';
+import { newStaff } from '../api/store/staffTravel.ts';
 import { nextRowIds } from '../database/rowIds.ts';
 import { branchesTable, orvekAccountsTable as t, usersTable } from '../database/schema/index.ts';
 
@@ -40,7 +42,7 @@ export interface Owner {
 
 export const FIRST_USERNAME = 'admin';
 
-/** Opens a business: the account, its main branch, and the first member of staff. */
+/** Opens a business: the account, its settings, its main branch, and the first member of staff. */
 export function openAccount(work: Work, owner: Owner, staffPassword: string, id?: number): Promise<Account> {
   const passwordHash = hashPassword(owner.password);
   const staffPasswordHash = hashPassword(staffPassword);
@@ -59,11 +61,14 @@ export function openAccount(work: Work, owner: Owner, staffPassword: string, id?
         fullName,
         businessName,
         hasSeenWelcome: false,
+        // The operator's staff login stands in the settings, and can't be lost.
+        staffSignedIn: id === OPERATOR_ACCOUNT,
         deploymentRegion: tx.host.deploymentRegion,
         lastLoginAt: new Date(),
       })
       .returning();
     tx.orvekAccountId = account!.id;
+    await changeSettings(tx, await settingsRow(tx), { storeName: businessName });
     await insertRow(tx, branchesTable, { name: 'Main Branch', isMain: true });
     await insertRow(tx, usersTable, {
       username: FIRST_USERNAME,
@@ -74,6 +79,28 @@ export function openAccount(work: Work, owner: Owner, staffPassword: string, id?
     });
     return account!;
   });
+}
+
+/** Gives the Main Admin, whoever that is by now, a new password and the way back in. It is told only here. */
+export async function renewAdminLogin(work: Work, orvekAccountId: number) {
+  const posAdminPassword = readablePassword();
+  const passwordHash = hashPassword(posAdminPassword);
+  const admin = await work.transaction(async (tx) => {
+    tx.orvekAccountId = orvekAccountId;
+    const found = await tx.db
+      .select({ id: usersTable.id, username: usersTable.username })
+      .from(usersTable)
+      .where(and(ofAccount(tx, usersTable), or(usersTable.isMainAdmin, eq(usersTable.role, 'admin'))))
+      .orderBy(desc(usersTable.isMainAdmin), desc(usersTable.active), asc(usersTable.id))
+      .limit(1)
+      .get();
+    const { id, username } = found ?? refuse(409, 'This shop has no administrator.');
+    const back = { role: 'admin', active: true, employmentStatus: 'active', terminatedAt: null } as const;
+    await updateRow(tx, usersTable, id, { ...back, passwordHash }, newStaff(tx));
+    return { id, username };
+  });
+  await work.host.signOutElsewhere?.(work.session, { orvekAccountId, userId: admin.id });
+  return { posAdminUsername: admin.username, posAdminPassword };
 }
 
 /** Belongs to whoever runs the server; nobody can register it. */

@@ -1,4 +1,6 @@
+import { eq } from 'drizzle-orm';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { usersTable } from '../database/schema/index.ts';
 import { PASSWORD, startTestShop, type TestShop } from './testing.ts';
 
 let shop: TestShop;
@@ -28,8 +30,13 @@ test('a newcomer opens a business, signs in, and gets a new password by mail', a
     emailVerified: false,
     deploymentRegion: 'intl',
   });
-  const staff = { username: body.posAdminUsername, password: body.posAdminPassword };
+  // Its first login was lost with a reload: signing in to the account gives another.
+  const again = await browser.post('/api/orvek/login', { email: ana.email, password: ana.password });
+  expect(again.body.posAdminPassword).not.toBe(body.posAdminPassword);
+  const staff = { username: again.body.posAdminUsername, password: again.body.posAdminPassword };
   expect((await browser.post('/api/auth/login', staff)).body).toMatchObject({ fullName: 'Ana Reyes', role: 'admin' });
+
+  expect((await browser.get('/api/settings')).body.storeName).toBe('Ana Store');
 
   await shop.restart();
   expect((await browser.get('/api/auth/me')).body.username).toBe(staff.username);
@@ -42,14 +49,38 @@ test('a newcomer opens a business, signs in, and gets a new password by mail', a
   expect(asked.body).toEqual((await browser.post('/api/orvek/forgot-password', { email: 'no@example.com' })).body);
   const link = new URL(await mailed('ana@example.com', /^(http.*)$/m));
   expect(link.href).toContain(`${shop.url}/reset-password?token=`);
+  const otherTill = await shop.browser().signIn(ana.email, staff.username, staff.password, ana.password);
   const reset = { token: link.searchParams.get('token'), newPassword: 'second-secret' };
   expect((await browser.post('/api/orvek/reset-password', { ...reset, newPassword: 'short' })).status).toBe(400);
   expect((await browser.post('/api/orvek/reset-password', reset)).status).toBe(200);
   expect((await browser.post('/api/orvek/reset-password', reset)).body.error).toMatch(/no longer valid/);
 
+  expect((await otherTill.get('/api/orvek/me')).status).toBe(401);
   const signIn = (password: string) => browser.post('/api/orvek/login', { email: ana.email, password });
   expect((await signIn(ana.password)).status).toBe(401);
-  expect((await signIn(reset.newPassword)).status).toBe(200);
+  expect((await signIn(reset.newPassword)).body).toEqual({ ok: true });
+});
+
+test('the owner lets the Main Admin in again, whoever that is by now', async () => {
+  const till = await shop.signedIn('admin', { username: 'boss', isMainAdmin: true });
+  await shop.db.update(usersTable).set({ active: false, role: 'cashier' }).where(eq(usersTable.id, till.user.id));
+  const browser = shop.browser();
+  const ask = (password: string) =>
+    browser.post('/api/orvek/new-admin-login', { email: 'owner2@example.com', password });
+  expect((await ask('wrong')).status).toBe(401);
+  const { posAdminUsername: username, posAdminPassword: password } = (await ask(PASSWORD)).body;
+  expect((await browser.post('/api/auth/login', { username, password })).body).toMatchObject({
+    username: 'boss',
+    role: 'admin',
+  });
+  expect((await till.get('/api/categories')).status).toBe(401);
+});
+
+test('nobody opens accounts by the dozen', async () => {
+  const register = () => shop.browser().post('/api/orvek/register', {});
+  const answers = await Promise.all(Array.from({ length: 30 }, register));
+  expect(answers.map(({ status }) => status)).toContain(429);
+  await shop.restart();
 });
 
 test.each([

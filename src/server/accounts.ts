@@ -1,6 +1,6 @@
 import { and, eq } from 'drizzle-orm';
 import { ownTurn } from '../api/frame/dispatcher.ts';
-import { deviceIdOf, loginRateLimit } from '../api/frame/guards.ts';
+import { deviceIdOf, limitPerAddress, loginRateLimit } from '../api/frame/guards.ts';
 import { hashPassword, needsRehash, verifyPassword } from '../api/frame/passwords.ts';
 import type { Body } from '../api/frame/request.ts';
 import { refuse } from '../api/frame/response.ts';
@@ -14,6 +14,7 @@ import {
   type Owner,
   openAccount,
   readablePassword,
+  renewAdminLogin,
 } from './accountRecords.ts';
 import type { Sessions } from './sessions.ts';
 
@@ -28,6 +29,7 @@ export function accountRoutes(sessions: Sessions, publicUrl: string, oneDevicePe
 
   accounts.post(
     '/register',
+    limitPerAddress('register'),
     ownTurn(async (req, res) => {
       const owner = ownerFrom(req.body);
       const posAdminPassword = readablePassword();
@@ -38,7 +40,7 @@ export function accountRoutes(sessions: Sessions, publicUrl: string, oneDevicePe
     }),
   );
 
-  const signIn = (takesOver: boolean) =>
+  const signIn = ({ takesOver = false, hasLostLogin = false }) =>
     ownTurn(async (req, res) => {
       const { email, password } = req.body;
       if (!email || !password) return res.status(400).json({ error: 'Enter your email and password.' });
@@ -60,11 +62,14 @@ export function accountRoutes(sessions: Sessions, publicUrl: string, oneDevicePe
           .where(eq(t.id, account.id)),
       );
       if (oneDevicePerAccount) await sessions.unbindOthers(account.id, req.session);
+      const isLost = hasLostLogin || !account.staffSignedIn;
+      const login = isLost ? await renewAdminLogin(req, account.id) : undefined;
       req.session.bind(account.id);
-      res.json({ ok: true });
+      res.json<unknown>({ ok: true, ...login });
     });
-  accounts.post('/login', loginRateLimit, signIn(false));
-  accounts.post('/force-device', loginRateLimit, signIn(true));
+  accounts.post('/login', loginRateLimit, signIn({}));
+  accounts.post('/force-device', loginRateLimit, signIn({ takesOver: true }));
+  accounts.post('/new-admin-login', loginRateLimit, signIn({ hasLostLogin: true }));
 
   accounts.post('/logout', async (req, res) => {
     const { orvekAccountId = 0 } = req.session;
@@ -80,7 +85,7 @@ export function accountRoutes(sessions: Sessions, publicUrl: string, oneDevicePe
     res.json({ ok: true });
   });
 
-  return accounts.use(mailedSecrets(publicUrl));
+  return accounts.use(mailedSecrets(sessions, publicUrl));
 }
 
 const TOLD_FIELDS = [

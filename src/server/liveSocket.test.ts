@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { WebSocket } from 'ws';
-import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from './testing.ts';
+import { startTestShop, type TestBrowser, type TestShop } from './testing.ts';
 
 let shop: TestShop;
 beforeAll(async () => {
@@ -18,25 +18,30 @@ async function listen(browser: TestBrowser, headers = {}): Promise<string[]> {
     browser.cookie = headers['set-cookie']?.[0]?.split(';')[0] ?? browser.cookie;
   });
   socket.on('message', (data) => heard.push(String(data)));
+  socket.on('close', () => heard.push('closed'));
   await new Promise((resolve, reject) => socket.on('open', resolve).on('error', reject));
   return heard;
 }
 
-test('a page that connected before the sign-in hears of its own business only, after the commit', async () => {
-  const [browser, stranger] = [shop.browser(), shop.browser()];
+test('a page hears of its own business only, after the commit', async () => {
+  const [browser, stranger] = [await shop.signedIn(), await shop.stranger()];
   const [ours, theirs] = [await listen(browser), await listen(stranger)];
-  await browser.signIn('owner2@example.com', 'admin');
-  await stranger.signIn('owner3@example.com', 'admin');
 
   await browser.post('/api/categories', { name: 'Drinks' });
   await browser.post('/api/categories', { name: '' });
   await stranger.post('/api/suppliers', { companyName: 'Acme' });
   await expect.poll(() => theirs).toEqual(['{"event":"sync:suppliers"}']);
   expect(ours).toEqual(['{"event":"sync:categories"}']);
+});
 
-  await browser.post('/api/orvek/login', { email: 'owner3@example.com', password: PASSWORD });
-  await stranger.post('/api/suppliers', { companyName: 'Best' });
-  await expect.poll(() => ours.at(-1)).toBe('{"event":"sync:suppliers"}');
+test('who planted a cookie before the sign-in hears nothing after it', async () => {
+  const browser = shop.browser();
+  const planted = await listen(browser);
+  await browser.signIn('owner2@example.com', 'admin');
+  const own = await listen(browser);
+  await browser.post('/api/categories', { name: 'Snacks' });
+  await expect.poll(() => own).toEqual(['{"event":"sync:categories"}']);
+  expect(planted).toEqual(['closed']);
 });
 
 test("a page of another site gets no socket with the browser's cookie", async () => {

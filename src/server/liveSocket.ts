@@ -5,8 +5,8 @@ import { type WebSocket, WebSocketServer } from 'ws';
 const PING_INTERVAL = 30_000;
 
 /**
- * Tells open pages that something has changed, never what. A page connects before anybody has signed in and stays
- * connected, so the account behind its browser is looked up for each message.
+ * Tells open pages that something has changed, never what. A page connects before anybody has signed in, and a browser
+ * may be unbound while it is connected, so the account behind it is looked up for each message.
  */
 export class LiveSocket {
   readonly #server = new WebSocketServer({ noServer: true, maxPayload: 1024 });
@@ -34,10 +34,13 @@ export class LiveSocket {
     this.#server.off('headers', addHeaders);
   }
 
-  /** Keeps the sockets of a browser whose session has got a new id. */
-  follow(formerId: string, id: string): void {
+  /**
+   * Ends the sockets of a session that has got a new id. Somebody else may have planted its cookie and be listening; the
+   * page itself connects again.
+   */
+  drop(formerId: string): void {
     for (const [socket, sessionId] of this.#browsers) {
-      if (sessionId === formerId) this.#browsers.set(socket, id);
+      if (sessionId === formerId) socket.close();
     }
   }
 

@@ -7,6 +7,8 @@ export interface Mail {
   to: string;
   subject: string;
   text: string;
+  /** As a data URL. */
+  picture?: string;
 }
 
 export interface Mailer {
@@ -26,8 +28,10 @@ export function openMailer({ smtpUrl, mailFrom, dataDir }: Settings): Mailer {
   return {
     isPosted: true,
     destination: `the mail server ${new URL(smtpUrl).host}`,
-    async send(mail) {
-      await (await transport).sendMail(mail);
+    async send({ picture, ...mail }) {
+      const type = /^data:image\/(\w+);/.exec(picture ?? '')?.[1];
+      const attachments = type ? [{ filename: `screen.${type}`, path: picture }] : [];
+      await (await transport).sendMail({ ...mail, attachments });
     },
   };
 }

@@ -33,6 +33,9 @@ test('what was answered is still there after kill -9, and a second start does no
   const second = await start(port);
   expect(second.output).toBe(`Port ${port} is taken. End the program that uses it, or set PORT to another.\n`);
   expect(await once(second.server, 'exit')).toEqual([1, null]);
+  const elsewhere = await start('0');
+  expect(elsewhere.output).toMatch(/^This data folder is in use by another Orvek/);
+  expect(await once(elsewhere.server, 'exit')).toEqual([1, null]);
 
   expect((await browser.post('/api/categories', { name: 'Drinks' })).status).toBe(201);
   first.server.kill('SIGKILL');

@@ -9,10 +9,11 @@ export type AnswerPage = (request: IncomingMessage, response: ServerResponse) =>
 
 /**
  * Answers with the files of a folder, and with its index.html for every other path: the page has a route for it. All are
- * read at once, so that a new version can be built while the shop is open.
+ * read at once, so that a new version can be built while the shop is open. The page can read in itself which address it
+ * should be opened at.
  */
-export function servePages(folder: string): AnswerPage {
-  const files = new Map(filesIn(folder).map((name) => [name, readPageFile(folder, name)]));
+export function servePages(folder: string, address?: string): AnswerPage {
+  const files = new Map(filesIn(folder).map((name) => [name, readPageFile(folder, name, address)]));
 
   return async (request, response) => {
     const file = files.get(nameOf(request.url ?? '/') ?? '') ?? files.get('index.html');
@@ -47,8 +48,12 @@ interface PageFile {
   compressed: Partial<Record<Encoding, Promise<Buffer>>>;
 }
 
-function readPageFile(folder: string, name: string): PageFile {
-  const content = readFileSync(join(folder, name));
+function readPageFile(folder: string, name: string, address?: string): PageFile {
+  const stored = readFileSync(join(folder, name));
+  const isPage = address && extname(name) === '.html';
+  const content = isPage
+    ? Buffer.from(stored.toString().replace('</head>', `<meta name="address" content="${address}" /></head>`))
+    : stored;
   const tag = `"${hash('sha256', content).slice(0, 20)}"`;
   const type = CONTENT_TYPES[extname(name)] ?? 'application/octet-stream';
   const headers: Record<string, string> = {
@@ -133,6 +138,7 @@ function contentSecurityPolicy(html: string): string {
     "worker-src 'self' blob:",
     "style-src 'self' 'unsafe-inline'",
     "img-src 'self' data: blob:",
+    "media-src 'self' data:",
     "font-src 'self' data:",
     "object-src 'none'",
     "base-uri 'none'",

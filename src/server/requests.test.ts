@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { placeOf } from './requests.ts';
 import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from './testing.ts';
 
 let shop: TestShop;
@@ -60,6 +61,28 @@ test('what cannot be read is refused, and the next request is answered', async (
   const tooLarge = await sized(33);
   expect([tooLarge.status, await tooLarge.json()]).toEqual([413, { error: expect.any(String) }]);
   expect((await admin.get('/api/auth/me')).status).toBe(200);
+});
+
+test('who belongs to no shop can send little', async () => {
+  const sent = (path: string, kilobytes: number, headers = {}) =>
+    fetch(shop.url + path, { method: 'POST', headers, body: Buffer.alloc(kilobytes * 1024) });
+  expect((await sent('/api/orvek/login', 90)).status).toBe(400);
+  expect((await sent('/api/orvek/login', 110)).status).toBe(401);
+  expect((await sent('/api/reports', 3000)).status).toBe(400);
+  expect((await sent('/api/reports', 5000)).status).toBe(413);
+  const phone = { 'x-orvek-device-id': 'phone', authorization: `Basic ${btoa(`owner2@example.com:${PASSWORD}`)}` };
+  const paired = await shop.browser().ask('POST', '/api/sync/pull', { tier: 'identity' }, phone);
+  const authorization = `Basic ${btoa(`owner2@example.com:${paired.body.syncToken}`)}`;
+  expect((await sent('/api/sync/push', 5000, { authorization })).status).toBe(400);
+});
+
+test.each([
+  ['::ffff:192.168.1.5', '192.168.1.5'],
+  ['2001:DB8:0:1::7', '2001:db8:0:1'],
+  ['2001:db8::1', '2001:db8:0:0'],
+  ['2001:0db8:0000:0001:a:b:c:d', '2001:db8:0:1'],
+])('failures from %s are counted for %s', (address, place) => {
+  expect(placeOf(address)).toBe(place);
 });
 
 test('five hundred requests at once are answered', async () => {

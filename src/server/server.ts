@@ -1,5 +1,6 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { networkInterfaces } from 'node:os';
 import type { Database } from '../database/database.ts';
 import { SettingError, type Settings } from './settings.ts';
 import { openShop } from './shop.ts';
@@ -7,7 +8,9 @@ import { openShop } from './shop.ts';
 export interface RunningServer {
   /** Where this machine opens the shop. */
   url: string;
-  /** Where phones install it. */
+  /** Where other machines in the network open it; none when it is kept to this one. */
+  networkUrls: string[];
+  /** Where this machine opens the phones' page. */
   phoneUrl: string;
   /** Where mails go, in words. */
   mailsGoTo: string;
@@ -39,6 +42,9 @@ export async function startServer(settings: Settings, program?: URL): Promise<Ru
   });
   return {
     url,
+    networkUrls: isEverywhere(host)
+      ? networkAddresses().map((address) => `http://${address}:${new URL(url).port}`)
+      : [],
     phoneUrl,
     mailsGoTo: shop.mailsGoTo,
     database: shop.database,
@@ -48,6 +54,13 @@ export async function startServer(settings: Settings, program?: URL): Promise<Ru
       await shop.close();
     },
   };
+}
+
+const isEverywhere = (host?: string) => !host || host === '0.0.0.0' || host === '::';
+
+function networkAddresses(): string[] {
+  const addresses = Object.values(networkInterfaces()).flatMap((found) => found ?? []);
+  return addresses.flatMap(({ family, internal, address }) => (family === 'IPv4' && !internal ? [address] : []));
 }
 
 function closeAfterAnswers(http: Server): Promise<unknown> {
@@ -72,6 +85,6 @@ async function listen(http: Server, setting: string, port: number, host?: string
     });
     http.listen(port, host, resolve);
   });
-  const name = !host || host === '0.0.0.0' || host === '::' ? 'localhost' : host.includes(':') ? `[${host}]` : host;
+  const name = !host || isEverywhere(host) ? 'localhost' : host.includes(':') ? `[${host}]` : host;
   return `http://${name}:${(http.address() as AddressInfo).port}`;
 }

@@ -47,6 +47,16 @@ test('whoever binds a browser to another business is nobody there yet', async ()
   expect((await browser.get('/api/categories')).status).toBe(401);
 });
 
+test('a new password ends the sign-ins with the old one, but not that of who sets it', async () => {
+  const admin = await shop.signedIn();
+  const { id, username } = admin.user;
+  const other = await shop.browser().signIn('owner2@example.com', username);
+  expect((await admin.put(`/api/users/${id}`, { password: 'brand new' })).status).toBe(200);
+  expect((await other.get('/api/auth/me')).status).toBe(401);
+  expect((await other.get('/api/orvek/me')).status).toBe(200);
+  expect((await admin.get('/api/auth/me')).status).toBe(200);
+});
+
 test('a demoted or dismissed member of staff loses the rights at once', async () => {
   const browser = await shop.signedIn('manager');
   const isThem = eq(usersTable.id, browser.user.id);

@@ -1,4 +1,5 @@
 import { hash, randomBytes } from 'node:crypto';
+import type { StaffName } from '../api/frame/host.ts';
 import { describeError } from '../api/frame/response.ts';
 import { type SessionFields, StaffSession } from '../api/frame/session.ts';
 import type { Database } from '../database/database.ts';
@@ -86,12 +87,25 @@ export class Sessions {
   }
 
   /** Unbinds all browsers of an account but the one that asks. */
-  async unbindOthers(orvekAccountId: number, asking: StaffSession): Promise<void> {
-    for (const session of [...this.#bound.values()]) {
-      if (session.staff === asking || session.staff.orvekAccountId !== orvekAccountId) continue;
-      session.staff.clear();
-      await this.save(session);
-    }
+  unbindOthers(orvekAccountId: number, asking: StaffSession): Promise<void> {
+    const others = this.#others(asking, (staff) => staff.orvekAccountId === orvekAccountId);
+    for (const { staff } of others) staff.clear();
+    return this.#saveAll(others);
+  }
+
+  /** Signs somebody out in all browsers but the one that asks; they stay bound to the account. */
+  signOutOthers(asking: StaffSession, { orvekAccountId, userId }: StaffName): Promise<void> {
+    const others = this.#others(asking, (staff) => staff.orvekAccountId === orvekAccountId && staff.userId === userId);
+    for (const { staff } of others) staff.signOut();
+    return this.#saveAll(others);
+  }
+
+  #others(asking: StaffSession, isMeant: (staff: StaffSession) => boolean): BrowserSession[] {
+    return [...this.#bound.values()].filter(({ staff }) => staff !== asking && isMeant(staff));
+  }
+
+  async #saveAll(sessions: BrowserSession[]): Promise<void> {
+    for (const session of sessions) await this.save(session);
   }
 }
 

@@ -15,6 +15,8 @@ export interface Settings {
   phonePageDir: string;
   /** Where people open the shop, without a "/" at the end; mailed links begin with it. */
   publicUrl?: string;
+  /** Where phones open it, with HTTPS. */
+  phoneUrl?: string;
   /** Whether a proxy in front says who asks and over what, in the x-forwarded headers. */
   trustProxy: boolean;
   /** "ph" shows the tax-invoice features to new accounts. */
@@ -24,6 +26,8 @@ export interface Settings {
   /** smtp://user:password@host:port; without it mails are files in the data folder. */
   smtpUrl?: string;
   mailFrom: string;
+  /** Gets what users report. */
+  supportEmail?: string;
   /** The account of whoever runs the server. */
   operator?: { email: string; password: string };
 }
@@ -42,13 +46,15 @@ export function readSettings(env: Record<string, string | undefined>): Settings 
     dataDir: resolve(env.DATA_DIR || join(projectDir, 'data')),
     pageDir: join(projectDir, 'dist/page'),
     phonePageDir: join(projectDir, 'dist/phone'),
-    publicUrl: env.PUBLIC_URL ? originOf(env.PUBLIC_URL) : undefined,
+    publicUrl: env.PUBLIC_URL ? originOf('PUBLIC_URL', env.PUBLIC_URL) : undefined,
+    phoneUrl: env.PHONE_URL ? secureOriginOf('PHONE_URL', env.PHONE_URL) : undefined,
     trustProxy: isOn(env.TRUST_PROXY),
     deploymentRegion: regionOf(env.DEPLOYMENT_REGION || 'intl'),
     oneDevicePerAccount: isOn(env.ONE_DEVICE_PER_ACCOUNT),
     legacyPasswordKey: env.LEGACY_PASSWORD_KEY ?? '',
     smtpUrl: env.SMTP_URL ? smtpUrlOf(env.SMTP_URL) : undefined,
     mailFrom: env.MAIL_FROM || 'Orvek <no-reply@localhost>',
+    supportEmail: env.SUPPORT_EMAIL || undefined,
     operator: env.OPERATOR_EMAIL ? operatorOf(env.OPERATOR_EMAIL, env.OPERATOR_PASSWORD) : undefined,
   };
 }
@@ -63,11 +69,17 @@ function portOf(name: string, text: string): number {
   return port;
 }
 
-function originOf(text: string): string {
+function originOf(name: string, text: string): string {
   if (!/^https?:\/\//.test(text) || !URL.canParse(text)) {
-    throw new SettingError(`PUBLIC_URL "${text}" is not an address like https://shop.example.com.`);
+    throw new SettingError(`${name} "${text}" is not an address like https://shop.example.com.`);
   }
   return new URL(text).origin;
+}
+
+function secureOriginOf(name: string, text: string): string {
+  const origin = originOf(name, text);
+  if (!origin.startsWith('https:')) throw new SettingError(`${name} "${text}" must begin with https://.`);
+  return origin;
 }
 
 function smtpUrlOf(text: string): string {

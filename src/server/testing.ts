@@ -135,9 +135,9 @@ export class TestBrowser {
   }
 
   /** Binds the browser to a business, and signs a member of its staff in. */
-  async signIn(email: string, username: string, password = PASSWORD): Promise<this> {
+  async signIn(email: string, username: string, password = PASSWORD, ownerPassword = PASSWORD): Promise<this> {
     for (const [path, body] of [
-      ['/api/orvek/login', { email, password: PASSWORD }],
+      ['/api/orvek/login', { email, password: ownerPassword }],
       ['/api/auth/login', { username, password }],
     ] as const) {
       const answer = await this.post(path, body);

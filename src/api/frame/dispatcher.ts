@@ -50,13 +50,19 @@ export function buildDispatcher(root: RouterShim, database: Database, host: Host
     }
     const { chain, alone } = match.route;
     const requestHeaders = headersToObject(request.headers);
+    let body: Body;
+    try {
+      body = parseBody(request.body, requestHeaders) as Body;
+    } catch (error) {
+      return { ...errorResult(error), headers };
+    }
     const input = {
       method,
       url: request.url,
       path,
       query: parseQuery(queryText),
       params: match.params,
-      body: parseBody(request.body, requestHeaders) as Body,
+      body,
       headers: requestHeaders,
       address: request.address ?? '',
       header: (name: string) => requestHeaders[name.toLowerCase()],

@@ -28,6 +28,11 @@ export function optionalText(value: unknown): string | null {
   return typeof value === 'string' ? value.trim() || null : null;
 }
 
+/** The texts of a list; what else stands in it is left out. */
+export function texts(value: unknown): string[] {
+  return Array.isArray(value) ? value.filter((entry) => typeof entry === 'string') : [];
+}
+
 export const isTrue = (value: unknown): boolean => value === true;
 
 export function oneOf<T extends string>(...choices: readonly T[]) {
@@ -64,11 +69,9 @@ export function isNumeric(value: unknown): value is number | string {
 
 /** The texts of a list, or of a text that holds one as JSON. */
 export function textsIn(value: unknown): string[] {
-  if (Array.isArray(value)) return value.filter((entry) => typeof entry === 'string');
-  if (typeof value !== 'string') return [];
+  if (typeof value !== 'string') return texts(value);
   try {
-    const list: unknown = JSON.parse(value);
-    return Array.isArray(list) ? textsIn(list) : [];
+    return texts(JSON.parse(value));
   } catch {
     return [];
   }

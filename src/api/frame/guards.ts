@@ -89,6 +89,17 @@ export const loginRateLimit: Handler = async function loginRateLimit(req, res, n
   if (res.statusCode === 401) for (const key of keys) failures.count(key);
 };
 
+/** For what anybody may ask for without signing in, and what costs the server something each time. */
+export function limitPerAddress(deed: string): Handler {
+  return (req, res, next) => {
+    const { failures } = req.host;
+    const key = `${deed} from ${req.address}`;
+    if (failures.isExceeded(key)) return res.status(429).json({ error: 'Too many requests. Wait a few minutes.' });
+    failures.count(key);
+    return next();
+  };
+}
+
 export const TOO_MANY_FAILURES = 'Too many failed attempts. Wait a few minutes and try again.';
 
 /** What failed password checks are counted by: a username is another person's in each business, an email is not. */

@@ -1,3 +1,4 @@
+import { RequestError } from './response.ts';
 import type { Work } from './work.ts';
 
 export interface DispatchRequest {
@@ -64,9 +65,18 @@ export function parseBody(body: unknown, headers: Readonly<Record<string, string
   if (body === undefined || body === null) return {};
   if (typeof body !== 'string') return body;
   if (!headers['content-type']?.includes('application/json') && !/^\s*[{[]/.test(body)) return body;
+  let parsed: unknown;
   try {
-    return JSON.parse(body) ?? {};
+    parsed = JSON.parse(body) ?? {};
   } catch {
     return body;
   }
+  if (holdsHugeNumber(parsed)) throw new RequestError(400, 'This request holds a number that is too large.');
+  return parsed;
+}
+
+/** Beyond this JavaScript loses digits, and what the database then holds could not be read again. */
+function holdsHugeNumber(value: unknown): boolean {
+  if (typeof value === 'number') return Math.abs(value) > Number.MAX_SAFE_INTEGER;
+  return value instanceof Object && Object.values(value).some(holdsHugeNumber);
 }

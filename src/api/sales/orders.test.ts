@@ -163,6 +163,10 @@ test.each([
     'Split payment needs at least two payment methods with an amount greater than zero.',
   ],
   [{ ...split, splitEwalletAmount: 39.98 }, 'Split payment amounts must add up to the order total.'],
+  [{ ...split, splitCashAmount: 160, splitEwalletAmount: -60 }, 'A part of a split payment is below zero.'],
+  [{ paymentMethod: 'credit', customerId: BEN, total: -500 }, 'Only cash can be paid back.'],
+  [{ items: [{ ...rice, quantity: -10 }] }, 'Quantity of Rice is below zero.'],
+  [{ items: [{ ...rice, packsPerUnit: -1 }] }, 'Pack size of Rice is below zero.'],
   [{ ...split, ewalletRef: ' ' }, "Split payment's e-wallet portion requires a reference number."],
 ])('%o is refused and stores nothing', async (changes, error) => {
   const { status, body } = await till.post('/api/orders', saleOf(changes));

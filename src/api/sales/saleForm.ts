@@ -13,22 +13,27 @@ export function readSaleForm(body: Body) {
   refuseHugeAmounts(body, items);
   const lines = items.map(readLine);
   const total = numeric(body.total, 'Order total');
+  const legs = {
+    cash: leg(body.splitCashAmount),
+    ewallet: leg(body.splitEwalletAmount),
+    credit: leg(body.splitCreditAmount),
+  };
+  if (Object.values(legs).some((amount) => amount < 0)) refuse(400, 'A part of a split payment is below zero.');
+  const fields = readFields(body, ORDER_FIELDS);
+  // Returned empties may be worth more than the goods; the difference leaves the drawer.
+  if (Number(total) < 0 && (fields.paymentMethod ?? 'cash') !== 'cash') refuse(400, 'Only cash can be paid back.');
   return {
     lines,
     order: {
       subtotal: total,
-      ...readFields(body, ORDER_FIELDS),
+      ...fields,
       total,
       depositTotal: String(lines.reduce((sum, line) => sum + (Number(line.depositAmount) || 0), 0)),
       deviceId: optionalText(body.deviceId),
       // Given with the first try and all that repeat it.
       syncId: optionalText(body.syncId) ?? undefined,
     },
-    legs: {
-      cash: leg(body.splitCashAmount),
-      ewallet: leg(body.splitEwalletAmount),
-      credit: leg(body.splitCreditAmount),
-    },
+    legs,
   };
 }
 
@@ -53,6 +58,10 @@ function refuseHugeAmounts(body: Body, items: Body[]): void {
 function readLine(item: Body) {
   const { productName } = item;
   if (typeof productName !== 'string' || !productName.trim()) refuse(400, 'Every item needs a product name.');
+  for (const [field, what] of COUNTS) {
+    // Such a line would fill the shelf, or take from what a customer owes.
+    if (Number(item[field]) < 0) refuse(400, `${what} of ${productName} is below zero.`);
+  }
   return {
     ...readFields(item, LINE_FIELDS),
     productName,
@@ -71,7 +80,10 @@ function asSent(value: unknown): string | undefined {
   return (typeof value === 'string' && value !== '') || typeof value === 'number' ? String(value) : undefined;
 }
 
-const whole = (value: unknown): number | undefined => (isNumeric(value) ? Math.trunc(Number(value)) : undefined);
+function whole(value: unknown): number | undefined {
+  const number = isNumeric(value) ? Math.trunc(Number(value)) : Number.NaN;
+  return Number.isSafeInteger(number) ? number : undefined;
+}
 
 const leg = (value: unknown): number => (isNumeric(value) ? Number(value) : 0);
 
@@ -96,6 +108,12 @@ const ORDER_FIELDS = {
   customerName: asSent,
   note: asSent,
 };
+
+const COUNTS = [
+  ['quantity', 'Quantity'],
+  ['depositQtyReturned', 'Number of empties'],
+  ['packsPerUnit', 'Pack size'],
+] as const;
 
 const LINE_FIELDS = {
   productId: whole,

@@ -82,6 +82,7 @@ test('an exported list is read back as it was', () => {
     barcodes: ['480', 'ABC'],
     active: false,
     categoryName: 'Care, personal',
+    description: '=1+1',
   });
   const [row] = parseProductCsv(productsAsCsv([soap]));
   expect(soap).toMatchObject(row?.data ?? {});

@@ -108,7 +108,7 @@ type WalletSide = Pick<
 
 /** The e-wallet accounts that a register holds now. */
 export function currentOpenings(register: WalletSide): EwalletOpening[] {
-  const openings = register.ewalletOpenings.flatMap(({ accountId, openAmount, openedAt }) =>
+  const openings = entriesOf(register.ewalletOpenings).flatMap(({ accountId, openAmount, openedAt }) =>
     typeof accountId === 'string' && accountId.trim()
       ? [{ accountId: accountId.trim(), openAmount: Number(openAmount) || 0, openedAt: openedAt ?? null }]
       : [],
@@ -131,8 +131,11 @@ export function allOpenings(register: WalletSide): EwalletOpening[] {
 }
 
 function handOffs({ ewalletAdjustments }: WalletSide): CashFundAdjustment[] {
-  return ewalletAdjustments.filter((entry) => entry.type === 'handoff');
+  return entriesOf(ewalletAdjustments).filter((entry) => entry.type === 'handoff');
 }
+
+/** Passes over what is no entry: one bad register must not stop the others. */
+const entriesOf = <T>(list: readonly T[]) => list.filter((entry) => entry instanceof Object);
 
 /** An expense as the back office reads it, across registers. */
 export interface RegisterExpenseRow

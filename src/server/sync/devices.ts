@@ -31,6 +31,8 @@ export const DEVICES_TABLE = `
     UNIQUE (orvek_account_id, device_id)
   );`;
 
+type Asking = Work & Pick<RouteRequest, 'header'>;
+
 const COLUMNS = 'number, orvek_account_id, history_from, last_seen_at';
 
 /** Takes in a device whose user has typed the account's password, and gives it the token that it shows from then on. */
@@ -63,7 +65,7 @@ const PAIR = `
  * The device whose token a request shows; the request then works for its account. The e-mail beside the token does not
  * count: the owner may have got another since, and the shop's sales must arrive all the same.
  */
-export async function findDevice(req: RouteRequest, statusOfRevoked: 401 | 403): Promise<PairedDevice> {
+export async function findDevice(req: Asking, statusOfRevoked: 401 | 403): Promise<PairedDevice> {
   const [row] = await req.sql.all(
     `SELECT ${COLUMNS}, revoked_at FROM paired_devices WHERE token_hash = ?
        AND EXISTS (SELECT 1 FROM orvek_accounts WHERE id = orvek_account_id AND deleted_at IS NULL)`,
@@ -93,7 +95,7 @@ export async function noteVisit(work: Work, device: PairedDevice, historyFrom: n
 }
 
 /** HTTP Basic, in UTF-8. */
-function credentialsOf(req: RouteRequest): { email: string; secret: string } {
+function credentialsOf(req: Asking): { email: string; secret: string } {
   const [, encoded = ''] = /^Basic ([\w+/]+=*)$/i.exec(req.header('authorization') ?? '') ?? [];
   const [, email = '', secret = ''] = /^([^:]*):(.*)$/s.exec(Buffer.from(encoded, 'base64').toString()) ?? [];
   return email && secret ? { email, secret } : refuse(401, 'Not authenticated');

@@ -49,6 +49,8 @@ function indexBarcodes(products: readonly ProductRecord[]): Map<string, ScannedP
   const codes = new Map<string, ScannedProduct>();
   const add = (barcodes: readonly string[], product: ProductRecord, priceType?: PriceType) => {
     for (const barcode of barcodes) {
+      // One that is stored as a number must not keep the others from being found.
+      if (typeof barcode !== 'string') continue;
       const code = asCode(barcode);
       const present = codes.get(code);
       if (!present) codes.set(code, { product, priceType });

@@ -20,6 +20,8 @@ const catalogue = indexCatalogue([
   product(2, 'Cola 240ml', { retailBarcodes: ['R2'], wholesaleBarcodes: ['4800022', 'shared '], priceWholesale: 0 }),
   product(3, 'Rice per case', { barcodes: ['4800033'], wholesaleBarcodes: ['W3'], pricePiece: 0 }),
   product(5, 'Candles', { barcodes: ['4800055'], pricePiece: 0, priceWholesale: 0 }),
+  // Stored by mistake as a number: the products around it are found all the same.
+  product(6, 'Vinegar', { barcodes: [4800066] as unknown as string[] }),
   product(4, 'Cola crate', { barcodes: ['4800044'], isContainerDeposit: true }),
 ]);
 

@@ -1,0 +1,30 @@
+import { isNull } from 'drizzle-orm';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { bugReportsTable as t } from '../../database/schema/index.ts';
+import { startTestShop, type TestShop } from '../../server/testing.ts';
+
+let shop: TestShop;
+beforeAll(async () => {
+  shop = await startTestShop({ supportEmail: 'help@example.com' });
+});
+afterAll(() => shop.close());
+
+const report = { title: 'No sound', description: 'The drawer opens in silence.', category: 'Bug' };
+
+test('who helps the shop gets each report as a mail', async () => {
+  const cashier = await shop.signedIn('cashier');
+  expect((await cashier.post('/api/reports', report)).status).toBe(201);
+  await expect.poll(shop.mails).toHaveLength(1);
+  const [mail] = await shop.mails();
+  expect(mail).toMatch(/^To: help@example.com\n/);
+  expect(mail).toContain(report.description);
+  expect(mail).toContain(`${cashier.user.fullName}, owner2@example.com`);
+});
+
+test('strangers can neither flood the shop with reports nor fill its disk', async () => {
+  const old = Array.from({ length: 150 }, (_, id) => ({ ...report, id: id + 1000, syncId: `old ${id}` }));
+  await shop.db.insert(t).values(old);
+  const answers = await Promise.all(Array.from({ length: 30 }, () => shop.browser().post('/api/reports', report)));
+  expect(answers.map(({ status }) => status)).toContain(429);
+  expect(await shop.db.select().from(t).where(isNull(t.orvekAccountId))).toHaveLength(100);
+});
