@@ -40,6 +40,43 @@ test('a newcomer opens an account, signs in as staff, comes back and signs out',
   await page.getByText('Invalid username or password').waitFor();
 });
 
+test('an owner who lost the staff login gets another, which can be copied without HTTPS too', async () => {
+  const owner = { email: 'dina@example.com', password: 'my own secret' };
+  await open.shop.browser().post('/api/orvek/register', { ...owner, fullName: 'Dina', businessName: 'Dina’s' });
+  const page = await open.newPage();
+  await page.addInitScript(() => Object.defineProperty(navigator, 'clipboard', { value: undefined }));
+  await page.goto('/');
+  const giveAccount = async (act: string) => {
+    await page.getByLabel('Email Address').fill(owner.email);
+    await page.getByLabel('Password', { exact: true }).fill(owner.password);
+    await page.getByRole('button', { name: act }).click();
+  };
+  const signInWithCopy = async () => {
+    await page.getByRole('button', { name: 'Copy password' }).click();
+    await page.getByRole('button', { name: 'Got it — Continue' }).click();
+    await page.getByLabel('Username').fill('admin');
+    await page.getByLabel('Password', { exact: true }).press('Control+V');
+    await page.keyboard.press('Enter');
+    await page.getByText('Online').waitFor();
+  };
+  await giveAccount('Sign In with Orvek');
+  await signInWithCopy();
+
+  await signOut(page);
+  await page.getByRole('button', { name: 'Owner: get a new admin login' }).click();
+  await giveAccount('Get New Login');
+  await signInWithCopy();
+});
+
+test('a till that a new owner password has shut out asks for the account once', async () => {
+  const page = await signedInPage();
+  await signOut(page);
+  await page.context().clearCookies();
+  await signIn(page, 'admin', PASSWORD);
+  await page.getByText('This till was signed out of your Orvek Account.').waitFor();
+  await signInTo(page);
+});
+
 test('who signs out is signed out in every tab', async () => {
   const page = await signedInPage();
   const otherTab = await page.context().newPage();

@@ -1,34 +1,38 @@
 import { useState } from 'react';
-import { Button, Field, Notice } from '../../ui/index.ts';
+import { Button, Notice } from '../../ui/index.ts';
 import { askAccount, DeviceLocked } from '../account.ts';
 import { devicePlatform } from '../platform.ts';
-import { RoomyInput, RoomyPassword, SendForm, SignInCard } from './parts.tsx';
+import { AccountFields, type Credentials, requireCredentials } from './accountFields.tsx';
+import { SendForm, SignInCard } from './parts.tsx';
+import { type PosLogin, posLoginIn } from './posLoginCard.tsx';
 
-export const noCredentials = { email: '', password: '' };
-
-/** Binds this device to the business's account. */
+/**
+ * Binds this device to the business's account. Until somebody has signed in as staff, the answer brings a staff login: the
+ * first one may have been lost.
+ */
 export function AccountSignIn({
   credentials,
+  isUnbound,
   onChange,
   onBound,
   onForgot,
   onRegister,
 }: {
-  credentials: typeof noCredentials;
-  onChange: (credentials: typeof noCredentials) => void;
-  onBound: () => void;
+  credentials: Credentials;
+  /** Whether this device belonged to a business until now. */
+  isUnbound: boolean;
+  onChange: (credentials: Credentials) => void;
+  onBound: (login?: PosLogin) => void;
   onForgot: () => void;
   onRegister: () => void;
 }) {
-  const { email, password } = credentials;
   const [conflict, setConflict] = useState('');
 
   async function signIn() {
     setConflict('');
-    if (!email || !password) throw new Error('Enter your email and password');
+    requireCredentials(credentials);
     try {
-      await askAccount('login', credentials, 'Login failed.');
-      onBound();
+      onBound(posLoginIn(await askAccount('login', credentials, 'Login failed.')));
     } catch (refusal) {
       if (!(refusal instanceof DeviceLocked)) throw refusal;
       setConflict(refusal.message);
@@ -36,31 +40,18 @@ export function AccountSignIn({
   }
 
   async function forceDevice() {
-    await askAccount('force-device', credentials, 'Login failed.');
-    onBound();
+    onBound(posLoginIn(await askAccount('force-device', credentials, 'Login failed.')));
   }
 
   return (
     <SignInCard badge="Orvek Account">
+      {isUnbound && (
+        <Notice tone="Amber" className="mb-4">
+          This till was signed out of your Orvek Account. Sign in to it once more, then staff can go on.
+        </Notice>
+      )}
       <SendForm act="Sign In with Orvek" doing="Signing in…" send={signIn}>
-        <Field label="Email Address">
-          <RoomyInput
-            type="email"
-            value={email}
-            placeholder="you@example.com"
-            autoComplete="email"
-            autoFocus
-            onChange={(email) => onChange({ ...credentials, email })}
-          />
-        </Field>
-        <Field label="Password">
-          <RoomyPassword
-            value={password}
-            placeholder="Your Orvek password"
-            autoComplete="current-password"
-            onChange={(password) => onChange({ ...credentials, password })}
-          />
-        </Field>
+        <AccountFields credentials={credentials} onChange={onChange} />
       </SendForm>
       {conflict && (
         <Notice tone="Amber" role="alert" className="mt-4 flex-col">

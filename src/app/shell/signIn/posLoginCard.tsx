@@ -1,10 +1,16 @@
-import { useState } from 'react';
-import { Button } from '../../ui/index.ts';
+import { Button, CopyButton } from '../../ui/index.ts';
 import { SignInCard, SignInPage } from './parts.tsx';
 
 export interface PosLogin {
   username: string;
   password: string;
+}
+
+/** The staff login that comes with an answer about the account, if any. */
+export function posLoginIn({ posAdminUsername, posAdminPassword }: Record<string, unknown>): PosLogin | undefined {
+  return typeof posAdminUsername === 'string' && typeof posAdminPassword === 'string'
+    ? { username: posAdminUsername, password: posAdminPassword }
+    : undefined;
 }
 
 /** Shown this once: the password is kept nowhere. */
@@ -28,30 +34,13 @@ export function PosLoginCard({ login, onContinue }: { login: PosLogin; onContinu
   );
 }
 
-const COPIED_MS = 1500;
-
 function CopyField({ label, value }: { label: string; value: string }) {
-  const [copied, setCopied] = useState(false);
-
-  async function copy() {
-    try {
-      await navigator.clipboard.writeText(value);
-    } catch {
-      // The value can still be selected or written down.
-      return;
-    }
-    setCopied(true);
-    setTimeout(() => setCopied(false), COPIED_MS);
-  }
-
   return (
     <div className="flex items-center justify-between gap-3 py-2 pr-2 pl-3">
       <span className="wrap-anywhere">
         {label}: <b className="font-semibold select-all">{value}</b>
       </span>
-      <Button size="small" kind={copied ? 'soft' : 'plain'} aria-label={`Copy ${label.toLowerCase()}`} onClick={copy}>
-        {copied ? 'Copied' : 'Copy'}
-      </Button>
+      <CopyButton text={value} what={label.toLowerCase()} />
     </div>
   );
 }

@@ -15,7 +15,12 @@ export default function PosLoginHelp() {
           </p>
           <p>
             <b className="font-semibold text-ink">Admins:</b> Settings → Users lists every username and sets a new
-            password. The first admin's login was shown once, when the account was created.
+            password.
+          </p>
+          <p>
+            <b className="font-semibold text-ink">Owners:</b> if no admin can sign in any more, press “Owner: get a new
+            admin login” under the staff login on the shop's computer. It asks for the email and password of the Orvek
+            Account. Until somebody has signed in as staff, signing in to the account shows a staff login by itself.
           </p>
         </div>
       </SignInCard>

@@ -1,7 +1,7 @@
 import { Button, Field, Input, PasswordInput } from '../../ui/index.ts';
 import { askAccount } from '../account.ts';
 import { checkNewPassword, SendForm, SignInCard } from './parts.tsx';
-import type { PosLogin } from './posLoginCard.tsx';
+import { type PosLogin, posLoginIn } from './posLoginCard.tsx';
 
 export const noBusiness = { fullName: '', businessName: '', email: '', password: '', repeated: '' };
 
@@ -24,9 +24,7 @@ export function Registration({
   async function submitRegistration() {
     if (!fullName || !businessName || !email || !password || !repeated) throw new Error('All fields are required.');
     checkNewPassword(password, repeated);
-    const { posAdminUsername, posAdminPassword } = await askAccount('register', form, 'Registration failed.');
-    const hasLogin = typeof posAdminUsername === 'string' && typeof posAdminPassword === 'string';
-    onRegistered(hasLogin ? { username: posAdminUsername, password: posAdminPassword } : undefined);
+    onRegistered(posLoginIn(await askAccount('register', form, 'Registration failed.')));
   }
 
   return (

@@ -3,10 +3,20 @@ import { Button, Field, look, Notice } from '../../ui/index.ts';
 import { NETWORK_ERROR } from '../account.ts';
 import { ApiError } from '../api.ts';
 import { useAuth } from '../auth.ts';
+import { devicePlatform } from '../platform.ts';
 import { forgetLockReason, lockReason, NOT_SCHEDULED } from '../scheduleLock.ts';
 import { RoomyInput, RoomyPassword, SendForm, SignInCard } from './parts.tsx';
 
-export function StaffLogin({ onSwitchAccount }: { onSwitchAccount: () => void }) {
+export function StaffLogin({
+  onSwitchAccount,
+  onLostLogin,
+  onUnbound,
+}: {
+  onSwitchAccount: () => void;
+  onLostLogin: () => void;
+  /** The device no longer belongs to a business: somebody set a new password for the account. */
+  onUnbound: () => void;
+}) {
   const { doLogin } = useAuth();
   const [username, setUsername] = useState('');
   const [password, setPassword] = useState('');
@@ -18,6 +28,7 @@ export function StaffLogin({ onSwitchAccount }: { onSwitchAccount: () => void })
       forgetLockReason();
     } catch (reason) {
       setPassword('');
+      if (reason instanceof ApiError && Object(reason.data).isUnbound) return onUnbound();
       throw new Error(refusalOf(reason));
     }
   }
@@ -54,7 +65,13 @@ export function StaffLogin({ onSwitchAccount }: { onSwitchAccount: () => void })
           </a>
           .
         </p>
-        <Button kind="link" onClick={onSwitchAccount}>
+        {/* A phone hears of a new password from the store server, which alone can make one. */}
+        {devicePlatform() !== 'mobile' && (
+          <Button kind="link" className="block" onClick={onLostLogin}>
+            Owner: get a new admin login
+          </Button>
+        )}
+        <Button kind="link" className="block" onClick={onSwitchAccount}>
           Sign in with a different account
         </Button>
       </div>
