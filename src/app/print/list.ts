@@ -1,4 +1,4 @@
-import { html, type Markup } from './html.ts';
+import { html, type Markup } from '../../domain/html.ts';
 import { paperDocument } from './paper.ts';
 
 type Cell = string | number | Markup;

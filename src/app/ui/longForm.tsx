@@ -4,8 +4,8 @@ import { Button } from './button.tsx';
 import { cx, look } from './classes.ts';
 import type { Draft } from './draft.ts';
 import { refusalMessage } from './errors.ts';
-import { scrollBehavior } from './focus.ts';
 import { LeaveWarning } from './leaveWarning.tsx';
+import { scrolling } from './motion.ts';
 import { ErrorLine, Text } from './text.tsx';
 
 /**
@@ -248,7 +248,7 @@ function useIndex(page: { current: HTMLElement | null }) {
   }, [page]);
 
   function goTo(card: string) {
-    document.getElementById(anchorOf(card))?.scrollIntoView({ behavior: scrollBehavior() });
+    document.getElementById(anchorOf(card))?.scrollIntoView({ behavior: scrolling() });
   }
   return { groups, current, goTo };
 }
