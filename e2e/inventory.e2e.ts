@@ -145,7 +145,7 @@ test('a photo of any size goes out small enough, and what is no photo is told', 
   );
 });
 
-test('on the phone a filter opens a sheet when it is tapped, and stays shut when the row is swiped', async () => {
+test('on the phone lists and dates open sheets when they are tapped, not when their row is swiped', async () => {
   const owner = await open.shop.signedIn();
   await owner.post('/api/products', { name: 'Lamp full', pricePiece: 5, stock: 3 });
   await owner.post('/api/products', { name: 'Lamp gone', pricePiece: 5, stock: 0 });
@@ -166,8 +166,17 @@ test('on the phone a filter opens a sheet when it is tapped, and stays shut when
   await stock.tap();
   await page.getByRole('dialog').getByRole('option', { name: 'Zero Stocks' }).tap();
   await page.getByText('Lamp full').waitFor({ state: 'detached' });
-  await page.getByText('Lamp gone').waitFor();
-  expect(await page.getByRole('dialog').count()).toBe(0);
+  await page.getByText('Lamp gone').tap();
+
+  const editor = page.getByRole('dialog');
+  await editor.getByLabel('Expires').tap();
+  await page.getByText('No date selected').waitFor();
+  await page.getByRole('button', { name: 'Next month' }).tap();
+  await page.getByRole('button', { name: / 15, / }).tap();
+  await editor.getByRole('button', { name: 'Update' }).tap();
+  await editor.waitFor({ state: 'detached' });
+  const { body } = await owner.get('/api/products');
+  expect(body.find(({ name }: { name: string }) => name === 'Lamp gone').expiresAt).toMatch(/-15/);
 });
 
 /** Several megabytes that no format can pack. */

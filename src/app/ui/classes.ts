@@ -99,8 +99,10 @@ export const look = {
   cardBeside:
     'flex flex-wrap items-center gap-2 phone:scroll-quiet phone:-mr-3 phone:max-w-[calc(100%+0.75rem)] phone:flex-nowrap phone:pr-3 phone:*:shrink-0',
   pageHead: 'flex flex-wrap items-center gap-x-4 gap-y-3',
+  pageTitle: 'text-xl font-semibold',
   // Figures of one sum or one period side by side, hairlines between; `figuresPage` heads a page.
-  figures: 'flex gap-px overflow-hidden wide:flex-wrap rounded-md border border-line bg-line phone:grid phone:grid-cols-2',
+  figures:
+    'flex gap-px overflow-hidden rounded-md border border-line bg-line wide:flex-wrap phone:grid phone:grid-cols-2',
   figuresPage: 'rounded-lg! wide:*:basis-40 wide:*:px-4',
   figure: 'min-w-0 flex-1 basis-32 bg-surface px-3 py-2 phone:last:odd:col-span-2',
   figureLabel: 'truncate text-xs font-medium text-ink-2',

@@ -69,7 +69,7 @@ export function LongForm({ title, children }: { title: string; children: ReactNo
           </div>
         </div>
         <div className="min-w-0 flex-1 py-4 phone:py-3">
-          <h1 className="mb-3 text-xl font-semibold">{title}</h1>
+          <h1 className={cx(look.pageTitle, 'mb-3')}>{title}</h1>
           <div className="space-y-3">{children}</div>
         </div>
       </div>
