@@ -165,6 +165,11 @@ export function SaveBar<Values extends object>({
     setBusy(false);
   }
 
+  function undo() {
+    form.forget();
+    setError('');
+  }
+
   return (
     <div className="sticky bottom-0 z-10 -mx-4 flex flex-wrap items-center justify-end gap-x-4 gap-y-2 border-t border-line bg-page px-4 py-3 phone:-mx-3 phone:px-3">
       {error ? (
@@ -179,7 +184,7 @@ export function SaveBar<Values extends object>({
         )
       )}
       {changed.length > 0 && !busy && (
-        <Button kind="quiet" size="large" onClick={() => form.forget()}>
+        <Button kind="quiet" size="large" onClick={undo}>
           Undo changes
         </Button>
       )}
