@@ -174,7 +174,9 @@ export const look = {
   search: 'pl-9 [&::-webkit-search-cancel-button]:hidden phone:pl-10',
   searchSign: 'pointer-events-none absolute inset-y-0 left-3 my-auto size-4 text-ink-3',
   pickOpen: 'mt-1.5 max-h-60 bg-surface phone:max-h-73',
-  pickHang: 'absolute inset-x-0 top-full z-40 animate-rise shadow-floating',
+  // In a dialog it would be cut off at the edge, so there the dialog grows.
+  pickHang:
+    'absolute inset-x-0 top-full z-40 animate-rise shadow-floating in-[.modal-overlay]:static in-[.modal-overlay]:shadow-none',
   pickRest: 'bg-surface-2 px-3 py-2 text-xs text-ink-2',
   picked:
     'mt-2 flex max-h-27 flex-wrap gap-1.5 overflow-y-auto phone:scroll-quiet phone:-mx-3 phone:max-h-none phone:flex-nowrap phone:px-3',
