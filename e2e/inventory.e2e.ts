@@ -112,6 +112,89 @@ test('a cashier looks and changes nothing', async () => {
   expect(await page.getByRole('main').getByRole('button').allInnerTexts()).toEqual(['Clear']);
 });
 
+test('who deletes one product after the other stays where they are', async () => {
+  const owner = await open.shop.signedIn();
+  for (const name of ['Kiosk Candle', 'Kiosk Matches', 'Kiosk Twine'])
+    await owner.post('/api/products', { name, pricePiece: 5 });
+  const page = await open.pageOf(owner, '/inventory');
+  await page.getByLabel('Search products').fill('kiosk');
+  const matches = page.getByRole('row').filter({ has: page.getByRole('rowheader', { name: 'Kiosk Matches' }) });
+  await matches.getByRole('button', { name: 'Del' }).focus();
+  await page.keyboard.press('Enter');
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  await page.waitForFunction(() => document.activeElement?.closest('tr')?.textContent?.includes('Twine'));
+  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Del');
+});
+
+test('a photo of any size goes out small enough, and what is no photo is told', async () => {
+  const owner = await open.shop.signedIn();
+  const page = await open.pageOf(owner, '/inventory');
+  await page.getByRole('button', { name: '+ Add Product' }).click();
+  const editor = page.getByRole('dialog');
+  const photo = editor.getByLabel('Product Photo');
+  await photo.setInputFiles({ name: 'letter.png', mimeType: 'image/png', buffer: Buffer.from('Dear customer') });
+  await editor.getByText("Couldn't read that image — try a different file.").waitFor();
+  await photo.setInputFiles({ name: 'shelf.png', mimeType: 'image/png', buffer: await noisyPicture(page) });
+  await editor.getByText(/Resized automatically: \d\.\d+ MB → \d+\.\d KB/).waitFor();
+  await editor.getByLabel('Product Name').fill('Shelf');
+  await page.getByRole('button', { name: 'Create' }).click();
+  await editor.waitFor({ state: 'detached' });
+  expect((await owner.get('/api/products')).body).toContainEqual(
+    expect.objectContaining({ name: 'Shelf', imageUrl: expect.any(String) }),
+  );
+});
+
+test('on the phone lists and dates open sheets when they are tapped, not when their row is swiped', async () => {
+  const owner = await open.shop.signedIn();
+  await owner.post('/api/products', { name: 'Lamp full', pricePiece: 5, stock: 3 });
+  await owner.post('/api/products', { name: 'Lamp gone', pricePiece: 5, stock: 0 });
+  const page = await open.pageOf(owner, '/inventory', { viewport: { width: 390, height: 844 }, hasTouch: true });
+  await page.getByLabel('Search products').fill('lamp');
+  await page.getByText('Lamp full').waitFor();
+  const stock = page.getByLabel('Stock', { exact: true });
+  await stock.scrollIntoViewIfNeeded();
+  const box = (await stock.boundingBox())!;
+  const touch = await page.context().newCDPSession(page);
+  const finger = (type: 'touchStart' | 'touchMove' | 'touchEnd', x?: number) =>
+    touch.send('Input.dispatchTouchEvent', { type, touchPoints: x === undefined ? [] : [{ x, y: box.y + 10 }] });
+  await finger('touchStart', box.x + 90);
+  await finger('touchMove', box.x + 20);
+  await finger('touchEnd');
+  expect(await page.getByRole('dialog').count()).toBe(0);
+
+  await stock.tap();
+  await page.getByRole('dialog').getByRole('option', { name: 'Zero Stocks' }).tap();
+  await page.getByText('Lamp full').waitFor({ state: 'detached' });
+  await page.getByText('Lamp gone').tap();
+
+  const editor = page.getByRole('dialog');
+  await editor.getByLabel('Expires').tap();
+  await page.getByText('No date selected').waitFor();
+  await page.getByRole('button', { name: 'Next month' }).tap();
+  await page.getByRole('button', { name: / 15, / }).tap();
+  await editor.getByRole('button', { name: 'Update' }).tap();
+  await editor.waitFor({ state: 'detached' });
+  const { body } = await owner.get('/api/products');
+  expect(body.find(({ name }: { name: string }) => name === 'Lamp gone').expiresAt).toMatch(/-15/);
+});
+
+/** Several megabytes that no format can pack. */
+async function noisyPicture(page: Page): Promise<Buffer> {
+  const data = await page.evaluate(() => {
+    const canvas = document.createElement('canvas');
+    canvas.width = canvas.height = 1200;
+    const surface = canvas.getContext('2d')!;
+    const picture = surface.createImageData(1200, 1200);
+    for (let at = 0; at < picture.data.length; at += 65_536) {
+      crypto.getRandomValues(picture.data.subarray(at, at + 65_536));
+    }
+    surface.putImageData(picture, 0, 0);
+    return canvas.toDataURL('image/png');
+  });
+  return Buffer.from(data.slice(data.indexOf(',') + 1), 'base64');
+}
+
 async function importCsv(page: Page, content: string | Buffer) {
   await page.getByRole('button', { name: 'Import CSV' }).click();
   const file = { name: 'products.csv', mimeType: 'text/csv', buffer: Buffer.from(content) };

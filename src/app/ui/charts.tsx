@@ -46,11 +46,11 @@ function BarsChart({ series, labels, write = formatMoney, ...rest }: ChartProps)
       most={Math.max(0, ...sums)}
       tell={(at) => write(sums[at] ?? 0)}
       drawing={({ y, column, pointed }) =>
-        labels.map((label, at) => {
+        labels.map((_, at) => {
           let under = 0;
           return (
             // biome-ignore lint/suspicious/noArrayIndexKey: an hour can be there twice, and the bars never move
-            <g key={at} className={cx(at === pointed && 'opacity-75')} aria-label={label}>
+            <g key={at} className={cx(at === pointed && 'opacity-75')}>
               {series.map(({ name, tone, amounts }) => {
                 const foot = y(under);
                 under += amounts[at] ?? 0;

@@ -99,8 +99,10 @@ export const look = {
   cardBeside:
     'flex flex-wrap items-center gap-2 phone:scroll-quiet phone:-mr-3 phone:max-w-[calc(100%+0.75rem)] phone:flex-nowrap phone:pr-3 phone:*:shrink-0',
   pageHead: 'flex flex-wrap items-center gap-x-4 gap-y-3',
+  pageTitle: 'text-xl font-semibold',
   // Figures of one sum or one period side by side, hairlines between; `figuresPage` heads a page.
-  figures: 'flex flex-wrap gap-px overflow-hidden rounded-md border border-line bg-line phone:grid phone:grid-cols-2',
+  figures:
+    'flex gap-px overflow-hidden rounded-md border border-line bg-line wide:flex-wrap phone:grid phone:grid-cols-2',
   figuresPage: 'rounded-lg! wide:*:basis-40 wide:*:px-4',
   figure: 'min-w-0 flex-1 basis-32 bg-surface px-3 py-2 phone:last:odd:col-span-2',
   figureLabel: 'truncate text-xs font-medium text-ink-2',
@@ -172,7 +174,9 @@ export const look = {
   search: 'pl-9 [&::-webkit-search-cancel-button]:hidden phone:pl-10',
   searchSign: 'pointer-events-none absolute inset-y-0 left-3 my-auto size-4 text-ink-3',
   pickOpen: 'mt-1.5 max-h-60 bg-surface phone:max-h-73',
-  pickHang: 'absolute inset-x-0 top-full z-40 animate-rise shadow-floating',
+  // In a dialog it would be cut off at the edge, so there the dialog grows.
+  pickHang:
+    'absolute inset-x-0 top-full z-40 animate-rise shadow-floating in-[.modal-overlay]:static in-[.modal-overlay]:shadow-none',
   pickRest: 'bg-surface-2 px-3 py-2 text-xs text-ink-2',
   picked:
     'mt-2 flex max-h-27 flex-wrap gap-1.5 overflow-y-auto phone:scroll-quiet phone:-mx-3 phone:max-h-none phone:flex-nowrap phone:px-3',

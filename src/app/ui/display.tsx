@@ -172,7 +172,7 @@ export function PageHead({
     <header className={cx(look.pageHead, className)}>
       <div className="mr-auto min-w-0">
         <div className="flex flex-wrap items-center gap-x-3 gap-y-1">
-          <h1 className="text-xl font-semibold">
+          <h1 className={look.pageTitle}>
             <Text>{title}</Text>
           </h1>
           {mark}

@@ -20,8 +20,3 @@ export function holdFocus(element: HTMLElement | null): () => void {
     if (next) (controlsOf(next)[control] ?? next).focus();
   };
 }
-
-/** How to scroll to something: gliding, but not for those to whom moving pictures do harm. */
-export function scrollBehavior(): ScrollBehavior {
-  return matchMedia('(prefers-reduced-motion: reduce)').matches ? 'auto' : 'smooth';
-}

@@ -19,14 +19,14 @@ export function LeaveWarning({ when }: { when: boolean }) {
     if (!when) return;
     const here = location.href;
     // The browser asks by itself, in its own words.
-    const onUnload = (event: BeforeUnloadEvent) => event.preventDefault();
+    const onUnload = (event: BeforeUnloadEvent) => leaving.current || event.preventDefault();
     const onClick = (event: MouseEvent) => {
       const link = event.target instanceof Element && event.target.closest<HTMLAnchorElement>('a[href]');
       if (!link || link.target || link.hasAttribute('download') || event.ctrlKey || event.metaKey || event.shiftKey)
         return;
       if (link.origin !== location.origin || link.pathname === location.pathname) return;
+      // The link itself hears of the click, and closes the menu that it is in.
       event.preventDefault();
-      event.stopPropagation();
       setLeave({ go: () => navigate(link.pathname + link.search) });
     };
     // "Back" has happened by now. So the page is put on top again, before the router hears of it.

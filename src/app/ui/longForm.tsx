@@ -4,8 +4,8 @@ import { Button } from './button.tsx';
 import { cx, look } from './classes.ts';
 import type { Draft } from './draft.ts';
 import { refusalMessage } from './errors.ts';
-import { scrollBehavior } from './focus.ts';
 import { LeaveWarning } from './leaveWarning.tsx';
+import { scrolling } from './motion.ts';
 import { ErrorLine, Text } from './text.tsx';
 
 /**
@@ -69,7 +69,7 @@ export function LongForm({ title, children }: { title: string; children: ReactNo
           </div>
         </div>
         <div className="min-w-0 flex-1 py-4 phone:py-3">
-          <h1 className="mb-3 text-xl font-semibold">{title}</h1>
+          <h1 className={cx(look.pageTitle, 'mb-3')}>{title}</h1>
           <div className="space-y-3">{children}</div>
         </div>
       </div>
@@ -165,6 +165,11 @@ export function SaveBar<Values extends object>({
     setBusy(false);
   }
 
+  function undo() {
+    form.forget();
+    setError('');
+  }
+
   return (
     <div className="sticky bottom-0 z-10 -mx-4 flex flex-wrap items-center justify-end gap-x-4 gap-y-2 border-t border-line bg-page px-4 py-3 phone:-mx-3 phone:px-3">
       {error ? (
@@ -179,7 +184,7 @@ export function SaveBar<Values extends object>({
         )
       )}
       {changed.length > 0 && !busy && (
-        <Button kind="quiet" size="large" onClick={() => form.forget()}>
+        <Button kind="quiet" size="large" onClick={undo}>
           Undo changes
         </Button>
       )}
@@ -248,7 +253,7 @@ function useIndex(page: { current: HTMLElement | null }) {
   }, [page]);
 
   function goTo(card: string) {
-    document.getElementById(anchorOf(card))?.scrollIntoView({ behavior: scrollBehavior() });
+    document.getElementById(anchorOf(card))?.scrollIntoView({ behavior: scrolling() });
   }
   return { groups, current, goTo };
 }

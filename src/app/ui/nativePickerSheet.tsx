@@ -1,5 +1,6 @@
 import { Check } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { formatPickerDateLabel } from '../../domain/period.ts';
 import { cx, look } from './classes.ts';
 import { DateSheet } from './dateSheet.tsx';
@@ -40,7 +41,11 @@ export function MobileNativePickerSheet() {
 
   if (!picker) return null;
   const close = () => setPicker(undefined);
-  const pick = (value: string) => setNativeInputValue(picker, value);
+  const pick = (value: string) => {
+    // Closed before the screen hears of it: what opens there may want the focus.
+    flushSync(close);
+    setNativeInputValue(picker, value);
+  };
   if (picker instanceof HTMLSelectElement) return <ListSheet list={picker} onPick={pick} onClose={close} />;
   const { value } = picker;
   return (
@@ -76,10 +81,7 @@ function ListSheet({
             aria-selected={value === list.value}
             disabled={disabled}
             className={cx(look.menuItem, look.sheetChoice, 'h-auto! min-h-12 py-2 disabled:opacity-45')}
-            onClick={() => {
-              onPick(value);
-              onClose();
-            }}
+            onClick={() => onPick(value)}
           >
             {text}
             {value === list.value && <Check className="ml-auto size-5 shrink-0" aria-hidden="true" />}

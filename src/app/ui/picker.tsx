@@ -215,11 +215,22 @@ function PickList<Item>({
   const list = useRef<HTMLDivElement>(null);
   const box = useCombobox({ isOpen: open, highlighted: shown[at]?.key });
 
-  // What was just picked gives way to the next scan.
   const field = useRef<HTMLInputElement>(null);
   useLayoutEffect(() => {
+    if (open && hangs) {
+      list.current?.scrollIntoView({ block: 'nearest' });
+      field.current?.scrollIntoView({ block: 'nearest' });
+    }
+    // What was just picked gives way to the next scan.
     if (!open && document.activeElement === field.current) field.current?.select();
-  }, [open]);
+  }, [open, hangs]);
+
+  /** A button below moves up when the list closes: not while it is being pressed. */
+  function leave() {
+    if (!document.documentElement.matches(':active')) return onLeave?.();
+    const left = () => document.activeElement !== field.current && onLeave?.();
+    window.addEventListener('mouseup', () => setTimeout(left), { once: true });
+  }
 
   function onKeyDown(event: KeyboardEvent<HTMLInputElement>) {
     const step = event.key === 'ArrowDown' ? 1 : event.key === 'ArrowUp' ? -1 : 0;
@@ -254,7 +265,7 @@ function PickList<Item>({
         onChange={onType}
         onFocus={() => onOpen?.(true)}
         onClick={() => onOpen?.(true)}
-        onBlur={onLeave}
+        onBlur={leave}
         onKeyDown={onKeyDown}
       />
       {children}

@@ -1,6 +1,7 @@
 import { Dialog as Radix } from 'radix-ui';
-import { type ReactNode, useRef } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { cx, look } from './classes.ts';
+import { holdFocus } from './focus.ts';
 
 /**
  * A choice from the bottom of the phone that closes with a tap beside it. Mounted only while it is wanted:
@@ -19,6 +20,7 @@ export function Sheet({
   children: ReactNode;
 }) {
   const box = useRef<HTMLDivElement>(null);
+  const [giveFocusBack] = useState(() => holdFocus(document.querySelector<HTMLElement>(':focus')));
   return (
     <Radix.Root open onOpenChange={(open) => !open && onClose()}>
       <Radix.Portal>
@@ -31,6 +33,11 @@ export function Sheet({
               event.preventDefault();
               const chosen = box.current?.querySelector<HTMLElement>('[aria-selected="true"], [aria-pressed="true"]');
               (chosen ?? box.current)?.focus();
+            }}
+            onCloseAutoFocus={(event) => {
+              event.preventDefault();
+              // The choice may have opened something that has the focus already.
+              if (document.activeElement === document.body) giveFocusBack();
             }}
           >
             <Radix.Title className="sr-only">{label}</Radix.Title>

@@ -103,6 +103,7 @@ const rowAction = 'h-7! px-2!';
 const name: Column<ProductRecord> = {
   name: 'Name',
   width: 'minmax(7.5rem, 1.9fr)',
+  names: true,
   cell: (product) => product.name,
   className: 'font-semibold',
 };
