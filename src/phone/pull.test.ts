@@ -18,8 +18,8 @@ beforeEach(async () => {
 const arrive = (key: string, value: unknown) =>
   database.withTransaction((tx) => storeList(tx, { orvekAccountId: 2, deviceNumber: 7 }, key, value));
 
-async function queue(syncId: string, op: 'update' | 'stock_delta', payload: object) {
-  const entry = { syncId, op, payload, tableName: 'products', orvekAccountId: 2 };
+async function queue(syncId: string, op: 'update' | 'stock_delta', payload: object, tableName = 'products') {
+  const entry = { syncId, op, payload, tableName, orvekAccountId: 2 };
   await database.withTransaction((sql) => new Outbox(database).enqueue({ sql }, entry));
 }
 
@@ -41,18 +41,27 @@ test('what was sold and changed here and is not on the server yet survives what 
   expect(await arrive('products', sent)).toBe(false);
 });
 
-test('a device keeps its own passwords unless they are of the old form, and shows the welcome once', async () => {
-  const read = async (sql: string) => String((await database.all(sql))[0]);
+test('a new password comes from the shop, unless one that was changed here still has to go there', async () => {
+  const read = async () =>
+    String((await database.all('SELECT password_hash, full_name FROM pos_users WHERE id = 2'))[0]);
   await database.run("UPDATE pos_users SET sync_id = 'ana' WHERE id = 2");
-  for (const [passwordHash, fullName] of [
-    ['$2b$first', 'Ana R.'],
-    ['$2b$second', 'Ana Reyes'],
-  ]) {
-    await arrive('users', [{ id: 2, syncId: 'ana', passwordHash, fullName }]);
-    expect(await read('SELECT password_hash, full_name FROM pos_users WHERE id = 2')).toBe(`$2b$first,${fullName}`);
-  }
+  const sent = { id: 2, syncId: 'ana', passwordHash: 'of the office', fullName: 'Ana R.', updatedAt: Date.now() };
+  await arrive('users', [sent]);
+  expect(await read()).toBe('of the office,Ana R.');
+  await queue(
+    'ana',
+    'update',
+    { passwordHash: 'own', updatedAt: sent.updatedAt, changes: { passwordHash: null } },
+    'pos_users',
+  );
+  await database.run("UPDATE pos_users SET password_hash = 'own' WHERE id = 2");
+  await arrive('users', [{ ...sent, fullName: 'Ana Reyes' }]);
+  expect(await read()).toBe('own,Ana Reyes');
+});
 
+test('a device shows the welcome once', async () => {
   const account = { id: 2, fullName: 'Nena' };
   for (const hasSeenWelcome of [false, true, false]) await arrive('orvekAccount', { ...account, hasSeenWelcome });
-  expect(await read('SELECT full_name, has_seen_welcome FROM orvek_accounts WHERE id = 2')).toBe('Nena,1');
+  const text = 'SELECT full_name, has_seen_welcome FROM orvek_accounts WHERE id = 2';
+  expect(await database.all(text)).toEqual([['Nena', 1]]);
 });

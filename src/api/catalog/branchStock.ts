@@ -74,30 +74,65 @@ export async function applyBranchStockDelta(work: Work, change: StockChange): Pr
 }
 
 /**
- * A branch that never kept its own count of a product is taken to hold what the account holds. That shows the change
- * already, unless stock only moved between branches.
+ * A branch that never kept its own count of a product is taken to hold what no other branch holds. The account's stock
+ * shows the change already, unless stock only moves between branches; what arrives from another one finds nothing there.
  */
 async function openShelf(work: Work, { delta, reason }: StockChange, place: number[]): Promise<Row> {
-  const isTransfer = reason === 'transfer_out' || reason === 'transfer_in';
+  const isReceipt = reason === 'transfer_in';
+  const added = isReceipt || reason === 'transfer_out' ? delta : 0;
   const id = await nextRowIds(work.sql, getTableName(shelvesTable), work.host.deviceNumber);
-  const [shelf] = await work.sql.all(OPEN_SHELF, [isTransfer ? delta : 0, Date.now(), ...place, id, newSyncId()]);
+  const [shelf] = await work.sql.all(openingShelf(isReceipt ? '0' : UNPLACED), [
+    added,
+    Date.now(),
+    ...place,
+    id,
+    newSyncId(),
+  ]);
   return shelf ?? [];
+}
+
+/**
+ * Lets a branch take over the goods of others that are about to close. Every device works this out for itself: as an
+ * amount to add it would count twice where the closing arrives as well.
+ */
+export async function takeOverStock(work: Work, closedIds: readonly number[], branchId: number): Promise<void> {
+  const closed = `orvek_account_id = ? AND branch_id IN (SELECT value FROM json_each(?))`;
+  const names = [work.orvekAccountId, JSON.stringify(closedIds)];
+  const products = await work.sql.all(`SELECT DISTINCT product_id FROM product_branch_stock WHERE ${closed}`, names);
+  await work.sql.run(`DELETE FROM product_branch_stock WHERE ${closed}`, names);
+  for (const [productId] of products) {
+    const place = [work.orvekAccountId, Number(productId), branchId];
+    const [shelf] = await work.sql.all(FILL_SHELF, [0, Date.now(), ...place]);
+    if (!shelf)
+      await openShelf(work, { productId: Number(productId), branchId, delta: 0, reason: 'adjustment' }, place);
+  }
+  announceTable(work, shelvesTable);
 }
 
 // Every sale goes through these, once for each line. Stock is added up in the statement itself, to millionths of a
 // piece, and stays decimal text: "12", never "12.0".
-const SUM = "rtrim(rtrim(printf('%.6f', round(CAST(stock AS REAL) + ?1, 6) + 0.0), '0'), '.')";
+const sum = (stock: string) => `rtrim(rtrim(printf('%.6f', round(CAST(${stock} AS REAL) + ?1, 6) + 0.0), '0'), '.')`;
 const ADD_TO_PRODUCT = `
-  UPDATE products SET stock = ${SUM}, updated_at = max(?2, updated_at + 1)
+  UPDATE products SET stock = ${sum('stock')}, updated_at = max(?2, updated_at + 1)
   WHERE orvek_account_id = ?3 AND id = ?4 RETURNING sync_id`;
-const ADD_TO_SHELF = `
-  UPDATE product_branch_stock SET stock = ${SUM}, updated_at = max(?2, updated_at + 1)
+const changingShelf = (stock: string) => `
+  UPDATE product_branch_stock SET stock = ${sum(stock)}, updated_at = max(?2, updated_at + 1)
   WHERE orvek_account_id = ?3 AND product_id = ?4 AND branch_id = ?5
   RETURNING id, sync_id, product_sync_id, branch_sync_id`;
-const OPEN_SHELF = `
+const ADD_TO_SHELF = changingShelf('stock');
+
+/** SQL: what the account has of product ?4 and neither another branch than ?5 holds nor is on the road between two. */
+const UNPLACED = `(
+  SELECT CAST(stock AS REAL)
+    - (SELECT total(CAST(stock AS REAL)) FROM product_branch_stock WHERE product_id = ?4 AND branch_id <> ?5)
+    + (SELECT total(delta_qty) FROM stock_adjustments
+       WHERE orvek_account_id = ?3 AND product_id = ?4 AND transfer_id IS NOT NULL)
+  FROM products WHERE id = ?4)`;
+const FILL_SHELF = changingShelf(UNPLACED);
+const openingShelf = (stock: string) => `
   INSERT INTO product_branch_stock
     (id, sync_id, orvek_account_id, product_id, product_sync_id, branch_id, branch_sync_id, stock, created_at, updated_at)
-  SELECT ?6, ?7, ?3, p.id, p.sync_id, b.id, b.sync_id, ${SUM}, ?2, ?2
+  SELECT ?6, ?7, ?3, p.id, p.sync_id, b.id, b.sync_id, ${sum(stock)}, ?2, ?2
   FROM products p JOIN branches b ON b.orvek_account_id = ?3 AND b.id = ?5
   WHERE p.orvek_account_id = ?3 AND p.id = ?4
   RETURNING id, sync_id, product_sync_id, branch_sync_id`;

@@ -1,6 +1,7 @@
 import { and, eq } from 'drizzle-orm';
 import { customersTable as t } from '../../database/schema/index.ts';
-import { type CustomerForm, generateReferralCode } from '../../domain/customers/customers.ts';
+import type { CustomerForm } from '../../domain/customers/customers.ts';
+import { generateReferralCode } from '../../domain/customers/referralCode.ts';
 import { ofAccount } from '../frame/changes.ts';
 import { clearable, type FieldReader, isNumeric, isTrue, optionalText, readFields } from '../frame/fields.ts';
 import type { Body } from '../frame/request.ts';

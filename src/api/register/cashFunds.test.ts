@@ -6,6 +6,7 @@ import {
   closingReportsTable,
   deviceBranchAssignmentsTable,
 } from '../../database/schema/index.ts';
+import { shiftStart } from '../../domain/register/register.ts';
 import { type Answer, startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
 
 let shop: TestShop;
@@ -113,6 +114,20 @@ test('a locked device opens for its branch only, except for administrators', asy
     body: { error: `This device is locked to ${branch!.name} and cannot process transactions for another branch.` },
   });
   expect(await open(admin, { branchId: annex })).toMatchObject({ status: 201, body: { branchId: annex } });
+});
+
+test('who is tied to a branch that is gone opens at the main one', async () => {
+  const cashier = await shop.signedIn('cashier', { branchId: 99 });
+  expect(await open(cashier)).toMatchObject({ status: 201, body: { branchId: main } });
+});
+
+test('what is sold in the second of the opening belongs to the shift', async () => {
+  const cashier = await shop.signedIn('cashier');
+  const { body: register } = await open(cashier);
+  const items = [{ productName: 'Soap', unitPrice: 5, quantity: 1, subtotal: 5 }];
+  await cashier.post('/api/orders', { paymentMethod: 'cash', total: 5, items });
+  const { body: sales } = await cashier.get(`/api/orders?from=${shiftStart(register)}&cashierId=${cashier.user.id}`);
+  expect(sales).toHaveLength(1);
 });
 
 test('an open register is found by device and by branch', async () => {

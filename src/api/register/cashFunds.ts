@@ -1,3 +1,4 @@
+import { and, eq } from 'drizzle-orm';
 import { branchesTable, cashFundsTable as t, usersTable } from '../../database/schema/index.ts';
 import type {
   ActiveRegisterSummary,
@@ -148,13 +149,15 @@ async function branchToOpen(req: RouteRequest): Promise<number> {
   return device.ok ? branchId : refuse(403, device.error);
 }
 
+/** The branch that the person is tied to, if it still exists. */
 async function assignedBranchId(req: RouteRequest): Promise<number | null> {
-  const staff = await req.db
-    .select({ branchId: usersTable.branchId })
+  const branch = await req.db
+    .select({ id: branchesTable.id })
     .from(usersTable)
+    .innerJoin(branchesTable, and(eq(branchesTable.id, usersTable.branchId), ofAccount(req, branchesTable)))
     .where(rowOfAccount(req, usersTable, req.session.userId))
     .get();
-  return staff?.branchId ?? null;
+  return branch?.id ?? null;
 }
 
 /** A device has one register at a time; where none is named, a branch has. */

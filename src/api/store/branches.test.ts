@@ -61,6 +61,43 @@ test('a merged branch leaves its records and its staff to the one that stays', a
   expect(branch).toMatchObject({ tableName: 'branches', op: 'delete', syncId: 'branch-1' });
 });
 
+test('what a closed branch held is at the one that takes it over, and its staff may work anywhere', async () => {
+  const { id: kiosk } = (await device.ask('POST', '/branches', { name: 'Kiosk' })).body;
+  await db.insert(productsTable).values([7, 8].map((id) => ({ id, orvekAccountId: 2, name: `${id}`, stock: '60' })));
+  const shelves = [
+    [7, MAIN, '30'],
+    [7, ANNEX, '20'],
+    [7, kiosk, '10'],
+    [8, ANNEX, '60'],
+  ] as const;
+  await db
+    .insert(productBranchStockTable)
+    .values(shelves.map(([productId, branchId, stock]) => ({ orvekAccountId: 2, productId, branchId, stock })));
+  await db.update(usersTable).set({ branchId: kiosk }).where(eq(usersTable.id, 2));
+  const held = async () => {
+    const rows = await db.select().from(productBranchStockTable).orderBy(productBranchStockTable.productId);
+    return rows.map(({ productId, branchId, stock }) => [productId, branchId, stock]);
+  };
+  device.takeOutbox();
+
+  await device.ask('POST', '/branches/merge', { keepId: MAIN, mergeIds: [ANNEX] });
+  expect(await held()).toEqual([
+    [7, MAIN, '50'],
+    [7, kiosk, '10'],
+    [8, MAIN, '60'],
+  ]);
+  await device.ask('DELETE', `/branches/${kiosk}`);
+  expect(await held()).toEqual([
+    [7, MAIN, '60'],
+    [8, MAIN, '60'],
+  ]);
+  expect(device.takeOutbox()).toMatchObject([
+    { tableName: 'branches', op: 'delete' },
+    { tableName: 'pos_users', payload: { branchId: null } },
+    { tableName: 'branches', op: 'delete' },
+  ]);
+});
+
 test.each([
   [400, 'keepId and mergeIds[] are required.', { keepId: MAIN }],
   [400, 'No branches to merge.', { keepId: MAIN, mergeIds: [MAIN, 'x', MAIN + 0.5] }],

@@ -162,27 +162,34 @@ async function refuseTaken(work: Work, form: { username?: string; barcode?: stri
 
 const DEEDS = { changed: "change this user's role", deactivated: 'deactivate this user', deleted: 'delete this user' };
 
-/** Somebody must always be able to run the shop: the account's Main Admin, and never less than one active Admin. */
 async function keepAdministrator(
   work: Work,
-  { id, isMainAdmin }: { id: number; isMainAdmin: boolean },
+  user: { id: number; isMainAdmin: boolean },
   done: keyof typeof DEEDS,
 ): Promise<void> {
-  if (isMainAdmin) {
+  if (!(await isIndispensable(work, user))) return;
+  if (user.isMainAdmin) {
     const allowed = done === 'deleted' ? '' : ' Their username and password can still be edited.';
     refuse(400, `Can't ${DEEDS[done]} — they're this account's Main Admin and can't be ${done}.${allowed}`);
   }
+  refuse(
+    400,
+    `Can't ${DEEDS[done]} — they're the only active Admin on this account. Promote another staff member to Admin first.`,
+  );
+}
+
+/** Somebody must always be able to run the shop: the account's Main Admin, and never less than one active Admin. */
+export async function isIndispensable(
+  work: Work,
+  { id, isMainAdmin }: { id: number; isMainAdmin: boolean },
+): Promise<boolean> {
+  if (isMainAdmin) return true;
   const admins = await work.db
     .select({ id: t.id })
     .from(t)
     .where(and(ofAccount(work, t), eq(t.role, 'admin'), t.active))
     .limit(2);
-  if (admins.length === 1 && admins[0]?.id === id) {
-    refuse(
-      400,
-      `Can't ${DEEDS[done]} — they're the only active Admin on this account. Promote another staff member to Admin first.`,
-    );
-  }
+  return admins.length === 1 && admins[0]?.id === id;
 }
 
 /** Replaces what somebody oversees. Without a list nothing changes; what is no branch of the account is left out. */

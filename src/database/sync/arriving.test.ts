@@ -102,7 +102,7 @@ test('what the table refuses leaves the other rows alone', async () => {
   const arrived = await arrive(
     usersTable,
     { id: 1, syncId: 'a', username: 'ana', ...staff },
-    { id: 2, syncId: 'b', username: 'ana', ...staff },
+    { id: 2, syncId: 'b', username: null, ...staff },
     { id: 3, syncId: 'c', username: 'cleo', ...staff, branchId: 'main' },
     { id: 4, active: false },
     { id: 5, syncId: 'e', username: 'eva', ...staff },

@@ -10,6 +10,7 @@ import {
   type StoredValue,
   timeIn,
 } from './arrivingRows.ts';
+import { settleClash } from './clashes.ts';
 import { type Arrival, findKnown, isRowId, nameParents, rememberIds, STORE_SERVER } from './knownRows.ts';
 
 export interface ArrivalRules {
@@ -50,7 +51,7 @@ export async function storeArriving(
   if (objection) for (const row of named) row.objection = await objection(row.record, row.values.id);
   const wanted = named.filter((row) => !row.objection);
   const [known, unknown] = [wanted.filter(({ values }) => values.id), wanted.filter(({ values }) => !values.id)];
-  if (!keepKnown) await updateRows(tx, table, known, onlyWhenNew);
+  if (!keepKnown) await updateRows(tx, table, known, arrival, onlyWhenNew);
   await insertRows(tx, table, unknown, arrival);
   await rememberIds(tx, table, named, arrival);
   return rows.map(({ values: { id }, outcome, objection, error }): Arrived => {
@@ -95,8 +96,9 @@ async function insertRows(
   tx: Statements,
   table: SQLiteTable,
   rows: readonly ArrivingRow[],
-  { deviceNumber, sender }: Arrival,
+  arrival: Arrival,
 ): Promise<void> {
+  const { deviceNumber, sender } = arrival;
   if (rows.length === 0) return;
   const name = getTableName(table);
   const sentIds = JSON.stringify(rows.map(({ record }) => record.id));
@@ -117,7 +119,7 @@ async function insertRows(
     for (const [at, { values }] of renumbered.entries()) values.id = freeId + at;
   }
   const columns = Object.values(getTableColumns(table)).map((column) => `"${column.name}"`);
-  await storeTogether(rows, async (together) => {
+  await storeTogether(tx, table, rows, arrival, async (together) => {
     const insert = `INSERT INTO "${name}" (${columns}) SELECT ${columns} FROM arriving`;
     await tx.run(`${arrivingRows(table)} ${insert}`, [jsonOf(table, together)]);
     for (const row of together) row.outcome = 'inserted';
@@ -137,19 +139,26 @@ async function updateRows(
   tx: Statements,
   table: SQLiteTable,
   rows: readonly ArrivingRow[],
+  arrival: Arrival,
   onlyWhenNew: readonly string[],
 ): Promise<void> {
   const columns = getTableColumns(table);
+  const namesOf = ({ values }: ArrivingRow) => {
+    const fields = Object.keys(values).filter((field) => field !== 'id' && !onlyWhenNew.includes(field));
+    return fields.map((field) => columns[field]!.name);
+  };
   const alike = new Map<string, ArrivingRow[]>();
   for (const row of rows) {
-    const fields = Object.keys(row.values).filter((field) => field !== 'id' && !onlyWhenNew.includes(field));
-    const names = fields.map((field) => columns[field]!.name).join();
+    const names = namesOf(row).join();
     const ofNames = alike.get(names) ?? [];
     alike.set(names, ofNames);
     ofNames.push(row);
   }
   for (const [names, ofNames] of alike) {
-    if (names) await storeTogether(ofNames, (together) => updateColumns(tx, table, names.split(','), together));
+    if (!names) continue;
+    await storeTogether(tx, table, ofNames, arrival, (together) =>
+      updateColumns(tx, table, namesOf(together[0]!), together),
+    );
   }
 }
 
@@ -183,16 +192,30 @@ async function updateColumns(
   for (const row of changed) if (hasNews.get(Number(row.values.id))) row.outcome = 'updated';
 }
 
-/** Stores rows together, or one by one where the table refuses any of them. */
-async function storeTogether(
-  rows: readonly ArrivingRow[],
-  store: (together: readonly ArrivingRow[]) => Promise<void>,
+/** Does something with all rows together, or one by one where the database refuses any of them. */
+export async function togetherOrEach<T>(
+  rows: readonly T[],
+  task: (rows: readonly T[]) => Promise<void>,
+  onRefusal: (row: T, error: DatabaseError) => Promise<void>,
 ): Promise<void> {
   try {
-    await store(rows);
+    await task(rows);
   } catch (error) {
     if (!(error instanceof DatabaseError) || error.code !== CONSTRAINT_VIOLATED) throw error;
-    if (rows.length === 1) rows[0]!.error = error.message;
-    else for (const row of rows) await storeTogether([row], store);
+    if (rows.length === 1) await onRefusal(rows[0]!, error);
+    else for (const row of rows) await togetherOrEach([row], task, onRefusal);
   }
+}
+
+function storeTogether(
+  tx: Statements,
+  table: SQLiteTable,
+  rows: readonly ArrivingRow[],
+  arrival: Arrival,
+  store: (together: readonly ArrivingRow[]) => Promise<void>,
+): Promise<void> {
+  return togetherOrEach(rows, store, async (row, { message }) => {
+    if (await settleClash(tx, table, row, arrival)) await storeTogether(tx, table, [row], arrival, store);
+    else row.error = message;
+  });
 }

@@ -79,19 +79,6 @@ export interface CustomerPaymentForm {
 /** Whether an entry makes the customer owe more. */
 export const isDebt = (type: CustomerLedgerEntry['type']): boolean => type === 'charge' || type === 'adjustment';
 
-/** Without letters and digits that look alike. */
-const CODE_LETTERS = 'ABCDEFGHJKMNPQRSTVWXYZ23456789';
-
-/** "MARIACRU-7KQ2": what a customer tells a friend. */
-export function generateReferralCode(name: string): string {
-  const base = name
-    .toUpperCase()
-    .replace(/[^A-Z]/g, '')
-    .slice(0, 8);
-  const letter = () => CODE_LETTERS[Math.floor(Math.random() * CODE_LETTERS.length)];
-  return `${base || 'REF'}-${Array.from({ length: 4 }, letter).join('')}`;
-}
-
 const DAY = 86_400_000;
 
 /** Whether a customer's next payment is late, or due within three days. */

@@ -22,6 +22,14 @@ export interface CashFund {
   ewalletOpenings: EwalletOpening[];
 }
 
+/**
+ * From when on sales, remittances and credit payments belong to a shift, to ask the server for them. Sales carry whole
+ * seconds: one made right after the opening has a time before it.
+ */
+export function shiftStart({ openTime }: Pick<CashFund, 'openTime'>): string | undefined {
+  return openTime === null ? undefined : new Date(Math.floor(Date.parse(openTime) / 1000) * 1000).toISOString();
+}
+
 /** An e-wallet account that a register holds; no other register can use it meanwhile. */
 export interface EwalletOpening {
   /** An entry of the e-wallet accounts in the settings. */

@@ -11,7 +11,7 @@ import { noteStaffAtWork } from '../../api/store/auth.ts';
 import { remittanceReferenceIndexTable as r, usersTable } from '../../database/schema/index.ts';
 import { isRowId } from '../../database/sync/knownRows.ts';
 import { JsonParts } from '../requests.ts';
-import { DAYS_REMEMBERED } from './changeTracking.ts';
+import { DAYS_REMEMBERED, remembers } from './changeTracking.ts';
 import { findDevice, noteVisit, type PairedDevice, pairDevice } from './devices.ts';
 import { takeEntries } from './push.ts';
 import { giveSyncIds, hasHistoryBefore, type SnapshotScope, snapshotOf } from './snapshot.ts';
@@ -126,9 +126,10 @@ async function scopeOfPull(req: RouteRequest, device: PairedDevice, now: number)
     return { historyFrom: (await hasHistoryBefore(req, from)) ? from : 0 };
   }
   const asked = instant(since) ?? refuse(400, 'since must be an instant.');
-  const changedSince = Math.min(asked.getTime(), now) - OVERLAP;
-  const isRemembered = changedSince > now - DAYS_REMEMBERED * DAY;
-  return isRemembered
-    ? { deletedSince: changedSince, changedSince, historyFrom: device.historyFrom }
-    : { deletedSince: changedSince, historyFrom: device.historyFrom, writtenSince: changedSince - DAY };
+  const changedSince = asked.getTime() - OVERLAP;
+  const { historyFrom } = device;
+  if (await remembers(req, changedSince)) return { deletedSince: changedSince, changedSince, historyFrom };
+  // Unless it was away for long, the clock has jumped meanwhile, and no time tells what the device has.
+  const wasAway = changedSince < now - DAYS_REMEMBERED * DAY;
+  return { deletedSince: 0, historyFrom, writtenSince: wasAway ? changedSince - DAY : 0 };
 }

@@ -12,7 +12,7 @@ export interface SnapshotScope {
   isIdentity?: boolean;
   /** Only what has changed since this time. */
   changedSince?: number;
-  /** Also the staff that was dismissed since this time. */
+  /** Also what was deleted since this time. */
   deletedSince?: number;
   /** Of the records that every day adds to, only those from this time on. */
   historyFrom: number;
@@ -45,6 +45,7 @@ export async function* snapshotOf(work: Work, head: object, scope: SnapshotScope
     }
     yield ']';
   }
+  if (scope.deletedSince !== undefined) yield `,"deleted":${await deletedRows(work, scope.deletedSince)}`;
   yield '}';
 }
 
@@ -149,6 +150,18 @@ const SECRETS: readonly Column[] = [
   orvekAccountsTable.syncTokenHash,
   orvekAccountsTable.emailVerificationCodeHash,
 ];
+
+/** The sync ids of what is gone, by table. Of staff a device keeps the names, see `dismissedStaff`. */
+async function deletedRows({ sql, orvekAccountId }: Work, since: number): Promise<string> {
+  const tables = ONBOARD_STEPS.filter(({ table }) => table !== usersTable).map(({ table }) => getTableName(table));
+  const [[deleted] = []] = await sql.all(
+    `SELECT json_group_object(table_name, json(sync_ids)) FROM (
+       SELECT table_name, json_group_array(sync_id) AS sync_ids FROM deleted_rows
+       WHERE orvek_account_id = ? AND at >= ? AND table_name IN (SELECT value FROM json_each(?)) GROUP BY table_name)`,
+    [orvekAccountId, since, JSON.stringify(tables)],
+  );
+  return String(deleted);
+}
 
 /** Those whose rows are gone must not sign in on a device that still has them. */
 async function dismissedStaff({ sql, orvekAccountId }: Work, since: number): Promise<string[]> {

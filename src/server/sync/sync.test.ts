@@ -7,6 +7,7 @@ import {
   attendanceRecordsTable,
   branchesTable,
   cashFundsTable,
+  categoriesTable,
   closingReportsTable,
   customerLedgerTable,
   customersTable,
@@ -21,6 +22,7 @@ import {
   usersTable,
 } from '../../database/schema/index.ts';
 import { type Answer, PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../testing.ts';
+import { forgetOldChanges } from './changeTracking.ts';
 
 const DAY = 86_400_000;
 
@@ -131,7 +133,7 @@ test('an entry that is refused leaves nothing behind, and the others stand', asy
       tableName: 'pos_users',
       op: 'insert',
       syncId: 'g',
-      payload: { username: 'admin', fullName: 'A', passwordHash: '-' },
+      payload: { username: 'ana', passwordHash: '-' },
     },
     { tableName: 'products', op: 'stock_delta', syncId: 'unknown', payload: { opId: 'x', delta: 1 } },
     { tableName: 'suppliers', op: 'delete', syncId: 'unknown' },
@@ -143,7 +145,7 @@ test('an entry that is refused leaves nothing behind, and the others stand', asy
     'Records of this table are not taken.',
     expect.stringContaining('order_items.product_name'),
     'customerId names a row that is not here',
-    expect.stringContaining('pos_users.username'),
+    expect.stringContaining('pos_users.full_name'),
     'The product or its branch is not known.',
     'skipped',
     'applied',
@@ -178,16 +180,20 @@ test('what follows a refused insert does not take its place', async () => {
   expect(products).toMatchObject([{ name: 'Soap 90 g', stock: '7' }]);
 });
 
-test('a member of staff whose username was taken arrives once it is changed', async () => {
+test('a password travels when it is new, and an old one undoes none', async () => {
   const phone = await pairedPhone();
-  const change = (op: 'insert' | 'update', username: string, password: object) =>
-    phone.push({ tableName: 'pos_users', op, syncId: 'cleo', payload: { username, fullName: 'Cleo', ...password } });
-  expect(await change('insert', 'admin', { passwordHash: 'first' })).toEqual([expect.stringContaining('username')]);
-  for (const [at, password] of [{}, { passwordHash: 'second' }, {}].entries()) {
-    expect(await change('update', `cleo${at}`, { firstPasswordHash: 'first', ...password })).toEqual(['applied']);
-  }
+  const change = (op: 'insert' | 'update', password: object) =>
+    phone.push({
+      tableName: 'pos_users',
+      op,
+      syncId: 'cleo',
+      payload: { username: 'cleo', fullName: 'C', ...password },
+    });
+  await change('insert', { passwordHash: 'first' });
+  await change('update', { passwordHash: 'second' });
+  await change('update', { firstPasswordHash: 'first' });
   const staff = await shop.db.select().from(usersTable).where(eq(usersTable.syncId, 'cleo'));
-  expect(staff).toMatchObject([{ username: 'cleo2', passwordHash: 'second' }]);
+  expect(staff).toMatchObject([{ username: 'cleo', passwordHash: 'second' }]);
 });
 
 test('a phone that lost its data gives its ids anew, and still each debt finds its customer', async () => {
@@ -388,7 +394,7 @@ test.each([
   expect(users).toContainEqual({ id: cy!.id, active: false, employmentStatus: 'terminated' });
   expect(categories).toContainEqual(expect.objectContaining({ name: `Since ${days}` }));
   expect(orders).toContainEqual(expect.objectContaining({ syncId: refunded.syncId }));
-  expect(branches.length > 0).toBe(days < -100);
+  expect(branches.length > 0).toBe(days !== -1 / 24);
 });
 
 test('what was changed while the clock was behind comes once it is right', async () => {
@@ -399,6 +405,31 @@ test('what was changed while the clock was behind comes once it is right', async
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3 * HOUR });
   const { categories } = await phone.pull({ since: new Date(Date.now() - HOUR) }).finally(() => vi.useRealTimers());
   expect(categories).toContainEqual(expect.objectContaining({ name: 'After the power cut' }));
+});
+
+test('after the clock stood half a year ahead phones still hear of everything, and of each thing once', async () => {
+  const phone = await pairedPhone();
+  const names = async (since: number) => {
+    const { categories } = await phone.pull({ since: new Date(since) });
+    return categories.map(({ name }: { name: string }) => name);
+  };
+  const HOUR = DAY / 24;
+  const known = Date.now();
+  vi.useFakeTimers({ toFake: ['Date'], now: known + HOUR });
+  await admin.post('/api/categories', { name: 'Before' });
+  vi.setSystemTime(known + 180 * DAY);
+  await forgetOldChanges(shop.database);
+  // By then nobody would be signed in any more.
+  await shop.db.insert(categoriesTable).values({ orvekAccountId: 2, syncId: 'meanwhile', name: 'Meanwhile' });
+  vi.setSystemTime(known + 2 * HOUR);
+  await forgetOldChanges(shop.database);
+  await admin.post('/api/categories', { name: 'After' });
+  for (const since of [known, known + 180 * DAY]) {
+    expect(await names(since)).toEqual(expect.arrayContaining(['Before', 'Meanwhile', 'After']));
+  }
+  vi.setSystemTime(known + 4 * HOUR);
+  expect(await names(known + 3 * HOUR)).toEqual([]);
+  vi.useRealTimers();
 });
 
 test('what a phone does not hold it can ask for', async () => {

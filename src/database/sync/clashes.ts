@@ -1,0 +1,74 @@
+import { getTableColumns, getTableName } from 'drizzle-orm';
+import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
+import { endForNewer } from '../../domain/attendance/clockIns.ts';
+import { generateReferralCode } from '../../domain/customers/referralCode.ts';
+import type { Statements } from '../database.ts';
+import { attendanceRecordsTable, customersTable, usersTable } from '../schema/index.ts';
+import type { ArrivingRow } from './arrivingRows.ts';
+import { type Arrival, STORE_SERVER } from './knownRows.ts';
+
+/**
+ * Two devices may give the same username, or clock the same person in, before they hear of each other. No row is refused
+ * for that, or all that names it would be lost. At the store server the one that arrives gives way, on a device the one
+ * that is there: the server does not have it yet. Tells whether there was anything to settle.
+ */
+export async function settleClash(
+  tx: Statements,
+  table: SQLiteTable,
+  { values }: ArrivingRow,
+  { orvekAccountId, sender }: Arrival,
+): Promise<boolean> {
+  if (table === attendanceRecordsTable) return endOlderClockIn(tx, values, orvekAccountId);
+  let hasClashed = false;
+  for (const [field, replacement] of Object.entries(ONLY_ONE_HAS.get(table) ?? {})) {
+    const [name, column] = [getTableName(table), getTableColumns(table)[field]!.name];
+    const holderOf = async (value: unknown) => {
+      const text = `SELECT id FROM ${name} WHERE orvek_account_id = ? AND lower(${column}) = lower(?) AND id <> ?`;
+      return (await tx.all(text, [orvekAccountId, value, values.id]))[0]?.[0];
+    };
+    const wanted = values[field] ?? null;
+    const holder = await holderOf(wanted);
+    if (!holder) continue;
+    let other = replacement(String(wanted), 2);
+    for (let attempt = 3; await holderOf(other); attempt++) other = replacement(String(wanted), attempt);
+    if (sender === STORE_SERVER) await tx.run(`UPDATE ${name} SET ${column} = ? WHERE id = ?`, [other, holder]);
+    else values[field] = other;
+    hasClashed = true;
+  }
+  return hasClashed;
+}
+
+/** What who gives way gets in place of what somebody else has. */
+const ONLY_ONE_HAS = new Map<SQLiteTable, Record<string, (taken: string, attempt: number) => string | null>>([
+  // A code begins with the customer's name.
+  [customersTable, { referralCode: (code) => generateReferralCode(code.split('-')[0]!) }],
+  [usersTable, { username: (name, attempt) => `${name}${attempt}`, barcode: () => null }],
+]);
+
+/** Of two open clock-ins of one person the older ends where the newer begins, whichever arrives. */
+async function endOlderClockIn(
+  tx: Statements,
+  values: ArrivingRow['values'],
+  orvekAccountId: number,
+): Promise<boolean> {
+  if (values.clockOut) return false;
+  const columns = 'SELECT user_id, clock_in, notes, id FROM attendance_records';
+  const [stored = []] = await tx.all(`${columns} WHERE id = ?`, [values.id]);
+  const { userId = stored[0], clockIn = stored[1], notes = stored[2] } = values;
+  const arriving = { clockIn: Number(clockIn), notes: notes ? String(notes) : null };
+  const isOther = 'orvek_account_id = ? AND user_id = ? AND clock_out IS NULL AND id <> ?';
+  const [other] = await tx.all(`${columns} WHERE ${isOther}`, [orvekAccountId, userId, values.id]);
+  if (!other) return false;
+  const open = { clockIn: Number(other[1]), notes: other[2] ? String(other[2]) : null };
+  if (arriving.clockIn < open.clockIn) {
+    Object.assign(values, endForNewer(arriving, open.clockIn));
+    return true;
+  }
+  const { clockOut, durationMinutes, notes: explained } = endForNewer(open, arriving.clockIn);
+  await tx.run(
+    `UPDATE attendance_records
+     SET clock_out = ?, duration_minutes = ?, notes = ?, updated_at = max(?, updated_at + 1) WHERE id = ?`,
+    [clockOut, durationMinutes, explained, Date.now(), other[3]],
+  );
+  return true;
+}

@@ -1,0 +1,12 @@
+/** Without letters and digits that look alike. */
+const CODE_LETTERS = 'ABCDEFGHJKMNPQRSTVWXYZ23456789';
+
+/** "MARIACRU-7KQ2": what a customer tells a friend. */
+export function generateReferralCode(name: string): string {
+  const base = name
+    .toUpperCase()
+    .replace(/[^A-Z]/g, '')
+    .slice(0, 8);
+  const letter = () => CODE_LETTERS[Math.floor(Math.random() * CODE_LETTERS.length)];
+  return `${base || 'REF'}-${Array.from({ length: 4 }, letter).join('')}`;
+}
