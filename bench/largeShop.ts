@@ -11,6 +11,8 @@ export const LARGE_SHOP = {
   orders: 200_000,
   linesPerOrder: 3,
   days: 730,
+  purchases: 6_500,
+  registerSessions: 3_300,
   email: 'bench@example.com',
   password: 'bench-secret',
 };
@@ -24,8 +26,16 @@ export async function openLargeShop(folder: string): Promise<Database> {
   return database;
 }
 
+/** Twenty lines of a purchase. */
+const PURCHASED = `(SELECT json_group_array(json_object('productId', value, 'productName', 'Product ' || value, 'quantity', 12,
+  'unitCost', 8.5, 'subtotal', 102)) FROM json_each('[${Array.from({ length: 20 }, (_, at) => at + 1)}]'))`;
+
+/** Ten times that cash left the drawer during a shift. */
+const PAID_OUT = `(SELECT json_group_array(json_object('id', 'paid-' || value, 'type', 'out', 'amount', 50, 'reason', 'Ice',
+  'createdAt', '2026-01-01T00:00:00.000Z')) FROM json_each('[${Array.from({ length: 10 }, (_, at) => at + 1)}]'))`;
+
 async function fill(database: Database): Promise<void> {
-  const { products, customers, orders, linesPerOrder, days, email, password } = LARGE_SHOP;
+  const { products, customers, orders, linesPerOrder, days, purchases, registerSessions, email, password } = LARGE_SHOP;
   const passwordHash = hashPassword(password);
   const now = Date.now();
   const count = (n: number) => `WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < ${n})`;
@@ -62,6 +72,14 @@ async function fill(database: Database): Promise<void> {
         SELECT i, 'line-' || i, (i - 1) / ${linesPerOrder} + 1, i * 7919 % ${products} + 1,
           'Product ' || (i * 7919 % ${products} + 1), '1', '' || (10 + i % 300), '' || (8 + i % 240), '' || (10 + i % 300),
           ${now} FROM n;
-      ANALYZE;`);
+      ${count(purchases)} INSERT INTO purchase_orders (id, sync_id, orvek_account_id, po_number, branch_id, supplier, status,
+          order_date, items, received_items, total_cost, updated_at)
+        SELECT i, 'purchase-' || i, 2, 'PO-' || i, 1, 'Supplier ' || (i % 120 + 1), 'received', ${now} - (${purchases} - i) * 9e6,
+          ${PURCHASED}, ${PURCHASED}, '12000', ${now} FROM n;
+      ${count(registerSessions)} INSERT INTO cash_funds (id, sync_id, orvek_account_id, branch_id, device_id, user_id, user_name,
+          date, open_amount, open_time, close_amount, close_time, adjustments, updated_at)
+        SELECT i, 'fund-' || i, 2, 1, 'till-1', 1, 'Bench Admin', date((${now} - (${registerSessions} - i) * 19e6) / 1000, 'unixepoch'),
+          '1000', ${now} - (${registerSessions} - i + 1) * 19e6, '9000', ${now} - (${registerSessions} - i) * 19e6,
+          ${PAID_OUT}, ${now} FROM n;`);
   });
 }

@@ -28,6 +28,7 @@ test('a bad day: two phones lose the connection, one of them its page, and no sa
   for (const phone of [ana, ben]) {
     await bind(phone.page);
     await ask(phone.page, 'POST', '/cash-funds/open', { openAmount: 100 });
+    await phone.page.waitForFunction(() => navigator.serviceWorker.controller);
     await phone.context.setOffline(true);
   }
   const seen: Order[] = [];

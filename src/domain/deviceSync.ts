@@ -11,6 +11,8 @@ export interface PullState {
   running: boolean;
   /** Null until everything was fetched once. */
   lastSyncedAt: string | null;
+  /** All that a till needs is here. What is only looked up may still be on its way. */
+  canSell: boolean;
   lastError: string | null;
   /** Failures since the last success. */
   failCount: number;
@@ -22,11 +24,15 @@ export interface PullState {
   fetched: number;
 }
 
+/** So begins the error of a phone that got no answer. */
+export const NO_CONNECTION = "Couldn't reach the cloud in time.";
+
 export const NOTHING_SENT: PushState = { running: false, pending: 0, lastError: null };
 
 export const NOTHING_FETCHED: PullState = {
   running: false,
   lastSyncedAt: null,
+  canSell: false,
   lastError: null,
   failCount: 0,
   nextRetryAt: null,

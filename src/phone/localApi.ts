@@ -4,7 +4,7 @@ import { apiRoutes } from '../api/routes.ts';
 import { accountRoutes } from './accounts.ts';
 import type { Device } from './device.ts';
 import { phoneHost } from './host.ts';
-import { Outbox } from './outbox.ts';
+import { CREATE_OUTBOX_INDEX, Outbox } from './outbox.ts';
 import { CREATE_PULL_MARKER, readMarker } from './pullMarker.ts';
 import { SyncWorker } from './syncWorker.ts';
 import { TextResponse } from './textResponse.ts';
@@ -29,7 +29,7 @@ export async function buildEngine(
   onNews: () => void,
 ): Promise<Engine> {
   const { database, session } = place;
-  await database.exec(CREATE_PULL_MARKER);
+  await database.exec(`${CREATE_PULL_MARKER}; ${CREATE_OUTBOX_INDEX}`);
   const device: Device = { ...place, marker: await readMarker(database, session.orvekAccountId) };
   const outbox = new Outbox(database);
   const sync = new SyncWorker(device, outbox, onNews);

@@ -103,6 +103,29 @@ test.each([
   expect(await left()).toEqual([]);
 });
 
+test('a connection that brings no answers costs six requests a round, and each round begins behind the last', async () => {
+  await queue(...Array.from({ length: 200 }, (_, at): Change => [`row ${at}`, at]));
+  answer = () => undefined;
+  for (const first of [0, 1, 2]) {
+    batches = [];
+    expect(await push()).toBe(false);
+    expect(batches.map((batch) => [batch[0], batch.length])).toEqual(
+      [50, 25, 12, 6, 3, 1].map((most) => [first, most]),
+    );
+  }
+  answer = takeAll;
+  expect(await push()).toBe(true);
+  expect(await left()).toEqual([]);
+});
+
+test('what waits for another business is not counted', async () => {
+  await queue(['soap', 1]);
+  const elsewhere = { syncId: 'rice', payload: 2, tableName: 'products', op: 'update', orvekAccountId: 3 } as const;
+  await database.withTransaction((sql) => outbox.enqueue({ sql }, elsewhere));
+  await outbox.count(2);
+  expect(outbox.state.pending).toBe(1);
+});
+
 test.each([
   ['as many as the server takes', 'x', [50, 10]],
   ['fewer when they are long', 'x'.repeat(3000), [33, 27]],

@@ -13,6 +13,8 @@ export class Outbox {
   #state: PushState = { ...NOTHING_SENT };
   /** The server could not take a whole batch: what was parked since may have done nothing wrong. */
   #wasInTrouble = false;
+  /** The last entry that got no answer even alone. The next round begins behind it, so that the others arrive. */
+  #passedOver = 0;
   /** The last that has queued anything, and when. */
   #transaction?: Statements;
   #enqueuedAt = 0;
@@ -60,6 +62,11 @@ export class Outbox {
     }
   }
 
+  /** For those who ask for the state while nothing can be sent. */
+  async count(orvekAccountId: number): Promise<void> {
+    await this.#look(orvekAccountId);
+  }
+
   /** What was refused is tried again: the reason may lie in the past. */
   async retryParked(): Promise<void> {
     await this.#database.run("UPDATE sync_outbox SET status = 'pending' WHERE status = 'failed'");
@@ -68,12 +75,15 @@ export class Outbox {
   /** Gives what stood in the way, if anything did. */
   async #sendAll(access: ServerAccess, orvekAccountId: number): Promise<string | undefined> {
     let most = MOST_AT_ONCE;
-    let error: string | undefined;
-    /** The last entry that got no answer even alone. It waits for the next time. */
-    let passedOver = 0;
+    let after = this.#passedOver;
+    this.#passedOver = 0;
     for (;;) {
-      const batch = await this.#next(orvekAccountId, passedOver, most);
-      if (batch.length === 0) return error;
+      const batch = await this.#next(orvekAccountId, after, most);
+      if (batch.length === 0) {
+        if (after === 0) return undefined;
+        after = 0;
+        continue;
+      }
       await this.#look(orvekAccountId);
       await this.#mark(batch, 'syncing');
       try {
@@ -82,7 +92,7 @@ export class Outbox {
         if (this.#wasInTrouble) await this.retryParked();
         this.#wasInTrouble = false;
       } catch (failure) {
-        error = String(failure);
+        const error = String(failure);
         const isAnswered = failure instanceof BatchRefused;
         if (isAnswered) await this.#mark(batch, 'pending');
         else if (!(await isReachable(access))) return error;
@@ -90,14 +100,15 @@ export class Outbox {
         // One entry that the server can't digest must not hold up the others: it is found by halves.
         if (batch.length > 1) {
           most = Math.floor(batch.length / 2);
-        } else if (isAnswered) {
+          continue;
+        }
+        if (isAnswered) {
           this.#wasInTrouble = true;
           await this.#park(batch[0]!, error);
-          return error;
         } else {
-          passedOver = batch[0]!.id;
-          most = MOST_AT_ONCE;
+          this.#passedOver = batch[0]!.id;
         }
+        return error;
       }
     }
   }
@@ -152,12 +163,16 @@ const idsOf = (entries: StoredEntry[]) => JSON.stringify(entries.map(({ id }) =>
 
 // After weeks without a connection there are tens of thousands, and the till is in use: none of these reads them all.
 
+/** Only phones need it: a server has no outbox. */
+export const CREATE_OUTBOX_INDEX =
+  'CREATE INDEX IF NOT EXISTS sync_outbox_account_idx ON sync_outbox (orvek_account_id, status)';
+
 const NEXT_ENTRIES = `
   SELECT id, enqueued_at, table_name, op, sync_id, payload FROM sync_outbox NOT INDEXED
   WHERE status <> 'failed' AND orvek_account_id = ? AND id > ? ORDER BY id LIMIT ?`;
 
 const WHAT_IS_LEFT = `
-  SELECT (SELECT count(*) FROM sync_outbox),
+  SELECT (SELECT count(*) FROM sync_outbox WHERE orvek_account_id = ?1),
     (SELECT last_error FROM sync_outbox WHERE status = 'failed' AND orvek_account_id = ?1 LIMIT 1),
     EXISTS (SELECT 1 FROM sync_outbox WHERE status = 'syncing' AND op = 'stock_delta' AND orvek_account_id = ?1)`;
 

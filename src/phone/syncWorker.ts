@@ -11,6 +11,8 @@ const PULL_BACKOFF_BASE_MS = 30_000;
 const PULL_BACKOFF_CAP_MS = 900_000;
 /** So much of the past a phone gets with its first pull. */
 const FIRST_PULL_WINDOW_DAYS = 60;
+/** Staff, products, stock, customers and registers come before this list; what follows is only looked up. */
+const FIRST_OF_THE_PAST = 'orders';
 /** A sale makes a dozen changes; they go together. */
 const PUSH_DELAY_MS = 500;
 
@@ -30,6 +32,8 @@ export class SyncWorker {
   #failCount = 0;
   #nextRetryAt = 0;
   #fetched = 0;
+  /** The account whose first pull has brought what a till needs. */
+  #sellsFor?: number;
   #brokenOff?: BrokenPull;
 
   /** `onNews` is called when something from elsewhere has arrived, and not when everything was known. */
@@ -50,10 +54,12 @@ export class SyncWorker {
   }
 
   get pullState(): PullState {
-    const { pulledAt = null, historyWindowed = false } = this.#device.marker ?? {};
+    const { marker, session } = this.#device;
+    const { pulledAt = null, historyWindowed = false } = marker ?? {};
     return {
       running: this.#pulls > 0,
       lastSyncedAt: pulledAt,
+      canSell: pulledAt !== null || (this.#sellsFor !== undefined && this.#sellsFor === session.orvekAccountId),
       lastError: this.#lastError,
       failCount: this.#failCount,
       nextRetryAt: this.#failCount ? this.#nextRetryAt : null,
@@ -93,11 +99,19 @@ export class SyncWorker {
   #inTurn<T>(task: (access: ServerAccess, orvekAccountId: number) => Promise<T>): Promise<T | undefined> {
     const result = this.#turn.then(async () => {
       const { orvekAccountId } = this.#device.session;
-      const access = orvekAccountId && (await this.#device.access.read());
-      return access ? task(access, orvekAccountId) : undefined;
+      if (!orvekAccountId) return undefined;
+      const access = await this.#device.access.read().catch((error) => this.#noteLostAccess(orvekAccountId, error));
+      return access && task(access, orvekAccountId);
     });
     this.#turn = result.catch((error) => console.error('[sync]', error));
     return result.catch(() => undefined);
+  }
+
+  /** The device is bound, but the browser doesn't give its token out. */
+  async #noteLostAccess(orvekAccountId: number, error: unknown): Promise<undefined> {
+    this.#lastError = String(error);
+    this.#failCount++;
+    await this.#outbox.count(orvekAccountId);
   }
 
   async #exchange(access: ServerAccess, orvekAccountId: number, isDue: boolean): Promise<boolean> {
@@ -136,7 +150,6 @@ export class SyncWorker {
     const head: Record<string, unknown> = {};
     let owner: PullMarker | undefined;
     let hasNews = !since;
-    let canSell = !!since;
     for await (const { key, value } of readAhead(partsOf(response))) {
       if (!(value instanceof Object)) {
         head[key] = value;
@@ -146,10 +159,9 @@ export class SyncWorker {
       if (key === 'orvekAccount' && Reflect.get(value, 'id') !== orvekAccountId) throw new Error('Another account');
       // Known before the first rows: whoever sells while the rest arrives needs ids of this device's own.
       owner ??= await mark(device, { orvekAccountId, deviceNumber: Number(head.deviceNumber) });
-      if (key === 'orders' && !canSell) {
-        // Staff, products and customers are here; what follows is the past.
+      if (key === FIRST_OF_THE_PAST && !since && this.#sellsFor !== orvekAccountId) {
+        this.#sellsFor = orvekAccountId;
         this.#onNews();
-        canSell = true;
       }
       const rows = Array.isArray(value) ? value : [value];
       if (rows.length === 0) continue;

@@ -18,21 +18,22 @@ async function print(html: string): Promise<boolean> {
   if (shell?.printContent) return (await shell.printContent(html))?.success === true;
 
   const frame = hiddenFrame(html);
-  try {
-    await new Promise((resolve) => {
-      frame.addEventListener('load', resolve);
-      document.body.append(frame);
-    });
-    const page = frame.contentDocument;
-    if (!page || !frame.contentWindow) return false;
-    await page.fonts.ready;
-    cutRoll(page);
-    frame.contentWindow.print();
-    return true;
-  } finally {
-    setTimeout(() => frame.remove(), 2000);
-  }
+  await new Promise((resolve) => {
+    frame.addEventListener('load', resolve);
+    document.body.append(frame);
+  });
+  const page = frame.contentDocument;
+  if (!page || !frame.contentWindow) return false;
+  await page.fonts.ready;
+  cutRoll(page);
+  printed?.remove();
+  printed = frame;
+  frame.contentWindow.print();
+  return true;
 }
+
+/** Stays until the next print: some phones read a document only when their dialog is closed. */
+let printed: HTMLIFrameElement | undefined;
 
 /** The document may hold what customers and suppliers have typed: none of it ever runs. */
 function hiddenFrame(html: string): HTMLIFrameElement {

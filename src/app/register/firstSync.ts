@@ -1,8 +1,8 @@
 import { useEngineState } from '../shell/engineState.ts';
 
-/** True on a phone that has not yet fetched the shop's data: branches and products are still to come. */
+/** True on a phone that has not yet fetched what it sells: branches and products are still to come. */
 export function useFirstSyncPending(): boolean {
-  return useEngineState()?.pull.lastSyncedAt === null;
+  return useEngineState()?.pull.canSell === false;
 }
 
 export function syncNow(): void {

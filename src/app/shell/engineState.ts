@@ -2,13 +2,18 @@ import { useEffect, useState } from 'react';
 
 const POLL_MS = 3000;
 
-/** How the phone's engine is doing, read again every few seconds; nothing in a browser. */
+/** How the phone's engine is doing, read again every few seconds and when news have come; nothing in a browser. */
 export function useEngineState() {
   const [state, setState] = useState(readEngine);
   useEffect(() => {
     if (!globalThis.__orvekOffline) return;
-    const timer = setInterval(() => setState(readEngine()), POLL_MS);
-    return () => clearInterval(timer);
+    const readAgain = () => setState(readEngine());
+    const timer = setInterval(readAgain, POLL_MS);
+    addEventListener('orvek:pull-complete', readAgain);
+    return () => {
+      clearInterval(timer);
+      removeEventListener('orvek:pull-complete', readAgain);
+    };
   }, []);
   return state && { ...state, readAgain: () => setState(readEngine()) };
 }

@@ -1,7 +1,9 @@
 import { CircleAlert, History } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
+import type { PullState } from '../../domain/deviceSync.ts';
 import { Button, Dialog } from '../ui/index.ts';
 import { useEngineState } from './engineState.ts';
+import { askToKeepData } from './keptData.tsx';
 import { StatusPill } from './statusPill.tsx';
 import { SyncStatusCard } from './syncStatusCard.tsx';
 
@@ -11,53 +13,37 @@ const FAILURES_TOLERATED = 3;
 /** On phones: why not everything is here, or does not get any further. Silent while all is well. */
 export function OfflineBackfillPill() {
   const engine = useEngineState();
+  // Outlives the pill that was tapped: the next sync may take that away.
+  const [opened, setOpened] = useState<Explanation>();
+  useEffect(() => void askToKeepData(), []);
   if (!engine) return null;
-  const { pull, engineError, recoveryReason } = engine;
+  const trouble = troubleOf(engine);
+  return (
+    <>
+      {trouble && (
+        <StatusPill
+          tone={trouble.tone}
+          icon={CircleAlert}
+          label={trouble.label}
+          title={trouble.hint}
+          onClick={() => setOpened(trouble.explanation)}
+        />
+      )}
+      {!trouble && !engine.pull.lastSyncedAt && <LoadingPill {...engine.pull} />}
+      {opened && (
+        <Dialog
+          title={opened.title}
+          onClose={() => setOpened(undefined)}
+          foot={<Button onClick={() => setOpened(undefined)}>Close</Button>}
+        >
+          {opened.text}
+        </Dialog>
+      )}
+    </>
+  );
+}
 
-  if (engineError) {
-    return (
-      <TellingPill
-        tone="Danger"
-        label="Offline mode unavailable — tap for details"
-        hint={`Offline mode failed to start on this device: ${engineError}. An internet connection is required for every action until this is resolved — restarting the app may help.`}
-        title="Offline mode unavailable"
-      >
-        <p>
-          This device couldn't start offline mode, so it needs an internet connection for every action (signing in or
-          out, opening or closing the register, ringing up sales) until this is resolved. Restarting the app may help —
-          if it keeps happening, share this with support:
-        </p>
-        <Reason>{engineError}</Reason>
-      </TellingPill>
-    );
-  }
-  if (recoveryReason) {
-    return (
-      <TellingPill
-        tone="Amber"
-        label="Local data was reset — tap for details"
-        hint={`This device's local data was reset after a database error: ${recoveryReason}. It will resync automatically the next time it's online.`}
-        title="Local data was reset"
-      >
-        <p>
-          This device's locally-stored products, customers, and history couldn't be opened, so they were reset to
-          recover the app. Nothing on the cloud was affected — connect to the internet and this device will resync
-          automatically. If this keeps happening, share this with support:
-        </p>
-        <Reason>{recoveryReason}</Reason>
-      </TellingPill>
-    );
-  }
-
-  const { lastSyncedAt, lastError, running, failCount, fetched } = pull;
-  if (lastError && !running && (!lastSyncedAt || failCount >= FAILURES_TOLERATED)) {
-    return (
-      <TellingPill tone="Danger" label="Sync trouble — tap to view" hint={lastError} title="Sync Status">
-        <SyncStatusCard />
-      </TellingPill>
-    );
-  }
-  if (lastSyncedAt) return null;
+function LoadingPill({ running, fetched }: PullState) {
   return (
     <StatusPill
       tone="Info"
@@ -70,32 +56,71 @@ export function OfflineBackfillPill() {
   );
 }
 
-/** A pill that a tap explains. */
-function TellingPill({
-  tone,
-  label,
-  hint,
-  title,
-  children,
-}: {
+interface Explanation {
+  title: string;
+  text: ReactNode;
+}
+
+interface Trouble {
   tone: 'Danger' | 'Amber';
   label: string;
   hint: string;
-  title: string;
-  children: ReactNode;
-}) {
-  const [open, setOpen] = useState(false);
-  const close = () => setOpen(false);
-  return (
-    <>
-      <StatusPill tone={tone} icon={CircleAlert} label={label} title={hint} onClick={() => setOpen(true)} />
-      {open && (
-        <Dialog title={title} onClose={close} foot={<Button onClick={close}>Close</Button>}>
-          {children}
-        </Dialog>
-      )}
-    </>
-  );
+  explanation: Explanation;
+}
+
+function troubleOf({
+  pull,
+  engineError,
+  recoveryReason,
+}: NonNullable<ReturnType<typeof useEngineState>>): Trouble | undefined {
+  if (engineError) {
+    return {
+      tone: 'Danger',
+      label: 'Offline mode unavailable — tap for details',
+      hint: `Offline mode failed to start on this device: ${engineError}. An internet connection is required for every action until this is resolved — restarting the app may help.`,
+      explanation: {
+        title: 'Offline mode unavailable',
+        text: (
+          <>
+            <p>
+              This device couldn't start offline mode, so it needs an internet connection for every action (signing in
+              or out, opening or closing the register, ringing up sales) until this is resolved. Restarting the app may
+              help — if it keeps happening, share this with support:
+            </p>
+            <Reason>{engineError}</Reason>
+          </>
+        ),
+      },
+    };
+  }
+  if (recoveryReason) {
+    return {
+      tone: 'Amber',
+      label: 'Local data was reset — tap for details',
+      hint: `This device's local data was reset after a database error: ${recoveryReason}. It will resync automatically the next time it's online.`,
+      explanation: {
+        title: 'Local data was reset',
+        text: (
+          <>
+            <p>
+              This device's locally-stored products, customers, and history couldn't be opened, so they were reset to
+              recover the app. Nothing on the cloud was affected — connect to the internet and this device will resync
+              automatically. If this keeps happening, share this with support:
+            </p>
+            <Reason>{recoveryReason}</Reason>
+          </>
+        ),
+      },
+    };
+  }
+  const { lastSyncedAt, lastError, running, failCount } = pull;
+  if (!lastError || running || (lastSyncedAt && failCount < FAILURES_TOLERATED)) return undefined;
+  return {
+    tone: 'Danger',
+    label: 'Sync trouble — tap to view',
+    hint: lastError,
+    explanation: { title: 'Sync Status', text: <SyncStatusCard /> },
+  };
 }
 
 function Reason({ children }: { children: string }) {

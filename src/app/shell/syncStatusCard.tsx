@@ -3,6 +3,7 @@ import { longAgo } from '../../domain/dates.ts';
 import type { PullState, PushState } from '../../domain/deviceSync.ts';
 import { Button, type Figure, Figures, Notice } from '../ui/index.ts';
 import { useEngineState } from './engineState.ts';
+import { KeptDataNotice } from './keptData.tsx';
 
 /** How far this phone has come with sending and fetching. */
 export function SyncStatusCard() {
@@ -34,6 +35,7 @@ export function SyncStatusCard() {
       {push.lastError && (
         <Notice tone="Danger" className="wrap-anywhere">{`Last upload error: ${push.lastError}`}</Notice>
       )}
+      <KeptDataNotice />
       {!pull.lastSyncedAt && (
         <Button kind="soft" disabled={pull.running} busy={(busy || pull.running) && 'Syncing…'} onClick={retry}>
           Retry Now

@@ -23,6 +23,7 @@ export function LoginScreen() {
   const [business, setBusiness] = useState(noBusiness);
   const [newLogin, setNewLogin] = useState<PosLogin>();
   const [isUnbound, setIsUnbound] = useState(false);
+  const [isJustBound, setIsJustBound] = useState(false);
   useClosedCustomerDisplay();
 
   useEffect(() => {
@@ -41,6 +42,7 @@ export function LoginScreen() {
     startNewSale();
     setNewLogin(undefined);
     setIsUnbound(false);
+    setIsJustBound(true);
     setStep('staff-login');
   }
 
@@ -91,6 +93,7 @@ export function LoginScreen() {
       )}
       {step === 'staff-login' && (
         <StaffLogin
+          isJustBound={isJustBound}
           onSwitchAccount={switchAccount}
           onLostLogin={() => setStep('new-admin-login')}
           onUnbound={askForAccount}

@@ -1,17 +1,20 @@
 import { useState } from 'react';
-import { Button, Field, look, Notice } from '../../ui/index.ts';
+import { Button, ConfirmDialog, Field, look, Notice } from '../../ui/index.ts';
 import { NETWORK_ERROR } from '../account.ts';
 import { ApiError } from '../api.ts';
 import { useAuth } from '../auth.ts';
+import { KeptDataNotice } from '../keptData.tsx';
 import { devicePlatform } from '../platform.ts';
 import { forgetLockReason, lockReason, NOT_SCHEDULED } from '../scheduleLock.ts';
 import { RoomyInput, RoomyPassword, SendForm, SignInCard } from './parts.tsx';
 
 export function StaffLogin({
+  isJustBound,
   onSwitchAccount,
   onLostLogin,
   onUnbound,
 }: {
+  isJustBound: boolean;
   onSwitchAccount: () => void;
   onLostLogin: () => void;
   /** The device no longer belongs to a business: somebody set a new password for the account. */
@@ -57,6 +60,7 @@ export function StaffLogin({
         </Field>
       </SendForm>
       <Notice className="mt-4">For cashiers & managers — use your assigned username and password.</Notice>
+      <KeptDataNotice refusalToo={isJustBound} className="mt-4" />
       <div className="mt-4 space-y-2 text-sm text-ink-2">
         <p>
           Forgot it?{' '}
@@ -71,11 +75,37 @@ export function StaffLogin({
             Owner: get a new admin login
           </Button>
         )}
-        <Button kind="link" className="block" onClick={onSwitchAccount}>
-          Sign in with a different account
-        </Button>
+        <SwitchAccount onSwitch={onSwitchAccount} />
       </div>
     </SignInCard>
+  );
+}
+
+function SwitchAccount({ onSwitch }: { onSwitch: () => void }) {
+  const [unsent, setUnsent] = useState(0);
+  function ask() {
+    const { pending = 0 } = globalThis.__orvekOffline?.getPushState() ?? {};
+    if (pending > 0) setUnsent(pending);
+    else onSwitch();
+  }
+  return (
+    <>
+      <Button kind="link" onClick={ask}>
+        Sign in with a different account
+      </Button>
+      {unsent > 0 && (
+        <ConfirmDialog
+          title="Sign in with a different account?"
+          act="Continue"
+          harmless
+          onConfirm={onSwitch}
+          onClose={() => setUnsent(0)}
+        >
+          {unsent === 1 ? '1 change was' : `${unsent.toLocaleString('en-PH')} changes were`} not sent yet. What this
+          phone has not sent stays on it, and is sent once it is signed in to the present account again.
+        </ConfirmDialog>
+      )}
+    </>
   );
 }
 
