@@ -2,7 +2,7 @@ import { QueryClientProvider } from '@tanstack/react-query';
 import { Suspense, useLayoutEffect } from 'react';
 import { Route, Switch } from 'wouter';
 import { type Screen, screens } from '../screens.ts';
-import { Toasts, useIsMobileApp } from '../ui/index.ts';
+import { BarcodeScannerOverlay, Toasts, useIsMobileApp } from '../ui/index.ts';
 import { useAuth, useIdleLogout } from './auth.ts';
 import { AppErrorBoundary } from './errorBoundary.tsx';
 import { AppLayout } from './frame.tsx';
@@ -26,6 +26,7 @@ export function App() {
           </Switch>
         </Suspense>
       </AppErrorBoundary>
+      <BarcodeScannerOverlay />
       <Toasts />
     </QueryClientProvider>
   );

@@ -14,8 +14,10 @@ import {
 } from '../ui/index.ts';
 import { useAuth } from './auth.ts';
 import { ConnectionPill } from './connectionPill.tsx';
+import { FloatingScanButton } from './floatingScan.tsx';
 import { Logo } from './logo.tsx';
 import { useMenu } from './menu.ts';
+import { NotificationBell } from './notifications.tsx';
 import { OfflineBackfillPill } from './offlineBackfillPill.tsx';
 import { useScheduleLock } from './scheduleLock.ts';
 import { ThemePicker } from './themePicker.tsx';
@@ -63,12 +65,14 @@ export function AppLayout({ children }: { children: ReactNode }) {
         <OfflineBackfillPill />
         <ConnectionPill />
         <div className="flex items-center gap-0.5">
+          {!isPhone && <NotificationBell />}
           {!isPhone && <ThemePicker {...themes} />}
           {user && <UserMenu user={user} phoneThemes={isPhone ? themes : undefined} />}
         </div>
       </header>
       <main className="min-h-0 flex-1">{children}</main>
       {isPhone && <MobileNativePickerSheet />}
+      <FloatingScanButton />
     </div>
   );
 }
@@ -156,7 +160,7 @@ const clockDay = new Intl.DateTimeFormat('en-PH', {
 
 declare global {
   /** What the sell terminal lends to the phone's top bar while it is on the screen. */
-  var __orvekTopbarActions: { openRegister(): void } | undefined;
+  var __orvekTopbarActions: { openRegister(): void; triggerScan(): void } | undefined;
 }
 
 function RegisterShortcuts() {

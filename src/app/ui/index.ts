@@ -1,4 +1,5 @@
 export * from './button.tsx';
+export * from './camera/index.ts';
 export * from './charts.tsx';
 export * from './choices.tsx';
 export * from './classes.ts';

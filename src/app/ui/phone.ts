@@ -25,7 +25,7 @@ export function isMobileAppRuntime(): boolean {
   return '__orvekOffline' in globalThis;
 }
 
-function isPhoneLayout(): boolean {
+export function isPhoneLayout(): boolean {
   return isMobileAppRuntime() || narrow().matches;
 }
 

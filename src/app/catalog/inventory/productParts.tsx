@@ -13,10 +13,12 @@ import {
   Notice,
   NumberField,
   NumericInput,
+  ScanIconButton,
   Select,
   Switch,
   Text,
   TextArea,
+  useFieldScan,
   useIsMobileApp,
 } from '../../ui/index.ts';
 import { createCategory, createSupplier, useCategories, useSuppliers } from '../api.ts';
@@ -359,9 +361,19 @@ export function Barcodes({
   value: string;
   onChange: (lines: string) => void;
 }) {
+  const { scan, error } = useFieldScan((code) => onChange([value.trim(), code].filter(Boolean).join('\n')));
   return (
-    <Field label={label} beside={beside} hint={hint}>
-      <TextArea rows={2} className="font-mono" placeholder={placeholder} value={value} onChange={onChange} />
+    <Field label={label} beside={beside} hint={hint} error={error}>
+      <div className="relative">
+        <TextArea
+          rows={2}
+          className="font-mono phone:pr-12"
+          placeholder={placeholder}
+          value={value}
+          onChange={onChange}
+        />
+        <ScanIconButton title="Scan a barcode to add" className="absolute top-0.5 right-0.5" onClick={scan} />
+      </div>
     </Field>
   );
 }

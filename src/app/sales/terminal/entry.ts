@@ -11,6 +11,8 @@ export interface ProductEntry {
   quantity: number;
   /** To be said although the product was found. */
   warning?: string;
+  /** To be said where the cart can't be seen. */
+  confirmation?: string;
 }
 
 /** A barcode comes first, as a scanner types it and ends with Enter; then the highlighted product, or the first found. */
@@ -21,21 +23,29 @@ export function readEntry(
   const { qty: quantity, term } = parseQuantityPrefix(text);
   if (!term.trim()) return undefined;
 
-  const scanned = catalogue.scan(term);
-  if (scanned) {
-    const { product, rival, priceType = priceMode } = scanned;
-    if (hasNoPrice(product)) return { refusal: noPriceYet(product) };
-    if (!isSellableInMode(product, priceType)) {
-      return { refusal: `"${product.name}" has no ${priceNames[priceType]} price — fix in Inventory.` };
-    }
-    const warning = rival && `Check the line: "${rival.name}" has the same barcode — fix in Inventory.`;
-    return { product, priceType, quantity, warning };
-  }
+  const scanned = readBarcode(term, { catalogue, priceMode });
+  if (scanned) return 'refusal' in scanned ? scanned : { ...scanned, quantity };
 
   const found = catalogue.find(term);
   const product = found.find(({ id }) => id === highlighted) ?? found[0];
   if (!product) return { refusal: `No product found for "${term.trim()}".` };
   return chooseProduct(product, priceMode, quantity);
+}
+
+/** One of the product with this barcode, if there is any. */
+export function readBarcode(
+  code: string,
+  { catalogue, priceMode }: { catalogue: Catalogue; priceMode: PriceType },
+): Entry | undefined {
+  const scanned = catalogue.scan(code);
+  if (!scanned) return undefined;
+  const { product, rival, priceType = priceMode } = scanned;
+  if (hasNoPrice(product)) return { refusal: noPriceYet(product) };
+  if (!isSellableInMode(product, priceType)) {
+    return { refusal: `"${product.name}" has no ${priceNames[priceType]} price — fix in Inventory.` };
+  }
+  const warning = rival && `Check the line: "${rival.name}" has the same barcode — fix in Inventory.`;
+  return { product, priceType, quantity: 1, warning };
 }
 
 /** For a product that was chosen from the list. */

@@ -1,0 +1,152 @@
+import JsBarcode from 'jsbarcode';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type OpenShop, openShop } from './support.ts';
+
+const NOODLES = '4800016000027';
+const COOKIES = '012345678905';
+const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true };
+
+let open: OpenShop;
+beforeAll(async () => {
+  open = await openShop();
+  const owner = await open.shop.signedIn();
+  await owner.post('/api/products', { name: 'Instant Noodles', pricePiece: 15.25, barcodes: [NOODLES] });
+  await owner.post('/api/products', { name: 'Cookies', pricePiece: 40, barcodes: [COOKIES] });
+});
+afterAll(() => open.close());
+
+test('a phone sells what its camera reads: one article, then several in a row', async () => {
+  const cashier = await open.shop.signedIn('cashier');
+  await cashier.post('/api/cash-funds/open', { openAmount: 0, deviceId: cashier.deviceId });
+  const page = await openWithCamera(cashier, '/');
+  const cart = page.getByRole('list', { name: 'Cart' });
+
+  await holdUp(page, COOKIES);
+  await page.getByRole('button', { name: 'Camera barcode scan' }).click();
+  await cart.getByText('Cookies').waitFor();
+  await cameraIsOff(page);
+
+  await holdUp(page, '4800016999994');
+  await page.getByRole('button', { name: 'Camera barcode scan' }).click();
+  await page.getByText('No product found for "4800016999994".').waitFor();
+  expect(await page.getByLabel('Search or scan barcode').inputValue()).toBe('4800016999994');
+
+  await holdUp(page, NOODLES);
+  await page.getByRole('button', { name: 'Continuous barcode scan' }).click();
+  await page.getByText('✓ Instant Noodles').waitFor();
+  await holdUp(page, COOKIES);
+  await page.getByText('✓ Cookies').waitFor();
+  await page.getByRole('button', { name: 'Done' }).click();
+  await cameraIsOff(page);
+  expect(await cart.getByRole('listitem').count()).toBe(2);
+});
+
+test('the button that floats over every screen leads to the till and scans there', async () => {
+  const cashier = await open.shop.signedIn('cashier');
+  await cashier.post('/api/cash-funds/open', { openAmount: 0, deviceId: cashier.deviceId });
+  const page = await openWithCamera(cashier, '/inventory');
+  const button = page.getByRole('button', { name: 'Scan barcode', exact: true });
+  expect(await button.count()).toBe(0);
+  await page.evaluate(() => {
+    localStorage.setItem('orvek:floatingScanEnabled', '1');
+    window.dispatchEvent(new CustomEvent('orvek:floating-scan-changed'));
+  });
+  await holdUp(page, NOODLES);
+
+  await button.hover();
+  await page.mouse.down();
+  await page.mouse.move(200, 300, { steps: 3 });
+  await page.mouse.up();
+  const { x, y } = (await button.boundingBox())!;
+  expect([x, y].map((at) => Math.round(at / 100))).toEqual([2, 3]);
+  expect(new URL(page.url()).pathname).toBe('/inventory');
+
+  await button.click();
+  await page.getByRole('list', { name: 'Cart' }).getByText('Instant Noodles').waitFor();
+});
+
+test('a barcode is read into a product, and its editor stays open', async () => {
+  const page = await openWithCamera(await open.shop.signedIn(), '/inventory');
+  await page.getByRole('button', { name: '+ Add Product' }).click();
+  await page.getByLabel('Default Barcodes').fill('MINE-1\n');
+  const scan = page.getByRole('button', { name: 'Scan a barcode to add' }).last();
+
+  await scan.click();
+  await page.getByRole('button', { name: 'Cancel' }).last().click();
+  await cameraIsOff(page);
+  await holdUp(page, NOODLES);
+  await scan.click();
+  await page.getByRole('dialog', { name: 'Scan barcode' }).waitFor({ state: 'detached' });
+  expect(await page.getByLabel('Default Barcodes').inputValue()).toBe(`MINE-1\n${NOODLES}`);
+});
+
+test('a camera that is allowed only after the scan was cancelled is let go of; a refused one is explained', async () => {
+  const page = await openWithCamera(await open.shop.signedIn(), '/inventory');
+  const scan = page.getByRole('button', { name: 'Scan a barcode to find a product' });
+  await page.evaluate(() => {
+    const start = navigator.mediaDevices.getUserMedia;
+    navigator.mediaDevices.getUserMedia = async () => {
+      await new Promise((resolve) => window.addEventListener('allowed', resolve, { once: true }));
+      return start();
+    };
+  });
+  await scan.click();
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  await page.evaluate(() => window.dispatchEvent(new Event('allowed')));
+  await cameraIsOff(page);
+
+  await page.evaluate(() => {
+    navigator.mediaDevices.getUserMedia = async () => {
+      throw new DOMException('Permission denied', 'NotAllowedError');
+    };
+  });
+  await scan.click();
+  await page.getByText('Camera permission was denied.').waitFor();
+});
+
+declare global {
+  /** The test's camera: the bars before it, and what it has sent. */
+  var camera: { bars: string; tracks: MediaStreamTrack[] };
+}
+
+async function openWithCamera(staff: Parameters<OpenShop['pageOf']>[0], path: string): Promise<Page> {
+  const page = await open.pageOf(staff, 'about:blank', PHONE);
+  await page.addInitScript(() => {
+    globalThis.camera = { bars: '', tracks: [] };
+    navigator.mediaDevices.getUserMedia = async () => {
+      const canvas = Object.assign(document.createElement('canvas'), { width: 640, height: 360 });
+      const picture = canvas.getContext('2d')!;
+      const draw = () => {
+        picture.fillStyle = 'white';
+        picture.fillRect(0, 0, 640, 360);
+        picture.fillStyle = 'black';
+        for (const { index } of camera.bars.matchAll(/1/g)) picture.fillRect(60 + index * 5, 60, 5, 240);
+      };
+      draw();
+      setInterval(draw, 50);
+      const stream = canvas.captureStream(20);
+      camera.tracks.push(...stream.getTracks());
+      return stream;
+    };
+  });
+  await page.goto(path);
+  return page;
+}
+
+/** Under the camera from now on. */
+async function holdUp(page: Page, barcode: string) {
+  const drawn: { encodings?: { data: string }[] } = {};
+  JsBarcode(drawn, barcode, { format: barcode.length === 12 ? 'UPC' : 'EAN13', flat: true });
+  const bars = drawn.encodings!.map(({ data }) => data).join('');
+  await page.evaluate((bars) => {
+    camera.bars = bars;
+  }, bars);
+}
+
+async function cameraIsOff(page: Page) {
+  await page.waitForFunction(
+    () => camera.tracks.length > 0 && camera.tracks.every(({ readyState }) => readyState === 'ended'),
+  );
+}

@@ -1,0 +1,144 @@
+import { Camera } from 'lucide-react';
+import { type PointerEvent, useEffect, useReducer, useRef, useState, useSyncExternalStore } from 'react';
+import { useLocation } from 'wouter';
+import { canCameraScan } from '../ui/index.ts';
+
+const ENABLED = 'orvek:floatingScanEnabled';
+const POSITION = 'orvek:floatingScanPos';
+const CHANGED = 'orvek:floating-scan-changed';
+
+const FLOATING_SCAN_BUTTON_PX = 34.5;
+const FLOATING_SCAN_EDGE_PX = 6;
+const FLOATING_SCAN_DRAG_PX = 6;
+
+/** Whether this device has the button. */
+export function isFloatingScanEnabled(): boolean {
+  return read(ENABLED) === '1';
+}
+
+export function setFloatingScanEnabled(on: boolean) {
+  write(ENABLED, on ? '1' : '0');
+  window.dispatchEvent(new CustomEvent(CHANGED));
+}
+
+/** On every screen: leads to the till and scans there at once. Lies where its user has dragged it. */
+export function FloatingScanButton() {
+  const [path, goTo] = useLocation();
+  const isEnabled = useSyncExternalStore(onFloatingScanChanged, isFloatingScanEnabled);
+  const [dragged, setDragged] = useState(readFloatingScanPos);
+  useRedrawOnResize();
+  const press = useRef<Press>(undefined);
+  if (!isEnabled || !canCameraScan()) return null;
+  const position = dragged ? clampFloatingScanPos(dragged.x, dragged.y) : defaultFloatingScanPos();
+
+  function onPointerDown({ currentTarget, pointerId, clientX: x, clientY: y }: PointerEvent) {
+    currentTarget.setPointerCapture(pointerId);
+    press.current = { x, y, inside: { x: x - position.x, y: y - position.y }, isDrag: false };
+  }
+
+  function onPointerMove({ clientX, clientY }: PointerEvent) {
+    const { current } = press;
+    if (!current) return;
+    const moved = Math.max(Math.abs(clientX - current.x), Math.abs(clientY - current.y));
+    current.isDrag ||= moved > FLOATING_SCAN_DRAG_PX;
+    if (current.isDrag) setDragged(clampFloatingScanPos(clientX - current.inside.x, clientY - current.inside.y));
+  }
+
+  function onPointerUp() {
+    if (press.current?.isDrag) write(POSITION, JSON.stringify(position));
+  }
+
+  /** Also after a drag, as for every button that was pressed and let go. */
+  function onClick() {
+    const wasDrag = press.current?.isDrag;
+    press.current = undefined;
+    if (wasDrag) return;
+    if (path === '/') return globalThis.__orvekTopbarActions?.triggerScan();
+    globalThis.__orvekPendingAutoScan = true;
+    goTo('/');
+  }
+
+  return (
+    <button
+      type="button"
+      title="Scan barcode"
+      aria-label="Scan barcode"
+      className="fixed z-30 flex touch-none items-center justify-center rounded-full bg-accent text-on-accent shadow-floating after:absolute after:-inset-1.5"
+      style={{ left: position.x, top: position.y, width: FLOATING_SCAN_BUTTON_PX, height: FLOATING_SCAN_BUTTON_PX }}
+      onPointerDown={onPointerDown}
+      onPointerMove={onPointerMove}
+      onPointerUp={onPointerUp}
+      onPointerCancel={() => {
+        onPointerUp();
+        press.current = undefined;
+      }}
+      onClick={onClick}
+    >
+      <Camera size={23} strokeWidth={1.75} aria-hidden="true" />
+    </button>
+  );
+}
+
+interface Position {
+  x: number;
+  y: number;
+}
+
+interface Press extends Position {
+  /** Where in the button the finger lies. */
+  inside: Position;
+  isDrag: boolean;
+}
+
+/** Never further out than where it can be taken hold of. */
+export function clampFloatingScanPos(x: number, y: number): Position {
+  const within = (value: number, size: number) =>
+    Math.min(
+      Math.max(value, FLOATING_SCAN_EDGE_PX),
+      Math.max(FLOATING_SCAN_EDGE_PX, size - FLOATING_SCAN_BUTTON_PX - FLOATING_SCAN_EDGE_PX),
+    );
+  return { x: within(x, innerWidth), y: within(y, innerHeight) };
+}
+
+function defaultFloatingScanPos(): Position {
+  return clampFloatingScanPos(innerWidth - FLOATING_SCAN_BUTTON_PX - 16, innerHeight - FLOATING_SCAN_BUTTON_PX - 100);
+}
+
+function readFloatingScanPos(): Position | null {
+  try {
+    const { x, y } = JSON.parse(read(POSITION) ?? 'null');
+    return typeof x === 'number' && typeof y === 'number' ? { x, y } : null;
+  } catch {
+    return null;
+  }
+}
+
+function onFloatingScanChanged(listener: () => void) {
+  window.addEventListener(CHANGED, listener);
+  return () => window.removeEventListener(CHANGED, listener);
+}
+
+/** A phone that is turned has other edges, a wide window no camera. */
+function useRedrawOnResize() {
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  useEffect(() => {
+    window.addEventListener('resize', redraw);
+    return () => window.removeEventListener('resize', redraw);
+  }, []);
+}
+
+function read(key: string): string | null {
+  try {
+    return localStorage.getItem(key);
+  } catch {
+    return null;
+  }
+}
+
+function write(key: string, value: string) {
+  try {
+    localStorage.setItem(key, value);
+  } catch {
+    // Costs the preference, not the work.
+  }
+}

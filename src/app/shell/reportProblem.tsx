@@ -1,0 +1,103 @@
+import { CircleCheck } from 'lucide-react';
+import { useState } from 'react';
+import { pictures } from '../../domain/pictures.ts';
+import { Button, Dialog, Field, FormDialog, Input, PictureField, Select, TextArea } from '../ui/index.ts';
+import { ApiError, post } from './api.ts';
+
+const CATEGORIES = [
+  { value: 'bug', label: 'Something is broken — An error, crash, or wrong calculation' },
+  { value: 'ui', label: 'UI / layout issue — Something looks wrong or is hard to use' },
+  { value: 'performance', label: 'Slow or laggy — An action takes too long' },
+  { value: 'feature', label: 'Feature request — Suggest something new' },
+  { value: 'question', label: 'Question / how do I…? — You need help using something' },
+  { value: 'other', label: 'Other — Anything else' },
+] as const;
+
+/** Tells the makers of the system what is wrong or wanted, with a picture of it. */
+export function ReportProblemDialog({ onClose }: { onClose: () => void }) {
+  const [category, setCategory] = useState<(typeof CATEGORIES)[number]['value']>('bug');
+  const [title, setTitle] = useState('');
+  const [description, setDescription] = useState('');
+  const [screenshot, setScreenshot] = useState<string | null>(null);
+  const [isSent, setSent] = useState(false);
+
+  async function send() {
+    try {
+      await post('/api/reports', {
+        category,
+        title: title.trim(),
+        description: description.trim(),
+        screenshot,
+        pageUrl: location.href,
+        browserInfo: `${navigator.userAgent} | ${innerWidth}x${innerHeight} | ${navigator.language}`,
+      });
+    } catch (reason) {
+      throw reason instanceof ApiError ? reason : new Error('Network error. Please try again.');
+    }
+    setSent(true);
+    return false;
+  }
+
+  if (isSent) {
+    return (
+      <Dialog
+        title="Report sent — thank you!"
+        before={<CircleCheck className="size-7 text-good" aria-hidden="true" />}
+        onClose={onClose}
+        foot={
+          <Button kind="main" autoFocus onClick={onClose}>
+            Close
+          </Button>
+        }
+      >
+        <p className="text-ink-2">
+          We've received your report and will look into it. If we need more details we'll reach out via your account
+          email.
+        </p>
+      </Dialog>
+    );
+  }
+  return (
+    <FormDialog
+      title="Report a Bug or Send Feedback"
+      note="The more detail the better — what you were doing, what you expected, what happened instead. Screenshots help a lot."
+      act="Send Report"
+      doing="Sending…"
+      className="max-w-xl! phone:max-w-none!"
+      stays
+      obstacle={title.trim() && description.trim() ? undefined : 'Please give it a short title and a description.'}
+      save={send}
+      onClose={onClose}
+    >
+      <div className="space-y-4">
+        <Field label="Title" required>
+          <Input
+            maxLength={120}
+            placeholder="e.g. Receipt does not print after cash sale"
+            value={title}
+            onChange={setTitle}
+          />
+        </Field>
+        <Field label="What kind of report?" required>
+          <Select value={category} onChange={setCategory} options={CATEGORIES} />
+        </Field>
+        <Field label="Description" required>
+          <TextArea rows={6} placeholder={TELL_US} value={description} onChange={setDescription} />
+        </Field>
+        <PictureField
+          label="Attach screenshot (optional)"
+          choose="📷 Click to attach an image"
+          rule={pictures.problemReport}
+          picture={screenshot}
+          onChange={setScreenshot}
+        />
+      </div>
+    </FormDialog>
+  );
+}
+
+const TELL_US = `Tell us:
+• What were you doing?
+• What did you expect?
+• What happened instead?
+• Any error messages?`;

@@ -1,0 +1,3 @@
+export * from './overlay.tsx';
+export * from './scan.ts';
+export * from './scanButton.tsx';

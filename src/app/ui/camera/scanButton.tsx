@@ -1,0 +1,31 @@
+import { Camera } from 'lucide-react';
+import { useState } from 'react';
+import { Button, type ButtonProps } from '../button.tsx';
+import { cx } from '../classes.ts';
+import { refusalMessage } from '../errors.ts';
+import { canCameraScan, scanBarcodeOnce } from './scan.ts';
+
+/** Beside a field that takes a barcode; only where a camera can read one. */
+export function ScanIconButton({ title, className, ...rest }: ButtonProps & { title: string }) {
+  if (!canCameraScan()) return null;
+  return (
+    <Button kind="quiet" size="icon" title={title} aria-label={title} className={cx('shrink-0', className)} {...rest}>
+      <Camera className="size-5" />
+    </Button>
+  );
+}
+
+/** What that button does for a field that stands on the screen: hands over the code, or says there why it can't. */
+export function useFieldScan(onCode: (code: string) => void): { scan: () => Promise<void>; error: string } {
+  const [error, setError] = useState('');
+  async function scan() {
+    setError('');
+    try {
+      const code = await scanBarcodeOnce();
+      if (code) onCode(code);
+    } catch (reason) {
+      setError(refusalMessage(reason));
+    }
+  }
+  return { scan, error };
+}

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import { cleared, type NotificationItem, notCleared } from './reminders.ts';
+
+const DAY = 86_400_000;
+const bill: NotificationItem = {
+  id: 'recurring_bill:7',
+  type: 'recurring_bill',
+  severity: 'upcoming',
+  title: 'Rent',
+  detail: 'due in 2 days',
+  dueDate: '2026-12-25',
+  link: '/purchases',
+};
+
+test.each([
+  ['stays away', bill, 0, 0],
+  ['comes back when it is overdue', { ...bill, severity: 'urgent' as const }, 0, 1],
+  ['comes back for the next month', { ...bill, dueDate: '2027-01-25' }, 0, 1],
+  ['is still known after 59 days', bill, 59, 0],
+  ['is forgotten after 61 days', bill, 61, 1],
+])('a cleared reminder %s', (_, now, daysLater, shown) => {
+  const before = cleared([bill], {}, 0);
+  expect(notCleared([now], cleared([], before, daysLater * DAY))).toHaveLength(shown);
+});
