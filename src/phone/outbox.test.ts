@@ -118,6 +118,16 @@ test('a connection that brings no answers costs six requests a round, and each r
   expect(await left()).toEqual([]);
 });
 
+test.each([
+  ['a name', { name: null }, true],
+  ['a sum', { amountPaid: { opId: 'once', done: 25 } }, false],
+])('after a lost answer to a change of %s it may fetch: %j %s', async (_, changes, mayFetch) => {
+  const entry = { syncId: 'po', tableName: 'purchase_orders', op: 'update', orvekAccountId: 2 } as const;
+  await database.withTransaction((sql) => outbox.enqueue({ sql }, { ...entry, payload: { changes } }));
+  answer = () => undefined;
+  expect(await push()).toBe(mayFetch);
+});
+
 test('what waits for another business is not counted', async () => {
   await queue(['soap', 1]);
   const elsewhere = { syncId: 'rice', payload: 2, tableName: 'products', op: 'update', orvekAccountId: 3 } as const;

@@ -43,8 +43,8 @@ export class Outbox {
   }
 
   /**
-   * Sends the account's changes, the oldest first. False when it stays open whether the server has taken something that
-   * was sold: until that was sent again, its stock may or may not include it.
+   * Sends the account's changes, the oldest first. False when it stays open whether the server has taken an amount to
+   * add: until that was sent again, its stock and its sums may or may not include it.
    */
   async push(access: ServerAccess, orvekAccountId: number): Promise<boolean> {
     this.#state.running = true;
@@ -174,7 +174,8 @@ const NEXT_ENTRIES = `
 const WHAT_IS_LEFT = `
   SELECT (SELECT count(*) FROM sync_outbox WHERE orvek_account_id = ?1),
     (SELECT last_error FROM sync_outbox WHERE status = 'failed' AND orvek_account_id = ?1 LIMIT 1),
-    EXISTS (SELECT 1 FROM sync_outbox WHERE status = 'syncing' AND op = 'stock_delta' AND orvek_account_id = ?1)`;
+    EXISTS (SELECT 1 FROM sync_outbox WHERE status = 'syncing' AND orvek_account_id = ?1
+      AND (op = 'stock_delta' OR payload GLOB '*"opId"*'))`;
 
 /**
  * What one transaction has queued goes together if it can: between a product's stock and that of its shelf nobody else may
