@@ -33,6 +33,10 @@ export function AppLayout({ children }: { children: ReactNode }) {
   const [theme, setTheme] = useTheme(path);
   const themes = { theme, onChange: setTheme, themes: path === '/platform' ? PLATFORM_THEMES : undefined };
   useScheduleLock();
+  const label = menu.find((screen) => screen.path === path)?.label;
+  useEffect(() => {
+    document.title = label ? `${label} – Orvek POS` : 'Orvek POS';
+  }, [label]);
   // Brings the shop's currency with it, which every screen writes its amounts in.
   useSettings();
 

@@ -24,6 +24,7 @@ export function UserMenu({ user, phoneThemes }: { user: SessionUser; phoneThemes
     <button
       type="button"
       title={`${name} (${user.role})`}
+      aria-label={`${name} (${user.role})`}
       className={cx(
         look.button,
         roleTones[user.role] ?? look.toneNeutral,

@@ -71,11 +71,12 @@ export const look = {
     'modal-overlay fixed inset-0 z-50 flex animate-fade items-center justify-center bg-scrim p-4 phone:items-end phone:p-0',
   dialog:
     'flex max-h-full w-full max-w-md animate-rise flex-col overflow-hidden rounded-lg bg-surface shadow-floating outline-none phone:max-h-[94dvh] phone:max-w-none phone:rounded-b-none',
-  dialogHead: 'flex items-center gap-3 px-5 pt-5 pb-3 phone:px-4 phone:pt-4',
+  dialogHead: 'flex items-center gap-3 px-5 pt-5 pb-2 phone:px-4 phone:pt-4',
   dialogTitle: 'text-lg font-semibold',
-  dialogBody: 'min-h-0 flex-1 overflow-y-auto px-5 pb-5 phone:px-4',
+  dialogBody: 'min-h-0 flex-1 overflow-y-auto px-5 pt-1 pb-5 phone:px-4',
   dialogError: 'px-5 pt-2 pb-4 phone:px-4',
-  dialogFoot: 'flex justify-end gap-2 border-t border-line bg-surface px-5 py-4 phone:px-4 phone:*:flex-1',
+  dialogFoot:
+    'flex justify-end gap-2 border-t border-line bg-surface px-5 py-4 phone:px-4 phone:pb-[max(1rem,env(safe-area-inset-bottom))] phone:*:flex-1',
 
   toast:
     'pointer-events-none fixed inset-x-0 bottom-6 z-70 mx-auto w-fit max-w-[min(32rem,calc(100vw-2rem))] animate-rise rounded-md bg-ink px-4 py-3 text-center text-sm font-medium text-surface shadow-floating phone:bottom-24',

@@ -29,6 +29,8 @@ export interface DialogProps {
   className?: string;
 }
 
+const DOUBLE_CLICK_MS = 500;
+
 /** A question or a form over the page; on the phone a sheet from the bottom. Mounted only while it is wanted. */
 export function Dialog({
   title,
@@ -45,6 +47,7 @@ export function Dialog({
   className,
 }: DialogProps) {
   const [giveFocusBack] = useState(() => holdFocus(focused()));
+  const [openedAt] = useState(() => performance.now());
   const body = useRef<HTMLDivElement>(null);
 
   function onKeyDown(event: KeyboardEvent<HTMLElement>) {
@@ -63,7 +66,10 @@ export function Dialog({
             className={cx(look.dialog, className)}
             {...(note ? {} : { 'aria-describedby': undefined })}
             onKeyDown={onKeyDown}
-            onPointerDownOutside={(event) => stays && event.preventDefault()}
+            onPointerDownOutside={(event) => {
+              // The second press of a double click on what opened it is not meant for it.
+              if (stays || performance.now() - openedAt < DOUBLE_CLICK_MS) event.preventDefault();
+            }}
             onEscapeKeyDown={(event) => takesEscape(event.target) && event.preventDefault()}
             onOpenAutoFocus={(event) => {
               const field = body.current?.querySelector<HTMLElement>(fields);

@@ -11,7 +11,7 @@ const links = [
 export function SignInPage({ children }: { children: ReactNode }) {
   return (
     <div className="flex min-h-dvh flex-col items-center bg-page px-4 pt-8 pb-5">
-      <div className="my-auto w-full max-w-md">{children}</div>
+      <main className="my-auto w-full max-w-md">{children}</main>
       <footer className="mt-6 flex gap-4 text-xs text-ink-3">
         {links.map(
           ([name, address]) =>
@@ -36,9 +36,9 @@ export function SignInCard({ badge, title, children }: { badge?: string; title?:
           <p className="mt-1 text-sm text-ink-2">Point of Sale System</p>
         </div>
         {badge && (
-          <span className="flex h-9 items-center">
+          <h1 className="flex h-9 items-center">
             <Badge tone="Accent">{badge}</Badge>
-          </span>
+          </h1>
         )}
       </div>
       {title && <h1 className="mb-4 text-lg font-semibold">{title}</h1>}

@@ -13,7 +13,13 @@ export function ReceiptPreview({ sale, receipt }: { sale: CompletedSale; receipt
   const lines = [...totals.lines].sort((a, b) => compareNames(a.item, b.item));
   const vat = previewVat(totals);
   return (
-    <div className="money max-h-55 overflow-y-auto rounded-md border border-line bg-surface-2 px-4 py-3 text-xs whitespace-normal text-ink-2">
+    <section
+      // Scrolls, by keyboard too.
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: it has to take the focus to be scrolled
+      tabIndex={0}
+      aria-label="Receipt preview"
+      className="money max-h-55 overflow-y-auto rounded-md border border-line bg-surface-2 px-4 py-3 text-xs whitespace-normal text-ink-2"
+    >
       <div className="text-center">
         <div className="text-sm font-semibold text-ink">{receipt.storeName}</div>
         {receipt.storeTin && <div>{receipt.storeTin}</div>}
@@ -47,7 +53,7 @@ export function ReceiptPreview({ sale, receipt }: { sale: CompletedSale; receipt
           </>
         )}
       </div>
-    </div>
+    </section>
   );
 }
 
