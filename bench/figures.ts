@@ -3,7 +3,7 @@ export interface Figure {
   name: string;
   took: number;
   beside: number;
-  unit: 'ms' | 'KB';
+  unit: 'ms' | 'KB' | 'per s';
   /** What the bare work is. */
   against: string;
   /** The most that `took` may be of `beside`, or of its unit where there is nothing to compare with. */

@@ -3,6 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { catalogFigures } from './catalog.ts';
+import { counterFigures } from './counter.ts';
 import { print } from './figures.ts';
 import { inventoryFigures } from './inventory.ts';
 import { openLargeShop } from './largeShop.ts';
@@ -16,6 +17,7 @@ const folder = mkdtempSync(join(tmpdir(), 'orvek-bench-'));
 try {
   console.log('Making the large shop …');
   await (await openLargeShop(folder)).close();
+  print('Counter', await counterFigures(folder));
   const shop = await openBenchShop(folder);
   try {
     print('Server', await serverFigures(shop));

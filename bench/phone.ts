@@ -17,6 +17,8 @@ export async function phoneFigures({ server }: BenchShop): Promise<Figure[]> {
     await page.getByLabel('Password', { exact: true }).fill(LARGE_SHOP.password);
     await page.getByRole('button', { name: 'Sign In with Orvek' }).click();
     const pulling = performance.now();
+    await page.waitForFunction(() => globalThis.__orvekOffline?.getPullState().canSell, null, { timeout: 130_000 });
+    const firstSale = performance.now() - pulling;
     await page.waitForFunction(() => globalThis.__orvekOffline?.getPullState().lastSyncedAt, null, {
       timeout: 130_000,
     });
@@ -43,6 +45,7 @@ export async function phoneFigures({ server }: BenchShop): Promise<Figure[]> {
     const against = 'on this machine';
     return [
       { name: 'first start, nothing stored yet', took: firstStart, beside: 0, unit: 'ms', against, wanted: '4000 ms' },
+      { name: 'from binding to selling', took: firstSale, beside: 0, unit: 'ms', against, wanted: '20000 ms' },
       { name: 'first pull of the large shop', took: firstPull, beside: 0, unit: 'ms', against, wanted: '60000 ms' },
       {
         name: 'opening again until one of 20,000 products is found',

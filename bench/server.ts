@@ -1,4 +1,3 @@
-import { spawn } from 'node:child_process';
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -8,7 +7,7 @@ import { type BenchShop, openBareServer } from './shop.ts';
 
 const dist = fileURLToPath(new URL('../dist', import.meta.url));
 
-export async function serverFigures({ folder, server, ask }: BenchShop): Promise<Figure[]> {
+export async function serverFigures({ server, ask }: BenchShop): Promise<Figure[]> {
   const bare = await openBareServer(() => server.database.all('SELECT * FROM pos_users WHERE id = ?', [1]));
   const me = await median(() => ask('GET', '/api/auth/me'), 2000);
   const point = await median(() => bare.ask('GET', '/'), 2000);
@@ -23,28 +22,8 @@ export async function serverFigures({ folder, server, ask }: BenchShop): Promise
   return [
     { name: 'who am I', took: me, beside: point, unit: 'ms', against: 'one point read over HTTP', wanted: '2 ×' },
     { name: '500 requests at once', took: crowd, beside: 0, unit: 'ms', against: 'all answered', wanted: 'no error' },
-    {
-      name: 'start on a database that is up to date',
-      took: await median(() => timeToAnswer(folder), 5),
-      beside: await median(() => run(['-e', '0']), 5),
-      unit: 'ms',
-      against: 'node -e 0',
-      wanted: '500 ms more',
-    },
     { name: 'first load of the sign-in page', took: firstLoad(), beside: 0, unit: 'KB', against: '', wanted: '200 KB' },
   ];
-}
-
-function run(args: string[]): Promise<void> {
-  return new Promise((resolve) => spawn(process.execPath, args).on('exit', () => resolve()));
-}
-
-/** From the command to the first line that says where the shop is open. */
-async function timeToAnswer(folder: string): Promise<void> {
-  const env = { ...process.env, PORT: '0', PHONE_PORT: '0', HOST: '127.0.0.1', DATA_DIR: folder };
-  const child = spawn(process.execPath, [join(dist, 'server/main.js')], { env });
-  await new Promise((resolve) => child.stdout.once('data', resolve));
-  child.kill('SIGKILL');
 }
 
 /** Scripts and styles that the page names, compressed. */

@@ -1,0 +1,158 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { fileURLToPath } from 'node:url';
+import { WebSocket } from 'ws';
+import { type Figure, median } from './figures.ts';
+import { LARGE_SHOP } from './largeShop.ts';
+import { sell } from './sale.ts';
+import { type Ask, openTill } from './shop.ts';
+
+/** The shop as it runs for real, in a process of its own, while others want something of it as well. */
+export async function counterFigures(folder: string): Promise<Figure[]> {
+  const start = await median(async () => (await openServer(folder)).close(), 5);
+  const node = await median(() => ended(spawn(process.execPath, ['-e', '0'])), 5);
+  const server = await openServer(folder);
+  try {
+    const till = await openTill(server.url, 'counter');
+    const slowest = (path: string) => slowestSale(till, () => till('GET', path, undefined, PACKED));
+    const beside = { beside: 0, unit: 'ms', against: '', wanted: '50 ms' } as const;
+    return [
+      {
+        name: 'start on a database that is up to date',
+        took: start,
+        beside: node,
+        unit: 'ms',
+        against: 'node -e 0',
+        wanted: '500 ms more',
+      },
+      { name: 'slowest sale while a month of sales is read', took: await slowest(salesOf(30)), ...beside },
+      { name: 'slowest sale while a year of sales is read', took: await slowest(salesOf(365)), ...beside },
+      {
+        name: 'slowest sale while a till loads its products',
+        took: await slowest('/api/products?stock=false'),
+        ...beside,
+      },
+      {
+        name: 'sales of five lines that are stored',
+        took: await salesPerSecond(server),
+        beside: 0,
+        unit: 'per s',
+        against: `${TILLS} tills and ${PHONES} phones connected`,
+        wanted: '100 per s',
+      },
+    ];
+  } finally {
+    await server.close();
+  }
+}
+
+/** As a browser asks; the program that measures has less to read. */
+const PACKED = { 'accept-encoding': 'gzip' };
+
+const salesOf = (days: number) =>
+  `/api/orders?from=${new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10)}`;
+
+async function slowestSale(till: Ask, read: () => Promise<{ status: number }>): Promise<number> {
+  for (let run = 0; run < 100; run++) await sell(till, run);
+  let isRead = false;
+  const reading = read().then(({ status }) => {
+    isRead = true;
+    if (status !== 200) throw new Error(`The read was answered with ${status}`);
+  });
+  let slowest = 0;
+  for (let run = 0; !isRead; run++) {
+    const start = performance.now();
+    await sell(till, run);
+    slowest = Math.max(slowest, performance.now() - start);
+  }
+  await reading;
+  return slowest;
+}
+
+const TILLS = 20;
+const PHONES = 10;
+const SECONDS = 10;
+
+/** All tills sell as fast as they get answers, and hear of each other's sales; phones fetch them twice a minute. */
+async function salesPerSecond({ url, phoneUrl }: OpenServer): Promise<number> {
+  const tills = await Promise.all(Array.from({ length: TILLS }, (_, at) => openTill(url, `till ${at}`)));
+  const sockets = await Promise.all(tills.map((till) => listen(url, till)));
+  const phones = await Promise.all(Array.from({ length: PHONES }, (_, at) => bindPhone(phoneUrl, `phone ${at}`)));
+  const end = performance.now() + SECONDS * 1000;
+  let sales = 0;
+  let heard = 0;
+  for (const socket of sockets) socket.on('message', () => heard++);
+  const fetching = phones.map(async (fetchNews, at) => {
+    await new Promise((resolve) => setTimeout(resolve, (at * SECONDS * 1000) / PHONES));
+    await fetchNews();
+  });
+  await Promise.all(
+    tills.map(async (till, at) => {
+      for (let run = at * 1000; performance.now() < end; run++) {
+        await sell(till, run);
+        sales++;
+      }
+    }),
+  );
+  await Promise.all(fetching);
+  for (const socket of sockets) socket.terminate();
+  if (heard < sales) throw new Error('The tills did not hear of the sales');
+  return sales / SECONDS;
+}
+
+async function listen(url: string, till: Ask): Promise<WebSocket> {
+  const { cookie } = await till('GET', '/api/auth/me');
+  const socket = new WebSocket(`${url.replace(/^http/, 'ws')}/api/sync`, { headers: { cookie, origin: url } });
+  await new Promise((resolve, reject) => socket.once('open', resolve).once('error', reject));
+  return socket;
+}
+
+/** Gives what the phone does again and again. */
+async function bindPhone(url: string, deviceId: string): Promise<() => Promise<void>> {
+  const { email, password } = LARGE_SHOP;
+  const pull = async (secret: string, body: object) => {
+    const headers = {
+      'content-type': 'application/json',
+      'x-orvek-device-id': deviceId,
+      'x-orvek-device-platform': 'mobile',
+      authorization: `Basic ${btoa(`${email}:${secret}`)}`,
+    };
+    const response = await fetch(`${url}/api/sync/pull`, { method: 'POST', headers, body: JSON.stringify(body) });
+    if (!response.ok) throw new Error(`A phone was answered with ${response.status}`);
+    return response;
+  };
+  const { syncToken, pulledAt } = await (await pull(password, { tier: 'identity' })).json();
+  return async () => void (await (await pull(syncToken, { since: pulledAt })).arrayBuffer());
+}
+
+interface OpenServer {
+  url: string;
+  phoneUrl: string;
+  close(): Promise<void>;
+}
+
+const PROGRAM = fileURLToPath(new URL('../dist/server/main.js', import.meta.url));
+
+/** Settles when the server says where it is open. */
+async function openServer(folder: string): Promise<OpenServer> {
+  const env = { ...process.env, PORT: '0', PHONE_PORT: '0', HOST: '127.0.0.1', DATA_DIR: folder };
+  const child = spawn(process.execPath, [PROGRAM], { env, stdio: ['ignore', 'pipe', 'inherit'] });
+  let said = '';
+  await new Promise<void>((resolve, reject) => {
+    child.once('exit', () => reject(new Error('The server did not open')));
+    child.stdout.on('data', (text) => {
+      said += text;
+      if (said.includes('Mails go to')) resolve();
+    });
+  });
+  const [url = '', phoneUrl = ''] = said.match(/http:\/\/[\w.]+:\d+/g) ?? [];
+  return {
+    url,
+    phoneUrl,
+    close() {
+      child.kill('SIGKILL');
+      return ended(child);
+    },
+  };
+}
+
+const ended = (child: ChildProcess) => new Promise<void>((resolve) => child.once('exit', () => resolve()));
