@@ -52,8 +52,8 @@ export function useProductEntry(
         if ('refusal' in entry) {
           playRefusal();
           update();
-          // The next scan takes its place.
-          searchBox.current?.select();
+          // The next scan takes its place. From a dialog this would move the focus behind it.
+          if (document.activeElement === searchBox.current) searchBox.current?.select();
         }
       },
       scanned(code, goesOn) {

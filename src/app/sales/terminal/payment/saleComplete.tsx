@@ -76,16 +76,16 @@ function PaidWith({ sale }: { sale: CompletedSale }) {
   const { order } = sale;
   const { paymentMethod, ewalletProvider } = order;
   const banner = 'mb-3 rounded-md bg-good-soft px-4 py-4 text-base font-semibold text-good';
+  const back = cashBack(sale);
+  if (back) {
+    return (
+      <div className={cx(banner, 'flex flex-wrap items-center justify-between gap-x-4')}>
+        {`${back.label}: `}
+        <b className="money ml-auto text-3xl font-semibold">{formatMoney(back.amount)}</b>
+      </div>
+    );
+  }
   switch (paymentMethod) {
-    case 'cash': {
-      const back = cashBack(sale);
-      return (
-        <div className={cx(banner, 'flex flex-wrap items-center justify-between gap-x-4')}>
-          {`${back?.label}: `}
-          <b className="money ml-auto text-3xl font-semibold">{formatMoney(back?.amount)}</b>
-        </div>
-      );
-    }
     case 'ewallet':
       return <div className={banner}>{ewalletProvider} — Payment Recorded</div>;
     case 'split': {
