@@ -1,7 +1,8 @@
 import { Button, Notice, Text } from '../ui/index.ts';
 
 /** Heads a page whose actions wait, because another user's register is open on this device. */
-export function ViewOnlyBanner({ lockedBy, onTakeOver }: { lockedBy: string; onTakeOver: () => void }) {
+export function ViewOnlyBanner({ lockedBy, onTakeOver }: { lockedBy: string | null; onTakeOver?: () => void }) {
+  if (!lockedBy) return null;
   return (
     <Notice tone="Amber" className="items-center! gap-4! phone:flex-col phone:items-stretch! phone:gap-2!">
       <p className="min-w-0 flex-1">
@@ -11,9 +12,11 @@ export function ViewOnlyBanner({ lockedBy, onTakeOver }: { lockedBy: string; onT
         {lockedBy} has the register open on this terminal. You can view, but only they can ring sales / take remittance
         / record credit until they close the register.
       </p>
-      <Button title={`Open the take-over close flow for ${lockedBy}'s register.`} onClick={onTakeOver}>
-        Take Over Terminal
-      </Button>
+      {onTakeOver && (
+        <Button title={`Open the take-over close flow for ${lockedBy}'s register.`} onClick={onTakeOver}>
+          Take Over Terminal
+        </Button>
+      )}
     </Notice>
   );
 }

@@ -38,7 +38,7 @@ export function CustomerList({
       rowKey={({ id }) => id}
       columns={columns}
       phoneHeight={68}
-      className="rounded-none! border-0!"
+      className="border-t-0!"
       searchedFor={searchedFor}
       isSelected={({ id }) => id === selectedId}
       rowClass={rowClass}

@@ -3,7 +3,7 @@ import { useMemo, useRef, useState } from 'react';
 import { type Customer, totalReceivables } from '../../../domain/customers/customers.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { useRegisterGate } from '../../register/gate.ts';
-import { ViewOnlyNotice } from '../../register/viewOnlyNotice.tsx';
+import { ViewOnlyBanner } from '../../register/viewOnlyBanner.tsx';
 import { useAuth } from '../../shell/auth.ts';
 import { Page } from '../../shell/page.tsx';
 import { refresh } from '../../shell/queries.ts';
@@ -41,7 +41,7 @@ export default function CustomersPage() {
 
   return (
     <Page className={cx('wide:flex wide:h-full wide:min-h-128 wide:flex-col', selected && 'phone:pt-0')}>
-      <ViewOnlyNotice lockedBy={lockedBy} />
+      <ViewOnlyBanner lockedBy={lockedBy} />
       <header className={cx(look.pageHead, 'phone:gap-y-1', selected && 'phone:hidden')}>
         <h1 className="text-xl font-semibold phone:mr-auto">Customers</h1>
         <span className="mr-auto text-ink-2 phone:order-1 phone:mr-0 phone:w-full">
@@ -59,6 +59,7 @@ export default function CustomersPage() {
       </header>
       <div className="flex min-h-0 flex-1 gap-3">
         <section
+          data-card
           className={cx(
             look.card,
             'flex w-96 shrink-0 flex-col overflow-hidden phone:-mx-3 phone:w-[calc(100%+1.5rem)] phone:overflow-visible phone:rounded-none phone:border-0 phone:bg-transparent',
