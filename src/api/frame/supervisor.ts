@@ -1,6 +1,7 @@
 import { failureKey, TOO_MANY_FAILURES } from './guards.ts';
 import { type VerifiedStaff, verifyStaffCredentials } from './passwords.ts';
 import type { RouteRequest } from './request.ts';
+import { refuse } from './response.ts';
 
 export interface SupervisorApprovalInput {
   tenantId: number;
@@ -41,4 +42,20 @@ export async function verifySupervisorApproval(
     };
   }
   return { ok: true, supervisor };
+}
+
+/** Whoever approves what is asked, by the credentials that came with it. `hints` go with a refusal. */
+export async function requireSupervisor(
+  req: RouteRequest,
+  actingUserId = req.session.userId,
+  hints?: object,
+): Promise<VerifiedStaff> {
+  const { supervisorUsername, supervisorPassword } = req.body;
+  const approval = await verifySupervisorApproval(req, {
+    tenantId: req.orvekAccountId,
+    supervisorUsername,
+    supervisorPassword,
+    actingUserId,
+  });
+  return approval.ok ? approval.supervisor : refuse(approval.status, approval.error, hints);
 }

@@ -10,7 +10,7 @@ import { type VerifiedStaff, verifyStaffCredentials } from '../frame/passwords.t
 import type { RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
-import { verifySupervisorApproval } from '../frame/supervisor.ts';
+import { requireSupervisor } from '../frame/supervisor.ts';
 import type { Work } from '../frame/work.ts';
 import { fileReport } from './closingReports.ts';
 import { fundRecord, ownFund, readFund, refuseForeignFund, type StoredFund } from './fundRecords.ts';
@@ -52,7 +52,7 @@ cashFundCloses.post(
     if (!snapshot || !htmlReport) refuse(400, 'snapshot and htmlReport are required.');
     const fund = await readOpenFund(req, id);
     await verifyCashier(req, fund, cashierPassword);
-    const supervisor = await approve(req, fund);
+    const supervisor = await requireSupervisor(req, fund.userId);
     const takeover = {
       mode: 'takeover' as const,
       ...people(req, fund, supervisor),
@@ -80,7 +80,7 @@ cashFundCloses.post(
     if (!supervisorUsername || !supervisorPassword) refuse(400, NO_SUPERVISOR);
     const reason = optionalText(req.body.reason) ?? refuse(400, 'A reason is required for an override close.');
     const fund = await readOpenFund(req, id);
-    const supervisor = await approve(req, fund);
+    const supervisor = await requireSupervisor(req, fund.userId);
     const { openTime, openAmount, openEwalletAmount } = fundRecord(fund);
     const { cashierUserId, cashierUserName, initiatorUserId, initiatorUserName, ...approved } = people(
       req,
@@ -127,17 +127,6 @@ async function verifyCashier(req: RouteRequest, { userId, userName }: StoredFund
   const { username } = cashier;
   const verified = await verifyStaffCredentials(req, { tenantId: req.orvekAccountId, username, password });
   if (verified?.id !== userId) refuse(401, `Wrong password for ${userName}. Ask the cashier to enter it themselves.`);
-}
-
-async function approve(req: RouteRequest, { userId }: StoredFund): Promise<VerifiedStaff> {
-  const { supervisorUsername, supervisorPassword } = req.body;
-  const approval = await verifySupervisorApproval(req, {
-    tenantId: req.orvekAccountId,
-    supervisorUsername,
-    supervisorPassword,
-    actingUserId: userId,
-  });
-  return approval.ok ? approval.supervisor : refuse(approval.status, approval.error);
 }
 
 /** Who took part, as the report keeps them. */

@@ -28,7 +28,7 @@ import { isFirst } from '../frame/once.ts';
 import type { RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
-import { verifySupervisorApproval } from '../frame/supervisor.ts';
+import { requireSupervisor } from '../frame/supervisor.ts';
 import type { Work } from '../frame/work.ts';
 import { readSettings } from '../store/settingsRecord.ts';
 import { orderRecord, piecesIn, readItems, type StoredItem, type StoredOrder } from './orderRecords.ts';
@@ -159,15 +159,7 @@ async function refuseForeignBranch(req: RouteRequest, { branchId }: StoredOrder)
 }
 
 async function approve(req: RouteRequest, setting: 'requireApprovalForRefund' | 'requireApprovalForVoid') {
-  if (!(await readSettings(req, setting))[setting]) return;
-  const { supervisorUsername, supervisorPassword } = req.body;
-  const approval = await verifySupervisorApproval(req, {
-    tenantId: req.orvekAccountId,
-    supervisorUsername,
-    supervisorPassword,
-    actingUserId: req.session.userId,
-  });
-  if (!approval.ok) refuse(approval.status, approval.error);
+  if ((await readSettings(req, setting))[setting]) await requireSupervisor(req);
 }
 
 /** Puts goods back on the shelf that they were sold from, and gives the lines as they stand then. */

@@ -7,6 +7,7 @@ import {
   type StockChange,
 } from '../../api/catalog/branchStock.ts';
 import { announceTable, type BusinessTable, findRow } from '../../api/frame/changes.ts';
+import { isFirst } from '../../api/frame/once.ts';
 import type { Body } from '../../api/frame/request.ts';
 import { describeError, refuse } from '../../api/frame/response.ts';
 import type { Work } from '../../api/frame/work.ts';
@@ -27,7 +28,7 @@ import { parentsOf } from '../../database/sync/parents.ts';
 import { ONBOARD_STEPS, PUSHED_TABLES } from '../../database/sync/steps.ts';
 import type { PairedDevice } from './devices.ts';
 import { storeRecord } from './receivedRecords.ts';
-import { isFirst, noteDeletion, sendAgain, type Taken, TOMBSTONED, wasDeleted } from './receivedRows.ts';
+import { noteDeletion, sendAgain, type Taken, TOMBSTONED, wasDeleted } from './receivedRows.ts';
 
 export interface PushResult {
   index: number;
