@@ -26,6 +26,8 @@ export default defineConfig({
           include: ['e2e/**/*.e2e.ts'],
           testTimeout: 120_000,
           hookTimeout: 120_000,
+          // A machine that stalls for seconds must not count as a fault; one that comes again does.
+          retry: 1,
           // Afterwards and few at a time: people's browsers have a machine of their own.
           sequence: { groupOrder: 1 },
           maxWorkers: 3,

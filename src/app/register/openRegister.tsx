@@ -90,11 +90,11 @@ function OpeningForm({ onClose }: { onClose: () => void }) {
         deviceId: getDeviceId(),
       });
       change({ cash: '', ewallet: '' });
-      toast('Register opened');
     } finally {
       // The till is ready to sell when the dialog is gone.
       await refresh('cashFund');
     }
+    toast('Register opened');
   }
 
   return (

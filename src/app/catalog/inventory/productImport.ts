@@ -10,11 +10,14 @@ export interface ImportResult {
   newSuppliers: number;
   /** Products that were not sent because somebody stopped the import. */
   notSent: number;
-  /** What could not be made, and why. */
-  refusals: { what: string; why: string }[];
+  /** What could not be made, and why; of a category or supplier, `row` is 0. */
+  refusals: { row: number; what: string; why: string }[];
 }
 
-/** Makes the products of a file one after the other, and before them the categories and suppliers that they name. */
+/** A request mostly waits for the road to the server. */
+const SENT_AT_ONCE = 6;
+
+/** Makes the products of a file, and before them the categories and suppliers that they name. */
 export async function runProductImport({
   rows,
   categories,
@@ -41,12 +44,12 @@ export async function runProductImport({
   const { newCategoryNames, newSupplierNames } = findNewCategoriesAndSuppliers(rows, categories, suppliers);
 
   /** Whether it went well. What fails is noted and never stops the rest. */
-  async function tryTo(make: () => Promise<unknown>, what: string): Promise<boolean> {
+  async function tryTo(make: () => Promise<unknown>, what: string, row = 0): Promise<boolean> {
     try {
       await make();
       return true;
     } catch (reason) {
-      result.refusals.push({ what, why: refusalMessage(reason) });
+      result.refusals.push({ row, what, why: refusalMessage(reason) });
       return false;
     }
   }
@@ -63,18 +66,23 @@ export async function runProductImport({
     const make = async () => supplierIds.set(companyName.toLowerCase(), (await createSupplier({ companyName })).id);
     if (await tryTo(make, `Supplier “${companyName}”`)) result.newSuppliers++;
   }
-  for (const [at, { rowNum, data, categoryName = '', supplierName = '' }] of rows.entries()) {
-    if (stop.aborted) return result;
-    onProgress(`Importing product ${at + 1} of ${rows.length}…`, at / rows.length);
-    const product = {
-      ...data,
-      categoryId: categoryIds.get(categoryName.toLowerCase()) ?? null,
-      supplierId: supplierIds.get(supplierName.toLowerCase()) ?? null,
-    };
-    const isMade = await tryTo(() => createProduct(product), `Row ${rowNum}, “${data.name}”`);
-    result[isMade ? 'imported' : 'failed']++;
-    result.notSent--;
+  const waiting = rows.entries();
+  async function importRows() {
+    for (const [at, { rowNum, data, categoryName = '', supplierName = '' }] of waiting) {
+      if (stop.aborted) return;
+      onProgress(`Importing product ${at + 1} of ${rows.length}…`, at / rows.length);
+      const product = {
+        ...data,
+        categoryId: categoryIds.get(categoryName.toLowerCase()) ?? null,
+        supplierId: supplierIds.get(supplierName.toLowerCase()) ?? null,
+      };
+      const isMade = await tryTo(() => createProduct(product), `Row ${rowNum}, “${data.name}”`, rowNum);
+      result[isMade ? 'imported' : 'failed']++;
+      result.notSent--;
+    }
   }
+  await Promise.all(Array.from({ length: SENT_AT_ONCE }, importRows));
+  result.refusals.sort((one, other) => one.row - other.row);
   return result;
 }
 
