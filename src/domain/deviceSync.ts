@@ -39,3 +39,6 @@ export const NOTHING_FETCHED: PullState = {
   historyWindowed: false,
   fetched: 0,
 };
+
+/** Who has answered a device that may hold only the last weeks. The last one could not ask and may lack older rows. */
+export type DataSource = 'cloud' | 'local' | 'local-partial-cloud-unreachable';

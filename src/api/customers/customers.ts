@@ -5,6 +5,8 @@ import { deleteRow, deleteRows, findRow, insertRow, ofAccount, updateRow } from 
 import { ownTurn } from '../frame/dispatcher.ts';
 import { instant } from '../frame/fields.ts';
 import { loginRateLimit, requireRole } from '../frame/guards.ts';
+import { readHistory } from '../frame/history.ts';
+import { resolveTz } from '../frame/localDays.ts';
 import { longRead } from '../frame/longRead.ts';
 import { queryNumber, queryText } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
@@ -73,7 +75,12 @@ customers.delete('/:id', requireRole('admin', 'manager'), async (req, res) => {
 customers.get('/ledger/all', async (req, res) => {
   const cashierId = queryNumber(req, 'cashierId');
   const deviceId = queryText(req, 'deviceId');
-  const from = instant(queryText(req, 'from'));
+  const since = queryText(req, 'from');
+  const tz = resolveTz(req.header('x-orvek-tz'));
+  const query = { from: since, cashierId: cashierId?.toString(), deviceId };
+  const { data } = await readHistory(req, res, { table: l, tz, path: '/api/sync/customer-ledger', query });
+  if (data !== undefined) return res.json<unknown>(data);
+  const from = instant(since);
   const rows = await req.db
     .select()
     .from(l)

@@ -1,11 +1,24 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { queries } from '../../database/drizzle.ts';
-import { ordersTable } from '../../database/schema/index.ts';
+import { attendanceRecordsTable, customersTable, ordersTable } from '../../database/schema/index.ts';
 import { startTestDevice } from '../testing.ts';
+import { type HistoryRead, readHistory } from './history.ts';
 import type { CloudFetchResult } from './host.ts';
+import { LOCAL_TZ_NAME, localDateString } from './localDays.ts';
 
 const DAY = 86_400_000;
 const daysAgo = (days: number) => new Date(Date.now() - days * DAY);
+const dayAgo = (days: number) => localDateString(daysAgo(days), LOCAL_TZ_NAME);
+
+async function startPhone(answer: CloudFetchResult = { ok: true, data: ['old'] }) {
+  const asked: string[] = [];
+  const fetchHistory = async (path: string, _: number, headers = {}) => {
+    asked.push(path);
+    expect(headers).toEqual({ 'x-orvek-tz': LOCAL_TZ_NAME });
+    return answer;
+  };
+  return { asked, device: await startTestDevice({ fetchHistory }) };
+}
 
 test.each([
   { from: 30, server: 'answers', source: 'cloud' },
@@ -13,14 +26,7 @@ test.each([
   { from: 2, server: 'answers', source: 'local' },
   { from: 0, server: 'answers', source: 'local' },
 ])('a list from $from days ago is $source when the server $server', async ({ from, server, source }) => {
-  const asked: string[] = [];
-  const answer: CloudFetchResult = server === 'answers' ? { ok: true, data: ['old'] } : { ok: false, reason: server };
-  const device = await startTestDevice({
-    fetchHistory: async (path) => {
-      asked.push(path);
-      return answer;
-    },
-  });
+  const { asked, device } = await startPhone(server === 'answers' ? undefined : { ok: false, reason: server });
   const sale = {
     orvekAccountId: 2,
     syncId: 'sale',
@@ -39,4 +45,35 @@ test.each([
     source === 'local' ? [] : [`/api/sync/orders?from=${encodeURIComponent(since)}&cashierId=7&branchId=2`],
   );
   expect(body[0] === 'old').toBe(source === 'cloud');
+});
+
+test('a register that was opened before the phone had data hears of its credit payments from the server', async () => {
+  const { asked, device } = await startPhone();
+  const { body } = await device.ask('GET', `/customers/ledger/all?from=${dayAgo(2)}&deviceId=till`);
+  expect([asked, body]).toEqual([[`/api/sync/customer-ledger?from=${dayAgo(2)}&deviceId=till`], ['old']]);
+});
+
+test('each read says what tells the age of its rows, and whether branches count', async () => {
+  const { device } = await startPhone();
+  const clockIn = { orvekAccountId: 2, userId: 2, userName: 'Ana', clockIn: new Date(), clockOut: new Date() };
+  await queries(device.database)
+    .insert(attendanceRecordsTable)
+    .values([
+      { ...clockIn, syncId: 'here', branchId: 2, dayBucket: dayAgo(5) },
+      { ...clockIn, syncId: 'annex', branchId: 1, dayBucket: dayAgo(9) },
+    ]);
+  const attendance = { table: attendanceRecordsTable, time: attendanceRecordsTable.dayBucket };
+  const inMain = { ...attendance, scope: { mode: 'unrestricted' as const, branchId: 2 } };
+  const any = { path: '/api/sync/any', query: {}, tz: LOCAL_TZ_NAME } as const;
+  const sourceOf = (read: Partial<HistoryRead>) =>
+    device.write(async (work) => {
+      const { dataSource } = await readHistory(work, { setHeader: vi.fn() }, { ...any, ...read });
+      return dataSource;
+    });
+
+  expect(await sourceOf({ ...attendance, since: dayAgo(9) })).toBe('local');
+  expect(await sourceOf({ ...inMain, since: dayAgo(5) })).toBe('local');
+  expect(await sourceOf({ ...inMain, since: dayAgo(6) })).toBe('cloud');
+  expect(await sourceOf({ table: customersTable })).toBe('local');
+  expect(await sourceOf({})).toBe('cloud');
 });

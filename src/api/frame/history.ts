@@ -1,60 +1,79 @@
 import { and, min } from 'drizzle-orm';
 import type { SQLiteColumn, SQLiteTable } from 'drizzle-orm/sqlite-core';
+import type { DataSource } from '../../domain/deviceSync.ts';
 import { type BranchScope, branchPredicate } from './branchScope.ts';
 import { ofAccount } from './changes.ts';
 import { localDateString, parseLocalDayStart } from './localDays.ts';
-import type { RouteRequest } from './request.ts';
 import type { RouteResponse } from './response.ts';
+import type { Work } from './work.ts';
 
 const TIMEOUT_MS = 20_000;
 
-export interface HistoryList {
-  /** Rows of an account, as old as `createdAt` says. */
-  table: SQLiteTable & { orvekAccountId: SQLiteColumn; createdAt: SQLiteColumn; branchId: SQLiteColumn };
-  scope: BranchScope;
+export interface HistoryRead {
+  /** The store server's answer to the same question. */
+  path: `/api/sync/${string}`;
+  query: Record<string, string | undefined>;
   /** The zone of the days in `query`. */
   tz: string;
-  /** The store server's list of the same records. */
-  path: `/api/sync/${string}`;
-  query: { from?: string } & Record<string, string | undefined>;
+  /** Absent where branches make no difference. */
+  scope?: BranchScope;
+  /** What is read here. Absent where a device never has all of it: then the server is always asked. */
+  table?: SQLiteTable & { orvekAccountId: SQLiteColumn; createdAt: SQLiteColumn; branchId?: SQLiteColumn };
+  /** The table's column that says how old a row is, an instant or a day; `createdAt` unless it is told. */
+  time?: SQLiteColumn;
+  /** The day or instant from which on rows count; `query.from` unless it is told. */
+  since?: string;
+}
+
+export interface History {
+  dataSource: DataSource;
+  /** The server's answer, to be passed on as it is; absent when the rows at hand are to answer. */
+  data?: unknown;
 }
 
 /**
- * A device may hold only the last weeks. What a list asks of the time before comes from the store server as it answers
- * it; undefined when the rows at hand are the answer, also because the server can't be reached.
+ * A device may hold only the last weeks. What a list or a report asks of the time before comes from the store server as
+ * it answers it, or from the rows at hand when the server can't be reached. Lists tell which in a header; a report puts
+ * `dataSource` into its answer.
  */
-export async function readHistory(req: RouteRequest, res: RouteResponse, list: HistoryList): Promise<unknown> {
-  const { fetchHistory } = req.host;
-  let source = 'local';
-  if (fetchHistory && (await reachesFurtherBack(req, list))) {
-    const query = new URLSearchParams();
-    for (const [name, value] of Object.entries({ ...list.query, ...branchesOf(list.scope) })) {
-      if (value !== undefined) query.set(name, value);
-    }
-    const answer = await fetchHistory(`${list.path}?${query}`, TIMEOUT_MS);
-    source = answer.ok ? 'cloud' : 'local-partial-cloud-unreachable';
-    if (answer.ok) {
-      res.setHeader('x-orvek-data-source', source);
-      return answer.data;
-    }
+export async function readHistory(
+  work: Work,
+  res: Pick<RouteResponse, 'setHeader'>,
+  read: HistoryRead,
+): Promise<History> {
+  const history = await askServer(work, read);
+  res.setHeader('x-orvek-data-source', history.dataSource);
+  return history;
+}
+
+async function askServer(work: Work, read: HistoryRead): Promise<History> {
+  const { fetchHistory } = work.host;
+  if (!fetchHistory || !(await reachesFurtherBack(work, read))) return { dataSource: 'local' };
+  const query = new URLSearchParams();
+  for (const [name, value] of Object.entries({ ...read.query, ...branchesOf(read.scope) })) {
+    if (value !== undefined) query.set(name, value);
   }
-  res.setHeader('x-orvek-data-source', source);
-  return undefined;
+  const path = query.size > 0 ? `${read.path}?${query}` : read.path;
+  const answer = await fetchHistory(path, TIMEOUT_MS, { 'x-orvek-tz': read.tz });
+  return answer.ok ? { dataSource: 'cloud', data: answer.data } : { dataSource: 'local-partial-cloud-unreachable' };
 }
 
-async function reachesFurtherBack(req: RouteRequest, { table, scope, tz, query }: HistoryList): Promise<boolean> {
-  if (!query.from) return false;
-  const from = parseLocalDayStart(query.from, tz);
+async function reachesFurtherBack(work: Work, read: HistoryRead): Promise<boolean> {
+  const { table, scope, tz, since = read.query.from } = read;
+  if (!table) return true;
+  if (!since) return false;
+  const from = parseLocalDayStart(since, tz);
   if (!(from < parseLocalDayStart(localDateString(new Date(), tz), tz))) return false;
-  const oldest = await req.db
-    .select({ at: min(table.createdAt) })
+  const oldest = await work.db
+    .select({ at: min(read.time ?? table.createdAt) })
     .from(table)
-    .where(and(ofAccount(req, table), branchPredicate(scope, table.branchId)))
+    .where(and(ofAccount(work, table), scope && table.branchId && branchPredicate(scope, table.branchId)))
     .get();
-  return !oldest?.at || from < oldest.at;
+  if (!oldest?.at) return true;
+  return from < (typeof oldest.at === 'string' ? parseLocalDayStart(oldest.at, tz) : oldest.at);
 }
 
-function branchesOf(scope: BranchScope): { branchId?: string; branchIds?: string } {
-  if (scope.mode === 'scoped') return { branchIds: scope.branchIds.join() };
-  return scope.mode === 'unrestricted' && scope.branchId !== null ? { branchId: String(scope.branchId) } : {};
+function branchesOf(scope?: BranchScope): { branchId?: string; branchIds?: string } {
+  if (scope?.mode === 'scoped') return { branchIds: scope.branchIds.join() };
+  return scope?.mode === 'unrestricted' && scope.branchId !== null ? { branchId: String(scope.branchId) } : {};
 }

@@ -53,8 +53,8 @@ remittance.get('/', longRead, async (req, res) => {
   const isOwn = req.session.userRole !== 'admin' || req.query.ownOnly === 'true';
   const cashierId = isOwn ? req.session.userId : queryNumber(req, 'cashierId');
   const query = { from, to, platform, direction, deviceId, cashierId: cashierId?.toString() };
-  const history = await readHistory(req, res, { table: t, scope, tz, path: '/api/sync/remittance', query });
-  if (history !== undefined) return res.json<unknown>(history);
+  const { data } = await readHistory(req, res, { table: t, scope, tz, path: '/api/sync/remittance', query });
+  if (data !== undefined) return res.json<unknown>(data);
   const rows = await req.db
     .select()
     .from(t)
