@@ -8,7 +8,6 @@ import {
   LayoutDashboard,
   type LucideIcon,
   Package,
-  Settings,
   ShoppingBag,
   ShoppingCart,
   Tag,
@@ -121,9 +120,7 @@ export const screens: readonly Screen[] = [
   },
   {
     path: '/settings',
-    label: 'Settings',
-    icon: Settings,
-    roles: ['admin'],
+    screen: lazy(() => import('./store/settings/settingsPage.tsx')),
   },
   {
     path: '/about',
