@@ -18,7 +18,7 @@ const fields = {
   creditLimit: clearable((value) => (isNumeric(value) ? String(value) : refuse(400, 'Credit limit must be a number.'))),
   referredByCustomerId: (value: unknown) => (isNumeric(value) && Number(value) > 0 ? Number(value) : null),
   active: isTrue,
-} satisfies Record<Exclude<keyof CustomerForm, 'referralCode'>, FieldReader>;
+} satisfies Record<Exclude<keyof CustomerForm, 'referralCode' | 'syncId'>, FieldReader>;
 
 export const readCustomerForm = (body: Body) => readFields(body, fields);
 

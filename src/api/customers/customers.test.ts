@@ -55,6 +55,15 @@ test.each<[string, Entry[], number, string | null]>([
     null,
   ],
   [
+    'the balance shown, half a centavo more than the sale',
+    [
+      { type: 'charge', amount: 1.125, due: JAN },
+      { type: 'payment', amount: 1.13 },
+    ],
+    0,
+    null,
+  ],
+  [
     'more was paid than owed',
     [
       { type: 'charge', amount: 10, due: JAN },
@@ -102,6 +111,14 @@ test('a payment is signed by whoever takes it, and counts once', async () => {
   const taken = await device.ask('GET', '/customers/ledger/all?deviceId=till&cashierId=2');
   expect(taken.body).toMatchObject([{ type: 'payment', amount: 100.5, cashierName: 'Ana Reyes' }]);
   expect((await device.ask('GET', '/customers/ledger/all?deviceId=another')).body).toMatchObject([{ type: 'charge' }]);
+});
+
+test('a new customer who is sent again after a lost answer is one customer', async () => {
+  const { ask } = await startTestDevice();
+  const sent = { syncId: 'ben', name: 'Ben', phone: '1' };
+  const first = await ask('POST', '/customers', sent);
+  expect(await ask('POST', '/customers', sent)).toEqual(first);
+  expect((await ask('GET', '/customers')).body).toHaveLength(1);
 });
 
 test('a referral code finds its owner, and is given once', async () => {

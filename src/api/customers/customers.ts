@@ -1,9 +1,9 @@
 import { and, asc, desc, eq, gte, isNull, or } from 'drizzle-orm';
 import { customerLedgerTable as l, ordersTable as o, customersTable as t } from '../../database/schema/index.ts';
 import type { Customer, CustomerLedgerEntry, CustomerStatementEntry } from '../../domain/customers/customers.ts';
-import { deleteRow, deleteRows, findRow, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
+import { deleteRow, deleteRows, findRow, findSent, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
 import { ownTurn } from '../frame/dispatcher.ts';
-import { instant } from '../frame/fields.ts';
+import { instant, optionalText } from '../frame/fields.ts';
 import { loginRateLimit, requireRole } from '../frame/guards.ts';
 import { readHistory } from '../frame/history.ts';
 import { resolveTz } from '../frame/localDays.ts';
@@ -42,14 +42,18 @@ customers.get('/:id', async (req, res) => {
 customers.post('/', async (req, res) => {
   const { name, phone, referralCode } = req.body;
   if (!name || !phone) refuse(400, 'Name and phone are required.');
+  const syncId = optionalText(req.body.syncId) ?? undefined;
   const form = readCustomerForm(req.body);
-  const customer = await insertRow(req, t, {
-    ...form,
-    name: form.name ?? '',
-    phone: form.phone ?? '',
-    active: req.body.active !== false,
-    referralCode: await referralCodeFor(req, String(name), referralCode),
-  });
+  const customer =
+    (await findSent(req, t, syncId)) ??
+    (await insertRow(req, t, {
+      ...form,
+      syncId,
+      name: form.name ?? '',
+      phone: form.phone ?? '',
+      active: req.body.active !== false,
+      referralCode: await referralCodeFor(req, String(name), referralCode),
+    }));
   res.status(201).json<Customer>(customerRecord(customer));
 });
 

@@ -1,4 +1,4 @@
-import { isDebt } from '../../domain/customers/customers.ts';
+import { balanceOf, isDebt } from '../../domain/customers/customers.ts';
 import { toCentavos } from '../../domain/money.ts';
 import type { Work } from '../frame/work.ts';
 
@@ -18,7 +18,7 @@ export async function readDebts(work: Work, customerId?: number): Promise<Map<nu
      FROM customer_ledger WHERE orvek_account_id = ?1 ${one} GROUP BY customer_id`,
     customerId === undefined ? [orvekAccountId] : [orvekAccountId, customerId],
   );
-  const balances = new Map(sums.map(([id, sum]) => [Number(id), toCentavos(Number(sum)) / 100]));
+  const balances = new Map(sums.map(([id, sum]) => [Number(id), balanceOf(Number(sum))]));
   const dueDates = await nextDueDates(
     work,
     [...balances].filter(([, balance]) => balance > 0).map(([id]) => id),

@@ -1,6 +1,5 @@
-import { and, eq } from 'drizzle-orm';
 import { customersTable, customerLedgerTable as t, usersTable } from '../../database/schema/index.ts';
-import { findRow, insertRow, ofAccount } from '../frame/changes.ts';
+import { findRow, findSent, insertRow } from '../frame/changes.ts';
 import { known, optionalText } from '../frame/fields.ts';
 import { verifyPassword } from '../frame/passwords.ts';
 import type { RouteRequest } from '../frame/request.ts';
@@ -19,15 +18,8 @@ export async function takePayment(req: RouteRequest, customerId: string | undefi
   return req.transaction(async (work) => {
     const customer = (await findRow(work, customersTable, customerId)) ?? refuse(404, 'Customer not found');
     const syncId = optionalText(body.syncId) ?? undefined;
-    const stored = syncId
-      ? await work.db
-          .select()
-          .from(t)
-          .where(and(ofAccount(work, t), eq(t.syncId, syncId), eq(t.customerId, customer.id)))
-          .get()
-      : undefined;
     const entry =
-      stored ??
+      (await findSent(work, t, syncId)) ??
       (await insertRow(work, t, {
         syncId,
         customerId: customer.id,

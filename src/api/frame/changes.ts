@@ -52,6 +52,21 @@ export async function findRow<T extends BusinessTable>(
   return row as T['$inferSelect'] | undefined;
 }
 
+/** What was stored when the same request came before: the sender names its new rows, and asks again after a lost answer. */
+export async function findSent<T extends BusinessTable>(
+  work: Work,
+  table: T,
+  syncId: unknown,
+): Promise<T['$inferSelect'] | undefined> {
+  if (typeof syncId !== 'string' || !syncId) return undefined;
+  const row = await work.db
+    .select()
+    .from(table as BusinessTable)
+    .where(and(eq(table.syncId, syncId), ofAccount(work, table)))
+    .get();
+  return row as T['$inferSelect'] | undefined;
+}
+
 export async function insertRow<T extends BusinessTable>(
   work: Work,
   table: T,

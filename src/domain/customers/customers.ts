@@ -1,4 +1,5 @@
 import type { LoyaltyTier } from '../catalog/promotions.ts';
+import { toCentavos } from '../money.ts';
 
 export interface Customer {
   id: number;
@@ -25,6 +26,8 @@ export interface Customer {
 }
 
 export interface CustomerForm {
+  /** Made by the screen for a new one: sent again after a lost answer, it is still one customer. */
+  syncId?: string;
   name: string;
   phone: string;
   email?: string | null;
@@ -75,6 +78,9 @@ export interface CustomerPaymentForm {
   /** The till that takes it. */
   deviceId?: string;
 }
+
+/** What a sum of the ledger says in centavos. A payment of the balance shown may leave half a centavo of a sale: nothing. */
+export const balanceOf = (sum: number): number => (Math.abs(sum) < 0.00501 ? 0 : toCentavos(sum) / 100);
 
 /** Whether an entry makes the customer owe more. */
 export const isDebt = (type: CustomerLedgerEntry['type']): boolean => type === 'charge' || type === 'adjustment';

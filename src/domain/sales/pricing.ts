@@ -65,25 +65,28 @@ export interface SaleTerms {
   orderDiscPct: number;
   /** Of the customer whose loyalty prices the sale; null without one. */
   tier: LoyaltyTier | null;
+  /** Count only while the shop has its loyalty programme on. */
   redeemPoints: number;
   /** Absent until they are loaded. */
   settings?: PriceSettings;
 }
 
 export type PriceSettings = VatSettings &
-  Pick<PosSettings, 'loyaltyRedeemValue' | 'loyaltyTierSilverDiscount' | 'loyaltyTierGoldDiscount'>;
+  Pick<PosSettings, 'loyaltyEnabled' | 'loyaltyRedeemValue' | 'loyaltyTierSilverDiscount' | 'loyaltyTierGoldDiscount'>;
 export type VatSettings = Pick<PosSettings, 'vatRate' | 'vatType'>;
 
 const usualSettings: PriceSettings = {
   vatRate: 12,
   vatType: 'inclusive',
+  loyaltyEnabled: 'false',
   loyaltyRedeemValue: 0.01,
   loyaltyTierSilverDiscount: 0,
   loyaltyTierGoldDiscount: 0,
 };
 
 export function calcTotals(cart: CartItem[], terms: SaleTerms): CartTotals {
-  const { promotions, orderDiscPct, tier, redeemPoints, settings = usualSettings } = terms;
+  const { promotions, orderDiscPct, tier, settings = usualSettings } = terms;
+  const redeemPoints = settings.loyaltyEnabled === 'true' ? terms.redeemPoints : 0;
   const groups = bundleGroups(cart, promotions);
   const lines = cart.map((item) => priceLine(item, bestOffer(item, promotions, groups, tier)));
 
