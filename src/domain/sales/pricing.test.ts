@@ -183,5 +183,8 @@ test('points pay no more than the sale', () => {
 
 test('points count only while the programme is on', () => {
   const off = { ...settings, loyaltyEnabled: 'false' as const };
-  expect(price([line(1, 1)], [], { redeemPoints: 500, settings: off })).toMatchObject({ redeemPoints: 0, amountDue: 30 });
+  expect(price([line(1, 1)], [], { redeemPoints: 500, settings: off })).toMatchObject({
+    redeemPoints: 0,
+    amountDue: 30,
+  });
 });
