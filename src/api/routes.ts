@@ -9,6 +9,7 @@ import { suppliers } from './catalog/suppliers.ts';
 import { customers } from './customers/customers.ts';
 import { requireTenant } from './frame/guards.ts';
 import { Router, type RouterShim } from './frame/router.ts';
+import { purchaseDrafts } from './purchasing/drafts.ts';
 import { cashFunds } from './register/cashFunds.ts';
 import { closingReports } from './register/closingReports.ts';
 import { entryReports } from './register/entryReports.ts';
@@ -42,6 +43,7 @@ export function apiRoutes(accounts: RouterShim): RouterShim {
     ['/fund', storeFund],
     ['/closing-reports', closingReports],
     ['/z-readings', zReadings],
+    ['/purchase-orders', purchaseDrafts],
     ['/remittance', remittance],
     ['/settings', posSettings],
     ['/branches', branches],

@@ -55,6 +55,25 @@ test('a pay-in comes out of the store fund, a pay-out does not go back in', asyn
   expect(entries.at(-1)).toMatchObject({ payload: { openAmount: '1000', adjustments } });
 });
 
+test('what the screen sends again after a lost answer counts once', async () => {
+  const sent = [
+    ['adjust', { id: 'pay-in', amount: 500, reason: 'change fund' }],
+    ['adjust-ewallet', { id: 'load', amount: -50, ewalletAccountSyncId: 'A' }],
+    ['expense', { id: 'ice', amount: 80, category: 'Supplies', salesInvoiceNumber: '0' }],
+    ['handoff-ewallet-account', { id: 'to-ben', accountId: 'B', handoffBalance: 20 }],
+  ] as const;
+  for (const [action, body] of sent) {
+    const first = await post(action, body);
+    expect(await post(action, body)).toEqual(first);
+  }
+  const { adjustments, ewalletAdjustments } = await register();
+  expect([adjustments, ewalletAdjustments].map((entries) => entries.map((entry) => entry.id))).toEqual([
+    ['pay-in', 'ice'],
+    ['load', 'to-ben'],
+  ]);
+  expect(await db.select().from(revolvingFundEntriesTable)).toHaveLength(1);
+});
+
 test('an e-wallet account joins a register with a pay-in and leaves it with a hand-off', async () => {
   const paid = (await post('adjust-ewallet', { amount: 50, reason: 'top up', ewalletAccountSyncId: ' C ' })).body;
   expect(paid.ewalletOpenings.at(-1)).toEqual({
@@ -179,15 +198,18 @@ test.each([
   { status: 'pending', poNumber: 'PO-1', answer: 200, left: 0 },
   { status: 'partially_received', poNumber: 'PO-1', answer: 409, left: 1 },
   { status: 'pending', poNumber: 'PO-2', answer: 200, left: 1 },
-])('an expense for PO-1 is deleted while $poNumber is $status: $answer', async ({ status, poNumber, answer, left }) => {
-  await db
-    .insert(purchaseOrdersTable)
-    .values({ id: 5, orvekAccountId: 2, syncId: 'po', supplier: 'Mill', poNumber, status });
-  const path = await entryPath(expense, 'expense');
-  const [entry] = (await register()).adjustments;
-  const adjustments = [{ ...entry!, convertedToPoId: 5, convertedToPoNumber: 'PO-1' }];
-  await db.update(cashFundsTable).set({ adjustments }).where(eq(cashFundsTable.id, id));
-  expect((await device.ask('DELETE', path)).status).toBe(answer);
-  expect(await db.select().from(purchaseOrdersTable)).toHaveLength(left);
-  expect((await register()).adjustments).toHaveLength(answer === 200 ? 0 : 1);
-});
+] as const)(
+  'an expense for PO-1 is deleted while $poNumber is $status: $answer',
+  async ({ status, poNumber, answer, left }) => {
+    await db
+      .insert(purchaseOrdersTable)
+      .values({ id: 5, orvekAccountId: 2, syncId: 'po', supplier: 'Mill', poNumber, status });
+    const path = await entryPath(expense, 'expense');
+    const [entry] = (await register()).adjustments;
+    const adjustments = [{ ...entry!, convertedToPoId: 5, convertedToPoNumber: 'PO-1' }];
+    await db.update(cashFundsTable).set({ adjustments }).where(eq(cashFundsTable.id, id));
+    expect((await device.ask('DELETE', path)).status).toBe(answer);
+    expect(await db.select().from(purchaseOrdersTable)).toHaveLength(left);
+    expect((await register()).adjustments).toHaveLength(answer === 200 ? 0 : 1);
+  },
+);

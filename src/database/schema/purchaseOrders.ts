@@ -1,4 +1,11 @@
 import { integer, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
+import type {
+  ExtraCharge,
+  PaymentSplit,
+  PurchaseOrder,
+  PurchaseOrderItem,
+  ReceivedItem,
+} from '../../domain/purchasing/purchaseOrders.ts';
 import { accountId } from './accountId.ts';
 import { createdAt, decimal, flag, id, instant, json, updatedAt } from './columns.ts';
 
@@ -14,20 +21,20 @@ export const purchaseOrdersTable = sqliteTable(
     /** The name as it was written on the order. */
     supplier: text('supplier').notNull(),
     supplierContact: text('supplier_contact'),
-    status: text('status').notNull().default('pending'),
+    status: text('status').$type<PurchaseOrder['status']>().notNull().default('pending'),
     orderDate: instant('order_date'),
     expectedDeliveryDate: instant('expected_delivery_date'),
-    paymentStatus: text('payment_status').notNull().default('not_paid'),
+    paymentStatus: text('payment_status').$type<PurchaseOrder['paymentStatus']>().notNull().default('not_paid'),
     paymentType: text('payment_type'),
     paymentReference: text('payment_reference'),
-    paymentSplits: json('payment_splits'),
-    items: json('items').notNull().default([]),
+    paymentSplits: json('payment_splits').$type<PaymentSplit[]>(),
+    items: json('items').$type<PurchaseOrderItem[]>().notNull().default([]),
     totalCost: decimal('total_cost').notNull().default('0'),
     amountPaid: decimal('amount_paid').notNull().default('0'),
     discountAmount: decimal('discount_amount').notNull().default('0'),
     discountType: text('discount_type').notNull().default('amount'),
     discountPropagateToCost: flag('discount_propagate_to_cost').notNull().default(true),
-    extraCharges: json('extra_charges').notNull().default([]),
+    extraCharges: json('extra_charges').$type<ExtraCharge[]>().notNull().default([]),
     extraChargesPropagateToCost: flag('extra_charges_propagate_to_cost').notNull().default(true),
     expenseCategory: text('expense_category'),
     notes: text('notes'),
@@ -35,9 +42,9 @@ export const purchaseOrdersTable = sqliteTable(
     createdByName: text('created_by_name'),
     receivedBy: integer('received_by'),
     receivedByName: text('received_by_name'),
-    receivedItems: json('received_items'),
+    receivedItems: json('received_items').$type<ReceivedItem[]>(),
     receivedAt: instant('received_at'),
-    pendingReceiveItems: json('pending_receive_items'),
+    pendingReceiveItems: json('pending_receive_items').$type<ReceivedItem[]>(),
     pendingReceiveByUserId: integer('pending_receive_by_user_id'),
     pendingReceiveByName: text('pending_receive_by_name'),
     pendingReceiveAt: instant('pending_receive_at'),

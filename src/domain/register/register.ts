@@ -65,7 +65,7 @@ export interface CashFundAdjustment {
   /** The purchase order that an expense was turned into. */
   convertedToPoId?: number;
   convertedToPoNumber?: string;
-  /** The payment of a supplier that made the entry. */
+  /** Made by the screen, or of the payment of a supplier that made the entry: what arrives again under it counts once. */
   id?: string;
   poPaymentLink?: boolean;
 }

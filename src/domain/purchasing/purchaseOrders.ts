@@ -1,0 +1,99 @@
+/** What the shop owes a supplier: goods that were ordered, or, with an `expenseCategory`, a bill. */
+export interface PurchaseOrder {
+  id: number;
+  /** "PO-261223-0001" */
+  poNumber: string;
+  /** Whose stock the goods raise. */
+  branchId: number | null;
+  supplier: string;
+  supplierContact: string | null;
+  status: PurchaseOrderStatus;
+  orderDate: string | null;
+  expectedDeliveryDate: string | null;
+  paymentStatus: PurchaseOrderPaymentStatus;
+  /** "cash", "cheque", "online_transfer", "ewallet", "fund", or "mixed" of several. */
+  paymentType: string | null;
+  paymentReference: string | null;
+  paymentSplits: PaymentSplit[];
+  items: PurchaseOrderItem[];
+  totalCost: number;
+  /** A percentage or an amount, by `discountType`. */
+  discountAmount: number;
+  discountType: 'amount' | 'percent';
+  /** Whether the discount lowers what a piece has cost. */
+  discountPropagateToCost: boolean;
+  extraCharges: ExtraCharge[];
+  extraChargesPropagateToCost: boolean;
+  amountPaid: number;
+  expenseCategory: string | null;
+  notes: string | null;
+  createdBy: number | null;
+  createdByName: string | null;
+  receivedBy: number | null;
+  receivedByName: string | null;
+  /** Of the latest delivery. */
+  receivedItems: ReceivedItem[] | null;
+  receivedAt: string | null;
+  /** A delivery that waits for approval. */
+  pendingReceiveItems: ReceivedItem[] | null;
+  pendingReceiveByUserId: number | null;
+  pendingReceiveByName: string | null;
+  pendingReceiveAt: string | null;
+  pendingReceiveNotes: string | null;
+  createdAt: string;
+}
+
+/** A "draft" was paid from a register before anybody knew its lines; an "expense" is a bill that brings no goods. */
+export type PurchaseOrderStatus =
+  'draft' | 'pending' | 'ordered' | 'partially_received' | 'received' | 'cancelled' | 'expense';
+
+export type PurchaseOrderPaymentStatus = 'not_paid' | 'partial' | 'paid' | 'on_credit';
+
+export interface PaymentSplit {
+  type: string;
+  amount: number;
+  reference?: string;
+}
+
+export interface ExtraCharge {
+  label: string;
+  amount: number;
+}
+
+export interface PurchaseOrderItem {
+  productId: number;
+  productName: string;
+  /** In the unit of `orderMode`, like the cost. */
+  quantity: number;
+  unitCost: number;
+  orderMode: 'retail' | 'wholesale';
+  packsPerUnit?: number;
+  wholesaleUnit?: string;
+}
+
+export interface ReceivedItem extends Omit<PurchaseOrderItem, 'quantity'> {
+  orderedQty: number;
+  receivedQty: number;
+  expiresAt: string | null;
+  /** Selling prices that were proposed with the delivery. */
+  newPricePiece?: number;
+  newPriceWholesale?: number;
+  emptiesReturned?: number;
+  isContainerDeposit?: boolean;
+}
+
+/** A supplier paid from the register; what was bought is written down later. */
+export interface PurchaseDraftForm {
+  /** Made by the screen: sent again after a lost answer, the draft counts once. */
+  syncId?: string;
+  amount: number;
+  supplier: string;
+  supplierContact?: string;
+  note?: string;
+  paymentType: DraftPaymentType;
+  /** Of an online transfer. */
+  referenceNumber?: string;
+  ewalletAccountSyncId?: string;
+}
+
+export type DraftPaymentType = 'cash' | 'cheque' | 'online_transfer';
