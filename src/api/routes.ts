@@ -19,12 +19,16 @@ import { zReadings } from './register/zReadings.ts';
 import { orders } from './sales/orders.ts';
 import { auth } from './store/auth.ts';
 import { branches } from './store/branches.ts';
+import { ownDevice } from './store/ownDevice.ts';
 import { posSettings } from './store/posSettings.ts';
 import { problemReports } from './store/problemReports.ts';
 import { users } from './store/users.ts';
 
-/** All of `/api`. The first route that matches wins. How an account is bound differs between the hosts. */
-export function apiRoutes(accounts: RouterShim): RouterShim {
+/**
+ * All of `/api`. The first route that matches wins. How an account is bound, and which of its devices are known, differs
+ * between the hosts.
+ */
+export function apiRoutes(accounts: RouterShim, managedDevices: RouterShim): RouterShim {
   const root = Router();
   root.use('/orvek', accounts);
   root.use('/auth', auth);
@@ -47,6 +51,8 @@ export function apiRoutes(accounts: RouterShim): RouterShim {
     ['/remittance', remittance],
     ['/settings', posSettings],
     ['/branches', branches],
+    ['/devices', ownDevice],
+    ['/devices', managedDevices],
     ['/stock-adjustments', stockAdjustments],
     ['/stock-take-sessions', stockTakes],
     ['/supplier-returns', supplierReturns],

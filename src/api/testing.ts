@@ -47,7 +47,7 @@ export async function startTestDevice(changes: Partial<Host> = {}): Promise<Test
     ...changes,
   };
   const session = new StaffSession({ orvekAccountId: 2, userId: 2, userRole: 'admin', userName: 'Ana Reyes' });
-  const dispatch = buildDispatcher(apiRoutes(Router()), database, host);
+  const dispatch = buildDispatcher(apiRoutes(Router(), Router()), database, host);
   return {
     database,
     orvekAccountId: 2,

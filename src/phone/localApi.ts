@@ -4,6 +4,7 @@ import { apiRoutes } from '../api/routes.ts';
 import { accountRoutes } from './accounts.ts';
 import type { Device } from './device.ts';
 import { phoneHost } from './host.ts';
+import { managedDevices } from './managedDevices.ts';
 import { CREATE_OUTBOX_INDEX, Outbox } from './outbox.ts';
 import { CREATE_PULL_MARKER, readMarker } from './pullMarker.ts';
 import { SyncWorker } from './syncWorker.ts';
@@ -35,7 +36,7 @@ export async function buildEngine(
   const sync = new SyncWorker(device, outbox, onNews);
   const host = phoneHost(device, outbox, sync);
   const accounts = accountRoutes(device, serverUrl, () => void sync.pullNext());
-  const dispatch = buildDispatcher(apiRoutes(accounts), database, host);
+  const dispatch = buildDispatcher(apiRoutes(accounts, managedDevices), database, host);
   const answer: Answer = async ({ body: sent, ...request }) => {
     const result = await dispatch({ ...request, body: sent ?? undefined }, session);
     const { status, body, type } = result;

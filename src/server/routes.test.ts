@@ -3,10 +3,11 @@ import { expect, test } from 'vitest';
 import { apiRoutes } from '../api/routes.ts';
 import { openTestDatabase } from '../database/testing/testDatabase.ts';
 import { accountRoutes } from './accounts.ts';
+import { managedDevices } from './managedDevices.ts';
 import { Sessions } from './sessions.ts';
 
 const sessions = await Sessions.open(await openTestDatabase());
-const routes = apiRoutes(accountRoutes(sessions, '', false)).flatten();
+const routes = apiRoutes(accountRoutes(sessions, '', false), managedDevices(sessions)).flatten();
 
 test('every route stands in the route index, with exactly its guards', () => {
   const index = readFileSync(new URL('routes.txt', import.meta.url), 'utf8').split('\n');

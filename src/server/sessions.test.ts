@@ -34,6 +34,7 @@ test('each sign-in gives the browser a new secret, of which only the hash is sto
   const stored = await shop.db.select().from(sessionTable);
   expect(stored.map(({ sess }) => sess)).toContainEqual({
     orvekAccountId: 2,
+    deviceId: browser.deviceId,
     userId: browser.user.id,
     userRole: 'cashier',
     userName: browser.user.fullName,

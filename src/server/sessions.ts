@@ -17,6 +17,8 @@ export interface BrowserSession {
   stored: string;
   signIns: number;
   expires: number;
+  /** When it was last noted that the browser is in use. */
+  seenAt: number;
 }
 
 /** All browsers that are bound to an account. The table has the same, for the next start. */
@@ -93,6 +95,14 @@ export class Sessions {
     return this.#saveAll(others);
   }
 
+  /** Unbinds a device that was removed from its account. */
+  unbindDevice(orvekAccountId: number, deviceId: string): Promise<void> {
+    const isMeant = (staff: StaffSession) => staff.orvekAccountId === orvekAccountId && staff.deviceId === deviceId;
+    const removed = [...this.#bound.values()].filter(({ staff }) => isMeant(staff));
+    for (const { staff } of removed) staff.clear();
+    return this.#saveAll(removed);
+  }
+
   /** Signs somebody out in all browsers but the one that asks; they stay bound to the account. */
   signOutOthers(asking: StaffSession, { orvekAccountId, userId }: StaffName): Promise<void> {
     const others = this.#others(asking, (staff) => staff.orvekAccountId === orvekAccountId && staff.userId === userId);
@@ -114,5 +124,5 @@ export const newSecret = (): string => randomBytes(32).toString('base64url');
 const idOf = (secret: string): string => hash('sha256', secret);
 
 function newSession(id: string, staff = new StaffSession()): BrowserSession {
-  return { id, staff, stored: '{}', signIns: 0, expires: Date.now() + LIFETIME };
+  return { id, staff, stored: '{}', signIns: 0, expires: Date.now() + LIFETIME, seenAt: 0 };
 }

@@ -273,6 +273,7 @@ const topics: Record<string, Topic> = {
   customer_ledger: 'customers',
   customers: 'customers',
   departments: 'departments',
+  device_branch_assignments: 'branches',
   holidays: 'holidays',
   loyalty_ledger: 'customers',
   orders: 'orders',

@@ -3,6 +3,8 @@ export type Role = 'admin' | 'manager' | 'multibranch' | 'cashier' | 'staff';
 export interface SessionFields {
   /** The business account that this browser or device is bound to. */
   orvekAccountId?: number;
+  /** What a browser called itself when it was bound. */
+  deviceId?: string;
   userId?: number;
   userRole?: Role;
   userName?: string;
@@ -11,6 +13,7 @@ export interface SessionFields {
 /** Which account is bound and who is signed in. Its own keys are all that is stored. */
 export class StaffSession implements SessionFields {
   declare orvekAccountId?: number;
+  declare deviceId?: string;
   declare userId?: number;
   declare userRole?: Role;
   declare userName?: string;
@@ -26,9 +29,10 @@ export class StaffSession implements SessionFields {
   }
 
   /** Binds the account. Whoever was signed in belongs to the account before it. */
-  bind(orvekAccountId: number): void {
+  bind(orvekAccountId: number, deviceId?: string): void {
     if (this.orvekAccountId !== orvekAccountId) this.signOut();
     this.orvekAccountId = orvekAccountId;
+    if (deviceId) this.deviceId = deviceId;
     this.#signIns++;
   }
 
@@ -49,6 +53,7 @@ export class StaffSession implements SessionFields {
   clear(): void {
     this.signOut();
     delete this.orvekAccountId;
+    delete this.deviceId;
   }
 }
 

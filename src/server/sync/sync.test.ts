@@ -316,7 +316,7 @@ test('a phone is let in with the password once, then with its own token until it
   }
   expect((await new Phone().pair()).body.deviceNumber).not.toBe(number);
 
-  await shop.database.run('UPDATE paired_devices SET revoked_at = 1 WHERE number = ?', [number]);
+  expect((await (await shop.signedIn()).delete(`/api/devices/${number}`)).status).toBe(200);
   expect(await phone.ask('pull', {})).toMatchObject({ status: 403, body: { error: expect.any(String) } });
   expect((await phone.ask('push', { entries: [] })).status).toBe(401);
   await phone.pair();

@@ -1,0 +1,27 @@
+/** A phone, computer or browser that is signed in to the account. */
+export interface PairedDevice {
+  id: number;
+  /** What the device calls itself in each request. */
+  deviceId: string;
+  platform: string | null;
+  /** What somebody named it. */
+  label: string | null;
+  firstSeenAt: string;
+  lastSeenAt: string;
+  /** The branch that it is locked to. */
+  branchId: number | null;
+  branchName: string | null;
+  /** The registration of its tax invoices; all null without one. */
+  birMin: string | null;
+  birPtuNumber: string | null;
+  birSerial: string | null;
+  /** "YYYY-MM-DD" */
+  birValidUntil: string | null;
+  birActive: boolean | null;
+  /** The last invoice number that it has issued. */
+  birReceiptCounter: number | null;
+}
+
+export type DeviceBranchLock = Pick<PairedDevice, 'branchId' | 'branchName'>;
+
+export const MOST_LABEL_CHARS = 60;

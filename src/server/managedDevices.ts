@@ -1,0 +1,148 @@
+import { and, desc, eq, getTableColumns, isNull } from 'drizzle-orm';
+import { integer, sqliteTable, text as textColumn } from 'drizzle-orm/sqlite-core';
+import { writeAuditLog } from '../api/frame/auditLog.ts';
+import { broadcast, deleteRows, findRow, insertRow, ofAccount, updateRow, updateRows } from '../api/frame/changes.ts';
+import { clearable, readFields, text } from '../api/frame/fields.ts';
+import { requireRole } from '../api/frame/guards.ts';
+import type { RouteRequest } from '../api/frame/request.ts';
+import { refuse } from '../api/frame/response.ts';
+import { Router, type RouterShim } from '../api/frame/router.ts';
+import type { Work } from '../api/frame/work.ts';
+import { changeSettings, settingsRow } from '../api/store/settingsRecord.ts';
+import {
+  branchesTable,
+  deviceBranchAssignmentsTable as locks,
+  birTerminalsTable as terminals,
+} from '../database/schema/index.ts';
+import { MOST_LABEL_CHARS, type PairedDevice } from '../domain/store/devices.ts';
+import { newDeviceName } from '../domain/store/settings.ts';
+import type { Sessions } from './sessions.ts';
+
+const t = sqliteTable('paired_devices', {
+  id: integer('number').primaryKey(),
+  orvekAccountId: integer('orvek_account_id').notNull(),
+  deviceId: textColumn('device_id').notNull(),
+  platform: textColumn('platform'),
+  label: textColumn('label'),
+  firstSeenAt: integer('first_seen_at', { mode: 'timestamp_ms' }).notNull(),
+  lastSeenAt: integer('last_seen_at', { mode: 'timestamp_ms' }).notNull(),
+  revokedAt: integer('revoked_at', { mode: 'timestamp_ms' }),
+});
+
+/** The phones, computers and browsers that are signed in to the account, for its administrators. */
+export function managedDevices(sessions: Sessions): RouterShim {
+  const devices = Router();
+
+  devices.get('/', requireRole('admin'), async (req, res) => {
+    const { orvekAccountId, revokedAt, ...device } = getTableColumns(t);
+    const { birMin, birPtuNumber, birSerial, birValidUntil, birReceiptCounter, active: birActive } = terminals;
+    const registration = { birMin, birPtuNumber, birSerial, birValidUntil, birActive, birReceiptCounter };
+    const rows = await req.db
+      .select({ ...device, branchId: locks.branchId, branchName: branchesTable.name, ...registration })
+      .from(t)
+      .leftJoin(locks, and(ofAccount(req, locks), eq(locks.deviceId, t.deviceId)))
+      .leftJoin(branchesTable, eq(branchesTable.id, locks.branchId))
+      .leftJoin(terminals, and(ofAccount(req, terminals), eq(terminals.deviceId, t.deviceId)))
+      .where(and(ofAccount(req, t), isNull(t.revokedAt)))
+      .orderBy(desc(t.lastSeenAt), desc(t.id));
+    res.json<PairedDevice[]>(rows.map((row) => ({ ...row, birValidUntil: dayOf(row.birValidUntil) })));
+  });
+
+  devices.delete('/:id', requireRole('admin'), async (req, res) => {
+    const { id, deviceId } = await findDevice(req);
+    await req.silent.update(t).set({ revokedAt: new Date() }).where(eq(t.id, id));
+    req.afterCommit(() => void sessions.unbindDevice(req.orvekAccountId, deviceId));
+    res.json({ ok: true });
+  });
+
+  devices.put('/:id/label', requireRole('admin'), async (req, res) => {
+    const { id, deviceId } = await findDevice(req);
+    const { label: typed } = req.body;
+    if (typed !== null && typeof typed !== 'string') refuse(400, 'label must be a string');
+    const label = typed?.trim().slice(0, MOST_LABEL_CHARS).trim() || null;
+    await req.silent.update(t).set({ label }).where(eq(t.id, id));
+    await nameKnownDevice(req, deviceId, label);
+    res.json<unknown>({ ok: true, label });
+  });
+
+  devices.put('/:id/branch', requireRole('admin'), async (req, res) => {
+    const { deviceId } = await findDevice(req);
+    const { branchId = null } = req.body;
+    const ofDevice = eq(locks.deviceId, deviceId);
+    if (branchId === null) {
+      await deleteRows(req, locks, ofDevice);
+      return res.json<unknown>({ ok: true, branchId });
+    }
+    const branch = Number.isInteger(branchId) ? await findRow(req, branchesTable, Number(branchId)) : undefined;
+    const place = branch ? { branchId: branch.id, branchSyncId: branch.syncId } : refuse(400, 'Branch not found');
+    const [lock] = await updateRows(req, locks, ofDevice, place);
+    if (!lock) await insertRow(req, locks, { deviceId, ...place });
+    return res.json<unknown>({ ok: true, branchId: place.branchId });
+  });
+
+  devices.put('/:id/bir', requireRole('admin'), async (req, res) => {
+    const { deviceId } = await findDevice(req);
+    const changes = { ...readFields(req.body, registrationFields), configUpdatedAt: new Date() };
+    const ofDevice = and(ofAccount(req, terminals), eq(terminals.deviceId, deviceId));
+    const before = await req.db.select().from(terminals).where(ofDevice).get();
+    const terminal = before
+      ? (await updateRow(req, terminals, before.id, changes))!
+      : await insertRow(req, terminals, { deviceId, ...changes });
+    broadcast(req, 'sync:settings');
+    await writeAuditLog(req, {
+      action: 'bir_settings_change',
+      entityType: 'birTerminals',
+      entityId: terminal.id,
+      beforeValue: before ? registrationOf(before) : null,
+      afterValue: registrationOf(changes),
+    });
+    res.json<unknown>({ ok: true, terminal: { ...terminal, birValidUntil: dayOf(terminal.birValidUntil) } });
+  });
+
+  return devices;
+}
+
+async function findDevice(req: RouteRequest): Promise<typeof t.$inferSelect> {
+  const { id = '' } = req.params;
+  if (!/^\d+$/.test(id)) refuse(400, 'Invalid device id');
+  const device = await req.db
+    .select()
+    .from(t)
+    .where(and(ofAccount(req, t), eq(t.id, Number(id))))
+    .get();
+  return device ?? refuse(404, 'Device not found');
+}
+
+/** The settings keep names of devices as well: staff choose by them where a cart goes. */
+async function nameKnownDevice(work: Work, id: string, label: string | null): Promise<void> {
+  const before = await settingsRow(work);
+  const device = { id, name: label ?? newDeviceName(id) };
+  const isKnown = before.knownDevices.some((known) => known.id === id);
+  const knownDevices = isKnown
+    ? before.knownDevices.map((known) => (known.id === id ? device : known))
+    : [...before.knownDevices, device];
+  await changeSettings(work, before, { knownDevices });
+}
+
+const shortText = (length: number) =>
+  clearable((value, key) => text(value, key).trim().slice(0, length).trim() || null);
+
+const registrationFields = {
+  birMin: shortText(32),
+  birPtuNumber: shortText(64),
+  birSerial: shortText(64),
+  birValidUntil: clearable((value) => {
+    const time = Date.parse(String(value));
+    return Number.isNaN(time) ? refuse(400, 'birValidUntil must be a valid date.') : time;
+  }),
+  active: Boolean,
+};
+
+type Registration = Partial<Pick<typeof terminals.$inferSelect, keyof typeof registrationFields>>;
+
+function registrationOf({ birMin, birPtuNumber, birSerial, birValidUntil, active }: Registration) {
+  return { birMin, birPtuNumber, birSerial, birValidUntil: dayOf(birValidUntil ?? null), active };
+}
+
+const dayOf = (time: number | null): string | null =>
+  time === null ? null : new Date(time).toISOString().slice(0, 10);
