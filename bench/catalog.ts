@@ -12,6 +12,14 @@ export async function catalogFigures({ server: { database }, ask }: BenchShop): 
   const rows = await median(() => bareList.ask('GET', '/'), 20);
   bareList.close();
 
+  const suggestions = await median(() => ask('GET', '/api/products/reorder-suggestions'), 10);
+  const bareSuggestions = await openBareServer(async () => [
+    await database.all(SOLD_LATELY, [Date.now() - 30 * 86_400_000]),
+    await database.all(STOCKED),
+  ]);
+  const stockAndSales = await median(() => bareSuggestions.ask('GET', '/'), 10);
+  bareSuggestions.close();
+
   const adjust = await median((run) => {
     return ask('POST', '/api/stock-adjustments', { productId: 1 + run, deltaQty: -1, reason: 'damage' });
   }, 500);
@@ -51,6 +59,19 @@ export async function catalogFigures({ server: { database }, ask }: BenchShop): 
       against: 'bare rows',
       wanted: 'not built',
     },
+    {
+      name: 'what to reorder',
+      took: suggestions,
+      beside: stockAndSales,
+      unit: 'ms',
+      against: 'its bare statements',
+      wanted: '2 ×',
+    },
     { name: 'stock adjustment', took: adjust, beside: bare, unit: 'ms', against: 'its bare statements', wanted: '3 ×' },
   ];
 }
+
+const SOLD_LATELY = `SELECT i.product_id, sum(i.quantity - i.refunded_qty) FROM orders o
+  JOIN order_items i ON i.order_id = o.id WHERE o.orvek_account_id = 2 AND o.created_at >= ? GROUP BY 1`;
+const STOCKED = `SELECT p.id, p.name, p.stock, p.cost_price, p.supplier_id, s.company_name, s.lead_time_days, p.reorder_point,
+  p.reorder_target_qty FROM products p LEFT JOIN suppliers s ON s.id = p.supplier_id WHERE p.orvek_account_id = 2 AND p.active`;

@@ -45,6 +45,8 @@ async function fill(database: Database): Promise<void> {
         VALUES (2, '${email}', '${passwordHash}', 'Bench Owner', 'Large Shop', ${now});
       INSERT INTO branches (id, sync_id, orvek_account_id, name, is_main, updated_at)
         VALUES (1, 'branch-1', 2, 'Main', 1, ${now});
+      INSERT INTO pos_settings (sync_id, orvek_account_id, store_name, updated_at)
+        VALUES ('settings-1', 2, 'Large Shop', ${now});
       INSERT INTO pos_users (id, sync_id, orvek_account_id, username, password_hash, full_name, role, is_main_admin, updated_at)
         VALUES (1, 'user-1', 2, 'admin', '${passwordHash}', 'Bench Admin', 'admin', 1, ${now});
       ${count(40)} INSERT INTO categories (id, sync_id, orvek_account_id, name, updated_at)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { queries } from '../../database/drizzle.ts';
-import { productsTable, suppliersTable } from '../../database/schema/index.ts';
+import { orderItemsTable, ordersTable, productsTable, suppliersTable } from '../../database/schema/index.ts';
 import { startTestDevice } from '../testing.ts';
 
 const HOUR_MS = 60 * 60 * 1000;
@@ -47,4 +47,43 @@ test('empties are claimed from their supplier at cost, those on hand only', asyn
     },
     { supplierId: null, itemCount: 1, totalEmpties: 0, items: [] },
   ]);
+});
+
+test('what to reorder comes from the sales at hand, or from the shop where they are too few', async () => {
+  const asked: string[] = [];
+  const device = await startTestDevice({
+    fetchHistory: async (path) => {
+      asked.push(path);
+      return { ok: false, reason: 'out of reach' };
+    },
+  });
+  const db = queries(device.database);
+  await db.insert(productsTable).values([
+    { id: 1, orvekAccountId: 2, name: 'Rice', stock: '10' },
+    { id: 2, orvekAccountId: 2, name: 'Sold long ago', stock: '0' },
+  ]);
+  const sell = (id: number, daysAgo: number, line: Partial<typeof orderItemsTable.$inferInsert>) => {
+    const sale = { id, orvekAccountId: 2, syncId: `sale ${id}`, branchId: 2, refNumber: `${id}`, total: '0' };
+    const item = {
+      orderId: id,
+      syncId: `item ${id}`,
+      productName: 'It',
+      quantity: '64',
+      unitPrice: '1',
+      subtotal: '0',
+    };
+    return db
+      .insert(ordersTable)
+      .values({ ...sale, createdAt: new Date(Date.now() - daysAgo * 24 * HOUR_MS) })
+      .then(() => db.insert(orderItemsTable).values({ ...item, ...line }));
+  };
+  await sell(1, 10, { productId: 1, refundedQty: 4 });
+  const suggestions = async () => (await device.ask('GET', '/products/reorder-suggestions')).body;
+  // 2 a day, 7 days of delivery and 3 more.
+  expect(await suggestions()).toMatchObject([{ name: 'Rice', velocityPerDay: 2, leadTimeDays: 7, suggestedQty: 10 }]);
+  expect(asked).toEqual(['/api/sync/reorder-suggestions']);
+
+  await sell(2, 31, { productId: 2 });
+  expect(await suggestions()).toHaveLength(1);
+  expect(asked).toHaveLength(1);
 });

@@ -22,3 +22,23 @@ export interface EmptiesOnHandGroup {
   totalDepositValue: number;
   items: { id: number; name: string; stock: number; costPrice: number; depositValue: number }[];
 }
+
+/** What runs out before the next delivery could be here. */
+export interface ReorderSuggestion {
+  id: number;
+  name: string;
+  stock: number;
+  costPrice: number | null;
+  supplierId: number | null;
+  supplierName: string | null;
+  leadTimeDays: number;
+  velocityPerDay: number;
+  /** Null when nothing was sold. */
+  daysOfStockLeft: number | null;
+  /** Set by hand; null to work it out from the sales. */
+  reorderPoint: number | null;
+  reorderTargetQty: number | null;
+  suggestedQty: number;
+  usingManualThreshold: boolean;
+  usingManualQty: boolean;
+}

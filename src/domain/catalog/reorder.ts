@@ -1,0 +1,39 @@
+import { withoutNoise } from '../numbers.ts';
+import type { ReorderSuggestion } from './productReports.ts';
+
+/** The days of sales that tell how fast something sells. */
+export const REORDER_VELOCITY_WINDOW_DAYS = 30;
+
+/** A product with what was sold of it in those days. */
+export type StockAndSales = Pick<
+  ReorderSuggestion,
+  'id' | 'name' | 'stock' | 'costPrice' | 'supplierId' | 'supplierName' | 'reorderPoint' | 'reorderTargetQty'
+> & { sold: number; leadTimeDays: number };
+
+/** What to order now, first what runs out first. A delivery and `bufferDays` more must be covered by the stock. */
+export function reorderSuggestions(products: readonly StockAndSales[], bufferDays: number): ReorderSuggestion[] {
+  return products
+    .flatMap((product) => suggestion(product, product.leadTimeDays + bufferDays) ?? [])
+    .sort(
+      (one, other) =>
+        (one.daysOfStockLeft ?? Number.MAX_VALUE) - (other.daysOfStockLeft ?? Number.MAX_VALUE) ||
+        one.name.localeCompare(other.name),
+    );
+}
+
+function suggestion({ sold, ...product }: StockAndSales, coverDays: number): ReorderSuggestion | undefined {
+  const { stock, reorderPoint, reorderTargetQty } = product;
+  const velocity = Math.max(0, sold) / REORDER_VELOCITY_WINDOW_DAYS;
+  const isLow = reorderPoint === null ? velocity > 0 && stock / velocity <= coverDays : stock <= reorderPoint;
+  const wanted =
+    reorderTargetQty === null ? Math.max(1, withoutNoise(velocity * coverDays - stock)) : reorderTargetQty - stock;
+  if (!isLow || wanted <= 0) return undefined;
+  return {
+    ...product,
+    velocityPerDay: Math.round(velocity * 1000) / 1000,
+    daysOfStockLeft: velocity > 0 ? Math.round((stock / velocity) * 10) / 10 : null,
+    suggestedQty: Math.ceil(wanted),
+    usingManualThreshold: reorderPoint !== null,
+    usingManualQty: reorderTargetQty !== null,
+  };
+}
