@@ -51,7 +51,7 @@ test('a whole day by keyboard: open the register, scan, take cash, print, next c
   await page.getByRole('dialog', { name: 'Cash Payment' }).waitFor();
   await page.keyboard.type('84');
   await page.keyboard.press('Enter');
-  expect(await page.getByRole('button', { name: 'Confirm Sale' }).isDisabled()).toBe(true);
+  await page.getByRole('alert').getByText('Cash received is less than total').waitFor();
   await page.keyboard.type('.50');
   // Held down, the key confirms the sale and does not go on to print.
   for (let press = 0; press < 20; press++) await page.keyboard.down('Enter');
@@ -178,7 +178,6 @@ test('the change is read before anything closes it, and a scan begins the next s
 
 test('an e-wallet payment needs a reference number of its own', async () => {
   const { page, orders } = await openTill('GCash');
-  const confirm = page.getByRole('button', { name: 'Confirm Sale' });
   await scan(page, NOODLES);
   await page.keyboard.press('F11');
   await page.getByRole('dialog', { name: 'E-Wallet Payment' }).waitFor();
@@ -197,7 +196,7 @@ test('an e-wallet payment needs a reference number of its own', async () => {
   await page.getByLabel('E-Wallet Reference Number').fill('9024417730158');
   await page.getByText('This GCash reference number has already been used.').waitFor();
   await page.keyboard.press('Enter');
-  expect(await confirm.isDisabled()).toBe(true);
+  await page.getByRole('alert').getByText('This GCash reference number has already been used.').waitFor();
   await page.getByLabel('E-Wallet Reference Number').fill('9024417730159');
   await page.getByText('✓ Reference number is valid').waitFor();
   await page.keyboard.press('Enter');
@@ -224,7 +223,8 @@ test('a shift takes over an e-wallet account with what the last one left in it',
   await page.getByText(`Handed off at ₱1,234.50 by ${last.user.fullName}.`).waitFor();
   await take('ShopeePay');
   await page.getByText(`Open under ${last.user.fullName}`).waitFor();
-  expect(await page.getByRole('button', { name: 'Open Register', exact: true }).isDisabled()).toBe(true);
+  await page.getByLabel('Opening Cash').press('Enter');
+  await page.getByText('An e-wallet account you picked is open on another shift').waitFor();
   await page.getByRole('button', { name: 'Remove' }).last().click();
   await page.getByLabel('Opening Cash').fill('500');
   await page.keyboard.press('Enter');

@@ -30,7 +30,7 @@ export function SupervisorApprovalModal({
   const [supervisor, setSupervisor] = useState<Supervisor>();
   const [verifying, setVerifying] = useState(false);
   const [error, setError] = useState('');
-  const canVerify = username !== '' && password !== '' && !verifying;
+  const missing = !(username && password) && 'Type the username and the password of a supervisor.';
 
   async function verify() {
     setVerifying(true);
@@ -49,7 +49,7 @@ export function SupervisorApprovalModal({
 
   function goOn() {
     if (supervisor && !busy) onApproved({ username, password, supervisor });
-    else if (!supervisor && canVerify) void verify();
+    else if (!supervisor && !verifying) void verify();
   }
 
   return (
@@ -60,12 +60,18 @@ export function SupervisorApprovalModal({
       error={error}
       onClose={busy ? undefined : onCancel}
       onEnter={goOn}
+      obstacle={missing}
       foot={
         <>
           <Button disabled={busy} onClick={onCancel}>
             Cancel
           </Button>
-          <Button kind="main" disabled={!supervisor} busy={busy && 'Working…'} onClick={goOn}>
+          <Button
+            kind="main"
+            obstacle={!supervisor && 'A supervisor has to be verified first.'}
+            busy={busy && 'Working…'}
+            onClick={goOn}
+          >
             Continue
           </Button>
         </>
@@ -97,7 +103,7 @@ export function SupervisorApprovalModal({
               setError('');
             }}
           />
-          <Button className="w-full" disabled={!canVerify} busy={verifying && 'Verifying…'} onClick={verify}>
+          <Button className="w-full" obstacle={missing} busy={verifying && 'Verifying…'} onClick={verify}>
             Verify
           </Button>
         </div>

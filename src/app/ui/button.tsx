@@ -1,6 +1,7 @@
 import { X } from 'lucide-react';
 import type { ComponentProps, ReactNode } from 'react';
 import { cx, look } from './classes.ts';
+import { type Obstacle, useObstacle } from './obstacle.ts';
 import { Text } from './text.tsx';
 
 const sizes = {
@@ -18,6 +19,8 @@ export interface ButtonProps extends ComponentProps<'button'> {
   hint?: string;
   /** What it is doing right now ("Saving…"); it can't be pressed meanwhile. */
   busy?: string | false;
+  /** Why it can't be pressed now. It looks disabled, and tells the reason when it is pressed. */
+  obstacle?: Obstacle;
 }
 
 export function Button({
@@ -25,7 +28,8 @@ export function Button({
   size = 'medium',
   hint,
   busy,
-  disabled,
+  obstacle,
+  title,
   className,
   children,
   onClick,
@@ -34,15 +38,21 @@ export function Button({
 }: ButtonProps) {
   const shape = kind === 'link' ? look.link : cx(look.button, sizes[size], look[kind]);
   const content = busy || children;
+  const tellObstacle = useObstacle(obstacle);
   return (
     <button
       type="button"
-      disabled={disabled}
       // Not `disabled`: that would take the focus away, and nobody could go on by keyboard.
-      aria-disabled={busy ? true : undefined}
+      aria-disabled={busy || obstacle ? true : undefined}
       aria-busy={busy ? true : undefined}
+      title={obstacle || title}
       className={cx(shape, className)}
-      onClick={busy ? undefined : onClick}
+      onClick={(event) => {
+        if (!busy && !tellObstacle) return onClick?.(event);
+        // Nor does it send its form.
+        event.preventDefault();
+        if (!busy) tellObstacle?.();
+      }}
       onKeyDown={(event) => {
         // Held down, Enter presses once.
         if (event.repeat && event.key === 'Enter') event.preventDefault();

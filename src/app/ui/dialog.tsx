@@ -1,8 +1,9 @@
 import { Dialog as Radix } from 'radix-ui';
-import { type KeyboardEvent, type ReactNode, useRef, useState } from 'react';
+import { type ComponentProps, type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { cx, look } from './classes.ts';
 import { holdFocus } from './focus.ts';
 import { isConfirming } from './keys.ts';
+import { type Obstacle, Reasons, useObstacle, useReasonLine } from './obstacle.ts';
 import { ErrorLine, Text } from './text.tsx';
 
 export interface DialogProps {
@@ -13,6 +14,8 @@ export interface DialogProps {
   before?: ReactNode;
   beside?: ReactNode;
   children?: ReactNode;
+  /** What comes out of what is typed: the change, the new balance. Above the actions; it never scrolls away. */
+  result?: ReactNode;
   /** What went wrong, above the actions. */
   error?: ReactNode;
   /** The actions, the main one last. They never scroll away. */
@@ -21,6 +24,8 @@ export interface DialogProps {
   onClose?: () => void;
   /** Enter, unless it belongs to the focused button or text area. */
   onEnter?: () => void;
+  /** Why Enter can't do it now. The main button has the same `obstacle`. */
+  obstacle?: Obstacle;
   /** A click beside it doesn't close it: for forms that take a while to fill in. */
   stays?: boolean;
   /** Lies over another dialog. */
@@ -38,10 +43,12 @@ export function Dialog({
   before,
   beside,
   children,
+  result,
   error,
   foot,
   onClose,
   onEnter,
+  obstacle,
   stays,
   over,
   className,
@@ -49,13 +56,15 @@ export function Dialog({
   const [giveFocusBack] = useState(() => holdFocus(focused()));
   const [openedAt] = useState(() => performance.now());
   const body = useRef<HTMLDivElement>(null);
+  const [{ reason, times }, reasonLine] = useReasonLine();
+  const tellObstacle = useObstacle(obstacle, reasonLine);
 
   function onKeyDown(event: KeyboardEvent<HTMLElement>) {
     if (!onEnter || event.defaultPrevented || !isConfirming(event.nativeEvent)) return;
     // Keys of a dialog opened from this one arrive here too: React sends them through both.
     if (!(event.target instanceof Node && event.currentTarget.contains(event.target))) return;
     event.preventDefault();
-    onEnter();
+    (tellObstacle ?? onEnter)();
   }
 
   return (
@@ -64,7 +73,6 @@ export function Dialog({
         <Radix.Overlay className={cx(look.dialogBack, over && 'z-60!')}>
           <Radix.Content
             className={cx(look.dialog, className)}
-            {...(note ? {} : { 'aria-describedby': undefined })}
             onKeyDown={onKeyDown}
             onPointerDownOutside={(event) => {
               // The second press of a double click on what opened it is not meant for it.
@@ -83,29 +91,60 @@ export function Dialog({
               if (document.activeElement === document.body) giveFocusBack();
             }}
           >
-            <div className={look.dialogHead}>
-              {before}
-              <div className="min-w-0">
-                <Radix.Title className={look.dialogTitle}>
-                  {typeof title === 'string' ? <Text>{title}</Text> : title}
-                </Radix.Title>
-                {note && <Radix.Description className="text-sm text-ink-2">{note}</Radix.Description>}
+            <Reasons value={reasonLine}>
+              <div className={look.dialogHead}>
+                {before}
+                <div className="min-w-0">
+                  <Radix.Title className={look.dialogTitle}>
+                    {typeof title === 'string' ? <Text>{title}</Text> : title}
+                  </Radix.Title>
+                  {note && <Radix.Description className="text-sm text-ink-2">{note}</Radix.Description>}
+                </div>
+                {beside && <div className="-mr-2 ml-auto flex items-center gap-2">{beside}</div>}
               </div>
-              {beside && <div className="-mr-2 ml-auto flex items-center gap-2">{beside}</div>}
-            </div>
-            <div ref={body} className={look.dialogBody}>
-              {children}
-            </div>
-            {error && (
-              <div className={look.dialogError}>
-                <ErrorLine>{error}</ErrorLine>
+              <div ref={body} className={look.dialogBody}>
+                {children}
               </div>
-            )}
-            {foot && <div className={look.dialogFoot}>{foot}</div>}
+              {result && <Result>{result}</Result>}
+              {(reason || error) && (
+                <div className={look.dialogError}>
+                  <ErrorLine key={times}>{reason || error}</ErrorLine>
+                </div>
+              )}
+              {foot && <div className={look.dialogFoot}>{foot}</div>}
+            </Reasons>
           </Radix.Content>
         </Radix.Overlay>
       </Radix.Portal>
     </Radix.Root>
+  );
+}
+
+/** The part of a dialog's body that says what it is about: read out with the title, when it opens. */
+export function DialogMessage(props: ComponentProps<'div'>) {
+  return (
+    <Radix.Description asChild>
+      <div {...props} />
+    </Radix.Description>
+  );
+}
+
+const SPOKEN_AFTER_MS = 500;
+
+/** Shown at once, and spoken when nobody types any more. Tests wait for the status: it repeats what is shown. */
+function Result({ children }: { children: ReactNode }) {
+  const [spoken, setSpoken] = useState<ReactNode>();
+  useEffect(() => {
+    const speaking = setTimeout(() => setSpoken(children), SPOKEN_AFTER_MS);
+    return () => clearTimeout(speaking);
+  }, [children]);
+  return (
+    <>
+      <div className={look.dialogResult}>{children}</div>
+      <div role="status" className="sr-only">
+        {spoken}
+      </div>
+    </>
   );
 }
 

@@ -192,8 +192,7 @@ export function SaveBar<Values extends object>({
         kind="main"
         size="large"
         className={cx('wide:min-w-48 phone:flex-1', className)}
-        disabled={changed.length === 0}
-        title={changed.length === 0 ? 'Everything is saved' : undefined}
+        obstacle={changed.length === 0 && 'Everything is saved'}
         busy={busy && 'Saving…'}
         onClick={send}
       >

@@ -102,8 +102,7 @@ function RangeDialog({ days, onApply, onClose }: { days: Days; onApply: (days: D
           <Button
             kind="main"
             size="large"
-            disabled={!from || !to}
-            title={from && to ? undefined : 'Pick both dates'}
+            obstacle={!(from && to) && 'Pick both dates'}
             onClick={() => {
               onApply({ from, to });
               onClose();

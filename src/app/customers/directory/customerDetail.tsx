@@ -40,8 +40,7 @@ export function CustomerDetail({ customer, onDeleted }: { customer: Customer; on
           <Button
             kind="main"
             className="phone:flex-1"
-            disabled={!canTransact}
-            title={blockReason ? `${blockReason}.` : undefined}
+            obstacle={!canTransact && `${blockReason}.`}
             onClick={() => setDialog('payment')}
           >
             Record Payment

@@ -12,7 +12,7 @@ import { changeTerminal, openPayment, startNewSale, useTerminal } from './termin
 /** Whose register is open on this device, and the way to open one. */
 export function RegisterBadge() {
   const gate = useRegisterGate();
-  const { label, title, canOpen } = registerState(gate);
+  const { label, obstacle, canOpen } = registerState(gate);
   const isOpen = gate.deviceActiveFund !== null;
   return (
     <Button
@@ -21,8 +21,8 @@ export function RegisterBadge() {
         isOpen ? 'open border-good/40! bg-good-soft! text-good! shadow-none!' : 'closed',
         gate.canTransact && 'opacity-100!',
       )}
-      title={title}
-      disabled={!canOpen}
+      disabled={!canOpen && !obstacle}
+      obstacle={obstacle}
       onClick={() => changeTerminal({ dialog: 'openRegister' })}
     >
       {label}
@@ -31,11 +31,11 @@ export function RegisterBadge() {
 }
 
 function registerState({ isLoading, deviceActiveFund, lockedBy, lockedByInitials }: RegisterGate) {
-  if (isLoading) return { label: '○ Checking…', title: 'Checking register state…' };
+  if (isLoading) return { label: '○ Checking…', obstacle: 'Checking register state…' };
   if (!deviceActiveFund) return { label: '○ Open Register', canOpen: true };
   return {
     label: lockedByInitials ? `● Register Open (${lockedByInitials})` : '● Register Open',
-    title: lockedBy ? `${lockedBy} has the register open on this terminal.` : undefined,
+    obstacle: lockedBy ? `${lockedBy} has the register open on this terminal.` : undefined,
   };
 }
 
@@ -118,7 +118,7 @@ export function PaymentMethods({ methods, narrow }: { methods: readonly PaymentC
           aria-pressed={method === chosen}
           aria-label={label}
           title={title}
-          disabled={disabled}
+          aria-disabled={disabled}
           className={cx(
             look.button,
             look.choice,
@@ -148,9 +148,8 @@ export function ChargeButton({ totals, className }: { totals: CartTotals; classN
     <Button
       kind="main"
       className={cx('charge-btn money h-16! text-xl! phone:h-14!', className)}
-      disabled={lines.length === 0 || !canTransact}
+      obstacle={canTransact ? lines.length === 0 && 'Add items to cart first' : `${blockReason}.`}
       busy={posting && 'Processing…'}
-      title={canTransact ? undefined : `${blockReason ?? 'Open the register first'}.`}
       onClick={openPayment}
     >
       <span>
