@@ -1,3 +1,7 @@
+import { departments } from './attendance/departments.ts';
+import { holidays } from './attendance/holidays.ts';
+import { positions } from './attendance/positions.ts';
+import { userSchedules } from './attendance/userSchedules.ts';
 import { categories } from './catalog/categories.ts';
 import { products } from './catalog/products.ts';
 import { promotions } from './catalog/promotions.ts';
@@ -9,6 +13,7 @@ import { suppliers } from './catalog/suppliers.ts';
 import { customers } from './customers/customers.ts';
 import { requireTenant } from './frame/guards.ts';
 import { Router, type RouterShim } from './frame/router.ts';
+import { userPayAdjustments } from './payroll/userPayAdjustments.ts';
 import { purchaseDrafts } from './purchasing/drafts.ts';
 import { cashFunds } from './register/cashFunds.ts';
 import { closingReports } from './register/closingReports.ts';
@@ -57,6 +62,11 @@ export function apiRoutes(accounts: RouterShim, managedDevices: RouterShim): Rou
     ['/stock-take-sessions', stockTakes],
     ['/supplier-returns', supplierReturns],
     ['/stock-transfers', stockTransfers],
+    ['/positions', positions],
+    ['/departments', departments],
+    ['/holidays', holidays],
+    ['/user-schedules', userSchedules],
+    ['/user-pay-adjustments', userPayAdjustments],
   ];
   for (const [path, router] of mounts) root.use(path, requireTenant, router);
   return root;

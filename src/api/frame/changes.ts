@@ -297,4 +297,5 @@ const topics: Record<string, Topic> = {
   suppliers: 'suppliers',
   user_branch_scopes: 'userBranchScopes',
   user_pay_adjustments: 'attendance',
+  user_schedules: 'attendance',
 };

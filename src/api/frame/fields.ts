@@ -1,3 +1,4 @@
+import { isTimeOfDay } from '../../domain/attendance/schedules.ts';
 import type { Body } from './request.ts';
 import { refuse } from './response.ts';
 
@@ -54,6 +55,11 @@ export function clearable<T>(read: (value: unknown, key: string) => T) {
 export function instant(value: unknown): Date | undefined {
   const date = new Date(typeof value === 'string' ? value : Number.NaN);
   return Number.isNaN(date.getTime()) ? undefined : date;
+}
+
+/** "HH:MM" on the 24-hour clock; anything else changes nothing. */
+export function timeOfDay(value: unknown): string | undefined {
+  return typeof value === 'string' && isTimeOfDay(value) ? value : undefined;
 }
 
 /** Whether a text is a picture as a data URL, and nothing but that: it goes into pages and printed documents. */

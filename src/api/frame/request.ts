@@ -52,6 +52,13 @@ export function queryNumber(req: Pick<RouteRequest, 'query'>, name: string): num
   return Number.isNaN(number) ? undefined : number;
 }
 
+/** The number that the path names a record by. */
+export function pathId({ params }: Pick<RouteRequest, 'params'>, refusal = 'Invalid id'): number {
+  const id = Number.parseInt(params.id ?? '', 10);
+  if (Number.isNaN(id)) throw new RequestError(400, refusal);
+  return id;
+}
+
 export function headersToObject(headers: DispatchRequest['headers']): Readonly<Record<string, string>> {
   if (!(headers instanceof Headers)) return headers;
   const object: Record<string, string> = {};

@@ -1,4 +1,11 @@
-import { branchesTable, departmentsTable, positionsTable, type usersTable } from '../../database/schema/index.ts';
+import {
+  branchesTable,
+  departmentsTable,
+  positionsTable,
+  type userPayAdjustmentsTable,
+  type userSchedulesTable,
+  usersTable,
+} from '../../database/schema/index.ts';
 import { loadParentSyncId, type Travel } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
 
@@ -19,6 +26,11 @@ export function changedStaff(work: Work): Travel<typeof usersTable> {
       ...(await parentSyncIds(work, user)),
     }),
   };
+}
+
+/** What belongs to a person names them by the id that they have on all devices. */
+export function ofPerson(work: Work): Travel<typeof userSchedulesTable | typeof userPayAdjustmentsTable> {
+  return { payload: async (row) => ({ ...row, userSyncId: await loadParentSyncId(work, usersTable, row.userId) }) };
 }
 
 async function parentSyncIds(

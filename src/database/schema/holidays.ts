@@ -1,4 +1,5 @@
 import { integer, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
+import { RECURRENCE_VALUES } from '../../domain/attendance/holidays.ts';
 import { accountId } from './accountId.ts';
 import { branchesTable } from './branches.ts';
 import { createdAt, day, decimal, flag, id, updatedAt } from './columns.ts';
@@ -17,7 +18,7 @@ export const holidaysTable = sqliteTable(
     branchId: integer('branch_id').references(() => branchesTable.id, { onDelete: 'set null' }),
     branchSyncId: text('branch_sync_id'),
     multiplier: decimal('multiplier').notNull().default('2.000'),
-    recurrence: text('recurrence').notNull().default('none'),
+    recurrence: text('recurrence', { enum: RECURRENCE_VALUES }).notNull().default('none'),
     isActive: flag('is_active').notNull().default(true),
     createdAt: createdAt(),
     updatedAt: updatedAt(),

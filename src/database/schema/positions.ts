@@ -1,5 +1,6 @@
 import { sql } from 'drizzle-orm';
 import { sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
+import { ACCESS_LEVELS } from '../../domain/attendance/positions.ts';
 import { accountId } from './accountId.ts';
 import { createdAt, flag, id, updatedAt } from './columns.ts';
 
@@ -12,7 +13,7 @@ export const positionsTable = sqliteTable(
     orvekAccountId: accountId(),
     name: text('name').notNull(),
     /** The role that the position gives. */
-    accessLevel: text('access_level').notNull().default('staff'),
+    accessLevel: text('access_level', { enum: ACCESS_LEVELS }).notNull().default('staff'),
     canSell: flag('can_sell').notNull().default(false),
     isDefault: flag('is_default').notNull().default(false),
     isActive: flag('is_active').notNull().default(true),

@@ -1,5 +1,6 @@
 import { isNotNull } from 'drizzle-orm';
 import { index, integer, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
+import { VALID_AMOUNT_TYPES, VALID_KINDS } from '../../domain/payroll/payAdjustments.ts';
 import { createdAt, decimal, flag, id, updatedAt } from './columns.ts';
 
 /** Additions and deductions of every payroll of a person. */
@@ -10,8 +11,8 @@ export const userPayAdjustmentsTable = sqliteTable(
     orvekAccountId: integer('orvek_account_id').notNull(),
     userId: integer('user_id').notNull(),
     name: text('name').notNull(),
-    kind: text('kind').notNull(),
-    amountType: text('amount_type').notNull(),
+    kind: text('kind', { enum: VALID_KINDS }).notNull(),
+    amountType: text('amount_type', { enum: VALID_AMOUNT_TYPES }).notNull(),
     /** Money or percent, as `amountType` says. */
     amount: decimal('amount').notNull().default('0'),
     active: flag('active').notNull().default(true),

@@ -3,7 +3,7 @@ import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
 import { endForNewer } from '../../domain/attendance/clockIns.ts';
 import { generateReferralCode } from '../../domain/customers/referralCode.ts';
 import type { Statements } from '../database.ts';
-import { attendanceRecordsTable, customersTable, usersTable } from '../schema/index.ts';
+import { attendanceRecordsTable, customersTable, positionsTable, usersTable } from '../schema/index.ts';
 import type { ArrivingRow } from './arrivingRows.ts';
 import { type Arrival, STORE_SERVER } from './knownRows.ts';
 
@@ -42,6 +42,7 @@ export async function settleClash(
 const ONLY_ONE_HAS = new Map<SQLiteTable, Record<string, (taken: string, attempt: number) => string | null>>([
   // A code begins with the customer's name.
   [customersTable, { referralCode: (code) => generateReferralCode(code.split('-')[0]!) }],
+  [positionsTable, { name: (name, attempt) => `${name} ${attempt}` }],
   [usersTable, { username: (name, attempt) => `${name}${attempt}`, barcode: () => null }],
 ]);
 

@@ -1,0 +1,58 @@
+import { and, asc, eq } from 'drizzle-orm';
+import { departmentsTable as t, usersTable } from '../../database/schema/index.ts';
+import { type Department, type DepartmentForm, MAX_DEPARTMENT_NAME } from '../../domain/attendance/departments.ts';
+import { announceTable, deleteRow, findRow, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
+import { type FieldReader, known, readFields } from '../frame/fields.ts';
+import { requireRole } from '../frame/guards.ts';
+import { pathId } from '../frame/request.ts';
+import { refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
+import type { Work } from '../frame/work.ts';
+import { changedName, newName, refuseTakenName, someChanges } from './lists.ts';
+
+/** Groups of the staff. */
+export const departments = Router();
+
+const NOT_FOUND = 'Department not found';
+
+departments.get('/', async (req, res) => {
+  res.json<Department[]>(await req.db.select().from(t).where(ofAccount(req, t)).orderBy(asc(t.name)));
+});
+
+departments.post('/', requireRole('admin'), async (req, res) => {
+  const name = newName(req.body.name, MAX_DEPARTMENT_NAME);
+  await refuseTakenName(req, t, name);
+  res.status(201).json<Department>(await insertRow(req, t, { name }));
+});
+
+departments.put('/:id', requireRole('admin'), async (req, res) => {
+  const { id } = (await findRow(req, t, pathId(req))) ?? refuse(404, NOT_FOUND);
+  const changes = someChanges(readFields(req.body, fields));
+  await refuseTakenName(req, t, changes.name, id);
+  announceTable(req, usersTable);
+  res.json<Department>((await updateRow(req, t, id, changes))!);
+});
+
+departments.delete('/:id', requireRole('admin'), async (req, res) => {
+  const { id } = (await findRow(req, t, pathId(req))) ?? refuse(404, NOT_FOUND);
+  await clearDepartment(req, id);
+  await deleteRow(req, t, id);
+  res.json<{ deleted: true }>({ deleted: true });
+});
+
+const fields = {
+  name: changedName(MAX_DEPARTMENT_NAME),
+  isActive: known([true, false]),
+} satisfies Record<keyof DepartmentForm, FieldReader>;
+
+/**
+ * Whoever was in a department that goes is in none. The store server does the same when it hears of the deletion: were
+ * it sent for each person, it could undo a department that they got elsewhere.
+ */
+export async function clearDepartment(work: Work, id: number): Promise<void> {
+  await work.silent
+    .update(usersTable)
+    .set({ departmentId: null })
+    .where(and(ofAccount(work, usersTable), eq(usersTable.departmentId, id)));
+  announceTable(work, usersTable);
+}

@@ -1,0 +1,83 @@
+import { asc } from 'drizzle-orm';
+import { branchesTable, holidaysTable as t } from '../../database/schema/index.ts';
+import {
+  type Holiday,
+  type HolidayForm,
+  MAX_HOLIDAY_DESCRIPTION,
+  MAX_HOLIDAY_NAME,
+  RECURRENCE_VALUES,
+} from '../../domain/attendance/holidays.ts';
+import { deleteRow, findRow, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
+import { type FieldReader, isNumeric, known, oneOf, optionalText, readFields } from '../frame/fields.ts';
+import { requireRole } from '../frame/guards.ts';
+import { pathId } from '../frame/request.ts';
+import { refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
+import type { Work } from '../frame/work.ts';
+import { changedName, newName, someChanges } from './lists.ts';
+
+/** Days on which work is paid better. */
+export const holidays = Router();
+
+const NOT_FOUND = 'Holiday not found';
+
+holidays.get('/', async (req, res) => {
+  res.json<Holiday[]>(await req.db.select().from(t).where(ofAccount(req, t)).orderBy(asc(t.date), asc(t.id)));
+});
+
+holidays.post('/', requireRole('admin'), async (req, res) => {
+  const { date, name, multiplier, branchId, recurrence } = req.body;
+  const holiday = {
+    date: readDate(optionalText(date)),
+    name: newName(name, MAX_HOLIDAY_NAME),
+    ...readFields({ ...req.body, recurrence: recurrence ?? 'none' }, details),
+    multiplier: readMultiplier(multiplier),
+    ...(await requestedBranch(req, branchId)),
+  };
+  res.status(201).json<Holiday>(await insertRow(req, t, holiday));
+});
+
+holidays.put('/:id', requireRole('admin'), async (req, res) => {
+  const { id } = (await findRow(req, t, pathId(req))) ?? refuse(404, NOT_FOUND);
+  const changes = someChanges({
+    ...readFields(req.body, fields),
+    ...(await requestedBranch(req, req.body.branchId)),
+  });
+  res.json<Holiday>((await updateRow(req, t, id, changes))!);
+});
+
+holidays.delete('/:id', requireRole('admin'), async (req, res) => {
+  (await deleteRow(req, t, pathId(req))) ?? refuse(404, NOT_FOUND);
+  res.json<{ deleted: true }>({ deleted: true });
+});
+
+const details = {
+  description: (value: unknown) => optionalText(value)?.slice(0, MAX_HOLIDAY_DESCRIPTION) ?? null,
+  recurrence: oneOf(...RECURRENCE_VALUES),
+  isActive: known([true, false]),
+};
+
+const fields = {
+  date: (value: unknown) => (typeof value === 'string' ? readDate(value) : undefined),
+  name: changedName(MAX_HOLIDAY_NAME),
+  multiplier: readMultiplier,
+  ...details,
+} satisfies Record<Exclude<keyof HolidayForm, 'branchId'>, FieldReader>;
+
+function readDate(text: string | null): string {
+  return text && /^\d{4}-\d\d-\d\d$/.test(text) ? text : refuse(400, 'date must be YYYY-MM-DD');
+}
+
+function readMultiplier(value: unknown): string {
+  const multiplier = Number(value).toFixed(3);
+  return isNumeric(value) && Number(multiplier) > 0 ? multiplier : refuse(400, 'multiplier must be a positive number');
+}
+
+/** Nothing when the request doesn't speak of it; null is for all branches. */
+async function requestedBranch(work: Work, branchId: unknown) {
+  if (branchId === undefined) return {};
+  if (branchId === null) return { branchId: null, branchSyncId: null };
+  if (!isNumeric(branchId)) refuse(400, 'Invalid branchId');
+  const branch = (await findRow(work, branchesTable, branchId)) ?? refuse(400, 'That branch does not exist.');
+  return { branchId: branch.id, branchSyncId: branch.syncId };
+}

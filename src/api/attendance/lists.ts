@@ -1,0 +1,38 @@
+import { type departmentsTable, positionsTable } from '../../database/schema/index.ts';
+import { ofAccount } from '../frame/changes.ts';
+import { optionalText } from '../frame/fields.ts';
+import { refuse } from '../frame/response.ts';
+import type { Work } from '../frame/work.ts';
+
+// What the lists of positions, departments and holidays have in common.
+
+/** The name of a new entry. */
+export function newName(value: unknown, longest: number): string {
+  const name = optionalText(value) ?? refuse(400, 'name is required');
+  return name.length > longest ? refuse(400, `name too long (max ${longest})`) : name;
+}
+
+/** The same for an edit; what is no text changes nothing. */
+export const changedName = (longest: number) => (value: unknown) => {
+  if (typeof value !== 'string') return undefined;
+  const name = value.trim() || refuse(400, 'name required');
+  return name.length > longest ? refuse(400, 'name too long') : name;
+};
+
+/** What an edit changes, as long as it changes anything. */
+export function someChanges<T extends object>(changes: T): T {
+  return Object.keys(changes).length > 0 ? changes : refuse(400, 'Nothing to update');
+}
+
+/** Two positions may not have the same name, nor two departments, whatever its letter case. */
+export async function refuseTakenName(
+  work: Work,
+  t: typeof positionsTable | typeof departmentsTable,
+  name: string | undefined,
+  id?: number,
+): Promise<void> {
+  const entries = await work.db.select({ id: t.id, name: t.name }).from(t).where(ofAccount(work, t));
+  if (entries.some((entry) => entry.id !== id && entry.name.toLowerCase() === name?.toLowerCase())) {
+    refuse(409, `A ${t === positionsTable ? 'position' : 'department'} with this name already exists.`);
+  }
+}

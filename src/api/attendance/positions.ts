@@ -1,0 +1,97 @@
+import { and, asc, eq, isNull, sql } from 'drizzle-orm';
+import { positionsTable as t, usersTable } from '../../database/schema/index.ts';
+import {
+  ACCESS_LEVELS,
+  DEFAULT_POSITIONS,
+  MAX_POSITION_NAME,
+  type Position,
+} from '../../domain/attendance/positions.ts';
+import { announceTable, deleteRow, findRow, insertRow, insertRows, ofAccount, updateRow } from '../frame/changes.ts';
+import { isTrue, known, oneOf, readFields } from '../frame/fields.ts';
+import { requireRole } from '../frame/guards.ts';
+import { pathId } from '../frame/request.ts';
+import { refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
+import type { Work } from '../frame/work.ts';
+import { changedName, newName, refuseTakenName, someChanges } from './lists.ts';
+
+/** Job titles, and what they allow. */
+export const positions = Router();
+
+const NOT_FOUND = 'Position not found';
+
+positions.get('/', async (req, res) => {
+  await ensureDefaultPositions(req);
+  res.json<Position[]>(await req.db.select().from(t).where(ofAccount(req, t)).orderBy(asc(t.isDefault), asc(t.name)));
+});
+
+positions.post('/', requireRole('admin'), async (req, res) => {
+  const { name, accessLevel = 'staff', canSell } = req.body;
+  const position = {
+    name: newName(name, MAX_POSITION_NAME),
+    accessLevel: readAccessLevel(String(accessLevel).trim(), 'accessLevel'),
+    canSell: isTrue(canSell),
+  };
+  await refuseTakenName(req, t, position.name);
+  res.status(201).json<Position>(await insertRow(req, t, position));
+});
+
+positions.put('/:id', requireRole('admin'), async (req, res) => {
+  const { id, isDefault } = (await findRow(req, t, pathId(req))) ?? refuse(404, NOT_FOUND);
+  const changes = someChanges({ ...(!isDefault && readFields(req.body, titleFields)), ...readFields(req.body, flags) });
+  await refuseTakenName(req, t, changes.name, id);
+  res.json<Position>((await updateRow(req, t, id, changes))!);
+});
+
+positions.delete('/:id', requireRole('admin'), async (req, res) => {
+  const { id, isDefault } = (await findRow(req, t, pathId(req))) ?? refuse(404, NOT_FOUND);
+  if (isDefault) refuse(403, 'Default positions cannot be deleted.');
+  await deleteRow(req, t, id);
+  announceTable(req, usersTable);
+  res.json<{ deleted: true }>({ deleted: true });
+});
+
+const readAccessLevel = oneOf(...ACCESS_LEVELS);
+
+/** Those of a default position stay. */
+const titleFields = {
+  name: changedName(MAX_POSITION_NAME),
+  accessLevel: (value: unknown, key: string) => (typeof value === 'string' ? readAccessLevel(value, key) : undefined),
+};
+const flags = { canSell: known([true, false]), isActive: known([true, false]) };
+
+/**
+ * Every shop has the default positions, and who has none holds the one of their role. That is not sent to other devices as
+ * a change of the person, or it could undo a position that somebody gave them there: all come to the same by themselves.
+ */
+async function ensureDefaultPositions(work: Work): Promise<void> {
+  if ((await missingDefaults(work)).length === 0 && (await staffWithoutPosition(work)).length === 0) return;
+  await work.transaction(async (alone) => {
+    const missing = await missingDefaults(alone);
+    await insertRows(
+      alone,
+      t,
+      missing.map((position) => ({ ...position, isDefault: true })),
+    );
+    for (const { id, positionId } of await staffWithoutPosition(alone)) {
+      await alone.silent.update(usersTable).set({ positionId }).where(eq(usersTable.id, id));
+    }
+    announceTable(alone, usersTable);
+  });
+}
+
+/** One that the shop has made itself stands in the place of the default with the same name. */
+async function missingDefaults(work: Work) {
+  const stored = await work.db.select({ name: t.name }).from(t).where(ofAccount(work, t));
+  const names = new Set(stored.map(({ name }) => name.toLowerCase()));
+  return DEFAULT_POSITIONS.filter(({ name }) => !names.has(name.toLowerCase()));
+}
+
+/** With the default position that they are to have. */
+function staffWithoutPosition(work: Work) {
+  return work.db
+    .select({ id: usersTable.id, positionId: t.id })
+    .from(usersTable)
+    .innerJoin(t, and(ofAccount(work, t), t.isDefault, sql`lower(${t.name}) = ${usersTable.role}`))
+    .where(and(ofAccount(work, usersTable), isNull(usersTable.positionId)));
+}

@@ -1,0 +1,13 @@
+export const MAX_DEPARTMENT_NAME = 80;
+
+/** A group of the staff, without any effect on rights. */
+export interface Department {
+  id: number;
+  name: string;
+  /** Else nobody new is put there. */
+  isActive: boolean;
+  createdAt: string;
+  updatedAt: string;
+}
+
+export type DepartmentForm = Partial<Pick<Department, 'name' | 'isActive'>>;

@@ -1,0 +1,26 @@
+export const RECURRENCE_VALUES = ['none', 'yearly', 'monthly'] as const;
+export type Recurrence = (typeof RECURRENCE_VALUES)[number];
+
+export const MAX_HOLIDAY_NAME = 80;
+export const MAX_HOLIDAY_DESCRIPTION = 500;
+
+/** A day on which work is paid better. */
+export interface Holiday {
+  id: number;
+  /** "2026-12-25"; of one that repeats the first time. */
+  date: string;
+  name: string;
+  description: string | null;
+  /** The one branch that has it; null for all. */
+  branchId: number | null;
+  /** Of the pay, as decimal text: "2.000" is double. */
+  multiplier: string;
+  recurrence: Recurrence;
+  isActive: boolean;
+  createdAt: string;
+  updatedAt: string;
+}
+
+export type HolidayForm = Partial<Omit<Holiday, 'id' | 'multiplier' | 'createdAt' | 'updatedAt'>> & {
+  multiplier?: number;
+};

@@ -1,0 +1,48 @@
+/** How many weekly schedules one person may have. */
+export const SCHEDULE_SLOTS = [1, 2, 3, 4, 5] as const;
+
+export const MAX_SCHEDULE_NAME = 60;
+
+/** The parts of a working day, each "HH:MM" on the 24-hour clock, or null. An end before its start is on the next day. */
+export interface WorkingHours {
+  morningClockIn: string | null;
+  morningClockOut: string | null;
+  afternoonClockIn: string | null;
+  afternoonClockOut: string | null;
+}
+
+/** Weekly working hours of one person. */
+export interface UserSchedule extends WorkingHours {
+  id: number;
+  userId: number;
+  slot: number;
+  name: string;
+  /** "1,2,3" from Monday to Wednesday; 0 is Sunday. */
+  daysOfWeek: string;
+}
+
+export type UserScheduleForm = Omit<UserSchedule, 'id'>;
+
+export const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'] as const;
+
+/** The weekdays that a list names, or a text such as "1, 2, x", each once and in order. */
+export function weekdaysIn(days: unknown): number[] {
+  const named = new Set((Array.isArray(days) ? days : String(days ?? '').split(',')).map((day) => String(day).trim()));
+  return WEEKDAYS.flatMap((_, day) => (named.has(String(day)) ? day : []));
+}
+
+export function isTimeOfDay(text: string): boolean {
+  return /^([01]\d|2[0-3]):[0-5]\d$/.test(text);
+}
+
+/** What stands in a field for a time once somebody has typed: "08" after "0" goes on as "08:". */
+export function typedTime(text: string, before: string): string {
+  const kept = text.replace(/[^\d:]/g, '');
+  const isHour = before.length === 1 && /^\d\d$/.test(kept);
+  return `${kept}${isHour ? ':' : ''}`.slice(0, 5);
+}
+
+/** The lowest slot that is free, if any is. */
+export function nextFreeSlot(schedules: readonly Pick<UserSchedule, 'slot'>[]): number | undefined {
+  return SCHEDULE_SLOTS.find((slot) => !schedules.some((schedule) => schedule.slot === slot));
+}
