@@ -30,7 +30,13 @@ test('a newcomer opens an account, signs in as staff, comes back and signs out',
   }
   await page.getByRole('button', { name: 'Got it — Continue' }).click();
   await signIn(page, copied[0], copied[1]);
-  await page.getByText('Online').waitFor();
+  await page.getByRole('dialog', { name: 'Welcome to Orvek, Carmen’s Store!' }).waitFor();
+  await page.keyboard.press('Enter');
+  for (let step = 1; step <= 7; step++) {
+    await page.getByText(`Step ${step} of 7`).waitFor();
+    await page.keyboard.press('Enter');
+  }
+  await page.getByText('Step').waitFor({ state: 'detached' });
 
   await page.reload();
   await signOut(page);
@@ -61,6 +67,7 @@ test('an owner who lost the staff login gets another, which can be copied withou
   };
   await giveAccount('Sign In with Orvek');
   await signInWithCopy();
+  await page.getByRole('button', { name: 'Skip' }).click();
 
   await signOut(page);
   await page.getByRole('button', { name: 'Owner: get a new admin login' }).click();

@@ -10,10 +10,15 @@ import { startTestShop, type TestBrowser, type TestShop } from '../src/server/te
 export interface OpenShop {
   shop: TestShop;
   /** A page of a browser that nobody has used yet; 1366×768 unless told otherwise. */
-  newPage(options?: BrowserContextOptions): Promise<Page>;
+  newPage(options?: PageOptions): Promise<Page>;
   /** The same, with this member of staff signed in. */
-  pageOf(staff: TestBrowser, path: string, options?: BrowserContextOptions): Promise<Page>;
+  pageOf(staff: TestBrowser, path: string, options?: PageOptions): Promise<Page>;
   close(): Promise<void>;
+}
+
+interface PageOptions extends BrowserContextOptions {
+  /** Each screen introduces itself. Else its people know it already. */
+  tours?: boolean;
 }
 
 export async function openShop(): Promise<OpenShop> {
@@ -22,7 +27,7 @@ export async function openShop(): Promise<OpenShop> {
   const browser = await chromium.launch({ executablePath: process.env.CHROMIUM || '/usr/bin/chromium' });
   const open: OpenShop = {
     shop,
-    async newPage(options) {
+    async newPage({ tours, ...options } = {}) {
       const context = await browser.newContext({
         baseURL: shop.url,
         viewport: { width: 1366, height: 768 },
@@ -30,6 +35,7 @@ export async function openShop(): Promise<OpenShop> {
         ...options,
       });
       context.setDefaultTimeout(10_000);
+      if (!tours) await context.addInitScript(knowEveryScreen);
       return context.newPage();
     },
     async pageOf({ cookie, deviceId }, path, options) {
@@ -46,6 +52,13 @@ export async function openShop(): Promise<OpenShop> {
     },
   };
   return open;
+}
+
+function knowEveryScreen() {
+  const { getItem } = Storage.prototype;
+  Storage.prototype.getItem = function (key) {
+    return key.startsWith('section-tour-seen:') ? 'true' : getItem.call(this, key);
+  };
 }
 
 /** A phone on which nobody has opened the shop yet. */
@@ -67,6 +80,7 @@ export async function openPhone(url: string): Promise<Phone> {
     timezoneId: 'Asia/Manila',
   });
   context.setDefaultTimeout(20_000);
+  await context.addInitScript(knowEveryScreen);
   const phone: Phone = {
     context,
     page: context.pages()[0]!,

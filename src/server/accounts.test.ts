@@ -1,6 +1,6 @@
 import { eq } from 'drizzle-orm';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { usersTable } from '../database/schema/index.ts';
+import { orvekAccountsTable, usersTable } from '../database/schema/index.ts';
 import { PASSWORD, startTestShop, type TestShop } from './testing.ts';
 
 let shop: TestShop;
@@ -27,7 +27,6 @@ test('a newcomer opens a business, signs in, and gets a new password by mail', a
     businessName: 'Ana Store',
     passwordSet: true,
     hasSeenWelcome: false,
-    emailVerified: false,
     deploymentRegion: 'intl',
   });
   // Its first login was lost with a reload: signing in to the account gives another.
@@ -107,7 +106,8 @@ test('a verification code is void after five wrong tries', async () => {
   expect((await verify(first)).body.error).toMatch(/no longer valid/);
 
   expect((await verify(` ${await newCode()} `)).status).toBe(200);
-  expect((await browser.get('/api/orvek/me')).body.emailVerified).toBe(true);
+  const account = await shop.db.select().from(orvekAccountsTable).where(eq(orvekAccountsTable.id, 2)).get();
+  expect(account?.emailVerified).toBe(true);
 });
 
 test('with one device for each account, another one takes over only when told to', async () => {

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { deviceHeaders } from './platform.ts';
+import { queryClient, refresh } from './queries.ts';
 
 /** The business that this device belongs to. */
 export interface OrvekAccount {
@@ -19,6 +20,13 @@ export function useAccount(): OrvekAccount | undefined {
 export async function fetchOrvekMe(): Promise<OrvekAccount | null> {
   const response = await fetch('/api/orvek/me');
   return response.ok ? response.json() : null;
+}
+
+/** The welcome goes at once. Where the server has not heard of it, it comes back another time. */
+export async function markWelcomeSeen() {
+  queryClient.setQueryData<OrvekAccount>(['orvekMe'], (account) => account && { ...account, hasSeenWelcome: true });
+  const isKept = await askAccount('account/mark-welcome-seen', {}).catch(() => undefined);
+  if (isKept) await refresh('orvekMe');
 }
 
 /** The account is in use on another device, and may be taken over from there. */

@@ -1,5 +1,5 @@
 import { Menu as MenuIcon, X } from 'lucide-react';
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { lazy, type ReactNode, Suspense, useEffect, useRef, useState } from 'react';
 import { Link, useLocation } from 'wouter';
 import type { Screen } from '../screens.ts';
 import { useSettings } from '../store/api.ts';
@@ -12,6 +12,7 @@ import {
   useModalShortcuts,
   useTheme,
 } from '../ui/index.ts';
+import { useAccount } from './account.ts';
 import { useAuth } from './auth.ts';
 import { ConnectionPill } from './connectionPill.tsx';
 import { FloatingScanButton } from './floatingScan.tsx';
@@ -19,14 +20,19 @@ import { Logo } from './logo.tsx';
 import { useMenu } from './menu.ts';
 import { NotificationBell } from './notifications.tsx';
 import { OfflineBackfillPill } from './offlineBackfillPill.tsx';
+import { PriceCheck } from './priceCheck.tsx';
 import { useScheduleLock } from './scheduleLock.ts';
 import { ThemePicker } from './themePicker.tsx';
 import { TopButton } from './topButton.tsx';
 import { UserMenu } from './userMenu.tsx';
+import { VerifyEmailPill } from './verifyEmail.tsx';
+
+const WelcomeTour = lazy(() => import('./tours/welcomeTour.tsx'));
 
 /** The top bar with the menu, and below it the screen. */
 export function AppLayout({ children }: { children: ReactNode }) {
   const { user } = useAuth();
+  const account = useAccount();
   const isPhone = useIsMobileApp();
   const menu = useMenu();
   const [path] = useLocation();
@@ -68,6 +74,7 @@ export function AppLayout({ children }: { children: ReactNode }) {
         )}
         <OfflineBackfillPill />
         <ConnectionPill />
+        {account?.emailVerified === false && <VerifyEmailPill me={account} />}
         <div className="flex items-center gap-0.5">
           {!isPhone && <NotificationBell />}
           {!isPhone && <ThemePicker {...themes} />}
@@ -77,6 +84,12 @@ export function AppLayout({ children }: { children: ReactNode }) {
       <main className="min-h-0 flex-1">{children}</main>
       {isPhone && <MobileNativePickerSheet />}
       <FloatingScanButton />
+      <PriceCheck path={path} />
+      {account && !account.hasSeenWelcome && (
+        <Suspense>
+          <WelcomeTour me={account} />
+        </Suspense>
+      )}
     </div>
   );
 }

@@ -93,7 +93,7 @@ export function ProductTable({
       isSelected={readOnly ? undefined : ({ id }) => selectedIds.has(id)}
       onOpen={isPhone && !readOnly ? onEdit : undefined}
       empty={empty}
-      className="wide:min-h-60!"
+      className="inv-product-table-card wide:min-h-60!"
     />
   );
 }

@@ -3,6 +3,8 @@ import type { ProductRecord } from '../../../domain/catalog/products.ts';
 import type { Promotion } from '../../../domain/catalog/promotions.ts';
 import { Page } from '../../shell/page.tsx';
 import { refresh } from '../../shell/queries.ts';
+import { SectionTour } from '../../shell/tours/sectionTour.tsx';
+import type { TourStep } from '../../shell/tours/tour.tsx';
 import { Button, ConfirmDialog, cx, Loaded, look, SearchField, Text, useGlobalSearch } from '../../ui/index.ts';
 import { deletePromotion, useProducts, usePromotionList } from '../api.ts';
 import { PromotionCard } from './promotionCard.tsx';
@@ -76,6 +78,12 @@ export default function PromotionsPage() {
           );
         }}
       </Loaded>
+      <SectionTour
+        sectionKey="promotions"
+        title="Promotions"
+        intro="Set up discounts, bundle deals, and loyalty-tier-exclusive offers — they apply automatically at checkout."
+        steps={PROMOTIONS_TOUR_STEPS}
+      />
       {editor && (
         <PromotionEditor promotion={editor.promotion} products={products} onClose={() => setEditor(undefined)} />
       )}
@@ -96,6 +104,19 @@ export default function PromotionsPage() {
     </Page>
   );
 }
+
+const PROMOTIONS_TOUR_STEPS: readonly TourStep[] = [
+  {
+    target: '.new-promotion-btn',
+    title: 'Create a promotion',
+    body: 'Set up a single-item discount, a bundle deal across multiple products, or a loyalty points multiplier.',
+  },
+  {
+    target: '.promotions-grid',
+    title: 'Your active promotions',
+    body: "Every promotion you've created shows up here, with its discount, price, and any loyalty tier requirement. Disabled promotions are dimmed but kept for later.",
+  },
+];
 
 function Nothing({
   sign,

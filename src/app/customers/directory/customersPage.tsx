@@ -7,6 +7,8 @@ import { ViewOnlyBanner } from '../../register/viewOnlyBanner.tsx';
 import { useAuth } from '../../shell/auth.ts';
 import { Page } from '../../shell/page.tsx';
 import { refresh } from '../../shell/queries.ts';
+import { SectionTour } from '../../shell/tours/sectionTour.tsx';
+import type { TourStep } from '../../shell/tours/tour.tsx';
 import {
   Button,
   ConfirmDialog,
@@ -53,7 +55,11 @@ export default function CustomersPage() {
             Delete All
           </Button>
         )}
-        <Button kind={isPhone || !selected ? 'main' : 'plain'} onClick={() => setDialog('add')}>
+        <Button
+          kind={isPhone || !selected ? 'main' : 'plain'}
+          className="new-customer-btn"
+          onClick={() => setDialog('add')}
+        >
           {isPhone ? '+ New' : '+ New Customer'}
         </Button>
       </header>
@@ -62,7 +68,7 @@ export default function CustomersPage() {
           data-card
           className={cx(
             look.card,
-            'flex w-96 shrink-0 flex-col overflow-hidden phone:-mx-3 phone:w-[calc(100%+1.5rem)] phone:overflow-visible phone:rounded-none phone:border-0 phone:bg-transparent',
+            'customer-list flex w-96 shrink-0 flex-col overflow-hidden phone:-mx-3 phone:w-[calc(100%+1.5rem)] phone:overflow-visible phone:rounded-none phone:border-0 phone:bg-transparent',
             selected && 'phone:hidden',
           )}
         >
@@ -95,7 +101,7 @@ export default function CustomersPage() {
         <section
           className={cx(
             look.card,
-            'min-w-0 flex-1 overflow-y-auto phone:-mx-3 phone:overflow-visible phone:rounded-none phone:border-0',
+            'customer-detail min-w-0 flex-1 overflow-y-auto phone:-mx-3 phone:overflow-visible phone:rounded-none phone:border-0',
             !selected && 'phone:hidden',
           )}
         >
@@ -118,6 +124,14 @@ export default function CustomersPage() {
           )}
         </section>
       </div>
+      {!isPhone && (
+        <SectionTour
+          sectionKey="customers"
+          title="Customers"
+          intro="Manage your customer directory, track who owes you money (utang/credit), and see loyalty points at a glance."
+          steps={CUSTOMERS_TOUR_STEPS}
+        />
+      )}
       {dialog === 'add' && (
         <CustomerFormDialog onSaved={({ id }) => setSelectedId(id)} onClose={() => setDialog(undefined)} />
       )}
@@ -143,6 +157,24 @@ export default function CustomersPage() {
     </Page>
   );
 }
+
+const CUSTOMERS_TOUR_STEPS: readonly TourStep[] = [
+  {
+    target: '.new-customer-btn',
+    title: 'Add a customer',
+    body: 'Create a new customer profile — name, phone, credit limit, and more.',
+  },
+  {
+    target: '.customer-list',
+    title: 'Search & select',
+    body: 'Search by name or phone, then tap a customer to see their balance and history.',
+  },
+  {
+    target: '.customer-detail',
+    title: 'Balance & history',
+    body: "A selected customer's outstanding balance, loyalty points, and full payment/credit history show up here.",
+  },
+];
 
 const NOBODY = {
   desktop: 'No customers yet. Add one to get started.',

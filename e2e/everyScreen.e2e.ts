@@ -1,0 +1,39 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type OpenShop, openShop } from './support.ts';
+
+let open: OpenShop;
+beforeAll(async () => {
+  open = await openShop();
+});
+afterAll(() => open.close());
+
+test('a screen introduces itself once', async () => {
+  const page = await open.pageOf(await open.shop.signedIn(), '/inventory', { tours: true });
+  await page.getByRole('button', { name: 'Show me around' }).click();
+  await page.getByRole('button', { name: 'Next' }).click();
+  await page.getByRole('dialog', { name: 'Search & filter' }).waitFor();
+  await page.keyboard.press('Escape');
+
+  await page.reload();
+  await page.getByText('No products found').waitFor();
+  expect(await page.getByRole('dialog').count()).toBe(0);
+});
+
+test('a price is looked up with a scanner, one after the other', async () => {
+  const owner = await open.shop.signedIn();
+  const soap = { name: 'Soap', pricePiece: 25, barcodes: ['4800016000017'] };
+  const rice = { name: 'Rice', pricePiece: 52.5, barcodes: ['4800016000024'] };
+  for (const product of [soap, rice]) await owner.post('/api/products', product);
+  const page = await open.pageOf(owner, '/customers');
+  await page.getByText('No customers yet').waitFor();
+  await page.keyboard.press('F8');
+  const prices = page.getByRole('dialog', { name: 'Check Price' });
+  await prices.getByLabel('Product').waitFor();
+  for (const { name, barcodes } of [soap, rice]) {
+    await page.keyboard.type(barcodes[0]!);
+    await page.keyboard.press('Enter');
+    await prices.getByText(name).waitFor();
+  }
+  await page.keyboard.press('F8');
+  await prices.waitFor({ state: 'detached' });
+});

@@ -1,0 +1,116 @@
+import { type KeyboardEvent, type ReactNode, useDeferredValue, useMemo, useState } from 'react';
+import { findPrices } from '../../domain/catalog/priceCheck.ts';
+import type { ProductRecord } from '../../domain/catalog/products.ts';
+import { formatMoney } from '../../domain/money.ts';
+import { Button, Dialog, Key, Loading, NotLoaded, SearchField } from '../ui/index.ts';
+import { useProducts } from './api.ts';
+
+/** What something costs, looked up over any screen. */
+export default function CheckPriceModal({ onClose }: { onClose: () => void }) {
+  const { data, error, refetch } = useProducts();
+  const failure = error && <NotLoaded title="The products did not load" error={error} again={refetch} />;
+  return <PriceDialog products={data} missing={failure} onClose={onClose} />;
+}
+
+/** The same for the given products. */
+export function PriceDialog({
+  products,
+  missing,
+  onClose,
+}: {
+  products: readonly ProductRecord[] | undefined;
+  /** Stands in place of products that did not load. */
+  missing?: ReactNode;
+  onClose: () => void;
+}) {
+  const [text, setText] = useState('');
+  return (
+    <Dialog
+      title="Check Price"
+      note="Lookup only — nothing is added to the cart."
+      onClose={onClose}
+      over
+      className="max-w-xl!"
+      foot={
+        <>
+          <p className="mr-auto self-center text-sm text-ink-3 phone:hidden">
+            Press <Key>Esc</Key> or <Key>F8</Key> to close.
+          </p>
+          <Button onClick={onClose}>Close</Button>
+        </>
+      }
+    >
+      <SearchField
+        aria-label="Product"
+        placeholder="Scan barcode, type product name, or search…"
+        data-takes-scans
+        value={text}
+        onChange={setText}
+        onKeyDown={selectForNext}
+      />
+      <div className="mt-3 h-95 overflow-y-auto phone:h-[50dvh]">
+        {products ? <Prices products={products} text={text} /> : (missing ?? <Loading />)}
+      </div>
+    </Dialog>
+  );
+}
+
+/** The next scan takes the place of this one. */
+function selectForNext({ key, currentTarget }: KeyboardEvent<HTMLInputElement>) {
+  if (key === 'Enter') currentTarget.select();
+}
+
+function Prices({ products, text }: { products: readonly ProductRecord[]; text: string }) {
+  const wanted = useDeferredValue(text);
+  const found = useMemo(() => findPrices(products, wanted), [products, wanted]);
+  if (!wanted.trim()) {
+    return <Hint>Scan a barcode, type a product name, or search to look up a price.</Hint>;
+  }
+  if (found.length === 0) {
+    return (
+      <Hint>
+        No products match <b className="font-semibold text-ink">{wanted}</b>.
+      </Hint>
+    );
+  }
+  return (
+    <ul className="divide-y divide-line">
+      {found.map((product) => (
+        <Price key={product.id} {...product} />
+      ))}
+    </ul>
+  );
+}
+
+const Hint = ({ children }: { children: ReactNode }) => (
+  <p className="px-6 py-12 text-center text-sm text-ink-2 wrap-anywhere">{children}</p>
+);
+
+function Price(product: ProductRecord) {
+  const { name, categoryName, stock, barcodes, pricePiece, priceWholesale, packsPerUnit, wholesaleUnit } = product;
+  const unit = packsPerUnit > 1 ? ` / ${packsPerUnit} ${wholesaleUnit}` : '';
+  return (
+    <li className="flex items-center gap-4 py-2">
+      <div className="min-w-0 flex-1">
+        <div className="truncate text-sm font-semibold" title={name}>
+          {name}
+        </div>
+        <div className="flex flex-wrap gap-x-3 text-xs text-ink-2">
+          {categoryName && <span>{categoryName}</span>}
+          {stock > 0 ? (
+            <span className="money">{stock} in stock</span>
+          ) : (
+            <span className="font-medium text-danger">Out of stock</span>
+          )}
+          {barcodes[0] && <span className="font-mono text-ink-3">{barcodes[0]}</span>}
+        </div>
+      </div>
+      <div className="text-right">
+        <div className="money text-xl font-semibold">{formatMoney(pricePiece)}</div>
+        <div className="money text-xs text-ink-2">
+          {`Wholesale: ${priceWholesale > 0 ? formatMoney(priceWholesale) + unit : '—'}`}
+        </div>
+      </div>
+    </li>
+  );
+}

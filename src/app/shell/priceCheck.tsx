@@ -1,0 +1,29 @@
+import { lazy, Suspense, useEffect, useState } from 'react';
+
+const CheckPriceModal = lazy(() => import('../catalog/checkPrice.tsx'));
+
+/** F8 looks up a price over every screen but the till, which has the key for its own list of products. */
+export function PriceCheck({ path }: { path: string }) {
+  const [open, setOpen] = useState(false);
+  const isTill = path === '/';
+  useEffect(() => {
+    if (isTill) return;
+    const onKey = (event: KeyboardEvent) => {
+      if (event.key !== 'F8') return;
+      event.preventDefault();
+      if (!event.repeat) setOpen((isOpen) => !isOpen);
+    };
+    window.addEventListener('keydown', onKey);
+    return () => {
+      window.removeEventListener('keydown', onKey);
+      setOpen(false);
+    };
+  }, [isTill]);
+  return (
+    open && (
+      <Suspense>
+        <CheckPriceModal onClose={() => setOpen(false)} />
+      </Suspense>
+    )
+  );
+}

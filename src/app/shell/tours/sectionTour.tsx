@@ -1,0 +1,46 @@
+import { useEffect, useState } from 'react';
+import { localStoreGet, localStoreSet } from '../../ui/index.ts';
+import { useAccount } from '../account.ts';
+import { useAuth } from '../auth.ts';
+import { Tour, type TourStep } from './tour.tsx';
+
+/**
+ * A screen introduces itself, once to each member of staff on each device. The steps are a constant beside the screen.
+ *
+ *     <SectionTour sectionKey="inventory" title="Inventory" intro="Manage your …" steps={INVENTORY_TOUR_STEPS} />
+ */
+export function SectionTour({
+  sectionKey,
+  title,
+  intro,
+  steps,
+}: {
+  sectionKey: string;
+  title: string;
+  intro: string;
+  steps: readonly TourStep[];
+}) {
+  const { user } = useAuth();
+  const account = useAccount();
+  const [isSeen, finish] = useSeenFlag(`section-tour-seen:${sectionKey}:${user?.id ?? 'anon'}`);
+  // The welcome to a new business goes first.
+  if (isSeen !== false || steps.length === 0 || account?.hasSeenWelcome === false) return null;
+  return <Tour title={title} intro={<p className="text-sm text-ink-2">{intro}</p>} steps={steps} onFinish={finish} />;
+}
+
+/** Undefined until it was read. */
+function useSeenFlag(key: string) {
+  const [seen, setSeen] = useState<{ key: string; value: boolean }>();
+  useEffect(() => {
+    let isWanted = true;
+    void localStoreGet(key, false).then((value) => isWanted && setSeen({ key, value: value === true }));
+    return () => {
+      isWanted = false;
+    };
+  }, [key]);
+  const finish = () => {
+    setSeen({ key, value: true });
+    localStoreSet(key, true);
+  };
+  return [seen?.key === key ? seen.value : undefined, finish] as const;
+}

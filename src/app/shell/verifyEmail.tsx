@@ -1,0 +1,128 @@
+import { Mail } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { Button, Dialog, Field, Input } from '../ui/index.ts';
+import { askAccount, type OrvekAccount } from './account.ts';
+import { refresh } from './queries.ts';
+import { StatusPill } from './statusPill.tsx';
+
+const AUTO_OPENED = 'orvek_verify_email_auto_opened';
+const SENT_SHOWN_MS = 4000;
+
+/** In the top bar until the owner has shown that the account's address is theirs; asks for it once in each tab. */
+export function VerifyEmailPill({ me }: { me: OrvekAccount }) {
+  const [open, setOpen] = useState(false);
+  // One greeting at a time.
+  const isFree = me.hasSeenWelcome;
+  useEffect(() => {
+    if (isFree && isFirstTime()) setOpen(true);
+  }, [isFree]);
+  return (
+    <>
+      <StatusPill
+        tone="Amber"
+        icon={Mail}
+        label="Verify email"
+        title="Verify your email — unverified accounts are removed after 48 hours"
+        onClick={() => setOpen(true)}
+      />
+      {open && <VerifyEmailDialog email={me.email} onClose={() => setOpen(false)} />}
+    </>
+  );
+}
+
+function isFirstTime(): boolean {
+  try {
+    const wasOpened = sessionStorage.getItem(AUTO_OPENED);
+    sessionStorage.setItem(AUTO_OPENED, '1');
+    return !wasOpened;
+  } catch {
+    return true;
+  }
+}
+
+function VerifyEmailDialog({ email, onClose }: { email: string; onClose: () => void }) {
+  const [code, setCode] = useState('');
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState('');
+
+  async function verify() {
+    if (busy || !code.trim()) return;
+    setBusy(true);
+    setError('');
+    try {
+      await askAccount('verify-email', { code: code.trim() }, "That code didn't work. Please try again.");
+      await refresh('orvekMe');
+      onClose();
+    } catch (reason) {
+      setError((reason as Error).message);
+      setBusy(false);
+    }
+  }
+
+  return (
+    <Dialog
+      title="Verify your email"
+      note={
+        <>
+          Enter the 6-digit code sent to <b className="font-semibold wrap-anywhere text-ink">{email}</b>. Unverified
+          accounts are removed after 48 hours.
+        </>
+      }
+      error={error}
+      onClose={busy ? undefined : onClose}
+      onEnter={verify}
+      foot={
+        <>
+          <Button disabled={busy} onClick={onClose}>
+            Maybe later
+          </Button>
+          <Button kind="main" disabled={!code.trim()} busy={busy && 'Verifying…'} onClick={verify}>
+            Verify
+          </Button>
+        </>
+      }
+    >
+      <Field label="Code">
+        <Input
+          value={code}
+          placeholder="6-digit code"
+          maxLength={6}
+          inputMode="numeric"
+          autoComplete="one-time-code"
+          className="font-mono"
+          onChange={(text) => {
+            setCode(text);
+            setError('');
+          }}
+        />
+      </Field>
+      <p className="mt-3 text-sm text-ink-2">
+        Didn't get it? <ResendButton />
+      </p>
+    </Dialog>
+  );
+}
+
+function ResendButton() {
+  const [state, setState] = useState<'idle' | 'sending' | 'sent'>('idle');
+  useEffect(() => {
+    if (state !== 'sent') return;
+    const timer = setTimeout(() => setState('idle'), SENT_SHOWN_MS);
+    return () => clearTimeout(timer);
+  }, [state]);
+
+  async function resend() {
+    setState('sending');
+    const wasSent = await askAccount('resend-verification', {}).then(
+      () => true,
+      () => false,
+    );
+    setState(wasSent ? 'sent' : 'idle');
+  }
+
+  return (
+    <Button kind="link" busy={state === 'sending' && 'Sending…'} onClick={resend}>
+      {state === 'sent' ? 'Sent!' : 'Resend code'}
+    </Button>
+  );
+}

@@ -1,0 +1,22 @@
+import type { ProductRecord } from './products.ts';
+
+const MOST_FOUND = 60;
+
+/** Products whose name has every word of the text, or that have a barcode with the whole text in it. */
+export function findPrices<P extends Pick<ProductRecord, 'name' | 'barcodes'>>(
+  products: readonly P[],
+  text: string,
+): P[] {
+  const wanted = text.trim().toLowerCase();
+  const words = wanted.split(/\s+/).filter(Boolean);
+  const found: P[] = [];
+  if (!wanted) return found;
+  for (const product of products) {
+    const name = product.name.toLowerCase();
+    const isFound =
+      words.every((word) => name.includes(word)) ||
+      product.barcodes.some((barcode) => barcode.toLowerCase().includes(wanted));
+    if (isFound && found.push(product) === MOST_FOUND) break;
+  }
+  return found;
+}
