@@ -8,6 +8,7 @@ import {
   LayoutDashboard,
   type LucideIcon,
   Package,
+  Settings,
   ShoppingBag,
   ShoppingCart,
   Tag,
@@ -120,6 +121,9 @@ export const screens: readonly Screen[] = [
   },
   {
     path: '/settings',
+    label: 'Settings',
+    icon: Settings,
+    roles: ['admin'],
     screen: lazy(() => import('./store/settings/settingsPage.tsx')),
   },
   {

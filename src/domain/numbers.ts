@@ -15,8 +15,8 @@ export function isNumberText(text: string, { allowDecimal = true, allowNegative 
 }
 
 /** What a number field shows once its owner holds `value`: the typed text as long as it still says the same. */
-export function numberFieldText(typed: string, value: number): string {
-  return (readNumber(typed) ?? 0) === value ? typed : String(value);
+export function numberFieldText(typed: string, value: number, empty = 0): string {
+  return (readNumber(typed) ?? empty) === value ? typed : String(value);
 }
 
 /** 0.1 + 0.2 kg are 0.3 kg, and three times 0.1 kg less leaves nothing. */

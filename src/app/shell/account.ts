@@ -9,6 +9,8 @@ export interface OrvekAccount {
   fullName: string;
   businessName: string;
   hasSeenWelcome: boolean;
+  /** Absent on phones. */
+  deploymentRegion?: 'intl' | 'ph';
   /** Absent where addresses are not verified. */
   emailVerified?: boolean;
 }

@@ -5,7 +5,7 @@ import { customFetch } from './api.ts';
  * Saves what a route answers as a file, under the name that it comes with: `download('/api/books/export.csv?from=…')`.
  * A plain link would pass by the phone's engine. A refusal is thrown.
  */
-export async function download(path: string, name = 'export'): Promise<void> {
+export async function download(path: string, name = 'export'): Promise<{ name: string; bytes: number }> {
   let given: string | undefined;
   const file = await customFetch<Blob>(path, {
     responseType: 'blob',
@@ -14,4 +14,5 @@ export async function download(path: string, name = 'export'): Promise<void> {
     },
   });
   await saveFile(given ?? name, file);
+  return { name: given ?? name, bytes: file.size };
 }

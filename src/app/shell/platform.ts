@@ -6,7 +6,7 @@ declare global {
     /** The shell's own server, when it isn't where the page came from. */
     apiBaseUrl?: string;
     mode?: string;
-    devTools?: { reload?(): void };
+    devTools?: { reload?(): void; printerSettings?(): void };
   }
 
   /** The phone app's engine, published by its script before the application's own. */

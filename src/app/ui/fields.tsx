@@ -130,27 +130,28 @@ export function MoneyField({
 }
 
 /**
- * A number as a number: an empty field is 0. With `money` it looks like a `MoneyField`.
+ * A number as a number: an empty field is 0, or `empty`. With `money` it looks like a `MoneyField`.
  * A 0 gives way to the cursor, else a 5 typed before it would be a 50.
  */
 export function NumericInput({
   value,
   onChange,
   money,
+  empty = 0,
   ...rest
-}: Control<'input', number> & NumberRules & { money?: boolean }) {
+}: Control<'input', number> & NumberRules & { money?: boolean; empty?: number }) {
   const [typed, setTyped] = useState(String(value));
-  const text = numberFieldText(typed, value);
+  const text = numberFieldText(typed, value, empty);
   if (text !== typed) setTyped(text);
   const Shape = money ? MoneyField : NumberField;
   return (
     <Shape
       value={text}
-      placeholder="0"
+      placeholder={String(empty)}
       onFocus={() => text === '0' && setTyped('')}
       onChange={(next) => {
         setTyped(next);
-        onChange?.(readNumber(next) ?? 0);
+        onChange?.(readNumber(next) ?? empty);
       }}
       {...rest}
     />

@@ -1,5 +1,6 @@
 import { ChevronDown } from 'lucide-react';
 import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
+import { useBriefly } from './briefly.ts';
 import { Button } from './button.tsx';
 import { cx, look } from './classes.ts';
 import type { Draft } from './draft.ts';
@@ -102,7 +103,7 @@ export function FormCard({
   /** Beside the title: a switch, a badge. */
   beside?: ReactNode;
   className?: string;
-  children: ReactNode;
+  children?: ReactNode;
 }) {
   const id = useId();
   return (
@@ -125,7 +126,7 @@ export function FormCard({
         </div>
         {help && <div className="mt-1 text-sm text-ink-2">{help}</div>}
       </div>
-      <div className="min-w-0">{children}</div>
+      {children && <div className="min-w-0">{children}</div>}
     </section>
   );
 }
@@ -139,37 +140,14 @@ export function SaveBar<Values extends object>({
   form,
   save,
   className,
-}: {
+}: SaveProps<Values> & {
   /** "Save Settings" */
   act: string;
-  /** Made by `useDraft`. */
-  form: Draft<Values>;
-  /** Done when the record has been read again. What it throws is shown, and stays until the next try. */
-  save: (changes: Partial<Values>) => unknown;
   /** Of the button. */
   className?: string;
 }) {
-  const { changes, changed } = form;
-  const [busy, setBusy] = useState(false);
-  const [error, setError] = useState('');
-
-  async function send() {
-    setBusy(true);
-    setError('');
-    try {
-      await save(changes);
-      form.forget(changes);
-    } catch (reason) {
-      setError(refusalMessage(reason));
-    }
-    setBusy(false);
-  }
-
-  function undo() {
-    form.forget();
-    setError('');
-  }
-
+  const { changed } = form;
+  const { error, undo, button } = useSave({ form, save });
   return (
     <div className="sticky bottom-0 z-10 -mx-4 flex flex-wrap items-center justify-end gap-x-4 gap-y-2 border-t border-line bg-page px-4 py-3 phone:-mx-3 phone:px-3">
       {error ? (
@@ -183,24 +161,59 @@ export function SaveBar<Values extends object>({
           </p>
         )
       )}
-      {changed.length > 0 && !busy && (
+      {changed.length > 0 && !button.busy && (
         <Button kind="quiet" size="large" onClick={undo}>
           Undo changes
         </Button>
       )}
-      <Button
-        kind="main"
-        size="large"
-        className={cx('wide:min-w-48 phone:flex-1', className)}
-        obstacle={changed.length === 0 && 'Everything is saved'}
-        busy={busy && 'Saving…'}
-        onClick={send}
-      >
-        {act}
+      <Button kind="main" size="large" className={cx('wide:min-w-48 phone:flex-1', className)} {...button}>
+        {button.children ?? act}
       </Button>
       <LeaveWarning when={changed.length > 0} />
     </div>
   );
+}
+
+interface SaveProps<Values extends object> {
+  /** Made by `useDraft`. */
+  form: Draft<Values>;
+  /** Done when the record has been read again. What it throws is shown, and stays until the next try. */
+  save: (changes: Partial<NoInfer<Values>>) => unknown;
+}
+
+/** For a card with a button of its own: `<Button {...button}>{button.children ?? 'Save Accounts'}</Button>`. */
+export function useSave<Values extends object>({ form, save }: SaveProps<Values>) {
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState('');
+  const [isSaved, tellSaved] = useBriefly();
+  const isUnchanged = form.changed.length === 0;
+
+  async function send() {
+    if (isUnchanged) return;
+    setBusy(true);
+    setError('');
+    try {
+      await save(form.changes);
+      form.forget(form.changes);
+      tellSaved();
+    } catch (reason) {
+      setError(`Save failed: ${refusalMessage(reason)}`);
+    }
+    setBusy(false);
+  }
+
+  function undo() {
+    form.forget();
+    setError('');
+  }
+
+  const button = {
+    obstacle: isUnchanged && !isSaved && 'Everything is saved',
+    busy: busy && 'Saving…',
+    onClick: send,
+    children: isUnchanged && isSaved ? '✓ Saved!' : undefined,
+  };
+  return { error, undo, button };
 }
 
 interface IndexGroup {

@@ -39,29 +39,12 @@ export function PictureField({
   preview?: ReactNode;
   choose?: string;
   remove?: string;
-  none?: string;
+  none?: ReactNode;
   className?: string;
   /** What is worth knowing about the picture. */
   children?: ReactNode;
 }) {
-  const [sizes, setSizes] = useState('');
-  const [busy, setBusy] = useState(false);
-  const [error, setError] = useState('');
-
-  async function take(file: File) {
-    setError('');
-    setSizes('');
-    setBusy(true);
-    try {
-      const { dataUrl, bytes } = await shrinkPicture(file, rule);
-      if (bytes !== file.size) setSizes(`Resized automatically: ${formatBytes(file.size)} → ${formatBytes(bytes)}`);
-      onChange(dataUrl);
-    } catch (reason) {
-      setError(refusalMessage(reason));
-    }
-    setBusy(false);
-  }
-
+  const { sizes, error, chooser, removePicture } = usePicture({ label, rule, onChange });
   return (
     <div className={className}>
       <div className="mb-1.5 flex flex-wrap items-baseline gap-x-2">
@@ -82,25 +65,11 @@ export function PictureField({
         </div>
         <div className="min-w-0 space-y-2">
           <div className="flex flex-wrap gap-2">
-            <FileButton
-              size="small"
-              accept="image/png,image/jpeg,image/jpg,image/webp"
-              label={label}
-              busy={busy && 'Resizing…'}
-              onFile={take}
-            >
+            <FileButton size="small" {...chooser}>
               {choose}
             </FileButton>
             {picture && (
-              <Button
-                kind="quiet"
-                size="small"
-                onClick={() => {
-                  setSizes('');
-                  setError('');
-                  onChange(null);
-                }}
-              >
+              <Button kind="quiet" size="small" onClick={removePicture}>
                 {remove}
               </Button>
             )}
@@ -116,4 +85,47 @@ export function PictureField({
       </div>
     </div>
   );
+}
+
+/** The same for a field of another shape: `<FileButton {...chooser}>Choose file</FileButton>`. */
+export function usePicture({
+  label,
+  rule,
+  onChange,
+}: {
+  label: string;
+  rule: PictureRule;
+  onChange: (picture: string | null) => void;
+}) {
+  const [sizes, setSizes] = useState('');
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState('');
+
+  async function take(file: File) {
+    setError('');
+    setSizes('');
+    setBusy(true);
+    try {
+      const { dataUrl, bytes } = await shrinkPicture(file, rule);
+      if (bytes !== file.size) setSizes(`Resized automatically: ${formatBytes(file.size)} → ${formatBytes(bytes)}`);
+      onChange(dataUrl);
+    } catch (reason) {
+      setError(refusalMessage(reason));
+    }
+    setBusy(false);
+  }
+
+  function removePicture() {
+    setSizes('');
+    setError('');
+    onChange(null);
+  }
+
+  const chooser = {
+    accept: 'image/png,image/jpeg,image/jpg,image/webp',
+    label,
+    busy: busy && 'Resizing…',
+    onFile: take,
+  };
+  return { sizes, error, chooser, removePicture };
 }

@@ -4,6 +4,7 @@ import { formatPrintedTime } from '../../../domain/dates.ts';
 import { formatMoney, toCentavos } from '../../../domain/money.ts';
 import { readNumber } from '../../../domain/numbers.ts';
 import { printUtangPaymentReceipt } from '../../print/creditPaymentReceipt.ts';
+import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { useSettings, useUsers } from '../../store/api.ts';
 import { ConfirmDialog, cx, Field, FormDialog, Input, MoneyField, PasswordInput, Select } from '../../ui/index.ts';
@@ -35,7 +36,7 @@ export function PaymentDialog({
   const { id, name, balance } = customer;
   // The balance that the dialog was opened with: the receipt counts from it.
   const [owed] = useState(balance);
-  const [syncId] = useState(() => crypto.randomUUID());
+  const [syncId] = useState(randomId);
   const [amount, setAmount] = useState(owed.toFixed(2));
   const [method, setMethod] = useState<'cash' | 'ewallet'>('cash');
   const [provider, setProvider] = useState('gcash');

@@ -46,7 +46,7 @@ function TillLocked() {
 
 function SellTerminal() {
   const isPhone = useIsMobileApp();
-  const viewMode = useSellViewMode();
+  const { mode: viewMode } = useSellViewMode();
   const hasTiles = viewMode === 'grid';
   const searchBox = useRef<HTMLInputElement>(null);
   const loaded = useCatalogue();

@@ -2,9 +2,11 @@ import { DeviceBranchCard } from '../../register/deviceBranchCard.tsx';
 import { useAuth } from '../../shell/auth.ts';
 import { FormGroup, Loaded, LongForm } from '../../ui/index.ts';
 import { useSettings } from '../api.ts';
+import { FloatingScanCard } from './floatingScanCard.tsx';
+import { SignOutAndWipe } from './signOutAndWipe.tsx';
 import { StoreSettings } from './storeSettings.tsx';
 
-/** All that an owner sets, in the order of the cards. Cards in the second group save by themselves. */
+/** All that an owner sets, in the order of the cards. Those of the second group save by themselves. */
 export default function SettingsPage() {
   const { isAdmin } = useAuth();
   const settings = useSettings();
@@ -17,9 +19,15 @@ export default function SettingsPage() {
         </Loaded>
       </FormGroup>
       <FormGroup name="Branches and devices">
-        {isAdmin && <>{/* Branches */}</>}
+        {/* Branches */}
         <DeviceBranchCard />
-        {isAdmin && <>{/* Paired devices */}</>}
+        <FloatingScanCard />
+        {/* Customer display, paired devices, open registers */}
+        {isAdmin && (
+          <>
+            <SignOutAndWipe />
+          </>
+        )}
       </FormGroup>
     </LongForm>
   );

@@ -1,15 +1,44 @@
 import type { PosSettings } from '../../../domain/store/settings.ts';
-import { SaveBar, useDraft } from '../../ui/index.ts';
+import { LeaveWarning, SaveBar, useDraft } from '../../ui/index.ts';
 import { saveSettings } from '../api.ts';
+import { BirCompliance, useIsPhilippine } from './birCompliance.tsx';
+import { EwalletAccounts } from './ewalletAccounts.tsx';
+import { ExpenseCategories } from './expenseCategories.tsx';
+import { KnownDevices } from './knownDevices.tsx';
+import { LoyaltyProgram } from './loyaltyProgram.tsx';
+import { Currency, VatAndReceipt } from './pricesAndReceipts.tsx';
+import { SellScreenLayout } from './sellScreenLayout.tsx';
+import { PrepaidLoadCharges, RemittanceFee } from './serviceFees.tsx';
+import { Approvals, ScheduleLock, ThirteenthMonthPay } from './staffRules.tsx';
 import { StoreInformation } from './storeInformation.tsx';
+import { StoreLogo } from './storeLogo.tsx';
 
-/** The cards that "Save Settings" saves. */
+/** The cards that "Save Settings" saves, and among them the e-wallet accounts, which are saved by themselves. */
 export function StoreSettings({ settings }: { settings: PosSettings }) {
   const form = useDraft(settings, cardOfSetting);
+  const accounts = useDraft({ ewalletAccounts: settings.ewalletAccounts });
+  // The standard receipt of a shop that has come to the Philippines since.
+  if (useIsPhilippine() && form.values.receiptTemplate === 'orvek') form.set({ receiptTemplate: 'bir_nonvat' });
   return (
     <>
       <StoreInformation form={form} />
+      <RemittanceFee form={form} />
+      <PrepaidLoadCharges form={form} />
+      <ScheduleLock form={form} />
+      <Approvals form={form} />
+      <ThirteenthMonthPay form={form} />
+      <EwalletAccounts form={accounts} />
+      <KnownDevices form={form} />
+      <ExpenseCategories form={form} />
+      <Currency form={form} />
+      <LoyaltyProgram form={form} />
+      <StoreLogo form={form} />
+      <SellScreenLayout />
+      <VatAndReceipt form={form} />
+      <BirCompliance form={form} />
       <SaveBar act="Save Settings" form={form} save={saveSettings} className="settings-save-btn" />
+      {/* The bar asks for its own form, and once is enough. */}
+      <LeaveWarning when={accounts.changed.length > 0 && form.changed.length === 0} />
     </>
   );
 }

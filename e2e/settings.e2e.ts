@@ -1,0 +1,53 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { TestBrowser } from '../src/server/testing.ts';
+import { type OpenShop, openShop } from './support.ts';
+
+let open: OpenShop;
+let owner: TestBrowser;
+beforeAll(async () => {
+  open = await openShop();
+  owner = await open.shop.signedIn();
+});
+afterAll(() => open.close());
+
+test('an owner sets the shop up while somebody else changes something too', async () => {
+  const page = await open.pageOf(owner, '/settings');
+  const field = (name: string) => page.getByRole('textbox', { name });
+  const button = (name: string) => page.getByRole('button', { name });
+
+  await field('Store Name').fill('Tindahan ni Ana');
+  await field('VAT Rate (%)').fill('0');
+  await field('New category').fill('utilities');
+  await page.keyboard.press('Enter');
+  await page.getByText('That category already exists.').waitFor();
+  await field('New category').fill('Rent');
+  await page.keyboard.press('Enter');
+
+  // Each of the two buttons saves its own, and only that.
+  await button('+ Add e-wallet account').click();
+  await field('Account number').last().fill('09175550148');
+  await button('Save E-Wallet Accounts').click();
+  await button('✓ Saved!').waitFor();
+  await page.getByText('Not saved: Store Information, VAT & Receipt, Expense Categories').waitFor();
+  expect(await button('Save Settings').count()).toBe(1);
+
+  // What another device sets comes in, and leaves alone what is being typed.
+  await owner.put('/api/settings', { storeName: 'LUMBRA', storeContact: '0917 555 0100' });
+  await expect.poll(() => field('Contact').inputValue(), { timeout: 10_000 }).toBe('0917 555 0100');
+  expect(await field('Store Name').inputValue()).toBe('Tindahan ni Ana');
+
+  await button('Save Settings').click();
+  await button('✓ Saved!').waitFor();
+  const { body } = await owner.get('/api/settings');
+  expect(body).toMatchObject({ storeName: 'Tindahan ni Ana', storeContact: '0917 555 0100', vatRate: 0 });
+  expect(body.expenseCategories.at(-1)).toBe('Rent');
+  expect(body.ewalletAccounts).toMatchObject([{ label: 'E-Wallet 1', phoneNumber: '09175550148' }]);
+});
+
+test('a refused save keeps what was typed and says why', async () => {
+  const page = await open.pageOf(await open.shop.signedIn('cashier'), '/settings');
+  await page.getByRole('textbox', { name: 'Store Name' }).fill('Mine');
+  await page.getByRole('button', { name: 'Save Settings' }).click();
+  await page.getByText('Save failed: This action requires one of: admin, manager.').waitFor();
+  expect(await page.getByRole('textbox', { name: 'Store Name' }).inputValue()).toBe('Mine');
+});
