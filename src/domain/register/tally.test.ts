@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { drawerBalance, overdrawRefusal } from './drawer.ts';
 import type { CashFund } from './register.ts';
 import type { RemittanceTransaction } from './remittance.ts';
 import { compareCount, countedAccounts, expensesByCategory, type ShiftOrder, tallyRegister } from './tally.ts';
@@ -130,6 +131,17 @@ test('what was counted is compared to the centavo; money without an account is t
   const counted = compareCount(tally, { denomCounts: {}, ewalletActuals: { A: '300' } });
   expect(counted).toMatchObject({ actualCash: 0, variance: -1805.25, actualEwallet: 345, ewalletVariance: -10 });
   expect(counted.accounts.map(({ variance }) => variance)).toEqual([-10, null]);
+});
+
+test('a drawer pays out what it should hold and no more; beside the till voided sales count as well', () => {
+  const refusal = overdrawRefusal({ expectedCash: 1200, expectedEwallet: -5 }, 1200.01, 'cash');
+  expect(refusal).toBe("Can't take ₱1,200.01 — only ₱1,200.00 in the cash drawer. A drawer can't go negative.");
+  expect(overdrawRefusal({ expectedCash: 1200, expectedEwallet: -5 }, 1200.0005, 'cash')).toBeUndefined();
+  expect(overdrawRefusal({ expectedCash: 1200, expectedEwallet: -5 }, 1, 'ewallet')).toContain(
+    'only ₱0.00 in the e-wal',
+  );
+  const balance = drawerBalance({ register, orders, remittances, ledger, accounts: [] });
+  expect(balance).toEqual({ expectedCash: tally.expectedCash + 1000, expectedEwallet: tally.expectedEwallet });
 });
 
 test('a register from before accounts had names counts its one e-wallet', () => {
