@@ -21,6 +21,8 @@ import { entryReports } from './register/entryReports.ts';
 import { remittance } from './register/remittance.ts';
 import { storeFund } from './register/storeFund.ts';
 import { zReadings } from './register/zReadings.ts';
+import { cartTransfers } from './sales/cartTransfers.ts';
+import { customerDisplay } from './sales/customerDisplay.ts';
 import { orders } from './sales/orders.ts';
 import { auth } from './store/auth.ts';
 import { branches } from './store/branches.ts';
@@ -45,6 +47,8 @@ export function apiRoutes(accounts: RouterShim, managedDevices: RouterShim): Rou
     ['/suppliers', suppliers],
     ['/products', products],
     ['/orders', orders],
+    ['/cart-transfer', cartTransfers],
+    ['/customer-display', customerDisplay],
     ['/customers', customers],
     ['/promotions', promotions],
     ['/cash-funds', entryReports],

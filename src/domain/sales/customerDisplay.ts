@@ -1,0 +1,40 @@
+/** What the second screen shows beside the cart. */
+export interface CustomerDisplayAd {
+  id: number;
+  /** A data URL, or a link to the same; empty for a text. */
+  imageData: string;
+  mediaType: 'image' | 'video' | 'text';
+  caption: string | null;
+  textEyebrow: string | null;
+  textHeadline1: string | null;
+  textHeadline2: string | null;
+  textSubtext: string | null;
+  displayOrder: number;
+  active: boolean;
+  createdAt: string;
+}
+
+export interface CustomerDisplayState {
+  storeName: string;
+  currencySymbol: string;
+  customerDisplayMessage: string;
+  ads: CustomerDisplayAd[];
+  ewalletAccounts: { id: string; label: string; provider: string; qrCodeBase64: string }[];
+  customLogoBase64: string | null;
+}
+
+/** Until the shop's server has answered, or while nobody is signed in. */
+export const DEFAULT_DISPLAY: CustomerDisplayState = {
+  storeName: 'Orvek POS',
+  currencySymbol: '₱',
+  customerDisplayMessage: 'Welcome — Salamat sa pagbili',
+  ads: [],
+  ewalletAccounts: [],
+  customLogoBase64: null,
+};
+
+/** Characters of a data URL. */
+export const MAX_IMAGE_BYTES = 1_500_000;
+export const MAX_VIDEO_BYTES = 10_000_000;
+/** Hidden ones included. */
+export const MAX_TEXT_ADS = 5;
