@@ -24,7 +24,7 @@ export interface Screen {
   path: string;
   /** With `lazy`, the default export of a file that comes with the first visit. Without one the entry isn't shown. */
   screen?: ComponentType;
-  /** In the menu, for these roles. Screens without a label are reached from other screens. */
+  /** What it is called, in the menu for these roles. Without roles it is reached from other screens. */
   label?: string;
   icon?: LucideIcon;
   roles?: readonly (Role | 'operator')[];

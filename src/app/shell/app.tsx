@@ -7,6 +7,7 @@ import { useAuth, useIdleLogout } from './auth.ts';
 import { AppErrorBoundary } from './errorBoundary.tsx';
 import { AppLayout } from './frame.tsx';
 import { queryClient } from './queries.ts';
+import { ScreenName } from './screenName.tsx';
 import { LoginScreen } from './signIn/loginScreen.tsx';
 
 export function App() {
@@ -54,9 +55,10 @@ function SignedInApp() {
 }
 
 function routes(wanted: (screen: Screen) => boolean) {
-  return screens.filter(wanted).flatMap(({ path, screen: Shown }) =>
+  return screens.filter(wanted).flatMap(({ path, screen: Shown, label }) =>
     Shown ? (
       <Route key={path} path={path}>
+        <ScreenName label={label} />
         <Shown />
       </Route>
     ) : (

@@ -39,10 +39,6 @@ export function AppLayout({ children }: { children: ReactNode }) {
   const [theme, setTheme] = useTheme(path);
   const themes = { theme, onChange: setTheme, themes: path === '/platform' ? PLATFORM_THEMES : undefined };
   useScheduleLock();
-  const label = menu.find((screen) => screen.path === path)?.label;
-  useEffect(() => {
-    document.title = label ? `${label} – Orvek POS` : 'Orvek POS';
-  }, [label]);
   // Brings the shop's currency with it, which every screen writes its amounts in.
   useSettings();
 
@@ -104,13 +100,11 @@ function menuLine(entries: number) {
 function Drawer({ menu, path }: { menu: Screen[]; path: string }) {
   const [open, setOpen] = useState(false);
   const button = useRef<HTMLButtonElement>(null);
-  const close = () => setOpen(false);
-  useModalShortcuts(open, {
-    onEscape() {
-      close();
-      button.current?.focus();
-    },
-  });
+  function close() {
+    setOpen(false);
+    button.current?.focus();
+  }
+  useModalShortcuts(open, { onEscape: close });
   return (
     <>
       <TopButton

@@ -45,7 +45,7 @@ export default function CustomersPage() {
     <Page className={cx('wide:flex wide:h-full wide:min-h-128 wide:flex-col', selected && 'phone:pt-0')}>
       <ViewOnlyBanner lockedBy={lockedBy} />
       <header className={cx(look.pageHead, 'phone:gap-y-1', selected && 'phone:hidden')}>
-        <h1 className="text-xl font-semibold phone:mr-auto">Customers</h1>
+        <h1 className={cx(look.pageTitle, 'phone:mr-auto')}>Customers</h1>
         <span className="mr-auto text-ink-2 phone:order-1 phone:mr-0 phone:w-full">
           {isPhone ? 'Total receivables ' : 'Total Receivables: '}
           <Total customers={all} />

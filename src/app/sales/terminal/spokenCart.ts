@@ -25,8 +25,11 @@ interface Seen {
 /** "Premium Rice, 2 × ₱54.00, total ₱123.25"; undefined when nothing has changed that belongs to the selected line. */
 export function changeInWords(before: Seen, now: Seen): string | undefined {
   const total = `total ${formatSignedMoney(now.totals.amountDue)}`;
-  const removed = before.totals.lines.find(({ item }) => !lineOf(now, item.cartKey));
-  if (removed) return `${removed.item.name} removed, ${total}`;
+  const removed = before.totals.lines.filter(({ item }) => !lineOf(now, item.cartKey));
+  if (removed.length > 0) {
+    const what = removed.length === 1 ? removed[0]?.item.name : `${removed.length} products`;
+    return `${what} removed, ${now.totals.lines.length > 0 ? total : 'the cart is empty'}`;
+  }
 
   const line = lineOf(now, now.selected);
   if (!line) return undefined;
