@@ -1,3 +1,4 @@
+export * from './amount.tsx';
 export * from './briefly.ts';
 export * from './button.tsx';
 export * from './camera/index.ts';

@@ -7,7 +7,17 @@ import { printUtangPaymentReceipt } from '../../print/creditPaymentReceipt.ts';
 import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { useSettings, useUsers } from '../../store/api.ts';
-import { ConfirmDialog, cx, Field, FormDialog, Input, MoneyField, PasswordInput, Select } from '../../ui/index.ts';
+import {
+  Amount,
+  ConfirmDialog,
+  cx,
+  Field,
+  FormDialog,
+  Input,
+  MoneyField,
+  PasswordInput,
+  Select,
+} from '../../ui/index.ts';
 import { recordCustomerPayment } from '../api.ts';
 
 const PROVIDERS = [
@@ -72,24 +82,21 @@ export function PaymentDialog({
       size="large"
       obstacle={cashierId && password ? undefined : 'Choose who accepts the payment, and type their password.'}
       byEnter
+      result={
+        <div className="flex items-baseline gap-3 text-ink-2">
+          After this payment
+          <Amount className={cx('text-lg font-semibold', left > 0 ? 'text-danger' : 'text-ink')}>
+            {formatMoney(left)}
+          </Amount>
+        </div>
+      }
       save={record}
       onClose={onClose}
     >
       <div className="space-y-4">
-        <div>
-          <Field label="Amount" required>
-            <MoneyField large value={amount} onChange={setAmount} />
-          </Field>
-          <div
-            role="status"
-            className="mt-2 flex items-baseline justify-between rounded-md bg-surface-2 px-4 py-2 text-ink-2"
-          >
-            After this payment
-            <b className={cx('money text-lg font-semibold', left > 0 ? 'text-danger' : 'text-ink')}>
-              {formatMoney(left)}
-            </b>
-          </div>
-        </div>
+        <Field label="Amount" required>
+          <MoneyField large value={amount} onChange={setAmount} />
+        </Field>
         <div className="grid grid-cols-2 gap-3">
           <Field label="Payment Method" className="col-span-full">
             <Select

@@ -118,6 +118,7 @@ const Tile = memo(function Tile({
 }) {
   const { id, name, imageUrl } = product;
   const unavailable = unavailableIn(product, priceMode);
+  const size = name.length > WHOLE_NAME && sizeIn(name);
   return (
     <button
       type="button"
@@ -139,7 +140,14 @@ const Tile = memo(function Tile({
           shortInitials(name)
         )}
       </span>
-      {unavailable && <Badge className="absolute top-1.5 left-1.5">{unavailable.tag}</Badge>}
+      <span className="absolute inset-x-1.5 flex justify-between gap-1" style={{ top: pictureHeight - 26 }}>
+        {unavailable && <Badge>{unavailable.tag}</Badge>}
+        {size && (
+          <Badge aria-hidden="true" className="ml-auto bg-surface!">
+            {size}
+          </Badge>
+        )}
+      </span>
       <span className="flex w-full flex-1 flex-col justify-between px-2 py-1.5">
         <span className="line-clamp-2 text-sm phone:line-clamp-3 leading-[1.125rem] font-medium wrap-anywhere">
           {name}
@@ -149,6 +157,14 @@ const Tile = memo(function Tile({
     </button>
   );
 });
+
+/** As many letters of a name are always read on a tile. */
+const WHOLE_NAME = 22;
+
+/** What tells two packs of one product apart stands at the end of their names: "60g", "1.5L", "30 pcs". */
+function sizeIn(name: string): string | undefined {
+  return /\d[\d.,]*\s?\p{L}{0,6}(?=\)?$)/u.exec(name)?.[0];
+}
 
 /** Without signs, and no more than fit: "Eggs (per tray)" is "EPT". */
 function shortInitials(name: string): string {
