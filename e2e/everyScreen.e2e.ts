@@ -22,14 +22,14 @@ test('a screen introduces itself once', async () => {
 test('a price is looked up with a scanner, one after the other', async () => {
   const owner = await open.shop.signedIn();
   const soap = { name: 'Soap', pricePiece: 25, barcodes: ['4800016000017'] };
-  const rice = { name: 'Rice', pricePiece: 52.5, barcodes: ['4800016000024'] };
-  for (const product of [soap, rice]) await owner.post('/api/products', product);
+  const sugar = { name: 'Sugar', pricePiece: 52.5, barcodes: ['4800016000024'] };
+  for (const product of [soap, sugar]) await owner.post('/api/products', product);
   const page = await open.pageOf(owner, '/customers');
   await page.getByText('No customers yet').waitFor();
   await page.keyboard.press('F8');
   const prices = page.getByRole('dialog', { name: 'Check Price' });
   await prices.getByLabel('Product').waitFor();
-  for (const { name, barcodes } of [soap, rice]) {
+  for (const { name, barcodes } of [soap, sugar]) {
     await page.keyboard.type(barcodes[0]!);
     await page.keyboard.press('Enter');
     await prices.getByText(name).waitFor();
