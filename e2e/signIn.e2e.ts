@@ -160,6 +160,15 @@ test('the sign-in page is there at once, on a slow connection too', async () => 
   expect(sum).toBeLessThan(200_000);
 });
 
+test('a phone that was opened without HTTPS says where to go, before anybody signs in', async () => {
+  await open.shop.restart({ phoneUrl: 'https://phone.example.com' });
+  const page = await open.newPage({ baseURL: open.shop.phoneUrl });
+  await page.addInitScript(() => Object.defineProperty(globalThis, 'isSecureContext', { value: false }));
+  await page.goto('/');
+  await page.getByRole('link', { name: 'https://phone.example.com' }).waitFor();
+  await page.getByLabel('Email Address').waitFor();
+});
+
 test('a page that does not start says why', async () => {
   const page = await open.newPage();
   await page.clock.install();

@@ -77,3 +77,12 @@ export function longAgo(time: string | null): string {
     seconds < 3600 ? [seconds / 60, 'minute'] : seconds < 86_400 ? [seconds / 3600, 'hour'] : [seconds / 86_400, 'day'];
   return `${Math.floor(count)} ${unit}${Math.floor(count) === 1 ? '' : 's'} ago`;
 }
+
+/** "12s ago", "1m ago", "2h ago", "3d ago"; what lies ahead is "just now". */
+export function compactAgo(time: Instant): string {
+  const seconds = Math.floor((Date.now() - new Date(time).getTime()) / 1000);
+  if (seconds < 0) return 'just now';
+  if (seconds < 60) return `${seconds}s ago`;
+  if (seconds < 3600) return `${Math.floor(seconds / 60)}m ago`;
+  return seconds < 86_400 ? `${Math.floor(seconds / 3600)}h ago` : `${Math.floor(seconds / 86_400)}d ago`;
+}

@@ -15,6 +15,8 @@ import {
 import { useAccount } from './account.ts';
 import { useAuth } from './auth.ts';
 import { ConnectionPill } from './connectionPill.tsx';
+import { SyncPausedSignInModal } from './desktopSync/syncPaused.tsx';
+import { DesktopSyncPill } from './desktopSync/syncPill.tsx';
 import { FloatingScanButton } from './floatingScan.tsx';
 import { Logo } from './logo.tsx';
 import { useMenu } from './menu.ts';
@@ -68,6 +70,7 @@ export function AppLayout({ children }: { children: ReactNode }) {
             <TopbarClock />
           </>
         )}
+        <DesktopSyncPill />
         <OfflineBackfillPill />
         <ConnectionPill />
         {account?.emailVerified === false && <VerifyEmailPill me={account} />}
@@ -81,6 +84,7 @@ export function AppLayout({ children }: { children: ReactNode }) {
       {isPhone && <MobileNativePickerSheet />}
       <FloatingScanButton />
       <PriceCheck path={path} />
+      <SyncPausedSignInModal />
       {account && !account.hasSeenWelcome && (
         <Suspense>
           <WelcomeTour me={account} />

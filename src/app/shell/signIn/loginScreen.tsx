@@ -5,10 +5,11 @@ import { noCredentials } from './accountFields.tsx';
 import { AccountSignIn } from './accountSignIn.tsx';
 import { ForgotPasswordForm } from './forgotPassword.tsx';
 import { NewAdminLogin } from './newAdminLogin.tsx';
-import { SignInCard, SignInPage } from './parts.tsx';
+import { OfflineNotice, SignInCard, SignInPage } from './parts.tsx';
 import { type PosLogin, PosLoginCard } from './posLoginCard.tsx';
 import { noBusiness, Registration } from './registration.tsx';
 import { StaffLogin } from './staffLogin.tsx';
+import { AndroidUpdateBadge, DesktopUpdateBadge } from './updateBadges.tsx';
 
 type Step = 'initializing' | 'orvek-signin' | 'orvek-forgot' | 'orvek-register' | 'staff-login' | 'new-admin-login';
 
@@ -67,6 +68,7 @@ export function LoginScreen() {
   if (newLogin) return <PosLoginCard login={newLogin} onContinue={finishAccountBinding} />;
   return (
     <SignInPage>
+      <OfflineNotice />
       {step === 'initializing' && (
         <SignInCard>
           <p className="late text-ink-2">Loading…</p>
@@ -100,6 +102,8 @@ export function LoginScreen() {
         />
       )}
       {step === 'new-admin-login' && <NewAdminLogin onBack={() => setStep('staff-login')} onRenewed={onBound} />}
+      <DesktopUpdateBadge />
+      <AndroidUpdateBadge />
     </SignInPage>
   );
 }

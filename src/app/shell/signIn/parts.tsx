@@ -1,5 +1,6 @@
 import { type FormEvent, type ReactNode, useState } from 'react';
-import { Badge, Button, type ButtonProps, cx, ErrorLine, Input, look, PasswordInput } from '../../ui/index.ts';
+import { Badge, Button, type ButtonProps, cx, ErrorLine, Input, look, Notice, PasswordInput } from '../../ui/index.ts';
+import { ExternalLink } from '../externalLink.tsx';
 import { Logo } from '../logo.tsx';
 
 /** Published pages of whoever runs the service; a link shows once its address was given to the build. */
@@ -16,13 +17,32 @@ export function SignInPage({ children }: { children: ReactNode }) {
         {links.map(
           ([name, address]) =>
             address && (
-              <a key={name} href={address} className="hover:text-ink hover:underline">
+              <ExternalLink key={name} href={address} className="hover:text-ink hover:underline">
                 {name}
-              </a>
+              </ExternalLink>
             ),
         )}
       </footer>
     </div>
+  );
+}
+
+/** A phone that can't keep the shop's data says so before anybody works on it, and where it could. */
+export function OfflineNotice() {
+  const reason = globalThis.__orvekOffline?.engineError;
+  if (!reason) return null;
+  const [, before, address] = /^(.*?)(https:\/\/\S+)?$/s.exec(reason) ?? [];
+  return (
+    <Notice tone="Danger" className="mb-4">
+      <p className="min-w-0 wrap-anywhere">
+        Offline mode unavailable: {before}
+        {address && (
+          <a href={address} className="font-semibold underline">
+            {address}
+          </a>
+        )}
+      </p>
+    </Notice>
   );
 }
 

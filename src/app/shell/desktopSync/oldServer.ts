@@ -1,0 +1,6 @@
+/** The host of a cloud server that was given up: a terminal that still sends there is cut off from all others. */
+const { VITE_OLD_SERVER } = import.meta.env;
+
+export function isOldServer(url: string | null | undefined): boolean {
+  return !!VITE_OLD_SERVER && !!url && URL.canParse(url) && new URL(url).hostname.endsWith(VITE_OLD_SERVER);
+}

@@ -1,0 +1,42 @@
+import { Cloud, CloudOff, LoaderCircle, type LucideIcon, TriangleAlert } from 'lucide-react';
+import { lazy, Suspense, useState } from 'react';
+import { type SyncPill, syncPillState } from '../../../domain/desktopSync.ts';
+import { StatusPill } from '../statusPill.tsx';
+import { useDesktopSyncStatus } from './api.ts';
+import { isOldServer } from './oldServer.ts';
+
+const SyncQueueDialog = lazy(() => import('./queueDialog.tsx'));
+
+const OPEN_REFETCH_MS = 3000;
+
+/** In the desktop shell: whether this terminal is in step with the cloud. A click shows what waits. */
+export function DesktopSyncPill() {
+  const [open, setOpen] = useState(false);
+  const status = useDesktopSyncStatus(open ? { refetchMs: OPEN_REFETCH_MS } : {});
+  const pill = status && syncPillState(status, isOldServer(status.targetUrl));
+  if (!pill) return null;
+  return (
+    <>
+      <StatusPill
+        tone={pill.tone}
+        icon={signs[pill.sign]}
+        turning={pill.sign === 'busy'}
+        label={pill.label}
+        title={pill.tooltip}
+        onClick={() => setOpen(true)}
+      />
+      {open && (
+        <Suspense>
+          <SyncQueueDialog {...status} onClose={() => setOpen(false)} />
+        </Suspense>
+      )}
+    </>
+  );
+}
+
+const signs: Record<SyncPill['sign'], LucideIcon> = {
+  warning: TriangleAlert,
+  'cut off': CloudOff,
+  busy: LoaderCircle,
+  cloud: Cloud,
+};

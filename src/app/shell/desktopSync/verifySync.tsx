@@ -1,0 +1,85 @@
+import { useState } from 'react';
+import { type SyncReconcileReport, type Verdict, verifySummary } from '../../../domain/desktopSync.ts';
+import { pesos } from '../../../domain/money.ts';
+import { Button, cx, ErrorLine, Notice, PlainTable, Td, Th } from '../../ui/index.ts';
+import { reconcileSync } from './api.ts';
+import { Box } from './box.tsx';
+
+/** Counts the rows of every table on both sides. */
+export function VerifySync() {
+  const [busy, setBusy] = useState(false);
+  const [report, setReport] = useState<SyncReconcileReport>();
+  const [error, setError] = useState('');
+
+  async function verify() {
+    setBusy(true);
+    setError('');
+    try {
+      setReport(await reconcileSync());
+    } catch (reason) {
+      setError((reason instanceof Error && reason.message) || 'Verify failed');
+    }
+    setBusy(false);
+  }
+
+  return (
+    <Box
+      title="Verify sync"
+      beside={
+        <Button size="small" busy={busy && 'Checking…'} onClick={verify}>
+          Verify Sync
+        </Button>
+      }
+    >
+      <p>Compare this device's row counts to the cloud, table by table.</p>
+      {error && <ErrorLine>{error}</ErrorLine>}
+      {report && !error && <Report report={report} />}
+    </Box>
+  );
+}
+
+function Report({ report }: { report: SyncReconcileReport }) {
+  const { text, tone } = verifySummary(report);
+  return (
+    <>
+      <Notice tone={tone}>{text}</Notice>
+      <div className="max-h-72 overflow-auto">
+        <PlainTable aria-label="Rows here and in the cloud">
+          <thead>
+            <tr>
+              <Th>Table</Th>
+              <Th number>Local</Th>
+              <Th number>Cloud</Th>
+              <Th number>Δ</Th>
+              <Th>Verdict</Th>
+            </tr>
+          </thead>
+          <tbody>
+            {report.rows.map(({ table, local, cloud, delta, verdict }) => (
+              <tr key={table}>
+                <Td>{table}</Td>
+                <Td number>{countText(local)}</Td>
+                <Td number>{cloud ? countText(cloud) : '—'}</Td>
+                <Td number className={cx(!!delta && verdicts[verdict].tone)}>
+                  {delta ? `${verdict === 'local_ahead' ? '+' : '-'}${Math.abs(delta)}` : (delta ?? '—')}
+                </Td>
+                <Td className={verdicts[verdict].tone}>{verdicts[verdict].label}</Td>
+              </tr>
+            ))}
+          </tbody>
+        </PlainTable>
+      </div>
+    </>
+  );
+}
+
+const countText = ({ count, sum }: SyncReconcileReport['rows'][number]['local']): string =>
+  sum == null ? String(count) : `${count} / ${pesos(sum)}`;
+
+const verdicts: Record<Verdict, { label: string; tone: string }> = {
+  in_sync: { label: 'In sync', tone: 'text-good' },
+  local_ahead: { label: 'Local ahead', tone: 'text-amber' },
+  cloud_ahead: { label: 'Cloud ahead', tone: 'text-amber' },
+  mismatch: { label: 'MISMATCH', tone: 'text-danger font-semibold' },
+  cloud_unreachable: { label: '—', tone: 'text-ink-3' },
+};

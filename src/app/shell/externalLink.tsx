@@ -1,0 +1,28 @@
+import type { ComponentProps } from 'react';
+
+declare global {
+  interface OrvekDesktop {
+    /** In the browser of the computer. */
+    openExternal?(url: string): Promise<unknown>;
+  }
+}
+
+/** A page that is no part of the application: it never takes its place. */
+export async function openExternalUrl(url: string) {
+  const shell = globalThis.orvekDesktop;
+  if (shell?.openExternal) await shell.openExternal(url);
+  else window.open(url, '_blank', 'noopener,noreferrer');
+}
+
+export function ExternalLink({ href, ...rest }: ComponentProps<'a'> & { href: string }) {
+  return (
+    <a
+      href={href}
+      onClick={(event) => {
+        event.preventDefault();
+        void openExternalUrl(href);
+      }}
+      {...rest}
+    />
+  );
+}

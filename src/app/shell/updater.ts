@@ -1,0 +1,64 @@
+declare global {
+  interface OrvekDesktop {
+    updater?: {
+      status(): Promise<UpdaterStatus>;
+      checkNow(): Promise<UpdateCheck>;
+      installNow(): Promise<unknown>;
+    };
+  }
+  /** What the Android app offers the page that it shows. */
+  var orvekAndroid: { Updater?: AndroidUpdater } | undefined;
+}
+
+interface AndroidUpdater {
+  getStatus(): Promise<UpdaterStatus>;
+  checkNow(): Promise<UpdateCheck>;
+  installNow(): Promise<{ started?: boolean }>;
+}
+
+export interface UpdaterStatus {
+  /** This installation updates itself. */
+  enabled: boolean;
+  currentVersion: string;
+  /** A new version is ready to be installed. */
+  downloaded?: boolean;
+  downloading?: boolean;
+  downloadProgressPercent?: number;
+}
+
+export interface UpdateCheck {
+  error?: string;
+  /** False when it could not be checked, for this `reason`. */
+  available?: boolean;
+  reason?: string;
+  updateAvailable?: boolean;
+  latestVersion?: string;
+  currentVersion?: string;
+}
+
+export const isAndroidApp = (): boolean => !!globalThis.orvekAndroid;
+
+export async function androidUpdaterStatus(): Promise<UpdaterStatus | null> {
+  return (await globalThis.orvekAndroid?.Updater?.getStatus().catch(() => null)) ?? null;
+}
+
+export async function androidUpdaterCheckNow(): Promise<UpdateCheck | null> {
+  const check = globalThis.orvekAndroid?.Updater?.checkNow();
+  return (await check?.catch((error) => ({ available: false, reason: reasonOf(error) }))) ?? null;
+}
+
+/** Whether the installer has opened. */
+export async function androidUpdaterInstallNow(): Promise<boolean> {
+  const answer = await globalThis.orvekAndroid?.Updater?.installNow().catch(() => undefined);
+  return answer?.started === true;
+}
+
+export const reasonOf = (error: unknown): string => (error instanceof Error && error.message) || 'unknown error';
+
+/** What a check has found, in words; `notChecked` where no reason is given. */
+export function checkResult(check: UpdateCheck | null, runningVersion: string, notChecked: string): string {
+  if (check?.error) return `Check failed: ${check.error}`;
+  if (!check || check.available === false) return check?.reason || notChecked;
+  if (check.updateAvailable) return `v${check.latestVersion} downloading…`;
+  return `Up to date (v${check.currentVersion || runningVersion})`;
+}
