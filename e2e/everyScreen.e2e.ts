@@ -32,7 +32,7 @@ test('a price is looked up with a scanner, one after the other', async () => {
   for (const { name, barcodes } of [soap, sugar]) {
     await page.keyboard.type(barcodes[0]!);
     await page.keyboard.press('Enter');
-    await prices.getByText(name).waitFor();
+    await prices.getByText(name, { exact: true }).first().waitFor();
   }
   await page.keyboard.press('F8');
   await prices.waitFor({ state: 'detached' });

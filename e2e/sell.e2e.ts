@@ -332,7 +332,7 @@ test('what changes on other screens reaches an open cart, and their sales cost i
   const { page: other } = await openTill();
   await scan(other, '480999');
   await other.keyboard.press('F10');
-  await other.getByRole('dialog').getByText('₱20.00').last().click();
+  await other.getByRole('dialog').getByRole('button', { name: '₱20.00' }).click();
   await other.keyboard.press('Enter');
   await other.getByText('Sale Complete!').waitFor();
   await owner.put(`/api/products/${candles.id}`, { pricePiece: 25 });
