@@ -102,6 +102,22 @@ test.each([
   expect(await page.getByRole('button', { name: /^Import \d/ }).count()).toBe(0);
 });
 
+test('a slip of the hand loses nothing that was typed', async () => {
+  const page = await open.pageOf(await open.shop.signedIn(), '/');
+  await page.getByRole('link', { name: 'Inventory' }).press('Enter');
+  await page.waitForFunction(() => document.activeElement?.matches('h1') && document.title.startsWith('Inventory'));
+  const name = page.getByLabel('Product Name');
+  const add = page.getByRole('button', { name: '+ Add Product' });
+  await add.click();
+  await name.fill('Condensed Milk');
+  await page.keyboard.press('Escape');
+  await add.click();
+  expect(await name.inputValue()).toBe('Condensed Milk');
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await add.click();
+  expect(await name.inputValue()).toBe('');
+});
+
 test('a cashier looks and changes nothing', async () => {
   const owner = await open.shop.signedIn();
   await owner.post('/api/products', { name: 'Soap', pricePiece: 12 });

@@ -306,6 +306,7 @@ test('a cart is changed by keyboard, and wholesale prices wait for a supervisor'
   await press('F10');
   await page.getByLabel('Cash Received').fill('1200');
   await press('Enter');
+  await page.getByRole('dialog', { name: 'Supervisor' }).getByRole('alert').getByText('Invalid supervisor').waitFor();
   await page.getByPlaceholder('Supervisor username').fill(manager.user.username);
   await page.getByPlaceholder('Password').fill(PASSWORD);
   await press('Enter');

@@ -1,7 +1,18 @@
 import { CircleCheck } from 'lucide-react';
 import { useState } from 'react';
 import { pictures } from '../../domain/pictures.ts';
-import { Button, Dialog, Field, FormDialog, Input, PictureField, Select, TextArea } from '../ui/index.ts';
+import {
+  Button,
+  Dialog,
+  Field,
+  FormDialog,
+  Input,
+  PictureField,
+  Select,
+  TextArea,
+  unfinishedForms,
+  useFormDraft,
+} from '../ui/index.ts';
 import { ApiError, post } from './api.ts';
 
 const CATEGORIES = [
@@ -13,12 +24,20 @@ const CATEGORIES = [
   { value: 'other', label: 'Other — Anything else' },
 ] as const;
 
+interface Report {
+  category: (typeof CATEGORIES)[number]['value'];
+  title: string;
+  description: string;
+  screenshot: string | null;
+}
+
+const unfinished = unfinishedForms<Report>();
+const NOTHING: Report = { category: 'bug', title: '', description: '', screenshot: null };
+
 /** Tells the makers of the system what is wrong or wanted, with a picture of it. */
 export function ReportProblemDialog({ onClose }: { onClose: () => void }) {
-  const [category, setCategory] = useState<(typeof CATEGORIES)[number]['value']>('bug');
-  const [title, setTitle] = useState('');
-  const [description, setDescription] = useState('');
-  const [screenshot, setScreenshot] = useState<string | null>(null);
+  const draft = useFormDraft(unfinished, undefined, NOTHING);
+  const { category, title, description, screenshot } = draft.values;
   const [isSent, setSent] = useState(false);
 
   async function send() {
@@ -66,6 +85,7 @@ export function ReportProblemDialog({ onClose }: { onClose: () => void }) {
       className="max-w-xl! phone:max-w-none!"
       stays
       obstacle={title.trim() && description.trim() ? undefined : 'Please give it a short title and a description.'}
+      draft={draft}
       save={send}
       onClose={onClose}
     >
@@ -75,21 +95,26 @@ export function ReportProblemDialog({ onClose }: { onClose: () => void }) {
             maxLength={120}
             placeholder="e.g. Receipt does not print after cash sale"
             value={title}
-            onChange={setTitle}
+            onChange={(title) => draft.set({ title })}
           />
         </Field>
         <Field label="What kind of report?" required>
-          <Select value={category} onChange={setCategory} options={CATEGORIES} />
+          <Select value={category} onChange={(category) => draft.set({ category })} options={CATEGORIES} />
         </Field>
         <Field label="Description" required>
-          <TextArea rows={6} placeholder={TELL_US} value={description} onChange={setDescription} />
+          <TextArea
+            rows={6}
+            placeholder={TELL_US}
+            value={description}
+            onChange={(description) => draft.set({ description })}
+          />
         </Field>
         <PictureField
           label="Attach screenshot (optional)"
           choose="📷 Click to attach an image"
           rule={pictures.problemReport}
           picture={screenshot}
-          onChange={setScreenshot}
+          onChange={(screenshot) => draft.set({ screenshot })}
         />
       </div>
     </FormDialog>

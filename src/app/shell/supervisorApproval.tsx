@@ -12,6 +12,7 @@ export function SupervisorApprovalModal({
   description = title,
   currentUserRole,
   currentUsername,
+  refusal = '',
   busy,
   onCancel,
   onApproved,
@@ -20,6 +21,8 @@ export function SupervisorApprovalModal({
   description?: string;
   currentUserRole?: Role;
   currentUsername?: string;
+  /** Why the approval given before did not count. */
+  refusal?: string;
   /** What was approved is under way. */
   busy?: boolean;
   onCancel: () => void;
@@ -29,7 +32,7 @@ export function SupervisorApprovalModal({
   const [password, setPassword] = useState('');
   const [supervisor, setSupervisor] = useState<Supervisor>();
   const [verifying, setVerifying] = useState(false);
-  const [error, setError] = useState('');
+  const [error, setError] = useState(refusal);
   const missing = !(username && password) && 'Type the username and the password of a supervisor.';
 
   async function verify() {

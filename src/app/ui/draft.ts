@@ -23,8 +23,9 @@ export interface Draft<Values extends object> {
 export function useDraft<Values extends object>(
   saved: Values,
   labels: Partial<Record<keyof Values, string>> = {},
+  typedBefore: Partial<Values> = {},
 ): Draft<Values> {
-  const [typed, setTyped] = useState<Partial<Values>>({});
+  const [typed, setTyped] = useState(typedBefore);
   const changes = useMemo(() => differences(saved, typed), [saved, typed]);
   return {
     values: { ...saved, ...changes },
@@ -32,6 +33,56 @@ export function useDraft<Values extends object>(
     changes,
     changed: [...new Set(keysOf(changes).map((key) => labels[key] ?? String(key)))],
     forget: (sent) => setTyped((typed) => (sent ? differences({ ...typed, ...sent }, typed) : {})),
+  };
+}
+
+/** What was typed into the dialogs of one kind that closed before it was saved, by the record that each was about. */
+type Unfinished<Values> = Map<number | string | undefined, Partial<Values>>;
+
+const everyUnfinished: { clear(): void }[] = [];
+
+export function unfinishedForms<Values>(): Unfinished<Values> {
+  const unfinished: Unfinished<Values> = new Map();
+  everyUnfinished.push(unfinished);
+  return unfinished;
+}
+
+/** For the next person at this screen. */
+export function forgetUnfinishedForms() {
+  for (const unfinished of everyUnfinished) unfinished.clear();
+}
+
+export interface FormDraft<Values extends object> extends Draft<Values> {
+  /** Whether the form begins with what was typed before. */
+  isBack: boolean;
+}
+
+/**
+ * The draft of a dialog with much to type. Escape and a click beside it close the dialog, and what was typed is there
+ * when it opens again; only "Cancel" forgets it.
+ *
+ *     const unfinished = unfinishedForms<ProductDraft>();
+ *     const draft = useFormDraft(unfinished, product?.id, saved);
+ *     <FormDialog draft={draft} …><Input value={draft.values.name} onChange={(name) => draft.set({ name })} /></FormDialog>
+ */
+export function useFormDraft<Values extends object>(
+  unfinished: Unfinished<Values>,
+  about: number | string | undefined,
+  saved: Values,
+): FormDraft<Values> {
+  const draft = useDraft(saved, {}, unfinished.get(about));
+  const [isBack] = useState(() => draft.changed.length > 0);
+  return {
+    ...draft,
+    isBack,
+    set(values) {
+      unfinished.set(about, { ...unfinished.get(about), ...values });
+      draft.set(values);
+    },
+    forget(sent) {
+      unfinished.delete(about);
+      draft.forget(sent);
+    },
   };
 }
 

@@ -61,7 +61,7 @@ export function Picker<Item>({
   const [open, setOpen] = useState(false);
   const name = chosen === undefined ? '' : choice(chosen).name;
   return (
-    <div className={cx('relative', className)}>
+    <div className={cx('relative', name && '[&_input]:pr-10 phone:[&_input]:pr-12', className)}>
       <PickList
         {...rest}
         hangs

@@ -15,6 +15,8 @@ import {
   PickMany,
   Segments,
   Select,
+  unfinishedForms,
+  useFormDraft,
 } from '../../ui/index.ts';
 import { createPromotion, updatePromotion } from '../api.ts';
 import {
@@ -38,6 +40,8 @@ const WHO = [
   { value: 'gold', label: 'Gold members only' },
 ] as const;
 
+const unfinished = unfinishedForms<PromotionDraft>();
+
 /** What a rule applies to at the left, what it gives at the right, and what it will do in words. */
 export function PromotionEditor({
   promotion,
@@ -48,16 +52,17 @@ export function PromotionEditor({
   products: ProductRecord[] | undefined;
   onClose: () => void;
 }) {
-  const [draft, setDraft] = useState(() =>
+  const [saved] = useState(() =>
     promotion ? draftOf(promotion) : { ...PROMOTION_FORM_DEFAULTS, productId: products?.[0]?.id ?? 0 },
   );
-  const change = (changes: Partial<PromotionDraft>) => setDraft({ ...draft, ...changes });
+  const form = useFormDraft(unfinished, promotion?.id, saved);
+  const { values: draft, set: change } = form;
   const known = useMemo(() => new Map(products?.map((product) => [product.id, product])), [products]);
   const { kind } = draft;
 
   async function save() {
-    const form = promotionFormToPayload(draft);
-    await (promotion ? updatePromotion(promotion.id, form) : createPromotion(form));
+    const sent = promotionFormToPayload(draft);
+    await (promotion ? updatePromotion(promotion.id, sent) : createPromotion(sent));
     await refresh('promotions');
   }
 
@@ -69,6 +74,7 @@ export function PromotionEditor({
       size="large"
       obstacle={whatIsMissing(draft)}
       byEnter
+      draft={form}
       save={save}
       onClose={onClose}
     >

@@ -1,8 +1,21 @@
 import { useState } from 'react';
 import { type Customer, isBirthday } from '../../../domain/customers/customers.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Button, Field, FormDialog, Input, look, MoneyField, refusalMessage, TextArea } from '../../ui/index.ts';
+import {
+  Button,
+  Field,
+  FormDialog,
+  Input,
+  look,
+  MoneyField,
+  refusalMessage,
+  TextArea,
+  unfinishedForms,
+  useFormDraft,
+} from '../../ui/index.ts';
 import { createCustomer, findByReferralCode, updateCustomer } from '../api.ts';
+
+const unfinished = unfinishedForms<ReturnType<typeof formOf>>();
 
 /** Adds a customer, or changes one. */
 export function CustomerFormDialog({
@@ -17,18 +30,10 @@ export function CustomerFormDialog({
   onSaved?: (customer: Customer) => void;
   onClose: () => void;
 }) {
-  const [form, setForm] = useState(() => ({
-    name: customer?.name ?? name,
-    phone: customer?.phone ?? '',
-    email: customer?.email ?? '',
-    creditLimit: customer?.creditLimit?.toString() ?? '',
-    birthday: customer?.birthday ?? '',
-    address: customer?.address ?? '',
-    notes: customer?.notes ?? '',
-  }));
-  const known = customer?.referredByCustomerId ?? null;
-  const [referrer, setReferrer] = useState<Referrer | null>(known ? { id: known, name: '(existing referrer)' } : null);
-  const set = (field: keyof typeof form) => (value: string) => setForm({ ...form, [field]: value });
+  const [saved] = useState(() => formOf(customer, name));
+  const draft = useFormDraft(unfinished, customer?.id ?? name, saved);
+  const { referrer, ...form } = draft.values;
+  const set = (field: keyof typeof form) => (value: string) => draft.set({ [field]: value });
   const birthday = form.birthday.trim();
   const email = form.email.trim();
 
@@ -55,6 +60,7 @@ export function CustomerFormDialog({
       stays
       obstacle={form.name.trim() && form.phone.trim() ? undefined : 'Name and phone are required.'}
       byEnter
+      draft={draft}
       save={save}
       onClose={onClose}
     >
@@ -86,7 +92,11 @@ export function CustomerFormDialog({
             onChange={set('birthday')}
           />
         </Field>
-        <ReferrerField referrer={referrer} onFound={setReferrer} ownCode={customer?.referralCode} />
+        <ReferrerField
+          referrer={referrer}
+          onFound={(referrer) => draft.set({ referrer })}
+          ownCode={customer?.referralCode}
+        />
         <Field label="Address (optional)" className="col-span-full">
           <Input value={form.address} onChange={set('address')} />
         </Field>
@@ -96,6 +106,21 @@ export function CustomerFormDialog({
       </div>
     </FormDialog>
   );
+}
+
+function formOf(customer: Customer | undefined, name: string) {
+  const known = customer?.referredByCustomerId;
+  const referrer: Referrer | null = known ? { id: known, name: '(existing referrer)' } : null;
+  return {
+    name: customer?.name ?? name,
+    phone: customer?.phone ?? '',
+    email: customer?.email ?? '',
+    creditLimit: customer?.creditLimit?.toString() ?? '',
+    birthday: customer?.birthday ?? '',
+    address: customer?.address ?? '',
+    notes: customer?.notes ?? '',
+    referrer,
+  };
 }
 
 type Referrer = Pick<Customer, 'id' | 'name'>;
@@ -148,7 +173,7 @@ function ReferrerField({
             }}
           />
         </Field>
-        <Button disabled={!code.trim()} busy={isBusy && '…'} onClick={lookUp}>
+        <Button obstacle={!code.trim() && 'Type the referral code first.'} busy={isBusy && '…'} onClick={lookUp}>
           Look up
         </Button>
       </div>

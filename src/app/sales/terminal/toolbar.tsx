@@ -86,7 +86,7 @@ function PriceModes() {
           hint: 'F4',
           // The unusual price is amber wherever it shows.
           className: cx(
-            'aria-pressed:bg-amber-soft! aria-pressed:text-amber!',
+            'aria-pressed:bg-amber-soft! aria-pressed:text-amber! aria-pressed:ring-amber!',
             priceMode === 'wholesale' && 'active-wholesale',
           ),
         },
