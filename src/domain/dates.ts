@@ -50,6 +50,11 @@ export function formatLocalDate(date = new Date()): string {
   return `${date.getFullYear()}-${month}-${day}`;
 }
 
+/** "2027-12-31", where a day without a time is kept as an instant. */
+export function dayOf(time: number | null): string | null {
+  return time === null ? null : new Date(time).toISOString().slice(0, 10);
+}
+
 export function todayLocalDate(): string {
   return formatLocalDate();
 }

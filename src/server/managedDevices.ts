@@ -14,6 +14,7 @@ import {
   deviceBranchAssignmentsTable as locks,
   birTerminalsTable as terminals,
 } from '../database/schema/index.ts';
+import { dayOf } from '../domain/dates.ts';
 import { MOST_LABEL_CHARS, type PairedDevice } from '../domain/store/devices.ts';
 import { newDeviceName } from '../domain/store/settings.ts';
 import type { Sessions } from './sessions.ts';
@@ -143,6 +144,3 @@ type Registration = Partial<Pick<typeof terminals.$inferSelect, keyof typeof reg
 function registrationOf({ birMin, birPtuNumber, birSerial, birValidUntil, active }: Registration) {
   return { birMin, birPtuNumber, birSerial, birValidUntil: dayOf(birValidUntil ?? null), active };
 }
-
-const dayOf = (time: number | null): string | null =>
-  time === null ? null : new Date(time).toISOString().slice(0, 10);

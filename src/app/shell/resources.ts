@@ -17,7 +17,7 @@ export const resources = {
   customers: ['customers'],
   dashboard: ['orders'],
   deviceBranchLock: ['branches'],
-  devices: ['branches', 'settings'],
+  devices: ['branches', 'devices', 'settings'],
   me: [],
   notifications: ['purchaseOrders', 'recurringBills', 'stockTransfers'],
   orders: ['orders'],

@@ -22,6 +22,19 @@ export interface PairedDevice {
   birReceiptCounter: number | null;
 }
 
+/** What a device prints on its tax invoices; without a registration all null, and not active. */
+export type InvoiceTerminal = Pick<PairedDevice, 'birMin' | 'birPtuNumber' | 'birSerial' | 'birValidUntil'> & {
+  active: boolean;
+};
+
+/** A number that was drawn for one invoice, and what is printed beside it. */
+export interface InvoiceNumber {
+  counter: number;
+  min: string;
+  ptuNumber: string;
+  serial: string;
+}
+
 export type DeviceBranchLock = Pick<PairedDevice, 'branchId' | 'branchName'>;
 
 export const MOST_LABEL_CHARS = 60;

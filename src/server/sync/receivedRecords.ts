@@ -5,6 +5,7 @@ import type { Body } from '../../api/frame/request.ts';
 import { refuse } from '../../api/frame/response.ts';
 import type { Work } from '../../api/frame/work.ts';
 import { applyLoyaltyEntry } from '../../api/sales/loyalty.ts';
+import { takeFirstRegistration } from '../../api/store/invoiceNumbers.ts';
 import { isIndispensable } from '../../api/store/users.ts';
 import {
   birTerminalsTable,
@@ -140,7 +141,11 @@ async function storeTerminal(work: Work, { birReceiptCounter, ...record }: Body,
   const t = birTerminalsTable;
   const ofDevice = and(ofAccount(work, t), eq(t.deviceId, String(record.deviceId)));
   const stored = await work.db.select({ id: t.id, counter: t.birReceiptCounter }).from(t).where(ofDevice).get();
-  if (!stored) return storeReceived(work, t, { ...record, birReceiptCounter }, arrival);
+  if (!stored) {
+    // A device makes one only of the shop's first registration, and nobody may go on with the same numbers.
+    await takeFirstRegistration(work);
+    return storeReceived(work, t, { ...record, birReceiptCounter }, arrival);
+  }
 
   const hasGrown = Number(birReceiptCounter) > stored.counter;
   if (hasGrown) await updateRow(work, t, stored.id, { birReceiptCounter: Number(birReceiptCounter) });

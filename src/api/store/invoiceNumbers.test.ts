@@ -1,0 +1,67 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startTestPhone } from '../../phone/testing.ts';
+import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
+
+let shop: TestShop;
+let owner: TestBrowser;
+beforeAll(async () => {
+  shop = await startTestShop();
+  owner = await shop.signedIn();
+});
+afterAll(() => shop.close());
+
+const draw = (browser: TestBrowser) => browser.post('/api/settings/bir-next-receipt-no');
+
+async function register(deviceId: string, registration: object) {
+  const { body } = await owner.get('/api/devices');
+  const { id } = body.find((device: { deviceId: string }) => device.deviceId === deviceId);
+  expect((await owner.put(`/api/devices/${id}/bir`, registration)).status).toBe(200);
+}
+
+const REGISTRATION = { birMin: 'MIN-1', birPtuNumber: 'PTU-1', birSerial: 'SN-1', birValidUntil: '2027-12-31' };
+
+test('fifty invoices at once get fifty numbers without a gap, and a retired terminal none', async () => {
+  const till = await shop.signedIn('cashier');
+  expect((await draw(till)).body.error).toMatch(/^This terminal is not registered/);
+  await register(till.deviceId, REGISTRATION);
+  expect((await till.get('/api/devices/my-bir-terminal')).body).toEqual({ ...REGISTRATION, active: true });
+
+  const drawn = await Promise.all(Array.from({ length: 50 }, () => draw(till)));
+  const numbers = drawn.map(({ body }) => body.counter).sort((a, b) => a - b);
+  expect(numbers).toEqual(Array.from({ length: 50 }, (_, at) => at + 1));
+
+  await register(till.deviceId, { active: false });
+  expect((await draw(till)).status).toBe(400);
+  await register(till.deviceId, { active: true });
+  expect((await draw(till)).body).toEqual({ counter: 51, min: 'MIN-1', ptuNumber: 'PTU-1', serial: 'SN-1' });
+});
+
+test('one device goes on with the first registration of the shop, once that is complete', async () => {
+  const [first, second] = [await shop.signedIn('cashier'), await shop.signedIn('cashier')];
+  const { database } = shop;
+  await owner.get('/api/settings');
+  await database.run("UPDATE pos_settings SET bir_min = 'M', bir_ptu_number = 'P', bir_receipt_counter = 57");
+  expect((await draw(first)).status).toBe(400);
+  await database.run("UPDATE pos_settings SET bir_serial = 'S'");
+  const answers = await Promise.all([draw(first), draw(second)]);
+  expect(answers.map(({ status }) => status).sort()).toEqual([200, 400]);
+  expect(answers.find(({ status }) => status === 200)?.body).toMatchObject({ counter: 58, min: 'M' });
+  const adopter = answers[0]?.status === 200 ? first : second;
+  expect((await draw(adopter)).body.counter).toBe(59);
+});
+
+test('a phone gets its registration, numbers its invoices without a connection, and never goes back', async () => {
+  const phone = await startTestPhone(shop.url);
+  await phone.ask('POST', '/auth/login', { username: 'admin', password: PASSWORD });
+  await register(phone.id, REGISTRATION);
+  await phone.goOnline(true);
+  await phone.goOnline(false);
+  const number = async () => (await phone.ask('POST', '/settings/bir-next-receipt-no')).counter;
+  expect([await number(), await number()]).toEqual([1, 2]);
+
+  await register(phone.id, { birSerial: 'SN-2' });
+  await phone.goOnline(true);
+  const counter = 'SELECT bir_receipt_counter, bir_serial FROM bir_terminals WHERE device_id = ?';
+  for (const { database } of [shop, phone]) expect(await database.all(counter, [phone.id])).toEqual([[2, 'SN-2']]);
+  expect(await number()).toBe(3);
+});

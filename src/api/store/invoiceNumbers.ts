@@ -1,0 +1,66 @@
+import { and, eq, isNull, sql } from 'drizzle-orm';
+import { posSettingsTable as settings, birTerminalsTable as t } from '../../database/schema/index.ts';
+import type { InvoiceNumber } from '../../domain/store/devices.ts';
+import { changed, insertRow, ofAccount, timeOfChange } from '../frame/changes.ts';
+import { deviceIdOf } from '../frame/guards.ts';
+import { refuse } from '../frame/response.ts';
+import type { Handler } from '../frame/router.ts';
+import type { Work } from '../frame/work.ts';
+
+/** Gives the device that asks the next number of its own tax invoices. Once given, a number never comes again. */
+export const drawInvoiceNumber: Handler = async (req, res) => {
+  const deviceId =
+    deviceIdOf(req) ?? refuse(400, "This terminal isn't sending a device identity — reload the app and try again.");
+  const terminal = (await countUp(req, deviceId)) ?? (await adoptFirstRegistration(req, deviceId));
+  const { birReceiptCounter: counter, birMin: min, birPtuNumber: ptuNumber, birSerial: serial } = terminal ?? {};
+  if (!counter || !min || !ptuNumber || !serial) return refuse(400, NOT_REGISTERED);
+  return res.json<InvoiceNumber>({ counter, min, ptuNumber, serial });
+};
+
+const NOT_REGISTERED =
+  'This terminal is not registered for BIR receipt issuance. An admin must assign it a Machine Identification Number (MIN) in Settings → Devices before it can print Sales Invoices. If this PC was previously registered, it may have a new device identity (cleared browser data, re-paired) — contact your admin to re-link it.';
+
+type Terminal = typeof t.$inferSelect;
+
+/** What is refused afterwards has not counted: the request is undone as a whole. */
+async function countUp(work: Work, deviceId: string): Promise<Terminal | undefined> {
+  const [terminal] = await work.silent
+    .update(t)
+    .set({ birReceiptCounter: sql`${t.birReceiptCounter} + 1`, updatedAt: timeOfChange(t.updatedAt) })
+    .where(and(ofAccount(work, t), eq(t.deviceId, deviceId)))
+    .returning();
+  if (!terminal) return undefined;
+  if (!terminal.active) refuse(400, NOT_REGISTERED);
+  await changed(work, t, 'update', terminal, {
+    payload: ({ syncId, orvekAccountId, birReceiptCounter, updatedAt }) => {
+      return { __birTerminalKind: 'counter', syncId, orvekAccountId, deviceId, birReceiptCounter, updatedAt };
+    },
+  });
+  return terminal;
+}
+
+/** Before each device had a registration of its own, the shop had one. The first device to ask goes on with it. */
+async function adoptFirstRegistration(work: Work, deviceId: string): Promise<Terminal | undefined> {
+  const first = await takeFirstRegistration(work);
+  if (!first?.birMin || !first.birPtuNumber || !first.birSerial) return undefined;
+  const { birMin, birPtuNumber, birSerial, birValidUntil, birReceiptCounter } = first;
+  return insertRow(work, t, {
+    deviceId,
+    birMin,
+    birPtuNumber,
+    birSerial,
+    birValidUntil,
+    birReceiptCounter: birReceiptCounter + 1,
+    configUpdatedAt: new Date(),
+  });
+}
+
+/** Nothing once somebody has taken it. */
+export async function takeFirstRegistration(work: Work): Promise<typeof settings.$inferSelect | undefined> {
+  const [first] = await work.silent
+    .update(settings)
+    .set({ birTerminalsMigratedAt: new Date() })
+    .where(and(ofAccount(work, settings), isNull(settings.birTerminalsMigratedAt)))
+    .returning();
+  return first;
+}
