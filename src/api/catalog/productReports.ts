@@ -1,4 +1,4 @@
-import { and, asc, eq, gte, isNotNull, lte, min, sql } from 'drizzle-orm';
+import { and, asc, eq, gte, isNotNull, lte, sql } from 'drizzle-orm';
 import {
   categoriesTable as c,
   orderItemsTable,
@@ -144,14 +144,5 @@ async function soldByProduct(work: Work): Promise<Map<number | null, number>> {
   return new Map(rows.map(({ productId, sold }) => [productId, sold]));
 }
 
-/** Whether the sales at hand reach back far enough to tell how fast things sell. */
-export async function hasVelocityWindow(work: Work): Promise<boolean> {
-  const oldest = await work.db
-    .select({ at: min(ordersTable.createdAt) })
-    .from(ordersTable)
-    .where(ofAccount(work, ordersTable))
-    .get();
-  return !!oldest?.at && oldest.at <= startOfVelocityWindow();
-}
-
-const startOfVelocityWindow = () => new Date(Date.now() - REORDER_VELOCITY_WINDOW_DAYS * DAY_MS);
+/** How fast things sell is told from the sales since then. */
+export const startOfVelocityWindow = () => new Date(Date.now() - REORDER_VELOCITY_WINDOW_DAYS * DAY_MS);

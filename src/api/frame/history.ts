@@ -12,7 +12,7 @@ const TIMEOUT_MS = 20_000;
 export interface HistoryRead {
   /** The store server's answer to the same question. */
   path: `/api/sync/${string}`;
-  query: Record<string, string | undefined>;
+  query?: Record<string, string | undefined>;
   /** The zone of the days in `query`. */
   tz: string;
   /** Absent where branches make no difference. */
@@ -59,7 +59,7 @@ async function askServer(work: Work, read: HistoryRead): Promise<History> {
 }
 
 async function reachesFurtherBack(work: Work, read: HistoryRead): Promise<boolean> {
-  const { table, scope, tz, since = read.query.from } = read;
+  const { table, scope, tz, since = read.query?.from } = read;
   if (!table) return true;
   if (!since) return false;
   const from = parseLocalDayStart(since, tz);

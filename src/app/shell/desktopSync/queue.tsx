@@ -2,7 +2,17 @@ import { useQuery } from '@tanstack/react-query';
 import { type ReactNode, useState } from 'react';
 import { compactAgo } from '../../../domain/dates.ts';
 import { counted, friendlySyncError, type QueueCounts, type SyncQueueEntry } from '../../../domain/desktopSync.ts';
-import { Badge, Button, ConfirmDialog, Empty, Loaded, Notice, Tabs } from '../../ui/index.ts';
+import {
+  Badge,
+  Button,
+  ConfirmDialog,
+  Empty,
+  ErrorLine,
+  Loaded,
+  Notice,
+  refusalMessage,
+  Tabs,
+} from '../../ui/index.ts';
 import { refresh } from '../queries.ts';
 import {
   discardAllSyncEntries,
@@ -27,11 +37,12 @@ export function SyncQueue({ counts }: { counts: QueueCounts }) {
   });
   const [discarding, setDiscarding] = useState<SyncQueueEntry>();
   const [retrying, setRetrying] = useState<number>();
+  const [error, setError] = useState('');
 
   async function retry(id: number) {
     setRetrying(id);
-    // What did not work is still in the list, with its reason.
-    await retrySyncEntry(id).catch(() => {});
+    setError('');
+    await retrySyncEntry(id).catch((reason) => setError(refusalMessage(reason)));
     await refreshQueue();
     setRetrying(undefined);
   }
@@ -48,6 +59,7 @@ export function SyncQueue({ counts }: { counts: QueueCounts }) {
       onChange={setTab}
     >
       {tab !== 'pending' && <AllOfThem stuck={counts.failed + counts.dead} />}
+      {error && <ErrorLine>{error}</ErrorLine>}
       <Loaded query={entries} failed="The queue did not load">
         {(entries) =>
           entries.length === 0 ? (
