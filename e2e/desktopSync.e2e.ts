@@ -15,8 +15,8 @@ test('a desktop terminal shows what is stuck, sends it again, and compares itsel
   await panel.getByText('This record was deleted on the cloud — this change is safe to discard.').waitFor();
 
   await panel.getByRole('button', { name: 'Push All' }).click();
-  const question = page.getByRole('dialog', { name: 'Push all 2 failed + dead entries?' });
-  await question.getByRole('button', { name: 'Push All' }).click();
+  await page.getByRole('dialog', { name: 'Push all 2 failed + dead entries?' }).waitFor();
+  await page.keyboard.press('Enter');
   await panel.getByText('Re-queued 2 entries for retry.').waitFor();
   await panel.getByRole('tab', { name: 'Dead (0)' }).waitFor();
 

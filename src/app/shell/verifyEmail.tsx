@@ -44,9 +44,10 @@ function VerifyEmailDialog({ email, onClose }: { email: string; onClose: () => v
   const [code, setCode] = useState('');
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState('');
+  const obstacle = code.trim() ? undefined : 'Enter the code from the email first.';
 
   async function verify() {
-    if (busy || !code.trim()) return;
+    if (busy) return;
     setBusy(true);
     setError('');
     try {
@@ -71,12 +72,13 @@ function VerifyEmailDialog({ email, onClose }: { email: string; onClose: () => v
       error={error}
       onClose={busy ? undefined : onClose}
       onEnter={verify}
+      obstacle={obstacle}
       foot={
         <>
           <Button disabled={busy} onClick={onClose}>
             Maybe later
           </Button>
-          <Button kind="main" disabled={!code.trim()} busy={busy && 'Verifying…'} onClick={verify}>
+          <Button kind="main" obstacle={obstacle} busy={busy && 'Verifying…'} onClick={verify}>
             Verify
           </Button>
         </>

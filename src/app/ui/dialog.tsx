@@ -80,10 +80,12 @@ export function Dialog({
             }}
             onEscapeKeyDown={(event) => takesEscape(event.target) && event.preventDefault()}
             onOpenAutoFocus={(event) => {
-              const field = body.current?.querySelector<HTMLElement>(fields);
-              if (!field) return;
+              // Over another dialog a button's own `autoFocus` comes too early: that one takes the focus back.
+              const button = body.current?.parentElement?.querySelector<HTMLElement>('[data-first]');
+              const first = body.current?.querySelector<HTMLElement>(fields) ?? button;
+              if (!first) return;
               event.preventDefault();
-              field.focus();
+              first.focus();
             }}
             onCloseAutoFocus={(event) => {
               event.preventDefault();

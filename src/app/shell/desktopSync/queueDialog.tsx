@@ -64,6 +64,8 @@ function CloudData(pull: DesktopPull) {
   const [result, setResult] = useState<PullResult>();
   const since = nextMode === 'delta' && lastSyncedAt ? ` · only rows newer than ${compactAgo(lastSyncedAt)}` : '';
 
+  const obstacle = workerRunning ? undefined : 'Sync worker is not running.';
+
   async function fetchNow(what: 'new' | 'all') {
     setPulling(what);
     try {
@@ -95,7 +97,8 @@ function CloudData(pull: DesktopPull) {
       <div className="flex flex-wrap gap-2">
         <Button
           size="small"
-          disabled={!workerRunning || pulling === 'all'}
+          obstacle={obstacle}
+          disabled={pulling === 'all'}
           busy={pulling === 'new' && 'Pulling…'}
           onClick={() => fetchNow('new')}
         >
@@ -103,7 +106,8 @@ function CloudData(pull: DesktopPull) {
         </Button>
         <Button
           size="small"
-          disabled={!workerRunning || pulling === 'new'}
+          obstacle={obstacle}
+          disabled={pulling === 'new'}
           busy={pulling === 'all' && 'Pulling…'}
           onClick={() => fetchNow('all')}
         >
