@@ -13,6 +13,7 @@ export const LARGE_SHOP = {
   days: 730,
   purchases: 6_500,
   registerSessions: 3_300,
+  fundEntries: 33_000,
   email: 'bench@example.com',
   password: 'bench-secret',
 };
@@ -35,7 +36,18 @@ const PAID_OUT = `(SELECT json_group_array(json_object('id', 'paid-' || value, '
   'createdAt', '2026-01-01T00:00:00.000Z')) FROM json_each('[${Array.from({ length: 10 }, (_, at) => at + 1)}]'))`;
 
 async function fill(database: Database): Promise<void> {
-  const { products, customers, orders, linesPerOrder, days, purchases, registerSessions, email, password } = LARGE_SHOP;
+  const {
+    products,
+    customers,
+    orders,
+    linesPerOrder,
+    days,
+    purchases,
+    registerSessions,
+    fundEntries,
+    email,
+    password,
+  } = LARGE_SHOP;
   const passwordHash = hashPassword(password);
   const now = Date.now();
   const count = (n: number) => `WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < ${n})`;
@@ -82,6 +94,10 @@ async function fill(database: Database): Promise<void> {
           date, open_amount, open_time, close_amount, close_time, adjustments, updated_at)
         SELECT i, 'fund-' || i, 2, 1, 'till-1', 1, 'Bench Admin', date((${now} - (${registerSessions} - i) * 19e6) / 1000, 'unixepoch'),
           '1000', ${now} - (${registerSessions} - i + 1) * 19e6, '9000', ${now} - (${registerSessions} - i) * 19e6,
-          ${PAID_OUT}, ${now} FROM n;`);
+          ${PAID_OUT}, ${now} FROM n;
+      ${count(fundEntries)} INSERT INTO revolving_fund_entries (id, sync_id, orvek_account_id, date, type, category, description,
+          amount, updated_at)
+        SELECT i, 'fund-entry-' || i, 2, date(${now} / 1000, 'unixepoch', '-' || (i / 30) || ' days'),
+          CASE WHEN i % 10 = 0 THEN 'in' ELSE 'out' END, 'other', 'Change fund', (i % 900) || '.50', ${now} FROM n;`);
   });
 }

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { catalogFigures } from './catalog.ts';
 import { counterFigures } from './counter.ts';
 import { print } from './figures.ts';
+import { fundFigures } from './fund.ts';
 import { inventoryFigures } from './inventory.ts';
 import { openLargeShop } from './largeShop.ts';
 import { phoneFigures } from './phone.ts';
@@ -24,6 +25,7 @@ try {
     print('Catalogue', await catalogFigures(shop));
     print('Sale', await saleFigures(shop));
     print('Till', await tillFigures(shop));
+    print('Store fund', await fundFigures(shop));
     print('Phone', await phoneFigures(shop));
     print('Inventory screen', await inventoryFigures(shop));
   } finally {

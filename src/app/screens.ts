@@ -49,6 +49,7 @@ export const screens: readonly Screen[] = [
     label: 'Remittance',
     icon: Wallet,
     roles: till,
+    screen: lazy(() => import('./register/remittance/remittancePage.tsx')),
   },
   {
     path: '/orders',
@@ -100,6 +101,7 @@ export const screens: readonly Screen[] = [
     label: 'Fund',
     icon: Landmark,
     roles: ['admin'],
+    screen: lazy(() => import('./register/fund/fundPage.tsx')),
   },
   {
     path: '/dashboard',

@@ -21,6 +21,21 @@ export function formatShortTime(instant: Instant): string {
   return written(shortTime, instant);
 }
 
+/** "Dec 23, 2026, 02:47:09 PM", on papers that count to the second. */
+export function formatTimeWithSeconds(instant: Instant): string {
+  return written(timeWithSeconds, instant);
+}
+
+/** "02:47 PM" */
+export function formatTime(instant: Instant): string {
+  return written(time, instant);
+}
+
+/** "Dec 23, 02:47 PM", where the year is plain. */
+export function formatDayAndTime(instant: Instant): string {
+  return written(dayAndTime, instant);
+}
+
 /** "08:05", on the 24-hour clock. */
 export function formatClockTime(instant: Instant): string {
   return written(clockTime, instant);
@@ -31,6 +46,21 @@ const dateTime = new Intl.DateTimeFormat('en-PH', {
   month: 'short',
   day: 'numeric',
   year: 'numeric',
+  hour: '2-digit',
+  minute: '2-digit',
+});
+const timeWithSeconds = new Intl.DateTimeFormat('en-PH', {
+  month: 'short',
+  day: 'numeric',
+  year: 'numeric',
+  hour: '2-digit',
+  minute: '2-digit',
+  second: '2-digit',
+});
+const time = new Intl.DateTimeFormat('en-PH', { hour: '2-digit', minute: '2-digit' });
+const dayAndTime = new Intl.DateTimeFormat('en-PH', {
+  month: 'short',
+  day: 'numeric',
   hour: '2-digit',
   minute: '2-digit',
 });

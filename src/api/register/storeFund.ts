@@ -3,7 +3,7 @@ import { revolvingFundEntriesTable as t } from '../../database/schema/index.ts';
 import { formatLocalDate } from '../../domain/dates.ts';
 import { FUND_CATEGORIES, type FundCategory, type FundEntry } from '../../domain/register/storeFund.ts';
 import { insertRow, ofAccount, rowOfAccount, updateRow } from '../frame/changes.ts';
-import { isNumeric, known } from '../frame/fields.ts';
+import { isNumeric, known, optionalText } from '../frame/fields.ts';
 import { requireRole } from '../frame/guards.ts';
 import { queryText } from '../frame/request.ts';
 import { describeError, refuse } from '../frame/response.ts';
@@ -62,7 +62,17 @@ storeFund.get('/entries', requireRole('admin'), async (req, res) => {
 
 storeFund.post('/entries', requireRole('admin'), async (req, res) => {
   const { date, type, category, description, amount } = req.body;
+  const syncId = optionalText(req.body.syncId) ?? undefined;
+  const stored =
+    syncId &&
+    (await req.db
+      .select()
+      .from(t)
+      .where(and(ofAccount(req, t), eq(t.syncId, syncId)))
+      .get());
+  if (stored) return res.json<FundEntry>(stored);
   const entry = await insertRow(req, t, {
+    syncId,
     date: typeof date === 'string' && /^\d{4}-\d\d-\d\d$/.test(date) ? date : formatLocalDate(),
     type: known(['in', 'out'])(type) ?? refuse(400, "type must be 'in' or 'out'"),
     category: known(CATEGORIES)(category) ?? refuse(400, 'invalid category'),

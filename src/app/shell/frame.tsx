@@ -1,4 +1,4 @@
-import { Menu as MenuIcon, X } from 'lucide-react';
+import { Menu as MenuIcon, Smartphone, X } from 'lucide-react';
 import { lazy, type ReactNode, Suspense, useEffect, useRef, useState } from 'react';
 import { Link, useLocation } from 'wouter';
 import type { Screen } from '../screens.ts';
@@ -175,7 +175,9 @@ const clockDay = new Intl.DateTimeFormat('en-PH', {
 
 declare global {
   /** What the sell terminal lends to the phone's top bar while it is on the screen. */
-  var __orvekTopbarActions: { openRegister(): void; triggerScan(): void } | undefined;
+  var __orvekTopbarActions:
+    | { openRegister(): void; openPayInOut(): void; openPrepaidLoad(): void; triggerScan(): void }
+    | undefined;
 }
 
 function RegisterShortcuts() {
@@ -186,12 +188,24 @@ function RegisterShortcuts() {
     return () => window.removeEventListener('orvek:register-change', onChange);
   }, []);
   return (
-    <TopButton
-      title={isOpen ? 'Register Open — tap to close' : 'Open Register'}
-      className={cx('text-base', isOpen && 'text-good!')}
-      onClick={() => globalThis.__orvekTopbarActions?.openRegister()}
-    >
-      {isOpen ? '●' : '○'}
-    </TopButton>
+    <>
+      <TopButton
+        title={isOpen ? 'Register Open — tap to close' : 'Open Register'}
+        className={cx('text-base', isOpen && 'text-good!')}
+        onClick={() => globalThis.__orvekTopbarActions?.openRegister()}
+      >
+        {isOpen ? '●' : '○'}
+      </TopButton>
+      <TopButton
+        title="Pay In / Out"
+        className="text-lg"
+        onClick={() => globalThis.__orvekTopbarActions?.openPayInOut()}
+      >
+        ±
+      </TopButton>
+      <TopButton title="Prepaid Load" onClick={() => globalThis.__orvekTopbarActions?.openPrepaidLoad()}>
+        <Smartphone className="size-5" />
+      </TopButton>
+    </>
   );
 }

@@ -18,6 +18,9 @@ export const resources = {
   dashboard: ['orders'],
   deviceBranchLock: ['branches'],
   devices: ['branches', 'devices', 'settings'],
+  // Cash that goes into a register comes out of the store fund.
+  fund: ['funds'],
+  heldEwalletAccounts: ['funds'],
   me: [],
   notifications: ['purchaseOrders', 'recurringBills', 'stockTransfers'],
   orders: ['orders'],

@@ -1,3 +1,6 @@
+import { formatMoney, toCentavos } from '../money.ts';
+import type { PosSettings } from '../store/settings.ts';
+
 /** A cash-in ("send": the shop sends e-money for cash) or cash-out ("receive") at the counter. */
 export interface RemittanceTransaction {
   id: number;
@@ -78,4 +81,53 @@ export function summarizeRemittanceEffect(remittances: readonly Moved[]): Remitt
     fees: feesCash + feesEwallet,
     count: remittances.length,
   };
+}
+
+export const REMITTANCE_PLATFORMS = [
+  'GCash',
+  'Maya',
+  'BPI',
+  '7-Eleven CLiQQ',
+  'Palawan Express',
+  'M Lhuillier',
+  'Other',
+] as const;
+
+type RemittanceFees = Pick<PosSettings, 'remitFeeLow' | 'remitFeeMid' | 'remitFeePerK'>;
+
+/** So much for each whole thousand; of what is left the first 500 cost the low fee, more the mid one. */
+export function remittanceServiceFee(
+  amount: number,
+  { remitFeeLow, remitFeeMid, remitFeePerK }: RemittanceFees,
+): number {
+  const centavos = Math.max(0, toCentavos(amount));
+  const rest = centavos % 100_000;
+  const ofRest = rest === 0 ? 0 : rest <= 50_000 ? remitFeeLow : remitFeeMid;
+  return Math.floor(centavos / 100_000) * Number(remitFeePerK) + Number(ofRest);
+}
+
+/** Why the shop can't pay this out right now; undefined when it can. */
+export function remittanceShortage(
+  { direction, customerPaymentMethod, feePaymentMethod, amount, serviceFee }: Moved,
+  { expectedCash, expectedEwallet }: { expectedCash: number; expectedEwallet: number },
+): string | undefined {
+  const isCashOut = direction === 'receive';
+  const paid = isCashOut || customerPaymentMethod !== 'ewallet' ? amount : 0;
+  const isFeeInCash = feePaymentMethod !== 'ewallet';
+  const needed = paid - (isFeeInCash === isCashOut ? serviceFee : 0);
+  const available = isCashOut ? expectedCash : expectedEwallet;
+  if (toCentavos(needed) <= toCentavos(available)) return;
+  const amounts = `needs ${formatMoney(needed)} but only ${formatMoney(Math.max(0, available))} is available.`;
+  return isCashOut
+    ? `Not enough cash in the drawer. This Cash Out ${amounts} A drawer can't go negative.`
+    : `Not enough e-wallet balance. This Send ${amounts} The e-wallet float can't go negative.`;
+}
+
+/** Whether a stored transaction moved the money that was typed, and not only has the same reference. */
+export function isSameRemittance(stored: RemittanceForm, typed: RemittanceForm): boolean {
+  const moved = ['direction', 'customerPaymentMethod', 'feePaymentMethod', 'platform', 'amount', 'serviceFee'] as const;
+  return (
+    moved.every((field) => stored[field] === typed[field]) &&
+    stored.recipientAccount.trim() === typed.recipientAccount.trim()
+  );
 }

@@ -1,3 +1,5 @@
+import { toCentavos } from '../money.ts';
+
 /** What moves the shop's cash outside the registers. */
 export const FUND_CATEGORIES = {
   replenishment: 'Replenishment',
@@ -25,4 +27,24 @@ export interface FundEntry {
   createdAt: string;
 }
 
-export type FundEntryForm = Pick<FundEntry, 'date' | 'type' | 'category' | 'description'> & { amount: number };
+export interface FundEntryForm extends Pick<FundEntry, 'date' | 'type' | 'category'> {
+  /** Made by the screen: sent again after a lost answer, the entry counts once. */
+  syncId?: string;
+  description?: string;
+  amount: number;
+}
+
+/** What an administrator may write down by hand. */
+export const MANUAL_CATEGORIES: Record<FundEntry['type'], readonly FundCategory[]> = {
+  in: ['replenishment', 'other'],
+  out: ['pay_in', 'po_payment', 'cash_advance', 'expense', 'other'],
+};
+
+/** The entries, the oldest first, each with what they add up to until then. */
+export function withBalances<Entry extends Pick<FundEntry, 'type' | 'amount'>>(newestFirst: readonly Entry[]) {
+  let centavos = 0;
+  return newestFirst.toReversed().map((entry) => {
+    centavos += toCentavos(Number(entry.amount)) * (entry.type === 'in' ? 1 : -1);
+    return { ...entry, balance: centavos / 100 };
+  });
+}

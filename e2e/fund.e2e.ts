@@ -1,0 +1,38 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type OpenShop, openShop } from './support.ts';
+
+let open: OpenShop;
+beforeAll(async () => {
+  open = await openShop();
+});
+afterAll(() => open.close());
+
+test('the store fund is filled up by hand, and what registers take from it is there by itself', async () => {
+  const owner = await open.shop.signedIn();
+  const { body: fund } = await owner.post('/api/cash-funds/open', { openAmount: 0, deviceId: owner.deviceId });
+  const page = await open.pageOf(owner, '/fund');
+  await page.getByText('No entries in this range.').waitFor();
+  await page.getByRole('button', { name: 'Add one' }).click();
+  await page.getByLabel('Description').fill('Owner top-up');
+  await page.getByLabel('Amount').fill('5000');
+  await page.getByRole('button', { name: 'Save Entry' }).dblclick();
+  await page.getByText('1 entry').waitFor();
+
+  // It shows at once, without a reload.
+  await owner.post(`/api/cash-funds/${fund.id}/adjust`, { amount: 1200, reason: 'Change fund' });
+  const payIn = page.getByRole('row', { name: 'Change fund' });
+  await payIn.getByText('auto').waitFor();
+  await page.getByText('2 entries').waitFor();
+  expect(await payIn.innerText()).toContain('₱3,800.00');
+
+  await page.getByRole('button', { name: '+ Add Entry' }).click();
+  await page.getByRole('button', { name: 'Cash OUT −' }).click();
+  await page.getByLabel('Amount').fill('4000');
+  await page.keyboard.press('Enter');
+  await page.getByText('fund is overdrawn').waitFor();
+  await payIn.getByRole('button', { name: 'Delete entry' }).click();
+  await page.getByText('This was auto-posted.').waitFor();
+  await page.getByRole('button', { name: 'Delete', exact: true }).click();
+  await page.getByText('fund is healthy').waitFor();
+  expect((await owner.get('/api/fund/balance')).body).toEqual({ balance: 1000 });
+});

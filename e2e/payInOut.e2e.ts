@@ -1,0 +1,94 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { CashFund } from '../src/domain/register/register.ts';
+import { PASSWORD, type TestBrowser } from '../src/server/testing.ts';
+import { type OpenShop, openShop } from './support.ts';
+
+let open: OpenShop;
+beforeAll(async () => {
+  open = await openShop();
+  const owner = await open.shop.signedIn();
+  const ewalletAccounts = [{ id: 'counter', label: 'Counter', provider: 'GCash', last4: '4821' }];
+  await owner.put('/api/settings', { ewalletAccounts });
+  await owner.post('/api/products', { name: 'Instant Noodles', pricePiece: 15, barcodes: ['4800016000028'] });
+});
+afterAll(() => open.close());
+
+test('a shift takes an e-wallet account, sells load from it and hands it off; nothing counts twice', async () => {
+  const cashier = await open.shop.signedIn('cashier');
+  await cashier.post('/api/cash-funds/open', { openAmount: 1000, ewalletOpenings: [], deviceId: cashier.deviceId });
+  const page = await open.pageOf(cashier, '/');
+  await page.getByText('● Register Open').waitFor();
+
+  // A sale can't be paid by e-wallet yet: the key leads to what is missing.
+  await page.keyboard.type('noodles');
+  await page.getByRole('option', { name: 'Instant Noodles' }).waitFor();
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('F11');
+  await page.getByText('this Pay In opens & funds it').waitFor();
+  await page.getByLabel('Amount').fill('300');
+  await answerLost(page, '**/adjust-ewallet');
+  await page.keyboard.press('Enter');
+  await page.getByText('The server does not answer.').waitFor();
+  expect(await page.getByLabel('Amount').isDisabled()).toBe(true);
+  await page.unroute('**/adjust-ewallet');
+  await page.getByRole('button', { name: 'Load E-Wallet' }).dblclick();
+  await page.getByText('+₱300.00 loaded to e-wallet').waitFor();
+
+  await page.getByRole('button', { name: '💵 Cash' }).click();
+  await page.getByRole('button', { name: '− Pay Out' }).click();
+  await page.getByLabel('Reason').fill('Bank deposit');
+  await page.getByLabel('Amount').fill('1000.01');
+  await page.keyboard.press('Enter');
+  await page.getByText("Can't take ₱1,000.01 — only ₱1,000.00 in the cash drawer.").waitFor();
+  await page.getByLabel('Amount').fill('1000');
+  await page.getByLabel('Reason').fill('Change for GCash');
+  await page.keyboard.press('Enter');
+  await page.getByText('If you meant to draw down your GCash / e-wallet float').waitFor();
+  await page.getByRole('button', { name: 'Record Pay Out' }).click();
+  await page.getByText('₱1,000.00 removed from drawer').waitFor();
+  await page.getByRole('button', { name: 'Cancel' }).click();
+
+  // The customer's money is in the drawer when the load fails: only the load is sent again.
+  await page.getByRole('button', { name: 'Load', exact: true }).click();
+  await page.getByLabel('Phone Number').fill('0917 555 0142');
+  await page.getByLabel('Load Amount').fill('50');
+  await page.route('**/adjust-ewallet', (route) => route.abort());
+  await page.keyboard.press('Enter');
+  await page.getByText('The server does not answer.').waitFor();
+  await page.unroute('**/adjust-ewallet');
+  await page.getByRole('button', { name: 'Send Load' }).click();
+  await page.getByText('Sent ₱50.00 load to 0917 555 0142 (+₱5.00 fee)').waitFor();
+
+  const entries = await entriesOf(cashier);
+  expect(entries).toEqual([
+    ['Change for GCash', -1000],
+    ['📱 Load 0917 555 0142', 55],
+    ['Opening e-wallet account for this shift', 300],
+    ['📱 Load 0917 555 0142', -50],
+  ]);
+
+  const manager = await open.shop.signedIn('manager');
+  await page.getByRole('button', { name: 'Hand Off' }).click();
+  await page.getByLabel('Supervisor username').fill(manager.user.username);
+  await page.getByLabel('Password', { exact: true }).fill(PASSWORD);
+  await page.keyboard.press('Enter');
+  await page.getByText(`✓ ${manager.user.fullName} (manager)`).waitFor();
+  await page.getByRole('button', { name: 'Hand Off ₱250.00' }).click();
+  await page.getByText('Counter handed off — next cashier opens with ₱250.00').waitFor();
+  await page.getByRole('button', { name: 'Hand Off' }).waitFor({ state: 'detached' });
+});
+
+/** The server has done it, but the page never hears of it. */
+async function answerLost(page: Page, path: string) {
+  await page.route(path, async (route) => {
+    await route.fetch();
+    await route.abort();
+  });
+}
+
+/** What went in and out of the drawer, then of the e-wallet. */
+async function entriesOf(cashier: TestBrowser) {
+  const fund: CashFund = (await cashier.get('/api/cash-funds/current')).body;
+  return [...fund.adjustments, ...fund.ewalletAdjustments].map(({ reason, amount }) => [reason, amount]);
+}

@@ -1,0 +1,66 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { RemittanceTransaction } from '../src/domain/register/remittance.ts';
+import { PASSWORD } from '../src/server/testing.ts';
+import { type OpenShop, openShop } from './support.ts';
+
+let open: OpenShop;
+beforeAll(async () => {
+  open = await openShop();
+  const ewalletAccounts = [{ id: 'counter', label: 'Counter', provider: 'GCash', phoneNumber: '0917 555 4821' }];
+  await (await open.shop.signedIn()).put('/api/settings', { storeName: 'Sampaguita Mart', ewalletAccounts });
+});
+afterAll(() => open.close());
+
+test('each reference counts once, and the desk pays out no more than the drawer holds', async () => {
+  const cashier = await open.shop.signedIn('cashier');
+  const { deviceId } = cashier;
+  const ewalletOpenings = [{ accountId: 'counter', openAmount: 5000 }];
+  await cashier.post('/api/cash-funds/open', { openAmount: 1000, ewalletOpenings, deviceId });
+  const page = await open.pageOf(cashier, '/remittance');
+  const start = () => page.getByRole('button', { name: '+ New Transaction' }).click();
+  const confirm = page.getByRole('button', { name: 'Confirm & Print Receipt' });
+
+  await start();
+  await page.getByLabel('Recipient Account / Number').fill('0918 555 0177');
+  await page.getByLabel('Amount').fill('1500');
+  await page.getByText('₱1,530.00').waitFor();
+  await page.getByLabel('Reference Number').fill(' 9014882317');
+  await page.getByText('✓ Reference number is valid').waitFor();
+  await page.route('**/api/remittance', async (route) => {
+    await route.fetch();
+    await route.abort();
+  });
+  await page.keyboard.press('Enter');
+  await page.getByText('The server does not answer.').waitFor();
+  await page.unroute('**/api/remittance');
+  await confirm.dblclick();
+  await confirm.waitFor({ state: 'detached' });
+  const paper = await page.frameLocator('iframe').locator('body').innerText();
+  for (const text of ['Sampaguita Mart', '[ SEND ]', 'TOTAL COLLECTED\n₱1530.00']) expect(paper).toContain(text);
+
+  await start();
+  await page.getByRole('button', { name: 'CASH OUT' }).click();
+  expect(await page.getByLabel('Recipient Account / Number').inputValue()).toBe('0917 555 4821');
+  await page.getByLabel('Amount').fill('3000');
+  await page.getByLabel('Reference Number').fill('9014882317');
+  await page.getByText('DUPLICATE REFERENCE').waitFor();
+  await page.keyboard.press('Escape');
+  await page.getByLabel('Reference Number').fill('5520177');
+  await page.getByText('✓ Reference number is valid').waitFor();
+  await confirm.click();
+  await page.getByText('This Cash Out needs ₱2,940.00 but only ₱2,530.00 is available.').waitFor();
+  const manager = await open.shop.signedIn('manager');
+  await page.getByLabel('Supervisor username').fill(manager.user.username);
+  await page.getByLabel('Password', { exact: true }).fill(PASSWORD);
+  await page.keyboard.press('Enter');
+  await page.getByText(`Override authorized by ${manager.user.fullName} (manager)`).waitFor();
+  await confirm.click();
+  await confirm.waitFor({ state: 'detached' });
+
+  await page.getByRole('row').nth(2).waitFor();
+  const stored: RemittanceTransaction[] = (await cashier.get('/api/remittance')).body;
+  expect(stored).toMatchObject([
+    { direction: 'receive', amount: 3000, serviceFee: 60, notes: expect.stringContaining('Manager override') },
+    { direction: 'send', amount: 1500, serviceFee: 30, referenceNumber: '9014882317' },
+  ]);
+});

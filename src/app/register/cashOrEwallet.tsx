@@ -1,0 +1,38 @@
+import { cx, look, Text } from '../ui/index.ts';
+
+export type Side = 'cash' | 'ewallet';
+
+/** Where money comes from or goes to, as two large buttons. */
+export function CashOrEwallet({
+  chosen,
+  onChange,
+  label,
+  obstacle,
+}: {
+  chosen: Side;
+  onChange: (side: Side) => void;
+  label?: string;
+  /** Why the e-wallet can't be chosen. */
+  obstacle?: string;
+}) {
+  return (
+    <fieldset>
+      {label && <legend className={look.label}>{label}</legend>}
+      <div className="grid grid-cols-2 gap-2">
+        {(['cash', 'ewallet'] as const).map((side) => (
+          <button
+            key={side}
+            type="button"
+            aria-pressed={side === chosen}
+            disabled={side === 'ewallet' && !!obstacle}
+            title={side === 'ewallet' ? obstacle : undefined}
+            className={cx(look.button, look.buttonMedium, look.choice)}
+            onClick={() => onChange(side)}
+          >
+            <Text>{side === 'cash' ? '💵 Cash' : '📱 E-Wallet'}</Text>
+          </button>
+        ))}
+      </div>
+    </fieldset>
+  );
+}

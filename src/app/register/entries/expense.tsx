@@ -1,0 +1,179 @@
+import { useState } from 'react';
+import { currencySymbol, formatMoney } from '../../../domain/money.ts';
+import { readNumber } from '../../../domain/numbers.ts';
+import type { DraftPaymentType } from '../../../domain/purchasing/purchaseOrders.ts';
+import type { CashFund } from '../../../domain/register/register.ts';
+import { ewalletAccountLabel } from '../../../domain/store/settings.ts';
+import { useSuppliers } from '../../catalog/api.ts';
+import { createPurchaseDraft } from '../../purchasing/api.ts';
+import { refresh, refreshEverything } from '../../shell/queries.ts';
+import { useSettings } from '../../store/api.ts';
+import { Button, Field, FormDialog, Input, MoneyField, Select, Text, toast } from '../../ui/index.ts';
+import { addCashFundExpense } from '../api.ts';
+import { CashOrEwallet } from '../cashOrEwallet.tsx';
+import { shiftEwallet } from '../ewalletAccounts.ts';
+import { useRegisterGate } from '../gate.ts';
+import { useRecording } from '../recording.ts';
+import { refuseOverdraw } from '../shift.ts';
+
+/** The button and the form behind it, for a dialog that shows what the register has spent. */
+export function AddExpenseForm() {
+  const { ownFund, canTransact, blockReason } = useRegisterGate();
+  const [isOpen, setIsOpen] = useState(false);
+  return (
+    <>
+      <Button obstacle={!canTransact && `${blockReason}.`} onClick={() => setIsOpen(true)}>
+        ➕ Add Expense
+      </Button>
+      {isOpen && ownFund && <ExpenseDialog fund={ownFund} onClose={() => setIsOpen(false)} />}
+    </>
+  );
+}
+
+const PURCHASE = '__PO__';
+
+const paymentTypes: { value: DraftPaymentType; label: string }[] = [
+  { value: 'cash', label: 'Cash' },
+  { value: 'cheque', label: 'Cheque' },
+  { value: 'online_transfer', label: 'Online Transfer' },
+];
+
+/** Money that leaves the register for something other than change: an expense, or goods that a supplier has brought. */
+function ExpenseDialog({ fund, onClose }: { fund: CashFund; onClose: () => void }) {
+  const { data: settings } = useSettings();
+  const { data: suppliers = [] } = useSuppliers();
+  const { accounts } = shiftEwallet(fund, settings);
+  const [typed, setTyped] = useState(nothing);
+  const { record, isOpen } = useRecording();
+  const { category, supplier, paymentType, side } = typed;
+  const amount = readNumber(typed.amount) ?? 0;
+  const note = typed.note.trim() || undefined;
+  const isPurchase = category === PURCHASE;
+  const isEwallet = isPurchase ? paymentType === 'online_transfer' : side === 'ewallet';
+  const byEwallet = isEwallet && {
+    referenceNumber: typed.referenceNumber.trim(),
+    ewalletAccountSyncId: (accounts.find(({ id }) => id === typed.accountId) ?? accounts[0])?.id,
+  };
+  const obstacle =
+    (!(amount > 0) && 'Type the amount.') ||
+    (!category && 'Pick a category') ||
+    (isPurchase && !supplier && 'Pick a supplier for the Purchase Order') ||
+    (byEwallet && !byEwallet.referenceNumber && 'Enter the reference number');
+
+  const change = (changes: Partial<typeof nothing>) => setTyped({ ...typed, ...changes });
+
+  async function add() {
+    if (!isOpen) await refuseOverdraw(amount, isEwallet ? 'ewallet' : 'cash');
+    if (isPurchase) {
+      await record((syncId) => createPurchaseDraft({ syncId, amount, supplier, note, paymentType, ...byEwallet }));
+      void refreshEverything();
+      toast(`−${formatMoney(amount)} draft PO recorded (${supplier})${isEwallet ? ' (online transfer)' : ''}`);
+      return;
+    }
+    await record((id) =>
+      addCashFundExpense(fund.id, {
+        id,
+        amount,
+        category,
+        note,
+        salesInvoiceNumber: '0',
+        unconfirmed: false,
+        paymentMethod: side,
+        ...byEwallet,
+      }),
+    );
+    void refresh('dashboard');
+    toast(`−${formatMoney(amount)} ${category} expense recorded${isEwallet ? ' (e-wallet)' : ''}`);
+  }
+
+  return (
+    <FormDialog
+      over
+      title="➕ Add Expense"
+      note={
+        <>
+          Recorded against this register's cash or e-wallet. Pick{' '}
+          <b className="font-semibold text-ink">
+            <Text>📦 Purchase Order</Text>
+          </b>{' '}
+          to log inventory from a supplier — it creates a draft PO (an admin/manager itemizes it later).
+        </>
+      }
+      act="Add"
+      size="large"
+      obstacle={obstacle}
+      byEnter
+      save={add}
+      onClose={onClose}
+    >
+      <fieldset disabled={isOpen} className="space-y-3.5">
+        <Field required label={`Amount (${currencySymbol()})`}>
+          <MoneyField large autoFocus value={typed.amount} onChange={(amount) => change({ amount })} />
+        </Field>
+        <Field required label="Category">
+          <Select
+            options={[
+              { value: '', label: 'Category *…' },
+              { value: PURCHASE, label: '📦 Purchase Order → Inventory' },
+              ...(settings?.expenseCategories ?? []),
+            ]}
+            value={category}
+            onChange={(category) => change({ category })}
+          />
+        </Field>
+        {isPurchase ? (
+          <div className="grid grid-cols-2 gap-3 phone:grid-cols-1">
+            <Field required label="Supplier">
+              <Select
+                options={[{ value: '', label: 'Supplier *…' }, ...suppliers.map(({ companyName }) => companyName)]}
+                value={supplier}
+                onChange={(supplier) => change({ supplier })}
+              />
+            </Field>
+            <Field label="Payment">
+              <Select options={paymentTypes} value={paymentType} onChange={(paymentType) => change({ paymentType })} />
+            </Field>
+          </div>
+        ) : (
+          <CashOrEwallet label="Paid from" chosen={side} onChange={(side) => change({ side })} />
+        )}
+        {byEwallet && (
+          <>
+            {accounts.length > 1 && (
+              <Field label="Account">
+                <Select
+                  options={accounts.map((account) => ({ value: account.id, label: ewalletAccountLabel(account) }))}
+                  value={byEwallet.ewalletAccountSyncId ?? ''}
+                  onChange={(accountId) => change({ accountId })}
+                />
+              </Field>
+            )}
+            <Field required label="Reference #">
+              <Input
+                className="money"
+                maxLength={60}
+                autoComplete="off"
+                value={typed.referenceNumber}
+                onChange={(referenceNumber) => change({ referenceNumber })}
+              />
+            </Field>
+          </>
+        )}
+        <Field label="Note (optional)">
+          <Input value={typed.note} onChange={(note) => change({ note })} />
+        </Field>
+      </fieldset>
+    </FormDialog>
+  );
+}
+
+const nothing = {
+  amount: '',
+  category: '',
+  supplier: '',
+  paymentType: 'cash' as DraftPaymentType,
+  side: 'cash' as 'cash' | 'ewallet',
+  accountId: '',
+  referenceNumber: '',
+  note: '',
+};

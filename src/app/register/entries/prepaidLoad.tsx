@@ -1,0 +1,136 @@
+import { useState } from 'react';
+import { currencySymbol, formatMoney } from '../../../domain/money.ts';
+import { readNumber } from '../../../domain/numbers.ts';
+import { prepaidLoadFee } from '../../../domain/register/entries.ts';
+import type { CashFund } from '../../../domain/register/register.ts';
+import { ewalletAccountLabel, type PosSettings } from '../../../domain/store/settings.ts';
+import { useSettings } from '../../store/api.ts';
+import { Field, FormDialog, Input, MoneyField, Select, toast } from '../../ui/index.ts';
+import { adjustCashFund, adjustCashFundEwallet } from '../api.ts';
+import { CashOrEwallet } from '../cashOrEwallet.tsx';
+import { tellCustomerDisplay } from '../customerDisplay.ts';
+import { shiftEwallet } from '../ewalletAccounts.ts';
+import { OwnRegister } from '../ownRegister.tsx';
+import { QuickAmounts } from '../quickAmounts.tsx';
+import { useRecording } from '../recording.ts';
+import { SessionEntries } from './sessionEntries.tsx';
+
+/** Stays from one use to the next. */
+let lastAccountId = '';
+
+/** Load for a customer's phone, sent from an e-wallet account of the shift. */
+export default function PrepaidLoadModal({ onClose }: { onClose: () => void }) {
+  const { data: settings } = useSettings();
+  return (
+    <OwnRegister onClose={onClose}>
+      {(fund) => settings && <PrepaidLoad {...{ fund, settings, onClose }} />}
+    </OwnRegister>
+  );
+}
+
+function PrepaidLoad({ fund, settings, onClose }: { fund: CashFund; settings: PosSettings; onClose: () => void }) {
+  const [phone, setPhone] = useState('');
+  const [typed, setTyped] = useState('');
+  const [paidWith, setPaidWith] = useState<'cash' | 'ewallet'>('cash');
+  const [accountId, setAccountId] = useState(lastAccountId);
+  const { record, isOpen } = useRecording();
+  const { accounts } = shiftEwallet(fund, settings);
+  const ewalletAccountSyncId = (accounts.find(({ id }) => id === accountId) ?? accounts[0])?.id;
+  const amount = readNumber(typed) ?? 0;
+  const fee = prepaidLoadFee(amount, settings);
+  const total = amount + fee;
+  const obstacle =
+    (!phone.trim() && 'Type the phone number.') || (!(amount > 0) && 'Type the load amount.') || undefined;
+
+  async function send() {
+    const reason = `📱 Load ${phone.trim()}`;
+    const inEwallet = (amount: number) => (id: string) =>
+      adjustCashFundEwallet(fund.id, { id, amount, reason, ewalletAccountSyncId });
+    await record(
+      paidWith === 'cash' ? (id) => adjustCashFund(fund.id, { id, amount: total, reason }) : inEwallet(total),
+      inEwallet(-amount),
+    );
+    toast(`📱 Sent ${formatMoney(amount)} load to ${phone.trim()} (+${formatMoney(fee)} fee)`);
+    tellCustomerDisplay({ type: 'load-txn', amount, fee, total, payMethod: paidWith });
+  }
+
+  return (
+    <FormDialog
+      title="📱 Prepaid Load"
+      note="Sent from your e-wallet to the customer's phone. Customer pays load + service fee in cash or e-wallet."
+      act="Send Load"
+      size="large"
+      obstacle={obstacle}
+      byEnter
+      result={amount > 0 && <LoadSums {...{ amount, fee, total }} breakpoint={settings.prepaidLoadBreakpoint} />}
+      save={send}
+      onClose={onClose}
+    >
+      <div className="space-y-3.5">
+        <fieldset disabled={isOpen} className="space-y-3.5">
+          <Field required label="Phone Number">
+            <Input
+              autoFocus
+              type="tel"
+              inputMode="numeric"
+              autoComplete="off"
+              className="money"
+              placeholder="09xx xxx xxxx"
+              value={phone}
+              onChange={setPhone}
+            />
+          </Field>
+          <div>
+            <Field required label={`Load Amount (${currencySymbol()})`}>
+              <MoneyField large value={typed} onChange={setTyped} />
+            </Field>
+            <QuickAmounts
+              className="text-xs!"
+              amounts={[10, 20, 50, 100, 300, 500]}
+              onChoose={(amount) => setTyped(String(amount))}
+            />
+          </div>
+          {accounts.length > 0 && (
+            <Field label="📱 Send load from account">
+              <Select
+                options={accounts.map((account) => ({ value: account.id, label: ewalletAccountLabel(account) }))}
+                value={ewalletAccountSyncId ?? ''}
+                onChange={(id) => {
+                  lastAccountId = id;
+                  setAccountId(id);
+                }}
+              />
+            </Field>
+          )}
+          <CashOrEwallet label="Customer Paid With" chosen={paidWith} onChange={setPaidWith} />
+        </fieldset>
+        <SessionEntries loads fund={fund} />
+      </div>
+    </FormDialog>
+  );
+}
+
+function LoadSums({
+  fee,
+  total,
+  amount,
+  breakpoint,
+}: {
+  fee: number;
+  total: number;
+  amount: number;
+  breakpoint: number;
+}) {
+  return (
+    <dl>
+      <div className="flex justify-between gap-4 text-sm text-ink-2">
+        <dt>{`Service fee (${amount > breakpoint ? '>' : '≤'} ${formatMoney(breakpoint)})`}</dt>
+        <dd className="money">+{formatMoney(fee)}</dd>
+      </div>
+      <div className="flex items-baseline justify-between gap-4">
+        <dt className="font-medium">Customer pays</dt>
+        <dd className="money text-2xl font-semibold">{formatMoney(total)}</dd>
+      </div>
+    </dl>
+  );
+}

@@ -1,0 +1,137 @@
+import { useState } from 'react';
+import { formatTime } from '../../../domain/dates.ts';
+import { currencySymbol, formatMoney } from '../../../domain/money.ts';
+import { readNumber } from '../../../domain/numbers.ts';
+import type { CashFund, CashFundAdjustment } from '../../../domain/register/register.ts';
+import { isPrepaidLoad } from '../../../domain/register/tally.ts';
+import { ewalletAccountLabel } from '../../../domain/store/settings.ts';
+import { useAuth } from '../../shell/auth.ts';
+import { refresh } from '../../shell/queries.ts';
+import { useSettings } from '../../store/api.ts';
+import { Button, cx, ErrorLine, Input, MoneyField, refusalMessage, Text } from '../../ui/index.ts';
+import { updateCashFundAdjustment } from '../api.ts';
+
+/** What went in and out of the register during the shift, or its prepaid loads. Administrators correct it in place. */
+export function SessionEntries({ fund, loads = false }: { fund: CashFund; loads?: boolean }) {
+  const { user } = useAuth();
+  const { data: settings } = useSettings();
+  const walletOf = ({ ewalletAccountSyncId }: CashFundAdjustment) => {
+    const account = settings?.ewalletAccounts.find(({ id }) => id === ewalletAccountSyncId);
+    return `📱 ${account ? ewalletAccountLabel(account) : 'Unassigned / legacy'}`;
+  };
+  const shown = (entry: CashFundAdjustment) => isPrepaidLoad(entry) === loads;
+  const entries = [
+    ...fund.adjustments
+      .filter((entry) => shown(entry) && entry.type !== 'expense')
+      .map((entry) => ({ entry, side: '💵 Cash' })),
+    ...fund.ewalletAdjustments.filter(shown).map((entry) => ({ entry, side: walletOf(entry) })),
+  ].sort((a, b) => a.entry.time.localeCompare(b.entry.time));
+  if (entries.length === 0) return null;
+  return (
+    <section>
+      <h3 className="text-sm font-semibold">This Session</h3>
+      <ul className="divide-y divide-line">
+        {entries.map(({ entry, side }) => (
+          <AdjustmentEntryRow
+            key={entry.time}
+            fundId={fund.id}
+            entry={entry}
+            side={side}
+            canEdit={user?.role === 'admin'}
+          />
+        ))}
+      </ul>
+    </section>
+  );
+}
+
+/** An entry, and in its place the two fields that correct it. */
+export function AdjustmentEntryRow({
+  fundId,
+  entry,
+  side,
+  canEdit,
+}: {
+  fundId: number;
+  entry: CashFundAdjustment;
+  /** Where the money is, as it is read. */
+  side: string;
+  canEdit: boolean;
+}) {
+  const [isEditing, setIsEditing] = useState(false);
+  const { amount, reason, time } = entry;
+  if (isEditing) return <EntryEditor fundId={fundId} entry={entry} onClose={() => setIsEditing(false)} />;
+  return (
+    <li className="flex items-center gap-3 py-2">
+      <span className="min-w-0 flex-1">
+        <span className="block font-medium wrap-anywhere">{reason ? <Text>{reason}</Text> : '—'}</span>
+        <span className="text-xs text-ink-2">
+          <Text>{side}</Text> · <span className="money">{formatTime(time)}</span>
+        </span>
+      </span>
+      <span className={cx('money font-semibold', amount < 0 ? 'text-danger' : 'text-good')}>
+        {amount >= 0 && '+'}
+        {formatMoney(amount)}
+      </span>
+      {canEdit && (
+        <Button kind="quiet" size="small" className="pr-0! pl-3!" onClick={() => setIsEditing(true)}>
+          Edit
+        </Button>
+      )}
+    </li>
+  );
+}
+
+function EntryEditor({ fundId, entry, onClose }: { fundId: number; entry: CashFundAdjustment; onClose: () => void }) {
+  const [amount, setAmount] = useState(String(Math.abs(entry.amount)));
+  const [reason, setReason] = useState(entry.reason ?? '');
+  const [saving, setSaving] = useState(false);
+  const [error, setError] = useState('');
+  const value = Math.abs(readNumber(amount) ?? 0);
+
+  async function save() {
+    setSaving(true);
+    setError('');
+    try {
+      await updateCashFundAdjustment(fundId, entry.time, { amount: value, reason });
+      await refresh('cashFund');
+      onClose();
+    } catch (reason) {
+      setError(refusalMessage(reason));
+      setSaving(false);
+    }
+  }
+
+  return (
+    <li className="grid grid-cols-[1fr_8rem] gap-2 py-2.5">
+      <Input aria-label="Reason" value={reason} onChange={setReason} className="h-9! phone:h-11!" />
+      <MoneyField
+        autoFocus
+        aria-label={`Amount (${currencySymbol()})`}
+        value={amount}
+        onChange={setAmount}
+        className="[&_input]:h-9! phone:[&_input]:h-11!"
+      />
+      {error && (
+        <div className="col-span-2">
+          <ErrorLine>{error}</ErrorLine>
+        </div>
+      )}
+      <span className="col-span-2 flex justify-end gap-2">
+        <Button kind="quiet" size="small" onClick={onClose}>
+          Cancel
+        </Button>
+        <Button
+          kind="soft"
+          size="small"
+          busy={saving && 'Saving…'}
+          disabled={!reason.trim() || value === 0}
+          title={reason.trim() && value > 0 ? undefined : 'Type an amount and a reason'}
+          onClick={save}
+        >
+          Save
+        </Button>
+      </span>
+    </li>
+  );
+}

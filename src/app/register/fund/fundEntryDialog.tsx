@@ -1,0 +1,76 @@
+import { useState } from 'react';
+import { todayLocalDate } from '../../../domain/dates.ts';
+import { currencySymbol } from '../../../domain/money.ts';
+import { readNumber } from '../../../domain/numbers.ts';
+import { FUND_CATEGORIES, type FundEntry, MANUAL_CATEGORIES } from '../../../domain/register/storeFund.ts';
+import { Field, FormDialog, Input, look, MobileDatePicker, MoneyField, Segments, Select } from '../../ui/index.ts';
+import { createFundEntry } from '../api.ts';
+import { useRecording } from '../recording.ts';
+
+/** Money that the owner puts into the fund or takes out of it. */
+export function FundEntryModal({ onClose }: { onClose: () => void }) {
+  const [date, setDate] = useState(todayLocalDate);
+  const [type, setType] = useState<FundEntry['type']>('in');
+  const [category, setCategory] = useState<FundEntry['category']>('replenishment');
+  const [description, setDescription] = useState('');
+  const [typed, setTyped] = useState('');
+  const { record, isOpen } = useRecording('fund');
+  const amount = readNumber(typed) ?? 0;
+
+  function chooseType(next: FundEntry['type']) {
+    setType(next);
+    setCategory(next === 'in' ? 'replenishment' : 'expense');
+  }
+
+  return (
+    <FormDialog
+      title="Add Fund Entry"
+      act="Save Entry"
+      size="large"
+      obstacle={(!date && 'Pick the date.') || (!(amount > 0) && 'Type the amount.')}
+      byEnter
+      save={() =>
+        record((syncId) =>
+          createFundEntry({ syncId, date, type, category, description: description.trim() || undefined, amount }),
+        )
+      }
+      onClose={onClose}
+    >
+      <fieldset disabled={isOpen} className="space-y-4">
+        <Field required label="Date">
+          <MobileDatePicker value={date} onChange={setDate} className="w-full!" />
+        </Field>
+        <div>
+          <span className={look.label}>Type</span>
+          <Segments
+            label="Type"
+            options={[
+              { value: 'in', label: 'Cash IN +' },
+              { value: 'out', label: 'Cash OUT −' },
+            ]}
+            chosen={type}
+            onChange={chooseType}
+          />
+        </div>
+        <Field label="Category">
+          <Select
+            options={MANUAL_CATEGORIES[type].map((value) => ({ value, label: FUND_CATEGORIES[value] }))}
+            value={category}
+            onChange={setCategory}
+          />
+        </Field>
+        <Field label="Description (optional)">
+          <Input
+            maxLength={200}
+            placeholder="e.g. Owner top-up, Electricity bill"
+            value={description}
+            onChange={setDescription}
+          />
+        </Field>
+        <Field required label={`Amount (${currencySymbol()})`}>
+          <MoneyField large autoFocus value={typed} onChange={setTyped} />
+        </Field>
+      </fieldset>
+    </FormDialog>
+  );
+}

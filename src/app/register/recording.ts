@@ -1,0 +1,33 @@
+import { useRef, useState } from 'react';
+import { ApiError, randomId } from '../shell/api.ts';
+import { refresh } from '../shell/queries.ts';
+import type { Resource } from '../shell/resources.ts';
+
+/**
+ * Records what a dialog has typed, once, however often it is sent: `await record((id) => adjustCashFund(…, { id, … }))`.
+ * Of several steps those that are done are not sent again. After a try without an answer nobody knows whether it was
+ * stored: as long as `isOpen`, what was typed stays as it is. `resource` is read anew each time.
+ */
+export function useRecording(resource: Resource = 'cashFund') {
+  const [isOpen, setIsOpen] = useState(false);
+  const sale = useRef({ id: randomId(), done: 0 });
+
+  async function record(...steps: ((id: string) => Promise<unknown>)[]) {
+    const { id, done } = sale.current;
+    try {
+      for (const [at, send] of steps.slice(done).entries()) {
+        await send(`${id}-${done + at}`);
+        sale.current.done++;
+      }
+      sale.current = { id: randomId(), done: 0 };
+      setIsOpen(false);
+    } catch (error) {
+      const isRefused = error instanceof ApiError && error.status < 500;
+      setIsOpen(sale.current.done > 0 || !isRefused);
+      throw error;
+    } finally {
+      await refresh(resource);
+    }
+  }
+  return { record, isOpen };
+}

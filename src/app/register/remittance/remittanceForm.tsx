@@ -1,0 +1,415 @@
+import { useEffect, useRef, useState } from 'react';
+import { currencySymbol, formatMoney } from '../../../domain/money.ts';
+import { readNumber } from '../../../domain/numbers.ts';
+import {
+  isSameRemittance,
+  REMITTANCE_PLATFORMS,
+  type RemittanceForm,
+  type RemittanceTransaction,
+  remittanceServiceFee,
+  remittanceShortage,
+} from '../../../domain/register/remittance.ts';
+import { type EwalletAccount, ewalletAccountLabel, type PosSettings } from '../../../domain/store/settings.ts';
+import { printRemittanceReceipt } from '../../print/remittanceReceipt.ts';
+import { useAuth } from '../../shell/auth.ts';
+import { refresh } from '../../shell/queries.ts';
+import { SupervisorBox, useSupervisorApproval } from '../../shell/supervisorApproval.tsx';
+import {
+  Badge,
+  Checkbox,
+  cx,
+  ErrorLine,
+  Field,
+  FormDialog,
+  Input,
+  look,
+  MoneyField,
+  Notice,
+  Select,
+  TextArea,
+} from '../../ui/index.ts';
+import { createRemittance, updateRemittance } from '../api.ts';
+import { CashOrEwallet } from '../cashOrEwallet.tsx';
+import { tellCustomerDisplay } from '../customerDisplay.ts';
+import { useDrawerBalance } from '../shift.ts';
+import { RemittanceSums } from './parts.tsx';
+import { type ReferenceCheck, useRemittanceRefCheck } from './referenceCheck.ts';
+
+/** What is typed: of the stored form the amount as its text, and nothing that follows from it. */
+type Typed = ReturnType<typeof typedOf>;
+
+function typedOf(edited?: RemittanceTransaction) {
+  return {
+    direction: edited?.direction ?? 'send',
+    customerPaymentMethod: edited?.customerPaymentMethod ?? 'cash',
+    feePaymentMethod: edited?.feePaymentMethod ?? 'cash',
+    platform: edited?.platform ?? REMITTANCE_PLATFORMS[0],
+    senderName: edited?.senderName ?? '',
+    senderContact: edited?.senderContact ?? '',
+    recipientName: edited?.recipientName ?? '',
+    recipientContact: edited?.recipientContact ?? '',
+    recipientAccount: edited?.recipientAccount ?? '',
+    amount: edited ? String(edited.amount) : '',
+    referenceNumber: edited?.referenceNumber ?? '',
+    notes: edited?.notes ?? '',
+    status: edited?.status ?? 'completed',
+  };
+}
+
+/** Records a customer's cash-in or cash-out, or corrects one. */
+export function RemittanceFormDialog({
+  edited,
+  settings,
+  accounts,
+  accountId,
+  onAccount,
+  obstacle: deskObstacle,
+  onClose,
+}: {
+  edited?: RemittanceTransaction;
+  settings: PosSettings;
+  /** Those of the shift. */
+  accounts: EwalletAccount[];
+  accountId?: string;
+  onAccount: (id: string) => void;
+  /** Why the desk can't record anything new. */
+  obstacle?: string;
+  onClose: () => void;
+}) {
+  const { user } = useAuth();
+  const [typed, setTyped] = useState(() => typedOf(edited));
+  const [shortage, setShortage] = useState<string>();
+  const [tried, setTried] = useState<Typed>();
+  const reference = useRemittanceRefCheck(typed.referenceNumber, edited?.id);
+  const drawer = useDrawerBalance();
+  const actingRole = user?.role === 'cashier' ? 'cashier' : 'manager';
+  const approval = useSupervisorApproval(actingRole, user?.username, {
+    failed: 'Invalid username or password.',
+  });
+  const account = accounts.find(({ id }) => id === accountId) ?? accounts[0];
+  const isCashOut = typed.direction === 'receive';
+  const form = formOf(typed, settings);
+  const { amount, serviceFee } = form;
+  const isFeeInTransfer = form.feePaymentMethod === 'ewallet';
+
+  function change(changes: Partial<Typed>) {
+    setTyped({ ...typed, ...changes });
+    if (!('amount' in changes || 'direction' in changes || 'feePaymentMethod' in changes)) return;
+    setShortage(undefined);
+    approval.clear();
+  }
+
+  /** In a cash-out the customer sends to the shop's own number. */
+  function choose(direction: Typed['direction'], to = account) {
+    const own = accounts.some(({ phoneNumber }) => phoneNumber && phoneNumber === typed.recipientAccount);
+    const recipientAccount =
+      direction === 'receive' ? to?.phoneNumber || typed.recipientAccount : own ? '' : typed.recipientAccount;
+    change(edited ? { direction } : { direction, recipientAccount });
+  }
+
+  async function save() {
+    if (edited) {
+      await updateRemittance(edited.id, form);
+      return refresh('/api/remittance');
+    }
+    // After a lost answer the drawer may have paid it out already.
+    const missing = drawer.ready && drawer.open && tried !== typed ? remittanceShortage(form, drawer) : undefined;
+    if (missing && !approval.supervisor) {
+      setShortage(missing);
+      return false;
+    }
+    setTried(typed);
+    const notes = missing ? withOverride(form, approval.supervisor!) : form.notes;
+    const stored = await createRemittance({ ...form, notes, ewalletAccountSyncId: account?.id }).finally(() =>
+      refresh('/api/remittance'),
+    );
+    if (!isSameRemittance(stored, form)) {
+      throw new Error(`Already recorded as ${stored.txnNumber}; nothing new was saved.`);
+    }
+    printRemittanceReceipt(stored, settings.storeName, settings.storeTin);
+    const { direction, platform, customerPaymentMethod: payMethod } = stored;
+    const sums = { amount: stored.amount, serviceFee: stored.serviceFee, total: stored.amount + stored.serviceFee };
+    tellCustomerDisplay({ type: 'remittance-txn', direction, platform, ...sums, payMethod });
+  }
+
+  return (
+    <FormDialog
+      stays={reference.state === 'duplicate'}
+      mustDecide={reference.state === 'duplicate'}
+      className={cx(
+        'max-w-4xl! *:first:pb-4 phone:max-w-none!',
+        isCashOut ? '*:first:bg-good-soft' : '*:first:bg-info-soft',
+      )}
+      title={
+        <span className="flex items-center gap-2">
+          {`${isCashOut ? '↓' : '↑'} ${edited ? 'Edit' : 'New'} Remittance`}
+          <Badge tone={isCashOut ? 'Good' : 'Info'}>{isCashOut ? 'Receive' : 'Send'}</Badge>
+        </span>
+      }
+      act={edited ? 'Save Changes' : 'Confirm & Print Receipt'}
+      doing={edited ? 'Saving…' : 'Processing…'}
+      size="large"
+      obstacle={(!edited && deskObstacle) || referenceObstacle(reference) || missingIn(form)}
+      byEnter
+      save={save}
+      onClose={onClose}
+    >
+      {/* Two columns, read left then right. On the phone one, over which the total stays. */}
+      <div className="grid grid-cols-2 items-start gap-x-8 pt-4 phone:flex phone:flex-col phone:items-stretch phone:gap-3.5">
+        <div className="flex flex-col gap-3.5 phone:contents">
+          <DirectionChoice chosen={typed.direction} onChange={choose} />
+          {accounts.length > 0 && (
+            <Field label="📱 E-Wallet account">
+              <Select
+                options={accounts.map((each) => ({ value: each.id, label: ewalletAccountLabel(each) }))}
+                value={account?.id ?? ''}
+                onChange={(id) => {
+                  onAccount(id);
+                  if (isCashOut)
+                    choose(
+                      'receive',
+                      accounts.find((each) => each.id === id),
+                    );
+                }}
+              />
+            </Field>
+          )}
+          <CashOrEwallet
+            label="Customer Pays Via"
+            chosen={typed.customerPaymentMethod}
+            obstacle={accounts.length > 0 ? undefined : 'No e-wallet account open for this shift'}
+            onChange={(customerPaymentMethod) => change({ customerPaymentMethod })}
+          />
+          <Field label="Platform">
+            <Select
+              options={platformsWith(typed.platform)}
+              value={typed.platform}
+              onChange={(platform) => change({ platform })}
+            />
+          </Field>
+          <People typed={typed} onChange={change} />
+        </div>
+        <div className="flex flex-col gap-3.5 phone:contents">
+          <Field required label={`Amount (${currencySymbol()})`}>
+            <MoneyField large placeholder="0" value={typed.amount} onChange={(amount) => change({ amount })} />
+          </Field>
+          {typed.customerPaymentMethod === 'ewallet' && (
+            <Checkbox
+              className="items-start! [&>input]:mt-0.5"
+              checked={isFeeInTransfer}
+              onChange={(checked) => change({ feePaymentMethod: checked ? 'ewallet' : 'cash' })}
+            >
+              <span>
+                <span className="font-medium">Fee included in e-wallet transfer</span>
+                <span className="block text-xs text-ink-2">
+                  {`Customer sends ${formatMoney(amount + serviceFee)} via e-wallet (amount + fee in one transfer). Store gives ${formatMoney(amount)} cash. The ${formatMoney(serviceFee)} service fee is collected in e-wallet form.`}
+                </span>
+              </span>
+            </Checkbox>
+          )}
+          <RemittanceSums
+            amount={amount}
+            fee={serviceFee}
+            total={isFeeInTransfer ? 'Customer sends (e-wallet)' : isCashOut ? 'Total Collected' : 'Total to Collect'}
+            give={isFeeInTransfer ? 'Give customer (cash)' : undefined}
+            className="phone:sticky phone:-bottom-5 phone:z-10 phone:-mx-4 phone:rounded-none phone:border-y phone:border-line"
+          />
+          <Reference check={reference} typed={typed} onChange={change} />
+          <Field label="Notes" beside="(optional)">
+            <TextArea
+              rows={2}
+              placeholder="Any additional notes"
+              value={typed.notes}
+              onChange={(notes) => change({ notes })}
+            />
+          </Field>
+          {shortage && <Override shortage={shortage} approval={approval} />}
+        </div>
+      </div>
+    </FormDialog>
+  );
+}
+
+function formOf({ amount: text, ...typed }: Typed, settings: PosSettings): RemittanceForm {
+  const amount = readNumber(text) ?? 0;
+  return {
+    ...typed,
+    senderContact: typed.senderContact.trim() || null,
+    recipientContact: typed.recipientContact.trim() || null,
+    feePaymentMethod: typed.customerPaymentMethod === 'ewallet' ? typed.feePaymentMethod : 'cash',
+    amount,
+    serviceFee: remittanceServiceFee(amount, settings),
+  };
+}
+
+const referenceObstacle = ({ state }: ReferenceCheck) =>
+  (state === 'duplicate' && 'Reference number already used') || (state === 'checking' && 'Checking reference…');
+
+const missingIn = ({ recipientAccount, amount, referenceNumber }: RemittanceForm) =>
+  (!recipientAccount.trim() && 'Enter the recipient account or number') ||
+  (!(amount > 0) && 'Enter the amount') ||
+  (!referenceNumber?.trim() && 'Enter the reference number');
+
+function withOverride(
+  { notes, direction }: RemittanceForm,
+  supervisor: { fullName: string | null; username: string; role: string },
+) {
+  const side = direction === 'receive' ? 'cash' : 'e-wallet';
+  const { fullName, username, role } = supervisor;
+  const mark = `[Manager override — recorded despite insufficient ${side} balance; approved by ${fullName || username} (${role})]`;
+  return notes?.trim() ? `${notes}\n${mark}` : mark;
+}
+
+/** A transaction from elsewhere may name another one. */
+const platformsWith = (platform: string): string[] => [...new Set([...REMITTANCE_PLATFORMS, platform])];
+
+const directions = [
+  {
+    direction: 'send',
+    act: '↑ CASH IN',
+    what: 'STORE SENDS E-WALLET',
+    tone: 'aria-pressed:border-info! aria-pressed:bg-info-soft! aria-pressed:text-info!',
+  },
+  {
+    direction: 'receive',
+    act: '↓ CASH OUT',
+    what: 'STORE RECEIVES E-WALLET',
+    tone: 'aria-pressed:border-good! aria-pressed:bg-good-soft! aria-pressed:text-good!',
+  },
+] as const;
+
+function DirectionChoice({
+  chosen,
+  onChange,
+}: {
+  chosen: Typed['direction'];
+  onChange: (direction: Typed['direction']) => void;
+}) {
+  return (
+    <div className="grid grid-cols-2 gap-2">
+      {directions.map(({ direction, act, what, tone }) => (
+        <button
+          key={direction}
+          type="button"
+          aria-pressed={direction === chosen}
+          className={cx(look.button, look.choice, tone, 'h-14 flex-col gap-0! px-1')}
+          onClick={() => onChange(direction)}
+        >
+          <span className="text-base font-semibold">{act}</span>
+          <span className="text-xs font-normal">{what}</span>
+        </button>
+      ))}
+    </div>
+  );
+}
+
+interface PartProps {
+  typed: Typed;
+  onChange: (changes: Partial<Typed>) => void;
+}
+
+function People({ typed, onChange }: PartProps) {
+  const field = (name: keyof Typed & `${string}${'Name' | 'Contact'}`, label: string, isContact = false) => (
+    <Field label={label} beside={isContact && '(optional)'}>
+      <Input
+        autoComplete="off"
+        placeholder={isContact ? '+63 xxx xxx xxxx' : 'Full name (optional)'}
+        value={typed[name]}
+        onChange={(text) => onChange({ [name]: text })}
+      />
+    </Field>
+  );
+  return (
+    <>
+      <div className="grid grid-cols-2 gap-3 phone:grid-cols-1">
+        {field('senderName', 'Sender Name')}
+        {field('senderContact', 'Sender Contact', true)}
+        {field('recipientName', 'Recipient Name')}
+        {field('recipientContact', 'Recipient Contact', true)}
+      </div>
+      <Field required label="Recipient Account / Number">
+        <Input
+          autoComplete="off"
+          placeholder="Phone number, account number, etc."
+          value={typed.recipientAccount}
+          onChange={(recipientAccount) => onChange({ recipientAccount })}
+        />
+      </Field>
+    </>
+  );
+}
+
+function Reference({ check: { state, txnNumber }, typed, onChange }: PartProps & { check: ReferenceCheck }) {
+  const isUsed = state === 'duplicate';
+  return (
+    <>
+      {isUsed && (
+        <Notice role="alert" tone="Danger">
+          <span className="font-semibold">✕</span>
+          <span>
+            <b className="font-semibold">DUPLICATE REFERENCE — TRANSACTION BLOCKED</b>
+            <span className="block">
+              This reference number was already used in <span className="money">{txnNumber}</span>. This may indicate
+              fraud. Please verify with the customer before proceeding.
+            </span>
+          </span>
+        </Notice>
+      )}
+      <div className="grid grid-cols-[1fr_9rem] gap-3">
+        <Field
+          required
+          label="Reference Number"
+          hint={
+            <span role="status" className={cx(state === 'ok' && look.confirmed)}>
+              {state === 'checking' && 'Checking…'}
+              {state === 'ok' && '✓ Reference number is valid'}
+            </span>
+          }
+        >
+          <Input
+            autoComplete="off"
+            placeholder="Transaction / confirmation no."
+            aria-invalid={isUsed}
+            className={cx('money font-semibold', state === 'ok' && 'border-good!')}
+            value={typed.referenceNumber}
+            onChange={(referenceNumber) => onChange({ referenceNumber })}
+          />
+        </Field>
+        <Field label="Status">
+          <Select
+            options={[
+              { value: 'completed', label: 'Completed' },
+              { value: 'pending', label: 'Pending' },
+              { value: 'failed', label: 'Failed' },
+            ]}
+            value={typed.status}
+            onChange={(status) => onChange({ status })}
+          />
+        </Field>
+      </div>
+    </>
+  );
+}
+
+/** What the drawer lacks, and who may record it anyway. */
+function Override({ shortage, approval }: { shortage: string; approval: ReturnType<typeof useSupervisorApproval> }) {
+  const box = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    box.current?.scrollIntoView({ block: 'nearest' });
+  }, []);
+  const { supervisor } = approval;
+  return (
+    <div ref={box} className="scroll-my-4 space-y-3">
+      <ErrorLine>{shortage}</ErrorLine>
+      {supervisor ? (
+        <Notice tone="Amber">
+          {`🔓 Override authorized by ${supervisor.fullName || supervisor.username} (${supervisor.role}) — click Confirm again to record.`}
+        </Notice>
+      ) : (
+        <SupervisorBox title="🔓 Manager Override" approval={approval}>
+          If this transaction genuinely happened, a manager or admin can authorize recording it anyway.
+        </SupervisorBox>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,239 @@
+import { ChevronDown, ChevronUp } from 'lucide-react';
+import { useState } from 'react';
+import { todayLocalDate } from '../../../domain/dates.ts';
+import { formatMoney } from '../../../domain/money.ts';
+import { sum } from '../../../domain/numbers.ts';
+import { REMITTANCE_PLATFORMS, type RemittanceTransaction } from '../../../domain/register/remittance.ts';
+import { printRemittanceReceipt } from '../../print/remittanceReceipt.ts';
+import { useAuth } from '../../shell/auth.ts';
+import { Page } from '../../shell/page.tsx';
+import { refresh } from '../../shell/queries.ts';
+import { SectionTour } from '../../shell/tours/sectionTour.tsx';
+import { useSettings } from '../../store/api.ts';
+import {
+  Button,
+  ConfirmDialog,
+  cx,
+  DateRange,
+  type Figure,
+  Figures,
+  Loaded,
+  localStoreSet,
+  look,
+  Select,
+} from '../../ui/index.ts';
+import { deleteRemittance, useRemittances } from '../api.ts';
+import { shiftEwallet } from '../ewalletAccounts.ts';
+import { useRegisterGate } from '../gate.ts';
+import { ViewOnlyBanner } from '../viewOnlyBanner.tsx';
+import { RemittanceDetail } from './remittanceDetail.tsx';
+import { RemittanceFormDialog } from './remittanceForm.tsx';
+import { RemittanceTable } from './remittanceTable.tsx';
+import { REMITTANCE_TOUR_STEPS } from './tour.ts';
+
+/** The e-wallet desk: customers pay cash in and get cash out. Everybody sees their own transactions here. */
+export default function RemittancePage() {
+  const { user } = useAuth();
+  const { data: settings } = useSettings();
+  const { lockedBy, ...gate } = useRegisterGate();
+  const [filter, setFilter] = useState(() => ({ ...noFilter, from: todayLocalDate(), to: todayLocalDate() }));
+  const list = useRemittances({ ...filter, ownOnly: true });
+  const [accountId, setAccountId] = useState<string>();
+  const [form, setForm] = useState<{ edited?: RemittanceTransaction }>();
+  const [shown, setShown] = useState<RemittanceTransaction>();
+  const [deleting, setDeleting] = useState<RemittanceTransaction>();
+  const { accounts } = shiftEwallet(gate.ownFund, settings);
+  const obstacle = gate.canTransact
+    ? accounts.length === 0 && 'No e-wallet account open for this shift. Open one from Pay In/Out first.'
+    : `${gate.blockReason ?? 'Open the register first'}.`;
+  const print = (transaction: RemittanceTransaction) =>
+    printRemittanceReceipt(transaction, settings?.storeName, settings?.storeTin);
+  const edit = (edited: RemittanceTransaction) => {
+    setShown(undefined);
+    setForm({ edited });
+  };
+  const isAdmin = user?.role === 'admin';
+  const acts = { onView: setShown, onPrint: print, ...(isAdmin && { onEdit: edit, onDelete: setDeleting }) };
+
+  return (
+    <Page>
+      <ViewOnlyBanner lockedBy={lockedBy} />
+      <Filters filter={filter} onChange={setFilter}>
+        <Button
+          kind="main"
+          className="remit-new-btn ml-auto phone:px-3!"
+          obstacle={obstacle}
+          onClick={() => setForm({})}
+        >
+          + New Transaction
+        </Button>
+      </Filters>
+      <Figures page className="remit-kpi" loading={list.isLoading} figures={figuresOf(list.data)} />
+      <div data-card className={cx(look.card, 'remit-table-wrap overflow-clip')}>
+        <Loaded query={list} failed="Couldn't load your transactions">
+          {(transactions) => <RemittanceTable transactions={transactions} {...acts} />}
+        </Loaded>
+      </div>
+      <SectionTour
+        sectionKey="remittance"
+        title="Remittance"
+        intro="Record customer cash-in/cash-out transactions through GCash, Maya, and other e-wallet platforms, and reprint receipts."
+        steps={REMITTANCE_TOUR_STEPS}
+      />
+      {shown && (
+        <RemittanceDetail
+          transaction={shown}
+          settings={settings}
+          onPrint={() => print(shown)}
+          onEdit={isAdmin ? () => edit(shown) : undefined}
+          onDelete={isAdmin ? () => setDeleting(shown) : undefined}
+          onClose={() => setShown(undefined)}
+        />
+      )}
+      {deleting && (
+        <ConfirmDialog
+          over
+          title={`Delete ${deleting.txnNumber}?`}
+          act="Delete"
+          doing="Deleting…"
+          onConfirm={async () => {
+            await deleteRemittance(deleting.id);
+            await refresh('/api/remittance');
+            setShown(undefined);
+          }}
+          onClose={() => setDeleting(undefined)}
+        />
+      )}
+      {form && settings && (
+        <RemittanceFormDialog
+          edited={form.edited}
+          settings={settings}
+          accounts={accounts}
+          accountId={accountId}
+          onAccount={setAccountId}
+          obstacle={obstacle || undefined}
+          onClose={() => setForm(undefined)}
+        />
+      )}
+    </Page>
+  );
+}
+
+interface Filter {
+  direction: RemittanceTransaction['direction'] | '';
+  platform: string;
+  from: string;
+  to: string;
+}
+
+const noFilter: Filter = { direction: '', platform: '', from: '', to: '' };
+
+function Filters({
+  filter,
+  onChange,
+  children,
+}: {
+  filter: Filter;
+  onChange: (filter: Filter) => void;
+  children: React.ReactNode;
+}) {
+  const [visible, setVisible] = useState(areFiltersKept);
+  const { direction, platform, from, to } = filter;
+  const named = 'flex items-center gap-2 text-sm font-medium text-ink-2';
+  const label = visible ? 'Hide filters' : 'Show filters';
+  const Sign = visible ? ChevronUp : ChevronDown;
+  return (
+    <>
+      <div className={cx(look.pageHead, 'phone:gap-x-1!')}>
+        <h1 className={look.pageTitle}>Remittance</h1>
+        <Button
+          kind="quiet"
+          size="icon"
+          className="wide:hidden"
+          title={label}
+          aria-label={label}
+          onClick={() => {
+            setVisible(!visible);
+            localStoreSet(FILTERS_VISIBLE, !visible);
+          }}
+        >
+          <Sign className="size-4.5" />
+        </Button>
+        {children}
+      </div>
+      <div
+        className={cx(
+          'remit-filters flex flex-wrap items-center gap-x-4 gap-y-2 phone:gap-2',
+          !visible && 'phone:hidden',
+        )}
+      >
+        <div className={named}>
+          <span aria-hidden="true" className="phone:hidden">
+            Direction
+          </span>
+          <Select
+            aria-label="Direction"
+            className="w-28"
+            options={[
+              { value: '', label: 'All' },
+              { value: 'send', label: 'Send' },
+              { value: 'receive', label: 'Receive' },
+            ]}
+            value={direction}
+            onChange={(direction) => onChange({ ...filter, direction })}
+          />
+        </div>
+        <div className={cx(named, 'phone:flex-1')}>
+          <span aria-hidden="true" className="phone:hidden">
+            Platform
+          </span>
+          <Select
+            aria-label="Platform"
+            className="w-42 phone:w-full"
+            options={[{ value: '', label: 'All Platforms' }, ...REMITTANCE_PLATFORMS]}
+            value={platform}
+            onChange={(platform) => onChange({ ...filter, platform })}
+          />
+        </div>
+        <DateRange
+          named
+          days={{ from, to }}
+          className="phone:order-1"
+          onChange={(days) => onChange({ ...filter, ...days })}
+        />
+        {(direction || platform || from || to) && (
+          <Button kind="quiet" className="-ml-2 phone:ml-0 phone:px-2!" onClick={() => onChange(noFilter)}>
+            Clear
+          </Button>
+        )}
+      </div>
+    </>
+  );
+}
+
+const FILTERS_VISIBLE = 'remit-filters-visible';
+
+function areFiltersKept(): boolean {
+  try {
+    return localStorage.getItem(FILTERS_VISIBLE) !== 'false';
+  } catch {
+    return true;
+  }
+}
+
+function figuresOf(transactions?: RemittanceTransaction[]): Figure[] {
+  const total = (isReceived: boolean) =>
+    transactions
+      ? formatMoney(
+          sum(
+            transactions.filter(({ direction }) => (direction === 'receive') === isReceived),
+            ({ amount, serviceFee }) => amount + serviceFee,
+          ),
+        )
+      : '—';
+  return [
+    ['Transactions', transactions ? String(transactions.length) : '—'],
+    ['↑ Total Sent', total(false), undefined, 'text-info'],
+    ['↓ Total Received', total(true), undefined, 'text-good'],
+  ];
+}

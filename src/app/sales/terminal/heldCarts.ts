@@ -1,0 +1,91 @@
+import { useEffect, useSyncExternalStore } from 'react';
+import { type HeldCart, nextHeldLabel } from '../../../domain/sales/heldCarts.ts';
+import { randomId } from '../../shell/api.ts';
+import { localStoreGet, localStoreSet, toast } from '../../ui/index.ts';
+import { changeTerminal, currentTerminal } from './terminal.ts';
+
+/** The carts that wait on this device for the person who is signed in; `owner` is missing until they are read. */
+let held: { owner?: string; carts: readonly HeldCart[] } = { carts: [] };
+const watchers = new Set<() => void>();
+
+export function useHeldCarts(): readonly HeldCart[] {
+  return useSyncExternalStore(
+    (onChange) => {
+      watchers.add(onChange);
+      return () => watchers.delete(onChange);
+    },
+    () => held.carts,
+  );
+}
+
+/** For the terminal, which reads them anew for each person. */
+export function useHeldCartsOf(userId: number | undefined) {
+  useEffect(() => {
+    const owner = `heldCarts.${userId ?? 'anon'}`;
+    let isCurrent = true;
+    void localStoreGet(owner).then((stored) => {
+      if (isCurrent) show({ owner, carts: Array.isArray(stored) ? stored.filter(isHeldCart) : [] });
+    });
+    return () => {
+      isCurrent = false;
+      show({ carts: [] });
+    };
+  }, [userId]);
+}
+
+function isHeldCart(stored: unknown): stored is HeldCart {
+  const { id, label, cart }: Partial<HeldCart> = stored ?? {};
+  return typeof id === 'string' && typeof label === 'string' && Array.isArray(cart);
+}
+
+function show(next: typeof held) {
+  held = next;
+  for (const tell of watchers) tell();
+}
+
+function keep(carts: readonly HeldCart[]) {
+  show({ ...held, carts });
+  if (held.owner) localStoreSet(held.owner, carts);
+}
+
+/** The key and the button: the list when the cart is empty, else the cart goes there. */
+export function holdOrShowHeld() {
+  if (currentTerminal().cart.length === 0 && held.carts.length > 0) changeTerminal({ dialog: 'heldOrders' });
+  else holdCart();
+}
+
+export function holdCart() {
+  const { cart, orderDiscPct: discPct, posting, dialog } = currentTerminal();
+  if (posting || !held.owner) return;
+  if (cart.length === 0) return toast('Cart is empty — nothing to hold');
+  const label = nextHeldLabel(held.carts);
+  keep([...held.carts, { id: randomId(), label, cart, discPct, savedAt: Date.now() }]);
+  changeTerminal({
+    cart: [],
+    orderDiscPct: 0,
+    approval: undefined,
+    selected: undefined,
+    editing: undefined,
+    dialog: dialog === 'payment' ? undefined : dialog,
+  });
+  toast(`Cart held as ${label} — press F5 or use Held button to recall`);
+}
+
+/** A cart at hand waits in its place. */
+export function recallHeldCart({ id, label, cart, discPct }: HeldCart) {
+  if (currentTerminal().cart.length > 0) holdCart();
+  keep(held.carts.filter((each) => each.id !== id));
+  changeTerminal({
+    cart,
+    orderDiscPct: discPct,
+    approval: undefined,
+    selected: cart.at(-1)?.cartKey,
+    dialog: undefined,
+  });
+  toast(`Recalled ${label}`);
+}
+
+export function deleteHeldCart({ id, label }: HeldCart) {
+  keep(held.carts.filter((each) => each.id !== id));
+  toast(`Held cart "${label}" deleted`);
+}

@@ -1,0 +1,17 @@
+import { readNumber } from '../numbers.ts';
+import type { PosSettings } from '../store/settings.ts';
+
+/** Whether the reason of a cash entry sounds as if it was meant for the e-wallet. */
+export const soundsLikeEwallet = (reason: string): boolean =>
+  /g-?cash|e-?wallet|maya|padala|remit|\bload\b/i.test(reason);
+
+type LoadFees = Pick<PosSettings, 'prepaidLoadFeeLow' | 'prepaidLoadFeeHigh' | 'prepaidLoadBreakpoint'>;
+
+/** What the customer pays on top of a prepaid load. */
+export function prepaidLoadFee(amount: number, fees: LoadFees): number {
+  if (!(amount > 0)) return 0;
+  const [low, high, breakpoint] = [fees.prepaidLoadFeeLow, fees.prepaidLoadFeeHigh, fees.prepaidLoadBreakpoint].map(
+    (fee) => readNumber(String(fee)) ?? 0,
+  );
+  return amount <= breakpoint! ? low! : high!;
+}

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { type RemittanceTransaction, remittanceServiceFee, remittanceShortage } from './remittance.ts';
+
+test.each([
+  [0, 0],
+  [500, 10],
+  [1000, 20],
+  [1000.5, 30],
+  [1500, 30],
+  [1501, 35],
+  [2000, 40],
+])('the service fee of %d is %d', (amount, fee) => {
+  expect(remittanceServiceFee(amount, { remitFeeLow: 10, remitFeeMid: 15, remitFeePerK: 20 })).toBe(fee);
+});
+
+type Moved = Pick<RemittanceTransaction, 'direction' | 'customerPaymentMethod' | 'feePaymentMethod'>;
+test.each<[Moved, string | undefined]>([
+  [{ direction: 'receive', customerPaymentMethod: 'cash', feePaymentMethod: 'cash' }, '₱4,900.00 but only ₱0.00'],
+  [{ direction: 'receive', customerPaymentMethod: 'ewallet', feePaymentMethod: 'ewallet' }, '₱5,000.00 but only ₱0.00'],
+  [{ direction: 'send', customerPaymentMethod: 'cash', feePaymentMethod: 'cash' }, '₱5,000.00 but only ₱4,999.99'],
+  [{ direction: 'send', customerPaymentMethod: 'ewallet', feePaymentMethod: 'cash' }, undefined],
+])('%o needs what it pays out', (moved, shortage) => {
+  const balance = { expectedCash: -20, expectedEwallet: 4999.99 };
+  const told = remittanceShortage({ ...moved, amount: 5000, serviceFee: 100 }, balance);
+  if (shortage) expect(told).toContain(shortage);
+  else expect(told).toBeUndefined();
+});
