@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { PASSWORD } from '../src/server/testing.ts';
 import { type OpenShop, openShop } from './support.ts';
 
 let open: OpenShop;
@@ -216,3 +217,31 @@ async function importCsv(page: Page, content: string | Buffer) {
   const file = { name: 'products.csv', mimeType: 'text/csv', buffer: Buffer.from(content) };
   await page.getByRole('dialog').locator('input[type=file]').setInputFiles(file);
 }
+
+test('copies of a product are merged into one, and nobody empties the catalogue by accident', async () => {
+  const owner = await open.shop.signedIn();
+  for (const stock of [5, 7]) await owner.post('/api/products', { name: 'Twice made', pricePiece: 12, stock });
+  const page = await open.pageOf(owner, '/inventory');
+  await page.getByRole('button', { name: 'Check Duplicates 1' }).click();
+  await page.getByRole('button', { name: 'Delete 1 duplicate' }).click();
+  await page
+    .getByRole('dialog', { name: 'Delete 1 duplicate product?' })
+    .getByRole('button', { name: /^Delete/ })
+    .click();
+  await page.getByRole('button', { name: 'Check Duplicates', exact: true }).waitFor();
+  const left = (await owner.get('/api/products')).body.filter(({ name }: { name: string }) => name === 'Twice made');
+  expect(left).toMatchObject([{ stock: 7 }]);
+
+  await page.getByRole('button', { name: 'Delete All' }).click();
+  const dialog = page.getByRole('dialog', { name: 'Delete ALL Inventory' });
+  await page.keyboard.press('Enter');
+  await dialog.getByRole('alert').getByText('Type DELETE to continue.').waitFor();
+  await dialog.getByRole('textbox').fill('delete');
+  await page.keyboard.press('Enter');
+  await dialog.getByLabel('Owner password').fill('wrong');
+  await dialog.getByRole('button', { name: 'Permanently Delete Everything' }).click();
+  await dialog.getByText('Incorrect owner password.').waitFor();
+  await dialog.getByLabel('Owner password').fill(PASSWORD);
+  await dialog.getByRole('button', { name: 'Permanently Delete Everything' }).click();
+  await page.getByText('No products found').waitFor();
+});

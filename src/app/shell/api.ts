@@ -18,8 +18,8 @@ export const put = <Answer>(path: string, body?: object, options?: RequestOption
   send<Answer>('PUT', path, body, options);
 export const patch = <Answer>(path: string, body?: object, options?: RequestOptions) =>
   send<Answer>('PATCH', path, body, options);
-export const remove = <Answer>(path: string, options?: RequestOptions) =>
-  send<Answer>('DELETE', path, undefined, options);
+export const remove = <Answer>(path: string, body?: object, options?: RequestOptions) =>
+  send<Answer>('DELETE', path, body, options);
 
 function send<Answer>(method: string, path: string, body?: object, options?: RequestOptions) {
   return customFetch<Answer>(path, { ...options, method, body: body && JSON.stringify(body) });

@@ -77,7 +77,7 @@ export const look = {
   dialogResult: 'border-t border-line px-5 py-3 phone:px-4',
   dialogError: 'px-5 pt-2 pb-4 phone:px-4',
   dialogFoot:
-    'flex justify-end gap-2 border-t border-line bg-surface px-5 py-4 phone:px-4 phone:pb-[max(1rem,env(safe-area-inset-bottom))] phone:*:flex-1',
+    'flex justify-end gap-2 border-t border-line bg-surface px-5 py-4 phone:px-4 phone:pb-[max(1rem,env(safe-area-inset-bottom))] phone:flex-wrap phone:*:flex-1',
 
   toast:
     'pointer-events-none fixed inset-x-0 bottom-6 z-70 mx-auto w-fit max-w-[min(32rem,calc(100vw-2rem))] animate-rise rounded-md bg-ink px-4 py-3 text-center text-sm font-medium text-surface shadow-floating phone:bottom-24',

@@ -13,3 +13,6 @@ export interface Supplier {
   /** Days from order to delivery; without them the shop's usual ones count. */
   leadTimeDays: number | null;
 }
+
+/** Who may delete the whole catalogue: the owner, or two administrators together. */
+export type WipeAuthority = { ownerPassword: string } | { adminApprovals: { username: string; password: string }[] };

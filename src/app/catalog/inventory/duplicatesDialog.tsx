@@ -1,0 +1,187 @@
+import { useMemo, useState } from 'react';
+import {
+  type DuplicateGroup,
+  groupDuplicateProducts,
+  pickDuplicateToKeep,
+} from '../../../domain/catalog/duplicates.ts';
+import type { ProductRecord } from '../../../domain/catalog/products.ts';
+import { formatMoney } from '../../../domain/money.ts';
+import { refresh } from '../../shell/queries.ts';
+import { Badge, Button, ConfirmDialog, cx, Dialog, look, refusalMessage } from '../../ui/index.ts';
+import { deleteProduct, writeManyProducts } from '../api.ts';
+import { countOf } from './productImport.ts';
+
+/** Imports and devices without a connection easily make a product twice. One copy of each name is kept. */
+export function DuplicateProductsDialog({
+  products,
+  onClose,
+}: {
+  products: readonly ProductRecord[];
+  onClose: () => void;
+}) {
+  const groups = useMemo(() => groupDuplicateProducts(products), [products]);
+  const [choices, setChoices] = useState<Readonly<Record<string, number>>>({});
+  const [asking, setAsking] = useState(false);
+  const [deleted, setDeleted] = useState<number>();
+  const [error, setError] = useState('');
+  const keptOf = (group: DuplicateGroup) =>
+    group.products.find(({ id }) => id === choices[group.key]) ?? pickDuplicateToKeep(group);
+  const surplus = groups.flatMap((group) => group.products.filter((product) => product !== keptOf(group)));
+  const busy = deleted !== undefined;
+
+  async function deleteSurplus() {
+    setError('');
+    setDeleted(0);
+    let done = 0;
+    try {
+      await writeManyProducts(async () => {
+        for (const { id } of surplus) {
+          await deleteProduct(id).catch((reason) => {
+            throw new Error(`Failed deleting product id=${id} after ${done} successes: ${refusalMessage(reason)}`);
+          });
+          setDeleted(++done);
+        }
+      });
+      onClose();
+    } catch (reason) {
+      setError(refusalMessage(reason));
+      setDeleted(undefined);
+    }
+    await refresh('products');
+  }
+
+  if (groups.length === 0) {
+    return (
+      <Dialog
+        title="Check Duplicate Items"
+        onClose={onClose}
+        foot={
+          <Button kind="main" autoFocus onClick={onClose}>
+            Close
+          </Button>
+        }
+      >
+        No duplicates found — every product name in your inventory is unique. 🎉
+      </Dialog>
+    );
+  }
+  const act = `Delete ${countOf(surplus.length, 'duplicate', 'duplicates')}`;
+  return (
+    <Dialog
+      title="Check Duplicate Items"
+      className="max-w-2xl!"
+      error={error}
+      result={busy && `Deleting… ${deleted} / ${surplus.length}`}
+      onClose={busy ? undefined : onClose}
+      onEnter={() => !busy && setAsking(true)}
+      foot={
+        <>
+          <Button disabled={busy} onClick={onClose}>
+            Cancel
+          </Button>
+          <Button kind="danger" busy={busy && 'Deleting…'} onClick={() => setAsking(true)}>
+            {act}
+          </Button>
+        </>
+      }
+    >
+      <p className="text-sm text-ink-2">
+        Found <b className="font-semibold text-ink">{groups.length}</b> {groups.length === 1 ? 'name' : 'names'} with
+        duplicates ( {surplus.length + groups.length} total rows; {surplus.length} would be deleted).
+        <br />
+        Default keep: the row with the highest stock, then earliest created. Click another row in any group to flip the
+        choice.
+      </p>
+      <div className="mt-3 space-y-3">
+        {groups.map((group) => (
+          <Copies
+            key={group.key}
+            group={group}
+            kept={keptOf(group)}
+            disabled={busy}
+            onKeep={(id) => setChoices({ ...choices, [group.key]: id })}
+          />
+        ))}
+      </div>
+      {asking && (
+        <ConfirmDialog
+          over
+          title={`Delete ${countOf(surplus.length, 'duplicate product', 'duplicate products')}?`}
+          act={act}
+          onConfirm={() => void deleteSurplus()}
+          onClose={() => setAsking(false)}
+        >
+          <p>
+            {countOf(groups.length, 'group', 'groups')} of duplicates will be collapsed — the entry you chose to keep
+            stays, the rest are deleted.
+          </p>
+          <p className="mt-2">
+            This cannot be undone (their sales history is preserved — order_items keeps the product name).
+          </p>
+        </ConfirmDialog>
+      )}
+    </Dialog>
+  );
+}
+
+/** A longer group opens to its first three. */
+const SHORT_GROUP = 4;
+
+function Copies({
+  group: { key, label, products },
+  kept,
+  disabled,
+  onKeep,
+}: {
+  group: DuplicateGroup;
+  kept: ProductRecord;
+  disabled: boolean;
+  onKeep: (id: number) => void;
+}) {
+  const [opened, setOpened] = useState(products.length <= SHORT_GROUP);
+  return (
+    <fieldset disabled={disabled} className={cx(look.card, 'min-w-0 overflow-clip')}>
+      <legend className="sr-only">Which “{label}” stays?</legend>
+      <div className="flex items-baseline gap-3 px-3 py-2 text-sm">
+        <b className="min-w-0 truncate font-semibold">{label}</b>
+        <span className="ml-auto shrink-0 text-ink-3">{products.length} copies</span>
+      </div>
+      {(opened ? products : products.slice(0, 3)).map((product) => (
+        <label
+          key={product.id}
+          className="flex cursor-pointer items-center gap-3 border-t border-line px-3 py-2 text-sm has-checked:bg-selected"
+        >
+          <input
+            type="radio"
+            name={`keep ${key}`}
+            checked={product === kept}
+            className={look.tick}
+            onChange={() => onKeep(product.id)}
+          />
+          <span className="money flex min-w-0 flex-1 flex-wrap gap-x-3 text-ink-2">
+            {factsOf(product).map((fact) => (
+              <span key={fact}>{fact}</span>
+            ))}
+          </span>
+          {product === kept ? <Badge tone="Good">KEEP</Badge> : <span className="text-danger">delete</span>}
+        </label>
+      ))}
+      {!opened && (
+        <Button kind="link" className="mx-3 my-1.5" onClick={() => setOpened(true)}>
+          {`Show all ${products.length} copies…`}
+        </Button>
+      )}
+    </fieldset>
+  );
+}
+
+function factsOf({ id, stock, pricePiece, priceWholesale, categoryName, supplierName }: ProductRecord): string[] {
+  return [
+    `#${id}`,
+    `Stock: ${stock}`,
+    `Retail: ${formatMoney(pricePiece)}`,
+    priceWholesale > 0 ? `WS: ${formatMoney(priceWholesale)}` : '',
+    categoryName ? `· ${categoryName}` : '',
+    supplierName ? `· ${supplierName}` : '',
+  ].filter(Boolean);
+}

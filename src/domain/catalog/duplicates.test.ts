@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { groupDuplicateProducts, pickDuplicateToKeep } from './duplicates.ts';
+import { product } from './products.fixtures.ts';
+
+test('products that share a name form a group, the largest first', () => {
+  const names = [' Rice', 'Soap', 'rice', 'RICE ', 'Eggs', 'soap', 'Beans', 'beans', '', ' '];
+  const groups = groupDuplicateProducts(names.map((name) => product(name)));
+  expect(groups.map(({ label, products }) => [label, products.length])).toEqual([
+    [' Rice', 3],
+    ['Beans', 2],
+    ['Soap', 2],
+  ]);
+});
+
+test.each([
+  ['the most stock', { stock: 5 }, { stock: 7 }],
+  ['the longer life', { createdAt: '2026-02-01T00:00:00Z' }, { createdAt: '2026-01-01T00:00:00Z' }],
+  ['the lower number', { id: 8 }, { id: 7 }],
+])('of two copies the one with %s stays', (_, other, kept) => {
+  const copies = [other, kept].map((details) => product('Rice', { id: 1, ...details }));
+  expect(pickDuplicateToKeep({ key: 'rice', label: 'Rice', products: copies })).toBe(copies[1]);
+});
