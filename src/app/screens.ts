@@ -119,7 +119,9 @@ export const screens: readonly Screen[] = [
     path: '/attendance',
     label: 'Attendance',
     icon: CalendarDays,
-    roles: ['cashier', 'manager', 'admin', 'multibranch'],
+    // What is there is for administrators.
+    roles: ['admin'],
+    screen: lazy(() => import('./attendance/attendancePage.tsx')),
   },
   {
     path: '/settings',
@@ -145,6 +147,7 @@ export const screens: readonly Screen[] = [
   },
   {
     path: '/users',
+    screen: lazy(() => import('./store/staff/usersPage.tsx')),
   },
   {
     path: '/customer-display',

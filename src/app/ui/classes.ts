@@ -126,6 +126,8 @@ export const look = {
   tableCell: 'h-9 truncate border-b border-line px-3 wide:first:pl-4 wide:last:pr-4',
   tableName: 'w-full max-w-0',
   tableNumber: 'money text-right',
+  /** A button that deletes, repeated on every row: it is grey until the pointer is on it. */
+  rowDelete: 'enabled:hover:bg-danger-soft! enabled:hover:text-danger!',
   tableRow: 'hover:bg-surface-2 aria-selected:bg-selected',
   stackRow:
     'phone:flex phone:flex-wrap phone:items-baseline phone:gap-x-3 phone:gap-y-0.5 phone:border-b phone:border-line phone:px-3 phone:py-2.5',

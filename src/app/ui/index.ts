@@ -38,4 +38,5 @@ export * from './states.tsx';
 export * from './table.tsx';
 export * from './text.tsx';
 export * from './theme.ts';
+export * from './timeInput.tsx';
 export * from './toast.tsx';

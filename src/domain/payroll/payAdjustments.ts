@@ -26,3 +26,19 @@ export interface UserPayAdjustment {
 export type UserPayAdjustmentForm = Pick<UserPayAdjustment, 'name' | 'kind' | 'amountType' | 'active' | 'sortOrder'> & {
   amount: number;
 };
+
+/** What most shops need. */
+export const payAdjustmentPresets: readonly Pick<UserPayAdjustment, 'name' | 'kind' | 'amountType'>[] = [
+  { name: 'Social Security', kind: 'deduction', amountType: 'percentage' },
+  { name: 'Health Insurance', kind: 'deduction', amountType: 'percentage' },
+  { name: 'Housing/Retirement Fund', kind: 'deduction', amountType: 'fixed' },
+  { name: 'Income Tax', kind: 'deduction', amountType: 'percentage' },
+  { name: 'Allowance', kind: 'addition', amountType: 'fixed' },
+  { name: 'Bonus', kind: 'addition', amountType: 'fixed' },
+];
+
+/** Those that a person does not have yet. */
+export function missingPresets(items: readonly Pick<UserPayAdjustment, 'name'>[]) {
+  const names = new Set(items.map(({ name }) => name.toLowerCase()));
+  return payAdjustmentPresets.filter(({ name }) => !names.has(name.toLowerCase()));
+}

@@ -3,30 +3,64 @@ import type { Role } from '../people.ts';
 export const EMPLOYMENT_STATUSES = ['active', 'paid_leave', 'unpaid_leave', 'terminated'] as const;
 export type EmploymentStatus = (typeof EMPLOYMENT_STATUSES)[number];
 
+export const EMPLOYMENT_STATUS_LABELS: Record<EmploymentStatus, string> = {
+  active: 'Active',
+  paid_leave: 'Paid Leave',
+  unpaid_leave: 'Unpaid Leave',
+  terminated: 'Terminated',
+};
+
 /** What a pay rate is for: an hour, a day or a month. */
 export const PAY_TYPES = ['hourly', 'daily', 'monthly'] as const;
 export type PayType = (typeof PAY_TYPES)[number];
 
-/** When somebody is paid: "kinsenas" on the 15th and the last day of the month, "weekly_0" every Sunday. */
+export const PAY_TYPE_LABELS: Record<PayType, string> = { hourly: 'Per Hour', daily: 'Per Day', monthly: 'Per Month' };
+
+/** When somebody is paid, in the order in which it is offered: "kinsenas" on the 15th and the last day of the month, "weekly_0" every Sunday. */
 export const PAY_SCHEDULES = [
   'daily',
-  'kinsenas',
-  'monthly_last',
-  'monthly_5',
-  'monthly_10',
-  'monthly_15',
-  'monthly_20',
-  'monthly_25',
-  'monthly_10_20_last',
-  'weekly_0',
   'weekly_1',
   'weekly_2',
   'weekly_3',
   'weekly_4',
   'weekly_5',
   'weekly_6',
+  'weekly_0',
+  'kinsenas',
+  'monthly_10_20_last',
+  'monthly_last',
+  'monthly_5',
+  'monthly_10',
+  'monthly_15',
+  'monthly_20',
+  'monthly_25',
 ] as const;
 export type PaySchedule = (typeof PAY_SCHEDULES)[number];
+
+export const PAY_SCHEDULE_OPTION_LABELS: Record<PaySchedule, string> = {
+  daily: 'Daily (paid every day)',
+  weekly_1: 'Weekly (every Monday)',
+  weekly_2: 'Weekly (every Tuesday)',
+  weekly_3: 'Weekly (every Wednesday)',
+  weekly_4: 'Weekly (every Thursday)',
+  weekly_5: 'Weekly (every Friday)',
+  weekly_6: 'Weekly (every Saturday)',
+  weekly_0: 'Weekly (every Sunday)',
+  kinsenas: 'Bi-Monthly (15th and last day of month)',
+  monthly_10_20_last: 'Tri-monthly (10th, 20th, and last day of month)',
+  monthly_last: 'Monthly (last day of month)',
+  monthly_5: 'Monthly (5th of month)',
+  monthly_10: 'Monthly (10th of month)',
+  monthly_15: 'Monthly (15th of month)',
+  monthly_20: 'Monthly (20th of month)',
+  monthly_25: 'Monthly (25th of month)',
+};
+
+export const DEFAULT_PAY_SCHEDULE_BY_PAY_TYPE: Record<PayType, PaySchedule> = {
+  hourly: 'kinsenas',
+  daily: 'daily',
+  monthly: 'monthly_last',
+};
 
 /** To how many minutes the clocked time of people with flexible hours is rounded. */
 export const FLEX_ROUNDING_MINUTES = [60, 30, 1] as const;
@@ -74,4 +108,14 @@ export interface StaffUser {
   createdAt: string;
   /** The branches that a multi-branch manager oversees. */
   branchScopeIds: number[];
+}
+
+/** Those whose name or username has the text in it; 0 is any department. */
+export function findStaff(staff: readonly StaffUser[], { text, departmentId }: { text: string; departmentId: number }) {
+  const wanted = text.trim().toLowerCase();
+  return staff.filter(
+    (user) =>
+      (!departmentId || user.departmentId === departmentId) &&
+      `${user.fullName}\n${user.username}`.toLowerCase().includes(wanted),
+  );
 }

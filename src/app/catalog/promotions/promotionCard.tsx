@@ -51,7 +51,7 @@ export function PromotionCard({
   const commands: [long: string, short: string, act: () => void, className?: string][] = [
     ['Edit', '✏', onEdit],
     [active ? 'Disable' : 'Enable', active ? '⊘' : '✓', toggle],
-    [isPhone ? 'Delete' : 'Del', '×', onDelete, 'hover:bg-danger-soft! hover:text-danger! wide:ml-auto'],
+    [isPhone ? 'Delete' : 'Del', '×', onDelete, cx(look.rowDelete, 'wide:ml-auto')],
   ];
   const buttons = commands.map(([long, short, act, className]) => (
     <button

@@ -1,0 +1,78 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type OpenShop, openShop } from './support.ts';
+
+let open: OpenShop;
+beforeAll(async () => {
+  open = await openShop();
+});
+afterAll(() => open.close());
+
+test('an owner hires somebody, with hours and pay, and the editor goes on with the new person', async () => {
+  const owner = await open.shop.signedIn('admin', { isMainAdmin: true });
+  const page = await open.pageOf(owner, '/attendance');
+  await page.getByRole('button', { name: '+ Add User' }).click();
+  const editor = page.getByRole('dialog');
+  await page.keyboard.type('Ana Cruz');
+  await editor.getByLabel('Username').fill('ana');
+  await editor.getByPlaceholder('Min. 4 characters').fill('abc');
+  await page.keyboard.press('Enter');
+  await editor.getByText('Password is required (minimum 4 characters).').waitFor();
+  await editor.getByPlaceholder('Min. 4 characters').fill('abcd');
+  await editor.getByLabel('Position').selectOption('Cashier');
+  await editor.getByLabel('Pay Type').selectOption('Per Month');
+  await editor.getByRole('button', { name: 'Create' }).click();
+  await editor.getByText('Staff “Ana Cruz” created.').waitFor();
+
+  await editor.getByRole('button', { name: '+ Add Schedule 1' }).click();
+  const slot = editor.getByRole('group', { name: 'Schedule 1' });
+  await slot.getByRole('button', { name: 'Mon' }).click();
+  await slot.getByLabel('Clock In').first().click();
+  await page.keyboard.type('2200', { delay: 60 });
+  await slot.getByLabel('Clock Out').first().click();
+  await page.keyboard.type('0600', { delay: 60 });
+  await slot.getByText('+1 day').waitFor();
+  // What has a button of its own is not lost by saving the person.
+  await editor.getByRole('button', { name: 'Update' }).click({ force: true });
+  await editor.getByText('Schedule 1 is not saved yet').waitFor();
+  await slot.getByRole('button', { name: 'Save Schedule' }).click();
+  await editor.getByText('Schedule 1 is not saved yet').waitFor({ state: 'detached' });
+
+  await editor.getByRole('button', { name: '+ Custom' }).click();
+  const item = editor.getByRole('group', { name: 'Custom' });
+  await item.getByLabel('Amount', { exact: true }).fill('500');
+  await page.keyboard.press('Enter');
+  await item.getByRole('button', { name: 'Save' }).waitFor({ state: 'detached' });
+  const type = item.getByLabel('Amount type');
+  await type.selectOption('Percentage');
+  await editor.getByText('percentage amount must be 0..100').waitFor();
+  expect(await type.inputValue()).toBe('fixed');
+
+  await editor.getByLabel('Address').fill('27 Bonifacio Street');
+  await page.keyboard.press('Enter');
+  await editor.waitFor({ state: 'detached' });
+  const ana = (await owner.get('/api/users')).body.find(({ username }: { username: string }) => username === 'ana');
+  expect(ana).toMatchObject({
+    fullName: 'Ana Cruz',
+    role: 'cashier',
+    address: '27 Bonifacio Street',
+    payType: 'monthly',
+    paySchedule: 'monthly_last',
+    scheduledClockIn: '22:00',
+    scheduledClockOut: '06:00',
+  });
+  await open.shop.browser().signIn('owner2@example.com', 'ana', 'abcd');
+});
+
+test('a position with a name that is taken is refused where it is typed', async () => {
+  const page = await open.pageOf(await open.shop.signedIn(), '/attendance');
+  await page.getByRole('button', { name: '+ Add Position' }).click();
+  await page.keyboard.type('cashier');
+  const dialog = page.getByRole('dialog');
+  await dialog.getByRole('button', { name: 'Create' }).click();
+  await dialog.getByText('A position with this name already exists.').waitFor();
+  await dialog.getByLabel('Name').fill('Bagger');
+  await dialog.getByRole('button', { name: 'Create' }).click();
+  await dialog.waitFor({ state: 'detached' });
+  await page.getByRole('row', { name: 'Bagger' }).getByRole('checkbox').click();
+  await page.getByRole('row', { name: 'Bagger' }).getByText('Can sell').waitFor();
+});

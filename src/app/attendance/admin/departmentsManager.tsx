@@ -1,0 +1,68 @@
+import { useState } from 'react';
+import { type Department, MAX_DEPARTMENT_NAME } from '../../../domain/attendance/departments.ts';
+import { refresh } from '../../shell/queries.ts';
+import { type Column, Field, FormDialog, Input } from '../../ui/index.ts';
+import { createDepartment, deleteDepartment, updateDepartment, useDepartments } from '../api.ts';
+import { ActiveNow } from './activeNow.tsx';
+import { Manager, statusColumn } from './manager.tsx';
+
+export function DepartmentsManager() {
+  return (
+    <Manager
+      title="Departments"
+      explanation="Organize staff into org units (e.g. Grocery, Warehouse, HR). Assign to staff in the Users editor."
+      act="+ Add Department"
+      query={useDepartments()}
+      resource="departments"
+      columns={COLUMNS}
+      empty="No departments yet."
+      deletion={({ name }) => [`Delete department "${name}"?`, 'Staff assigned to it will have it cleared.']}
+      onDelete={deleteDepartment}
+    >
+      {(department, close) => <DepartmentDialog department={department} onClose={close} />}
+    </Manager>
+  );
+}
+
+const COLUMNS: readonly Column<Department>[] = [
+  { name: 'Name', width: 'minmax(8rem, 1fr)', names: true, className: 'font-semibold', cell: ({ name }) => name },
+  statusColumn,
+];
+
+function DepartmentDialog({ department, onClose }: { department: Department | undefined; onClose: () => void }) {
+  const [name, setName] = useState(department?.name ?? '');
+
+  async function save() {
+    const form = { name: name.trim() };
+    await (department ? updateDepartment(department.id, form) : createDepartment(form));
+    await refresh('departments');
+  }
+
+  return (
+    <FormDialog
+      title={department ? `Edit Department — ${department.name}` : 'Add Department'}
+      act={department ? 'Save' : 'Create'}
+      obstacle={!name.trim() && 'Name is required'}
+      save={save}
+      onClose={onClose}
+    >
+      <div className="space-y-4">
+        <Field label="Name" required>
+          <Input
+            placeholder="e.g. Grocery, Warehouse Ops, HR"
+            maxLength={MAX_DEPARTMENT_NAME}
+            value={name}
+            onChange={setName}
+          />
+        </Field>
+        {department && (
+          <ActiveNow
+            isActive={department.isActive}
+            resource="departments"
+            onChange={(isActive) => updateDepartment(department.id, { isActive })}
+          />
+        )}
+      </div>
+    </FormDialog>
+  );
+}

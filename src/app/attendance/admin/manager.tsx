@@ -1,0 +1,124 @@
+import { type ReactNode, useState } from 'react';
+import { refresh } from '../../shell/queries.ts';
+import type { Resource } from '../../shell/resources.ts';
+import {
+  Badge,
+  Button,
+  Card,
+  type Column,
+  ConfirmDialog,
+  Empty,
+  Loaded,
+  look,
+  Table,
+  useIsMobileApp,
+} from '../../ui/index.ts';
+
+/** A list that administrators keep: a card with its entries, and a dialog to add and change them. */
+export function Manager<Entry extends { id: number; name: string }>({
+  title,
+  explanation,
+  act,
+  query,
+  resource,
+  columns,
+  empty,
+  tall,
+  canDelete = () => true,
+  deletion,
+  onDelete,
+  children,
+}: {
+  title: string;
+  explanation: string;
+  /** "+ Add Holiday" */
+  act: string;
+  query: { data: Entry[] | undefined; error: unknown; refetch: () => unknown };
+  resource: Resource;
+  columns: readonly Column<Entry>[];
+  empty: string;
+  tall?: boolean;
+  canDelete?: (entry: Entry) => boolean;
+  /** The question, and what comes of it. */
+  deletion: (entry: Entry) => [question: string, consequence?: string];
+  onDelete: (id: number) => unknown;
+  /** The dialog, with the entry to change if there is one. */
+  children: (entry: Entry | undefined, close: () => void) => ReactNode;
+}) {
+  const [editor, setEditor] = useState<{ entry?: Entry }>();
+  const [deleting, setDeleting] = useState<Entry>();
+  const [question = '', consequence] = deleting ? deletion(deleting) : [];
+  const actions: Column<Entry> = {
+    name: 'Actions',
+    width: '7rem',
+    phone: 'amount',
+    cell: (entry) => (
+      <span className="flex wide:-ml-2">
+        <Button kind="quiet" size="small" aria-label={`Edit ${entry.name}`} onClick={() => setEditor({ entry })}>
+          Edit
+        </Button>
+        {canDelete(entry) && (
+          <Button
+            kind="quiet"
+            size="small"
+            className={look.rowDelete}
+            aria-label={`Delete ${entry.name}`}
+            onClick={() => setDeleting(entry)}
+          >
+            Del
+          </Button>
+        )}
+      </span>
+    ),
+  };
+  return (
+    <Card title={title} beside={<Button onClick={() => setEditor({})}>{act}</Button>}>
+      <p className="px-4 pb-3 text-sm text-ink-2 phone:px-3">{explanation}</p>
+      <Loaded query={query} failed={`The ${title.toLowerCase()} did not load`}>
+        {(entries) => (
+          <Table
+            label={title}
+            rows={entries}
+            rowKey={({ id }) => id}
+            columns={[...columns, actions]}
+            tall={tall}
+            empty={<Empty title={empty} />}
+          />
+        )}
+      </Loaded>
+      {editor && children(editor.entry, () => setEditor(undefined))}
+      {deleting && (
+        <ConfirmDialog
+          title={question}
+          act="Delete"
+          doing="Deleting…"
+          onConfirm={async () => {
+            await onDelete(deleting.id);
+            await refresh(resource);
+          }}
+          onClose={() => setDeleting(undefined)}
+        >
+          {consequence}
+        </ConfirmDialog>
+      )}
+    </Card>
+  );
+}
+
+/** Whether an entry is in use, as the last column before the actions. */
+export const statusColumn: Column<{ isActive: boolean }> = {
+  name: 'Status',
+  width: '6rem',
+  phone: 'amount',
+  cell: ({ isActive }) => <Status isActive={isActive} />,
+};
+
+function Status({ isActive }: { isActive: boolean }) {
+  const label = isActive ? 'Active' : 'Disabled';
+  if (!useIsMobileApp()) return <Badge tone={isActive ? 'Good' : 'Neutral'}>{label}</Badge>;
+  return (
+    <span role="img" aria-label={label} title={label} className={isActive ? 'text-accent-strong' : 'text-danger'}>
+      ●
+    </span>
+  );
+}

@@ -1,0 +1,89 @@
+import { useEffect, useMemo, useRef, useState } from 'react';
+import type { StaffUser } from '../../../domain/store/staff.ts';
+import { EMPTY_USER_FORM, userFormObstacle, userFormOf } from '../../../domain/store/userForm.ts';
+import { refresh } from '../../shell/queries.ts';
+import { FormDialog, Notice, useDraft } from '../../ui/index.ts';
+import { createUser, updateUser } from '../api.ts';
+import { FlexibleHoursFields } from './flexibleHoursFields.tsx';
+import { OwnSaves, useUnsaved } from './ownSaves.ts';
+import { Pay, PersonalDetails, PlaceAndAccess, RoleLegend, ScheduleType, SignIn } from './userParts.tsx';
+import { UserPayAdjustmentsEditor } from './userPayAdjustmentsEditor.tsx';
+import { UserSchedulesEditor } from './userSchedulesEditor.tsx';
+
+/** Adds somebody who works here, then goes on as their editor: schedules and pay adjustments need a person. */
+export function UserEditor({
+  opened,
+  staff,
+  onClose,
+}: {
+  /** Whom to change, as they were then. */
+  opened?: StaffUser;
+  staff: readonly StaffUser[];
+  onClose: () => void;
+}) {
+  const [created, setCreated] = useState<{ id: number; name: string }>();
+  const user = staff.find(({ id }) => id === (created ?? opened)?.id) ?? opened;
+  const saved = useMemo(() => (user ? userFormOf(user) : EMPTY_USER_FORM), [user]);
+  const draft = useDraft(saved);
+  const [unsaved, reportUnsaved] = useUnsaved();
+  const { values: form, set: change } = draft;
+  const part = { form, change };
+  const isMainAdmin = user?.isMainAdmin ?? false;
+
+  async function save() {
+    const sent = { ...form, branchScopeIds: form.role === 'multibranch' ? form.branchScopeIds : [] };
+    if (user) {
+      await updateUser(user.id, sent);
+      await refresh('users', 'attendance');
+      return true;
+    }
+    const { id, fullName, username } = await createUser(sent);
+    await refresh('users', 'attendance');
+    draft.forget();
+    setCreated({ id, name: fullName || username || 'Staff' });
+    return false;
+  }
+
+  return (
+    <FormDialog
+      className="max-w-4xl! phone:max-w-none!"
+      title={user ? 'Edit User' : 'Add User'}
+      note={user && `${user.fullName} · ${user.username}`}
+      act={user ? 'Update' : 'Create'}
+      size="large"
+      obstacle={userFormObstacle(form, !user) ?? unsaved}
+      byEnter
+      save={save}
+      onClose={onClose}
+    >
+      {created && <Created name={created.name} />}
+      <OwnSaves value={reportUnsaved}>
+        <SignIn {...part} isNew={!user} isMainAdmin={isMainAdmin} />
+        <PersonalDetails {...part} />
+        <PlaceAndAccess {...part} isMainAdmin={isMainAdmin} />
+        <ScheduleType {...part}>
+          {form.isFlexibleHours ? (
+            <FlexibleHoursFields {...part} />
+          ) : (
+            user && <UserSchedulesEditor key={user.id} userId={user.id} />
+          )}
+          {user && <UserPayAdjustmentsEditor key={user.id} userId={user.id} />}
+        </ScheduleType>
+        <Pay {...part} />
+        <RoleLegend />
+      </OwnSaves>
+    </FormDialog>
+  );
+}
+
+/** Comes into sight by itself: the button that created the person is at the other end. */
+function Created({ name }: { name: string }) {
+  const notice = useRef<HTMLDivElement>(null);
+  useEffect(() => notice.current?.scrollIntoView({ block: 'nearest' }), []);
+  return (
+    <Notice ref={notice} tone="Good" role="status" className="mb-4 block!">
+      <b className="font-semibold">Staff “{name}” created.</b> Scroll down to Schedules (Slots 1–5) to add their shifts,
+      or close this dialog if there's nothing else to set.
+    </Notice>
+  );
+}

@@ -1,0 +1,200 @@
+import { useState } from 'react';
+import { currencySymbol } from '../../../domain/money.ts';
+import { readNumber } from '../../../domain/numbers.ts';
+import {
+  MAX_ADJUSTMENT_NAME,
+  MAX_PER_USER,
+  missingPresets,
+  type UserPayAdjustment,
+  type UserPayAdjustmentForm,
+} from '../../../domain/payroll/payAdjustments.ts';
+import {
+  createUserPayAdjustment,
+  deleteUserPayAdjustment,
+  updateUserPayAdjustment,
+  useUserPayAdjustments,
+} from '../../payroll/api.ts';
+import {
+  Button,
+  Checkbox,
+  Chip,
+  cx,
+  ErrorLine,
+  Input,
+  isConfirming,
+  Loaded,
+  NumberField,
+  Select,
+} from '../../ui/index.ts';
+import { useNotSaved, useOwnSaves, type Waiting } from './ownSaves.ts';
+
+const CUSTOM = { name: 'Custom', kind: 'deduction', amountType: 'fixed' } as const;
+
+/** What is added to or taken from every pay of a person, up to ten items. Each is saved by itself. */
+export function UserPayAdjustmentsEditor({ userId }: { userId: number }) {
+  const adjustments = useUserPayAdjustments(userId);
+  const { waiting, error, act } = useOwnSaves('user-pay-adjustments');
+  const [newId, setNewId] = useState<number>();
+  const count = adjustments.data?.length ?? 0;
+
+  async function add(item: Pick<UserPayAdjustmentForm, 'name' | 'kind' | 'amountType'>) {
+    const { name, kind, amountType } = item;
+    const form = { userId, name, kind, amountType, amount: 0, active: true, sortOrder: count };
+    await act(async () => {
+      const added = await createUserPayAdjustment(form);
+      setNewId(item === CUSTOM ? added.id : undefined);
+    }, 'Failed to add adjustment');
+  }
+
+  return (
+    <section className="col-span-full">
+      <h4 className="font-medium">
+        Pay Adjustments ({count}/{MAX_PER_USER})
+      </h4>
+      <p className="mt-0.5 mb-3 text-xs text-ink-3">
+        Per-employee deductions + additions — statutory contributions, tax, allowances, bonuses, or anything custom.
+        Percentage uses gross salary as the base.
+      </p>
+      {error && <ErrorLine>{error}</ErrorLine>}
+      <Loaded query={adjustments} failed="The pay adjustments did not load">
+        {(items) => (
+          <>
+            <div className="space-y-2">
+              {items.map((item) => (
+                <PayAdjustmentRow
+                  key={item.id}
+                  item={item}
+                  isNew={item.id === newId}
+                  waiting={waiting}
+                  onChange={(changes) =>
+                    act(() => updateUserPayAdjustment(item.id, changes), 'Failed to update adjustment')
+                  }
+                  onDelete={() => act(() => deleteUserPayAdjustment(item.id), 'Failed to delete adjustment')}
+                />
+              ))}
+            </div>
+            {count < MAX_PER_USER ? (
+              <div className="mt-3 flex flex-wrap items-center gap-1.5 text-sm text-ink-2">
+                Quick-add common items:
+                {[...missingPresets(items), CUSTOM].map((item) => (
+                  <Chip key={item.name} {...waiting} onClick={() => add(item)}>
+                    + {item.name}
+                  </Chip>
+                ))}
+              </div>
+            ) : (
+              <p className="mt-3 text-sm text-ink-2">
+                {MAX_PER_USER} is the most for one person, paused ones included. Delete one to add another.
+              </p>
+            )}
+          </>
+        )}
+      </Loaded>
+    </section>
+  );
+}
+
+function PayAdjustmentRow({
+  item,
+  isNew,
+  waiting,
+  onChange,
+  onDelete,
+}: {
+  item: UserPayAdjustment;
+  /** It has no name of its own yet. */
+  isNew: boolean;
+  waiting: Waiting;
+  onChange: (changes: Partial<UserPayAdjustmentForm>) => Promise<unknown>;
+  onDelete: () => void;
+}) {
+  const [typed, setTyped] = useState<{ name?: string; amount?: string }>({});
+  // What was chosen shows at once, and is back as it was when the server refuses it.
+  const [chosen, setChosen] = useState<Partial<UserPayAdjustmentForm>>({});
+  const { name = item.name, amount = String(Number(item.amount)) } = typed;
+  const { kind = item.kind, amountType = item.amountType, active = item.active } = chosen;
+  const isChanged = name !== item.name || (readNumber(amount) ?? 0) !== Number(item.amount);
+  useNotSaved(isChanged ? `${name || item.name} is not saved yet: press Save beside it.` : undefined);
+
+  async function choose(changes: Partial<UserPayAdjustmentForm>) {
+    setChosen(changes);
+    await onChange(changes);
+    setChosen({});
+  }
+
+  async function save() {
+    if (await onChange({ name, amount: readNumber(amount) ?? 0 })) setTyped({});
+  }
+
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out as a row in every browser
+    <div
+      role="group"
+      aria-label={item.name}
+      className="flex items-center gap-2 phone:flex-wrap phone:border-b phone:border-line phone:pb-3"
+      onKeyDown={(event) => {
+        if (!isChanged || !isConfirming(event.nativeEvent)) return;
+        event.preventDefault();
+        void save();
+      }}
+    >
+      <div className={cx('contents', !active && '*:opacity-60')}>
+        <Input
+          aria-label="Name"
+          placeholder="Name (e.g. SSS)"
+          maxLength={MAX_ADJUSTMENT_NAME}
+          autoFocus={isNew}
+          className="w-auto! min-w-0 flex-1 phone:basis-full"
+          value={name}
+          onChange={(name) => setTyped({ ...typed, name })}
+        />
+        <Select
+          aria-label="Kind"
+          className="w-32 phone:flex-[1_1_40%]"
+          {...waiting}
+          options={KINDS}
+          value={kind}
+          onChange={(kind) => choose({ kind })}
+        />
+        <Select
+          aria-label="Amount type"
+          className="w-36 phone:flex-[1_1_40%]"
+          {...waiting}
+          options={[
+            { value: 'percentage', label: 'Percentage' },
+            { value: 'fixed', label: `Fixed (${currencySymbol()})` },
+          ]}
+          value={amountType}
+          onChange={(amountType) => choose({ amountType })}
+        />
+        <NumberField
+          aria-label="Amount"
+          className="w-24! text-right phone:w-auto! phone:min-w-0 phone:flex-1"
+          value={amount}
+          onChange={(amount) => setTyped({ ...typed, amount })}
+        />
+      </div>
+      <Checkbox
+        aria-label="Active"
+        title="Active — uncheck to pause without losing the config"
+        className="mx-2"
+        {...waiting}
+        checked={active}
+        onChange={(active) => choose({ active })}
+      />
+      {isChanged && (
+        <Button kind="soft" size="small" {...waiting} onClick={save}>
+          Save
+        </Button>
+      )}
+      <Button kind="dangerQuiet" size="small" className="phone:ml-auto" {...waiting} onClick={onDelete}>
+        Delete
+      </Button>
+    </div>
+  );
+}
+
+const KINDS = [
+  { value: 'deduction', label: 'Deduction' },
+  { value: 'addition', label: 'Addition' },
+] as const;

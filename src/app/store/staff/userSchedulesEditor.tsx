@@ -1,0 +1,190 @@
+import { useMemo } from 'react';
+import {
+  MAX_SCHEDULE_NAME,
+  nextFreeSlot,
+  type UserSchedule,
+  type UserScheduleForm,
+  WEEKDAYS,
+  weekdaysIn,
+} from '../../../domain/attendance/schedules.ts';
+import { createUserSchedule, deleteUserSchedule, useUserSchedules } from '../../attendance/api.ts';
+import {
+  Button,
+  cx,
+  ErrorLine,
+  Field,
+  Input,
+  isConfirming,
+  Loaded,
+  look,
+  TimeInput,
+  useDraft,
+} from '../../ui/index.ts';
+import { useNotSaved, useOwnSaves, type Waiting } from './ownSaves.ts';
+
+/** The weekly schedules of a person, up to five. Each is saved by itself. */
+export function UserSchedulesEditor({ userId }: { userId: number }) {
+  const schedules = useUserSchedules(userId);
+  const { waiting, error, act } = useOwnSaves('user-schedules');
+  const save = (form: UserScheduleForm) => act(() => createUserSchedule(form), 'Failed to save schedule');
+
+  return (
+    <section className="col-span-full">
+      <h4 className="font-medium">Schedules (Slots 1–5)</h4>
+      <p className="mt-0.5 mb-3 text-xs text-ink-3">
+        Create up to five named schedules with weekday assignments. E.g. Schedule 1 Mon–Wed morning, Schedule 2 Thu–Sat
+        closing. Overnight shifts (10 PM → 6 AM) are supported — just set the times that way.
+      </p>
+      {error && <ErrorLine>{error}</ErrorLine>}
+      <Loaded query={schedules} failed="The schedules did not load">
+        {(schedules) => {
+          const next = nextFreeSlot(schedules);
+          return (
+            <div className="space-y-3">
+              {schedules.map((schedule) => (
+                <UserScheduleSlot
+                  key={schedule.id}
+                  schedule={schedule}
+                  waiting={waiting}
+                  onSave={save}
+                  onDelete={() => act(() => deleteUserSchedule(schedule.id), 'Failed to delete schedule')}
+                />
+              ))}
+              {next && (
+                <Button
+                  {...waiting}
+                  onClick={() => save({ userId, slot: next, name: `Schedule ${next}`, daysOfWeek: '', ...NO_HOURS })}
+                >
+                  + Add Schedule {next}
+                </Button>
+              )}
+            </div>
+          );
+        }}
+      </Loaded>
+    </section>
+  );
+}
+
+const NO_HOURS = { morningClockIn: null, morningClockOut: null, afternoonClockIn: null, afternoonClockOut: null };
+
+const SEGMENTS = [
+  ['Segment 1', 'morningClockIn', 'morningClockOut'],
+  ['Segment 2', 'afternoonClockIn', 'afternoonClockOut'],
+] as const;
+
+function UserScheduleSlot({
+  schedule,
+  waiting,
+  onSave,
+  onDelete,
+}: {
+  schedule: UserSchedule;
+  waiting: Waiting;
+  onSave: (form: UserScheduleForm) => Promise<unknown>;
+  onDelete: () => void;
+}) {
+  const { userId, slot } = schedule;
+  const usualName = `Schedule ${slot}`;
+  const saved = useMemo(() => draftOf(schedule), [schedule]);
+  const { values, set, changed } = useDraft(saved);
+  const days = weekdaysIn(values.daysOfWeek);
+  const isChanged = changed.length > 0;
+  useNotSaved(isChanged ? `${values.name || usualName} is not saved yet: press Save Schedule.` : undefined);
+
+  const save = () =>
+    onSave({
+      userId,
+      slot,
+      name: values.name,
+      daysOfWeek: values.daysOfWeek,
+      morningClockIn: values.morningClockIn || null,
+      morningClockOut: values.morningClockOut || null,
+      afternoonClockIn: values.afternoonClockIn || null,
+      afternoonClockOut: values.afternoonClockOut || null,
+    });
+
+  function toggle(day: number) {
+    const chosen = days.includes(day) ? days.filter((each) => each !== day) : [...days, day];
+    set({ daysOfWeek: weekdaysIn(chosen).join() });
+  }
+
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out as a row in every browser
+    <div
+      role="group"
+      aria-label={usualName}
+      className="rounded-md border border-line p-4 phone:p-3"
+      onKeyDown={(event) => {
+        // Else it would save the person and close the editor, without what was typed here.
+        if (!isChanged || !isConfirming(event.nativeEvent)) return;
+        event.preventDefault();
+        void save();
+      }}
+    >
+      <div className="mb-3 flex flex-wrap items-center gap-3">
+        <span className="text-xs font-semibold text-ink-3">SLOT {slot}</span>
+        <Input
+          aria-label="Name"
+          placeholder={usualName}
+          maxLength={MAX_SCHEDULE_NAME}
+          className="w-52! phone:w-auto! phone:min-w-0 phone:flex-1"
+          value={values.name}
+          onChange={(name) => set({ name })}
+        />
+        <div className="flex gap-1 phone:order-1 phone:w-full">
+          {WEEKDAYS.map((name, day) => (
+            <button
+              key={name}
+              type="button"
+              aria-pressed={days.includes(day)}
+              className={cx(
+                look.button,
+                look.choice,
+                'h-9 w-11 text-xs phone:h-10 phone:w-auto phone:min-w-0 phone:flex-1',
+              )}
+              onClick={() => toggle(day)}
+            >
+              {name}
+            </button>
+          ))}
+        </div>
+        <Button kind="dangerQuiet" size="small" className="ml-auto" {...waiting} onClick={onDelete}>
+          Delete
+        </Button>
+      </div>
+      <div className="flex items-end gap-3 phone:flex-wrap">
+        {SEGMENTS.map(([segment, from, to]) => (
+          <fieldset key={segment} className="grid min-w-0 flex-1 grid-cols-2 gap-x-3 phone:basis-full">
+            <legend className="mb-1 text-xs font-semibold text-ink-3">{segment}</legend>
+            <Field label="Clock In">
+              <TimeInput value={values[from]} onChange={(time) => set({ [from]: time })} />
+            </Field>
+            <Field
+              label="Clock Out"
+              beside={
+                values[from] && values[to] && values[to] < values[from] && <span className="text-xs">+1 day</span>
+              }
+            >
+              <TimeInput value={values[to]} onChange={(time) => set({ [to]: time })} />
+            </Field>
+          </fieldset>
+        ))}
+        <Button className="phone:w-full" {...waiting} onClick={save}>
+          Save Schedule
+        </Button>
+      </div>
+    </div>
+  );
+}
+
+function draftOf({ slot, name, daysOfWeek, ...hours }: UserSchedule) {
+  return {
+    name: name || `Schedule ${slot}`,
+    daysOfWeek,
+    morningClockIn: hours.morningClockIn ?? '',
+    morningClockOut: hours.morningClockOut ?? '',
+    afternoonClockIn: hours.afternoonClockIn ?? '',
+    afternoonClockOut: hours.afternoonClockOut ?? '',
+  };
+}

@@ -1,0 +1,25 @@
+import { isTimeOfDay, typedTime } from '../../domain/attendance/schedules.ts';
+import { cx } from './classes.ts';
+import { Input } from './fields.tsx';
+
+/** A time "HH:MM" on the 24-hour clock, as its text; the owner keeps what is typed, whole or not. */
+export function TimeInput({
+  value,
+  onChange,
+  className,
+  ...rest
+}: Omit<Parameters<typeof Input>[0], 'value' | 'onChange'> & { value: string; onChange: (value: string) => void }) {
+  return (
+    <Input
+      inputMode="numeric"
+      autoComplete="off"
+      placeholder="HH:MM"
+      title="24-hour format, e.g. 06:00 or 22:30"
+      className={cx('money text-center', className)}
+      {...rest}
+      {...(value && !isTimeOfDay(value) && { 'aria-invalid': true })}
+      value={value}
+      onChange={(text) => onChange(typedTime(text, value))}
+    />
+  );
+}

@@ -1,0 +1,112 @@
+import type { StaffUser } from './staff.ts';
+
+/** Numbers and days are kept as they are typed; an empty text is none. */
+type Typed =
+  | 'payRate'
+  | 'barcode'
+  | 'terminatedAt'
+  | 'birthday'
+  | 'hireDate'
+  | 'address'
+  | 'emergencyContactName'
+  | 'emergencyContactPhone'
+  | 'flexStandardHoursPerDay'
+  | 'flexStandardDaysPerMonth'
+  | 'flexMinHoursPerVisit';
+
+type Chosen =
+  | 'username'
+  | 'fullName'
+  | 'role'
+  | 'branchId'
+  | 'branchScopeIds'
+  | 'positionId'
+  | 'departmentId'
+  | 'payType'
+  | 'paySchedule'
+  | 'employmentStatus'
+  | 'isFlexibleHours'
+  | 'flexRoundingMinutes';
+
+/** Somebody as the staff editor sends them. Their usual hours are not among it: the first schedule sets these. */
+export type UserForm = Pick<StaffUser, Chosen> & Record<Typed, string> & { password: string };
+
+export const EMPTY_USER_FORM: UserForm = {
+  username: '',
+  fullName: '',
+  password: '',
+  role: 'cashier',
+  branchId: null,
+  branchScopeIds: [],
+  positionId: null,
+  departmentId: null,
+  payType: null,
+  payRate: '',
+  paySchedule: null,
+  barcode: '',
+  employmentStatus: 'active',
+  terminatedAt: '',
+  birthday: '',
+  hireDate: '',
+  address: '',
+  emergencyContactName: '',
+  emergencyContactPhone: '',
+  isFlexibleHours: false,
+  flexStandardHoursPerDay: '',
+  flexStandardDaysPerMonth: '',
+  flexMinHoursPerVisit: '',
+  flexRoundingMinutes: 60,
+};
+
+/** Without a password: an empty one keeps the old. */
+export function userFormOf(user: StaffUser): UserForm {
+  const text = (value: string | number | null) => String(value ?? '');
+  return {
+    username: user.username,
+    fullName: user.fullName,
+    password: '',
+    role: user.role,
+    branchId: user.branchId,
+    branchScopeIds: user.branchScopeIds,
+    positionId: user.positionId,
+    departmentId: user.departmentId,
+    payType: user.payType,
+    payRate: text(user.payRate),
+    paySchedule: user.paySchedule,
+    barcode: text(user.barcode),
+    employmentStatus: user.employmentStatus,
+    terminatedAt: text(user.terminatedAt).slice(0, 10),
+    birthday: text(user.birthday),
+    hireDate: text(user.hireDate),
+    address: text(user.address),
+    emergencyContactName: text(user.emergencyContactName),
+    emergencyContactPhone: text(user.emergencyContactPhone),
+    isFlexibleHours: user.isFlexibleHours,
+    flexStandardHoursPerDay: text(user.flexStandardHoursPerDay),
+    flexStandardDaysPerMonth: text(user.flexStandardDaysPerMonth),
+    flexMinHoursPerVisit: text(user.flexMinHoursPerVisit),
+    flexRoundingMinutes: user.flexRoundingMinutes,
+  };
+}
+
+/** Why somebody can't be saved like this. */
+export function userFormObstacle({ fullName, username, password }: UserForm, isNew: boolean): string | undefined {
+  if (!fullName.trim() || !username.trim()) return 'Full name and username are required.';
+  if (isNew && password.length < 4) return 'Password is required (minimum 4 characters).';
+  if (password && password.length < 4)
+    return 'Password must be at least 4 characters (or leave blank to keep current).';
+  return undefined;
+}
+
+/** Without what is easily taken for something else. */
+const BADGE_CHARACTERS = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789';
+
+export function generateBadgeCode(): string {
+  let code = '';
+  while (code.length < 8) {
+    // Numbers beyond the last full round would favour the first characters.
+    const [random = 0] = crypto.getRandomValues(new Uint8Array(1));
+    if (random < BADGE_CHARACTERS.length * 8) code += BADGE_CHARACTERS[random % BADGE_CHARACTERS.length];
+  }
+  return code;
+}
