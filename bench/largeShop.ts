@@ -8,6 +8,7 @@ import { openNodeDatabase } from '../src/database/node.ts';
 export const LARGE_SHOP = {
   products: 20_000,
   customers: 5_000,
+  ledgerRowsPerCustomer: 12,
   orders: 200_000,
   linesPerOrder: 3,
   days: 730,
@@ -39,6 +40,7 @@ async function fill(database: Database): Promise<void> {
   const {
     products,
     customers,
+    ledgerRowsPerCustomer,
     orders,
     linesPerOrder,
     days,
@@ -76,6 +78,10 @@ async function fill(database: Database): Promise<void> {
         SELECT 'stock-' || id, 2, id, sync_id, 1, 'branch-1', stock FROM products;
       ${count(customers)} INSERT INTO customers (id, sync_id, orvek_account_id, name, phone, updated_at)
         SELECT i, 'customer-' || i, 2, 'Customer ' || i, printf('0917%07d', i), ${now} FROM n;
+      ${count(customers * ledgerRowsPerCustomer)} INSERT INTO customer_ledger (id, sync_id, orvek_account_id, customer_id, type, amount,
+          due_date, created_at)
+        SELECT i, 'ledger-' || i, 2, i % ${customers} + 1, CASE WHEN i / ${customers} % 3 = 2 THEN 'payment' ELSE 'charge' END,
+          printf('%.2f', 20 + i % 500), ${now} + i % 90 * 86400000, ${now} - (${customers * ledgerRowsPerCustomer} - i) * 9e5 FROM n;
       ${count(orders)} INSERT INTO orders (id, sync_id, orvek_account_id, branch_id, ref_number, total, subtotal,
           payment_method, cash_received, change_due, cashier_id, cashier_name, device_id, created_at, updated_at)
         SELECT i, 'order-' || i, 2, 1, 'ORD-' || i, '' || (30 + i % 900), '' || (30 + i % 900),

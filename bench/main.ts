@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { catalogFigures } from './catalog.ts';
 import { counterFigures } from './counter.ts';
+import { customerFigures } from './customers.ts';
 import { print } from './figures.ts';
 import { fundFigures } from './fund.ts';
 import { inventoryFigures } from './inventory.ts';
@@ -23,6 +24,7 @@ try {
   try {
     print('Server', await serverFigures(shop));
     print('Catalogue', await catalogFigures(shop));
+    print('Customers', await customerFigures(shop));
     print('Sale', await saleFigures(shop));
     print('Till', await tillFigures(shop));
     print('Store fund', await fundFigures(shop));

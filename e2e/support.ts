@@ -54,7 +54,8 @@ export async function openShop(): Promise<OpenShop> {
   return open;
 }
 
-function knowEveryScreen() {
+/** For people who were shown around before. */
+export function knowEveryScreen() {
   const { getItem } = Storage.prototype;
   Storage.prototype.getItem = function (key) {
     return key.startsWith('section-tour-seen:') ? 'true' : getItem.call(this, key);
@@ -99,6 +100,24 @@ export async function openPhone(url: string): Promise<Phone> {
   };
   await phone.page.goto('/');
   return phone;
+}
+
+/** Types barcodes as a scanner does, each with its Enter. */
+export async function scan(page: Page, ...barcodes: string[]) {
+  const keyboard = await page.context().newCDPSession(page);
+  for (const barcode of barcodes) {
+    // As fast as a scanner, also on a busy machine: no key waits for the one before.
+    await Promise.all(
+      [...barcode, 'Enter'].flatMap((key) => {
+        const text = key === 'Enter' ? '\r' : key;
+        return [
+          keyboard.send('Input.dispatchKeyEvent', { type: 'keyDown', key, text }),
+          keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', key }),
+        ];
+      }),
+    );
+  }
+  await keyboard.detach();
 }
 
 async function freePort(): Promise<number> {

@@ -118,7 +118,8 @@ test('a new customer who is sent again after a lost answer is one customer', asy
   const sent = { syncId: 'ben', name: 'Ben', phone: '1' };
   const first = await ask('POST', '/customers', sent);
   expect(await ask('POST', '/customers', sent)).toEqual(first);
-  expect((await ask('GET', '/customers')).body).toHaveLength(1);
+  await ask('POST', '/customers', { ...sent, phone: '2' });
+  expect((await ask('GET', '/customers')).body).toMatchObject([{ ...first.body, phone: '2' }]);
 });
 
 test('a referral code finds its owner, and is given once', async () => {

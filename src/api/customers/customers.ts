@@ -44,8 +44,10 @@ customers.post('/', async (req, res) => {
   if (!name || !phone) refuse(400, 'Name and phone are required.');
   const syncId = optionalText(req.body.syncId) ?? undefined;
   const form = readCustomerForm(req.body);
+  const sent = await findSent(req, t, syncId);
+  // What was corrected between two tries counts as well.
   const customer =
-    (await findSent(req, t, syncId)) ??
+    (sent && (await updateRow(req, t, sent.id, form))) ??
     (await insertRow(req, t, {
       ...form,
       syncId,

@@ -140,7 +140,8 @@ test.each([
   [{ paymentMethod: 'split', splitCashAmount: 60, splitCreditAmount: 40.005, dueDate: 'soon' }, '40.005', null],
 ])('%o makes the customer owe %s', async (payment, amount, dueDate) => {
   const { body } = await till.post('/api/orders', saleOf({ ...payment, customerId: BEN, customerName: 'Someone' }));
-  expect(body).toMatchObject({ customerId: BEN, customerName: 'Ben' });
+  const customerBalance = expect.closeTo(Number(amount), 1);
+  expect(body).toMatchObject({ customerId: BEN, customerName: 'Ben', customerBalance });
   expect(await shop.db.select().from(customerLedgerTable)).toMatchObject([
     { customerId: BEN, type: 'charge', amount, orderId: body.id, dueDate, cashierName: till.user.fullName },
   ]);

@@ -8,9 +8,21 @@ import type {
 } from '../../domain/customers/customers.ts';
 import { get, getDeviceId, post, put, query, remove } from '../shell/api.ts';
 
-/** All of them, with what they owe, by name. */
-export const useCustomers = () =>
-  useQuery({ queryKey: ['customers'], queryFn: () => get<Customer[]>('/api/customers') });
+/**
+ * All of them, with what they owe, by name. Read anew after each change, or only once: then they are at hand where they may
+ * be needed, and no sale of another till costs anything here.
+ */
+export const useCustomers = (reads: 'always' | 'once' | 'never' = 'always') =>
+  useQuery({
+    queryKey: ['customers'],
+    queryFn: () => get<Customer[]>('/api/customers'),
+    enabled: ({ state }) => reads === 'always' || (reads === 'once' && state.data === undefined),
+  });
+/** One of them, as long as somebody is chosen. */
+export function useCustomer(id: number | undefined): Customer | undefined {
+  const { data } = useCustomers(id === undefined ? 'never' : 'always');
+  return data?.find((customer) => customer.id === id);
+}
 export const useCustomerLedger = (id: number) =>
   useQuery({
     queryKey: ['customers', id, 'ledger'],

@@ -5,6 +5,14 @@ export function useFirstSyncPending(): boolean {
   return useEngineState()?.pull.canSell === false;
 }
 
+export const LEDGERS_PENDING =
+  'This phone is still fetching what customers owe and have collected. Credit and points wait until that is done.';
+
+/** True on a phone whose first fetch has not ended: debts and points come last, and are too low until then. */
+export function useLedgersPending(): boolean {
+  return useEngineState()?.pull.lastSyncedAt === null;
+}
+
 export function syncNow(): void {
   // What comes of it shows in the answer above.
   globalThis.__orvekOffline?.triggerSync().catch(() => {});

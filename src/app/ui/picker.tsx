@@ -1,5 +1,6 @@
 import { Check, Search, X } from 'lucide-react';
 import {
+  type FocusEvent,
   type KeyboardEvent,
   type ReactNode,
   useDeferredValue,
@@ -36,6 +37,7 @@ interface PickerProps<Item> {
   /** Stands in place of an empty list. */
   none?: string;
   className?: string;
+  autoFocus?: boolean;
 }
 
 /**
@@ -47,6 +49,8 @@ interface PickerProps<Item> {
 export function Picker<Item>({
   chosen,
   onPick,
+  onSearch,
+  onEscape,
   items,
   choice,
   placeholder,
@@ -56,6 +60,11 @@ export function Picker<Item>({
   chosen: Item | undefined;
   /** Told undefined when it is cleared. */
   onPick: (item: Item | undefined) => void;
+  onSearch?: (text: string) => void;
+  /** For a picker that goes away again; else Escape only closes the list. */
+  onEscape?: () => void;
+  /** Where what was searched for does not exist yet: a form that makes it and gives it to `take`. Enter leads there. */
+  addNew?: AddNew<Item>;
 }) {
   const [typed, setTyped] = useState<string>();
   const [open, setOpen] = useState(false);
@@ -75,8 +84,12 @@ export function Picker<Item>({
         onType={(text) => {
           setTyped(text);
           setOpen(true);
+          onSearch?.(text);
         }}
-        onOpen={setOpen}
+        onOpen={(open) => {
+          setOpen(open);
+          if (!open) onEscape?.();
+        }}
         onLeave={() => {
           setOpen(false);
           setTyped(undefined);
@@ -171,6 +184,8 @@ export function PickMany<Item>({
   );
 }
 
+type AddNew<Item> = (searched: string, take: (item: Item) => void) => ReactNode;
+
 const SHOWN = 50;
 
 /** The search field and the rows that it finds. */
@@ -189,6 +204,8 @@ function PickList<Item>({
   onLeave,
   isPicked,
   onTake,
+  addNew,
+  autoFocus,
   children,
 }: PickerProps<Item> & {
   typed: string;
@@ -201,6 +218,7 @@ function PickList<Item>({
   onLeave?: () => void;
   isPicked: (item: Item) => boolean;
   onTake: (item: Item, byScan: boolean) => void;
+  addNew?: AddNew<Item>;
   children?: ReactNode;
 }) {
   // The caller's function is new with every render, but means the same.
@@ -225,8 +243,21 @@ function PickList<Item>({
     if (!open && document.activeElement === field.current) field.current?.select();
   }, [open, hangs]);
 
+  const adding = useRef<HTMLDivElement>(null);
+  const form =
+    open &&
+    items &&
+    found.length === 0 &&
+    text.trim() &&
+    addNew?.(text.trim(), (item) => {
+      // The form goes, and the focus would go with it.
+      field.current?.focus();
+      onTake(item, false);
+    });
+
   /** A button below moves up when the list closes: not while it is being pressed. */
-  function leave() {
+  function leave({ relatedTarget }: FocusEvent) {
+    if (adding.current?.contains(relatedTarget)) return;
     if (!document.documentElement.matches(':active')) return onLeave?.();
     const left = () => document.activeElement !== field.current && onLeave?.();
     window.addEventListener('mouseup', () => setTimeout(left), { once: true });
@@ -247,6 +278,7 @@ function PickList<Item>({
       const scanned = index.byCode.get(searched.trim());
       const taken = scanned ?? now[searched === text ? at : 0];
       if (taken) onTake(taken.item, !!scanned);
+      else adding.current?.querySelector('input')?.focus();
     } else if (event.key === 'Escape' && open && hangs) {
       event.preventDefault();
       onOpen?.(false);
@@ -261,6 +293,7 @@ function PickList<Item>({
         aria-label={label}
         placeholder={placeholder}
         value={typed}
+        autoFocus={autoFocus}
         data-takes-escape={(hangs && open) || undefined}
         onChange={onType}
         onFocus={() => onOpen?.(true)}
@@ -269,7 +302,14 @@ function PickList<Item>({
         onKeyDown={onKeyDown}
       />
       {children}
-      {open && (
+      {form && (
+        // Only its own fields take the focus.
+        // biome-ignore lint/a11y/noStaticElementInteractions: nothing is done here
+        <div ref={adding} onMouseDown={(event) => event.target instanceof HTMLInputElement || event.preventDefault()}>
+          {form}
+        </div>
+      )}
+      {open && !form && (
         // The focus stays in the field, whatever is pressed here.
         // biome-ignore lint/a11y/noStaticElementInteractions: nothing is done here
         <div

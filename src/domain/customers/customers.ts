@@ -82,6 +82,12 @@ export interface CustomerPaymentForm {
 /** What a sum of the ledger says in centavos. A payment of the balance shown may leave half a centavo of a sale: nothing. */
 export const balanceOf = (sum: number): number => (Math.abs(sum) < 0.00501 ? 0 : toCentavos(sum) / 100);
 
+/** What a customer will owe after buying on credit, and whether that is more than they may. */
+export function debtAfter({ balance, creditLimit }: Pick<Customer, 'balance' | 'creditLimit'>, amount: number) {
+  const centavos = toCentavos(balance) + toCentavos(amount);
+  return { debt: centavos / 100, isOverLimit: creditLimit !== null && centavos > toCentavos(creditLimit) };
+}
+
 /** Whether an entry makes the customer owe more. */
 export const isDebt = (type: CustomerLedgerEntry['type']): boolean => type === 'charge' || type === 'adjustment';
 

@@ -131,9 +131,11 @@ export interface OrderRequestItem {
   vatClass?: VatClass;
 }
 
-/** The answer to a stored sale says, beside the order, which points moved. */
+/** The answer to a stored sale says, beside the order, which points moved and what is owed. */
 export interface StoredSale extends Order {
   loyalty?: OrderLoyaltySummary;
+  /** What the customer owes now, when something of it was sold on credit. */
+  customerBalance?: number;
   /** Of the sales that the till had given up, those that had arrived. */
   storedToo?: Order[];
 }

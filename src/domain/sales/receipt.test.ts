@@ -46,15 +46,6 @@ describe('a line says why it cost that', () => {
   });
 });
 
-test('the customer owes the old balance and what was put on credit', () => {
-  const totals = price([line(1, 1)]);
-  const owed = (order: Partial<StoredSale>) =>
-    saleReceipt({ order: stored(order), totals, creditCustomer: { phone: '0917', balance: 100 } }, undefined)
-      .customerBalance;
-  expect(owed({ paymentMethod: 'credit' })).toBe(130);
-  expect(owed({ paymentMethod: 'split', splitCreditAmount: 12 })).toBe(112);
-});
-
 test('the preview takes VAT from the total, unless some goods carry none', () => {
   const vatable = price([line(1, 1, { price: 112 })]);
   expect(previewVat({ ...vatable, amountDue: 56 })).toMatchObject({ vatableSales: 50, tax: 6 });

@@ -78,7 +78,6 @@ export function saleReceipt(
   printedAt = new Date(),
 ): ReceiptData {
   const { order, totals, creditCustomer, loyaltyCustomer } = sale;
-  const credited = order.paymentMethod === 'credit' ? totals.amountDue : (order.splitCreditAmount ?? 0);
   return {
     refNumber: order.refNumber,
     storeName: settings?.storeName || 'Orvek POS',
@@ -107,7 +106,7 @@ export function saleReceipt(
     splitCreditAmount: order.splitCreditAmount,
     customerName: order.customerName,
     customerPhone: creditCustomer?.phone,
-    customerBalance: creditCustomer && creditCustomer.balance + credited,
+    customerBalance: order.customerBalance,
     cashierInitials: cashierName?.trim() ? nameInitials(cashierName) : undefined,
     loyaltyCustomerName: order.loyalty && loyaltyCustomer?.name,
     loyaltyCustomerTier: order.loyalty && loyaltyCustomer?.loyaltyTier,

@@ -34,6 +34,16 @@ export function paysOnCredit({ method, split }: Payment): boolean {
   return method === 'credit' || (method === 'split' && split.credit !== undefined);
 }
 
+/** Whose loyalty tier prices the sale: whoever collects its points, else who buys on credit. */
+export function pricingCustomerId(payment: Payment): number | undefined {
+  return payment.loyaltyCustomerId ?? (paysOnCredit(payment) ? payment.creditCustomerId : undefined);
+}
+
+/** What the customer will owe for this sale. */
+export function creditedAmount({ amountDue }: Pick<CartTotals, 'amountDue'>, { method, split }: Payment): number {
+  return method === 'credit' ? amountDue : method === 'split' ? (split.credit ?? 0) : 0;
+}
+
 export function changeDue({ amountDue, refundDue }: CartTotals, { method, cashReceived }: Payment): number {
   return method === 'cash' && !refundDue ? change(cashReceived, amountDue) : 0;
 }
@@ -122,8 +132,8 @@ function orderRequestItem({ item, effectivePrice, unitPrice, subtotal, depositRe
 export interface CompletedSale {
   order: StoredSale;
   totals: CartTotals;
-  /** Who bought on credit, with the balance from before the sale. */
-  creditCustomer?: { phone: string; balance: number };
+  /** Who bought on credit. */
+  creditCustomer?: { phone: string };
   /** Whose points the sale moved, with the tier that they had. */
   loyaltyCustomer?: { name: string; loyaltyTier: LoyaltyTier };
 }

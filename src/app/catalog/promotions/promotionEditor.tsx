@@ -160,7 +160,10 @@ function Products({
           choice={productChoice}
           picked={picked}
           onChange={(products) => {
-            const bundleProductIds = products.map(({ id }) => id);
+            const ids = products.map(({ id }) => id);
+            // One that is not sold any more has no chip, and stays with the rule.
+            const kept = draft.bundleProductIds.filter((id) => !known.has(id) || ids.includes(id));
+            const bundleProductIds = [...new Set([...kept, ...ids])];
             change({ bundleProductIds, productId: bundleProductIds[0] ?? draft.productId });
           }}
         />

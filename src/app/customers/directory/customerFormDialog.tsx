@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { type Customer, isBirthday } from '../../../domain/customers/customers.ts';
+import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import {
   Button,
@@ -34,6 +35,7 @@ export function CustomerFormDialog({
   const draft = useFormDraft(unfinished, customer?.id ?? name, saved);
   const { referrer, ...form } = draft.values;
   const set = (field: keyof typeof form) => (value: string) => draft.set({ [field]: value });
+  const [syncId] = useState(randomId);
   const birthday = form.birthday.trim();
   const email = form.email.trim();
 
@@ -46,7 +48,7 @@ export function CustomerFormDialog({
       creditLimit: form.creditLimit.trim() ? Number(form.creditLimit) : null,
       referredByCustomerId: referrer?.id ?? null,
     };
-    const saved = await (customer ? updateCustomer(customer.id, sent) : createCustomer(sent));
+    const saved = await (customer ? updateCustomer(customer.id, sent) : createCustomer({ ...sent, syncId }));
     await refresh('customers');
     onSaved?.(saved);
   }

@@ -70,7 +70,7 @@ export function PaymentDialog({
       acceptedByCashierId: Number(cashierId),
       cashierPassword: password,
     });
-    onRecorded({ entry, newBalance: Math.max(0, left) });
+    onRecorded({ entry, newBalance: Math.max(0, toCentavos(owed) - toCentavos(entry.amount)) / 100 });
     await refresh('customers');
   }
 

@@ -27,6 +27,15 @@ test.each<[string, number, Partial<Payment>, string | undefined]>([
     { method: 'split', split: { cash: 60, ewallet: 41 }, ewalletRef: '1' },
     'Split payment amounts add up to more than the total',
   ],
+  ['credit and nobody who owes it', 100, { method: 'credit' }, 'Pick a customer for the credit sale'],
+  ['credit', 100, { method: 'credit', creditCustomerId: 7 }, undefined],
+  [
+    'a leg on credit that nobody owes',
+    100,
+    { method: 'split', split: { cash: 60, credit: 40 } },
+    'Pick a customer for the credit leg of the split payment',
+  ],
+  ['cash and credit', 100, { method: 'split', split: { cash: 60, credit: 40 }, creditCustomerId: 7 }, undefined],
 ])('paying with %s', (_, amountDue, payment, obstacle) => {
   const unpaid: Payment = { method: 'cash', cashReceived: 0, ewalletProvider: 'GCash', ewalletRef: '', split: {} };
   expect(paymentObstacle({ amountDue } as CartTotals, { ...unpaid, ...payment })).toBe(obstacle);

@@ -1,0 +1,103 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Customer } from '../src/domain/customers/customers.ts';
+import { PASSWORD, type TestBrowser } from '../src/server/testing.ts';
+import { type OpenShop, openShop, scan } from './support.ts';
+
+const RICE = '4800016000011';
+
+let open: OpenShop;
+let owner: TestBrowser;
+beforeAll(async () => {
+  open = await openShop();
+  owner = await open.shop.signedIn();
+  await owner.post('/api/products', { name: 'Premium Rice', pricePiece: 54.25, barcodes: [RICE] });
+  await owner.put('/api/settings', { loyaltyEnabled: 'true', loyaltyEarnPerDollar: 1, loyaltyRedeemValue: 0.5 });
+  await owner.post('/api/cash-funds/open', { openAmount: 500, deviceId: owner.deviceId });
+});
+afterAll(() => open.close());
+
+test('a neighbour buys on credit without a mouse, and pays until nothing is left', async () => {
+  const page = await till();
+  await page.getByLabel('Disc %').fill('10');
+  await scan(page, RICE);
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('F9');
+  await page.getByRole('dialog', { name: 'Store Credit' }).waitFor();
+  // A scan while a name is being typed buys nothing and charges nobody.
+  await scan(page, RICE);
+  await page.getByText('Finish or cancel the payment, then scan again').waitFor();
+  await typeSlowly(page, 'Mang Ben');
+  await page.getByText('No customer named "Mang Ben" — add them now?').waitFor();
+  await page.keyboard.press('Enter');
+  await typeSlowly(page, '0917');
+  await page.keyboard.press('Enter');
+  await page.getByText('After this sale: ₱48.83').waitFor();
+  await page.keyboard.press('Enter');
+  await page.getByText('Sale Complete!').waitFor();
+  expect(await customer('Mang Ben')).toMatchObject({ balance: 48.83, phone: '0917', loyaltyPointsBalance: 48 });
+
+  await page.goto('/customers');
+  await page.getByText('Mang Ben').click();
+  await page.getByRole('button', { name: 'Record Payment' }).click();
+  await page.getByLabel('Cashier Accepting').selectOption({ label: 'Staff 1 (admin)' });
+  await page.getByLabel('Cashier Password').fill(PASSWORD);
+  await page.keyboard.press('Enter');
+  await page.getByText('Payment of ₱48.83 recorded. Print receipt?').waitFor();
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await page.getByText('Total Receivables: ₱0.00').waitFor();
+  await page.getByRole('button', { name: 'Delete', exact: true }).waitFor();
+  expect((await customer('Mang Ben')).balance).toBe(0);
+});
+
+test('points pay for a part of the sale, and more credit than agreed is asked about', async () => {
+  await owner.post('/api/customers', { name: 'Lorna', phone: '0918', creditLimit: 50 });
+  const page = await till();
+  await scan(page, RICE, RICE);
+  await page.getByRole('button', { name: 'Loyalty Points' }).click();
+  await typeSlowly(page, 'lorna');
+  await page.keyboard.press('Enter');
+  await page.getByText('0 points · earning on this sale').waitFor();
+  await page.keyboard.press('F10');
+  await page.getByLabel('Cash Received').fill('108.50');
+  await page.keyboard.press('Enter');
+  await page.getByText('+108 earned · balance 108').waitFor();
+  await page.keyboard.press('Escape');
+
+  await scan(page, RICE, RICE);
+  await page.getByRole('button', { name: 'Loyalty Points' }).click();
+  await typeSlowly(page, 'lorna');
+  await page.keyboard.press('Enter');
+  await page.getByLabel('Redeem:').fill('9');
+  await page.getByText('Loyalty redeem (9 pts)').waitFor();
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Control+l');
+  await page.getByLabel('Cash (₱)').fill('4');
+  await page.getByLabel('Credit (₱)').fill('100');
+  await page.getByText('✓ Fully allocated').waitFor();
+  await page.getByLabel('Customer (search').fill('lorna');
+  await page.keyboard.press('Enter');
+  await page.getByText('⚠ over limit').waitFor();
+  await page.keyboard.press('Enter');
+  await page
+    .getByText("Lorna's credit balance will go from ₱0.00 to ₱100.00 — over the ₱50.00 credit limit.")
+    .waitFor();
+  await page.getByRole('button', { name: 'Proceed' }).click();
+  await page.getByText('Split: ₱4.00 cash + ₱100.00 utang').waitFor();
+  expect(await customer('Lorna')).toMatchObject({ balance: 100, loyaltyPointsBalance: 108 - 9 + 104 });
+});
+
+async function till(): Promise<Page> {
+  const page = await open.pageOf(owner, '/');
+  await page.getByText('● Register Open').waitFor();
+  await page.getByText('Cart is empty').waitFor();
+  return page;
+}
+
+/** As a person does: what comes faster is a scan. */
+const typeSlowly = (page: Page, text: string) => page.keyboard.type(text, { delay: 60 });
+
+async function customer(name: string): Promise<Customer> {
+  const { body } = await owner.get('/api/customers');
+  return body.find((each: Customer) => each.name === name);
+}

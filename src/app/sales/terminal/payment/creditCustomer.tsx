@@ -1,0 +1,173 @@
+import { useRef, useState } from 'react';
+import { type Customer, debtAfter } from '../../../../domain/customers/customers.ts';
+import { formatMoney, toCentavos } from '../../../../domain/money.ts';
+import { createCustomer, useCustomers } from '../../../customers/api.ts';
+import { LEDGERS_PENDING, useLedgersPending } from '../../../register/firstSync.ts';
+import { ApiError, randomId } from '../../../shell/api.ts';
+import { refresh } from '../../../shell/queries.ts';
+import {
+  Button,
+  type Choice,
+  cx,
+  ErrorLine,
+  Field,
+  Input,
+  isConfirming,
+  Loading,
+  Notice,
+  NotLoaded,
+  Picker,
+  refusalMessage,
+} from '../../../ui/index.ts';
+import { changePayment, useTerminal } from '../terminal.ts';
+
+/** Who will owe the amount, and what they owe then: the figure that decides. */
+export function CreditCustomer({ amount, autoFocus }: { amount: number; autoFocus?: boolean }) {
+  const { data: customers, error, refetch } = useCustomers();
+  const { creditCustomerId, creditDueDate = '' } = useTerminal((terminal) => terminal.payment);
+  const chosen = customers?.find(({ id }) => id === creditCustomerId);
+  const choose = (customer?: Customer) => changePayment({ creditCustomerId: customer?.id });
+  const field = useRef<HTMLDivElement>(null);
+  if (useLedgersPending()) return <Notice tone="Amber">{LEDGERS_PENDING}</Notice>;
+  if (!customers) {
+    return error ? (
+      <NotLoaded line title="The customers did not load." error={error} again={refetch} />
+    ) : (
+      <Loading rows={3} />
+    );
+  }
+  return (
+    <div className="space-y-4">
+      <div ref={field}>
+        <Field label="Customer (search by name or phone)">
+          <Picker
+            label="Customer (search by name or phone)"
+            placeholder="Type to search…"
+            none="No customers yet. Type a name to add the first one."
+            autoFocus={autoFocus}
+            items={customers}
+            choice={customerWithDebt}
+            chosen={chosen}
+            onPick={choose}
+            // Who is typed now is not the one before.
+            onSearch={() => chosen && choose()}
+            addNew={(name, take) => <NewCustomer key={name} name={name} onAdded={take} />}
+          />
+        </Field>
+      </div>
+      {chosen && (
+        <>
+          <Debt
+            customer={chosen}
+            amount={amount}
+            onChange={() => {
+              choose();
+              field.current?.querySelector('input')?.focus();
+            }}
+          />
+          <Field label="Expected Payment Date (optional reminder)">
+            <Input
+              type="date"
+              min={new Date().toISOString().slice(0, 10)}
+              value={creditDueDate}
+              onChange={(creditDueDate) => changePayment({ creditDueDate })}
+            />
+          </Field>
+        </>
+      )}
+    </div>
+  );
+}
+
+function customerWithDebt({ id, name, phone, balance }: Customer): Choice {
+  const owes = toCentavos(balance) > 0;
+  return {
+    key: id,
+    name,
+    note: phone,
+    figure: owes ? formatMoney(balance) : '—',
+    tone: owes ? 'text-danger' : undefined,
+  };
+}
+
+function Debt({ customer, amount, onChange }: { customer: Customer; amount: number; onChange: () => void }) {
+  const { name, phone, balance, creditLimit } = customer;
+  const { debt, isOverLimit } = debtAfter(customer, amount);
+  const warning = isOverLimit ? 'font-medium text-danger' : 'text-ink-2';
+  return (
+    <div className="rounded-md border border-line-strong px-4 py-3">
+      <div className="flex items-start justify-between gap-3">
+        <div className="min-w-0">
+          <div className="text-base font-semibold wrap-anywhere">{name}</div>
+          <div className="money text-sm text-ink-2">{phone}</div>
+        </div>
+        <Button kind="link" onClick={onChange}>
+          Change customer
+        </Button>
+      </div>
+      <div role="status" className="mt-2.5 flex items-end justify-between gap-3 border-t border-line pt-2.5">
+        <div className="text-sm text-ink-2">
+          Current balance: <div className="money text-base font-semibold text-ink">{formatMoney(balance)}</div>
+        </div>
+        <div className={cx('text-right text-sm', warning)}>
+          → After this sale: <div className="money text-xl font-semibold">{formatMoney(debt)}</div>
+        </div>
+      </div>
+      {creditLimit !== null && (
+        <div className={cx('money mt-1 flex justify-between text-sm', warning)}>
+          Credit limit: {formatMoney(creditLimit)} {isOverLimit && <span>⚠ over limit</span>}
+        </div>
+      )}
+    </div>
+  );
+}
+
+/** Enough to sell to: name and phone. The rest can follow on the Customers page. */
+function NewCustomer({ name, onAdded }: { name: string; onAdded: (customer: Customer) => void }) {
+  const [syncId] = useState(randomId);
+  const [phone, setPhone] = useState('');
+  const [error, setError] = useState('');
+  const [busy, setBusy] = useState(false);
+
+  async function add() {
+    if (busy || !phone.trim()) return;
+    setError('');
+    setBusy(true);
+    try {
+      const customer = await createCustomer({ syncId, name, phone: phone.trim() });
+      await refresh('customers');
+      onAdded(customer);
+    } catch (reason) {
+      setError(reason instanceof ApiError ? refusalMessage(reason, 'Failed to add customer.') : 'Network error.');
+      setBusy(false);
+    }
+  }
+
+  return (
+    <div className="mt-1.5 space-y-3 rounded-md border border-line bg-surface-2 px-4 py-3">
+      <p>No customer named "{name}" — add them now?</p>
+      <Field label="Phone">
+        <Input
+          type="tel"
+          className="money"
+          placeholder="09xxxxxxxxx"
+          value={phone}
+          onChange={(phone) => {
+            setPhone(phone);
+            setError('');
+          }}
+          onKeyDown={(event) => {
+            if (!isConfirming(event.nativeEvent)) return;
+            // Not for the payment around it.
+            event.preventDefault();
+            void add();
+          }}
+        />
+      </Field>
+      {error && <ErrorLine>{error}</ErrorLine>}
+      <Button className="w-full" disabled={!phone.trim()} busy={busy && 'Adding…'} onClick={add}>
+        {`+ Add "${name}" as new customer`}
+      </Button>
+    </div>
+  );
+}
