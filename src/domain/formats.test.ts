@@ -57,6 +57,12 @@ test.each([
   expect(numberFieldText(typed, value)).toBe(text);
 });
 
+test('an emptied field may stand for a usual value, and 0 stays 0', () => {
+  expect(numberFieldText('', 12, 12)).toBe('');
+  expect(numberFieldText('0', 0, 12)).toBe('0');
+  expect(numberFieldText('', 0, 12)).toBe('0');
+});
+
 test('a day is that of the shop, not of Greenwich', () => {
   expect(formatLocalDate(new Date('2026-12-22T16:30:00Z'))).toBe('2026-12-23');
 });
