@@ -84,6 +84,24 @@ test('an upgrade keeps the rows of the shop', async () => {
   expect(await database.all('PRAGMA foreign_key_check')).toEqual([]);
 });
 
+test('a register with an empty entry can be read again, and the others stay as they are', async () => {
+  const database = openNodeDatabase(':memory:');
+  await runOfflineMigrations(database, upTo(135));
+  const entry = '{"id":"a","amount":12.50,"note":"₱"}';
+  const stored = [`[null,${entry},null]`, `[${entry}]`, '[]', 'null', 'broken'];
+  await database.exec(sale);
+  for (const [at, adjustments] of stored.entries()) {
+    await database.all(
+      `INSERT INTO cash_funds (sync_id, orvek_account_id, branch_id, user_id, user_name, date, adjustments)
+        VALUES (?, 1, 1, 1, 'Ana', '2026-01-01', ?)`,
+      [`fund ${at}`, adjustments],
+    );
+  }
+  await runOfflineMigrations(database, migrationBundle);
+  const kept = await database.all('SELECT adjustments FROM cash_funds ORDER BY id');
+  expect(kept.flat()).toEqual([`[${entry}]`, ...stored.slice(1)]);
+});
+
 test('the database itself stamps changes and records deletions', async () => {
   const database = await openTestDatabase();
   await database.exec(sale);
