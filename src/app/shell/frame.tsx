@@ -46,7 +46,7 @@ export function AppLayout({ children }: { children: ReactNode }) {
 
   return (
     <div className="flex h-dvh flex-col overflow-hidden">
-      <header className="relative z-20 flex shrink-0 flex-wrap items-center gap-x-3 border-b border-line bg-surface px-4 py-1 phone:min-h-14 phone:flex-nowrap phone:gap-x-1 phone:px-2">
+      <header className="relative z-20 flex shrink-0 flex-wrap items-center gap-x-3 border-b border-line bg-surface px-4 py-1 phone:min-h-[calc(3.5rem+env(safe-area-inset-top))] phone:pt-[env(safe-area-inset-top)] phone:pb-0 phone:flex-nowrap phone:gap-x-1 phone:px-2">
         {isPhone && <Drawer menu={menu} path={path} />}
         <Logo />
         {isPhone ? (
@@ -55,7 +55,7 @@ export function AppLayout({ children }: { children: ReactNode }) {
           </div>
         ) : (
           <>
-            <nav className={cx('-mx-1 flex flex-wrap items-center', menuLine(menu.length))}>
+            <nav className={cx('-mx-1 flex flex-wrap items-center', menuLine(menu.length), lowMenu)}>
               {menu.map(({ path: to, label }) => (
                 <Link
                   key={to}
@@ -100,6 +100,9 @@ function menuLine(entries: number) {
   return entries > 9 ? 'max-[84rem]:own-line' : 'max-[74rem]:own-line';
 }
 
+/** One line for all in a low window; what has no room is reached by scrolling. */
+const lowMenu = 'low:scroll-quiet low:order-none! low:min-w-0 low:flex-1! low:flex-nowrap';
+
 /** The phone's menu, with the button that opens it. */
 function Drawer({ menu, path }: { menu: Screen[]; path: string }) {
   const [open, setOpen] = useState(false);
@@ -121,7 +124,7 @@ function Drawer({ menu, path }: { menu: Screen[]; path: string }) {
         {open ? <X className="size-5.5" /> : <MenuIcon className="size-5.5" />}
       </TopButton>
       {open && (
-        <div className="fixed inset-0 top-14 z-40 animate-fade">
+        <div className="fixed inset-0 top-[calc(3.5rem+env(safe-area-inset-top))] z-40 animate-fade">
           <button
             type="button"
             tabIndex={-1}
@@ -129,7 +132,7 @@ function Drawer({ menu, path }: { menu: Screen[]; path: string }) {
             className="absolute inset-0 bg-scrim"
             onClick={close}
           />
-          <nav className="relative h-full w-72 overflow-y-auto bg-surface p-2 shadow-floating">
+          <nav className="keep-clear relative h-full w-72 overflow-y-auto bg-surface p-2 shadow-floating">
             {menu.map(
               ({ path: to, label, icon: Icon }) =>
                 Icon && (
@@ -158,7 +161,7 @@ function TopbarClock() {
     return () => clearInterval(timer);
   }, []);
   return (
-    <div className="money ml-auto text-right text-xs leading-4 text-ink-3">
+    <div className="money ml-auto text-right text-xs leading-4 text-ink-3 low:hidden">
       <div className="font-semibold text-ink-2">{clockTime.format(now)}</div>
       <div>{clockDay.format(now)}</div>
     </div>

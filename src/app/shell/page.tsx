@@ -5,7 +5,7 @@ import { cx } from '../ui/index.ts';
 export function Page({ className, children }: { className?: string; children: ReactNode }) {
   return (
     <div className="relative h-full overflow-y-auto">
-      <div className={cx('mx-auto max-w-[100rem] space-y-3 p-4 phone:p-3', className)}>{children}</div>
+      <div className={cx('mx-auto max-w-[100rem] space-y-3 p-4 phone:p-3 phone:keep-clear', className)}>{children}</div>
     </div>
   );
 }

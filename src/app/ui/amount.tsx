@@ -8,7 +8,9 @@ import { cx } from './classes.ts';
 export function Amount({ className, children }: { className?: string; children: string }) {
   return (
     <span className={cx('@container money block min-w-0 flex-1 text-right', className)}>
-      <span style={{ fontSize: `min(1em, ${(100 / (children.length * LETTER_EM)).toFixed(2)}cqi)` }}>{children}</span>
+      <span className="block" style={{ fontSize: `min(1em, ${(100 / (children.length * LETTER_EM)).toFixed(2)}cqi)` }}>
+        {children}
+      </span>
     </span>
   );
 }

@@ -1,5 +1,13 @@
 import { Dialog as Radix } from 'radix-ui';
-import { type ComponentProps, type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import {
+  type ComponentProps,
+  type FocusEvent,
+  type KeyboardEvent,
+  type ReactNode,
+  useEffect,
+  useRef,
+  useState,
+} from 'react';
 import { cx, look } from './classes.ts';
 import { holdFocus } from './focus.ts';
 import { isConfirming } from './keys.ts';
@@ -74,6 +82,7 @@ export function Dialog({
           <Radix.Content
             className={cx(look.dialog, className)}
             onKeyDown={onKeyDown}
+            onFocus={bringIntoSight}
             onPointerDownOutside={(event) => {
               // The second press of a double click on what opened it is not meant for it.
               if (stays || performance.now() - openedAt < DOUBLE_CLICK_MS) event.preventDefault();
@@ -148,6 +157,11 @@ function Result({ children }: { children: ReactNode }) {
       </div>
     </>
   );
+}
+
+/** From the last button the way leads back to the first field, which may have been scrolled out of sight. */
+function bringIntoSight({ target }: FocusEvent) {
+  if (target.matches(':focus-visible')) target.scrollIntoView({ block: 'nearest' });
 }
 
 /** A field that Escape closes is marked so, and its dialog stays. */

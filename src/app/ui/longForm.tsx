@@ -149,7 +149,7 @@ export function SaveBar<Values extends object>({
   const { changed } = form;
   const { error, undo, button } = useSave({ form, save });
   return (
-    <div className="sticky bottom-0 z-10 -mx-4 flex flex-wrap items-center justify-end gap-x-4 gap-y-2 border-t border-line bg-page px-4 py-3 phone:-mx-3 phone:px-3">
+    <div className="sticky bottom-0 z-10 -mx-4 flex flex-wrap items-center justify-end gap-x-4 gap-y-2 border-t border-line bg-page px-4 py-3 phone:keep-clear phone:-mx-3 phone:px-3">
       {error ? (
         <div className="mr-auto min-w-0 flex-1 phone:basis-full">
           <ErrorLine>{error}</ErrorLine>

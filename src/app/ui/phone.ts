@@ -9,8 +9,13 @@ export function useIsMobileApp(): boolean {
 }
 
 /** For a table that has fewer columns in a narrow window. */
-export function useHasWidth(px: number): boolean {
-  const window = matchMedia(`(min-width: ${px}px)`);
+export const useHasWidth = (px: number): boolean => useWindow(`(min-width: ${px}px)`);
+
+/** A phone held sideways, whatever layout it has: what `low:` is in the classes. */
+export const useIsLow = (): boolean => useWindow('(max-height: 480px)');
+
+function useWindow(query: string): boolean {
+  const window = matchMedia(query);
   return useSyncExternalStore(
     (onChange) => {
       window.addEventListener('change', onChange);

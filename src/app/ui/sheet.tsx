@@ -28,7 +28,7 @@ export function Sheet({
           <Radix.Content
             ref={box}
             aria-describedby={undefined}
-            className={cx(look.dialog, className)}
+            className={cx(look.dialog, 'keep-clear', className)}
             onOpenAutoFocus={(event) => {
               event.preventDefault();
               const chosen = box.current?.querySelector<HTMLElement>('[aria-selected="true"], [aria-pressed="true"]');

@@ -141,7 +141,7 @@ export default function InventoryPage() {
           {hasFullAccess && (
             <Button
               kind="main"
-              className="inv-add-product-btn ml-auto phone:order-1 phone:ml-0 phone:h-11! phone:text-sm!"
+              className="inv-add-product-btn ml-auto max-[64rem]:order-1 phone:order-1 phone:ml-0 phone:h-11! phone:text-sm!"
               onClick={() => openProductEditor()}
             >
               + Add Product
@@ -159,7 +159,8 @@ export default function InventoryPage() {
           <div
             className={cx(
               'inv-chip-row flex items-center gap-1 phone:contents',
-              hasFullAccess && 'min-h-10 basis-full flex-wrap',
+              // In a narrow window it has one line with the button above.
+              hasFullAccess && 'min-h-10 basis-full flex-wrap max-[64rem]:basis-[calc(100%-9rem)]',
             )}
           >
             <span role="status" className="money mr-2 text-sm text-ink-2 phone:mr-0">
@@ -279,7 +280,7 @@ function InventoryValue({ products }: { products: readonly ProductRecord[] | und
     <Figures
       page
       loading={!products}
-      className="inv-kpi-strip shrink-0 phone:scroll-quiet phone:-mx-3! phone:-mt-3! phone:flex! phone:rounded-none! phone:border-x-0! phone:border-t-0! phone:*:flex-none"
+      className="inv-kpi-strip shrink-0 wide:low:order-1 phone:scroll-quiet phone:-mx-3! phone:-mt-3! phone:flex! phone:rounded-none! phone:border-x-0! phone:border-t-0! phone:*:flex-none"
       figures={figures}
     />
   );

@@ -79,8 +79,10 @@ export function OrderDiscount() {
   const [typed, setTyped] = useState('');
   const text = numberFieldText(typed, percent);
   return (
-    <div className="flex items-center justify-between text-sm font-medium text-ink-2">
-      <label htmlFor={id}>Disc %</label>
+    <div className="flex items-center justify-between gap-2 text-sm font-medium text-ink-2">
+      <label htmlFor={id} className="whitespace-nowrap">
+        Disc %
+      </label>
       <NumberField
         id={id}
         value={text === '0' ? '' : text}
