@@ -372,6 +372,24 @@ test('after a tap on a product the keys are for its line', async () => {
   expect(await lines(page)).toEqual(['4 × Sardines']);
 });
 
+test('a cart that is sent to another till waits there', async () => {
+  const [front, back] = [await openTill(), await openTill()];
+  const knownDevices = [
+    { id: front.cashier.deviceId, name: 'Front' },
+    { id: back.cashier.deviceId, name: 'Back' },
+  ];
+  await (await open.shop.signedIn()).put('/api/settings', { knownDevices });
+  await scan(front.page, RICE, RICE);
+  await front.page.getByRole('button', { name: 'Transfer' }).click();
+  await front.page.getByLabel('Target Device').selectOption('Back');
+  await front.page.getByRole('button', { name: 'Send Cart' }).click();
+  await front.page.getByText('Cart is empty').waitFor();
+  await back.page.getByText('Cart from Front added to Hold area').waitFor();
+  await back.page.keyboard.press('F5');
+  await back.page.getByRole('button', { name: 'Recall' }).press('Enter');
+  await back.page.getByRole('button', { name: 'Charge ₱108.00' }).waitFor();
+});
+
 /** The till of a new cashier. `orders` are their sales, the newest first. */
 async function till() {
   const cashier = await open.shop.signedIn('cashier');

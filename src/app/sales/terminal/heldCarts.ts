@@ -1,21 +1,22 @@
 import { useEffect, useSyncExternalStore } from 'react';
+import { pricedAs } from '../../../domain/catalog/promotions.ts';
+import type { CartTransfer } from '../../../domain/sales/cartTransfers.ts';
 import { type HeldCart, nextHeldLabel } from '../../../domain/sales/heldCarts.ts';
 import { randomId } from '../../shell/api.ts';
 import { localStoreGet, localStoreSet, toast } from '../../ui/index.ts';
-import { changeTerminal, currentTerminal } from './terminal.ts';
+import { changeTerminal, currentTerminal, type Terminal } from './terminal.ts';
 
 /** The carts that wait on this device for the person who is signed in; `owner` is missing until they are read. */
 let held: { owner?: string; carts: readonly HeldCart[] } = { carts: [] };
 const watchers = new Set<() => void>();
 
-export function useHeldCarts(): readonly HeldCart[] {
-  return useSyncExternalStore(
-    (onChange) => {
-      watchers.add(onChange);
-      return () => watchers.delete(onChange);
-    },
-    () => held.carts,
-  );
+export const useHeldCarts = (): readonly HeldCart[] => useSyncExternalStore(watch, () => held.carts);
+/** Until they are read, none can be added. */
+export const useAreHeldCartsRead = (): boolean => useSyncExternalStore(watch, () => held.owner !== undefined);
+
+function watch(onChange: () => void) {
+  watchers.add(onChange);
+  return () => watchers.delete(onChange);
 }
 
 /** For the terminal, which reads them anew for each person. */
@@ -54,21 +55,31 @@ export function holdOrShowHeld() {
   else holdCart();
 }
 
+/** Of a cart that has gone elsewhere nothing stays. */
+export const noCart = {
+  cart: [],
+  orderDiscPct: 0,
+  approval: undefined,
+  selected: undefined,
+  editing: undefined,
+} satisfies Partial<Terminal>;
+
 export function holdCart() {
   const { cart, orderDiscPct: discPct, posting, dialog } = currentTerminal();
   if (posting || !held.owner) return;
   if (cart.length === 0) return toast('Cart is empty — nothing to hold');
   const label = nextHeldLabel(held.carts);
   keep([...held.carts, { id: randomId(), label, cart, discPct, savedAt: Date.now() }]);
-  changeTerminal({
-    cart: [],
-    orderDiscPct: 0,
-    approval: undefined,
-    selected: undefined,
-    editing: undefined,
-    dialog: dialog === 'payment' ? undefined : dialog,
-  });
+  changeTerminal({ ...noCart, dialog: dialog === 'payment' ? undefined : dialog });
   toast(`Cart held as ${label} — press F5 or use Held button to recall`);
+}
+
+/** A cart from another till waits until somebody here asks for it. */
+export function holdSentCart({ id: transferId, items, discountPct: discPct }: CartTransfer, label: string) {
+  const id = `transfer-${transferId}`;
+  if (held.carts.some((each) => each.id === id)) return;
+  const cart = items.map((item) => ({ ...item, cartKey: pricedAs(item.productId, item.priceType) }));
+  keep([...held.carts, { id, label, cart, discPct, savedAt: Date.now() }]);
 }
 
 /** A cart at hand waits in its place. */

@@ -1,7 +1,10 @@
 import { useRegisterGate } from '../../register/gate.ts';
-import { Button, toast } from '../../ui/index.ts';
+import { getDeviceId } from '../../shell/api.ts';
+import { useSettings } from '../../store/api.ts';
+import { Badge, Button, toast } from '../../ui/index.ts';
+import { usePendingCarts } from '../api.ts';
 import { useShiftEwallet } from './payment/methods.ts';
-import { changeTerminal, type Terminal } from './terminal.ts';
+import { changeTerminal, type Terminal, useTerminal } from './terminal.ts';
 
 /** What a register does besides selling. */
 interface RegisterAction {
@@ -9,6 +12,9 @@ interface RegisterAction {
   dialog: Terminal['dialog'];
   /** Why it can't be done now. */
   obstacle: string | false;
+  title?: string;
+  /** How much of it is still on its way. */
+  waiting?: number;
 }
 
 export function useRegisterActions() {
@@ -29,6 +35,25 @@ export function useRegisterActions() {
   return { payInOut, load, handOff };
 }
 
+/** Sends the cart to another till, where there is one. */
+function useTransferAction(): RegisterAction | false {
+  const deviceId = getDeviceId();
+  const isOpen = useRegisterGate().ownFund !== null;
+  const isEmpty = useTerminal(({ cart }) => cart.length === 0);
+  const { data: pending = [] } = usePendingCarts(isOpen);
+  const others = useSettings().data?.knownDevices.some(({ id }) => id !== deviceId);
+  return (
+    isOpen &&
+    !!others && {
+      label: 'Transfer',
+      dialog: 'transferCart',
+      obstacle: isEmpty && 'Add items to cart first',
+      title: "Send this cart to another device's Hold area",
+      waiting: pending.filter(({ sourceDeviceId }) => sourceDeviceId === deviceId).length,
+    }
+  );
+}
+
 export function startAction({ dialog, obstacle }: RegisterAction) {
   if (obstacle) toast(obstacle);
   else changeTerminal({ dialog });
@@ -36,18 +61,20 @@ export function startAction({ dialog, obstacle }: RegisterAction) {
 
 export function RegisterActions() {
   const { payInOut, load, handOff } = useRegisterActions();
+  const transfer = useTransferAction();
   return (
     <div className="grid auto-cols-fr grid-flow-col gap-1.5">
-      {[payInOut, load, handOff].map(
+      {[payInOut, load, handOff, transfer].map(
         (action) =>
           action && (
             <Button
               key={action.label}
               className="h-9! px-0! text-xs!"
               obstacle={action.obstacle}
+              title={action.title}
               onClick={() => startAction(action)}
             >
-              {action.label}
+              {action.label} {action.waiting ? <Badge tone="Amber">{action.waiting}</Badge> : null}
             </Button>
           ),
       )}

@@ -7,6 +7,7 @@ import { useAuth } from '../../shell/auth.ts';
 import { cx, Empty, useIsLow, useIsMobileApp } from '../../ui/index.ts';
 import { type CameraScans, useCameraScans } from './cameraScans.tsx';
 import { Cart, CartHead, MiniCart } from './cart.tsx';
+import { useCartTransfers } from './cartTransfers.ts';
 import { useHeldCartsOf } from './heldCarts.ts';
 import { LoyaltyPanel, LoyaltyTip, useLoyalty } from './loyalty.tsx';
 import { type PaymentChoice, usePaymentMethods } from './payment/methods.ts';
@@ -77,6 +78,7 @@ function SellTerminal() {
   useSearchOnReturn(searchBox, !isPhone);
   useSpokenCart(totals);
   useHeldCartsOf(user?.id);
+  useCartTransfers();
   useEffect(() => leaveTerminal, []);
 
   const parts = {

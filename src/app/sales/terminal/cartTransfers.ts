@@ -1,0 +1,37 @@
+import { useEffect } from 'react';
+import type { CartTransfer } from '../../../domain/sales/cartTransfers.ts';
+import { useRegisterGate } from '../../register/gate.ts';
+import { ApiError, getDeviceId } from '../../shell/api.ts';
+import { refresh } from '../../shell/queries.ts';
+import { toast } from '../../ui/index.ts';
+import { acceptCartTransfer, usePendingCarts } from '../api.ts';
+import { holdSentCart, useAreHeldCartsRead } from './heldCarts.ts';
+
+/** While the register is open, carts that other tills send here join those that wait. */
+export function useCartTransfers() {
+  const deviceId = getDeviceId();
+  const isOpen = useRegisterGate().ownFund !== null;
+  const { data: pending } = usePendingCarts(isOpen);
+  const isRead = useAreHeldCartsRead();
+  useEffect(() => {
+    if (!isOpen || !isRead) return;
+    for (const cart of pending ?? []) if (cart.targetDeviceId === deviceId) void takeIn(cart);
+  }, [pending, isOpen, isRead, deviceId]);
+}
+
+const taken = new Set<number>();
+
+async function takeIn(cart: CartTransfer) {
+  if (taken.has(cart.id)) return;
+  taken.add(cart.id);
+  const isRefused = await acceptCartTransfer(cart.id).then(
+    () => false,
+    // Without an answer it may be accepted, and would be lost if nobody had it.
+    (reason) => reason instanceof ApiError && reason.status < 500,
+  );
+  if (isRefused) return;
+  const name = cart.sourceDeviceName || cart.sourceDeviceId.slice(0, 8).toUpperCase();
+  holdSentCart(cart, cart.note ? `From ${name} — ${cart.note}` : `From ${name}`);
+  toast(`Cart from ${name} added to Hold area`);
+  await refresh('pending-carts');
+}
