@@ -50,6 +50,7 @@ test('an owner hires somebody, with hours and pay, and the editor goes on with t
   await editor.getByLabel('Address').fill('27 Bonifacio Street');
   await page.keyboard.press('Enter');
   await editor.waitFor({ state: 'detached' });
+  await page.getByRole('row', { name: 'ana Ana Cruz cashier' }).waitFor();
   const ana = (await owner.get('/api/users')).body.find(({ username }: { username: string }) => username === 'ana');
   expect(ana).toMatchObject({
     fullName: 'Ana Cruz',

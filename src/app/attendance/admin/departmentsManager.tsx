@@ -25,7 +25,13 @@ export function DepartmentsManager() {
 }
 
 const COLUMNS: readonly Column<Department>[] = [
-  { name: 'Name', width: 'minmax(8rem, 1fr)', names: true, className: 'font-semibold', cell: ({ name }) => name },
+  {
+    name: 'Name',
+    width: 'minmax(8rem, 1fr)',
+    names: true,
+    className: 'self-center font-semibold',
+    cell: ({ name }) => name,
+  },
   statusColumn,
 ];
 

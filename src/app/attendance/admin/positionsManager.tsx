@@ -55,7 +55,7 @@ const COLUMNS: readonly Column<Position>[] = [
     name: 'Name',
     width: 'minmax(8rem, 1fr)',
     names: true,
-    className: 'font-semibold',
+    className: 'self-center font-semibold',
     cell: (position) => (
       <>
         {position.name}

@@ -58,19 +58,21 @@ export function UserEditor({
     >
       {created && <Created name={created.name} />}
       <OwnSaves value={reportUnsaved}>
-        <SignIn {...part} isNew={!user} isMainAdmin={isMainAdmin} />
-        <PersonalDetails {...part} />
-        <PlaceAndAccess {...part} isMainAdmin={isMainAdmin} />
-        <ScheduleType {...part}>
-          {form.isFlexibleHours ? (
-            <FlexibleHoursFields {...part} />
-          ) : (
-            user && <UserSchedulesEditor key={user.id} userId={user.id} />
-          )}
-          {user && <UserPayAdjustmentsEditor key={user.id} userId={user.id} />}
-        </ScheduleType>
-        <Pay {...part} />
-        <RoleLegend />
+        <div>
+          <SignIn {...part} isNew={!user} isMainAdmin={isMainAdmin} />
+          <PersonalDetails {...part} />
+          <PlaceAndAccess {...part} isMainAdmin={isMainAdmin} />
+          <ScheduleType {...part}>
+            {form.isFlexibleHours ? (
+              <FlexibleHoursFields {...part} />
+            ) : (
+              user && <UserSchedulesEditor userId={user.id} />
+            )}
+            {user && <UserPayAdjustmentsEditor userId={user.id} />}
+          </ScheduleType>
+          <Pay {...part} />
+          <RoleLegend />
+        </div>
       </OwnSaves>
     </FormDialog>
   );
@@ -79,7 +81,9 @@ export function UserEditor({
 /** Comes into sight by itself: the button that created the person is at the other end. */
 function Created({ name }: { name: string }) {
   const notice = useRef<HTMLDivElement>(null);
-  useEffect(() => notice.current?.scrollIntoView({ block: 'nearest' }), []);
+  useEffect(() => {
+    notice.current?.scrollIntoView({ block: 'nearest' });
+  }, []);
   return (
     <Notice ref={notice} tone="Good" role="status" className="mb-4 block!">
       <b className="font-semibold">Staff “{name}” created.</b> Scroll down to Schedules (Slots 1–5) to add their shifts,

@@ -76,7 +76,10 @@ export function SignIn({ form, change, isNew, isMainAdmin }: PartProps & { isNew
         />
       </Field>
       {employmentStatus === 'terminated' && (
-        <Field label="Termination date">
+        <Field
+          label="Termination date"
+          hint="Payroll will be pro-rated up to this date. The employee record is preserved but hidden from the main list."
+        >
           <Input type="date" value={terminatedAt} onChange={(terminatedAt) => change({ terminatedAt })} />
         </Field>
       )}
@@ -91,12 +94,9 @@ const STATUS_CHOICES: Record<EmploymentStatus, string> = {
   terminated: 'Terminated — no longer employed',
 };
 
-const STATUS_HINTS: Record<EmploymentStatus, string | undefined> = {
-  active: undefined,
+const STATUS_HINTS: Partial<Record<EmploymentStatus, string>> = {
   paid_leave: 'Scheduled days without a clock-in are counted as Paid Leave (full pay, no deduction).',
   unpaid_leave: 'Scheduled days without a clock-in are counted as Unpaid Leave (same deduction as absent).',
-  terminated:
-    'Payroll will be pro-rated up to this date. The employee record is preserved but hidden from the main list.',
 };
 
 export function PersonalDetails({ form, change }: PartProps) {
