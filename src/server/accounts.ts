@@ -9,6 +9,7 @@ import { orvekAccountsTable as t } from '../database/schema/index.ts';
 import { mailedSecrets, passwordFrom, sendVerificationCode } from './accountMails.ts';
 import {
   boundAccount,
+  emailFrom,
   FIRST_USERNAME,
   findAccount,
   type Owner,
@@ -17,6 +18,7 @@ import {
   renewAdminLogin,
 } from './accountRecords.ts';
 import { bindBrowser } from './browserDevices.ts';
+import { ownerChanges } from './ownerChanges.ts';
 import type { Sessions } from './sessions.ts';
 
 /** Business accounts: opening one and binding a browser to it, so that its staff can sign in there. */
@@ -89,7 +91,7 @@ export function accountRoutes(sessions: Sessions, publicUrl: string, oneDevicePe
     res.json({ ok: true });
   });
 
-  return accounts.use(mailedSecrets(sessions, publicUrl));
+  return accounts.use(mailedSecrets(sessions, publicUrl)).use('/account', ownerChanges(sessions));
 }
 
 const TOLD_FIELDS = [
@@ -109,7 +111,5 @@ function ownerFrom(body: Body): Owner {
     typeof value === 'string' ? value.trim() : '',
   );
   if (!fullName || !businessName || !email || !body.password) refuse(400, 'All fields are required.');
-  // Signs that separate addresses would send the account's mails to somebody else as well.
-  if (!/^[^\s@,;:<>()"]+@[^\s@,;:<>()"]+$/.test(email)) refuse(400, 'Enter a valid email address.');
-  return { fullName, businessName, email, password: passwordFrom(body.password) };
+  return { fullName, businessName, email: emailFrom(email), password: passwordFrom(body.password) };
 }

@@ -25,6 +25,8 @@ export interface BrowserSession {
 export class Sessions {
   readonly #database: Database;
   readonly #bound = new Map<string, BrowserSession>();
+  /** Called with the id of a browser in which somebody was signed out from elsewhere. */
+  onSignedOut: (id: string) => void = () => undefined;
 
   private constructor(database: Database) {
     this.#database = database;
@@ -115,7 +117,10 @@ export class Sessions {
   }
 
   async #saveAll(sessions: BrowserSession[]): Promise<void> {
-    for (const session of sessions) await this.save(session);
+    for (const session of sessions) {
+      await this.save(session);
+      this.onSignedOut(session.id);
+    }
   }
 }
 

@@ -8,11 +8,15 @@ export interface OrvekAccount {
   email: string;
   fullName: string;
   businessName: string;
+  /** Accounts from elsewhere may have none yet. */
+  passwordSet: boolean;
   hasSeenWelcome: boolean;
   /** Absent on phones. */
   deploymentRegion?: 'intl' | 'ph';
   /** Absent where addresses are not verified. */
   emailVerified?: boolean;
+  /** "ph" where the law asks for registered invoices. Absent on phones. */
+  deploymentRegion?: string;
 }
 
 export function useAccount(): OrvekAccount | undefined {
@@ -35,18 +39,23 @@ export async function markWelcomeSeen() {
 export class DeviceLocked extends Error {}
 
 /** Asks for something about the account; whatever stands in the way is thrown in words to show. */
-export async function askAccount(path: string, body: object, refusal = ''): Promise<Record<string, unknown>> {
-  const { ok, answer } = await send(path, body);
+export async function askAccount(
+  path: string,
+  body: object,
+  refusal = '',
+  method: 'POST' | 'PUT' | 'DELETE' = 'POST',
+): Promise<Record<string, unknown>> {
+  const { ok, answer } = await send(method, path, body);
   if (ok) return answer;
   const { error, message } = answer;
   if (error === 'DEVICE_LOCKED') throw new DeviceLocked(String(message || 'Account active on another device.'));
   throw new Error(String(error || refusal));
 }
 
-async function send(path: string, body: object) {
+async function send(method: string, path: string, body: object) {
   try {
     const headers = { 'content-type': 'application/json', ...deviceHeaders() };
-    const response = await fetch(`/api/orvek/${path}`, { method: 'POST', headers, body: JSON.stringify(body) });
+    const response = await fetch(`/api/orvek/${path}`, { method, headers, body: JSON.stringify(body) });
     const text = await response.text();
     const answer: Record<string, unknown> = text ? JSON.parse(text) : {};
     return { ok: response.ok, answer };

@@ -105,7 +105,8 @@ function VerifyEmailDialog({ email, onClose }: { email: string; onClose: () => v
   );
 }
 
-function ResendButton() {
+/** Asks for another code. */
+export function ResendButton() {
   const [state, setState] = useState<'idle' | 'sending' | 'sent'>('idle');
   useEffect(() => {
     if (state !== 'sent') return;

@@ -14,6 +14,13 @@ export interface Branch {
   createdAt: string;
 }
 
+/** As it is sent. */
+export interface BranchForm extends Pick<Branch, 'name' | 'active' | 'isWarehouse'> {
+  address: string;
+  contact: string;
+  tin: string;
+}
+
 /** What a branch holds of one product, in pieces. */
 export interface BranchStock {
   productId: number;

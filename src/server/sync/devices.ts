@@ -1,11 +1,10 @@
 import { hash } from 'node:crypto';
-import { deviceIdOf, failureKey, TOO_MANY_FAILURES } from '../../api/frame/guards.ts';
-import { verifyPassword } from '../../api/frame/passwords.ts';
+import { deviceIdOf } from '../../api/frame/guards.ts';
 import type { RouteRequest } from '../../api/frame/request.ts';
 import { refuse } from '../../api/frame/response.ts';
 import type { Work } from '../../api/frame/work.ts';
 import type { Row, Statements } from '../../database/database.ts';
-import { findAccount } from '../accountRecords.ts';
+import { findOwned } from '../accountRecords.ts';
 import { newSecret } from '../sessions.ts';
 
 /** A device that keeps a copy of the shop and works without a connection. */
@@ -46,14 +45,7 @@ const COLUMNS = 'number, orvek_account_id, history_from, last_seen_at';
 /** Takes in a device whose user has typed the account's password, and gives it the token that it shows from then on. */
 export async function pairDevice(req: RouteRequest): Promise<{ device: PairedDevice; syncToken: string }> {
   const { email, secret: password } = credentialsOf(req);
-  const { failures, legacyPasswordKey } = req.host;
-  const key = failureKey(req, email);
-  if (failures.isExceeded(key)) refuse(429, TOO_MANY_FAILURES);
-  const account = await findAccount(req, email);
-  if (!account || !verifyPassword(password, account.passwordHash, legacyPasswordKey)) {
-    failures.count(key);
-    return refuse(401, 'Wrong email or password.');
-  }
+  const account = await findOwned(req, email, password, 'Wrong email or password.');
   const deviceId = deviceIdOf(req) ?? refuse(400, 'This device does not tell its id.');
   const platform = req.header('x-orvek-device-platform') ?? null;
   const syncToken = newSecret();

@@ -2,7 +2,10 @@ import { DeviceBranchCard } from '../../register/deviceBranchCard.tsx';
 import { useAuth } from '../../shell/auth.ts';
 import { SectionTour } from '../../shell/tours/sectionTour.tsx';
 import { FormGroup, Loaded, LongForm } from '../../ui/index.ts';
+import { OrvekAccountCard } from '../account/orvekAccountCard.tsx';
 import { useSettings } from '../api.ts';
+import { BranchesCard } from '../branches/branchesCard.tsx';
+import { PairedDevicesCard } from '../devices/pairedDevicesCard.tsx';
 import { FloatingScanCard } from './floatingScanCard.tsx';
 import { SignOutAndWipe } from './signOutAndWipe.tsx';
 import { StoreSettings } from './storeSettings.tsx';
@@ -15,17 +18,23 @@ export default function SettingsPage() {
   return (
     <LongForm title="Settings">
       <FormGroup name="Store settings">
-        {/* The owner's account */}
+        {isAdmin && <OrvekAccountCard />}
         <Loaded query={settings} failed="The settings did not load">
           {(settings) => <StoreSettings settings={settings} />}
         </Loaded>
       </FormGroup>
       <FormGroup name="Branches and devices">
-        {/* Branches */}
+        {isAdmin && <BranchesCard />}
         <DeviceBranchCard />
         <FloatingScanCard />
-        {/* Customer display, paired devices, open registers */}
-        {isAdmin && <SignOutAndWipe />}
+        {isAdmin && (
+          <>
+            {/* Customer display */}
+            <PairedDevicesCard />
+            {/* Open registers */}
+            <SignOutAndWipe />
+          </>
+        )}
       </FormGroup>
       <SectionTour
         sectionKey="settings"

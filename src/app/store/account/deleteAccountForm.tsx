@@ -1,0 +1,56 @@
+import { useState } from 'react';
+import { askAccount } from '../../shell/account.ts';
+import { Button, ConfirmDialog, Field, Input, Notice, PasswordInput } from '../../ui/index.ts';
+
+export function DeleteAccountForm({ email }: { email: string }) {
+  const [confirmEmail, setConfirmEmail] = useState('');
+  const [currentPassword, setCurrentPassword] = useState('');
+  const [asking, setAsking] = useState(false);
+  const isMeant = email !== '' && confirmEmail === email && currentPassword !== '';
+
+  async function deleteAccount() {
+    await askAccount('account', { currentPassword, confirmEmail }, 'Failed to delete account.', 'DELETE');
+    // Nothing that this page still knows belongs to anybody.
+    location.assign('/');
+    return false;
+  }
+
+  return (
+    <div className="space-y-4">
+      <Notice tone="Danger">
+        <p>
+          <b className="font-semibold">Danger zone.</b> Deleting your Orvek account will permanently remove every
+          product, order, staff user, supplier, and setting tied to this account. There is no undo.
+        </p>
+      </Notice>
+      <div className="grid grid-cols-2 items-end gap-x-3 gap-y-4 phone:grid-cols-1">
+        <Field label={`Type your email ${email} to confirm`}>
+          <Input autoComplete="off" placeholder={email} value={confirmEmail} onChange={setConfirmEmail} />
+        </Field>
+        <Field label="Orvek Account Password">
+          <PasswordInput autoComplete="current-password" value={currentPassword} onChange={setCurrentPassword} />
+        </Field>
+      </div>
+      <Button
+        kind="danger"
+        disabled={!isMeant}
+        title={isMeant ? undefined : 'Type the email exactly as it stands above, and the password.'}
+        onClick={() => setAsking(true)}
+      >
+        Permanently Delete Account
+      </Button>
+      {asking && (
+        <ConfirmDialog
+          title={`Delete the account ${email}?`}
+          act="Permanently Delete Account"
+          doing="Deleting…"
+          onConfirm={deleteAccount}
+          onClose={() => setAsking(false)}
+        >
+          This will PERMANENTLY delete your Orvek account and ALL data (products, orders, staff users, settings —
+          everything). This cannot be undone. Are you absolutely sure?
+        </ConfirmDialog>
+      )}
+    </div>
+  );
+}

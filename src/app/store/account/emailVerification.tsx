@@ -1,0 +1,48 @@
+import { useState } from 'react';
+import { askAccount } from '../../shell/account.ts';
+import { refresh } from '../../shell/queries.ts';
+import { ResendButton } from '../../shell/verifyEmail.tsx';
+import { InlineForm, Input } from '../../ui/index.ts';
+
+/** Asks for the code that was mailed, until the address is known to be the owner's. */
+export function EmailVerification({ email }: { email: string }) {
+  const [code, setCode] = useState('');
+
+  async function verify() {
+    await askAccount('verify-email', { code: code.trim() }, "That code didn't work.");
+    setCode('');
+    await refresh('orvekMe');
+  }
+
+  return (
+    <section className="mb-4 rounded-md bg-amber-soft p-4">
+      <h3 className="font-semibold">Verify your email</h3>
+      <p className="mt-1 mb-3 text-sm text-ink-2 wrap-anywhere">
+        Check {email} for a 6-digit code. Unverified accounts are removed after 48 hours.
+      </p>
+      <InlineForm
+        act="Verify"
+        doing="Verifying…"
+        kind="soft"
+        disabled={!code.trim()}
+        done="Email verified."
+        save={verify}
+        className="flex flex-wrap items-center gap-2 space-y-0!"
+      >
+        <Input
+          aria-label="6-digit code"
+          placeholder="6-digit code"
+          inputMode="numeric"
+          autoComplete="one-time-code"
+          maxLength={6}
+          className="w-40! font-mono tracking-widest"
+          value={code}
+          onChange={setCode}
+        />
+      </InlineForm>
+      <p className="mt-2">
+        <ResendButton />
+      </p>
+    </section>
+  );
+}

@@ -1,0 +1,44 @@
+import { useState } from 'react';
+import { useAccount } from '../../shell/account.ts';
+import { FormCard, Tabs } from '../../ui/index.ts';
+import { ChangeEmailForm } from './changeEmailForm.tsx';
+import { DeleteAccountForm } from './deleteAccountForm.tsx';
+import { EmailVerification } from './emailVerification.tsx';
+import { ChangePasswordForm, SetPasswordForm } from './passwordForms.tsx';
+
+/** The account that devices sign in to, which is the owner's; staff have logins of their own. */
+export function OrvekAccountCard() {
+  const account = useAccount();
+  const email = account?.email ?? '';
+  const [tab, setTab] = useState<'email' | 'password' | 'delete'>('email');
+  const hasPassword = account?.passwordSet !== false;
+  return (
+    <FormCard
+      name="Orvek Account"
+      help={
+        <>
+          Manage the owner account that signs in to Orvek. <b className="font-semibold wrap-anywhere">{email}</b>
+        </>
+      }
+      className="settings-account-card"
+    >
+      {account?.emailVerified === false && <EmailVerification email={email} />}
+      <Tabs
+        label="Orvek Account"
+        tabs={[
+          { value: 'email', label: 'Change Email' },
+          { value: 'password', label: hasPassword ? 'Change Password' : 'Set Password' },
+          { value: 'delete', label: 'Delete Account', className: 'text-danger!' },
+        ]}
+        chosen={tab}
+        onChange={setTab}
+      >
+        <div className="pt-4">
+          {tab === 'email' && <ChangeEmailForm email={email} />}
+          {tab === 'password' && (hasPassword ? <ChangePasswordForm /> : <SetPasswordForm />)}
+          {tab === 'delete' && <DeleteAccountForm email={email} />}
+        </div>
+      </Tabs>
+    </FormCard>
+  );
+}

@@ -1,0 +1,98 @@
+import { type ReactNode, useState } from 'react';
+import { askAccount } from '../../shell/account.ts';
+import { refresh } from '../../shell/queries.ts';
+import { Field, InlineForm, PasswordInput } from '../../ui/index.ts';
+
+/** For an account that came without a password. */
+export function SetPasswordForm() {
+  return (
+    <NewPasswordForm
+      act="Set Password"
+      done="Password set. You can now sign in with email + password."
+      repeatLabel="Confirm Password"
+      differ="Passwords do not match."
+      short="Password must be at least 6 characters."
+      save={async (newPassword) => {
+        await askAccount('account/set-password', { newPassword }, 'Failed to set password.');
+        await refresh('orvekMe');
+      }}
+    >
+      <p className="col-span-full text-sm text-ink-2">
+        You signed up with Google, so your account doesn't have a password yet. Set one below to enable email + password
+        sign-in.
+      </p>
+    </NewPasswordForm>
+  );
+}
+
+export function ChangePasswordForm() {
+  const [currentPassword, setCurrentPassword] = useState('');
+  return (
+    <NewPasswordForm
+      act="Update Password"
+      done="Password updated."
+      repeatLabel="Confirm New Password"
+      differ="New passwords do not match."
+      short="New password must be at least 6 characters."
+      save={async (newPassword) => {
+        await askAccount('account/password', { currentPassword, newPassword }, 'Failed to change password.', 'PUT');
+        setCurrentPassword('');
+      }}
+    >
+      <Field label="Current Password" className="col-span-full">
+        <PasswordInput required autoComplete="current-password" value={currentPassword} onChange={setCurrentPassword} />
+      </Field>
+    </NewPasswordForm>
+  );
+}
+
+/** A password typed twice, with what else the form asks for above it. */
+function NewPasswordForm({
+  act,
+  done,
+  repeatLabel,
+  differ,
+  short,
+  save,
+  children,
+}: {
+  act: string;
+  done: string;
+  repeatLabel: string;
+  /** What is said when the two differ, and of a password that is too short. */
+  differ: string;
+  short: string;
+  save: (password: string) => Promise<void>;
+  children: ReactNode;
+}) {
+  const [password, setPassword] = useState('');
+  const [repeated, setRepeated] = useState('');
+
+  async function send() {
+    if (password !== repeated) throw new Error(differ);
+    if (password.length < 6) throw new Error(short);
+    await save(password);
+    setPassword('');
+    setRepeated('');
+  }
+
+  return (
+    <InlineForm act={act} kind="soft" done={done} save={send}>
+      <div className="grid grid-cols-2 gap-x-3 gap-y-4 phone:grid-cols-1">
+        {children}
+        <Field label="New Password">
+          <PasswordInput
+            required
+            autoComplete="new-password"
+            placeholder="At least 6 characters"
+            value={password}
+            onChange={setPassword}
+          />
+        </Field>
+        <Field label={repeatLabel}>
+          <PasswordInput required autoComplete="new-password" value={repeated} onChange={setRepeated} />
+        </Field>
+      </div>
+    </InlineForm>
+  );
+}

@@ -1,0 +1,161 @@
+import { useState } from 'react';
+import type { Branch } from '../../../domain/store/branches.ts';
+import { refresh } from '../../shell/queries.ts';
+import {
+  Badge,
+  Button,
+  ConfirmDialog,
+  cx,
+  FormCard,
+  Loaded,
+  Loading,
+  look,
+  Notice,
+  PlainTable,
+  Td,
+  Text,
+  Th,
+} from '../../ui/index.ts';
+import { deleteBranch, mergeBranches, useBranches } from '../api.ts';
+import { BranchEditor } from './branchEditor.tsx';
+
+/** The store locations of the business. */
+export function BranchesCard() {
+  const branches = useBranches();
+  const [editor, setEditor] = useState<{ branch?: Branch }>();
+  const [deleting, setDeleting] = useState<Branch>();
+
+  return (
+    <FormCard
+      name="Branches / Stores"
+      help="Manage your store locations. Each sale is tagged with the branch where it happened — the Dashboard can be filtered by branch."
+      className="settings-branches-card"
+    >
+      <Loaded query={branches} failed="The branches did not load" loading={<Loading rows={2} />}>
+        {(branches) => (
+          <>
+            <DuplicateMains mains={branches.filter(({ isMain }) => isMain)} />
+            <PlainTable className="wide:-mt-2">
+              <thead className="phone:hidden">
+                <tr className="*:bg-transparent!">
+                  <Th className="pl-0!">Name</Th>
+                  <Th>Address</Th>
+                  <Th>Contact</Th>
+                  <Th className="text-right!">Actions</Th>
+                </tr>
+              </thead>
+              <tbody>
+                {branches.length === 0 && (
+                  <tr>
+                    <Td colSpan={4} className="pl-0! text-ink-3">
+                      No branches yet.
+                    </Td>
+                  </tr>
+                )}
+                {branches.map((branch) => (
+                  <BranchRow
+                    key={branch.id}
+                    branch={branch}
+                    onEdit={() => setEditor({ branch })}
+                    onDelete={() => setDeleting(branch)}
+                  />
+                ))}
+              </tbody>
+            </PlainTable>
+          </>
+        )}
+      </Loaded>
+      <Button className="mt-3" onClick={() => setEditor({})}>
+        + Add Branch
+      </Button>
+      {editor && <BranchEditor branch={editor.branch} onClose={() => setEditor(undefined)} />}
+      {deleting && (
+        <ConfirmDialog
+          title={`Delete branch "${deleting.name}"?`}
+          act="Delete"
+          doing="Deleting…"
+          onConfirm={async () => {
+            await deleteBranch(deleting.id);
+            await refresh('branches');
+          }}
+          onClose={() => setDeleting(undefined)}
+        >
+          This is only allowed if it has no sales or sessions linked to it.
+        </ConfirmDialog>
+      )}
+    </FormCard>
+  );
+}
+
+function BranchRow({ branch, onEdit, onDelete }: { branch: Branch; onEdit: () => void; onDelete: () => void }) {
+  const { name, isMain, isWarehouse, active, address, contact } = branch;
+  const button = { kind: 'quiet', size: 'small' } as const;
+  return (
+    <tr>
+      <Td className={cx(look.tableName, 'pl-0! phone:py-2')}>
+        <span className="flex min-w-0 items-center gap-2">
+          <b className="truncate font-semibold" title={name}>
+            {name}
+          </b>
+          {isMain && <Badge tone="Accent">MAIN</Badge>}
+          {isWarehouse && (
+            <Badge>
+              <Text>📦 WAREHOUSE</Text>
+            </Badge>
+          )}
+          {!active && <Badge tone="Amber">INACTIVE</Badge>}
+        </span>
+        <span className="block truncate text-ink-2 wide:hidden">{[address, contact].filter(Boolean).join(' · ')}</span>
+      </Td>
+      <Td className="max-w-56 text-ink-2 phone:hidden" title={address ?? undefined}>
+        {address || '—'}
+      </Td>
+      <Td className="money text-ink-2 phone:hidden">{contact || '—'}</Td>
+      <Td className="pr-0! text-right">
+        <Button {...button} aria-label={`Edit ${name}`} onClick={onEdit}>
+          Edit
+        </Button>
+        {!isMain && (
+          <Button {...button} aria-label={`Delete ${name}`} className="hover:text-danger" onClick={onDelete}>
+            Delete
+          </Button>
+        )}
+      </Td>
+    </tr>
+  );
+}
+
+/** `mains` begins with the oldest one, which is kept. */
+function DuplicateMains({ mains: [kept, ...duplicates] }: { mains: Branch[] }) {
+  const [merging, setMerging] = useState(false);
+  if (!kept || duplicates.length === 0) return null;
+  const { length } = duplicates;
+  return (
+    <Notice tone="Amber" className="mb-3 flex-wrap">
+      <p className="min-w-0 flex-1 basis-80">
+        <b className="font-semibold">{length + 1} duplicate main branches detected.</b> This usually happens when
+        several POS terminals were paired with the same Orvek account before v0.3.60. Click "Merge duplicates" to keep
+        the oldest one and reassign every sale + register + closing report to it.
+      </p>
+      <Button onClick={() => setMerging(true)}>Merge duplicates</Button>
+      {merging && (
+        <ConfirmDialog
+          title={`Merge ${length} duplicate main ${length === 1 ? 'branch' : 'branches'} into "${kept.name}"?`}
+          act="Merge duplicates"
+          doing="Merging…"
+          onConfirm={async () => {
+            await mergeBranches({ keepId: kept.id, mergeIds: duplicates.map(({ id }) => id) });
+            await refresh('branches');
+          }}
+          onClose={() => setMerging(false)}
+        >
+          <p>
+            Every sale, register, and closing report tagged with the duplicates will be reassigned to the surviving
+            branch. The duplicates will then be deleted.
+          </p>
+          <p className="mt-3">This cannot be undone.</p>
+        </ConfirmDialog>
+      )}
+    </Notice>
+  );
+}

@@ -1,0 +1,158 @@
+import { useState } from 'react';
+import { longAgo } from '../../../domain/dates.ts';
+import { MOST_LABEL_CHARS, type PairedDevice } from '../../../domain/store/devices.ts';
+import { getDeviceId } from '../../shell/api.ts';
+import { refresh } from '../../shell/queries.ts';
+import { Badge, Button, ConfirmDialog, ErrorLine, InlineForm, Input, refusalMessage, Select } from '../../ui/index.ts';
+import { lockDevice, nameDevice, removeDevice, useBranches } from '../api.ts';
+import { RegistrationForm } from './registrationForm.tsx';
+
+/** A form that is open for one device of the list at most. */
+export interface Editing {
+  open: boolean;
+  setOpen: (open: boolean) => void;
+}
+
+/** A device with what an administrator sets for it; its tax registration only where the shop issues invoices. */
+export function DeviceRow({
+  device,
+  name,
+  registration,
+}: {
+  device: PairedDevice;
+  name: Editing;
+  registration?: Editing;
+}) {
+  const { id, deviceId, label, lastSeenAt } = device;
+  const [removing, setRemoving] = useState(false);
+  const isThisOne = deviceId === getDeviceId();
+  return (
+    <li className="py-3">
+      <div className="flex flex-wrap items-start gap-x-3 gap-y-2">
+        <div className="min-w-0 flex-1 basis-64 phone:basis-full">
+          {name.open ? (
+            <NameForm device={device} onClose={() => name.setOpen(false)} />
+          ) : (
+            <div className="flex min-w-0 flex-wrap items-center gap-x-2">
+              <b className="min-w-0 truncate font-semibold">{label || devicePlatformLabel(device.platform)}</b>
+              {isThisOne && <Badge>This device</Badge>}
+              <Button kind="link" title="Name this device so it's easy to identify" onClick={() => name.setOpen(true)}>
+                {label ? 'Rename' : 'Name this device'}
+              </Button>
+            </div>
+          )}
+          <p className="money text-xs text-ink-3 phone:whitespace-normal" title={deviceId}>
+            Last active {longAgo(lastSeenAt)} · ID {deviceId.slice(0, 8)}…
+          </p>
+          {registration && !registration.open && (
+            <p className="flex flex-wrap items-center gap-x-2 text-sm text-ink-2">
+              <span className="wrap-anywhere">{registrationLine(device)}</span>
+              <Button kind="link" onClick={() => registration.setOpen(true)}>
+                {device.birMin ? 'Edit' : 'Register for BIR'}
+              </Button>
+            </p>
+          )}
+        </div>
+        <BranchLock device={device} />
+        <Button className="hover:text-danger" onClick={() => setRemoving(true)}>
+          Remove
+        </Button>
+      </div>
+      {registration?.open && <RegistrationForm device={device} onClose={() => registration.setOpen(false)} />}
+      {removing && (
+        <ConfirmDialog
+          title="Remove this device?"
+          act="Remove"
+          doing="Removing…"
+          onConfirm={async () => {
+            await removeDevice(id);
+            await refresh('devices', 'me');
+          }}
+          onClose={() => setRemoving(false)}
+        >
+          <p>It will need to sign in again to use this account.</p>
+          {isThisOne && <p className="mt-3">It is the device that you are using right now.</p>}
+        </ConfirmDialog>
+      )}
+    </li>
+  );
+}
+
+const PLATFORMS: Record<string, string> = { desktop: 'Desktop', mobile: 'Android', web: 'Web browser' };
+
+const devicePlatformLabel = (platform: string | null) => PLATFORMS[platform ?? ''] ?? 'Unknown device';
+
+function registrationLine({ birMin, birActive, birReceiptCounter }: PairedDevice): string {
+  if (!birMin) return 'BIR: not registered';
+  return `BIR: MIN ${birMin}${birActive === false ? ' (inactive)' : ''} · SI #${birReceiptCounter ?? 0}`;
+}
+
+function NameForm({ device, onClose }: { device: PairedDevice; onClose: () => void }) {
+  const [name, setName] = useState(device.label ?? '');
+  async function save() {
+    await nameDevice(device.id, name.trim() || null);
+    await refresh('devices');
+    onClose();
+  }
+  return (
+    <InlineForm
+      act="Save"
+      kind="soft"
+      save={save}
+      onCancel={onClose}
+      className="mb-1 flex flex-wrap items-center gap-2 space-y-0!"
+    >
+      <Input
+        autoFocus
+        aria-label="Name of this device"
+        placeholder="e.g. Front counter PC"
+        maxLength={MOST_LABEL_CHARS}
+        className="w-56! phone:w-full!"
+        value={name}
+        onChange={setName}
+      />
+    </InlineForm>
+  );
+}
+
+/** A till that is locked opens registers for its branch only. */
+function BranchLock({ device: { id, branchId, branchName } }: { device: PairedDevice }) {
+  const { data: branches = [] } = useBranches();
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState('');
+  const offered = branches.filter((branch) => branch.active || branch.id === branchId);
+  const options = offered.map((branch) => ({
+    value: String(branch.id),
+    label: branch.name,
+    disabled: !branch.active,
+  }));
+  // Until the branches are there.
+  if (branchId && options.length === 0)
+    options.push({ value: String(branchId), label: branchName ?? '', disabled: true });
+
+  async function lock(chosen: string) {
+    setBusy(true);
+    setError('');
+    try {
+      await lockDevice(id, chosen ? Number(chosen) : null);
+      await refresh('devices');
+    } catch (reason) {
+      setError(refusalMessage(reason));
+    }
+    setBusy(false);
+  }
+
+  return (
+    <div className="w-44 phone:w-auto phone:flex-1">
+      <Select
+        aria-label="Lock this device to one branch"
+        title="Lock this device to one branch"
+        disabled={busy}
+        options={[{ value: '', label: 'Not locked' }, ...options]}
+        value={String(branchId ?? '')}
+        onChange={lock}
+      />
+      {error && <ErrorLine>{error}</ErrorLine>}
+    </div>
+  );
+}

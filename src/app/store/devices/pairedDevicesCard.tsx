@@ -1,0 +1,57 @@
+import { useState } from 'react';
+import type { PairedDevice } from '../../../domain/store/devices.ts';
+import { useAccount } from '../../shell/account.ts';
+import { ErrorLine, FormCard, Notice, refusalMessage } from '../../ui/index.ts';
+import { useDevices, useSettings } from '../api.ts';
+import { DeviceRow, type Editing } from './deviceRow.tsx';
+
+/** Every phone, computer and browser that is signed in to the account. */
+export function PairedDevicesCard() {
+  const { data, error } = useDevices();
+  return (
+    <FormCard
+      name="Paired Devices"
+      title="Devices"
+      help="Every phone, PC, or browser that's signed in to this account."
+      className="settings-devices-card"
+    >
+      {data ? <DeviceList devices={data} /> : error ? <NotListed error={error} /> : <p className="late">Loading…</p>}
+    </FormCard>
+  );
+}
+
+function NotListed({ error }: { error: Error }) {
+  const reason = refusalMessage(error, 'unknown error');
+  // A phone says where its owner finds them.
+  return /web app/i.test(reason) ? (
+    <Notice>{reason}</Notice>
+  ) : (
+    <ErrorLine>{`Couldn't load devices: ${reason}`}</ErrorLine>
+  );
+}
+
+function DeviceList({ devices }: { devices: PairedDevice[] }) {
+  const isPhilippine = useAccount()?.deploymentRegion === 'ph';
+  const { data: settings } = useSettings();
+  const issuesInvoices = isPhilippine || (settings !== undefined && settings.receiptTemplate !== 'orvek');
+  const [named, setNamed] = useState<number>();
+  const [registered, setRegistered] = useState<number>();
+
+  if (devices.length === 0) return <p className="text-ink-3">No devices paired yet.</p>;
+  const editingOf = (id: number, open: number | undefined, setOpen: (id?: number) => void): Editing => ({
+    open: id === open,
+    setOpen: (open) => setOpen(open ? id : undefined),
+  });
+  return (
+    <ul className="-my-3 divide-y divide-line">
+      {devices.map((device) => (
+        <DeviceRow
+          key={device.id}
+          device={device}
+          name={editingOf(device.id, named, setNamed)}
+          registration={issuesInvoices ? editingOf(device.id, registered, setRegistered) : undefined}
+        />
+      ))}
+    </ul>
+  );
+}

@@ -1,0 +1,73 @@
+import { useState } from 'react';
+import type { PairedDevice } from '../../../domain/store/devices.ts';
+import { refresh } from '../../shell/queries.ts';
+import { Checkbox, Field, InlineForm, Input, MobileDatePicker } from '../../ui/index.ts';
+import { registerDevice } from '../api.ts';
+
+/** What a device prints on its tax invoices beside the shop's own registration. */
+export function RegistrationForm({ device, onClose }: { device: PairedDevice; onClose: () => void }) {
+  const [form, setForm] = useState({
+    birMin: device.birMin ?? '',
+    birPtuNumber: device.birPtuNumber ?? '',
+    birSerial: device.birSerial ?? '',
+    birValidUntil: device.birValidUntil ?? '',
+    active: device.birActive !== false,
+  });
+  const set = (change: Partial<typeof form>) => setForm({ ...form, ...change });
+
+  async function save() {
+    await registerDevice(device.id, {
+      birMin: form.birMin.trim() || null,
+      birPtuNumber: form.birPtuNumber.trim() || null,
+      birSerial: form.birSerial.trim() || null,
+      birValidUntil: form.birValidUntil || null,
+      active: form.active,
+    });
+    await refresh('devices');
+    onClose();
+  }
+
+  return (
+    <div className="mt-3 rounded-md bg-surface-2 p-4">
+      <h3 className="mb-3 font-semibold">BIR registration for this terminal</h3>
+      <InlineForm act="Save" kind="soft" save={save} onCancel={onClose}>
+        <div className="grid grid-cols-2 gap-x-3 gap-y-4 phone:grid-cols-1">
+          <Field label="Machine ID Number (MIN) *">
+            <Input
+              placeholder="As issued by BIR"
+              maxLength={32}
+              value={form.birMin}
+              onChange={(birMin) => set({ birMin })}
+            />
+          </Field>
+          <Field label="Permit to Use (PTU) No. *">
+            <Input
+              placeholder="PTU-yyyy-CAS-xxxx"
+              maxLength={64}
+              value={form.birPtuNumber}
+              onChange={(birPtuNumber) => set({ birPtuNumber })}
+            />
+          </Field>
+          <Field label="POS / Printer Serial No. *">
+            <Input
+              placeholder="From printer / terminal"
+              maxLength={64}
+              value={form.birSerial}
+              onChange={(birSerial) => set({ birSerial })}
+            />
+          </Field>
+          <Field label="PTU Valid Until">
+            <MobileDatePicker value={form.birValidUntil} onChange={(birValidUntil) => set({ birValidUntil })} />
+          </Field>
+        </div>
+        <Checkbox checked={form.active} onChange={(active) => set({ active })}>
+          Active (uncheck to retire this terminal's BIR book without losing its history)
+        </Checkbox>
+        <p className="text-sm text-ink-3">
+          This terminal's own SI number sequence — independent of every other device on this account. Missing any field
+          marked * falls back to the Orvek Standard receipt at sale time on this terminal only.
+        </p>
+      </InlineForm>
+    </div>
+  );
+}

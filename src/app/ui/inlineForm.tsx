@@ -1,0 +1,82 @@
+import { type FormEvent, type ReactNode, useState } from 'react';
+import { Button, type ButtonProps } from './button.tsx';
+import { cx } from './classes.ts';
+import { refusalMessage } from './errors.ts';
+import { ErrorLine, Notice } from './text.tsx';
+
+/**
+ * Fields on a page with the button that sends them; the browser first checks what is `required`. What `save` throws is
+ * shown and what was typed stays, else `done` says so: `<InlineForm act="Update Email" done="Email updated." save={…}>`
+ */
+export function InlineForm({
+  act,
+  doing = 'Saving…',
+  kind = 'main',
+  disabled,
+  done,
+  save,
+  onCancel,
+  className,
+  children,
+}: {
+  act: string;
+  doing?: string;
+  kind?: ButtonProps['kind'];
+  disabled?: boolean;
+  done?: string;
+  save: () => Promise<unknown>;
+  onCancel?: () => void;
+  className?: string;
+  children: ReactNode;
+}) {
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState('');
+  const [isDone, setDone] = useState(false);
+
+  async function send(event: FormEvent) {
+    event.preventDefault();
+    if (busy || disabled) return;
+    setBusy(true);
+    setError('');
+    setDone(false);
+    try {
+      await save();
+      setDone(true);
+    } catch (reason) {
+      setError(refusalMessage(reason));
+    }
+    setBusy(false);
+  }
+
+  return (
+    <form
+      className={cx('space-y-4', className)}
+      onSubmit={send}
+      onKeyDown={(event) => event.key === 'Escape' && !busy && onCancel?.()}
+    >
+      <fieldset disabled={busy} className="contents">
+        {children}
+      </fieldset>
+      <div className="flex gap-2">
+        <Button type="submit" kind={kind} disabled={disabled} busy={busy && doing}>
+          {act}
+        </Button>
+        {onCancel && (
+          <Button kind="quiet" disabled={busy} onClick={onCancel}>
+            Cancel
+          </Button>
+        )}
+      </div>
+      {error && (
+        <div className="basis-full">
+          <ErrorLine>{error}</ErrorLine>
+        </div>
+      )}
+      {isDone && done && (
+        <Notice role="status" tone="Good">
+          {done}
+        </Notice>
+      )}
+    </form>
+  );
+}

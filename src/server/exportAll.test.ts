@@ -1,0 +1,40 @@
+import { strFromU8, unzipSync } from 'fflate';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { PASSWORD, startTestShop, type TestShop } from './testing.ts';
+
+let shop: TestShop;
+beforeAll(async () => {
+  shop = await startTestShop();
+});
+afterAll(() => shop.close());
+
+test('an administrator gets all of the shop as tables, without secrets, formulas or another shop’s rows', async () => {
+  const [owner, stranger] = [await shop.signedIn(), await shop.stranger()];
+  const [, branchId] = shop.branchIds;
+  await owner.post('/api/categories', { name: '=1+1' });
+  await stranger.post('/api/categories', { name: 'Theirs' });
+  await owner.post('/api/users', {
+    username: 'ben',
+    fullName: 'Ben Peña',
+    password: PASSWORD,
+    role: 'cashier',
+    branchId,
+  });
+
+  const response = await fetch(`${shop.url}/api/export/all`, { headers: { cookie: owner.cookie } });
+  expect(response.headers.get('content-type')).toBe('application/zip');
+  expect(response.headers.get('content-disposition')).toMatch(/filename="orvek-export-\d{4}-\d\d-\d\d\.zip"/);
+  const files = Object.entries(unzipSync(new Uint8Array(await response.arrayBuffer())));
+  // The mark by which a spreadsheet knows the letters.
+  for (const [, bytes] of files) expect([...bytes.subarray(0, 3)]).toEqual([0xef, 0xbb, 0xbf]);
+  const texts = new Map(files.map(([name, bytes]) => [name, strFromU8(bytes)]));
+  expect(texts.get('categories.csv')).toMatch(
+    /^Id,Name,Created at.*\r\n\d+,'=1\+1(,\d{4}-\d\d-\d\d \d\d:\d\d:\d\d){2}\r\n$/,
+  );
+  expect(texts.get('users.csv')).toMatch(/Branch id,Branch name,/);
+  expect(texts.get('users.csv')).toMatch(/Ben Peña/);
+  expect([...texts.values()].join()).not.toMatch(/\$2[aby]\$|hash|token/i);
+
+  const cashier = await shop.signedIn('cashier');
+  expect((await cashier.get('/api/export/all')).status).toBe(403);
+});

@@ -1,0 +1,134 @@
+import { setImmediate } from 'node:timers/promises';
+import { type Column, getTableColumns, getTableName } from 'drizzle-orm';
+import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
+import { strToU8, Zip, ZipDeflate } from 'fflate';
+import { requireRole } from '../api/frame/guards.ts';
+import { Router } from '../api/frame/router.ts';
+import type { Work } from '../api/frame/work.ts';
+import type { SqlValue } from '../database/database.ts';
+import {
+  bugReportsTable,
+  closingReportsTable,
+  customerDisplayAdsTable,
+  orderItemsTable,
+  ordersTable,
+  posSettingsTable,
+  productsTable,
+  usersTable,
+} from '../database/schema/index.ts';
+import { parentsOf } from '../database/sync/parents.ts';
+import { PUSHED_TABLES } from '../database/sync/steps.ts';
+import { csvCell } from '../domain/csv.ts';
+import { AnswerParts } from './requests.ts';
+
+/** Everything that the shop has written down, for its own use elsewhere. */
+export const exportAll = Router();
+
+exportAll.get('/all', requireRole('admin'), (req, res) => {
+  const name = `orvek-export-${localTime(Date.now()).slice(0, 10)}.zip`;
+  res.setHeader('content-disposition', `attachment; filename="${name}"`);
+  res.json<unknown>(new AnswerParts(zipOf(req), 'application/zip'));
+});
+
+const TABLES: readonly SQLiteTable[] = [...PUSHED_TABLES.values(), orderItemsTable].filter(
+  (table) => table !== bugReportsTable,
+);
+
+/** A ZIP with a file for each table that has rows. Others are served between its parts. */
+async function* zipOf(work: Work): AsyncGenerator<Uint8Array> {
+  const packed: Uint8Array[] = [];
+  const zip = new Zip((error, part) => {
+    if (error) throw error;
+    packed.push(part);
+  });
+  for (const table of TABLES) {
+    let file: ZipDeflate | undefined;
+    for await (const lines of linesOf(work, table)) {
+      if (!file) {
+        file = new ZipDeflate(`${getTableName(table).replace(/^pos_/, '').replaceAll('_', '-')}.csv`, { level: 3 });
+        zip.add(file);
+      }
+      file.push(strToU8(lines));
+      yield* packed.splice(0);
+      await setImmediate();
+    }
+    file?.push(new Uint8Array(), true);
+  }
+  zip.end();
+  yield* packed;
+}
+
+const ROWS_AT_ONCE = 250;
+
+/** The text of a table for spreadsheets, some rows at a time; nothing when it is empty. */
+async function* linesOf({ sql, orvekAccountId }: Work, table: SQLiteTable): AsyncGenerator<string> {
+  const name = getTableName(table);
+  const ids = await sql.all(
+    table === orderItemsTable
+      ? `SELECT i.id FROM ${getTableName(ordersTable)} o JOIN ${name} i ON i.order_id = o.id WHERE o.orvek_account_id = ? ORDER BY i.id`
+      : `SELECT id FROM ${name} WHERE orvek_account_id = ? ORDER BY id`,
+    [orvekAccountId],
+  );
+  const columns = columnsOf(table);
+  const text = `SELECT ${columns.map((column) => column.sql)} FROM ${name} t
+    WHERE id IN (SELECT value FROM json_each(?)) ORDER BY id`;
+  for (let at = 0; at < ids.length; at += ROWS_AT_ONCE) {
+    const rows = await sql.all(text, [JSON.stringify(ids.slice(at, at + ROWS_AT_ONCE).flat())]);
+    const lines = rows.map((row) => lineOf(row.map((value, place) => columns[place]!.write(value))));
+    // Without the mark at its start a spreadsheet reads ñ and ₱ wrongly.
+    yield (at === 0 ? `\uFEFF${lineOf(columns.map(({ heading }) => heading))}` : '') + lines.join('');
+  }
+}
+
+const lineOf = (cells: readonly string[]): string => `${cells.map((cell) => csvCell(cell)).join()}\r\n`;
+
+interface ExportedColumn {
+  heading: string;
+  sql: string;
+  write(value: SqlValue): string;
+}
+
+function columnsOf(table: SQLiteTable): ExportedColumn[] {
+  const columns = getTableColumns(table);
+  return Object.entries(columns).flatMap(([field, column]) => {
+    if (INTERNAL.test(field) || TOO_LONG.includes(column)) return [];
+    const own = { heading: wordsOf(field), sql: `t."${column.name}"`, write: writerOf(column) };
+    const parent = parentsOf(table).find((named) => named.field === field)?.table;
+    const nameField = field.replace(/Id$/, 'Name');
+    const named = parent && getTableColumns(parent)[parent === usersTable ? 'fullName' : 'name'];
+    if (!named || nameField in columns) return own;
+    const sql = `(SELECT p."${named.name}" FROM ${getTableName(parent)} p WHERE p.id = t."${column.name}")`;
+    return [own, { heading: wordsOf(nameField), sql, write: writeText }];
+  });
+}
+
+/** What only the program itself can use, passwords and tokens above all. */
+const INTERNAL = /^(orvekAccountId|configUpdatedAt|birTerminalsMigratedAt)$|(syncId|hash|token|sha256)$/i;
+
+/** Pictures and printed pages don't fit into a cell. */
+const TOO_LONG: readonly Column[] = [
+  productsTable.imageUrl,
+  posSettingsTable.customLogoBase64,
+  customerDisplayAdsTable.imageData,
+  closingReportsTable.htmlReport,
+];
+
+/** "pricePiece" is headed "Price piece". */
+function wordsOf(field: string): string {
+  const words = field.replace(/[A-Z]/g, (letter) => ` ${letter.toLowerCase()}`);
+  return words.charAt(0).toUpperCase() + words.slice(1);
+}
+
+function writerOf({ dataType }: Column): (value: SqlValue) => string {
+  if (dataType === 'date') return (time) => (time === null ? '' : localTime(Number(time)));
+  if (dataType === 'boolean') return (flag) => (flag === null ? '' : flag ? 'Yes' : 'No');
+  return writeText;
+}
+
+const writeText = (value: SqlValue): string => String(value ?? '').replace(/data:image\/[^"\s]*/g, '(picture)');
+
+/** "2026-12-23 18:40:00" in the shop's calendar: spreadsheets know it for a time. */
+function localTime(time: number): string {
+  const MANILA = 8 * 3_600_000;
+  return new Date(time + MANILA).toISOString().slice(0, 19).replace('T', ' ');
+}

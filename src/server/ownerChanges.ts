@@ -1,0 +1,92 @@
+import { eq } from 'drizzle-orm';
+import { ownTurn } from '../api/frame/dispatcher.ts';
+import { requireRole, requireTenant } from '../api/frame/guards.ts';
+import { hashPassword } from '../api/frame/passwords.ts';
+import type { RouteRequest } from '../api/frame/request.ts';
+import { refuse } from '../api/frame/response.ts';
+import { Router, type RouterShim } from '../api/frame/router.ts';
+import { orvekAccountsTable as t } from '../database/schema/index.ts';
+import { passwordFrom, sendVerificationCode } from './accountMails.ts';
+import { type Account, boundAccount, emailFrom, findOwned, isTaken } from './accountRecords.ts';
+import { closeAccount, removeAccount } from './accountRemoval.ts';
+import type { Sessions } from './sessions.ts';
+
+/**
+ * What the owner changes about the account. Whoever is signed in elsewhere with what held before signs in anew; phones keep
+ * their token, for what they have sold must arrive.
+ */
+export function ownerChanges(sessions: Sessions): RouterShim {
+  const account = Router();
+
+  account.put(
+    '/email',
+    ownTurn(async (req, res) => {
+      const email = emailFrom(req.body.newEmail);
+      const owned = await confirmedAccount(req);
+      if (email !== owned.email) {
+        await req.transaction(async (work) => {
+          if (await isTaken(work, email)) refuse(409, 'There is already an account with this email.');
+          const changes = { email, emailVerified: false, ...NO_RESET_LINK };
+          await work.silent.update(t).set(changes).where(eq(t.id, owned.id));
+          await sendVerificationCode(work, { ...owned, email });
+        });
+        await sessions.unbindOthers(owned.id, req.session);
+      }
+      res.json<unknown>({ ok: true, email });
+    }),
+  );
+
+  const setPassword = async (req: RouteRequest, { id }: Account, password: string) => {
+    const passwordHash = hashPassword(password);
+    const changes = { passwordHash, passwordSet: true, ...NO_RESET_LINK };
+    await req.transaction((work) => work.silent.update(t).set(changes).where(eq(t.id, id)));
+    await sessions.unbindOthers(id, req.session);
+  };
+
+  account.put(
+    '/password',
+    ownTurn(async (req, res) => {
+      const password = passwordFrom(req.body.newPassword);
+      await setPassword(req, await confirmedAccount(req), password);
+      res.json({ ok: true });
+    }),
+  );
+
+  // There is no password yet that could confirm it.
+  account.post(
+    '/set-password',
+    requireTenant,
+    requireRole('admin'),
+    ownTurn(async (req, res) => {
+      const password = passwordFrom(req.body.newPassword);
+      const owned = await boundAccount(req);
+      if (owned.passwordSet) refuse(409, 'This account has a password already. Change it with the current one.');
+      await setPassword(req, owned, password);
+      res.json({ ok: true });
+    }),
+  );
+
+  account.delete(
+    '/',
+    ownTurn(async (req, res) => {
+      const { id, email } = await confirmedAccount(req);
+      if (req.body.confirmEmail !== email) refuse(400, "The typed email is not this account's.");
+      await req.transaction((work) => closeAccount(work, id));
+      await sessions.unbindOthers(id, req.session);
+      req.session.clear();
+      await removeAccount(req, id);
+      res.json({ ok: true });
+    }),
+  );
+
+  return account;
+}
+
+/** One that was mailed before would let in whoever reads the old address, or undo the new password. */
+const NO_RESET_LINK = { passwordResetToken: null, passwordResetExpiresAt: null };
+
+/** The account of this browser, once its password was typed again. */
+async function confirmedAccount(req: RouteRequest): Promise<Account> {
+  const { email } = await boundAccount(req);
+  return findOwned(req, email, String(req.body.currentPassword ?? ''), 'The current password is wrong.');
+}
