@@ -135,6 +135,7 @@ export const screens: readonly Screen[] = [
     label: 'About',
     icon: Info,
     roles: till,
+    screen: lazy(() => import('./store/about/aboutPage.tsx')),
   },
   {
     path: '/platform',

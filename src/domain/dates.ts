@@ -103,9 +103,9 @@ export function formatMinutesAgo(instant: Instant): string {
 }
 
 /** "never", "12s ago", "1 minute ago", "2 hours ago" */
-export function longAgo(time: string | null): string {
+export function longAgo(time: string | number | null | undefined): string {
   if (!time) return 'never';
-  const seconds = Math.floor((Date.now() - Date.parse(time)) / 1000);
+  const seconds = Math.floor((Date.now() - new Date(time).getTime()) / 1000);
   if (seconds < 0) return 'just now';
   if (seconds < 60) return `${seconds}s ago`;
   const [count, unit] =

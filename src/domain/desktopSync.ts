@@ -31,6 +31,8 @@ export interface DesktopPull {
   nextMode?: string;
   lastSyncedAt?: Time;
   lastPullError?: string | null;
+  /** What an administrator named this device. */
+  deviceLabel?: string;
   lastPullErrorAt?: Time;
 }
 

@@ -15,8 +15,6 @@ export interface OrvekAccount {
   deploymentRegion?: 'intl' | 'ph';
   /** Absent where addresses are not verified. */
   emailVerified?: boolean;
-  /** "ph" where the law asks for registered invoices. Absent on phones. */
-  deploymentRegion?: string;
 }
 
 export function useAccount(): OrvekAccount | undefined {

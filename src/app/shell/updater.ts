@@ -1,3 +1,5 @@
+import type { UpdateCheck } from '../../domain/store/appUpdates.ts';
+
 declare global {
   interface OrvekDesktop {
     updater?: {
@@ -24,16 +26,11 @@ export interface UpdaterStatus {
   downloaded?: boolean;
   downloading?: boolean;
   downloadProgressPercent?: number;
-}
-
-export interface UpdateCheck {
-  error?: string;
-  /** False when it could not be checked, for this `reason`. */
-  available?: boolean;
-  reason?: string;
-  updateAvailable?: boolean;
+  /** The version that is being downloaded, and the one that was. */
   latestVersion?: string;
-  currentVersion?: string;
+  downloadedVersion?: string;
+  lastCheckAt?: number | null;
+  lastError?: string;
 }
 
 export const isAndroidApp = (): boolean => !!globalThis.orvekAndroid;

@@ -16,7 +16,7 @@ export function InlineForm({
   done,
   save,
   onCancel,
-  className,
+  className = 'flex-col gap-4',
   children,
 }: {
   act: string;
@@ -26,6 +26,7 @@ export function InlineForm({
   done?: string;
   save: () => Promise<unknown>;
   onCancel?: () => void;
+  /** How fields and buttons stand: below each other, unless told otherwise. */
   className?: string;
   children: ReactNode;
 }) {
@@ -50,7 +51,7 @@ export function InlineForm({
 
   return (
     <form
-      className={cx('space-y-4', className)}
+      className={cx('flex', className)}
       onSubmit={send}
       onKeyDown={(event) => event.key === 'Escape' && !busy && onCancel?.()}
     >

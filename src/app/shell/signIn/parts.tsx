@@ -2,11 +2,11 @@ import { type FormEvent, type ReactNode, useState } from 'react';
 import { Badge, Button, type ButtonProps, cx, ErrorLine, Input, look, Notice, PasswordInput } from '../../ui/index.ts';
 import { ExternalLink } from '../externalLink.tsx';
 import { Logo } from '../logo.tsx';
+import { PUBLISHED_PAGES } from '../publishedPages.ts';
 
-/** Published pages of whoever runs the service; a link shows once its address was given to the build. */
 const links = [
-  ['Terms & Conditions', import.meta.env.VITE_TERMS_URL],
-  ['Privacy Policy', import.meta.env.VITE_PRIVACY_URL],
+  ['Terms & Conditions', PUBLISHED_PAGES.terms],
+  ['Privacy Policy', PUBLISHED_PAGES.privacy],
 ];
 
 export function SignInPage({ children }: { children: ReactNode }) {

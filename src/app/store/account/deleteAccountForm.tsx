@@ -1,8 +1,9 @@
-import { useState } from 'react';
+import { useId, useState } from 'react';
 import { askAccount } from '../../shell/account.ts';
-import { Button, ConfirmDialog, Field, Input, Notice, PasswordInput } from '../../ui/index.ts';
+import { Button, ConfirmDialog, Field, Input, look, Notice, PasswordInput } from '../../ui/index.ts';
 
 export function DeleteAccountForm({ email }: { email: string }) {
+  const emailId = useId();
   const [confirmEmail, setConfirmEmail] = useState('');
   const [currentPassword, setCurrentPassword] = useState('');
   const [asking, setAsking] = useState(false);
@@ -24,9 +25,12 @@ export function DeleteAccountForm({ email }: { email: string }) {
         </p>
       </Notice>
       <div className="grid grid-cols-2 items-end gap-x-3 gap-y-4 phone:grid-cols-1">
-        <Field label={`Type your email ${email} to confirm`}>
-          <Input autoComplete="off" placeholder={email} value={confirmEmail} onChange={setConfirmEmail} />
-        </Field>
+        <div>
+          <label htmlFor={emailId} className={look.label}>
+            Type your email <b className="font-semibold wrap-anywhere text-ink">{email}</b> to confirm
+          </label>
+          <Input id={emailId} autoComplete="off" placeholder={email} value={confirmEmail} onChange={setConfirmEmail} />
+        </div>
         <Field label="Orvek Account Password">
           <PasswordInput autoComplete="current-password" value={currentPassword} onChange={setCurrentPassword} />
         </Field>

@@ -27,7 +27,7 @@ export function EmailVerification({ email }: { email: string }) {
         disabled={!code.trim()}
         done="Email verified."
         save={verify}
-        className="flex flex-wrap items-center gap-2 space-y-0!"
+        className="flex-wrap items-center gap-2"
       >
         <Input
           aria-label="6-digit code"

@@ -5,11 +5,9 @@ import {
   Badge,
   Button,
   ConfirmDialog,
-  cx,
   FormCard,
   Loaded,
   Loading,
-  look,
   Notice,
   PlainTable,
   Td,
@@ -37,7 +35,7 @@ export function BranchesCard() {
             <DuplicateMains mains={branches.filter(({ isMain }) => isMain)} />
             <PlainTable className="wide:-mt-2">
               <thead className="phone:hidden">
-                <tr className="*:bg-transparent!">
+                <tr className="*:static! *:bg-transparent!">
                   <Th className="pl-0!">Name</Th>
                   <Th>Address</Th>
                   <Th>Contact</Th>
@@ -92,11 +90,9 @@ function BranchRow({ branch, onEdit, onDelete }: { branch: Branch; onEdit: () =>
   const button = { kind: 'quiet', size: 'small' } as const;
   return (
     <tr>
-      <Td className={cx(look.tableName, 'pl-0! phone:py-2')}>
-        <span className="flex min-w-0 items-center gap-2">
-          <b className="truncate font-semibold" title={name}>
-            {name}
-          </b>
+      <Td className="w-full pl-0! whitespace-normal! wide:min-w-36 phone:max-w-0 phone:py-2">
+        <span className="flex min-w-0 flex-wrap items-center gap-x-2 py-1">
+          <b className="min-w-0 font-semibold wrap-anywhere">{name}</b>
           {isMain && <Badge tone="Accent">MAIN</Badge>}
           {isWarehouse && (
             <Badge>
@@ -105,9 +101,9 @@ function BranchRow({ branch, onEdit, onDelete }: { branch: Branch; onEdit: () =>
           )}
           {!active && <Badge tone="Amber">INACTIVE</Badge>}
         </span>
-        <span className="block truncate text-ink-2 wide:hidden">{[address, contact].filter(Boolean).join(' · ')}</span>
+        <span className="block text-ink-2 wide:hidden">{[address, contact].filter(Boolean).join(' · ')}</span>
       </Td>
-      <Td className="max-w-56 text-ink-2 phone:hidden" title={address ?? undefined}>
+      <Td className="max-w-44 text-ink-2 phone:hidden" title={address ?? undefined}>
         {address || '—'}
       </Td>
       <Td className="money text-ink-2 phone:hidden">{contact || '—'}</Td>

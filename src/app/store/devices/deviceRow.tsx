@@ -95,19 +95,13 @@ function NameForm({ device, onClose }: { device: PairedDevice; onClose: () => vo
     onClose();
   }
   return (
-    <InlineForm
-      act="Save"
-      kind="soft"
-      save={save}
-      onCancel={onClose}
-      className="mb-1 flex flex-wrap items-center gap-2 space-y-0!"
-    >
+    <InlineForm act="Save" kind="soft" save={save} onCancel={onClose} className="mb-1 flex-wrap items-center gap-2">
       <Input
         autoFocus
         aria-label="Name of this device"
         placeholder="e.g. Front counter PC"
         maxLength={MOST_LABEL_CHARS}
-        className="w-56! phone:w-full!"
+        className="min-w-32 flex-1 phone:min-w-full!"
         value={name}
         onChange={setName}
       />

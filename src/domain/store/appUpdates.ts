@@ -1,0 +1,60 @@
+/** When a downloaded update may be installed by itself, as the desktop program keeps it. */
+export interface AutoUpdateConfig {
+  installOnIdle: boolean;
+  /** Hours of the local day. */
+  installWindowStartHour: number;
+  installWindowEndHour: number;
+  windowIdleGuardSec: number;
+  forceAfterDays: number;
+}
+
+export const AUTO_UPDATE_DEFAULTS: AutoUpdateConfig = {
+  installOnIdle: true,
+  installWindowStartHour: 2,
+  installWindowEndHour: 5,
+  windowIdleGuardSec: 60,
+  forceAfterDays: 7,
+};
+
+/** What the program has kept, complete: it may come from another version. */
+export function autoUpdateConfig(stored: Partial<Record<keyof AutoUpdateConfig, unknown>> = {}): AutoUpdateConfig {
+  const number = (key: Exclude<keyof AutoUpdateConfig, 'installOnIdle'>) => {
+    const value = stored[key];
+    return typeof value === 'number' && Number.isFinite(value) ? value : AUTO_UPDATE_DEFAULTS[key];
+  };
+  return {
+    installOnIdle: stored.installOnIdle !== false,
+    installWindowStartHour: number('installWindowStartHour'),
+    installWindowEndHour: number('installWindowEndHour'),
+    windowIdleGuardSec: number('windowIdleGuardSec'),
+    forceAfterDays: number('forceAfterDays'),
+  };
+}
+
+/** "12:00 AM (midnight)", "2:00 AM", "11:00 PM" */
+export function hourLabel(hour: number): string {
+  const note = hour === 0 ? ' (midnight)' : hour === 12 ? ' (noon)' : '';
+  return `${hour % 12 || 12}:00 ${hour < 12 ? 'AM' : 'PM'}${note}`;
+}
+
+/** What came of looking for an update. */
+export interface UpdateCheck {
+  error?: string;
+  /** False when it could not be checked, for this `reason`. */
+  available?: boolean;
+  reason?: string;
+  updateAvailable?: boolean;
+  latestVersion?: string;
+  currentVersion?: string;
+}
+
+export function updateCheckLine(
+  check: UpdateCheck | null,
+  { found, shownVersion }: { found: string; shownVersion: string },
+): string {
+  const { available = false, reason, error, updateAvailable, latestVersion, currentVersion } = check ?? {};
+  if (!available) return `Check skipped — ${reason || 'auto-update disabled'}.`;
+  if (error) return `Check failed: ${error}`;
+  if (updateAvailable) return `Update v${latestVersion} ${found} — downloading in the background.`;
+  return `You're on the latest version (v${currentVersion || shownVersion}).`;
+}
