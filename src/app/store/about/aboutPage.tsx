@@ -8,6 +8,7 @@ import type { TourStep } from '../../shell/tours/tour.tsx';
 import { cx, isMobileAppRuntime, look, PageHead } from '../../ui/index.ts';
 import { AndroidUpdates, useAndroidUpdater } from './androidUpdates.tsx';
 import { DesktopUpdates } from './desktopUpdates.tsx';
+import { Tiles } from './tiles.tsx';
 
 /** Which program this is, and whether there is a newer one. */
 export default function AboutPage() {
@@ -71,12 +72,12 @@ function platformLabel(): string {
 function AboutOrvek() {
   const version = useAndroidUpdater()?.currentVersion;
   const { site, terms, privacy, refunds } = PUBLISHED_PAGES;
-  const facts = [
+  const facts: [string, string][] = [
     ['Developer', 'Vardelon'],
     ['Location', 'Philippines'],
     ['Released', 'May 2026'],
     ['Platform', platformLabel()],
-    ...(version ? [['Version', version]] : []),
+    ...(version ? [['Version', version] as [string, string]] : []),
   ];
   const papers = [
     ['Terms & Conditions', terms],
@@ -89,14 +90,9 @@ function AboutOrvek() {
         <h2 className={cx(look.cardTitle, 'mb-4')}>About Orvek</h2>
         <Product large />
       </div>
-      <dl className="grid grid-cols-[repeat(auto-fill,minmax(9rem,1fr))] gap-4">
-        {facts.map(([name, fact]) => (
-          <div key={name}>
-            <dt className="text-xs text-ink-3">{name}</dt>
-            <dd className="font-semibold">{fact}</dd>
-          </div>
-        ))}
-      </dl>
+      <div>
+        <Tiles facts={facts} />
+      </div>
       {(site || papers.length > 0) && (
         <div className="flex flex-col items-center gap-3 text-sm">
           {site && (

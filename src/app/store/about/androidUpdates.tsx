@@ -50,7 +50,7 @@ export function AndroidUpdates() {
   return (
     <UpdatePanel
       description="Orvek POS checks GitHub Releases for new versions every 30 minutes and downloads them automatically. Android requires a tap to confirm the actual install — that's a system security requirement, not something this app can skip."
-      figures={[
+      state={[
         ['Version', currentVersion],
         ['Last checked', longAgo(lastCheckAt)],
         ['State', stateOf(status)],

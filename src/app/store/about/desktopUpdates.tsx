@@ -38,7 +38,7 @@ export function DesktopUpdates({ desktop, updater }: { desktop: OrvekDesktop; up
   return (
     <UpdatePanel
       description={`Orvek POS checks GitHub Releases for new versions every 30 minutes and installs them silently during the nightly window (default ${NIGHT} local time). Updates that arrive during the day sit downloaded and apply on the next overnight window.`}
-      figures={[
+      state={[
         ['Version', version],
         ['Channel', status?.enabled ? 'Enabled (GitHub Releases)' : 'Disabled (manual install)'],
         ['Last checked', longAgo(status?.lastCheckAt)],

@@ -1,10 +1,11 @@
 import type { ReactNode } from 'react';
-import { Button, type Figure, Figures } from '../../ui/index.ts';
+import { Button } from '../../ui/index.ts';
+import { Tiles } from './tiles.tsx';
 
 /** The state of this device's program, and the buttons that look for a new version and install it. */
 export function UpdatePanel({
   description,
-  figures,
+  state,
   facts,
   checking,
   checkTitle,
@@ -14,8 +15,8 @@ export function UpdatePanel({
   children,
 }: {
   description: string;
-  figures: Figure[];
-  /** Between figures and buttons. */
+  state: [name: string, fact: string][];
+  /** Between that and the buttons. */
   facts?: ReactNode;
   checking: boolean;
   checkTitle?: string;
@@ -32,7 +33,7 @@ export function UpdatePanel({
         <h2 className="font-semibold">Auto-update</h2>
         <p className="mt-1 text-sm text-ink-2">{description}</p>
       </div>
-      <Figures figures={figures} />
+      <Tiles facts={state} />
       {facts}
       <div className="flex flex-wrap gap-2">
         <Button title={checkTitle} busy={checking && 'Checking…'} onClick={onCheck}>

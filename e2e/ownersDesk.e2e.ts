@@ -1,0 +1,68 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { PASSWORD } from '../src/server/testing.ts';
+import { type OpenShop, openShop } from './support.ts';
+
+let open: OpenShop;
+beforeAll(async () => {
+  open = await openShop();
+});
+afterAll(() => open.close());
+
+test('an owner opens a branch, ties a till to it while that is in use, and removes the till', async () => {
+  const [owner, cashier] = [await open.shop.signedIn(), await open.shop.signedIn('cashier')];
+  const till = await open.pageOf(cashier, '/');
+  await till
+    .getByRole('button', { name: /Open Register/ })
+    .first()
+    .waitFor();
+
+  const page = await open.pageOf(owner, '/settings');
+  const branches = page.getByRole('region', { name: 'Branches / Stores' });
+  await branches.getByRole('button', { name: '+ Add Branch' }).click();
+  await page.getByLabel('Branch Name').fill('San Roque');
+  await page.keyboard.press('Enter');
+  await branches.getByRole('cell', { name: 'San Roque', exact: true }).waitFor();
+
+  const devices = page.getByRole('region', { name: 'Devices', exact: true }).last();
+  const row = devices.getByRole('listitem').filter({ hasText: cashier.deviceId.slice(0, 8) });
+  await row.getByRole('button', { name: 'Name this device' }).click();
+  await page.keyboard.type('Front counter');
+  await page.keyboard.press('Enter');
+  await row.getByText('Front counter').waitFor();
+  await row.getByLabel('Lock this device to one branch').selectOption('San Roque');
+  await till
+    .getByRole('button', { name: /Open Register/ })
+    .first()
+    .click();
+  await till.getByText('This device is locked to San Roque.').waitFor();
+
+  await row.getByRole('button', { name: 'Remove' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Remove' }).click();
+  await row.waitFor({ state: 'detached' });
+  await till.getByText('Sign in with your Orvek account').or(till.getByLabel('Email Address')).first().waitFor();
+});
+
+test('an owner deletes the account, and its email opens a new one', async () => {
+  const email = 'dina@example.com';
+  const owner = open.shop.browser();
+  const account = { email, password: PASSWORD, fullName: 'Dina', businessName: 'Dina’s' };
+  const { posAdminUsername: username, posAdminPassword: password } = (await owner.post('/api/orvek/register', account))
+    .body;
+  await owner.post('/api/auth/login', { username, password });
+  await owner.post('/api/orvek/account/mark-welcome-seen');
+  const page = await open.pageOf(owner, '/settings');
+  await page.getByRole('tab', { name: 'Delete Account' }).click();
+  await page.getByLabel(`Type your email ${email} to confirm`).fill(email);
+  await page.getByLabel('Orvek Account Password').fill('wrong');
+  const act = page.getByRole('button', { name: 'Permanently Delete Account' });
+  await act.click();
+  await act.last().click();
+  await page.getByText('The current password is wrong.').waitFor();
+  await page.keyboard.press('Escape');
+  await page.getByLabel('Orvek Account Password').fill(PASSWORD);
+  await act.click();
+  await act.last().click();
+  await page.waitForURL('/');
+  await page.getByRole('button', { name: 'No account yet? Create one' }).waitFor();
+  expect((await open.shop.browser().post('/api/orvek/register', account)).status).toBe(201);
+});
