@@ -4,7 +4,9 @@ import { root, tool } from './install.mjs';
 
 /** Holds the settings that were built into the page, and is as old as the sources were. */
 const stamp = `${root}dist/built`;
-const pageSettings = ['VITE_SITE_URL', 'VITE_TERMS_URL', 'VITE_PRIVACY_URL', 'VITE_REFUND_URL'].map((name) => process.env[name] ?? '').join('\n');
+const pageSettings = ['VITE_SITE_URL', 'VITE_TERMS_URL', 'VITE_PRIVACY_URL', 'VITE_REFUND_URL']
+  .map((name) => process.env[name] ?? '')
+  .join('\n');
 
 /** Builds page and server when they are missing or older than their sources. */
 export function build() {

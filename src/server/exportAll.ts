@@ -63,15 +63,12 @@ const ROWS_AT_ONCE = 250;
 /** The text of a table for spreadsheets, some rows at a time; nothing when it is empty. */
 async function* linesOf({ sql, orvekAccountId }: Work, table: SQLiteTable): AsyncGenerator<string> {
   const name = getTableName(table);
-  const ids = await sql.all(
-    table === orderItemsTable
-      ? `SELECT i.id FROM ${getTableName(ordersTable)} o JOIN ${name} i ON i.order_id = o.id WHERE o.orvek_account_id = ? ORDER BY i.id`
-      : `SELECT id FROM ${name} WHERE orvek_account_id = ? ORDER BY id`,
-    [orvekAccountId],
-  );
+  // Lines belong to their order.
+  const [source, key] = table === orderItemsTable ? [getTableName(ordersTable), 'order_id'] : [name, 'id'];
+  const ids = await sql.all(`SELECT id FROM ${source} WHERE orvek_account_id = ? ORDER BY id`, [orvekAccountId]);
   const columns = columnsOf(table);
   const text = `SELECT ${columns.map((column) => column.sql)} FROM ${name} t
-    WHERE id IN (SELECT value FROM json_each(?)) ORDER BY id`;
+    WHERE ${key} IN (SELECT value FROM json_each(?)) ORDER BY ${key}, id`;
   for (let at = 0; at < ids.length; at += ROWS_AT_ONCE) {
     const rows = await sql.all(text, [JSON.stringify(ids.slice(at, at + ROWS_AT_ONCE).flat())]);
     const lines = rows.map((row) => lineOf(row.map((value, place) => columns[place]!.write(value))));

@@ -8,7 +8,7 @@ import { Router, type RouterShim } from '../api/frame/router.ts';
 import { orvekAccountsTable as t } from '../database/schema/index.ts';
 import { passwordFrom, sendVerificationCode } from './accountMails.ts';
 import { type Account, boundAccount, emailFrom, findOwned, isTaken } from './accountRecords.ts';
-import { closeAccount, removeAccount } from './accountRemoval.ts';
+import { closeAccount, removeClosedAccounts } from './accountRemoval.ts';
 import type { Sessions } from './sessions.ts';
 
 /**
@@ -74,7 +74,7 @@ export function ownerChanges(sessions: Sessions): RouterShim {
       await req.transaction((work) => closeAccount(work, id));
       await sessions.unbindOthers(id, req.session);
       req.session.clear();
-      await removeAccount(req, id);
+      void removeClosedAccounts(req);
       res.json({ ok: true });
     }),
   );

@@ -60,7 +60,7 @@ export async function openShop(settings: Settings, url: string, program?: URL) {
     .use('/export', requireTenant, exportAll);
   const dispatch = buildDispatcher(routes, database, host);
   const ownWork = () => readingWork(database, { host, session: new StaffSession(), orvekAccountId: 0 });
-  await removeClosedAccounts(ownWork());
+  void removeClosedAccounts(ownWork());
   if (operator) await openOperatorAccount(ownWork(), operator);
 
   const answerWith = (answerPage: AnswerPage) => async (request: IncomingMessage, response: ServerResponse) => {
