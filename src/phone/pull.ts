@@ -34,9 +34,12 @@ export async function fetchSnapshot(access: ServerAccess, deviceId: string, requ
   if (response.status === 401) throw new Error('Cloud rejected your credentials. Check email + password.');
   if (response.status === 501) throw new Error('That URL is running in sqlite mode, not as a cloud server.');
   if (response.status !== 403) throw new Error(`Cloud pull failed: HTTP ${response.status}`);
-  const { error } = await response.json().catch(() => ({}));
-  throw new Error(error || "This device isn't allowed on this account.");
+  const { error = "This device isn't allowed on this account.", isRemoved } = await response.json().catch(() => ({}));
+  throw isRemoved ? new DeviceRemoved(error) : new Error(error);
 }
+
+/** An administrator has removed this device from the account. */
+export class DeviceRemoved extends Error {}
 
 /** Reads a snapshot while it arrives. */
 export async function* partsOf({ body }: Response): AsyncGenerator<SnapshotPart> {

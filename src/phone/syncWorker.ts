@@ -1,7 +1,7 @@
 import type { PullState, PushState } from '../domain/deviceSync.ts';
 import type { Device } from './device.ts';
 import type { Outbox } from './outbox.ts';
-import { fetchSnapshot, partsOf, storeList, unreachable } from './pull.ts';
+import { DeviceRemoved, fetchSnapshot, partsOf, storeList, unreachable } from './pull.ts';
 import { mark, type PullMarker } from './pullMarker.ts';
 import { fetchOldReferences } from './referenceBackfill.ts';
 import type { ServerAccess } from './storeServer.ts';
@@ -128,6 +128,7 @@ export class SyncWorker {
         void this.pullNext();
         return false;
       }
+      if (error instanceof DeviceRemoved) this.#signOut(orvekAccountId);
       this.#lastError = String(error);
       this.#failCount++;
       this.#nextRetryAt = Date.now() + Math.min(PULL_BACKOFF_BASE_MS * 2 ** (this.#failCount - 1), PULL_BACKOFF_CAP_MS);
@@ -138,6 +139,14 @@ export class SyncWorker {
     this.#failCount = 0;
     this.#nextRetryAt = 0;
     return true;
+  }
+
+  /** What was not sent yet stays here, and goes once somebody signs in to the account again. */
+  #signOut(orvekAccountId: number): void {
+    const { session } = this.#device;
+    if (session.orvekAccountId !== orvekAccountId) return;
+    session.clear();
+    this.#onNews();
   }
 
   async #pull(access: ServerAccess, orvekAccountId: number): Promise<void> {

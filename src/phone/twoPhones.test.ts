@@ -125,6 +125,7 @@ test('what a phone has sold before it was removed arrives once somebody signs in
   const arrived = () => shop.database.all("SELECT count(*) FROM customers WHERE name = 'Late customer'");
   expect(await phone.goOnline(true)).toEqual({ ok: false });
   expect(await arrived()).toEqual([[0]]);
+  expect(phone.session).toEqual({});
   await phone.ask('POST', '/orvek/login', { email: 'owner2@example.com', password: PASSWORD });
   await vi.waitFor(async () => expect(await arrived()).toEqual([[1]]));
 });

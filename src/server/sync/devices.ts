@@ -73,7 +73,9 @@ export async function findDevice(req: Asking, statusOfRevoked: 401 | 403): Promi
   );
   if (!row) return refuse(401, 'This device is not signed in.');
   const revokedAt = row.at(-1);
-  if (revokedAt !== null) refuse(statusOfRevoked, 'This device was removed from the account. Sign in again to use it.');
+  if (revokedAt !== null) {
+    refuse(statusOfRevoked, 'This device was removed from the account. Sign in again to use it.', { isRemoved: true });
+  }
   return deviceIn(req, row);
 }
 
