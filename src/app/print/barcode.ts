@@ -1,6 +1,7 @@
 import JsBarcode from 'jsbarcode';
 import { html, type Markup } from '../../domain/html.ts';
-import { type Roll, rolls } from './paper.ts';
+import { rolls } from './paper.ts';
+import { shopRoll } from './shopRoll.ts';
 
 const DOTS_PER_MM = 8;
 /** Scanners want this many bar widths of white on either side. */
@@ -10,7 +11,7 @@ const QUIET_ZONE = 10;
  * The text in CODE128; nothing when the code has no sign for a part of it, or the paper no room.
  * Each bar is a whole number of the printer's dots wide: scanners refuse uneven ones.
  */
-export function code128Svg(text: string, roll: Roll = 58): Markup {
+export function code128Svg(text: string, roll = shopRoll()): Markup {
   const bars = encode(text);
   const dots = Math.min(3, Math.floor((rolls[roll].body * DOTS_PER_MM) / (bars.length + 2 * QUIET_ZONE)));
   if (!bars || dots < 1) return html``;

@@ -2,6 +2,7 @@ import { html, Markup } from '../../domain/html.ts';
 import { currencySymbol, toCentavos } from '../../domain/money.ts';
 import peso400 from '../fonts/peso-400.otf?inline';
 import peso600 from '../fonts/peso-600.otf?inline';
+import { shopRoll } from './shopRoll.ts';
 
 interface PaperDocument {
   title: string;
@@ -46,7 +47,7 @@ export const rolls = {
 };
 
 /** Receipts, invoices and reports on a roll. `style` adds to what they share. */
-export function rollDocument(title: string, body: Markup, roll: Roll = 58, style = ''): string {
+export function rollDocument(title: string, body: Markup, roll = shopRoll(), style = ''): string {
   const drawn = body.toString().replace(pictograms, '<span class="pictogram">$&</span>');
   return paperDocument({ title, body: new Markup(drawn), roll, style: rollStyle(roll) + style });
 }

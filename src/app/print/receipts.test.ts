@@ -5,6 +5,7 @@ import { code128Svg } from './barcode.ts';
 import { utangPaymentReceipt } from './creditPaymentReceipt.ts';
 import { refundReceipt } from './refundReceipt.ts';
 import { salesReceipt } from './salesReceipt.ts';
+import { setShopRoll } from './shopRoll.ts';
 
 /** The lines that can be read on the paper; a bold one begins with "*". */
 function read(document: string): string[] {
@@ -175,6 +176,14 @@ describe('every text is escaped', () => {
       expect(document).not.toContain('<img');
     }
   });
+});
+
+test('every receipt is as wide as the paper that the shop has set', () => {
+  setShopRoll('80');
+  expect(salesReceipt(sale)).toContain('data-roll="80"');
+  expect(`${code128Svg('261223-4830015926')}`).toBe(`${code128Svg('261223-4830015926', 80)}`);
+  setShopRoll('58');
+  expect(salesReceipt(sale)).toContain('data-roll="58"');
 });
 
 test('a barcode has whole dots and fits the paper, or is left out', () => {

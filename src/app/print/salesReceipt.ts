@@ -14,11 +14,11 @@ import { printHtml } from './printHtml.ts';
 import { reprintStampHtml, voidStampHtml } from './stamps.ts';
 
 /** `onPrintFailed` tells the cashier that no paper will come. */
-export function printSalesReceipt(receipt: ReceiptData, onPrintFailed: () => void, roll?: Roll): void {
-  printHtml(salesReceipt(receipt, roll), onPrintFailed);
+export function printSalesReceipt(receipt: ReceiptData, onPrintFailed: () => void): void {
+  printHtml(salesReceipt(receipt), onPrintFailed);
 }
 
-export function salesReceipt(receipt: ReceiptData, roll: Roll = 58): string {
+export function salesReceipt(receipt: ReceiptData, roll?: Roll): string {
   const { refNumber, storeName, storeTin, dateStr, items, payMethod, cashierInitials } = receipt;
   const body = html`
 <h1>${storeName}</h1>

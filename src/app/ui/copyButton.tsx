@@ -1,16 +1,12 @@
-import { useState } from 'react';
+import { useBriefly } from './briefly.ts';
 import { Button } from './button.tsx';
-
-const COPIED_MS = 1500;
 
 /** Takes a text along: `<CopyButton text={code} what="referral code" />` */
 export function CopyButton({ text, what }: { text: string; what: string }) {
-  const [copied, setCopied] = useState(false);
+  const [copied, tellCopied] = useBriefly();
 
   async function copy() {
-    if (!(await copyText(text))) return;
-    setCopied(true);
-    setTimeout(() => setCopied(false), COPIED_MS);
+    if (await copyText(text)) tellCopied();
   }
 
   return (
