@@ -135,7 +135,7 @@ function ListLayout({ toolbar, totals, methods }: LayoutProps) {
         </div>
         <div className="flex-none space-y-2 border-t border-line bg-surface p-3 below:w-[22.5rem] below:border-t-0 below:border-l low:border-t-0 low:py-2">
           <Totals totals={totals} />
-          <div className="space-y-2 low:flex low:items-center low:gap-3 low:space-y-0 low:*:flex-1">
+          <div className="space-y-2 low:flex low:items-center low:gap-3 low:space-y-0 low:*:last:flex-1">
             <OrderDiscount />
             <SaleActions />
           </div>
@@ -193,7 +193,6 @@ function SpineLayout({ toolbar, tiles, totals, methods }: LayoutProps) {
 function PhoneLayout({ toolbar, tiles, totals, methods, camera }: LayoutProps) {
   useRegisterShortcuts(camera.once);
   const isPhone = useIsMobileApp();
-  const { canTransact } = useRegisterGate();
   const beside = !!tiles && 'low:col-start-2 low:border-l';
   return (
     <div
@@ -209,7 +208,9 @@ function PhoneLayout({ toolbar, tiles, totals, methods, camera }: LayoutProps) {
           <MiniCart
             lines={totals.lines}
             className={cx(beside, 'low:row-span-2 low:row-start-1 low:max-h-none low:border-t-0')}
-          />
+          >
+            {!isPhone && <Session totals={totals} />}
+          </MiniCart>
         </>
       ) : (
         <Cart lines={totals.lines} />
@@ -220,10 +221,10 @@ function PhoneLayout({ toolbar, tiles, totals, methods, camera }: LayoutProps) {
           beside,
         )}
       >
-        {!isPhone && (canTransact ? <PaymentMethods methods={methods} /> : <RegisterBadge />)}
+        {!isPhone && <PaymentMethods methods={methods} />}
         <div className="flex gap-2">
           <SaleActions className="flex-1" />
-          <ChargeButton totals={totals} className="w-[48%] low:h-12!" />
+          <ChargeButton totals={totals} short className="w-[48%] low:h-12!" />
         </div>
       </div>
     </div>
