@@ -29,6 +29,10 @@ test('the balance follows the entries that stand', async () => {
   await write((work) => autoPostFund(work, { ...posting, amount: 250 }));
   expect((await ask('GET', '/fund/balance')).body).toEqual({ balance: 0.3 });
 
+  // Sent again after a lost answer, it counts once.
+  for (const _ of [1, 2]) await post({ syncId: 'top-up', amount: 5 });
+  expect((await ask('GET', '/fund/balance')).body).toEqual({ balance: 5.3 });
+
   for (const [wrong, error] of [
     [{ type: 'IN' }, "type must be 'in' or 'out'"],
     [{ category: 'pay-in' }, 'invalid category'],

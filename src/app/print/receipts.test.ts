@@ -4,6 +4,7 @@ import type { ReceiptData } from '../../domain/sales/receipt.ts';
 import { code128Svg } from './barcode.ts';
 import { utangPaymentReceipt } from './creditPaymentReceipt.ts';
 import { refundReceipt } from './refundReceipt.ts';
+import { remittanceReceipt } from './remittanceReceipt.ts';
 import { salesReceipt } from './salesReceipt.ts';
 import { setShopRoll } from './shopRoll.ts';
 
@@ -197,4 +198,49 @@ test('a barcode has whole dots and fits the paper, or is left out', () => {
   expect(dots('261223-4830015926', 80)).toBe(3);
   expect(`${code128Svg('₱', 58)}`).toBe('');
   expect(`${code128Svg('A'.repeat(40), 58)}`).toBe('');
+});
+
+test('a remittance that is pending says so, and only what is known of the people', () => {
+  const receipt = remittanceReceipt({
+    id: 1,
+    txnNumber: 'RMT-261223-048213',
+    direction: 'receive',
+    customerPaymentMethod: 'ewallet',
+    feePaymentMethod: 'cash',
+    platform: 'GCash',
+    senderName: '<b>Lorna</b>',
+    senderContact: null,
+    recipientName: '',
+    recipientContact: null,
+    recipientAccount: '0917',
+    amount: 1234.5,
+    serviceFee: 20,
+    referenceNumber: '99',
+    status: 'pending',
+    notes: null,
+    cashierId: 1,
+    cashierName: 'Ana Maria de Leon',
+    deviceId: null,
+    ewalletAccountSyncId: null,
+    branchId: 1,
+    createdAt: '2026-12-23T06:31:44.000Z',
+  });
+  expect(read(receipt)).toEqual([
+    'Orvek POS',
+    'Dec 23, 2026, 02:31:44 PM',
+    '-- REMITTANCE RECEIPT --',
+    '[ RECEIVE ]',
+    'Platform GCash',
+    'Sender &lt;b&gt;Lorna&lt;/b&gt;',
+    'Account/No. 0917',
+    'Send Amount ₱1234.50',
+    'Service Fee ₱20.00',
+    '*TOTAL COLLECTED ₱1254.50',
+    'Cust. Paid Via E-WALLET',
+    'Reference No. 99',
+    'Cashier AMDL',
+    'Status PENDING',
+    'Thank you!',
+    'RMT-261223-048213',
+  ]);
 });

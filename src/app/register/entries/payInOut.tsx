@@ -109,6 +109,7 @@ function PayInOut({
         : adjustCashFundEwallet(fund.id, { id, ...entry, ewalletAccountSyncId: account.id }),
     );
     toast(recorded[side][direction](formatMoney(value)));
+    last = { ...last, side };
     clear();
     amountField.current?.focus();
   }

@@ -79,7 +79,7 @@ function columns({ onView, onPrint, onEdit, onDelete }: Acts): Column<Remittance
     { name: 'Dir', width: '5rem', cell: (transaction) => <RemittanceDirectionBadge {...transaction} /> },
     {
       name: 'Platform',
-      width: 'minmax(4.5rem, 7.5rem)',
+      width: 'minmax(4.5rem, 0.8fr)',
       cell: ({ platform }) => (
         <span className="block truncate" title={platform}>
           {platform}
@@ -137,9 +137,9 @@ function columns({ onView, onPrint, onEdit, onDelete }: Acts): Column<Remittance
 
 function Person({ name, contact }: { name: string | null; contact: string | null }) {
   return (
-    <span title={name ?? undefined} className="block truncate font-normal">
+    <span title={[name, contact].filter(Boolean).join(' · ') || undefined} className="block truncate font-normal">
       {name || '—'}
-      {contact && <span className="money block text-xs leading-4 text-ink-3">{contact}</span>}
+      {contact && <span className="money block truncate text-xs leading-4 text-ink-3">{contact}</span>}
     </span>
   );
 }

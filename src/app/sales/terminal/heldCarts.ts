@@ -4,7 +4,7 @@ import type { CartTransfer } from '../../../domain/sales/cartTransfers.ts';
 import { type HeldCart, nextHeldLabel } from '../../../domain/sales/heldCarts.ts';
 import { randomId } from '../../shell/api.ts';
 import { localStoreGet, localStoreSet, toast } from '../../ui/index.ts';
-import { changeTerminal, currentTerminal, type Terminal } from './terminal.ts';
+import { changeTerminal, currentTerminal, startNewSale } from './terminal.ts';
 
 /** The carts that wait on this device for the person who is signed in; `owner` is missing until they are read. */
 let held: { owner?: string; carts: readonly HeldCart[] } = { carts: [] };
@@ -55,22 +55,14 @@ export function holdOrShowHeld() {
   else holdCart();
 }
 
-/** Of a cart that has gone elsewhere nothing stays. */
-export const noCart = {
-  cart: [],
-  orderDiscPct: 0,
-  approval: undefined,
-  selected: undefined,
-  editing: undefined,
-} satisfies Partial<Terminal>;
-
 export function holdCart() {
-  const { cart, orderDiscPct: discPct, posting, dialog } = currentTerminal();
+  const { cart, orderDiscPct: discPct, posting } = currentTerminal();
   if (posting || !held.owner) return;
   if (cart.length === 0) return toast('Cart is empty — nothing to hold');
   const label = nextHeldLabel(held.carts);
   keep([...held.carts, { id: randomId(), label, cart, discPct, savedAt: Date.now() }]);
-  changeTerminal({ ...noCart, dialog: dialog === 'payment' ? undefined : dialog });
+  // The customer who was attached to it, and what they had paid, are not the next one's.
+  startNewSale();
   toast(`Cart held as ${label} — press F5 or use Held button to recall`);
 }
 
@@ -84,7 +76,9 @@ export function holdSentCart({ id: transferId, items, discountPct: discPct }: Ca
 
 /** A cart at hand waits in its place. */
 export function recallHeldCart({ id, label, cart, discPct }: HeldCart) {
-  if (currentTerminal().cart.length > 0) holdCart();
+  const terminal = currentTerminal();
+  if (terminal.posting) return;
+  if (terminal.cart.length > 0) holdCart();
   keep(held.carts.filter((each) => each.id !== id));
   changeTerminal({
     cart,

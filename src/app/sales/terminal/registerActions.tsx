@@ -62,6 +62,8 @@ export function startAction({ dialog, obstacle }: RegisterAction) {
 export function RegisterActions() {
   const { payInOut, load, handOff } = useRegisterActions();
   const transfer = useTransferAction();
+  const { canTransact } = useRegisterGate();
+  if (!canTransact) return null;
   return (
     <div className="grid auto-cols-fr grid-flow-col gap-1.5">
       {[payInOut, load, handOff, transfer].map(

@@ -5,8 +5,7 @@ import { refresh } from '../../shell/queries.ts';
 import { useSettings } from '../../store/api.ts';
 import { Field, FormDialog, Input, Select } from '../../ui/index.ts';
 import { createCartTransfer } from '../api.ts';
-import { noCart } from './heldCarts.ts';
-import { changeTerminal, useTerminal } from './terminal.ts';
+import { startNewSale, useTerminal } from './terminal.ts';
 
 /** Hands the sale at hand to the cashier at another till. */
 export default function TransferCartDialog({ onClose }: { onClose: () => void }) {
@@ -30,7 +29,7 @@ export default function TransferCartDialog({ onClose }: { onClose: () => void })
       discountPct: orderDiscPct,
       note: note.trim() || null,
     });
-    changeTerminal(noCart);
+    startNewSale();
     await refresh('pending-carts');
   }
 

@@ -41,13 +41,14 @@ export function usePaymentMethods({ refundDue }: Pick<CartTotals, 'refundDue'>):
     { method: 'credit', label: 'Credit', title: 'Credit (F9)', obstacle: onlyCash, disabled: refundDue },
     { method: 'split', label: 'Split', title: 'Split Payment (Ctrl+L)', obstacle: onlyCash, disabled: refundDue },
   ];
+  const leadsOn = ({ disabled }: { disabled?: boolean }, obstacle?: string) => !!obstacle && !disabled && isOpen;
   return choices.map(({ obstacle, title, ...choice }) => ({
     ...choice,
-    title: obstacle ?? title,
+    title: leadsOn(choice, obstacle) ? `${obstacle} — click to open one via Pay In/Out` : (obstacle ?? title),
     choose() {
-      const { method, disabled } = choice;
+      const { method } = choice;
       if (obstacle) {
-        if (!disabled && isOpen) changeTerminal({ dialog: 'openEwalletAccount' });
+        if (leadsOn(choice, obstacle)) changeTerminal({ dialog: 'openEwalletAccount' });
         return obstacle;
       }
       changePayment(method === 'split' ? { method, split: firstLegs(hasWallet) } : { method });
