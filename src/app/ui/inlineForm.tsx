@@ -12,7 +12,7 @@ export function InlineForm({
   act,
   doing = 'Saving…',
   kind = 'main',
-  disabled,
+  obstacle,
   done,
   save,
   onCancel,
@@ -22,7 +22,8 @@ export function InlineForm({
   act: string;
   doing?: string;
   kind?: ButtonProps['kind'];
-  disabled?: boolean;
+  /** Why there is nothing to send yet. */
+  obstacle?: ButtonProps['obstacle'];
   done?: string;
   save: () => Promise<unknown>;
   onCancel?: () => void;
@@ -36,7 +37,7 @@ export function InlineForm({
 
   async function send(event: FormEvent) {
     event.preventDefault();
-    if (busy || disabled) return;
+    if (busy || obstacle) return;
     setBusy(true);
     setError('');
     setDone(false);
@@ -59,7 +60,7 @@ export function InlineForm({
         {children}
       </fieldset>
       <div className="flex gap-2">
-        <Button type="submit" kind={kind} disabled={disabled} busy={busy && doing}>
+        <Button type="submit" kind={kind} obstacle={obstacle} busy={busy && doing}>
           {act}
         </Button>
         {onCancel && (

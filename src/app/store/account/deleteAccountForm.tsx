@@ -37,8 +37,7 @@ export function DeleteAccountForm({ email }: { email: string }) {
       </div>
       <Button
         kind="danger"
-        disabled={!isMeant}
-        title={isMeant ? undefined : 'Type the email exactly as it stands above, and the password.'}
+        obstacle={!isMeant && 'Type the email exactly as it stands above, and the password.'}
         onClick={() => setAsking(true)}
       >
         Permanently Delete Account

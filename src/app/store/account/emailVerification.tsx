@@ -24,7 +24,7 @@ export function EmailVerification({ email }: { email: string }) {
         act="Verify"
         doing="Verifying…"
         kind="soft"
-        disabled={!code.trim()}
+        obstacle={!code.trim() && 'Type the code that was mailed to you.'}
         done="Email verified."
         save={verify}
         className="flex-wrap items-center gap-2"

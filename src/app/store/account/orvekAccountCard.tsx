@@ -28,7 +28,7 @@ export function OrvekAccountCard() {
         tabs={[
           { value: 'email', label: 'Change Email' },
           { value: 'password', label: hasPassword ? 'Change Password' : 'Set Password' },
-          { value: 'delete', label: 'Delete Account', className: 'text-danger!' },
+          { value: 'delete', label: 'Delete Account', className: 'text-danger! aria-selected:border-danger!' },
         ]}
         chosen={tab}
         onChange={setTab}
