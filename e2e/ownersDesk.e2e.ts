@@ -42,6 +42,14 @@ test('an owner opens a branch, ties a till to it while that is in use, and remov
   await till.getByText('Sign in with your Orvek account').or(till.getByLabel('Email Address')).first().waitFor();
 });
 
+test('an owner takes all data along', async () => {
+  const page = await open.pageOf(await open.shop.signedIn(), '/settings');
+  const download = page.waitForEvent('download');
+  await page.getByRole('button', { name: 'Export Everything (ZIP)' }).click();
+  expect((await download).suggestedFilename()).toMatch(/^orvek-export-.*\.zip$/);
+  await page.getByText('✓ Downloaded orvek-export-').waitFor();
+});
+
 test('an owner deletes the account, and its email opens a new one', async () => {
   const email = 'dina@example.com';
   const owner = open.shop.browser();

@@ -6,6 +6,7 @@ import { OrvekAccountCard } from '../account/orvekAccountCard.tsx';
 import { useSettings } from '../api.ts';
 import { BranchesCard } from '../branches/branchesCard.tsx';
 import { PairedDevicesCard } from '../devices/pairedDevicesCard.tsx';
+import { ExportAllData } from './exportAllData.tsx';
 import { FloatingScanCard } from './floatingScanCard.tsx';
 import { SignOutAndWipe } from './signOutAndWipe.tsx';
 import { StoreSettings } from './storeSettings.tsx';
@@ -32,6 +33,7 @@ export default function SettingsPage() {
             {/* Customer display */}
             <PairedDevicesCard />
             {/* Open registers */}
+            <ExportAllData />
             <SignOutAndWipe />
           </>
         )}

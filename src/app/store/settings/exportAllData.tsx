@@ -1,0 +1,57 @@
+import { useState } from 'react';
+import { Button, ErrorLine, FormCard, look, refusalMessage, saveFile } from '../../ui/index.ts';
+
+/** Everything that the shop has written down, as tables for a spreadsheet. */
+export function ExportAllData() {
+  const [busy, setBusy] = useState(false);
+  const [done, setDone] = useState('');
+  const [error, setError] = useState('');
+
+  async function exportAll() {
+    setBusy(true);
+    setDone('');
+    setError('');
+    try {
+      const { name, file } = await fetchExport();
+      await saveFile(name, file);
+      setDone(`✓ Downloaded ${name} — ${sizeText(file.size)}`);
+    } catch (reason) {
+      setError(refusalMessage(reason));
+    }
+    setBusy(false);
+  }
+
+  return (
+    <FormCard
+      name="Export All Data"
+      title="📦 Export All Data"
+      help="Download everything in your account as one ZIP of CSV files — products, customers (incl. utang), every sale, register sessions, closing reports, remittances, purchase orders, attendance, payroll adjustments, and more. Opens in Excel. Works offline — the export comes straight from this terminal's database. Passwords are never included."
+    >
+      <Button busy={busy && 'Preparing export…'} onClick={exportAll}>
+        ⬇ Export Everything (ZIP)
+      </Button>
+      <div className="mt-3 empty:hidden">
+        {done && (
+          <p role="status" className={look.confirmed}>
+            {done}
+          </p>
+        )}
+        {error && <ErrorLine>{error}</ErrorLine>}
+      </div>
+    </FormCard>
+  );
+}
+
+/** A large shop takes longer than other requests may. */
+async function fetchExport() {
+  const response = await fetch('/api/export/all');
+  if (!response.ok) throw new Error(`Export failed (HTTP ${response.status})`);
+  const given = /filename="([^"]+)"/.exec(response.headers.get('content-disposition') ?? '')?.[1];
+  const today = new Date().toISOString().slice(0, 10);
+  return { name: given ?? `orvek-export-${today}.zip`, file: await response.blob() };
+}
+
+function sizeText(bytes: number): string {
+  const megabytes = bytes / 1024 ** 2;
+  return megabytes >= 1 ? `${megabytes.toFixed(1)} MB` : `${Math.ceil(bytes / 1024)} KB`;
+}
