@@ -1,8 +1,8 @@
 import { and, asc, eq } from 'drizzle-orm';
 import { departmentsTable as t, usersTable } from '../../database/schema/index.ts';
 import { type Department, type DepartmentForm, MAX_DEPARTMENT_NAME } from '../../domain/attendance/departments.ts';
-import { announceTable, deleteRow, findRow, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
-import { type FieldReader, known, readFields } from '../frame/fields.ts';
+import { announceTable, deleteRow, findRow, findSent, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
+import { type FieldReader, known, optionalText, readFields } from '../frame/fields.ts';
 import { requireRole } from '../frame/guards.ts';
 import { pathId } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
@@ -21,8 +21,10 @@ departments.get('/', async (req, res) => {
 
 departments.post('/', requireRole('admin'), async (req, res) => {
   const name = newName(req.body.name, MAX_DEPARTMENT_NAME);
-  await refuseTakenName(req, t, name);
-  res.status(201).json<Department>(await insertRow(req, t, { name }));
+  const syncId = optionalText(req.body.syncId) ?? undefined;
+  const sent = await findSent(req, t, syncId);
+  if (!sent) await refuseTakenName(req, t, name);
+  res.status(201).json<Department>(sent ?? (await insertRow(req, t, { syncId, name })));
 });
 
 departments.put('/:id', requireRole('admin'), async (req, res) => {

@@ -7,7 +7,7 @@ import {
   MAX_HOLIDAY_NAME,
   RECURRENCE_VALUES,
 } from '../../domain/attendance/holidays.ts';
-import { deleteRow, findRow, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
+import { deleteRow, findRow, findSent, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
 import { type FieldReader, isNumeric, known, oneOf, optionalText, readFields } from '../frame/fields.ts';
 import { requireRole } from '../frame/guards.ts';
 import { pathId } from '../frame/request.ts';
@@ -28,13 +28,15 @@ holidays.get('/', async (req, res) => {
 holidays.post('/', requireRole('admin'), async (req, res) => {
   const { date, name, multiplier, branchId, recurrence } = req.body;
   const holiday = {
+    syncId: optionalText(req.body.syncId) ?? undefined,
     date: readDate(optionalText(date)),
     name: newName(name, MAX_HOLIDAY_NAME),
     ...readFields({ ...req.body, recurrence: recurrence ?? 'none' }, details),
     multiplier: readMultiplier(multiplier),
     ...(await requestedBranch(req, branchId)),
   };
-  res.status(201).json<Holiday>(await insertRow(req, t, holiday));
+  const sent = await findSent(req, t, holiday.syncId);
+  res.status(201).json<Holiday>(sent ?? (await insertRow(req, t, holiday)));
 });
 
 holidays.put('/:id', requireRole('admin'), async (req, res) => {

@@ -83,6 +83,17 @@ test.each([
   expect(await shop.ask(method, path.replace('ID', id), body)).toEqual({ status, body: { error } });
 });
 
+test.each([
+  ['/positions', { name: 'Driver' }],
+  ['/departments', { name: 'Delivery' }],
+  ['/holidays', { name: 'Fiesta', date: '2026-06-24', multiplier: 2 }],
+  ['/users', { username: 'dina', fullName: 'Dina', role: 'staff', password: 'abcd' }],
+])('%s: what is sent again after a lost answer is there once', async (path, form) => {
+  const send = () => shop.ask('POST', path, { ...form, syncId: `once ${path}` });
+  const { status, body } = await send();
+  expect([status, await send()]).toEqual([201, { status, body }]);
+});
+
 test('who was in a department that goes is in none', async () => {
   const { body } = await shop.ask('POST', '/departments', { name: ' Warehouse ' });
   expect(body).toMatchObject({ name: 'Warehouse', isActive: true });

@@ -6,8 +6,17 @@ import {
   MAX_POSITION_NAME,
   type Position,
 } from '../../domain/attendance/positions.ts';
-import { announceTable, deleteRow, findRow, insertRow, insertRows, ofAccount, updateRow } from '../frame/changes.ts';
-import { isTrue, known, oneOf, readFields } from '../frame/fields.ts';
+import {
+  announceTable,
+  deleteRow,
+  findRow,
+  findSent,
+  insertRow,
+  insertRows,
+  ofAccount,
+  updateRow,
+} from '../frame/changes.ts';
+import { isTrue, known, oneOf, optionalText, readFields } from '../frame/fields.ts';
 import { requireRole } from '../frame/guards.ts';
 import { pathId } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
@@ -26,14 +35,16 @@ positions.get('/', async (req, res) => {
 });
 
 positions.post('/', requireRole('admin'), async (req, res) => {
-  const { name, accessLevel = 'staff', canSell } = req.body;
+  const { name, accessLevel = 'staff', canSell, syncId } = req.body;
   const position = {
+    syncId: optionalText(syncId) ?? undefined,
     name: newName(name, MAX_POSITION_NAME),
     accessLevel: readAccessLevel(String(accessLevel).trim(), 'accessLevel'),
     canSell: isTrue(canSell),
   };
-  await refuseTakenName(req, t, position.name);
-  res.status(201).json<Position>(await insertRow(req, t, position));
+  const sent = await findSent(req, t, position.syncId);
+  if (!sent) await refuseTakenName(req, t, position.name);
+  res.status(201).json<Position>(sent ?? (await insertRow(req, t, position)));
 });
 
 positions.put('/:id', requireRole('admin'), async (req, res) => {

@@ -10,6 +10,7 @@ import {
   deleteRow,
   deleteRows,
   findRow,
+  findSent,
   insertRow,
   insertRows,
   loadParentSyncId,
@@ -17,7 +18,7 @@ import {
   updateRow,
 } from '../frame/changes.ts';
 import { ownTurn } from '../frame/dispatcher.ts';
-import { text } from '../frame/fields.ts';
+import { optionalText, text } from '../frame/fields.ts';
 import { requireRole } from '../frame/guards.ts';
 import { hashPassword } from '../frame/passwords.ts';
 import type { Body } from '../frame/request.ts';
@@ -60,14 +61,17 @@ users.post(
     const { username, fullName } = form;
     if (!username || !fullName || !body.role) refuse(400, 'username, fullName, role required');
     const passwordHash = newPasswordHash(body) ?? refuse(400, PASSWORD_TOO_SHORT);
+    const syncId = optionalText(body.syncId) ?? undefined;
     const user = await req.transaction(async (work) => {
+      const sent = await findSent(work, t, syncId);
+      if (sent) return readStaff(work, sent.id);
       await refuseTaken(work, form);
       const places = await requestedPlaces(work, body, true);
       const active = form.employmentStatus ? form.active : body.active !== false;
       const { id } = await insertRow(
         work,
         t,
-        { ...form, ...places, username, fullName, passwordHash, active },
+        { ...form, ...places, syncId, username, fullName, passwordHash, active },
         newStaff(work),
       );
       await saveBranchScope(work, id, body.branchScopeIds);

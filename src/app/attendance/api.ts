@@ -14,20 +14,25 @@ export interface ScheduleLockStatus {
 export const checkScheduleLock = (now: { localDate: string; localTime: string }) =>
   get<ScheduleLockStatus>(`/api/attendance/schedule-lock-check${query(now)}`);
 
+/** The same again after a lost answer is still one. */
+interface New {
+  syncId: string;
+}
+
 export const usePositions = () =>
   useQuery({ queryKey: ['positions'], queryFn: () => get<Position[]>('/api/positions') });
-export const createPosition = (form: PositionForm) => post<Position>('/api/positions', form);
+export const createPosition = (form: PositionForm & New) => post<Position>('/api/positions', form);
 export const updatePosition = (id: number, form: PositionForm) => put<Position>(`/api/positions/${id}`, form);
 export const deletePosition = (id: number) => remove(`/api/positions/${id}`);
 
 export const useDepartments = () =>
   useQuery({ queryKey: ['departments'], queryFn: () => get<Department[]>('/api/departments') });
-export const createDepartment = (form: DepartmentForm) => post<Department>('/api/departments', form);
+export const createDepartment = (form: DepartmentForm & New) => post<Department>('/api/departments', form);
 export const updateDepartment = (id: number, form: DepartmentForm) => put<Department>(`/api/departments/${id}`, form);
 export const deleteDepartment = (id: number) => remove(`/api/departments/${id}`);
 
 export const useHolidays = () => useQuery({ queryKey: ['holidays'], queryFn: () => get<Holiday[]>('/api/holidays') });
-export const createHoliday = (form: HolidayForm) => post<Holiday>('/api/holidays', form);
+export const createHoliday = (form: HolidayForm & New) => post<Holiday>('/api/holidays', form);
 export const updateHoliday = (id: number, form: HolidayForm) => put<Holiday>(`/api/holidays/${id}`, form);
 export const deleteHoliday = (id: number) => remove(`/api/holidays/${id}`);
 

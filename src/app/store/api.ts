@@ -29,7 +29,8 @@ export const useAllStaff = () =>
     queryKey: ['users', 'all'],
     queryFn: () => get<StaffUser[]>('/api/users?includeTerminated=true'),
   });
-export const createUser = (form: UserForm) => post<Pick<StaffUser, 'id' | 'username' | 'fullName'>>('/api/users', form);
+export const createUser = (form: UserForm & { syncId: string }) =>
+  post<Pick<StaffUser, 'id' | 'username' | 'fullName'>>('/api/users', form);
 export const updateUser = (id: number, form: UserForm) => put(`/api/users/${id}`, form);
 export const deleteUser = (id: number) => remove(`/api/users/${id}`);
 

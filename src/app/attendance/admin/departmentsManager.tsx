@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { type Department, MAX_DEPARTMENT_NAME } from '../../../domain/attendance/departments.ts';
+import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { type Column, Field, FormDialog, Input } from '../../ui/index.ts';
 import { createDepartment, deleteDepartment, updateDepartment, useDepartments } from '../api.ts';
@@ -36,11 +37,12 @@ const COLUMNS: readonly Column<Department>[] = [
 ];
 
 function DepartmentDialog({ department, onClose }: { department: Department | undefined; onClose: () => void }) {
+  const [syncId] = useState(randomId);
   const [name, setName] = useState(department?.name ?? '');
 
   async function save() {
     const form = { name: name.trim() };
-    await (department ? updateDepartment(department.id, form) : createDepartment(form));
+    await (department ? updateDepartment(department.id, form) : createDepartment({ ...form, syncId }));
     await refresh('departments');
   }
 

@@ -8,6 +8,7 @@ import {
 } from '../../../domain/attendance/holidays.ts';
 import { readNumber } from '../../../domain/numbers.ts';
 import type { Branch } from '../../../domain/store/branches.ts';
+import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { useBranches } from '../../store/api.ts';
 import { Badge, type Column, Field, FormDialog, Input, NumberField, Select } from '../../ui/index.ts';
@@ -97,6 +98,7 @@ function HolidayDialog({
   branches: readonly Branch[];
   onClose: () => void;
 }) {
+  const [syncId] = useState(randomId);
   const [form, setForm] = useState({
     date: holiday?.date ?? '',
     name: holiday?.name ?? '',
@@ -114,7 +116,7 @@ function HolidayDialog({
       description: form.description.trim() || null,
       multiplier: Number(form.multiplier),
     };
-    await (holiday ? updateHoliday(holiday.id, sent) : createHoliday(sent));
+    await (holiday ? updateHoliday(holiday.id, sent) : createHoliday({ ...sent, syncId }));
     await refresh('holidays');
   }
 

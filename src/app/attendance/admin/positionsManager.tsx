@@ -6,6 +6,7 @@ import {
   type Position,
 } from '../../../domain/attendance/positions.ts';
 import { ROLE_ACCESS } from '../../../domain/people.ts';
+import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import {
   Badge,
@@ -107,6 +108,7 @@ const LEVEL_CHOICES: Record<AccessLevel, string> = {
 };
 
 function PositionDialog({ position, onClose }: { position: Position | undefined; onClose: () => void }) {
+  const [syncId] = useState(randomId);
   const [name, setName] = useState(position?.name ?? '');
   const [accessLevel, setAccessLevel] = useState(position?.accessLevel ?? 'staff');
   const [canSell, setCanSell] = useState(position?.canSell ?? false);
@@ -114,7 +116,7 @@ function PositionDialog({ position, onClose }: { position: Position | undefined;
 
   async function save() {
     const form = isDefault ? { canSell } : { name: name.trim(), accessLevel, canSell };
-    await (position ? updatePosition(position.id, form) : createPosition(form));
+    await (position ? updatePosition(position.id, form) : createPosition({ ...form, syncId }));
     await refresh('positions');
   }
 

@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import type { StaffUser } from '../../../domain/store/staff.ts';
 import { EMPTY_USER_FORM, userFormObstacle, userFormOf } from '../../../domain/store/userForm.ts';
+import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { FormDialog, Notice, useDraft } from '../../ui/index.ts';
 import { createUser, updateUser } from '../api.ts';
@@ -21,6 +22,7 @@ export function UserEditor({
   staff: readonly StaffUser[];
   onClose: () => void;
 }) {
+  const [syncId] = useState(randomId);
   const [created, setCreated] = useState<{ id: number; name: string }>();
   const user = staff.find(({ id }) => id === (created ?? opened)?.id) ?? opened;
   const saved = useMemo(() => (user ? userFormOf(user) : EMPTY_USER_FORM), [user]);
@@ -37,9 +39,9 @@ export function UserEditor({
       await refresh('users', 'attendance');
       return true;
     }
-    const { id, fullName, username } = await createUser(sent);
+    const { id, fullName, username } = await createUser({ ...sent, syncId });
     await refresh('users', 'attendance');
-    draft.forget();
+    change({ password: '' });
     setCreated({ id, name: fullName || username || 'Staff' });
     return false;
   }

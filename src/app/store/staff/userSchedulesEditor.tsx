@@ -87,13 +87,13 @@ function UserScheduleSlot({
   const { userId, slot } = schedule;
   const usualName = `Schedule ${slot}`;
   const saved = useMemo(() => draftOf(schedule), [schedule]);
-  const { values, set, changed } = useDraft(saved);
+  const { values, set, changed, forget } = useDraft(saved);
   const days = weekdaysIn(values.daysOfWeek);
   const isChanged = changed.length > 0;
   useNotSaved(isChanged ? `${values.name || usualName} is not saved yet: press Save Schedule.` : undefined);
 
-  const save = () =>
-    onSave({
+  async function save() {
+    const form = {
       userId,
       slot,
       name: values.name,
@@ -102,7 +102,9 @@ function UserScheduleSlot({
       morningClockOut: values.morningClockOut || null,
       afternoonClockIn: values.afternoonClockIn || null,
       afternoonClockOut: values.afternoonClockOut || null,
-    });
+    };
+    if (await onSave(form)) forget(values);
+  }
 
   function toggle(day: number) {
     const chosen = days.includes(day) ? days.filter((each) => each !== day) : [...days, day];
