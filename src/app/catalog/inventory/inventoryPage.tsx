@@ -150,7 +150,7 @@ export default function InventoryPage() {
           {isAdmin && (
             <Button
               kind="dangerQuiet"
-              className="phone:order-2 phone:h-11! phone:text-sm!"
+              className="max-[64rem]:order-1 phone:order-2 phone:h-11! phone:text-sm!"
               onClick={() => setDialog('deleteAll')}
             >
               Delete All
@@ -159,8 +159,8 @@ export default function InventoryPage() {
           <div
             className={cx(
               'inv-chip-row flex items-center gap-1 phone:contents',
-              // In a narrow window it has one line with the button above.
-              hasFullAccess && 'min-h-10 basis-full flex-wrap max-[64rem]:basis-[calc(100%-9rem)]',
+              // In a narrow window it has one line with the buttons above.
+              hasFullAccess && 'min-h-10 basis-full flex-wrap max-[64rem]:basis-[calc(100%-16rem)]',
             )}
           >
             <span role="status" className="money mr-2 text-sm text-ink-2 phone:mr-0">

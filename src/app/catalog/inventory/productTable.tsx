@@ -90,8 +90,8 @@ export function ProductTable({
       rowKey={({ id }) => id}
       columns={readOnly ? [...facts, stock, status] : [selection, ...facts, stock, status, actions]}
       phone={(product) => (
-        <div className="grid grid-cols-[minmax(0,1fr)_auto_5.25rem] items-center gap-x-2 text-sm">
-          <span className="truncate font-medium">{product.name}</span>
+        <div className="grid grid-cols-[minmax(0,1fr)_auto_5.875rem] items-center gap-x-2 text-sm">
+          <span className="line-clamp-2 leading-4.5 font-medium wrap-anywhere">{product.name}</span>
           <StockBadge stock={stockOf(product)} />
           <Amount className="font-medium">{formatMoney(product.pricePiece)}</Amount>
         </div>

@@ -125,8 +125,7 @@ function EntryEditor({ fundId, entry, onClose }: { fundId: number; entry: CashFu
           kind="soft"
           size="small"
           busy={saving && 'Saving…'}
-          disabled={!reason.trim() || value === 0}
-          title={reason.trim() && value > 0 ? undefined : 'Type an amount and a reason'}
+          obstacle={!(reason.trim() && value > 0) && 'Type an amount and a reason'}
           onClick={save}
         >
           Save
