@@ -3,6 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { catalogFigures } from './catalog.ts';
+import { closeFigures } from './close.ts';
 import { counterFigures } from './counter.ts';
 import { customerFigures } from './customers.ts';
 import { print } from './figures.ts';
@@ -22,6 +23,7 @@ try {
   print('Counter', await counterFigures(folder));
   const shop = await openBenchShop(folder);
   try {
+    print('End of the day', await closeFigures(shop));
     print('Server', await serverFigures(shop));
     print('Catalogue', await catalogFigures(shop));
     print('Customers', await customerFigures(shop));

@@ -12,7 +12,7 @@ export interface OpenShop {
   /** A page of a browser that nobody has used yet; 1366×768 unless told otherwise. */
   newPage(options?: PageOptions): Promise<Page>;
   /** The same, with this member of staff signed in. */
-  pageOf(staff: TestBrowser, path: string, options?: PageOptions): Promise<Page>;
+  pageOf(staff: Pick<TestBrowser, 'cookie' | 'deviceId'>, path: string, options?: PageOptions): Promise<Page>;
   close(): Promise<void>;
 }
 

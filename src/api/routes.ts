@@ -21,6 +21,7 @@ import { entryReports } from './register/entryReports.ts';
 import { remittance } from './register/remittance.ts';
 import { storeFund } from './register/storeFund.ts';
 import { zReadings } from './register/zReadings.ts';
+import { dashboard } from './reports/dashboard.ts';
 import { cartTransfers } from './sales/cartTransfers.ts';
 import { customerDisplay } from './sales/customerDisplay.ts';
 import { orders } from './sales/orders.ts';
@@ -58,6 +59,7 @@ export function apiRoutes(accounts: RouterShim, managedDevices: RouterShim): Rou
     ['/z-readings', zReadings],
     ['/purchase-orders', purchaseDrafts],
     ['/remittance', remittance],
+    ['/dashboard', dashboard],
     ['/settings', posSettings],
     ['/branches', branches],
     ['/devices', ownDevice],

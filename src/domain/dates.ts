@@ -36,6 +36,11 @@ export function formatDayAndTime(instant: Instant): string {
   return written(dayAndTime, instant);
 }
 
+/** "Dec 23, 6:02 AM" in the language of the device: when a register was opened. */
+export function formatOpenTime(instant: Instant): string {
+  return written(openTime, instant);
+}
+
 /** "08:05", on the 24-hour clock. */
 export function formatClockTime(instant: Instant): string {
   return written(clockTime, instant);
@@ -67,6 +72,13 @@ const dayAndTime = new Intl.DateTimeFormat('en-PH', {
 const day = new Intl.DateTimeFormat('en-PH', { month: 'short', day: 'numeric', year: 'numeric' });
 const shortTime = new Intl.DateTimeFormat('en-PH', { dateStyle: 'short', timeStyle: 'short' });
 const printedTime = new Intl.DateTimeFormat('en-PH', { dateStyle: 'medium', timeStyle: 'short' });
+const openTime = new Intl.DateTimeFormat(undefined, {
+  month: 'short',
+  day: 'numeric',
+  hour: 'numeric',
+  minute: '2-digit',
+  hour12: true,
+});
 const clockTime = new Intl.DateTimeFormat('en-PH', { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' });
 
 function written(format: Intl.DateTimeFormat, instant: Instant): string {

@@ -29,6 +29,11 @@ export function pesos(amount: number): string {
   return `₱${amount.toFixed(2)}`;
 }
 
+/** What came in or went out: "+₱20.00", "₱-20.00". */
+export function formatEffect(amount: number): string {
+  return toCentavos(amount) >= 0 ? `+${formatMoney(Math.abs(amount))}` : formatMoney(amount);
+}
+
 /**
  * Amounts keep their fractions of a centavo, people pay what they are shown: compare amounts in these.
  * ₱366.52 pays a sale of 366.525.

@@ -27,3 +27,8 @@ export function withoutNoise(quantity: number): number {
 export function sum<T>(list: readonly T[], amountOf: (entry: T) => number): number {
   return list.reduce((total, entry) => total + amountOf(entry), 0);
 }
+
+/** "1 order", "3 orders"; "3 new categories" with its own plural. */
+export function countOf(count: number, one: string, many = `${one}s`): string {
+  return `${count} ${count === 1 ? one : many}`;
+}

@@ -1,6 +1,10 @@
 import { cashFundsTable as t, usersTable } from '../../database/schema/index.ts';
 import { html } from '../../domain/html.ts';
-import type { OverrideCloseSnapshot, TakeoverCloseSnapshot } from '../../domain/register/closingReport.ts';
+import type {
+  OverrideCloseSnapshot,
+  RegisterCloseResult,
+  TakeoverCloseSnapshot,
+} from '../../domain/register/closingReport.ts';
 import type { CashFund } from '../../domain/register/register.ts';
 import { findRow, updateRow } from '../frame/changes.ts';
 import { ownTurn } from '../frame/dispatcher.ts';
@@ -17,12 +21,6 @@ import { fundRecord, ownFund, readFund, refuseForeignFund, type StoredFund } fro
 
 /** The four ways in which a register ends. */
 export const cashFundCloses = Router();
-
-/** What a close that somebody else performs answers. */
-export interface RegisterCloseResult {
-  fund: CashFund;
-  reportId: number;
-}
 
 cashFundCloses.post('/:id/close', requireOwnFund(), async (req, res) => {
   const { id } = await ownFund(req);

@@ -1,11 +1,11 @@
 import { and, desc, eq, max } from 'drizzle-orm';
 import { branchesTable as b, zReadingsTable as t } from '../../database/schema/index.ts';
-import type { ZReading, ZReadingFigures } from '../../domain/register/zReading.ts';
+import { Z_NUMBER_TO_COME, type ZReading, type ZReadingFigures, zNumberText } from '../../domain/register/zReading.ts';
 import { BRANCH_DENIED, branchPredicate, requestedBranchScope } from '../frame/branchScope.ts';
 import { insertRow, ofAccount } from '../frame/changes.ts';
 import { instant, isNumeric, optionalText } from '../frame/fields.ts';
 import { requireRole } from '../frame/guards.ts';
-import type { Body } from '../frame/request.ts';
+import type { Body, RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
@@ -38,24 +38,29 @@ zReadings.post('/', async (req, res) => {
         .where(and(ofAccount(req, t), eq(t.syncId, syncId)))
         .get()
     : undefined;
-  const reading =
-    stored ??
-    (await insertRow(req, t, {
-      ...figuresIn(req.body),
-      syncId,
-      branchId: await mainBranchId(req),
-      cashFundId: Number(cashFundId),
-      userId: req.session.userId!,
-      userName: req.session.userName ?? '',
-      zNumber: await nextZNumber(req),
-      openedAt: instant(req.body.openedAt),
-      closedAt: new Date(),
-      beginRef: optionalText(req.body.beginRef),
-      endRef: optionalText(req.body.endRef),
-      htmlReport: String(htmlReport),
-    }));
+  const reading = stored ?? (await insertReading(req, syncId));
   res.status(201).json<ZReading>(readingRecord(reading));
 });
+
+async function insertReading(req: RouteRequest, syncId?: string): Promise<typeof t.$inferSelect> {
+  const { body, session } = req;
+  const zNumber = await nextZNumber(req);
+  return insertRow(req, t, {
+    ...figuresIn(body),
+    syncId,
+    branchId: await mainBranchId(req),
+    cashFundId: Number(body.cashFundId),
+    userId: session.userId!,
+    userName: session.userName ?? '',
+    zNumber,
+    openedAt: instant(body.openedAt),
+    closedAt: new Date(),
+    beginRef: optionalText(body.beginRef),
+    endRef: optionalText(body.endRef),
+    // The number that is printed is the one that is stored, also when two registers take a reading at once.
+    htmlReport: String(body.htmlReport).replaceAll(Z_NUMBER_TO_COME, zNumberText(zNumber)),
+  });
+}
 
 export async function nextZNumber(work: Work): Promise<number> {
   const last = await work.db

@@ -110,6 +110,11 @@ export function receiptLineHtml(content: string | Markup, look = ''): Markup {
   return html`<tr><td colspan="2" class="${look}">${content}</td></tr>`;
 }
 
+/** Opens a section of a report. */
+export function receiptHeadingRowHtml(title: string): Markup {
+  return receiptLineHtml(html`<h2>${title}</h2>`);
+}
+
 export function receiptDividerRowHtml(look: 'rule' | 'solid' = 'rule'): Markup {
   return receiptLineHtml('', look);
 }

@@ -7,22 +7,7 @@ import { refundReceipt } from './refundReceipt.ts';
 import { remittanceReceipt } from './remittanceReceipt.ts';
 import { salesReceipt } from './salesReceipt.ts';
 import { setShopRoll } from './shopRoll.ts';
-
-/** The lines that can be read on the paper; a bold one begins with "*". */
-function read(document: string): string[] {
-  const body = document.slice(document.indexOf('<body>'));
-  const rows = body.replace(/\n/g, '').split(/<\/(?:h1|p|tr|div)>/);
-  return rows
-    .map(
-      (row) =>
-        (/<b>|strong|total/.test(row) ? '*' : '') +
-        row
-          .replace(/<\/td>/g, ' ')
-          .replace(/<[^>]*>/g, '')
-          .trim(),
-    )
-    .filter((row) => row.length > 1);
-}
+import { readPaper as read } from './testing.ts';
 
 const sale: ReceiptData = {
   storeName: 'Mini Mart',

@@ -3,6 +3,7 @@ import { useMemo } from 'react';
 import { type DrawerSide, drawerBalance, overdrawRefusal } from '../../domain/register/drawer.ts';
 import { type CashFund, shiftStart } from '../../domain/register/register.ts';
 import { type Shift, tallyRegister } from '../../domain/register/tally.ts';
+import type { Order } from '../../domain/sales/orders.ts';
 import { listCreditEntries } from '../customers/api.ts';
 import { listOrders } from '../sales/api.ts';
 import { getDeviceId } from '../shell/api.ts';
@@ -15,6 +16,11 @@ import { cashFundQueryKey, useRegisterGate } from './gate.ts';
  * A register with its sales, remittances and credit payments. They are read each time that a part of the screen begins
  * to use this, never while selling.
  */
+/** With all that the shop knows of its sales. */
+export interface OwnShift extends Shift {
+  orders: readonly Order[];
+}
+
 export function useShift(register: CashFund | null | undefined) {
   const { data: settings } = useSettings();
   const asked = shiftLists(register);
@@ -23,7 +29,7 @@ export function useShift(register: CashFund | null | undefined) {
   const ledger = useQuery(asked.ledger);
   const lists = [orders, remittances, ledger];
   const accounts = settings?.ewalletAccounts;
-  const shift = useMemo<Shift | null>(
+  const shift = useMemo<OwnShift | null>(
     () =>
       register
         ? {

@@ -1,7 +1,12 @@
+import { lazy, Suspense, useState } from 'react';
 import { Button, Notice, Text } from '../ui/index.ts';
+import { useRegisterGate } from './gate.ts';
+
+const TakeoverCloseDialog = lazy(() => import('./close/takeoverDialog.tsx'));
 
 /** Heads a page whose actions wait, because another user's register is open on this device. */
-export function ViewOnlyBanner({ lockedBy, onTakeOver }: { lockedBy: string | null; onTakeOver?: () => void }) {
+export function ViewOnlyBanner() {
+  const { lockedBy } = useRegisterGate();
   if (!lockedBy) return null;
   return (
     <Notice tone="Amber" className="items-center! gap-4! phone:flex-col phone:items-stretch! phone:gap-2!">
@@ -12,11 +17,31 @@ export function ViewOnlyBanner({ lockedBy, onTakeOver }: { lockedBy: string | nu
         {lockedBy} has the register open on this terminal. You can view, but only they can ring sales / take remittance
         / record credit until they close the register.
       </p>
-      {onTakeOver && (
-        <Button title={`Open the take-over close flow for ${lockedBy}'s register.`} onClick={onTakeOver}>
-          Take Over Terminal
-        </Button>
-      )}
+      <TakeOverTerminal />
     </Notice>
+  );
+}
+
+/** The way out of the view-only mode: closes the register that another user has left open here. */
+export function TakeOverTerminal({ className }: { className?: string }) {
+  const { lockedBy, lockedFundId } = useRegisterGate();
+  const [fundId, setFundId] = useState<number>();
+  const close = () => setFundId(undefined);
+  if (!lockedBy || lockedFundId === null) return null;
+  return (
+    <>
+      <Button
+        className={className}
+        title={`Open the take-over close flow for ${lockedBy}'s register.`}
+        onClick={() => setFundId(lockedFundId)}
+      >
+        Take Over Terminal
+      </Button>
+      {fundId !== undefined && (
+        <Suspense>
+          <TakeoverCloseDialog fundId={fundId} onClose={close} onSuccess={close} />
+        </Suspense>
+      )}
+    </>
   );
 }

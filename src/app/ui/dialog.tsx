@@ -34,6 +34,8 @@ export interface DialogProps {
   onEnter?: () => void;
   /** Why Enter can't do it now. The main button has the same `obstacle`. */
   obstacle?: Obstacle;
+  /** Escape doesn't close it. */
+  noEscape?: boolean;
   /** A click beside it doesn't close it: for forms that take a while to fill in. */
   stays?: boolean;
   /** Lies over another dialog. */
@@ -57,6 +59,7 @@ export function Dialog({
   onClose,
   onEnter,
   obstacle,
+  noEscape,
   stays,
   over,
   className,
@@ -87,7 +90,7 @@ export function Dialog({
               // The second press of a double click on what opened it is not meant for it.
               if (stays || performance.now() - openedAt < DOUBLE_CLICK_MS) event.preventDefault();
             }}
-            onEscapeKeyDown={(event) => takesEscape(event.target) && event.preventDefault()}
+            onEscapeKeyDown={(event) => (noEscape || takesEscape(event.target)) && event.preventDefault()}
             onOpenAutoFocus={(event) => {
               // Over another dialog a button's own `autoFocus` comes too early: that one takes the focus back.
               const button = body.current?.parentElement?.querySelector<HTMLElement>('[data-first]');

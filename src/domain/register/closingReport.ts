@@ -1,4 +1,4 @@
-import type { CashFundAdjustment } from './register.ts';
+import type { CashFund, CashFundAdjustment } from './register.ts';
 import type { AccountParts } from './tally.ts';
 
 /** The close of a register as it is kept: never edited, but for a shortage that was settled. */
@@ -162,4 +162,44 @@ export function cashVariance(snapshot: StoredClose): number | null {
   const variance = 'variance' in snapshot ? snapshot.variance : undefined;
   const cash = typeof variance === 'object' ? variance?.cash : variance;
   return typeof cash === 'number' ? cash : null;
+}
+
+/** A stored close under the names of a cashier's own one, as far as it tells the same. */
+export function asOwnClose(snapshot: StoredClose): Partial<ClosingReportSnapshot> {
+  if ('opening' in snapshot) {
+    const { opening, sales, adjustments, expected, actual, takeover, ...same } = snapshot;
+    return {
+      ...same,
+      openTime: opening.openTime,
+      openAmount: opening.cash,
+      openEwalletAmount: opening.ewallet,
+      cashSales: sales.cash,
+      ewalletSales: sales.ewallet,
+      totalSales: sales.total,
+      adjustmentTotal: adjustments.cash,
+      ewalletAdjustmentTotal: adjustments.ewallet,
+      expectedCash: expected.cash,
+      actualCash: actual.cash,
+      variance: snapshot.variance.cash,
+      supervisorName: takeover?.supervisorUserName,
+      supervisorRole: takeover?.supervisorRole,
+    };
+  }
+  if ('mode' in snapshot) {
+    const { openTime, openAmount, openEwalletAmount, supervisorUserName, supervisorRole } = snapshot;
+    return {
+      openTime,
+      openAmount: openAmount ?? 0,
+      openEwalletAmount: openEwalletAmount ?? 0,
+      supervisorName: supervisorUserName,
+      supervisorRole,
+    };
+  }
+  return snapshot;
+}
+
+/** What a close that somebody else performs answers. */
+export interface RegisterCloseResult {
+  fund: CashFund;
+  reportId: number;
 }

@@ -25,6 +25,6 @@ export const CASH_COUNT_DENOMINATIONS: CashCountDenomination[] = [
 ];
 
 /** "₱1,000", "50¢" */
-export function denominationLabel({ label }: CashCountDenomination): string {
-  return label.endsWith('¢') ? label : currencySymbol() + label;
+export function denominationLabel({ label }: CashCountDenomination, symbol = currencySymbol()): string {
+  return label.endsWith('¢') ? label : symbol + label;
 }

@@ -195,13 +195,14 @@ export interface EwalletAccountExpected {
   expected: number;
 }
 
-function ewalletExpectedByAccount(
-  { register, orders, remittances, accounts }: Omit<Shift, 'ledger'>,
+export function ewalletExpectedByAccount(
+  { register, orders, remittances, accounts, isNamedOnly }: Omit<Shift, 'ledger'> & { isNamedOnly?: boolean },
   utangEwallet: number,
 ): EwalletAccountExpected[] {
   const openings = openingsOf(register);
   const held = new Set(openings.flatMap(({ accountId }) => accountId || []));
-  const only = held.size === 1 ? [...held][0]! : null;
+  // What names no account went through the only one of the shift, unless names alone count.
+  const only = held.size === 1 && !isNamedOnly ? [...held][0]! : null;
   const buckets = new Map<string | null, AccountParts>();
   const add = (accountId: string | null | undefined, part: keyof AccountParts, amount: number) => {
     const key = accountId?.trim() || only;
@@ -271,22 +272,36 @@ export interface DrawerCount {
 export const accountKey = (accountId: string | null): string => accountId ?? '';
 
 /** Accounts to be counted: money that names none is taken as present, unless there is nothing else. */
-export function countedAccounts(accounts: readonly EwalletAccountExpected[]): EwalletAccountExpected[] {
+export function countedAccounts<Account extends EwalletAccountExpected>(accounts: readonly Account[]): Account[] {
   const named = accounts.filter(({ accountId }) => accountId !== null);
   return named.length > 0 ? named : [...accounts];
 }
 
-/** The count beside what was expected. Below zero is short. */
+export interface CountedAccount extends EwalletAccountExpected {
+  /** Null until an amount was typed. */
+  actual: number | null;
+  variance: number | null;
+}
+
+/** Below zero is short. */
+export interface CountedDrawer {
+  actualCash: number;
+  variance: number;
+  accounts: CountedAccount[];
+  /** Null until an amount was typed. */
+  actualEwallet: number | null;
+  ewalletVariance: number | null;
+}
+
+/** The count beside what was expected. */
 export function compareCount(
   { expectedCash, expectedEwallet, ewalletAccounts }: RegisterCloseTally,
   { denomCounts, ewalletActuals }: DrawerCount,
-) {
+): CountedDrawer {
   const asked = countedAccounts(ewalletAccounts);
-  const accounts = ewalletAccounts.map((account) => {
-    const typed = asked.includes(account) ? (ewalletActuals[accountKey(account.accountId)] ?? '') : '';
-    const actual = typed.trim() ? (readNumber(typed) ?? 0) : null;
-    return { ...account, actual, variance: actual === null ? null : variance(actual, account.expected) };
-  });
+  const accounts = ewalletAccounts.map((account) =>
+    countAccount(account, asked.includes(account) ? ewalletActuals : {}),
+  );
   const isEntered = accounts.some(({ actual }) => actual !== null);
   const countedEwallet = sum(accounts, (account) =>
     asked.some(({ accountId }) => accountId === account.accountId) ? (account.actual ?? 0) : account.expected,
@@ -296,10 +311,18 @@ export function compareCount(
     actualCash,
     variance: variance(actualCash, expectedCash),
     accounts,
-    /** Null until an amount was typed. */
     actualEwallet: isEntered ? countedEwallet : null,
     ewalletVariance: isEntered ? variance(countedEwallet, expectedEwallet) : null,
   };
+}
+
+export function countAccount(
+  account: EwalletAccountExpected,
+  ewalletActuals: DrawerCount['ewalletActuals'],
+): CountedAccount {
+  const typed = ewalletActuals[accountKey(account.accountId)]?.trim();
+  const actual = typed ? (readNumber(typed) ?? 0) : null;
+  return { ...account, actual, variance: actual === null ? null : variance(actual, account.expected) };
 }
 
 export function countCash(denomCounts: DrawerCount['denomCounts']): number {

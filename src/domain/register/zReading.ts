@@ -1,3 +1,7 @@
+import { sum } from '../numbers.ts';
+import type { Order } from '../sales/orders.ts';
+import type { RegisterCloseTally } from './tally.ts';
+
 /** The end-of-day reading for the tax office. Written once, never changed. */
 export interface ZReading extends ZReadingFigures {
   id: number;
@@ -41,3 +45,65 @@ export type ZReadingRequest = Partial<ZReadingFigures> &
     /** Made by the screen: sent again after a lost answer, the reading is stored once. */
     syncId?: string;
   };
+
+/** All sales that the shop ever made, as a reading states them. */
+export interface ZReportContext {
+  grandTotal: number;
+  lifetimeOrderCount: number;
+  lifetimeRefunds: number;
+  /** The number of the next reading. */
+  zCounter: number;
+}
+
+type ReadOrder = Pick<
+  Order,
+  'refNumber' | 'refundedTotal' | 'voidedAt' | 'vatableSales' | 'vatExemptSales' | 'zeroRatedSales' | 'taxAmount'
+>;
+
+export interface SessionReading extends ZReadingFigures {
+  beginRef: string;
+  endRef: string;
+}
+
+/** The figures of a reading. The orders come as they are listed, the newest first. */
+export function readSession(
+  tally: RegisterCloseTally,
+  orders: readonly ReadOrder[],
+  context?: ZReportContext,
+): SessionReading {
+  const sold = orders.filter(({ voidedAt }) => !voidedAt);
+  const references = orders.map(({ refNumber }) => refNumber).filter(Boolean);
+  const refundsTotal = sum(sold, ({ refundedTotal }) => refundedTotal || 0);
+  return {
+    beginRef: references.at(-1) ?? '—',
+    endRef: references[0] ?? '—',
+    transactionCount: tally.totalOrderCount,
+    grossSales: tally.totalSales,
+    refundsTotal,
+    voidsTotal: tally.voidsTotal,
+    voidCount: tally.voidCount,
+    netSales: tally.totalSales - refundsTotal,
+    vatableSales: sum(sold, ({ vatableSales }) => vatableSales || 0),
+    vatAmount: sum(sold, ({ taxAmount }) => taxAmount || 0),
+    vatExemptSales: sum(sold, ({ vatExemptSales }) => vatExemptSales || 0),
+    zeroRatedSales: sum(sold, ({ zeroRatedSales }) => zeroRatedSales || 0),
+    cashSales: tally.cashSales,
+    ewalletSales: tally.ewalletSales,
+    creditSales: tally.creditSales,
+    utangPaymentsTotal: tally.utangTotal,
+    lifetimeOrderCount: context?.lifetimeOrderCount ?? 0,
+    lifetimeRefunds: context?.lifetimeRefunds ?? 0,
+    grandTotal: context?.grandTotal ?? 0,
+  };
+}
+
+/** "Z-000012" */
+export const zNumberText = (number: number): string => `Z-${String(number).padStart(6, '0')}`;
+
+/**
+ * Stands for the number in a reading that is sent to be stored: only the one that stores it knows the number, and two
+ * registers may take a reading at once.
+ */
+export const Z_NUMBER_TO_COME = 'Z-######';
+/** On a paper that could not be stored. */
+export const NO_Z_NUMBER = 'Z-—';

@@ -1,9 +1,9 @@
 import { useState } from 'react';
+import { countOf } from '../../../domain/numbers.ts';
 import { devicePlatform } from '../../shell/platform.ts';
 import { refresh } from '../../shell/queries.ts';
 import { Button, Dialog, Field, FormDialog, Input, Notice, PasswordInput, Segments } from '../../ui/index.ts';
 import { deleteCatalogue } from '../api.ts';
-import { countOf } from './productImport.ts';
 
 const CONFIRMATION = 'DELETE';
 

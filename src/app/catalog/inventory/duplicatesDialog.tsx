@@ -6,10 +6,10 @@ import {
 } from '../../../domain/catalog/duplicates.ts';
 import type { ProductRecord } from '../../../domain/catalog/products.ts';
 import { formatMoney } from '../../../domain/money.ts';
+import { countOf } from '../../../domain/numbers.ts';
 import { refresh } from '../../shell/queries.ts';
 import { Badge, Button, ConfirmDialog, cx, Dialog, look, refusalMessage } from '../../ui/index.ts';
 import { deleteProduct, writeManyProducts } from '../api.ts';
-import { countOf } from './productImport.ts';
 
 /** Imports and devices without a connection easily make a product twice. One copy of each name is kept. */
 export function DuplicateProductsDialog({

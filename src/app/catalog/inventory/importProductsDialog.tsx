@@ -1,10 +1,11 @@
 import { type ChangeEvent, useEffect, useMemo, useRef, useState } from 'react';
+import { countOf } from '../../../domain/numbers.ts';
 import { refresh } from '../../shell/queries.ts';
 import { Bar, Button, cx, Dialog, look, Notice, refusalMessage } from '../../ui/index.ts';
 import { listCategories, listSuppliers, useCategories, useSuppliers, writeManyProducts } from '../api.ts';
 import { ImportPreview } from './importPreview.tsx';
 import { type ProductFile, readProductFile } from './productFile.ts';
-import { countOf, type ImportResult, runProductImport } from './productImport.ts';
+import { type ImportResult, runProductImport } from './productImport.ts';
 
 /** Fills the catalogue from a spreadsheet. Nothing is written before its rows have been looked at. */
 export function ImportProductsDialog({ onClose }: { onClose: () => void }) {

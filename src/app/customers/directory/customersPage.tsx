@@ -2,7 +2,6 @@ import { ArrowLeft, UserRound } from 'lucide-react';
 import { useMemo, useRef, useState } from 'react';
 import { type Customer, totalReceivables } from '../../../domain/customers/customers.ts';
 import { formatMoney } from '../../../domain/money.ts';
-import { useRegisterGate } from '../../register/gate.ts';
 import { ViewOnlyBanner } from '../../register/viewOnlyBanner.tsx';
 import { useAuth } from '../../shell/auth.ts';
 import { Page } from '../../shell/page.tsx';
@@ -28,7 +27,6 @@ import { CustomerList } from './customerList.tsx';
 /** Who buys here and what they owe: the list, and beside it one customer. On the phone the two take turns. */
 export default function CustomersPage() {
   const { isAdmin } = useAuth();
-  const { lockedBy } = useRegisterGate();
   const isPhone = useIsMobileApp();
   const customers = useCustomers();
   const [text, setText] = useState('');
@@ -43,7 +41,7 @@ export default function CustomersPage() {
 
   return (
     <Page className={cx('wide:flex wide:h-full wide:min-h-128 wide:flex-col', selected && 'phone:pt-0')}>
-      <ViewOnlyBanner lockedBy={lockedBy} />
+      <ViewOnlyBanner />
       <header className={cx(look.pageHead, 'phone:gap-y-1', selected && 'phone:hidden')}>
         <h1 className={cx(look.pageTitle, 'phone:mr-auto')}>Customers</h1>
         <span className="mr-auto text-ink-2 phone:order-1 phone:mr-0 phone:w-full">

@@ -57,7 +57,7 @@ export default function RemittancePage() {
 
   return (
     <Page>
-      <ViewOnlyBanner lockedBy={lockedBy} />
+      <ViewOnlyBanner />
       <Filters filter={filter} onChange={setFilter}>
         <Button
           kind="main"

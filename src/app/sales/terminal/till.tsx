@@ -13,7 +13,7 @@ import { holdOrShowHeld, useHeldCarts } from './heldCarts.ts';
 import type { PaymentChoice } from './payment/methods.ts';
 import { changeTerminal, openPayment, startNewSale, useTerminal } from './terminal.ts';
 
-/** Whose register is open on this device, and the way to open one. */
+/** Whose register is open on this device, and the way to open or close the own one. */
 export function RegisterBadge() {
   const gate = useRegisterGate();
   const { label, obstacle, canOpen } = registerState(gate);
@@ -23,22 +23,22 @@ export function RegisterBadge() {
       className={cx(
         'register-badge w-full',
         isOpen ? 'open border-good/40! bg-good-soft! text-good! shadow-none!' : 'closed',
-        gate.canTransact && 'opacity-100!',
       )}
       disabled={!canOpen && !obstacle}
       obstacle={obstacle}
-      onClick={() => changeTerminal({ dialog: 'openRegister' })}
+      onClick={() => changeTerminal({ dialog: gate.canTransact ? 'closeRegister' : 'openRegister' })}
     >
       {label}
     </Button>
   );
 }
 
-function registerState({ isLoading, deviceActiveFund, lockedBy, lockedByInitials }: RegisterGate) {
+function registerState({ isLoading, canTransact, deviceActiveFund, lockedBy, lockedByInitials }: RegisterGate) {
   if (isLoading) return { label: '○ Checking…', obstacle: 'Checking register state…' };
   if (!deviceActiveFund) return { label: '○ Open Register', canOpen: true };
   return {
     label: lockedByInitials ? `● Register Open (${lockedByInitials})` : '● Register Open',
+    canOpen: canTransact,
     obstacle: lockedBy ? `${lockedBy} has the register open on this terminal.` : undefined,
   };
 }

@@ -12,7 +12,7 @@ export function useRegisterShortcuts(triggerScan: () => void) {
   useEffect(() => {
     globalThis.__orvekTopbarActions = {
       openRegister() {
-        if (!isLoading && !canTransact) changeTerminal({ dialog: 'openRegister' });
+        if (!isLoading) changeTerminal({ dialog: canTransact ? 'closeRegister' : 'openRegister' });
       },
       openPayInOut: () => startAction(actions.current.payInOut),
       openPrepaidLoad: () => startAction(actions.current.load),

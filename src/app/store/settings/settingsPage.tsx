@@ -1,4 +1,5 @@
 import { DeviceBranchCard } from '../../register/deviceBranchCard.tsx';
+import { OpenRegistersCard } from '../../register/openRegistersCard.tsx';
 import { useAuth } from '../../shell/auth.ts';
 import { SectionTour } from '../../shell/tours/sectionTour.tsx';
 import { FormGroup, Loaded, LongForm } from '../../ui/index.ts';
@@ -32,7 +33,7 @@ export default function SettingsPage() {
           <>
             {/* Customer display */}
             <PairedDevicesCard />
-            {/* Open registers */}
+            <OpenRegistersCard />
             <ExportAllData />
             <SignOutAndWipe />
           </>

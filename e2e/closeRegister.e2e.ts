@@ -1,0 +1,128 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { ClosingReport } from '../src/domain/register/closingReport.ts';
+import { PASSWORD, type TestBrowser } from '../src/server/testing.ts';
+import { type OpenShop, openShop } from './support.ts';
+
+let open: OpenShop;
+let owner: TestBrowser;
+let manager: TestBrowser;
+beforeAll(async () => {
+  open = await openShop();
+  owner = await open.shop.signedIn();
+  manager = await open.shop.signedIn('manager');
+});
+afterAll(() => open.close());
+
+test('a cashier counts, a manager signs, and the report is there for good though its first try was lost', async () => {
+  const { page, cashier, register } = await openRegister();
+  const { deviceId } = cashier;
+  await cashier.post('/api/orders', {
+    deviceId,
+    items: [{ productName: 'Rice', quantity: 1, unitPrice: 50.25, subtotal: 50.25 }],
+    subtotal: 50.25,
+    total: 50.25,
+    cashReceived: 100,
+  });
+  await page.getByRole('button', { name: '● Register Open' }).click();
+  const dialog = page.getByRole('dialog', { name: 'Close Register' });
+  await dialog.getByText('Cash Short').first().waitFor();
+  await dialog.getByLabel('₱1,000').fill('1');
+  await dialog.getByLabel('₱50', { exact: true }).fill('1');
+  await dialog.getByLabel('25¢').fill('1');
+  await dialog.getByText('Cash — No Variance').first().waitFor();
+  await dialog.getByLabel('Actual (₱)').fill('300');
+  await dialog.getByLabel('Supervisor username').fill(manager.user.username);
+  await dialog.getByLabel('Password', { exact: true }).fill(PASSWORD);
+  await page.keyboard.press('Enter');
+  await dialog.getByText('Authorized by').waitFor();
+
+  // A click beside the dialog costs the count of the drawer, not the signature.
+  await vi.waitFor(async () => {
+    // One that comes too soon is taken for the second press of a double click.
+    await page.mouse.click(5, 400);
+    expect(await dialog.count()).toBe(0);
+  });
+  await page.getByRole('button', { name: '● Register Open' }).click();
+  await dialog.getByText('Authorized by').waitFor();
+  expect(await dialog.getByLabel('Actual (₱)').inputValue()).toBe('300');
+  await dialog.getByLabel('₱1,000').fill('1');
+
+  await page.route('**/api/closing-reports', (route) => route.abort());
+  await page.route('**/close', loseAnswer);
+  await dialog.getByRole('button', { name: 'Print & Close Register' }).click();
+  const unstored = page.getByRole('dialog', { name: 'The closing report was not stored' });
+  await unstored.waitFor();
+  const paper = await page.frameLocator('iframe').locator('body').innerText();
+  for (const text of ['CLOSING REPORT', '= Expected Cash\n₱1,050.25', 'Short\n₱-50.25']) expect(paper).toContain(text);
+  await page.unroute('**/api/closing-reports');
+  await unstored.getByRole('button', { name: 'Retry' }).click();
+  await unstored.waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: '○ Open Register' }).waitFor();
+  expect(await reportsOf(register)).toMatchObject([
+    { userId: cashier.user.id, snapshot: { variance: -50.25, actualEwallet: 300, supervisorRole: 'manager' } },
+  ]);
+});
+
+test('who finds a register open takes the terminal over, with the signatures of its cashier and a supervisor', async () => {
+  const { cashier, register } = await openRegister();
+  const next = await open.shop.signedIn('cashier');
+  const page = await open.pageOf({ cookie: next.cookie, deviceId: cashier.deviceId }, '/');
+  await page.getByRole('button', { name: 'Take Over Terminal' }).click();
+  const dialog = page.getByRole('dialog', { name: 'Take Over Terminal' });
+  await dialog.getByLabel(/'s password$/).fill(PASSWORD);
+  await dialog.getByLabel('₱1,000').fill('1');
+  await dialog.getByLabel('Actual (₱)').fill('300');
+  await dialog.getByLabel('Supervisor username').fill(manager.user.username);
+  await dialog.getByLabel('Password', { exact: true }).fill(PASSWORD);
+  await dialog.getByRole('button', { name: 'Verify' }).click();
+  await dialog.getByText('Authorized by').waitFor();
+  await page.route('**/takeover-close', loseAnswer);
+  await dialog.getByRole('button', { name: 'Close register' }).click();
+  await page.getByRole('button', { name: '○ Open Register' }).waitFor();
+  expect(await reportsOf(register)).toMatchObject([
+    { userId: cashier.user.id, snapshot: { variance: { cash: 0, ewallet: 0 }, takeover: { mode: 'takeover' } } },
+  ]);
+});
+
+test('the owner closes a register that was forgotten; its cashier is told when they count', async () => {
+  const { page, cashier, register } = await openRegister();
+  await page.getByRole('button', { name: '● Register Open' }).click();
+  await page.getByRole('dialog', { name: 'Close Register' }).waitFor();
+
+  const settings = await open.pageOf(owner, '/settings');
+  const row = settings.getByRole('button', { name: `Close the register of ${cashier.user.fullName}` });
+  await row.click();
+  const dialog = settings.getByRole('dialog', { name: 'Take Over Terminal' });
+  await dialog.getByLabel('Reason').fill('Walked out');
+  await dialog.getByLabel('Supervisor username').fill(manager.user.username);
+  await dialog.getByLabel('Password', { exact: true }).fill(PASSWORD);
+  await dialog.getByRole('button', { name: 'Verify' }).click();
+  await dialog.getByRole('button', { name: 'Override close' }).click();
+  await row.waitFor({ state: 'detached' });
+  await page.getByRole('dialog', { name: 'This register is closed' }).waitFor();
+  expect(await reportsOf(register)).toMatchObject([{ snapshot: { mode: 'override', reason: 'Walked out' } }]);
+});
+
+/** The till of a new cashier, with 1,000 in the drawer and 300 in the e-wallet. */
+async function openRegister() {
+  const cashier = await open.shop.signedIn('cashier');
+  const { deviceId } = cashier;
+  const ewalletAccounts = [{ id: deviceId, label: 'Counter', provider: 'GCash' }];
+  await owner.put('/api/settings', { storeName: 'Sampaguita Mart', ewalletAccounts });
+  const ewalletOpenings = [{ accountId: deviceId, openAmount: 300 }];
+  const opened = await cashier.post('/api/cash-funds/open', { openAmount: 1000, ewalletOpenings, deviceId });
+  expect(opened.status).toBe(201);
+  return { page: await open.pageOf(cashier, '/'), cashier, register: opened.body.id as number };
+}
+
+/** The server does what it was asked for, but nobody hears of it. */
+async function loseAnswer(route: Parameters<Parameters<Page['route']>[1]>[0]) {
+  await route.fetch();
+  await route.abort();
+}
+
+async function reportsOf(register: number): Promise<ClosingReport[]> {
+  const reports: ClosingReport[] = (await owner.get('/api/closing-reports')).body;
+  return reports.filter(({ cashFundId }) => cashFundId === register);
+}

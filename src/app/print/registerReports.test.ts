@@ -1,0 +1,127 @@
+import { expect, test } from 'vitest';
+import { asOwnClose, cashVariance } from '../../domain/register/closingReport.ts';
+import { closingSnapshot, type RegisterClose } from '../../domain/register/closingSnapshot.ts';
+import { day } from '../../domain/register/day.fixtures.ts';
+import { compareTakeoverCount, takeoverSnapshot, tallyTakeover } from '../../domain/register/takeover.ts';
+import { compareCount, tallyRegister } from '../../domain/register/tally.ts';
+import { readSession, Z_NUMBER_TO_COME } from '../../domain/register/zReading.ts';
+import type { PosSettings } from '../../domain/store/settings.ts';
+import { closingReport } from './closingReport.ts';
+import { salesReading } from './salesReading.ts';
+import { takeoverReportHtml } from './takeoverReport.ts';
+import { readPaper } from './testing.ts';
+
+const settings = { storeName: 'Mini <b>Mart', storeTin: '000-1', ewalletAccounts: day.accounts } as PosSettings;
+const tally = tallyRegister(day);
+// 1805.25, as much as there should be
+const denomCounts = { b1000: '1', b500: '1', b200: '1', b100: '1', c5: '1', c025: '1' };
+const close: RegisterClose = {
+  register: day.register,
+  tally,
+  count: compareCount(tally, { denomCounts, ewalletActuals: { A: '300' } }),
+  denomCounts,
+  settings,
+  cashierName: 'Ana Reyes',
+  supervisor: { id: 3, username: 'joel', fullName: null, role: 'manager' },
+};
+
+/** The lines between two headings. */
+function part(lines: string[], from: string, to: string): string[] {
+  return lines.slice(lines.indexOf(from) + 1, lines.indexOf(to));
+}
+
+test('a closing report tells how the drawer came to what it should hold, and what was counted', () => {
+  const lines = readPaper(closingReport(close));
+  expect(lines[0]).toBe('Mini &lt;b&gt;Mart');
+  expect(part(lines, 'Cash Drawer', 'E-Wallet Balance — Counter ··4821 (GCash)')).toEqual([
+    'Opening Cash ₱1,000.00',
+    '+ Cash Sales ₱305.25',
+    '↳ POS sales + service fees ₱295.25 + ₱10.00',
+    '+ Credit Cash Payments ₱70.00',
+    '+ Cash In (remittance) ₱300.00',
+    '− Cash Out (remittance) -₱120.00',
+    '+Pay In/Out ₱305.00',
+    '− Expenses ₱-50.00',
+    '− Cash Refunds -₱5.00',
+    '*= Expected Cash ₱1,805.25',
+  ]);
+  expect(part(lines, 'Cash Count', 'Authorization')).toEqual([
+    '*Bills (4 pcs)',
+    '₱1,000 × 1 pcs ₱1,000.00',
+    '₱500 × 1 pcs ₱500.00',
+    '₱200 × 1 pcs ₱200.00',
+    '₱100 × 1 pcs ₱100.00',
+    '*Bills Subtotal ₱1,800.00',
+    '*Coins (2 pcs)',
+    '₱5 × 1 pcs ₱5.00',
+    '25¢ × 1 pcs ₱0.25',
+    '*Coins Subtotal ₱5.25',
+    'Expected Cash ₱1,805.25',
+    '*Actual Cash ₱1,805.25',
+    '*No Variance +₱0.00',
+  ]);
+  for (const line of [
+    'Remittance (3 txns)',
+    '*E-Wallet Short ₱-10.00',
+    '*Authorized by joel (manager)',
+    'Cashier: AR',
+  ]) {
+    expect(lines).toContain(line);
+  }
+});
+
+test('what is kept of a close has the figures of its paper', () => {
+  expect(closingSnapshot(close)).toMatchObject({
+    totalSales: 495.25,
+    remittanceCashIn: 300,
+    prepaidLoadCount: 1,
+    variance: 0,
+    actualEwallet: 345,
+    ewalletVariance: -10,
+    ewalletAccounts: [
+      { accountId: 'A', actual: 300, variance: -10, breakdown: { handoff: 0 } },
+      { accountId: null, accountLabel: 'Unassigned / legacy', actual: null },
+    ],
+    prepaidLoadEwalletEntries: [{ ewalletAccountLabel: 'Counter ··4821' }],
+    supervisorName: 'joel',
+  });
+});
+
+test('a take-over counts voided sales and passes over refunds, and reads like any other close later', () => {
+  const taken = tallyTakeover(day);
+  // The voided sale, the refund of 5, and the cash-in of 999 that was paid by e-wallet.
+  expect(taken.expectedCash).toBe(tally.expectedCash + 1000 + 5 + 999);
+  const count = compareTakeoverCount(taken, { denomCounts, ewalletActuals: { A: '0' } });
+  const snapshot = takeoverSnapshot(day, taken, count, denomCounts);
+  expect(cashVariance(snapshot)).toBe(-2004);
+  expect(asOwnClose(snapshot)).toMatchObject({ actualCash: 1805.25, variance: -2004, openAmount: 1000 });
+  const report = takeoverReportHtml({ fund: { ...day.register, userName: '<Ana>' }, snapshot });
+  expect(report).toContain('<h2>Take-Over Close — &lt;Ana&gt;</h2>');
+  expect(report).toContain('<td>Variance (cash)</td><td>₱-2,004.00</td>');
+});
+
+test('a reading names its receipts, takes off refunds, and leaves voided sales out', () => {
+  const order = { refundedTotal: 0, voidedAt: null, vatableSales: 100, vatExemptSales: 0, zeroRatedSales: 0 };
+  const orders = [
+    { ...order, refNumber: 'C', taxAmount: 12, voidedAt: '2026-12-23' },
+    { ...order, refNumber: 'B', taxAmount: 12, refundedTotal: 95.25 },
+    { ...order, refNumber: 'A', taxAmount: 12 },
+  ];
+  const context = { grandTotal: 5000, lifetimeOrderCount: 40, lifetimeRefunds: 95.25, zCounter: 12 };
+  const reading = readSession(tally, orders, context);
+  const lines = readPaper(
+    salesReading({ kind: 'Z', reading, openTime: day.register.openTime, cashierName: 'Ana Reyes', settings }),
+  );
+  for (const line of [
+    Z_NUMBER_TO_COME,
+    'Beginning OR # A',
+    'Ending OR # C',
+    '*NET SALES ₱400.00',
+    'Voided (excluded above), 1 txn ₱1,000.00',
+    'VAT (12% inclusive) ₱24.00',
+    '*GRAND TOTAL ₱5,000.00',
+  ]) {
+    expect(lines).toContain(line);
+  }
+  expect(readSession(tally, [])).toMatchObject({ beginRef: '—', endRef: '—', grandTotal: 0 });
+});

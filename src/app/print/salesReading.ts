@@ -1,0 +1,76 @@
+import { formatPrintedTime } from '../../domain/dates.ts';
+import { html, type Markup } from '../../domain/html.ts';
+import { formatMoney } from '../../domain/money.ts';
+import { countOf } from '../../domain/numbers.ts';
+import { nameInitials } from '../../domain/people.ts';
+import { type SessionReading, Z_NUMBER_TO_COME } from '../../domain/register/zReading.ts';
+import type { PosSettings } from '../../domain/store/settings.ts';
+import { receiptDividerRowHtml, receiptHeadingRowHtml, rollDocument, receiptRowHtml as row } from './paper.ts';
+
+interface ReadingData {
+  /** An X-reading looks at the shift in between, a Z-reading ends the day and has a number. */
+  kind: 'X' | 'Z';
+  reading: SessionReading;
+  openTime: string | null;
+  cashierName: string;
+  settings?: PosSettings;
+}
+
+/** What a register has sold, in the form that the tax office reads. */
+export function salesReading({ kind, reading, openTime, cashierName, settings }: ReadingData): string {
+  const now = formatPrintedTime(Date.now());
+  const isZ = kind === 'Z';
+  const body = html`
+<h1>${settings?.storeName ?? 'Orvek POS'}</h1>
+${settings?.storeTin && html`<p>TIN: ${settings.storeTin}</p>`}
+${settings?.storeAddress && html`<p>${settings.storeAddress}</p>`}
+${settings?.storeContact && html`<p>${settings.storeContact}</p>`}
+<p class="title">${kind}-READING REPORT</p>
+${isZ ? html`<p class="title">${Z_NUMBER_TO_COME}</p>` : html`<p class="small">Mid-shift reading — register remains open</p>`}
+<p>${now}</p>
+<table>
+${receiptDividerRowHtml()}
+${row('Session Opened', openTime ? formatPrintedTime(openTime) : '—')}
+${row(isZ ? 'Session Closed' : 'Reading Taken', now)}
+${row('Cashier', cashierName.trim() ? nameInitials(cashierName) : cashierName)}
+${figureRows(reading, settings)}
+${receiptDividerRowHtml()}
+</table>
+${
+  isZ
+    ? html`<p class="small">This Z-reading marks the closing of the day's transactions.<br>Keep this receipt for BIR audit purposes.</p>`
+    : html`<p class="small">This is a read-only mid-shift snapshot. It does not close the register or advance the Z-reading sequence.</p>`
+}`;
+  return rollDocument(`${kind} Report`, body);
+}
+
+function figureRows(reading: SessionReading, settings?: PosSettings): Markup {
+  const { voidCount, creditSales, utangPaymentsTotal } = reading;
+  const vat = `VAT (${Number(settings?.vatRate ?? 12)}% ${settings?.vatType === 'exclusive' ? 'exclusive' : 'inclusive'})`;
+  return html`
+${section('Receipt Range')}
+${row('Beginning OR #', reading.beginRef)}
+${row('Ending OR #', reading.endRef)}
+${row('Total Transactions', String(reading.transactionCount))}
+${section('Session Sales')}
+${row('Gross Sales', formatMoney(reading.grossSales))}
+${row('Less: Refunds', `-${formatMoney(reading.refundsTotal)}`)}
+${row('NET SALES', formatMoney(reading.netSales), 'strong')}
+${voidCount > 0 && row(`Voided (excluded above), ${countOf(voidCount, 'txn')}`, formatMoney(reading.voidsTotal))}
+${section('VAT Breakdown')}
+${row('VATable Sales', formatMoney(reading.vatableSales))}
+${row('VAT-Exempt Sales', formatMoney(reading.vatExemptSales))}
+${row('Zero-Rated Sales', formatMoney(reading.zeroRatedSales))}
+${row(vat, formatMoney(reading.vatAmount))}
+${section('Payment Breakdown')}
+${row('Cash', formatMoney(reading.cashSales))}
+${row('E-Wallet', formatMoney(reading.ewalletSales))}
+${creditSales > 0 && row('Credit', formatMoney(creditSales))}
+${utangPaymentsTotal > 0 && row('Credit Payments In', formatMoney(utangPaymentsTotal))}
+${section('Cumulative-to-Date')}
+${row('Lifetime Orders', String(reading.lifetimeOrderCount))}
+${row('Lifetime Refunds', formatMoney(reading.lifetimeRefunds))}
+${row('GRAND TOTAL', formatMoney(reading.grandTotal), 'strong')}`;
+}
+
+const section = (title: string) => html`${receiptDividerRowHtml()}${receiptHeadingRowHtml(title)}`;

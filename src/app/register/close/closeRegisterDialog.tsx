@@ -1,0 +1,277 @@
+import { useMemo, useState } from 'react';
+import { formatOpenTime } from '../../../domain/dates.ts';
+import { formatEffect, formatMoney } from '../../../domain/money.ts';
+import { approvalRefusal, nameInitials, type Role, type Supervisor } from '../../../domain/people.ts';
+import { closingSnapshot, type RegisterClose } from '../../../domain/register/closingSnapshot.ts';
+import { compareCount, tallyRegister } from '../../../domain/register/tally.ts';
+import { useAuth } from '../../shell/auth.ts';
+import { refresh } from '../../shell/queries.ts';
+import { SupervisorBox, useSignature } from '../../shell/supervisorApproval.tsx';
+import { useSettings } from '../../store/api.ts';
+import { Badge, Button, cx, Dialog, NotLoaded, refusalMessage, toast, unfinishedForms } from '../../ui/index.ts';
+import { AddExpenseForm } from '../entries/expense.tsx';
+import { useRegisterGate } from '../gate.ts';
+import { type OwnShift, useShift } from '../shift.ts';
+import { endShift, type Filing, fileReport } from './closeRegister.ts';
+import { ClosingStatement } from './closingStatement.tsx';
+import { type DenomCounts, DenominationCount } from './denominationCount.tsx';
+import { EwalletConfirmation } from './ewalletConfirmation.tsx';
+import { FilingReport, NotStored } from './notStored.tsx';
+import { printXReading, storeZReading, takeZReading, UnstoredReading } from './readings.ts';
+import { AuthorizedBy, RecordedEntries, Section, varianceTone, varianceWords } from './sections.tsx';
+import { SessionSummary } from './sessionSummary.tsx';
+
+/** Ends a shift: what it did, what the drawer and the e-wallets hold, who signs for it. */
+export default function CloseRegisterDialog({ onClose }: { onClose: () => void }) {
+  const { ownFund, isLoading } = useRegisterGate();
+  const [filing, setFiling] = useState<Filing>();
+  const [isClosed, setIsClosed] = useState(false);
+  const { shift, isFresh, error, readAgain } = useShift(ownFund);
+  const isOpen = shift && !isClosed;
+  if (isOpen) {
+    return (
+      <CloseForm
+        {...{ shift, isFresh, readAgain, onClose }}
+        failure={error}
+        onFiled={setFiling}
+        onClosed={() => setIsClosed(true)}
+      />
+    );
+  }
+  if (isLoading) return null;
+  // Also when only the answer to the close was lost.
+  return filing ? <FilingReport filing={filing} onClose={onClose} /> : <ClosedElsewhere onClose={onClose} />;
+}
+
+function ClosedElsewhere({ onClose }: { onClose: () => void }) {
+  return (
+    <Dialog
+      title="This register is closed"
+      note="It was closed on another screen, or a supervisor has taken it over. What was counted here was not stored."
+      onClose={onClose}
+      foot={
+        <Button kind="main" onClick={onClose}>
+          OK
+        </Button>
+      }
+    />
+  );
+}
+
+/** Outlasts a click beside the dialog. Bills and coins are counted anew: the till may have sold meanwhile. */
+const unfinished = unfinishedForms<{ ewalletActuals: Readonly<Record<string, string>>; supervisor?: Supervisor }>();
+
+interface CloseFormProps {
+  shift: OwnShift;
+  /** Until its lists have answered, the figures say too little. */
+  isFresh: boolean;
+  failure: unknown;
+  readAgain: () => Promise<unknown>;
+  onClose: () => void;
+  /** The report is on its way; the close may still be refused. */
+  onFiled: (filing: Filing) => void;
+  onClosed: () => void;
+}
+
+function CloseForm({ shift, isFresh, failure, readAgain, onClose, onFiled, onClosed }: CloseFormProps) {
+  const { register } = shift;
+  const { user } = useAuth();
+  const { data: settings } = useSettings();
+  const { canTransact, blockReason } = useRegisterGate();
+  const before = unfinished.get(register.id);
+  const [denomCounts, setDenomCounts] = useState<DenomCounts>({});
+  const [ewalletActuals, setEwalletActuals] = useState(before?.ewalletActuals ?? {});
+  const [busy, setBusy] = useState<'closing' | 'reading'>();
+  const [error, setError] = useState('');
+  const [unstored, setUnstored] = useState<UnstoredReading>();
+  const signOff = useSignOff(user?.role, user?.username, before?.supervisor);
+
+  const tally = useMemo(() => tallyRegister(shift), [shift]);
+  const count = compareCount(tally, { denomCounts, ewalletActuals });
+  const cashierName = user?.fullName ?? '';
+  const supervisor = signOff.approval.supervisor;
+  const close: RegisterClose = { register, tally, count, denomCounts, settings, cashierName, supervisor };
+
+  const unread =
+    !isFresh && (failure ? 'Some figures did not load.' : 'The figures of the shift are still being read.');
+  const obstacle =
+    (!canTransact && `${blockReason ?? 'Open the register first'}.`) ||
+    unread ||
+    (signOff.isRequired && !supervisor && 'A supervisor has to sign first.');
+
+  async function end(print: boolean) {
+    setBusy('closing');
+    setError('');
+    try {
+      onFiled(fileReport(close, print));
+      await endShift(close);
+      unfinished.delete(register.id);
+      toast('Register closed');
+      onClosed();
+    } catch (reason) {
+      setError(`✗ Close failed: ${refusalMessage(reason, 'Could not close register.')}`);
+      setBusy(undefined);
+    }
+    await refresh('cashFund');
+  }
+
+  async function read(take: typeof printXReading) {
+    setBusy('reading');
+    setError('');
+    try {
+      await take({ shift, tally, cashierName, settings });
+    } catch (reason) {
+      if (reason instanceof UnstoredReading) setUnstored(reason);
+      else setError(refusalMessage(reason));
+    }
+    setBusy(undefined);
+  }
+
+  function cancel() {
+    unfinished.delete(register.id);
+    onClose();
+  }
+
+  function leave() {
+    unfinished.set(register.id, { ewalletActuals, supervisor });
+    onClose();
+  }
+
+  const closing = busy === 'closing' && 'Closing…';
+  return (
+    <Dialog
+      className="max-w-4xl! phone:max-w-none!"
+      title="Close Register — Cash Count"
+      note={register.openTime && `Cashier: ${cashierName || '—'} · Opened ${formatOpenTime(register.openTime)}`}
+      beside={cashierName.trim() && <Badge>{nameInitials(cashierName)}</Badge>}
+      error={error}
+      noEscape
+      onClose={busy ? undefined : leave}
+      foot={
+        <div className="flex w-full flex-wrap gap-2">
+          <Button className={small} disabled={busy === 'closing'} onClick={cancel}>
+            Cancel
+          </Button>
+          <Button
+            kind="quiet"
+            className={small}
+            title="Live mid-shift snapshot — does not close the register or advance the Z-reading sequence"
+            obstacle={unread}
+            disabled={!!busy}
+            onClick={() => read(printXReading)}
+          >
+            🖨 X-Report
+          </Button>
+          <Button
+            kind="quiet"
+            className={cx(small, 'mr-auto phone:mr-0')}
+            title="Optional BIR-style Z-reading report (cumulative sales-to-date)"
+            obstacle={unread}
+            disabled={!!busy}
+            onClick={() => read(takeZReading)}
+          >
+            🖨 Z-Report (optional)
+          </Button>
+          <Button
+            className={large}
+            title="Close the register without printing the report (it's still saved and viewable later)"
+            obstacle={obstacle}
+            busy={closing}
+            onClick={() => end(false)}
+          >
+            Close Register (no print)
+          </Button>
+          <Button kind="main" className={large} obstacle={obstacle} busy={closing} onClick={() => end(true)}>
+            🖨 Print & Close Register
+          </Button>
+        </div>
+      }
+    >
+      {!!failure && (
+        <NotLoaded line className="mb-4" title="Some figures did not load." error={failure} again={readAgain} />
+      )}
+      <div aria-busy={!isFresh}>
+        <SessionSummary tally={tally} />
+        <RecordedEntries lists={closingSnapshot(close)}>
+          <div className="mt-3">
+            <AddExpenseForm />
+          </div>
+        </RecordedEntries>
+        <Section title="Denomination Count">
+          <DenominationCount denomCounts={denomCounts} disabled={!!closing} onChange={setDenomCounts} />
+        </Section>
+        <CashOutcome actualCash={count.actualCash} variance={count.variance} />
+        {tally.showsEwallet && (
+          <EwalletConfirmation
+            register={register}
+            accounts={count.accounts}
+            expectedTotal={tally.expectedEwallet}
+            typed={ewalletActuals}
+            onType={setEwalletActuals}
+          />
+        )}
+        {signOff.isRequired && <SignOff {...signOff} />}
+        <ClosingStatement close={close} />
+      </div>
+      {unstored && (
+        <NotStored
+          title="The Z-reading was not stored"
+          note="Its paper has no number. Once it is stored it prints again with one."
+          error={unstored.cause}
+          store={() => storeZReading(unstored.request)}
+          onClose={() => setUnstored(undefined)}
+        />
+      )}
+    </Dialog>
+  );
+}
+
+/** On the phone the five actions take two rows: what prints, then what closes. */
+const small = 'phone:h-10! phone:grow phone:px-2! phone:text-sm!';
+const large =
+  'phone:h-14! phone:flex-1 phone:px-2! phone:text-sm! phone:leading-tight phone:text-balance phone:whitespace-normal';
+
+/** Stays in view while the drawer is counted above it. */
+function CashOutcome({ actualCash, variance }: { actualCash: number; variance: number }) {
+  const side = 'flex flex-1 items-baseline justify-between gap-3 phone:flex-col phone:gap-0';
+  return (
+    <div className="sticky -bottom-5 z-10 -mx-5 mt-4 flex items-center gap-6 border-y border-line bg-surface-2 px-5 py-2.5 phone:-mx-4 phone:gap-3 phone:px-4">
+      <div className={side}>
+        <span className="text-sm font-medium text-ink-2">Actual Cash (counted)</span>
+        <span className="money text-xl font-semibold">{formatMoney(actualCash)}</span>
+      </div>
+      <div className={cx(side, 'phone:items-end', varianceTone(variance))}>
+        <span className="text-sm font-medium">Cash {varianceWords(variance)}</span>
+        <span className="money text-xl font-semibold">{formatEffect(variance)}</span>
+      </div>
+    </div>
+  );
+}
+
+/** A cashier's close is signed by a manager or admin, a manager's by another one. */
+function useSignOff(role?: Role, username?: string, signed?: Supervisor) {
+  const approval = useSignature({
+    refusalOf: (found) => approvalRefusal(found, role, username),
+    failed: 'Invalid username or password.',
+    signed,
+  });
+  return { role, approval, isRequired: role === 'cashier' || role === 'manager' };
+}
+
+function SignOff({ role, approval }: ReturnType<typeof useSignOff>) {
+  const { supervisor } = approval;
+  const who = role === 'cashier' ? 'A manager or admin' : 'An admin or another manager';
+  return (
+    <div className="mt-5">
+      <SupervisorBox
+        title={`🔐 Supervisor Authorization ${supervisor ? '✓ Confirmed' : 'Required'}`}
+        approval={approval}
+        approved={
+          supervisor && <AuthorizedBy name={supervisor.fullName || supervisor.username} role={supervisor.role} />
+        }
+      >
+        {who} must enter their credentials to approve this closing report.
+      </SupervisorBox>
+    </div>
+  );
+}

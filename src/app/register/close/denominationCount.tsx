@@ -1,0 +1,62 @@
+import { formatMoney } from '../../../domain/money.ts';
+import { readNumber } from '../../../domain/numbers.ts';
+import { CASH_COUNT_DENOMINATIONS, denominationLabel } from '../../../domain/register/denominations.ts';
+import { cx, NumberField } from '../../ui/index.ts';
+
+export type DenomCounts = Readonly<Record<string, string>>;
+
+const kinds = [
+  ['bills', 'Bills'],
+  ['coins', 'Coins'],
+] as const;
+
+/** The drawer, bill by bill and coin by coin, as typed. */
+export function DenominationCount({
+  denomCounts,
+  disabled,
+  symbol,
+  onChange,
+}: {
+  denomCounts: DenomCounts;
+  disabled?: boolean;
+  /** In place of the shop's currency. */
+  symbol?: string;
+  onChange: (denomCounts: DenomCounts) => void;
+}) {
+  return (
+    <div className="grid grid-cols-2 gap-x-8 gap-y-4 phone:grid-cols-1">
+      {kinds.map(([kind, title]) => (
+        <div key={kind}>
+          <h4 className="mb-1 text-xs font-semibold text-ink-2">{title}</h4>
+          {CASH_COUNT_DENOMINATIONS.filter(({ sublabel }) => sublabel === kind).map((denomination) => {
+            const { key, value } = denomination;
+            const amount = (readNumber(denomCounts[key] ?? '') ?? 0) * value;
+            return (
+              <div
+                key={key}
+                className="grid h-11 grid-cols-[4rem_1rem_5rem_1fr] items-center gap-2 border-b border-line phone:h-13"
+              >
+                <label htmlFor={`count-${key}`} className="money text-right text-base font-medium">
+                  {denominationLabel(denomination, symbol)}
+                </label>
+                <span className="text-center text-ink-3">×</span>
+                <NumberField
+                  id={`count-${key}`}
+                  allowDecimal={false}
+                  disabled={disabled}
+                  placeholder="0"
+                  className="h-9! text-right text-base! font-semibold phone:h-11!"
+                  value={denomCounts[key] ?? ''}
+                  onChange={(text) => onChange({ ...denomCounts, [key]: text })}
+                />
+                <span className={cx('money text-right text-base', amount > 0 ? 'font-semibold' : 'text-ink-3')}>
+                  {formatMoney(amount)}
+                </span>
+              </div>
+            );
+          })}
+        </div>
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,57 @@
+import type { RegisterCloseTally } from '../../../domain/register/tally.ts';
+import { NO_Z_NUMBER, readSession, Z_NUMBER_TO_COME, type ZReadingRequest } from '../../../domain/register/zReading.ts';
+import type { PosSettings } from '../../../domain/store/settings.ts';
+import { printHtml } from '../../print/printHtml.ts';
+import { salesReading } from '../../print/salesReading.ts';
+import { randomId } from '../../shell/api.ts';
+import { toast } from '../../ui/index.ts';
+import { createZReading, fetchZReportContext } from '../api.ts';
+import type { OwnShift } from '../shift.ts';
+
+interface ReadShift {
+  shift: OwnShift;
+  tally: RegisterCloseTally;
+  cashierName: string;
+  settings?: PosSettings;
+}
+
+/** A look at the shift in between; nothing is stored. */
+export async function printXReading(read: ReadShift): Promise<void> {
+  print((await makeReading('X', read)).htmlReport);
+}
+
+/** Stores the reading and prints it with the number that it got. */
+export async function takeZReading(read: ReadShift): Promise<void> {
+  const { reading, htmlReport } = await makeReading('Z', read);
+  const { id: cashFundId, openTime: openedAt } = read.shift.register;
+  const request = { ...reading, syncId: randomId(), cashFundId, openedAt, htmlReport };
+  try {
+    await storeZReading(request);
+  } catch (error) {
+    // The cashier has a paper in any case.
+    print(htmlReport.replaceAll(Z_NUMBER_TO_COME, NO_Z_NUMBER));
+    throw new UnstoredReading(request, error);
+  }
+}
+
+export async function storeZReading(request: ZReadingRequest): Promise<void> {
+  print((await createZReading(request)).htmlReport);
+}
+
+export class UnstoredReading extends Error {
+  constructor(
+    readonly request: ZReadingRequest,
+    override readonly cause: unknown,
+  ) {
+    super('The Z-reading was not stored.');
+  }
+}
+
+async function makeReading(kind: 'X' | 'Z', { shift, tally, cashierName, settings }: ReadShift) {
+  const context = await fetchZReportContext().catch(() => undefined);
+  const reading = readSession(tally, shift.orders, context);
+  const { openTime } = shift.register;
+  return { reading, htmlReport: salesReading({ kind, reading, openTime, cashierName, settings }) };
+}
+
+const print = (html: string) => printHtml(html, () => toast('The reading did not print.'));
