@@ -26,6 +26,7 @@ test('an owner sets the shop up while somebody else changes something too', asyn
   // Each of the two buttons saves its own, and only that.
   await button('+ Add e-wallet account').click();
   await field('Account number').last().fill('09175550148');
+  await owner.put('/api/settings', { ewalletAccounts: [{ label: 'Office' }] });
   await button('Save E-Wallet Accounts').click();
   await button('✓ Saved!').waitFor();
   await page.getByText('Not saved: Store Information, VAT & Receipt, Expense Categories').waitFor();
@@ -41,7 +42,7 @@ test('an owner sets the shop up while somebody else changes something too', asyn
   const { body } = await owner.get('/api/settings');
   expect(body).toMatchObject({ storeName: 'Tindahan ni Ana', storeContact: '0917 555 0100', vatRate: 0 });
   expect(body.expenseCategories.at(-1)).toBe('Rent');
-  expect(body.ewalletAccounts).toMatchObject([{ label: 'E-Wallet 1', phoneNumber: '09175550148' }]);
+  expect(body.ewalletAccounts).toMatchObject([{ label: 'Office' }, { phoneNumber: '09175550148' }]);
 });
 
 test('a refused save keeps what was typed and says why', async () => {

@@ -5,7 +5,7 @@ import { customFetch } from './api.ts';
  * Saves what a route answers as a file, under the name that it comes with: `download('/api/books/export.csv?from=…')`.
  * A plain link would pass by the phone's engine. A refusal is thrown.
  */
-export async function download(path: string, name = 'export'): Promise<{ name: string; bytes: number }> {
+export async function download(path: string, name = 'export'): Promise<void> {
   let given: string | undefined;
   const file = await customFetch<Blob>(path, {
     responseType: 'blob',
@@ -14,5 +14,4 @@ export async function download(path: string, name = 'export'): Promise<{ name: s
     },
   });
   await saveFile(given ?? name, file);
-  return { name: given ?? name, bytes: file.size };
 }

@@ -49,7 +49,7 @@ export const mergeBranches = (merge: { keepId: number; mergeIds: number[] }) => 
 
 const listBranches = () => get<Branch[]>('/api/branches');
 
-async function getSettings(): Promise<PosSettings> {
+export async function getSettings(): Promise<PosSettings> {
   const settings = await get<PosSettings>('/api/settings');
   // Before any screen that reads the settings draws its amounts.
   if (settings.currencySymbol) setCurrencySymbol(settings.currencySymbol);

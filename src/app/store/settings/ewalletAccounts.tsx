@@ -1,5 +1,6 @@
+import { Trash2 } from 'lucide-react';
 import { pictures } from '../../../domain/pictures.ts';
-import type { EwalletAccount } from '../../../domain/store/settings.ts';
+import type { EwalletAccount, PosSettings } from '../../../domain/store/settings.ts';
 import { randomId } from '../../shell/api.ts';
 import {
   Button,
@@ -16,15 +17,31 @@ import {
   usePicture,
   useSave,
 } from '../../ui/index.ts';
-import { saveSettings } from '../api.ts';
+import { getSettings, saveSettings } from '../api.ts';
 
-export type AccountsForm = Draft<{ ewalletAccounts: EwalletAccount[] }>;
+/** By their ids, so that each is changed apart: another device may add one meanwhile. Undefined is one that is removed. */
+type Accounts = Record<string, EwalletAccount | undefined>;
+
+export const accountsById = ({ ewalletAccounts }: PosSettings): Accounts =>
+  Object.fromEntries(ewalletAccounts.map((account) => [account.id, account]));
+
+const listOf = (accounts: Accounts) => Object.values(accounts).filter((account) => account !== undefined);
+
+async function saveAccounts(changes: Accounts) {
+  const latest = accountsById(await getSettings());
+  await saveSettings({ ewalletAccounts: listOf({ ...latest, ...changes }) });
+}
 
 /** They have a button of their own, so that a register can be opened with a new account at once. */
-export function EwalletAccounts({ form }: { form: AccountsForm }) {
-  const accounts = form.values.ewalletAccounts;
-  const { error, button } = useSave({ form, save: saveSettings });
-  const change = (ewalletAccounts: EwalletAccount[]) => form.set({ ewalletAccounts });
+export function EwalletAccounts({ form }: { form: Draft<Accounts> }) {
+  const accounts = listOf(form.values);
+  const { error, button } = useSave({ form, save: saveAccounts });
+
+  function add() {
+    const account = newAccount(accounts.length + 1);
+    form.set({ [account.id]: account });
+  }
+
   return (
     <FormCard
       name="E-Wallet Accounts"
@@ -32,17 +49,17 @@ export function EwalletAccounts({ form }: { form: AccountsForm }) {
       help="Your GCash / Maya / Shopee accounts. A register can hold several at once — pick them when opening (or add more mid-shift from Pay In/Out), and choose which account each e-wallet sale, load or remittance moves through. The dashboard tracks each account separately, and an account can only be open on one register at a time. Leave empty if you don't use e-wallet."
     >
       <ul className="space-y-2 phone:space-y-3">
-        {accounts.map((account, at) => (
+        {accounts.map((account) => (
           <EwalletAccountRow
             key={account.id}
             account={account}
-            onChange={(changes) => change(accounts.with(at, { ...account, ...changes }))}
-            onRemove={() => change(accounts.toSpliced(at, 1))}
+            onChange={(changes) => form.set({ [account.id]: { ...account, ...changes } })}
+            onRemove={() => form.set({ [account.id]: undefined })}
           />
         ))}
       </ul>
       <div className="mt-3 flex flex-wrap gap-2 phone:*:flex-1">
-        <Button onClick={() => change([...accounts, newAccount(accounts.length + 1)])}>+ Add e-wallet account</Button>
+        <Button onClick={add}>+ Add e-wallet account</Button>
         <Button kind="soft" {...button}>
           {button.children ?? 'Save E-Wallet Accounts'}
         </Button>
@@ -159,7 +176,7 @@ function EwalletAccountRow({
               onChange={(active) => onChange({ active })}
             />
             <Button kind="quiet" size="icon" title="Remove account" aria-label={`Remove ${label}`} onClick={onRemove}>
-              🗑
+              <Trash2 className="size-4.5" aria-hidden="true" />
             </Button>
           </span>
         ) : (

@@ -75,7 +75,7 @@ function HowItWorks() {
 
 function NoCustomersYet() {
   const { data, error } = useCustomers();
-  if (!error && data?.length !== 0) return null;
+  if (data ? data.length > 0 : !error) return null;
   return (
     <Notice tone="Amber">
       <span>

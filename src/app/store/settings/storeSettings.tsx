@@ -2,7 +2,7 @@ import type { PosSettings } from '../../../domain/store/settings.ts';
 import { LeaveWarning, SaveBar, useDraft } from '../../ui/index.ts';
 import { saveSettings } from '../api.ts';
 import { BirCompliance, useIsPhilippine } from './birCompliance.tsx';
-import { EwalletAccounts } from './ewalletAccounts.tsx';
+import { accountsById, EwalletAccounts } from './ewalletAccounts.tsx';
 import { ExpenseCategories } from './expenseCategories.tsx';
 import { KnownDevices } from './knownDevices.tsx';
 import { LoyaltyProgram } from './loyaltyProgram.tsx';
@@ -16,7 +16,7 @@ import { StoreLogo } from './storeLogo.tsx';
 /** The cards that "Save Settings" saves, and among them the e-wallet accounts, which are saved by themselves. */
 export function StoreSettings({ settings }: { settings: PosSettings }) {
   const form = useDraft(settings, cardOfSetting);
-  const accounts = useDraft({ ewalletAccounts: settings.ewalletAccounts });
+  const accounts = useDraft(accountsById(settings));
   // The standard receipt of a shop that has come to the Philippines since.
   if (useIsPhilippine() && form.values.receiptTemplate === 'orvek') form.set({ receiptTemplate: 'bir_nonvat' });
   return (
