@@ -43,6 +43,12 @@ test('a branch is opened, corrected and closed', async () => {
   expect(device.takeOutbox().map(({ op }) => op)).toEqual(['insert', 'update', 'update', 'delete']);
 });
 
+test('a branch that is sent again after a lost answer is opened once', async () => {
+  const send = (name: string) => device.ask('POST', '/branches', { name, syncId: 'kiosk' });
+  const [first, again] = [await send('Kisok'), await send('Kiosk')];
+  expect(again.body).toEqual({ ...first.body, name: 'Kiosk' });
+});
+
 test('a merged branch leaves its records and its staff to the one that stays', async () => {
   await db.insert(ordersTable).values({ ...sale, branchId: ANNEX });
   await db

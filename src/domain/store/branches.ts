@@ -19,6 +19,8 @@ export interface BranchForm extends Pick<Branch, 'name' | 'active' | 'isWarehous
   address: string;
   contact: string;
   tin: string;
+  /** Names a new branch: sent twice, it is one. */
+  syncId?: string;
 }
 
 /** What a branch holds of one product, in pieces. */

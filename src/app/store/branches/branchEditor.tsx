@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type { Branch, BranchForm } from '../../../domain/store/branches.ts';
+import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { Checkbox, Field, FormDialog, Input, Text } from '../../ui/index.ts';
 import { createBranch, updateBranch } from '../api.ts';
@@ -14,10 +15,11 @@ export function BranchEditor({ branch, onClose }: { branch?: Branch; onClose: ()
     active: branch?.active ?? true,
     isWarehouse: branch?.isWarehouse ?? false,
   }));
+  const [syncId] = useState(randomId);
   const set = (change: Partial<BranchForm>) => setForm({ ...form, ...change });
 
   async function save() {
-    await (branch ? updateBranch(branch.id, form) : createBranch(form));
+    await (branch ? updateBranch(branch.id, form) : createBranch({ ...form, syncId }));
     await refresh('branches');
   }
 
