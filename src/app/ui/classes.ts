@@ -14,12 +14,14 @@ export const look = {
   buttonMedium: 'h-10 px-4 text-sm phone:h-12 phone:text-base',
   buttonLarge: 'h-12 px-5 text-base',
   buttonIcon: 'size-10 phone:size-11',
-  main: 'bg-accent text-on-accent font-semibold enabled:hover:brightness-95 enabled:active:brightness-90',
+  // (The transparent edges here and below are all that high contrast leaves of a filled ground.)
+  main: 'border border-transparent bg-accent text-on-accent font-semibold enabled:hover:brightness-95 enabled:active:brightness-90',
   plain:
     'border border-line bg-surface text-ink shadow-raised enabled:hover:bg-surface-2 enabled:active:bg-surface-3 aria-expanded:bg-surface-3',
   quiet: 'text-ink-2 enabled:hover:bg-surface-2 enabled:hover:text-ink enabled:active:bg-surface-3',
   soft: 'border border-accent-mid bg-accent-soft text-accent-strong enabled:hover:border-accent-strong enabled:active:bg-selected disabled:border-line disabled:bg-transparent disabled:text-ink-2',
-  danger: 'bg-danger text-surface font-semibold enabled:hover:brightness-95 enabled:active:brightness-90',
+  danger:
+    'border border-transparent bg-danger text-surface font-semibold enabled:hover:brightness-95 enabled:active:brightness-90',
   dangerQuiet: 'text-danger enabled:hover:bg-danger-soft',
   link: 'rounded-sm py-0.5 text-sm font-medium text-accent-strong underline-offset-4 hover:underline phone:py-2.5',
   key: 'inline-flex h-5 min-w-5 items-center justify-center rounded-sm border border-current/35 px-1 font-sans text-xs font-medium phone:hidden',
@@ -42,7 +44,7 @@ export const look = {
   switch:
     'relative h-6 w-11 shrink-0 rounded-full border border-line-strong bg-surface-3 transition-colors after:absolute after:-inset-2.5 aria-checked:border-accent aria-checked:bg-accent',
   switchKnob:
-    'absolute top-0.5 left-0.5 size-4.5 rounded-full bg-ink-2 transition-transform in-aria-checked:translate-x-5 in-aria-checked:bg-on-accent',
+    'absolute top-0.5 left-0.5 size-4.5 rounded-full bg-ink-2 transition-transform in-aria-checked:translate-x-5 in-aria-checked:bg-on-accent forced-colors:bg-[ButtonText]! forced-colors:forced-color-adjust-none',
   error: 'flex items-start gap-2 text-sm font-medium text-danger',
   confirmed: 'flex items-start gap-2 text-sm font-medium text-good',
   hint: 'text-sm text-ink-3',
@@ -70,7 +72,7 @@ export const look = {
   dialogBack:
     'modal-overlay fixed inset-0 z-50 flex animate-fade items-center justify-center bg-scrim p-4 phone:items-end phone:pt-0 phone:pr-[env(safe-area-inset-right)] phone:pb-0 phone:pl-[env(safe-area-inset-left)]',
   dialog:
-    'flex max-h-full w-full max-w-md animate-rise flex-col overflow-hidden rounded-lg bg-surface shadow-floating outline-none phone:max-h-[94dvh] phone:max-w-none phone:rounded-b-none',
+    'flex max-h-full w-full max-w-md animate-rise flex-col overflow-hidden rounded-lg border border-transparent bg-surface shadow-floating outline-none phone:max-h-[94dvh] phone:max-w-none phone:rounded-b-none',
   dialogHead: 'flex items-center gap-3 px-5 pt-5 pb-2 phone:px-4 phone:pt-4',
   dialogTitle: 'text-lg font-semibold',
   dialogBody: 'min-h-0 flex-1 overflow-y-auto px-5 pt-1 pb-5 phone:px-4 phone:last:keep-clear',
@@ -80,7 +82,7 @@ export const look = {
     'flex justify-end gap-2 border-t border-line bg-surface px-5 py-4 phone:px-4 phone:pb-[max(1rem,env(safe-area-inset-bottom))] phone:flex-wrap phone:*:flex-1',
 
   toast:
-    'pointer-events-none fixed inset-x-0 bottom-6 z-70 mx-auto w-fit max-w-[min(32rem,calc(100vw-2rem))] animate-rise rounded-md bg-ink px-4 py-3 text-center text-sm font-medium text-surface shadow-floating phone:bottom-24',
+    'pointer-events-none fixed inset-x-0 bottom-6 z-70 mx-auto w-fit max-w-[min(32rem,calc(100vw-2rem))] animate-rise rounded-md border border-transparent bg-ink px-4 py-3 text-center text-sm font-medium text-surface shadow-floating phone:bottom-24',
 
   // ---- Menus: a list that hangs from a button
   // (over a dialog too, for it may hang from a button there)
