@@ -132,7 +132,7 @@ function Drawer({ menu, path }: { menu: Screen[]; path: string }) {
             className="absolute inset-0 bg-scrim"
             onClick={close}
           />
-          <nav className="keep-clear relative h-full w-72 overflow-y-auto bg-surface p-2 shadow-floating">
+          <nav className="keep-clear relative h-full w-72 overflow-y-auto bg-surface p-2 pl-[max(0.5rem,env(safe-area-inset-left))] shadow-floating">
             {menu.map(
               ({ path: to, label, icon: Icon }) =>
                 Icon && (

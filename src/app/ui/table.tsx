@@ -12,6 +12,7 @@ import {
   useRef,
   useState,
 } from 'react';
+import { Amount } from './amount.tsx';
 import { cx, look } from './classes.ts';
 import { controlsOf, holdFocus, rowControls } from './focus.ts';
 import { scrolling } from './motion.ts';
@@ -363,9 +364,14 @@ function Cell<Row>({ column: { cell, number, names, className }, row }: { column
       // Cut is only what is text: the focus ring of a button reaches beyond its cell.
       className={cx('min-w-0', number ? look.tableNumber : text && 'truncate', className)}
     >
-      {content}
+      {number ? whole(content) : content}
     </Tag>
   );
+}
+
+/** Columns of numbers have room for "₱99,999.99"; what is longer is written smaller there. */
+function whole(content: ReactNode): ReactNode {
+  return typeof content === 'string' && content.length > 10 ? <Amount>{content}</Amount> : content;
 }
 
 /** The cells of a row as the phone shows them, each in the place that its column names. */
@@ -420,7 +426,7 @@ function TotalRow<Row>({ columns, isStacked }: { columns: readonly Column<Row>[]
       ) : (
         columns.map(({ name, number, total }) => (
           <td key={name} className={cx('min-w-0 whitespace-nowrap', number && look.tableNumber)}>
-            {total}
+            {number ? whole(total) : total}
           </td>
         ))
       )}

@@ -138,7 +138,7 @@ const prices: Column<ProductRecord>[] = [
     number: true,
     cell: ({ priceWholesale, allowHalfPack, allowQuarterPack }) => (
       <span className={cx('flex items-center justify-end', priceWholesale ? 'text-ink-2' : 'text-ink-3')}>
-        {formatMoney(priceWholesale)}
+        <Amount>{formatMoney(priceWholesale)}</Amount>
         {/* Its width is kept without tags too, so that all amounts end on one edge. */}
         <span className="ml-1 flex w-8 gap-0.5 text-xs">
           {allowHalfPack && <PackTag title="Half-pack selling enabled">½</PackTag>}
