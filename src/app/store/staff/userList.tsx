@@ -57,11 +57,12 @@ export function UserList({
       name: 'Position',
       width: 'minmax(6rem, 1fr)',
       cell: ({ role, isMainAdmin }) => (
-        <span className="flex gap-1">
+        <span className="flex min-w-0 gap-1">
           <Badge tone={ROLE_TONES[role]}>{role}</Badge>
           {isMainAdmin && (
             <Badge
               tone="Amber"
+              className="block! min-w-0 truncate leading-5"
               title="This account's role, deactivation, and deletion are permanently locked — username/password can still be edited."
             >
               Main Admin
@@ -123,7 +124,7 @@ export function UserList({
         rows={shown}
         rowKey={({ id }) => id}
         columns={columns}
-        searchedFor={users}
+        searchedFor={page}
         phone={(user) => <Block user={user} isMe={user.id === me?.id} onEdit={onEdit} />}
         empty={<Empty title={empty} />}
       />
