@@ -120,6 +120,6 @@ export function receiptDividerRowHtml(look: 'rule' | 'solid' = 'rule'): Markup {
 }
 
 /** "₱1234.50", "-₱12.00" */
-export function receiptMoneyHtml(amount: number): Markup {
-  return html`${toCentavos(amount) < 0 && '-'}${currencySymbol()}${Math.abs(amount).toFixed(2)}`;
+export function receiptMoneyHtml(amount: number, symbol = currencySymbol()): Markup {
+  return html`${toCentavos(amount) < 0 && '-'}${symbol}${Math.abs(amount).toFixed(2)}`;
 }

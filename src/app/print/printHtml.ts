@@ -7,10 +7,10 @@ declare global {
 
 /**
  * Prints a whole document: through the desktop shell, else with the browser's dialog.
- * `onFailed` is told when nothing reached a printer; a dialog that the user cancels is no failure.
+ * `onFailed` is told when nothing reached a printer, else `onPrinted`; a dialog that the user cancels is no failure.
  */
-export function printHtml(html: string, onFailed: () => void = () => {}): void {
-  print(html).then((printed) => printed || onFailed(), onFailed);
+export function printHtml(html: string, onFailed = () => {}, onPrinted = () => {}): void {
+  print(html).then((printed) => (printed ? onPrinted() : onFailed()), onFailed);
 }
 
 async function print(html: string): Promise<boolean> {

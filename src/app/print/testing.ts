@@ -5,7 +5,7 @@ export function readPaper(document: string): string[] {
   return rows
     .map(
       (row) =>
-        (/<b>|strong|total/.test(row) ? '*' : '') +
+        (/<b>|class="(strong|total)/.test(row) ? '*' : '') +
         row
           .replace(/<\/td>/g, ' ')
           .replace(/<[^>]*>/g, '')

@@ -25,6 +25,7 @@ export const resources = {
   heldEwalletAccounts: ['funds'],
   holidays: ['holidays'],
   me: [],
+  'my-bir-terminal': ['devices'],
   notifications: ['purchaseOrders', 'recurringBills', 'stockTransfers'],
   orders: ['orders'],
   orvekMe: [],

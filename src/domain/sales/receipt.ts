@@ -178,9 +178,25 @@ export function receiptVat(receipt: ReceiptData): ShownVat {
   return { vatableSales: hasUntaxedGoods(receipt) ? vatableSales : total - tax, tax };
 }
 
+/** The VAT of a sale on its sales invoice: as the sale was priced, else worked out from the total. */
+export function invoiceVat({ total, taxAmount, vatableSales, vatRate = 12, vatType }: ReceiptData): ShownVat {
+  if (vatableSales !== undefined && taxAmount !== undefined) return { vatableSales, tax: taxAmount };
+  const tax = vatOf(total, { vatRate, vatType: vatType ?? 'inclusive' });
+  return { vatableSales: vatType === 'exclusive' ? total : total - tax, tax };
+}
+
 /** Then VAT can't be worked out from the total: only the price engine knows which goods carry it. */
 function hasUntaxedGoods({ vatExemptSales = 0, zeroRatedSales = 0 }: Partial<CartTotals>): boolean {
   return toCentavos(vatExemptSales) !== 0 || toCentavos(zeroRatedSales) !== 0;
+}
+
+/** "Cola 240ml (24 pcs/unit)" */
+export function nameWithPack({
+  name,
+  priceType,
+  packsPerUnit = 1,
+}: Omit<ReceiptItem, 'qty' | 'unitPrice' | 'subtotal'>) {
+  return priceType === 'wholesale' && packsPerUnit > 1 ? `${name} (${packsPerUnit} pcs/unit)` : name;
 }
 
 const names = new Intl.Collator(undefined, { sensitivity: 'base', numeric: true });

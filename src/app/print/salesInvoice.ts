@@ -1,0 +1,143 @@
+import { html, type Markup } from '../../domain/html.ts';
+import { toCentavos } from '../../domain/money.ts';
+import type { BirInvoiceInfo, InvoiceTemplate } from '../../domain/sales/invoices.ts';
+import {
+  compareNames,
+  invoiceVat,
+  nameWithPack,
+  type ReceiptData,
+  type ReceiptItem,
+} from '../../domain/sales/receipt.ts';
+import {
+  type Roll,
+  receiptDividerRowHtml,
+  receiptLineHtml,
+  receiptMoneyHtml,
+  receiptRowHtml,
+  rollDocument,
+} from './paper.ts';
+import { cashlessRows } from './paymentRows.ts';
+import { printHtml } from './printHtml.ts';
+import { reprintStampHtml, voidStampHtml } from './stamps.ts';
+
+type InvoiceKind = 'VAT' | 'NON-VAT';
+
+/** Told, where somebody waits for it, whether the paper came. */
+interface PrintOutcome {
+  onFailed?(): void;
+  onPrinted?(): void;
+}
+
+type PrintInvoice = (receipt: ReceiptData, info: BirInvoiceInfo, outcome?: PrintOutcome) => void;
+
+const printAs =
+  (kind: InvoiceKind): PrintInvoice =>
+  (receipt, info, { onFailed, onPrinted } = {}) =>
+    printHtml(birInvoiceDocument(receipt, info, kind), onFailed, onPrinted);
+
+export const printBirVatInvoice = printAs('VAT');
+export const printBirNonVatInvoice = printAs('NON-VAT');
+/** By the template that the shop has chosen, or that a sale was stamped with. */
+export const printInvoice: Record<InvoiceTemplate, PrintInvoice> = {
+  bir_vat: printBirVatInvoice,
+  bir_nonvat: printBirNonVatInvoice,
+};
+
+/** The sales invoice of a terminal that is registered with the tax office. */
+export function birInvoiceDocument(receipt: ReceiptData, info: BirInvoiceInfo, kind: InvoiceKind, roll?: Roll): string {
+  const body = html`
+${head(info, kind)}
+${voidStampHtml(receipt)}
+${reprintStampHtml(receipt)}
+<table>
+${receiptDividerRowHtml()}
+${printedNow()}
+${receipt.cashierInitials && receiptRowHtml('Cashier', receipt.cashierInitials)}
+${receipt.refNumber && receiptRowHtml('Ref', receipt.refNumber)}
+${receiptDividerRowHtml()}
+${['Customer:', 'Address:', 'TIN:'].map((label) => receiptLineHtml(html`${label}<span></span>`, 'by-hand'))}
+${receiptDividerRowHtml()}
+${[...receipt.items].sort(compareNames).map(itemRows)}
+${receiptDividerRowHtml()}
+${sums(receipt)}
+${kind === 'VAT' && vatRows(receipt)}
+${receiptDividerRowHtml('solid')}
+${receiptRowHtml('TOTAL AMOUNT DUE', birMoneyHtml(receipt.total), 'total')}
+${paymentRows(receipt)}
+</table>
+${kind === 'NON-VAT' && html`<div class="box"><b>THIS DOCUMENT IS NOT VALID FOR<br>CLAIM OF INPUT TAX</b></div>`}
+<p class="small apart">This invoice shall be valid for<br>FIVE (5) YEARS from the date of the permit.</p>
+<div class="rule"></div>
+<p class="small">Software: Orvek POS</p>
+${info.vendorAccred && html`<p class="small">Vendor Accred: ${info.vendorAccred}</p>`}
+<p class="small sign">Cashier Signature</p>
+<p class="small apart"><b>— THANK YOU FOR YOUR BUSINESS —</b></p>`;
+  return rollDocument(`BIR Sales Invoice (${kind})`, body, roll, BY_HAND);
+}
+
+/** A line to be filled in with a pen. */
+const BY_HAND = `
+.by-hand { display: flex; gap: 1mm; padding-top: 2.5mm; }
+.by-hand span { flex: 1; border-bottom: 1px solid #000; }
+`;
+
+/** In pesos, whatever the shop's symbol is. */
+const birMoneyHtml = (amount: number) => receiptMoneyHtml(amount, '₱');
+
+function head(info: BirInvoiceInfo, kind: InvoiceKind): Markup {
+  const registration = [
+    `${kind === 'VAT' ? 'VAT' : 'Non-VAT'} Reg. TIN: ${info.tin}`,
+    `MIN: ${info.min}`,
+    `S/N: ${info.serial}`,
+    `PTU No: ${info.ptuNumber}`,
+    info.validUntil && `Valid until: ${info.validUntil}`,
+  ];
+  return html`
+<h1>${info.businessName}</h1>
+${info.ownerName && html`<p class="small">Owned by: ${info.ownerName}</p>`}
+<p class="small">${info.address}</p>
+${registration.map((line) => line && html`<p class="small">${line}</p>`)}
+<div class="solid"></div>
+<p class="title">SALES INVOICE</p>
+<p>SI No: ${String(info.siNumber).padStart(10, '0')}</p>`;
+}
+
+/** An invoice bears the time of its printing, a reprint too. */
+function printedNow(): Markup[] {
+  const now = new Date();
+  const time = now.toLocaleTimeString('en-PH', { hour: '2-digit', minute: '2-digit', second: '2-digit' });
+  return [receiptRowHtml('Date', now.toLocaleDateString('en-PH')), receiptRowHtml('Time', time)];
+}
+
+function itemRows(item: ReceiptItem): Markup {
+  const { qty, unitPrice, subtotal, discNote } = item;
+  return html`
+${receiptLineHtml(html`<b>${nameWithPack(item)}</b>`)}
+<tr><td class="in">${qty} × ${birMoneyHtml(unitPrice)}</td><td><b>${birMoneyHtml(subtotal)}</b></td></tr>
+${discNote && receiptLineHtml(`★ ${discNote}`, 'star')}`;
+}
+
+function sums({ subtotal, total, discountTotal = 0 }: ReceiptData): Markup {
+  return html`
+${subtotal !== undefined && toCentavos(subtotal) !== toCentavos(total) && receiptRowHtml('Subtotal', birMoneyHtml(subtotal))}
+${toCentavos(discountTotal) > 0 && receiptRowHtml('Less: Discount', birMoneyHtml(-discountTotal))}`;
+}
+
+function vatRows(receipt: ReceiptData): Markup {
+  const { vatRate = 12, vatExemptSales = 0, zeroRatedSales = 0 } = receipt;
+  const { vatableSales, tax } = invoiceVat(receipt);
+  return html`
+${receiptDividerRowHtml()}
+${receiptRowHtml('VATable Sales', birMoneyHtml(vatableSales))}
+${receiptRowHtml('VAT-Exempt Sales', birMoneyHtml(vatExemptSales))}
+${receiptRowHtml('Zero-Rated Sales', birMoneyHtml(zeroRatedSales))}
+${receiptRowHtml(`VAT (${vatRate}%)`, birMoneyHtml(tax))}`;
+}
+
+function paymentRows(receipt: ReceiptData): Markup | Markup[] {
+  if (receipt.payMethod !== 'cash') return cashlessRows(receipt, birMoneyHtml);
+  return [
+    receiptRowHtml('Cash Tendered', birMoneyHtml(receipt.cashReceived ?? 0)),
+    receiptRowHtml('Change', birMoneyHtml(receipt.changeDue ?? 0), 'strong'),
+  ];
+}
