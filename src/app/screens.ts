@@ -153,6 +153,7 @@ export const screens: readonly Screen[] = [
   {
     path: '/customer-display',
     open: true,
+    screen: lazy(() => import('./sales/display/displayPage.tsx')),
   },
   {
     path: '/help/pos-login',

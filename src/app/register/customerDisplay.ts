@@ -1,19 +1,5 @@
 import { useEffect } from 'react';
-
-/** What the customer's screen is told of that is no sale. */
-export type DisplayMessage =
-  /** The till takes nobody, and takes customers again. */
-  | { type: 'register-closing' | 'register-closing-cancelled' }
-  | { type: 'load-txn'; amount: number; fee: number; total: number; payMethod: 'cash' | 'ewallet' }
-  | {
-      type: 'remittance-txn';
-      direction: 'send' | 'receive';
-      platform: string;
-      amount: number;
-      serviceFee: number;
-      total: number;
-      payMethod: 'cash' | 'ewallet';
-    };
+import type { DisplayMessage } from '../../domain/sales/displayMessages.ts';
 
 /** The customer's screen is another window of the same till. */
 export function tellCustomerDisplay(message: DisplayMessage) {
@@ -34,5 +20,5 @@ export function useClosedDisplay(isClosed: boolean) {
   }, [isClosed]);
 }
 
-const openDisplay = () =>
+export const openDisplay = () =>
   'BroadcastChannel' in globalThis ? new BroadcastChannel('orvek-customer-display') : undefined;

@@ -55,11 +55,11 @@ const headOf = (type: string) => `data:${type};base64,`.length;
 const dataUrlLength = ({ size, type }: Blob) => headOf(type) + Math.ceil(size / 3) * 4;
 const lengthOfData = (dataUrl: string) => dataUrl.length - dataUrl.indexOf(',') - 1;
 
-function readAsDataUrl(file: Blob): Promise<string> {
+export function readAsDataUrl(file: Blob): Promise<string> {
   return new Promise((resolve, reject) => {
     const reader = new FileReader();
     reader.onload = () => resolve(String(reader.result));
-    reader.onerror = () => reject(new Error("Couldn't read that image — try a different file."));
+    reader.onerror = () => reject(new Error("Couldn't read that file — try a different one."));
     reader.readAsDataURL(file);
   });
 }

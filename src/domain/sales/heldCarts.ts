@@ -1,4 +1,4 @@
-import { sum, withoutNoise } from '../numbers.ts';
+import { countOf, sum, withoutNoise } from '../numbers.ts';
 import type { CartItem } from './cart.ts';
 
 /** A cart that waits while the next customer is served. */
@@ -19,8 +19,7 @@ export function nextHeldLabel(held: readonly Pick<HeldCart, 'label'>[]): string 
 
 /** "3.5 items" */
 export function itemsIn({ cart }: Pick<HeldCart, 'cart'>): string {
-  const count = withoutNoise(sum(cart, ({ qty }) => qty));
-  return `${count} ${count === 1 ? 'item' : 'items'}`;
+  return countOf(withoutNoise(sum(cart, ({ qty }) => qty)), 'item');
 }
 
 /** "just now", "90m ago" */

@@ -9,6 +9,7 @@ import { cx, Empty, useIsLow, useIsMobileApp } from '../../ui/index.ts';
 import { type CameraScans, useCameraScans } from './cameraScans.tsx';
 import { Cart, CartHead, MiniCart } from './cart.tsx';
 import { useCartTransfers } from './cartTransfers.ts';
+import { useDisplayFeed } from './displayFeed.ts';
 import { useHeldCartsOf } from './heldCarts.ts';
 import { LoyaltyPanel, LoyaltyTip, useLoyalty } from './loyalty.tsx';
 import { type PaymentChoice, usePaymentMethods } from './payment/methods.ts';
@@ -78,6 +79,7 @@ function SellTerminal() {
   const camera = useCameraScans(scanned, !gate.isLoading && loaded.catalogue !== undefined);
   useSearchOnReturn(searchBox, !isPhone);
   useSpokenCart(totals);
+  useDisplayFeed(totals);
   useHeldCartsOf(user?.id);
   useCartTransfers();
   const isClosing = useTerminal((terminal) => terminal.dialog === 'closeRegister');

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { formatMoney } from '../../../domain/money.ts';
+import { countOf } from '../../../domain/numbers.ts';
 import { getDeviceId, randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { useSettings } from '../../store/api.ts';
@@ -44,9 +45,9 @@ export default function TransferCartDialog({ onClose }: { onClose: () => void })
     >
       <div className="space-y-4">
         <p className="text-sm text-ink-2">
-          Send your {cart.length} {cart.length === 1 ? 'item' : 'items'} to another device. The cart will appear
-          automatically in that device’s <b className="font-semibold text-ink">Hold area</b> — the cashier there just
-          presses Hold (F5) to retrieve it.
+          Send your {countOf(cart.length, 'item')} to another device. The cart will appear automatically in that
+          device’s <b className="font-semibold text-ink">Hold area</b> — the cashier there just presses Hold (F5) to
+          retrieve it.
         </p>
         <Field label="Target Device" hint={`This device: ${shortId}${ownName ? ` — ${ownName}` : ''}`}>
           <Select

@@ -1,5 +1,6 @@
 import { DeviceBranchCard } from '../../register/deviceBranchCard.tsx';
 import { OpenRegistersCard } from '../../register/openRegistersCard.tsx';
+import { CustomerDisplayAdsCard } from '../../sales/display/adsCard.tsx';
 import { useAuth } from '../../shell/auth.ts';
 import { SectionTour } from '../../shell/tours/sectionTour.tsx';
 import { FormGroup, Loaded, LongForm } from '../../ui/index.ts';
@@ -31,7 +32,7 @@ export default function SettingsPage() {
         <FloatingScanCard />
         {isAdmin && (
           <>
-            {/* Customer display */}
+            <CustomerDisplayAdsCard />
             <PairedDevicesCard />
             <OpenRegistersCard />
             <ExportAllData />

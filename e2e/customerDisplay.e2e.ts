@@ -1,0 +1,59 @@
+import { afterAll, beforeAll, test } from 'vitest';
+import { type OpenShop, openShop } from './support.ts';
+
+let open: OpenShop;
+beforeAll(async () => {
+  open = await openShop();
+});
+afterAll(() => open.close());
+
+test('the customer sees the cart, pays by QR code, and reads the change', async () => {
+  const owner = await open.shop.signedIn();
+  const qrCodeBase64 = `data:image/png;base64,${btoa('code')}`;
+  const wallet = { id: 'w', label: 'Store GCash', provider: 'GCash', qrCodeBase64 };
+  await owner.put('/api/settings', { storeName: 'Sampaguita Mart', ewalletAccounts: [wallet] });
+  await owner.post('/api/products', { name: 'Premium Rice', pricePiece: 54 });
+
+  const till = await open.pageOf(owner, '/');
+  const display = await till.context().newPage();
+  await display.goto('/customer-display');
+  await display.getByRole('heading', { name: 'Sampaguita Mart' }).waitFor();
+  await display.getByText('This Terminal is Temporarily Closed').waitFor();
+  const ewalletOpenings = [{ accountId: 'w', openAmount: 0 }];
+  await owner.post('/api/cash-funds/open', { openAmount: 100, ewalletOpenings, deviceId: owner.deviceId });
+  await display.getByText('Waiting for items…').waitFor();
+  await display.getByText('This Terminal is Temporarily Closed').waitFor({ state: 'detached' });
+
+  await till.getByRole('combobox').fill('rice');
+  await till.keyboard.press('Enter');
+  await display.getByText('1 × ₱54.00').waitFor();
+  await till.keyboard.press('F11');
+  await display.getByAltText('Store GCash QR code').waitFor();
+  await till.keyboard.press('Escape');
+  await till.keyboard.press('F10');
+  await display.getByAltText('Store GCash QR code').waitFor({ state: 'detached' });
+  await till.getByLabel('Cash Received').fill('100');
+  await display.getByText('₱46.00').waitFor();
+  await till.keyboard.press('Enter');
+  await display.getByText('Sale complete').waitFor();
+  await display.getByText('₱46.00').waitFor();
+});
+
+test('an owner puts ads on the customer display', async () => {
+  const page = await open.pageOf(await open.shop.signedIn(), '/settings');
+  await page.getByRole('button', { name: '+ Add Text Ad' }).click();
+  await page.getByLabel('Headline — line 1').fill('Buy 1');
+  await page.getByRole('button', { name: 'Create' }).click();
+  const picture = { name: 'ad.png', mimeType: 'image/png', buffer: await page.screenshot() };
+  await page.getByLabel('Image or video for the customer display').setInputFiles(picture);
+  await page.getByText('#2').waitFor();
+  await page.getByRole('button', { name: 'Move up' }).last().click();
+  await page.getByText('Image', { exact: true }).first().waitFor();
+
+  const display = await page.context().newPage();
+  await display.clock.install();
+  await display.goto('/customer-display');
+  await display.getByAltText('Orvek POS').first().waitFor();
+  for (let slide = 0; slide < 2; slide++) await display.clock.runFor(6000);
+  await display.getByAltText('Ad', { exact: true }).waitFor();
+});

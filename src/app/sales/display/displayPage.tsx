@@ -1,0 +1,120 @@
+import { useEffect, useState } from 'react';
+import { type CustomerDisplayState, DEFAULT_DISPLAY } from '../../../domain/sales/customerDisplay.ts';
+import {
+  type CustomerDisplayCart,
+  type DisplayCompletion,
+  EMPTY_DISPLAY_CART,
+  formatDisplayMoney,
+  readCompletion,
+} from '../../../domain/sales/displayMessages.ts';
+import { openDisplay } from '../../register/customerDisplay.ts';
+import { Ads } from './ads.tsx';
+import { fetchDisplayState } from './api.ts';
+import { CartSide } from './cartSide.tsx';
+
+const POLL_MS = 10_000;
+const ASK_MS = 30_000;
+const RELOAD_MS = 12 * 60 * 60 * 1000;
+
+/**
+ * The second screen, which faces the customer: what the cashier enters at the left, ads at the right. Dark in every
+ * theme, and read from a metre away.
+ */
+export default function CustomerDisplay() {
+  const state = useDisplayState();
+  const counter = useCounter();
+  useEffect(() => {
+    const timer = setTimeout(() => {
+      console.log('[customer-display] Reloading after 12 hours, for a newer version.');
+      location.reload();
+    }, RELOAD_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  return (
+    <main className="dark fixed inset-0 flex overflow-hidden bg-page text-ink portrait:flex-col-reverse">
+      <CartSide state={state} {...counter} />
+      <Ads ads={state.ads}>
+        <ScanToPay cart={counter.cart} state={state} />
+      </Ads>
+    </main>
+  );
+}
+
+/** Texts, ads and QR codes, as long as somebody is signed in at this till; else what was last known. */
+function useDisplayState(): CustomerDisplayState {
+  const [state, setState] = useState(DEFAULT_DISPLAY);
+  useEffect(() => {
+    let last = '';
+    let isShown = true;
+    async function read() {
+      const text = await fetchDisplayState();
+      if (!isShown || !text || text === last) return;
+      last = text;
+      setState(JSON.parse(text));
+    }
+    void read();
+    const timer = setInterval(read, POLL_MS);
+    return () => {
+      isShown = false;
+      clearInterval(timer);
+    };
+  }, []);
+  return state;
+}
+
+export interface Counter {
+  cart: CustomerDisplayCart;
+  completion?: DisplayCompletion;
+  isClosed: boolean;
+}
+
+/** What the till in the other window tells. */
+function useCounter(): Counter {
+  const [counter, setCounter] = useState<Counter>({ cart: EMPTY_DISPLAY_CART, isClosed: false });
+  useEffect(() => {
+    const display = openDisplay();
+    if (!display) return;
+    display.onmessage = ({ data }) => {
+      const message = Object(data);
+      if (message.type === 'ping') display.postMessage({ type: 'pong' });
+      setCounter((now) => afterMessage(now, message));
+    };
+    const ask = () => display.postMessage({ type: 'request-state' });
+    ask();
+    const timer = setInterval(ask, ASK_MS);
+    return () => {
+      clearInterval(timer);
+      display.close();
+    };
+  }, []);
+  return counter;
+}
+
+function afterMessage(now: Counter, message: Readonly<Record<string, unknown>>): Counter {
+  if (message.type === 'cart') {
+    const cart = (message.cart as CustomerDisplayCart | null) ?? EMPTY_DISPLAY_CART;
+    return { ...now, cart, completion: cart.items.length > 0 ? undefined : now.completion };
+  }
+  if (message.type === 'register-closing') return { ...now, isClosed: true };
+  if (message.type === 'register-closing-cancelled') return { ...now, isClosed: false };
+  const completion = readCompletion(message);
+  return completion ? { ...now, completion, cart: EMPTY_DISPLAY_CART } : now;
+}
+
+function ScanToPay({ cart, state }: { cart: CustomerDisplayCart; state: CustomerDisplayState }) {
+  const { showPayModal, payMethod, ewalletAccountId } = cart;
+  const account = state.ewalletAccounts.find(({ id }) => id === ewalletAccountId);
+  if (!showPayModal || !account || !(payMethod === 'ewallet' || payMethod === 'split')) return null;
+  const { label, provider, qrCodeBase64 } = account;
+  const amount = payMethod === 'split' ? (cart.splitEwalletAmount ?? 0) : cart.total;
+  return (
+    <div className="absolute inset-0 flex items-center justify-center bg-page">
+      <div className="qr-card flex flex-col items-center rounded-lg px-8 py-6 text-center phone:px-5 phone:py-3">
+        <div className="text-lg font-semibold">{provider ? `${label} · ${provider}` : label}</div>
+        <img src={qrCodeBase64} alt={`${label} QR code`} className="my-3 size-55 object-contain" />
+        <div className="text-base">Scan to pay</div>
+        <div className="money text-3xl font-semibold">{formatDisplayMoney(amount, state.currencySymbol)}</div>
+      </div>
+    </div>
+  );
+}

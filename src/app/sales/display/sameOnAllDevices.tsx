@@ -1,0 +1,87 @@
+import { type ReactNode, useState } from 'react';
+import { countOf } from '../../../domain/numbers.ts';
+import { refresh } from '../../shell/queries.ts';
+import { Button, ConfirmDialog, Notice, refusalMessage } from '../../ui/index.ts';
+import { mergeDuplicateAds, resyncAds } from './api.ts';
+
+type Told = { tone: 'Good' | 'Danger'; text: ReactNode };
+
+/** For ads that other devices lack, or have twice. */
+export function SameOnAllDevices({ count }: { count: number }) {
+  const [resyncing, setResyncing] = useState(false);
+  const [asking, setAsking] = useState(false);
+  const [told, setTold] = useState<Told>();
+
+  async function resync() {
+    setResyncing(true);
+    try {
+      const { dialect, result } = await resyncAds();
+      const { scanned, syncIdsMinted, enqueued, skipped } = result;
+      const next =
+        enqueued > 0
+          ? 'The sync worker will push them within ~5 seconds — check the Sync Queue pill in the header.'
+          : 'No orphan ads found — everything was already in the outbox or already on the cloud.';
+      const text = `Resync complete on ${dialect}. Scanned ${scanned}, minted ${syncIdsMinted} new sync_ids, enqueued ${enqueued}, skipped ${skipped} (already queued). ${next}`;
+      setTold({ tone: 'Good', text });
+    } catch (reason) {
+      setTold({ tone: 'Danger', text: `Resync failed: ${refusalMessage(reason)}` });
+    }
+    setResyncing(false);
+  }
+
+  async function merge() {
+    const { backfilled, deleted } = await mergeDuplicateAds();
+    await refresh('customer-display-ads');
+    const lines = [
+      'Dedupe complete.',
+      `Backfilled hash on ${countOf(backfilled, 'ad')}.`,
+      `Deleted ${countOf(deleted, 'duplicate')}.`,
+    ];
+    setTold({ tone: 'Good', text: <span className="whitespace-pre-line">{lines.join('\n')}</span> });
+  }
+
+  return (
+    <div className="space-y-2 border-t border-line pt-4">
+      <h3 className="font-semibold">Force resync ads to cloud</h3>
+      <p className="text-sm text-ink-2">
+        Re-enqueues any local ads that aren't on the cloud yet. Safe to click — idempotent.
+      </p>
+      <div className="flex flex-wrap gap-2">
+        <Button
+          title="Re-enqueue local ads that have no outbox entry (uploaded before v0.3.24)"
+          busy={resyncing && 'Resyncing…'}
+          onClick={resync}
+        >
+          🔄 Force Resync
+        </Button>
+        <Button
+          title="Detect ads with identical image content and merge duplicates"
+          obstacle={count < 2 && 'There are no two ads to compare.'}
+          onClick={() => setAsking(true)}
+        >
+          🧹 Merge Duplicate Ads
+        </Button>
+      </div>
+      {told && (
+        <Notice role="status" tone={told.tone}>
+          {told.text}
+        </Notice>
+      )}
+      {asking && (
+        <ConfirmDialog
+          title="Find ads with identical content and collapse duplicates down to one copy?"
+          act="Merge"
+          doing="Deduping…"
+          onConfirm={merge}
+          onClose={() => setAsking(false)}
+        >
+          <p>
+            Survivor in each group: lowest display order, then earliest upload. Duplicates are deleted from the cloud
+            and from every device on next sync.
+          </p>
+          <p className="mt-3">This cannot be undone.</p>
+        </ConfirmDialog>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,46 @@
+import { useEffect } from 'react';
+import { displayCart } from '../../../domain/sales/displayMessages.ts';
+import type { CartTotals } from '../../../domain/sales/pricing.ts';
+import { pricingCustomerId } from '../../../domain/sales/sale.ts';
+import { useCustomer } from '../../customers/api.ts';
+import { openDisplay } from '../../register/customerDisplay.ts';
+import { useSettings } from '../../store/api.ts';
+import { useShiftEwallet } from './payment/methods.ts';
+import { useTerminal } from './terminal.ts';
+import { useLatest } from './useLatest.ts';
+
+/** Of a burst of changes only the last state is told. */
+const DELAY_MS = 100;
+
+/** Shows the customer, on a screen of their own, what the cashier sees. */
+export function useDisplayFeed(totals: CartTotals) {
+  const payment = useTerminal((terminal) => terminal.payment);
+  const isPaying = useTerminal((terminal) => terminal.dialog === 'payment');
+  const customer = useCustomer(pricingCustomerId(payment));
+  const { accounts: heldAccounts } = useShiftEwallet();
+  const settings = useSettings().data;
+  const tell = useLatest((display?: BroadcastChannel) =>
+    display?.postMessage({
+      type: 'cart',
+      cart: displayCart({ totals, payment, isPaying, heldAccounts, customer, settings }),
+    }),
+  );
+
+  const accountIds = heldAccounts.map(({ id }) => id).join();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what the message says decides when it goes out
+  useEffect(() => {
+    const timer = setTimeout(() => {
+      const display = openDisplay();
+      tell.current(display);
+      display?.close();
+    }, DELAY_MS);
+    return () => clearTimeout(timer);
+  }, [totals, payment, isPaying, customer, accountIds, settings?.loyaltyEarnPerDollar]);
+
+  useEffect(() => {
+    const display = openDisplay();
+    if (!display) return;
+    display.onmessage = ({ data }) => data?.type === 'request-state' && tell.current(display);
+    return () => display.close();
+  }, [tell]);
+}

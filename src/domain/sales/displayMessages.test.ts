@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest';
+import { formatDisplayMoney, readCompletion } from './displayMessages.ts';
+
+test.each([
+  [
+    { type: 'sale-complete', total: 54, cashReceived: 100, changeDue: 46, payMethod: 'cash' },
+    { kind: 'sale', total: 54, cashReceived: 100, changeDue: 46, payMethod: 'cash' },
+  ],
+  [
+    { type: 'sale-complete', total: '54', cashReceived: '100' },
+    { kind: 'sale', total: 0, cashReceived: null, changeDue: null, payMethod: null },
+  ],
+  [
+    { type: 'remittance-txn', direction: 'out', amount: 1500, serviceFee: 30, total: 1530, payMethod: 'card' },
+    {
+      kind: 'remittance',
+      direction: 'send',
+      platform: 'GCash',
+      amount: 1500,
+      serviceFee: 30,
+      total: 1530,
+      payMethod: 'cash',
+    },
+  ],
+  [
+    { type: 'load-txn', payMethod: 'ewallet' },
+    { kind: 'load', amount: 0, fee: 0, total: 0, payMethod: 'ewallet' },
+  ],
+  [{ type: 'pong' }, undefined],
+  [{}, undefined],
+])('%j is read as %j, whatever version of the page sent it', (message, completion) => {
+  expect(readCompletion(message)).toEqual(completion);
+});
+
+test.each([
+  [1234.5, '₱1,234.50'],
+  [-12, '-₱12.00'],
+  [-0.001, '₱0.00'],
+])('%d is written as %s', (amount, text) => {
+  expect(formatDisplayMoney(amount, '₱')).toBe(text);
+});
