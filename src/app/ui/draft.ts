@@ -53,7 +53,7 @@ export function forgetUnfinishedForms() {
 }
 
 export interface FormDraft<Values extends object> extends Draft<Values> {
-  /** Whether the form begins with what was typed before. */
+  /** Whether the form began with what was typed before. */
   isBack: boolean;
 }
 
@@ -69,19 +69,24 @@ export function useFormDraft<Values extends object>(
   unfinished: Unfinished<Values>,
   about: number | string | undefined,
   saved: Values,
+  /** A field that is not kept: a password. */
+  secret?: keyof Values,
 ): FormDraft<Values> {
   const draft = useDraft(saved, {}, unfinished.get(about));
-  const [isBack] = useState(() => draft.changed.length > 0);
+  const [isBack, setBack] = useState(() => draft.changed.length > 0);
   return {
     ...draft,
     isBack,
     set(values) {
-      unfinished.set(about, { ...unfinished.get(about), ...values });
+      const kept = { ...unfinished.get(about), ...values };
+      if (secret) delete kept[secret];
+      unfinished.set(about, kept);
       draft.set(values);
     },
     forget(sent) {
       unfinished.delete(about);
       draft.forget(sent);
+      setBack(false);
     },
   };
 }

@@ -1,15 +1,17 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import type { StaffUser } from '../../../domain/store/staff.ts';
-import { EMPTY_USER_FORM, userFormObstacle, userFormOf } from '../../../domain/store/userForm.ts';
+import { EMPTY_USER_FORM, type UserForm, userFormObstacle, userFormOf } from '../../../domain/store/userForm.ts';
 import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
-import { FormDialog, Notice, useDraft } from '../../ui/index.ts';
+import { FormDialog, Notice, unfinishedForms, useFormDraft } from '../../ui/index.ts';
 import { createUser, updateUser } from '../api.ts';
 import { FlexibleHoursFields } from './flexibleHoursFields.tsx';
 import { OwnSaves, useUnsaved } from './ownSaves.ts';
 import { Pay, PersonalDetails, PlaceAndAccess, RoleLegend, ScheduleType, SignIn } from './userParts.tsx';
 import { UserPayAdjustmentsEditor } from './userPayAdjustmentsEditor.tsx';
 import { UserSchedulesEditor } from './userSchedulesEditor.tsx';
+
+const unfinished = unfinishedForms<UserForm>();
 
 /** Adds somebody who works here, then goes on as their editor: schedules and pay adjustments need a person. */
 export function UserEditor({
@@ -26,7 +28,7 @@ export function UserEditor({
   const [created, setCreated] = useState<{ id: number; name: string }>();
   const user = staff.find(({ id }) => id === (created ?? opened)?.id) ?? opened;
   const saved = useMemo(() => (user ? userFormOf(user) : EMPTY_USER_FORM), [user]);
-  const draft = useDraft(saved);
+  const draft = useFormDraft(unfinished, user?.id, saved, 'password');
   const [unsaved, reportUnsaved] = useUnsaved();
   const { values: form, set: change } = draft;
   const part = { form, change };
@@ -55,6 +57,7 @@ export function UserEditor({
       size="large"
       obstacle={userFormObstacle(form, !user) ?? unsaved}
       byEnter
+      draft={draft}
       save={save}
       onClose={onClose}
     >
