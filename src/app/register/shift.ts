@@ -44,6 +44,8 @@ export function useShift(register: CashFund | null | undefined) {
   );
   return {
     shift,
+    /** Whether there are figures at all, if only those from before. */
+    isKnown: lists.every(({ data }) => data !== undefined),
     /** Whether all of it is as new as this part of the screen. */
     isFresh: lists.every(({ isFetchedAfterMount, isSuccess }) => isFetchedAfterMount && isSuccess),
     isAnswered: lists.every(({ isFetched }) => isFetched),

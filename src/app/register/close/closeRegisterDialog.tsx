@@ -26,12 +26,12 @@ export default function CloseRegisterDialog({ onClose }: { onClose: () => void }
   const { ownFund, isLoading } = useRegisterGate();
   const [filing, setFiling] = useState<Filing>();
   const [isClosed, setIsClosed] = useState(false);
-  const { shift, isFresh, error, readAgain } = useShift(ownFund);
+  const { shift, isKnown, isFresh, error, readAgain } = useShift(ownFund);
   const isOpen = shift && !isClosed;
   if (isOpen) {
     return (
       <CloseForm
-        {...{ shift, isFresh, readAgain, onClose }}
+        {...{ shift, isKnown, isFresh, readAgain, onClose }}
         failure={error}
         onFiled={setFiling}
         onClosed={() => setIsClosed(true)}
@@ -63,7 +63,8 @@ const unfinished = unfinishedForms<{ ewalletActuals: Readonly<Record<string, str
 
 interface CloseFormProps {
   shift: OwnShift;
-  /** Until its lists have answered, the figures say too little. */
+  isKnown: boolean;
+  /** Until its lists have answered anew, the figures may say too little. */
   isFresh: boolean;
   failure: unknown;
   readAgain: () => Promise<unknown>;
@@ -73,7 +74,7 @@ interface CloseFormProps {
   onClosed: () => void;
 }
 
-function CloseForm({ shift, isFresh, failure, readAgain, onClose, onFiled, onClosed }: CloseFormProps) {
+function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onFiled, onClosed }: CloseFormProps) {
   const { register } = shift;
   const { user } = useAuth();
   const { data: settings } = useSettings();
@@ -191,7 +192,7 @@ function CloseForm({ shift, isFresh, failure, readAgain, onClose, onFiled, onClo
         <NotLoaded line className="mb-4" title="Some figures did not load." error={failure} again={readAgain} />
       )}
       <div aria-busy={!isFresh}>
-        <SessionSummary tally={tally} />
+        {(isKnown || !failure) && <SessionSummary loading={!isKnown} tally={tally} />}
         <RecordedEntries lists={closingSnapshot(close)}>
           <div className="mt-3">
             <AddExpenseForm />
@@ -200,8 +201,8 @@ function CloseForm({ shift, isFresh, failure, readAgain, onClose, onFiled, onClo
         <Section title="Denomination Count">
           <DenominationCount denomCounts={denomCounts} disabled={!!closing} onChange={setDenomCounts} />
         </Section>
-        <CashOutcome actualCash={count.actualCash} variance={count.variance} />
-        {tally.showsEwallet && (
+        <CashOutcome actualCash={count.actualCash} variance={isKnown ? count.variance : undefined} />
+        {isKnown && tally.showsEwallet && (
           <EwalletConfirmation
             register={register}
             accounts={count.accounts}
@@ -211,7 +212,7 @@ function CloseForm({ shift, isFresh, failure, readAgain, onClose, onFiled, onClo
           />
         )}
         {signOff.isRequired && <SignOff {...signOff} />}
-        <ClosingStatement close={close} />
+        {isKnown && <ClosingStatement close={close} />}
       </div>
       {unstored && (
         <NotStored
@@ -232,7 +233,7 @@ const large =
   'phone:h-14! phone:flex-1 phone:px-2! phone:text-sm! phone:leading-tight phone:text-balance phone:whitespace-normal';
 
 /** Stays in view while the drawer is counted above it. */
-function CashOutcome({ actualCash, variance }: { actualCash: number; variance: number }) {
+function CashOutcome({ actualCash, variance }: { actualCash: number; variance?: number }) {
   const side = 'flex flex-1 items-baseline justify-between gap-3 phone:flex-col phone:gap-0';
   return (
     <div className="sticky -bottom-5 z-10 -mx-5 mt-4 flex items-center gap-6 border-y border-line bg-surface-2 px-5 py-2.5 phone:-mx-4 phone:gap-3 phone:px-4">
@@ -240,9 +241,9 @@ function CashOutcome({ actualCash, variance }: { actualCash: number; variance: n
         <span className="text-sm font-medium text-ink-2">Actual Cash (counted)</span>
         <span className="money text-xl font-semibold">{formatMoney(actualCash)}</span>
       </div>
-      <div className={cx(side, 'phone:items-end', varianceTone(variance))}>
-        <span className="text-sm font-medium">Cash {varianceWords(variance)}</span>
-        <span className="money text-xl font-semibold">{formatEffect(variance)}</span>
+      <div className={cx(side, 'phone:items-end', varianceTone(variance ?? 0))}>
+        <span className="text-sm font-medium">Cash {variance !== undefined && varianceWords(variance)}</span>
+        <span className="money text-xl font-semibold">{variance === undefined ? '—' : formatEffect(variance)}</span>
       </div>
     </div>
   );

@@ -5,12 +5,12 @@ import { type Figure, Figures } from '../../ui/index.ts';
 import { Section } from './sections.tsx';
 
 /** What the shift did, and how the drawer and the e-wallet got to what they should hold. */
-export function SessionSummary({ tally }: { tally: RegisterCloseTally }) {
+export function SessionSummary({ tally, loading }: { tally: RegisterCloseTally; loading: boolean }) {
   const { remittance, prepaidLoad, showsEwallet } = tally;
   return (
     <>
       <Section title="Session Sales">
-        <Figures result figures={salesFigures(tally)} />
+        <Figures result loading={loading} figures={salesFigures(tally)} />
       </Section>
       {remittance.count > 0 && (
         <Section title={`Remittance — ${countOf(remittance.count, 'transaction')}`}>
@@ -39,11 +39,11 @@ export function SessionSummary({ tally }: { tally: RegisterCloseTally }) {
         </Section>
       )}
       <Section title="Cash Drawer">
-        <Figures result figures={cashFigures(tally)} />
+        <Figures result loading={loading} figures={cashFigures(tally)} />
       </Section>
       {showsEwallet && (
         <Section title="📱 E-Wallet Drawer">
-          <Figures result figures={ewalletFigures(tally)} />
+          <Figures result loading={loading} figures={ewalletFigures(tally)} />
         </Section>
       )}
     </>

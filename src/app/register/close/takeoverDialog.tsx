@@ -71,6 +71,7 @@ function Takeover({ register, defaultMode = 'normal', onClose, onSuccess }: Take
     refusalOf: (found) => signatureRefusal(found, userId),
     failed: 'Invalid username or password.',
   });
+  const [isClosing, setIsClosing] = useState(false);
   const count = useTakeoverCount(register, mode, typed);
   const obstacle =
     (mode === 'override' ? !reason.trim() && 'Write down the reason.' : count.obstacle) ||
@@ -80,11 +81,14 @@ function Takeover({ register, defaultMode = 'normal', onClose, onSuccess }: Take
     const { supervisor, password: supervisorPassword } = approval;
     if (!supervisor) return false;
     const signed = { supervisorUsername: supervisor.username, supervisorPassword };
+    setIsClosing(true);
     try {
       if (mode === 'override') await overrideCloseCashFund(id, { ...signed, reason });
       else await takeoverCloseCashFund(id, { ...signed, ...count.result(supervisor) });
     } catch (error) {
       if (!(await isClosedAfterAll(id, error))) throw error;
+    } finally {
+      setIsClosing(false);
     }
     await refresh('cashFund');
     onSuccess();
@@ -95,7 +99,7 @@ function Takeover({ register, defaultMode = 'normal', onClose, onSuccess }: Take
     <FormDialog
       className="max-w-4xl! phone:max-w-none!"
       title={`Take Over Terminal — Close ${userName}`}
-      beside={<CloseButton onClick={onClose} />}
+      beside={<CloseButton disabled={isClosing} onClick={onClose} />}
       kind="danger"
       size="large"
       act={mode === 'override' ? 'Override close' : 'Close register'}
@@ -105,15 +109,17 @@ function Takeover({ register, defaultMode = 'normal', onClose, onSuccess }: Take
       save={close}
       onClose={onClose}
     >
-      <Modes chosen={mode} onChange={setMode} />
-      {mode === 'override' ? (
-        <OverrideReason userName={userName} reason={reason} onChange={(reason) => typed.set({ reason })} />
-      ) : (
-        <TakeoverCount register={register} count={count} />
-      )}
-      <div className="mt-5">
-        <TakeoverSignature approval={approval} userName={userName} />
-      </div>
+      <fieldset disabled={isClosing}>
+        <Modes chosen={mode} onChange={setMode} />
+        {mode === 'override' ? (
+          <OverrideReason userName={userName} reason={reason} onChange={(reason) => typed.set({ reason })} />
+        ) : (
+          <TakeoverCount register={register} count={count} />
+        )}
+        <div className="mt-5">
+          <TakeoverSignature approval={approval} userName={userName} />
+        </div>
+      </fieldset>
     </FormDialog>
   );
 }
@@ -193,10 +199,10 @@ function OverrideReason({
 function useTakeoverCount(register: CashFund, mode: Mode, { values, set }: FormDraft<Typed>) {
   const [isWanted, setIsWanted] = useState(mode === 'normal');
   if (mode === 'normal' && !isWanted) setIsWanted(true);
-  const { shift, isFresh, error, readAgain } = useShift(isWanted ? register : null);
+  const { shift, isKnown, isFresh, error, readAgain } = useShift(isWanted ? register : null);
   const [cashierPassword, setCashierPassword] = useState('');
   const { denomCounts, ewalletActuals } = values;
-  const tally = useMemo(() => shift && tallyTakeover(shift), [shift]);
+  const tally = useMemo(() => (shift && isKnown ? tallyTakeover(shift) : undefined), [shift, isKnown]);
   const counted = tally && compareTakeoverCount(tally, { denomCounts, ewalletActuals });
   return {
     ...{ tally, counted, error, readAgain, cashierPassword, setCashierPassword, denomCounts, ewalletActuals, set },
