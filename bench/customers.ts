@@ -1,3 +1,4 @@
+import { debtsOf } from '../src/api/customers/debts.ts';
 import { openBenchPage } from './browser.ts';
 import { type Figure, median } from './figures.ts';
 import { type BenchShop, openBareServer } from './shop.ts';
@@ -8,8 +9,7 @@ export async function customerFigures(shop: BenchShop): Promise<Figure[]> {
   const list = await median(() => shop.ask('GET', '/api/customers'), 20);
   const bareList = await openBareServer(async () => [
     await database.all('SELECT * FROM customers WHERE orvek_account_id = 2 ORDER BY name'),
-    await database.all(BALANCES),
-    await database.all(DUE_DATES),
+    await database.all(debtsOf(''), [2]),
   ]);
   const rows = await median(() => bareList.ask('GET', '/'), 20);
   bareList.close();
@@ -26,11 +26,6 @@ export async function customerFigures(shop: BenchShop): Promise<Figure[]> {
     await pickerFigure(shop),
   ];
 }
-
-const BALANCES = `SELECT customer_id, sum(CASE WHEN type IN ('charge', 'adjustment') THEN amount ELSE -amount END)
-  FROM customer_ledger WHERE orvek_account_id = 2 GROUP BY customer_id`;
-const DUE_DATES = `SELECT customer_id, min(due_date) FROM customer_ledger
-  WHERE orvek_account_id = 2 AND type = 'charge' GROUP BY customer_id`;
 
 async function slowestKey(shop: BenchShop): Promise<Figure> {
   const { page, scriptOf, close } = await openBenchPage(shop, '/customers');

@@ -58,6 +58,12 @@ test('a change without a kind makes a single rule; what it does not name stays',
   expect((await device.ask('PUT', '/promotions/999', {})).status).toBe(404);
 });
 
+test('a rule that is sent again after a lost answer is one rule', async () => {
+  await create({ syncId: 'pack', discountValue: 5 });
+  await create({ syncId: 'pack', discountValue: 10 });
+  expect((await device.ask('GET', '/promotions')).body).toMatchObject([{ discountValue: 10 }]);
+});
+
 test.each([{ discountValue: undefined }, { discountValue: 'ten' }, { productId: 999 }, { discountType: 'half' }])(
   'a rule with %j is refused',
   async (form) => {

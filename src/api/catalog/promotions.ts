@@ -4,13 +4,14 @@ import type { Promotion } from '../../domain/catalog/promotions.ts';
 import {
   deleteRow,
   findRow,
+  findSent,
   insertRow,
   loadParentSyncId,
   ofAccount,
   type Travel,
   updateRow,
 } from '../frame/changes.ts';
-import { textsIn } from '../frame/fields.ts';
+import { optionalText, textsIn } from '../frame/fields.ts';
 import { requireRole } from '../frame/guards.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -27,7 +28,12 @@ promotions.get('/', async (req, res) => {
 promotions.post('/', requireRole('admin', 'manager'), async (req, res) => {
   const { productId = refuse(400, 'Choose a product.'), ...form } = await readPromotionForm(req, req.body);
   const discountValue = form.discountValue ?? refuseMissingValue();
-  const { id } = await insertRow(req, t, { ...form, productId, discountValue }, travel(req));
+  const syncId = optionalText(req.body.syncId) ?? undefined;
+  const rule = { ...form, productId, discountValue };
+  const sent = await findSent(req, t, syncId);
+  const { id } =
+    (sent && (await updateRow(req, t, sent.id, rule, travel(req)))) ??
+    (await insertRow(req, t, { ...rule, syncId }, travel(req)));
   res.status(201).json<Promotion>((await readPromotions(req, id))[0]!);
 });
 

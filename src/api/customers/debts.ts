@@ -30,7 +30,7 @@ export async function readDebt(work: Work, customerId: number): Promise<Debt> {
  * A refund or void takes off the purchase that it belongs to, a payment the oldest ones. So a purchase is open as long as
  * those after it cost less than what is owed.
  */
-const debtsOf = (whose: string) => `
+export const debtsOf = (whose: string) => `
   WITH
     given_back AS (
       SELECT order_id, sum(amount) AS amount FROM customer_ledger

@@ -294,6 +294,7 @@ function PickList<Item>({
         placeholder={placeholder}
         value={typed}
         autoFocus={autoFocus}
+        data-takes-scans={index.byCode.size > 0 || undefined}
         data-takes-escape={(hangs && open) || undefined}
         onChange={onType}
         onFocus={() => onOpen?.(true)}

@@ -28,6 +28,8 @@ export interface Promotion {
 
 /** A rule as the screen sends it. What a kind does not use is left out of it. */
 export interface PromotionForm {
+  /** Made by the screen for a new one: sent again after a lost answer, it is still one rule. */
+  syncId?: string;
   productId: number;
   kind?: Promotion['kind'];
   bundleProductSyncIds?: string[];

@@ -2,6 +2,7 @@ import { type ReactNode, useMemo, useState } from 'react';
 import type { ProductRecord } from '../../../domain/catalog/products.ts';
 import { type Promotion, singleRulePrice } from '../../../domain/catalog/promotions.ts';
 import { currencySymbol, formatMoney } from '../../../domain/money.ts';
+import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import {
   type Choice,
@@ -60,9 +61,11 @@ export function PromotionEditor({
   const known = useMemo(() => new Map(products?.map((product) => [product.id, product])), [products]);
   const { kind } = draft;
 
+  const [syncId] = useState(randomId);
+
   async function save() {
     const sent = promotionFormToPayload(draft);
-    await (promotion ? updatePromotion(promotion.id, sent) : createPromotion(sent));
+    await (promotion ? updatePromotion(promotion.id, sent) : createPromotion({ ...sent, syncId }));
     await refresh('promotions');
   }
 
