@@ -14,7 +14,8 @@ export function Badge({ tone = 'Neutral', className, ...rest }: ComponentProps<'
 export function Avatar({ name, tone = 'Neutral', className }: { name: string; tone?: Tone; className?: string }) {
   return (
     <span aria-hidden="true" className={cx(look.avatar, look[`tone${tone}`], className)}>
-      {nameInitials(name)}
+      {/* More have no room. */}
+      {[...nameInitials(name)].slice(0, 3)}
     </span>
   );
 }

@@ -5,7 +5,14 @@ import { change, covers } from '../money.ts';
 import { addToCart, changeEmptiesReturned } from './cart.ts';
 import { settings } from './pricing.fixtures.ts';
 import { calcTotals } from './pricing.ts';
-import { isFullyAllocated, orderRequest, type Payment, quickCashAmounts, splitBalance } from './sale.ts';
+import {
+  isFullyAllocated,
+  orderRequest,
+  type Payment,
+  pricingCustomerId,
+  quickCashAmounts,
+  splitBalance,
+} from './sale.ts';
 
 test('people pay what they are shown', () => {
   expect(covers(366.52, 366.525)).toBe(true);
@@ -23,6 +30,16 @@ test.each([
 ])('a split of %d into %o', (due, legs, open) => {
   expect(splitBalance(due, legs)).toBe(open);
   expect(isFullyAllocated(due, legs)).toBe(Math.abs(open) < 0.02);
+});
+
+test.each<[string, Partial<Payment>, number | undefined]>([
+  ['who collects the points, also where somebody else owes', { method: 'credit', loyaltyCustomerId: 8 }, 8],
+  ['who buys on credit', { method: 'credit' }, 7],
+  ['who owes a leg', { method: 'split', split: { cash: 1, credit: 1 } }, 7],
+  ['nobody, as long as no leg is on credit', { method: 'split', split: { cash: 1, ewallet: 1 } }, undefined],
+  ['nobody who is only left over from the last customer', { method: 'cash' }, undefined],
+])('the loyalty tier is that of %s', (_, payment, customer) => {
+  expect(pricingCustomerId({ split: {}, creditCustomerId: 7, ...payment } as Payment)).toBe(customer);
 });
 
 describe('the order request', () => {

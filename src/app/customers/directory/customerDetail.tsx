@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type { Customer } from '../../../domain/customers/customers.ts';
 import { formatMoney } from '../../../domain/money.ts';
+import { LEDGERS_PENDING, useLedgersPending } from '../../register/firstSync.ts';
 import { useRegisterGate } from '../../register/gate.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
@@ -17,6 +18,8 @@ export function CustomerDetail({ customer, onDeleted }: { customer: Customer; on
   const { canTransact, blockReason } = useRegisterGate();
   const [dialog, setDialog] = useState<'payment' | 'edit' | 'delete'>();
   const [payment, setPayment] = useState<RecordedPayment>();
+  // Until then a debtor may seem to owe nothing.
+  const isPending = useLedgersPending();
   const close = () => setDialog(undefined);
   return (
     <>
@@ -48,7 +51,7 @@ export function CustomerDetail({ customer, onDeleted }: { customer: Customer; on
         )}
         {hasFullAccess && <Button onClick={() => setDialog('edit')}>Edit</Button>}
         {hasFullAccess && balance === 0 && (
-          <Button kind="dangerQuiet" onClick={() => setDialog('delete')}>
+          <Button kind="dangerQuiet" obstacle={isPending && LEDGERS_PENDING} onClick={() => setDialog('delete')}>
             Delete
           </Button>
         )}

@@ -2,6 +2,7 @@ import { ArrowLeft, UserRound } from 'lucide-react';
 import { useMemo, useRef, useState } from 'react';
 import { type Customer, totalReceivables } from '../../../domain/customers/customers.ts';
 import { formatMoney } from '../../../domain/money.ts';
+import { LEDGERS_PENDING, useLedgersPending } from '../../register/firstSync.ts';
 import { ViewOnlyBanner } from '../../register/viewOnlyBanner.tsx';
 import { useAuth } from '../../shell/auth.ts';
 import { Page } from '../../shell/page.tsx';
@@ -15,6 +16,7 @@ import {
   Empty,
   Loaded,
   look,
+  Notice,
   SearchField,
   useGlobalSearch,
   useIsMobileApp,
@@ -42,6 +44,7 @@ export default function CustomersPage() {
   return (
     <Page className={cx('wide:flex wide:h-full wide:min-h-128 wide:flex-col', selected && 'phone:pt-0')}>
       <ViewOnlyBanner />
+      {useLedgersPending() && <Notice tone="Amber">{LEDGERS_PENDING}</Notice>}
       <header className={cx(look.pageHead, 'phone:gap-y-1', selected && 'phone:hidden')}>
         <h1 className={cx(look.pageTitle, 'phone:mr-auto')}>Customers</h1>
         <span className="mr-auto text-ink-2 phone:order-1 phone:mr-0 phone:w-full">

@@ -165,7 +165,12 @@ function NewCustomer({ name, onAdded }: { name: string; onAdded: (customer: Cust
         />
       </Field>
       {error && <ErrorLine>{error}</ErrorLine>}
-      <Button className="w-full" disabled={!phone.trim()} busy={busy && 'Adding…'} onClick={add}>
+      <Button
+        className="w-full"
+        obstacle={!phone.trim() && 'Name and phone are required.'}
+        busy={busy && 'Adding…'}
+        onClick={add}
+      >
         {`+ Add "${name}" as new customer`}
       </Button>
     </div>

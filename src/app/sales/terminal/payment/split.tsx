@@ -30,8 +30,7 @@ export function SplitFields({ totals: { amountDue }, wallet }: { totals: CartTot
             kind="choice"
             className="h-12! px-1!"
             aria-pressed={split[leg] !== undefined}
-            disabled={leg === 'ewallet' && !hasWallet}
-            title={leg === 'ewallet' && !hasWallet ? 'No e-wallet account open — use Pay In to add one' : undefined}
+            obstacle={leg === 'ewallet' && !hasWallet && 'No e-wallet account open — use Pay In to add one'}
             onClick={() => change(leg, split[leg] === undefined ? 0 : undefined)}
           >
             {label}
