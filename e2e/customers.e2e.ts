@@ -18,6 +18,7 @@ beforeAll(async () => {
 afterAll(() => open.close());
 
 test('a neighbour buys on credit without a mouse, and pays until nothing is left', async () => {
+  await owner.post('/api/customers', { name: 'Aling Nena', phone: '0916' });
   const page = await till();
   await page.getByLabel('Disc %').fill('10');
   await scan(page, RICE);
@@ -27,6 +28,9 @@ test('a neighbour buys on credit without a mouse, and pays until nothing is left
   // A scan while a name is being typed buys nothing and charges nobody.
   await scan(page, RICE);
   await page.getByText('Finish or cancel the payment, then scan again').waitFor();
+  // Nor does an Enter before anybody was named.
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Enter');
   await typeSlowly(page, 'Mang Ben');
   await page.getByText('No customer named "Mang Ben" — add them now?').waitFor();
   await page.keyboard.press('Enter');

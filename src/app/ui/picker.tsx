@@ -187,6 +187,7 @@ export function PickMany<Item>({
 type AddNew<Item> = (searched: string, take: (item: Item) => void) => ReactNode;
 
 const SHOWN = 50;
+const NONE = { text: '', at: -1 };
 
 /** The search field and the rows that it finds. */
 function PickList<Item>({
@@ -227,9 +228,9 @@ function PickList<Item>({
   const text = useDeferredValue(searched);
   const found = useMemo(() => findChoices(index, text), [index, text]);
   const shown = found.slice(0, SHOWN);
-  const [highlighted, setHighlighted] = useState({ text: '', at: 0 });
-  // Other words, other rows: the first one is meant again.
-  const at = highlighted.text === text ? Math.min(highlighted.at, shown.length - 1) : 0;
+  const [highlighted, setHighlighted] = useState(NONE);
+  // Other words, other rows: the first one is meant again. Before a word or an arrow nobody is meant: Enter takes no one.
+  const at = highlighted.text === text ? Math.min(highlighted.at, shown.length - 1) : text ? 0 : -1;
   const list = useRef<HTMLDivElement>(null);
   const box = useCombobox({ isOpen: open, highlighted: shown[at]?.key });
 
@@ -239,6 +240,7 @@ function PickList<Item>({
       list.current?.scrollIntoView({ block: 'nearest' });
       field.current?.scrollIntoView({ block: 'nearest' });
     }
+    if (!open) setHighlighted(NONE);
     // What was just picked gives way to the next scan.
     if (!open && document.activeElement === field.current) field.current?.select();
   }, [open, hangs]);
@@ -276,7 +278,7 @@ function PickList<Item>({
       event.preventDefault();
       const now = searched === text ? found : findChoices(index, searched);
       const scanned = index.byCode.get(searched.trim());
-      const taken = scanned ?? now[searched === text ? at : 0];
+      const taken = scanned ?? now[searched === text ? at : searched ? 0 : -1];
       if (taken) onTake(taken.item, !!scanned);
       else adding.current?.querySelector('input')?.focus();
     } else if (event.key === 'Escape' && open && hangs) {
