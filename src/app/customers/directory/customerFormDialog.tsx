@@ -151,7 +151,9 @@ function ReferrerField({
     setBusy(true);
     setError('');
     try {
-      onFound(await findByReferralCode(code.trim()));
+      const found = await findByReferralCode(code.trim());
+      if (found.referralCode === ownCode) throw new Error("That is this customer's own code.");
+      onFound(found);
     } catch (reason) {
       onFound(null);
       setError(refusalMessage(reason));
