@@ -190,6 +190,9 @@ test('a phone that cannot keep data works over the network, and says so', async 
   await signInToAccount(page);
   await signIn(page);
   await page.getByRole('button', { name: 'Offline mode unavailable' }).waitFor();
+  // It waits for no products that will never come.
+  await page.getByPlaceholder('Search or scan').fill('candles');
+  await page.getByText('No products match "candles".').waitFor();
 });
 
 async function newPhone(): Promise<Phone> {

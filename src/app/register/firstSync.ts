@@ -1,8 +1,9 @@
+import type { PullState } from '../../domain/deviceSync.ts';
 import { useEngineState } from '../shell/engineState.ts';
 
 /** True on a phone that has not yet fetched what it sells: branches and products are still to come. */
 export function useFirstSyncPending(): boolean {
-  return useEngineState()?.pull.canSell === false;
+  return useFetching()?.canSell === false;
 }
 
 export const LEDGERS_PENDING =
@@ -10,7 +11,13 @@ export const LEDGERS_PENDING =
 
 /** True on a phone whose first fetch has not ended: debts and points come last, and are too low until then. */
 export function useLedgersPending(): boolean {
-  return useEngineState()?.pull.lastSyncedAt === null;
+  return useFetching()?.lastSyncedAt === null;
+}
+
+/** Nothing in a browser, nor on a phone that keeps no data: both ask the server. */
+function useFetching(): PullState | undefined {
+  const engine = useEngineState();
+  return engine?.engineError ? undefined : engine?.pull;
 }
 
 export function syncNow(): void {
