@@ -53,6 +53,8 @@ test('points are redeemed and earned, and the sale is answered alike when it is 
   const loyalty = { pointsEarned: 99, pointsRedeemed: 12, pointsBonus: 0, pointsReferral: 0, balanceAfter: 127 };
   expect(body.loyalty).toEqual({ ...loyalty, customerId: BEN });
   expect((await sell(sent)).body).toEqual(body);
+  // The till learns whose points they were, whoever is attached by now.
+  expect((await sell({ ...sent, loyaltyCustomerId: ANA })).body).toEqual(body);
   expect(await pointsOf(BEN)).toEqual([127, 99, 'bronze']);
   expect(await entriesOf(BEN)).toEqual(['redeem -12', 'earn 99']);
 });
