@@ -101,7 +101,7 @@ function Debt({ customer, amount, onChange }: { customer: Customer; amount: numb
           <div className="text-base font-semibold wrap-anywhere">{name}</div>
           <div className="money text-sm text-ink-2">{phone}</div>
         </div>
-        <Button kind="link" onClick={onChange}>
+        <Button kind="link" className="shrink-0 whitespace-nowrap" onClick={onChange}>
           Change customer
         </Button>
       </div>
