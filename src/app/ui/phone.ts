@@ -11,8 +11,8 @@ export function useIsMobileApp(): boolean {
 /** For a table that has fewer columns in a narrow window. */
 export const useHasWidth = (px: number): boolean => useWindow(`(min-width: ${px}px)`);
 
-/** A phone held sideways, whatever layout it has: what `low:` is in the classes. */
-export const useIsLow = (): boolean => useWindow('(max-height: 480px)');
+/** A phone held sideways, whatever layout it has: the classes that begin with `low:` are for it. */
+export const useIsSideways = (): boolean => useWindow('(max-height: 480px) and (max-width: 1200px)');
 
 function useWindow(query: string): boolean {
   const window = matchMedia(query);
