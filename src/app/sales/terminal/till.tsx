@@ -99,7 +99,7 @@ export function OrderDiscount() {
 }
 
 /** Two lines, so that the key is read without making the button wide. */
-const stacked = 'h-12! flex-col gap-0! px-1! leading-none phone:h-14!';
+const stacked = 'h-12! flex-col gap-0! px-1! leading-none phone:h-14! phone:whitespace-normal';
 
 export function SaleActions({ className }: { className?: string }) {
   const held = useHeldCarts().length;
@@ -112,6 +112,10 @@ export function SaleActions({ className }: { className?: string }) {
       <Button className={cx(stacked, 'phone:text-sm!')} onClick={startNewSale}>
         <span>New Sale</span>
         <span className="text-xs font-normal text-ink-3 phone:hidden">F6</span>
+      </Button>
+      <Button className={cx(stacked, 'phone:text-sm!')} onClick={() => changeTerminal({ dialog: 'checkPrice' })}>
+        <span>Check Price</span>
+        <span className="text-xs font-normal text-ink-3 phone:hidden">F8</span>
       </Button>
     </div>
   );
