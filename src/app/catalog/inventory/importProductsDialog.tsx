@@ -1,7 +1,7 @@
 import { type ChangeEvent, useEffect, useMemo, useRef, useState } from 'react';
 import { countOf } from '../../../domain/numbers.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Bar, Button, cx, Dialog, look, Notice, refusalMessage } from '../../ui/index.ts';
+import { Bar, Button, cx, Dialog, intoSight, look, Notice, refusalMessage } from '../../ui/index.ts';
 import { listCategories, listSuppliers, useCategories, useSuppliers, writeManyProducts } from '../api.ts';
 import { ImportPreview } from './importPreview.tsx';
 import { type ProductFile, readProductFile } from './productFile.ts';
@@ -139,7 +139,7 @@ function Outcome({ result }: { result: ImportResult }) {
   ].filter((text) => text !== false);
   return (
     <Notice tone={refusals.length + notSent > 0 ? 'Amber' : 'Good'} role="status" className="flex-col">
-      <p ref={(text) => text?.scrollIntoView({ block: 'nearest' })}>
+      <p ref={intoSight}>
         {notSent > 0 ? 'Import stopped — ' : 'Import complete — '}
         <b className="font-semibold">{imported} imported</b>
         {failed > 0 && `, ${failed} failed`}

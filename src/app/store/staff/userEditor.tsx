@@ -1,9 +1,9 @@
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { useMemo, useState } from 'react';
 import type { StaffUser } from '../../../domain/store/staff.ts';
 import { EMPTY_USER_FORM, type UserForm, userFormObstacle, userFormOf } from '../../../domain/store/userForm.ts';
 import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
-import { FormDialog, Notice, unfinishedForms, useFormDraft } from '../../ui/index.ts';
+import { FormDialog, intoSight, Notice, unfinishedForms, useFormDraft } from '../../ui/index.ts';
 import { createUser, updateUser } from '../api.ts';
 import { FlexibleHoursFields } from './flexibleHoursFields.tsx';
 import { OwnSaves, useUnsaved } from './ownSaves.ts';
@@ -85,12 +85,8 @@ export function UserEditor({
 
 /** Comes into sight by itself: the button that created the person is at the other end. */
 function Created({ name }: { name: string }) {
-  const notice = useRef<HTMLDivElement>(null);
-  useEffect(() => {
-    notice.current?.scrollIntoView({ block: 'nearest' });
-  }, []);
   return (
-    <Notice ref={notice} tone="Good" role="status" className="mb-4 block!">
+    <Notice ref={intoSight} tone="Good" role="status" className="mb-4 block!">
       <b className="font-semibold">Staff “{name}” created.</b> Scroll down to Schedules (Slots 1–5) to add their shifts,
       or close this dialog if there's nothing else to set.
     </Notice>

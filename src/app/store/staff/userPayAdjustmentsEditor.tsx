@@ -21,6 +21,7 @@ import {
   cx,
   ErrorLine,
   Input,
+  intoSight,
   isConfirming,
   Loaded,
   NumberField,
@@ -55,7 +56,11 @@ export function UserPayAdjustmentsEditor({ userId }: { userId: number }) {
         Per-employee deductions + additions — statutory contributions, tax, allowances, bonuses, or anything custom.
         Percentage uses gross salary as the base.
       </p>
-      {error && <ErrorLine>{error}</ErrorLine>}
+      {error && (
+        <div ref={intoSight} className="mb-3">
+          <ErrorLine>{error}</ErrorLine>
+        </div>
+      )}
       <Loaded query={adjustments} failed="The pay adjustments did not load">
         {(items) => (
           <>

@@ -14,6 +14,7 @@ import {
   ErrorLine,
   Field,
   Input,
+  intoSight,
   isConfirming,
   Loaded,
   look,
@@ -35,7 +36,11 @@ export function UserSchedulesEditor({ userId }: { userId: number }) {
         Create up to five named schedules with weekday assignments. E.g. Schedule 1 Mon–Wed morning, Schedule 2 Thu–Sat
         closing. Overnight shifts (10 PM → 6 AM) are supported — just set the times that way.
       </p>
-      {error && <ErrorLine>{error}</ErrorLine>}
+      {error && (
+        <div ref={intoSight} className="mb-3">
+          <ErrorLine>{error}</ErrorLine>
+        </div>
+      )}
       <Loaded query={schedules} failed="The schedules did not load">
         {(schedules) => {
           const next = nextFreeSlot(schedules);
