@@ -98,6 +98,14 @@ test.each([
   expect(await hire(form)).toMatchObject({ status, body: { error } });
 });
 
+test('somebody sent again after a lost answer is there once, with what was corrected meanwhile', async () => {
+  const first = await hire({ syncId: 'fe', username: 'fe' });
+  const again = await hire({ syncId: 'fe', username: 'fe', payRate: '80', password: 'efgh' });
+  expect(again).toMatchObject({ status: 201, body: first.body });
+  expect(await listed(first.body)).toMatchObject({ payRate: '80.00' });
+  await shop.browser().signIn('owner2@example.com', 'fe', 'efgh');
+});
+
 test('an edit is refused what belongs to somebody else, a new person goes without it', async () => {
   const { body } = await hire({ username: 'Emil', positionId: 6, departmentId: 6 });
   const edit = async (form: object) => (await admin.put(`/api/users/${body.id}`, form)).body;

@@ -64,7 +64,8 @@ users.post(
     const syncId = optionalText(body.syncId) ?? undefined;
     const user = await req.transaction(async (work) => {
       const sent = await findSent(work, t, syncId);
-      if (sent) return readStaff(work, sent.id);
+      // What was corrected between two tries counts as well.
+      if (sent) return changeStaff(work, sent, body, { ...form, passwordHash });
       await refuseTaken(work, form);
       const places = await requestedPlaces(work, body, true);
       const active = form.employmentStatus ? form.active : body.active !== false;
@@ -86,19 +87,11 @@ users.put(
   '/:id',
   requireRole('admin', 'manager'),
   ownTurn(async (req, res) => {
-    const form = readStaffForm(req.body);
     const passwordHash = newPasswordHash(req.body);
-    const user = await req.transaction(async (work) => {
-      const found = await findRow(work, t, req.params.id);
-      await refuseTaken(work, form, found?.id);
-      const changes = { ...form, ...(await requestedPlaces(work, req.body, false)), passwordHash };
-      const before = found ?? refuse(404, 'User not found');
-      if (changes.role && changes.role !== 'admin') await keepAdministrator(work, before, 'changed');
-      if (changes.active === false) await keepAdministrator(work, before, 'deactivated');
-      await updateRow(work, t, before.id, changes, passwordHash ? newStaff(work) : changedStaff(work));
-      await saveBranchScope(work, before.id, req.body.branchScopeIds);
-      return readStaff(work, before.id);
-    });
+    const form = { ...readStaffForm(req.body), passwordHash };
+    const user = await req.transaction(async (work) =>
+      changeStaff(work, await findRow(work, t, req.params.id), req.body, form),
+    );
     if (passwordHash) {
       await req.host.signOutElsewhere?.(req.session, { orvekAccountId: req.orvekAccountId, userId: user.id });
     }
@@ -114,6 +107,22 @@ users.delete('/:id', requireRole('admin', 'manager'), async (req, res) => {
   }
   res.status(204).end();
 });
+
+async function changeStaff(
+  work: Work,
+  found: typeof t.$inferSelect | undefined,
+  body: Body,
+  form: ReturnType<typeof readStaffForm> & { passwordHash: string | undefined },
+) {
+  await refuseTaken(work, form, found?.id);
+  const changes = { ...form, ...(await requestedPlaces(work, body, false)) };
+  const before = found ?? refuse(404, 'User not found');
+  if (changes.role && changes.role !== 'admin') await keepAdministrator(work, before, 'changed');
+  if (changes.active === false) await keepAdministrator(work, before, 'deactivated');
+  await updateRow(work, t, before.id, changes, form.passwordHash ? newStaff(work) : changedStaff(work));
+  await saveBranchScope(work, before.id, body.branchScopeIds);
+  return readStaff(work, before.id);
+}
 
 const { orvekAccountId, syncId, passwordHash, updatedAt, ...answered } = getTableColumns(t);
 

@@ -43,7 +43,6 @@ export function UserEditor({
     }
     const { id, fullName, username } = await createUser({ ...sent, syncId });
     await refresh('users', 'attendance');
-    change({ password: '' });
     setCreated({ id, name: fullName || username || 'Staff' });
     return false;
   }
