@@ -14,7 +14,8 @@ import { customers } from './customers/customers.ts';
 import { requireTenant } from './frame/guards.ts';
 import { Router, type RouterShim } from './frame/router.ts';
 import { userPayAdjustments } from './payroll/userPayAdjustments.ts';
-import { purchaseDrafts } from './purchasing/drafts.ts';
+import { purchaseOrders } from './purchasing/purchaseOrders.ts';
+import { recurringBills } from './purchasing/recurringBills.ts';
 import { cashFunds } from './register/cashFunds.ts';
 import { closingReports } from './register/closingReports.ts';
 import { entryReports } from './register/entryReports.ts';
@@ -57,7 +58,8 @@ export function apiRoutes(accounts: RouterShim, managedDevices: RouterShim): Rou
     ['/fund', storeFund],
     ['/closing-reports', closingReports],
     ['/z-readings', zReadings],
-    ['/purchase-orders', purchaseDrafts],
+    ['/purchase-orders', purchaseOrders],
+    ['/recurring-bills', recurringBills],
     ['/remittance', remittance],
     ['/dashboard', dashboard],
     ['/settings', posSettings],

@@ -19,6 +19,12 @@ export function numberFieldText(typed: string, value: number, empty = 0): string
   return (readNumber(typed) ?? empty) === value ? typed : String(value);
 }
 
+/** A number, or a text that is one; anything else counts as nothing. */
+export function figure(value: unknown): number {
+  const number = Number(value);
+  return Number.isFinite(number) ? number : 0;
+}
+
 /** 0.1 + 0.2 kg are 0.3 kg, and three times 0.1 kg less leaves nothing. */
 export function withoutNoise(quantity: number): number {
   return Math.round(quantity * 1e6) / 1e6;

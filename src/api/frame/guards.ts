@@ -72,6 +72,14 @@ export function requireOwnFund(): Handler {
   };
 }
 
+/** The same, unless the store fund pays. */
+export function requireOwnFundUnlessStoreFund(): Handler {
+  const ownFund = requireOwnFund();
+  return function requireOwnFundUnlessStoreFund(req, res, next) {
+    return req.body.method === 'fund' ? next() : ownFund(req, res, next);
+  };
+}
+
 /** The device that a request names, if any. */
 export function deviceIdOf(req: RouteRequest): string | undefined {
   return req.header('x-orvek-device-id')?.trim() || undefined;

@@ -1,24 +1,107 @@
-import { and, like } from 'drizzle-orm';
-import { purchaseOrdersTable as t } from '../../database/schema/index.ts';
+import { and, asc, eq, like, max, type SQL, sql } from 'drizzle-orm';
+import { jsonObject } from '../../database/json.ts';
+import { purchaseOrderPaymentsTable as p, purchaseOrdersTable as t } from '../../database/schema/index.ts';
 import { formatLocalDate } from '../../domain/dates.ts';
-import { ofAccount } from '../frame/changes.ts';
+import type { PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
+import { findRow, insertRow, type NewRow, ofAccount, type RowId } from '../frame/changes.ts';
+import type { RouteRequest } from '../frame/request.ts';
+import { JsonText, refuse } from '../frame/response.ts';
+import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
 
-/** A purchase order as it is answered. */
-export function purchaseOrderRecord(row: typeof t.$inferSelect) {
-  const { syncId, orvekAccountId, updatedAt, ...fields } = row;
+export type StoredPurchaseOrder = typeof t.$inferSelect;
+
+const list = (column: SQL | typeof t.paymentSplits) => sql`json(coalesce(${column}, '[]'))`;
+
+const fields = {
+  id: t.id,
+  poNumber: t.poNumber,
+  branchId: t.branchId,
+  supplier: t.supplier,
+  supplierContact: t.supplierContact,
+  status: t.status,
+  orderDate: t.orderDate,
+  expectedDeliveryDate: t.expectedDeliveryDate,
+  paymentStatus: t.paymentStatus,
+  paymentType: t.paymentType,
+  paymentReference: t.paymentReference,
+  paymentSplits: list(t.paymentSplits),
+  items: t.items,
+  totalCost: realCast(t.totalCost),
+  discountAmount: realCast(t.discountAmount),
+  discountType: sql`CASE ${t.discountType} WHEN 'percent' THEN 'percent' ELSE 'amount' END`,
+  discountPropagateToCost: t.discountPropagateToCost,
+  extraCharges: t.extraCharges,
+  extraChargesPropagateToCost: t.extraChargesPropagateToCost,
+  amountPaid: realCast(t.amountPaid),
+  expenseCategory: t.expenseCategory,
+  notes: t.notes,
+  createdBy: t.createdBy,
+  createdByName: t.createdByName,
+  receivedBy: t.receivedBy,
+  receivedByName: t.receivedByName,
+  receivedItems: t.receivedItems,
+  receivedAt: t.receivedAt,
+  pendingReceiveItems: t.pendingReceiveItems,
+  pendingReceiveByUserId: t.pendingReceiveByUserId,
+  pendingReceiveByName: t.pendingReceiveByName,
+  pendingReceiveAt: t.pendingReceiveAt,
+  pendingReceiveNotes: t.pendingReceiveNotes,
+  createdAt: t.createdAt,
+} satisfies Record<Exclude<keyof PurchaseOrder, 'lastPaidByName'>, unknown>;
+
+/** The orders, the oldest first, each with who paid last. */
+export async function listOrders(work: Work, condition: SQL | undefined): Promise<JsonText> {
+  const payers = work.db
+    .select({ poId: p.poId, paidByName: p.paidByName, at: max(p.paidAt).as('at') })
+    .from(p)
+    .where(and(ofAccount(work, p), sql`${p.status} IS NOT 'pending'`))
+    .groupBy(p.poId)
+    .as('payers');
+  const rows = await work.db
+    .select({ record: jsonObject({ ...fields, lastPaidByName: payers.paidByName }) })
+    .from(t)
+    .leftJoin(payers, eq(payers.poId, t.id))
+    .where(and(ofAccount(work, t), condition))
+    .orderBy(asc(t.createdAt), asc(t.id));
+  return new JsonText(`[${rows.map(({ record }) => record).join(',')}]`);
+}
+
+/** An order as it is answered. */
+export async function orderRecord(work: Work, id: number): Promise<JsonText> {
+  const row = await work.db
+    .select({ record: jsonObject(fields) })
+    .from(t)
+    .where(eq(t.id, id))
+    .get();
+  return new JsonText(row!.record);
+}
+
+/** A stored order for calculations. */
+export function priced(order: StoredPurchaseOrder) {
   return {
-    ...fields,
-    paymentSplits: row.paymentSplits ?? [],
-    totalCost: Number(row.totalCost),
-    discountAmount: Number(row.discountAmount),
-    discountType: row.discountType === 'percent' ? ('percent' as const) : ('amount' as const),
-    amountPaid: Number(row.amountPaid),
+    ...order,
+    discountAmount: Number(order.discountAmount),
+    discountType: order.discountType === 'percent' ? ('percent' as const) : ('amount' as const),
   };
 }
 
+/** The order that the path names. */
+export async function readOrder(req: RouteRequest, refusal = 'Not found'): Promise<StoredPurchaseOrder> {
+  return (await findRow(req, t, req.params.id as RowId)) ?? refuse(404, refusal);
+}
+
+/** Stores a new order of the person who asks, under the next number of the day. */
+export async function insertOrder(
+  work: Work,
+  values: Omit<NewRow<typeof t>, 'poNumber' | 'createdBy' | 'createdByName'>,
+): Promise<StoredPurchaseOrder> {
+  const { userId: createdBy, userName: createdByName } = work.session;
+  return insertRow(work, t, { ...values, poNumber: await generatePoNumber(work), createdBy, createdByName });
+}
+
 /** "PO-261223-0001": the next one of the day. */
-export async function generatePoNumber(work: Work): Promise<string> {
+async function generatePoNumber(work: Work): Promise<string> {
   const prefix = `PO-${formatLocalDate().slice(2).replaceAll('-', '')}-`;
   const given = await work.db
     .select({ poNumber: t.poNumber })

@@ -1,8 +1,8 @@
-import { and, desc, eq, gte, isNull, lte, sql } from 'drizzle-orm';
+import { and, desc, eq, gte, inArray, isNull, lte, sql } from 'drizzle-orm';
 import { revolvingFundEntriesTable as t } from '../../database/schema/index.ts';
 import { formatLocalDate } from '../../domain/dates.ts';
 import { FUND_CATEGORIES, type FundCategory, type FundEntry } from '../../domain/register/storeFund.ts';
-import { insertRow, ofAccount, rowOfAccount, updateRow } from '../frame/changes.ts';
+import { insertRow, ofAccount, rowOfAccount, updateRow, updateRows } from '../frame/changes.ts';
 import { isNumeric, known, optionalText } from '../frame/fields.ts';
 import { requireRole } from '../frame/guards.ts';
 import { queryText } from '../frame/request.ts';
@@ -110,18 +110,28 @@ export interface FundPosting {
 
 /** Keeps the store fund in step with cash that leaves it elsewhere. What moved the cash stands even if this fails. */
 export async function autoPostFund(work: Work, posting: FundPosting): Promise<void> {
-  if (!(posting.amount > 0)) return;
   try {
-    const posted = await work.db.select({ id: t.id }).from(t).where(eq(t.sourceRef, posting.sourceRef)).get();
-    if (posted) return;
-    await insertRow(work, t, {
-      ...posting,
-      date: posting.date ?? formatLocalDate(),
-      description: posting.description.slice(0, 200),
-      amount: posting.amount.toFixed(2),
-      createdBy: work.session.userId ?? null,
-    });
+    await postFund(work, posting);
   } catch (error) {
     console.error('[storeFund] posting failed (non-fatal):', describeError(error));
   }
+}
+
+/** The same where the fund itself pays: without the entry nothing was paid. */
+export async function postFund(work: Work, posting: FundPosting): Promise<void> {
+  if (!(posting.amount > 0)) return;
+  const posted = await work.db.select({ id: t.id }).from(t).where(eq(t.sourceRef, posting.sourceRef)).get();
+  if (posted) return;
+  await insertRow(work, t, {
+    ...posting,
+    date: posting.date ?? formatLocalDate(),
+    description: posting.description.slice(0, 200),
+    amount: posting.amount.toFixed(2),
+    createdBy: work.session.userId ?? null,
+  });
+}
+
+/** What was posted for an event that was taken back. */
+export async function unpostFund(work: Work, ...sourceRefs: string[]): Promise<void> {
+  await updateRows(work, t, and(inArray(t.sourceRef, sourceRefs), isNull(t.deletedAt)), { deletedAt: new Date() });
 }

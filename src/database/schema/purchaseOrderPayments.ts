@@ -1,5 +1,6 @@
 import { desc, isNull } from 'drizzle-orm';
 import { index, integer, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
+import type { PaymentSource } from '../../domain/purchasing/payments.ts';
 import { accountId } from './accountId.ts';
 import { createdAt, decimal, id, instant, now, updatedAt } from './columns.ts';
 import { purchaseOrdersTable } from './purchaseOrders.ts';
@@ -16,7 +17,7 @@ export const purchaseOrderPaymentsTable = sqliteTable(
       .references(() => purchaseOrdersTable.id, { onDelete: 'cascade' }),
     poSyncId: text('po_sync_id'),
     amount: decimal('amount').notNull(),
-    method: text('method').notNull(),
+    method: text('method').$type<PaymentSource>().notNull(),
     reference: text('reference'),
     note: text('note'),
     paidByUserId: integer('paid_by_user_id'),

@@ -41,6 +41,51 @@ export interface PurchaseOrder {
   pendingReceiveAt: string | null;
   pendingReceiveNotes: string | null;
   createdAt: string;
+  /** In the list only. */
+  lastPaidByName?: string | null;
+}
+
+/** An order as it is written down; what is left out is empty. */
+export interface PurchaseOrderForm
+  extends Pick<PurchaseOrder, 'supplier' | 'items'>,
+    Partial<
+      Pick<
+        PurchaseOrder,
+        | 'supplierContact'
+        | 'orderDate'
+        | 'expectedDeliveryDate'
+        | 'branchId'
+        | 'paymentSplits'
+        | 'paymentStatus'
+        | 'paymentType'
+        | 'paymentReference'
+        | 'notes'
+        | 'discountAmount'
+        | 'discountType'
+        | 'discountPropagateToCost'
+        | 'extraCharges'
+        | 'extraChargesPropagateToCost'
+      >
+    > {
+  /** Made by the screen: sent again after a lost answer, a new order is there once. */
+  syncId?: string;
+}
+
+/** A bill that is paid in portions and brings no goods. */
+export interface PayableExpenseForm {
+  syncId?: string;
+  amount: number;
+  category: string;
+  /** Who is paid. */
+  payee?: string;
+  supplierContact?: string;
+  note?: string;
+}
+
+/** An expense of a register that becomes an order: it names the register and the time of the entry. */
+export interface ConversionForm extends Omit<PurchaseOrderForm, 'branchId'> {
+  fundId: number;
+  expenseTime: string;
 }
 
 /** A "draft" was paid from a register before anybody knew its lines; an "expense" is a bill that brings no goods. */

@@ -121,16 +121,14 @@ async function deleteRecord(work: Work, table: SQLiteTable, record: Body, arriva
     await bringBack(work, id);
     return { status: 'skipped', error: 'The shop cannot be without an administrator.' };
   }
-  const deletedAt = timeIn(record.deletedAt);
-  if (table === purchaseOrderPaymentsTable && deletedAt) {
+  const { deletedAt } = record;
+  if (table === purchaseOrderPaymentsTable && timeIn(deletedAt)) {
     // A voided payment is kept.
-    const text = 'UPDATE purchase_order_payments SET deleted_at = ?1, updated_at = ?1 WHERE id = ?2';
-    await work.sql.run(text, [deletedAt, id]);
-  } else {
-    if (table === branchesTable) await clearBranch(work, id, record, arrival);
-    if (table === departmentsTable) await clearDepartment(work, id);
-    await work.sql.run(`DELETE FROM ${getTableName(table)} WHERE id = ?`, [id]);
+    return storeRecord(work, table, { ...record, updatedAt: deletedAt, changes: { deletedAt: null } }, arrival);
   }
+  if (table === branchesTable) await clearBranch(work, id, record, arrival);
+  if (table === departmentsTable) await clearDepartment(work, id);
+  await work.sql.run(`DELETE FROM ${getTableName(table)} WHERE id = ?`, [id]);
   announceTable(work, table);
   return { status: 'applied' };
 }

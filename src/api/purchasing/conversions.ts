@@ -1,0 +1,49 @@
+import { cashFundsTable, purchaseOrdersTable as t } from '../../database/schema/index.ts';
+import type { PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
+import { findRow, findSent } from '../frame/changes.ts';
+import { isNumeric, optionalText } from '../frame/fields.ts';
+import { requireRole } from '../frame/guards.ts';
+import { refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
+import { replaceEntry } from '../register/entries.ts';
+import { readGoods, requiredSupplier } from './purchaseOrderForm.ts';
+import { insertOrder, orderRecord } from './purchaseOrderRecords.ts';
+
+/** Expenses of a register that turn out to be goods: each becomes an order that is paid already. */
+export const conversions = Router();
+
+conversions.post('/convert-from-expense', requireRole('manager', 'admin'), async (req, res) => {
+  const { body } = req;
+  const sent = await findSent(req, t, body.syncId);
+  if (sent) return res.status(201).json<PurchaseOrder>(await orderRecord(req, sent.id));
+  const time = optionalText(body.expenseTime);
+  if (!isNumeric(body.fundId) || !time) refuse(400, 'fundId and expenseTime are required.');
+  const supplier = requiredSupplier(body.supplier);
+  const goods = readGoods(body);
+  if (goods.items.length === 0) refuse(400, 'Add at least one item to the purchase order.');
+
+  const fund = (await findRow(req, cashFundsTable, Number(body.fundId))) ?? refuse(404, 'Source fund not found');
+  const expense =
+    fund.adjustments?.find((entry) => entry.type === 'expense' && entry.time === time) ??
+    refuse(404, 'Source expense not found');
+  if (expense.convertedToPoId) refuse(409, 'This expense was already converted to a purchase order.');
+
+  const invoice = optionalText(expense.salesInvoiceNumber);
+  const order = await insertOrder(req, {
+    syncId: optionalText(body.syncId) ?? undefined,
+    supplier,
+    ...goods,
+    paymentStatus: 'paid',
+    paymentType: optionalText(body.paymentType) ?? 'cash',
+    paymentReference: optionalText(body.paymentReference) ?? (invoice && invoice !== '0' ? `SI#${invoice}` : null),
+    amountPaid: goods.totalCost,
+    notes: optionalText(body.notes) ?? `Converted from cash expense (${time.slice(0, 10)})`,
+  });
+  await replaceEntry(req, fund, 'adjustments', {
+    ...expense,
+    convertedToPoId: order.id,
+    convertedToPoNumber: order.poNumber,
+    confirmed: true,
+  });
+  res.status(201).json<PurchaseOrder>(await orderRecord(req, order.id));
+});

@@ -1,0 +1,72 @@
+import { purchaseOrdersTable as t } from '../../database/schema/index.ts';
+import { nextPaymentStatus } from '../../domain/purchasing/payments.ts';
+import type { PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
+import { findSent, updateRow } from '../frame/changes.ts';
+import { optionalText } from '../frame/fields.ts';
+import { requireAuthenticated, requireRole } from '../frame/guards.ts';
+import type { Body } from '../frame/request.ts';
+import { refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
+import type { Work } from '../frame/work.ts';
+import { positiveAmount } from './purchaseOrderForm.ts';
+import { insertOrder, orderRecord, readOrder, type StoredPurchaseOrder } from './purchaseOrderRecords.ts';
+
+/** Bills that bring no goods, such as the rent. They are paid in portions like orders. */
+export const payableExpenses = Router();
+
+payableExpenses.post('/expense-payable', requireRole('manager', 'admin'), async (req, res) => {
+  const { body } = req;
+  const sent = await findSent(req, t, body.syncId);
+  if (sent) return res.status(201).json<PurchaseOrder>(await orderRecord(req, sent.id));
+  const expense = await createPayableExpense(req, {
+    syncId: optionalText(body.syncId) ?? undefined,
+    ...readBill(body),
+    payee: optionalText(body.payee) ?? optionalText(body.supplier),
+    supplierContact: optionalText(body.supplierContact),
+    notes: optionalText(body.note),
+  });
+  res.status(201).json<PurchaseOrder>(await orderRecord(req, expense.id));
+});
+
+function readBill(body: Body): { amount: number; category: string } {
+  const amount = positiveAmount(body.amount);
+  return { amount, category: optionalText(body.category) ?? refuse(400, 'An expense category is required.') };
+}
+
+export interface PayableExpense
+  extends Partial<Pick<StoredPurchaseOrder, 'syncId' | 'branchId' | 'supplierContact' | 'notes'>> {
+  amount: number;
+  category: string;
+  payee: string | null;
+}
+
+export function createPayableExpense(
+  work: Work,
+  { amount, category, payee, ...rest }: PayableExpense,
+): Promise<StoredPurchaseOrder> {
+  return insertOrder(work, {
+    ...rest,
+    supplier: payee ?? category,
+    expenseCategory: category,
+    status: 'expense',
+    totalCost: String(amount),
+  });
+}
+
+payableExpenses.put('/:id/expense-payable', requireAuthenticated(), async (req, res) => {
+  const { body } = req;
+  const order = await readOrder(req);
+  if (!order.expenseCategory) refuse(409, 'Not a payable expense — use the normal PO editor.');
+  if (Number(order.amountPaid) > 0 && req.session.userRole !== 'admin') {
+    refuse(409, 'This expense already has recorded payments — only an admin can edit it (or void the payments first).');
+  }
+  const { amount, category } = readBill(body);
+  await updateRow(req, t, order.id, {
+    supplier: optionalText(body.payee) ?? order.supplier,
+    expenseCategory: category,
+    totalCost: String(amount),
+    notes: typeof body.note === 'string' ? optionalText(body.note) : order.notes,
+    paymentStatus: nextPaymentStatus(amount, Number(order.amountPaid)),
+  });
+  res.json<PurchaseOrder>(await orderRecord(req, order.id));
+});

@@ -1,0 +1,114 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
+
+let shop: TestShop;
+let [admin, manager, cashier]: TestBrowser[] = [];
+let orderId: number;
+/** The open registers. */
+const funds = new Map<TestBrowser, number>();
+
+beforeAll(async () => {
+  shop = await startTestShop();
+  [admin, manager, cashier] = [await shop.signedIn(), await shop.signedIn('manager'), await shop.signedIn('cashier')];
+  for (const person of [manager, cashier]) {
+    const form = { openAmount: 5000, deviceId: person!.deviceId };
+    funds.set(person!, (await person!.post('/api/cash-funds/open', form)).body.id);
+  }
+});
+afterAll(() => shop.close());
+
+beforeEach(async () => {
+  const items = [{ productId: 1, productName: 'Soap', quantity: 10, unitCost: 100, orderMode: 'retail' }];
+  orderId = (await admin!.post('/api/purchase-orders', { supplier: 'Lumbra', items })).body.id;
+});
+
+const path = (rest = '') => `/api/purchase-orders/${orderId}/payments${rest}`;
+const pay = (person: TestBrowser | undefined, amount: number, method = 'cash', details: object = {}) =>
+  person!.post(path(), { amount, method, ...details });
+const order = async () =>
+  (await admin!.get('/api/purchase-orders')).body.find(({ id }: { id: number }) => id === orderId);
+const balance = async () => (await admin!.get('/api/fund/balance')).body.balance;
+
+async function entriesOf(person: TestBrowser | undefined, side = 'adjustments') {
+  return (await person!.get(`/api/cash-funds/${funds.get(person!)}`)).body[side];
+}
+
+test('what a cashier pays leaves the drawer at once, and counts when it is approved', async () => {
+  const before = await balance();
+  const { status, body } = await pay(cashier, 300, 'cash', { note: ' First half ' });
+  expect(status).toBe(201);
+  expect(body).toMatchObject({
+    payment: { amount: 300, status: 'pending', note: 'First half' },
+    purchaseOrder: { amountPaid: 0, paymentStatus: 'not_paid' },
+  });
+  expect(await entriesOf(cashier)).toMatchObject([
+    {
+      id: body.payment.adjustmentLinkId,
+      amount: -300,
+      category: 'Inventory',
+      recipient: 'Lumbra',
+      poPaymentLink: true,
+    },
+  ]);
+  expect((await order()).lastPaidByName).toBeNull();
+  expect((await pay(manager, 701)).body.error).toBe(
+    'Amount ₱701.00 exceeds remaining balance ₱700.00 (₱300.00 is awaiting approval).',
+  );
+
+  const approve = () => manager!.post(path(`/${body.payment.id}/approve`));
+  const answers = await Promise.all([approve(), approve()]);
+  expect(answers.map((answer) => answer.status).sort()).toEqual([200, 409]);
+  expect(await order()).toMatchObject({
+    amountPaid: 300,
+    paymentStatus: 'partial',
+    lastPaidByName: cashier!.user.fullName,
+  });
+  expect(await balance()).toBe(before - 300);
+
+  const refused = (await pay(cashier, 100)).body.payment;
+  expect((await manager!.post(path(`/${refused.id}/reject`))).body).toMatchObject({ reversedCashAdjustment: true });
+  expect(await entriesOf(cashier)).toHaveLength(1);
+  expect((await manager!.get(path())).body).toHaveLength(1);
+
+  const voided = await manager!.delete(path(`/${body.payment.id}`));
+  expect(voided.body).toMatchObject({ reversedCashAdjustment: true, purchaseOrder: { paymentStatus: 'not_paid' } });
+  expect([await entriesOf(cashier), await balance()]).toEqual([[], before]);
+});
+
+test('a payment that is sent twice counts once; the last one settles the order', async () => {
+  for (const _ of [1, 2]) await pay(manager, 600, 'ewallet', { syncId: 'half' });
+  expect(await entriesOf(manager, 'ewalletAdjustments')).toHaveLength(1);
+  expect((await pay(manager, 399.996)).body.purchaseOrder).toMatchObject({
+    paymentStatus: 'paid',
+    paymentType: 'cash',
+  });
+});
+
+test('the store fund pays what it holds, and gets it back', async () => {
+  const held = await balance();
+  await admin!.post('/api/fund/entries', { type: 'in', category: 'other', amount: 400 - held });
+  expect((await pay(cashier, 10, 'fund')).status).toBe(403);
+  expect((await pay(admin, 401, 'fund')).body.error).toBe('Amount ₱401.00 exceeds the Store Fund balance ₱400.00.');
+  const { payment } = (await pay(admin, 250, 'fund')).body;
+  expect([payment.adjustmentLinkId, await balance()]).toEqual([null, 150]);
+  expect((await admin!.delete(path(`/${payment.id}`))).body).toMatchObject({ reversedCashAdjustment: false });
+  expect(await balance()).toBe(400);
+  // Without a register only the fund can pay.
+  expect((await pay(admin, 10)).status).toBe(403);
+});
+
+test('who is limited to branches reaches only the orders of these', async () => {
+  const elsewhere = await shop.signedIn('multibranch');
+  await shop.database.run('INSERT INTO user_branch_scopes (orvek_account_id, user_id, branch_id) VALUES (2, ?, 1)', [
+    elsewhere.user.id,
+  ]);
+  const denied = { error: 'You do not have access to that branch.' };
+  expect((await elsewhere.get(path())).body).toEqual(denied);
+  expect((await elsewhere.post(path(), {})).body).toEqual(denied);
+  expect((await elsewhere.patch(`/api/purchase-orders/${orderId}/status`, {})).body).toEqual(denied);
+  expect((await elsewhere.get('/api/purchase-orders')).body).toEqual([]);
+  expect((await elsewhere.get('/api/purchase-orders?branchId=2')).body).toEqual(denied);
+  await admin!.put(`/api/purchase-orders/${orderId}`, { branchId: '1' });
+  expect((await elsewhere.get('/api/purchase-orders')).body).toMatchObject([{ id: orderId }]);
+  expect((await elsewhere.patch(`/api/purchase-orders/${orderId}/status`, { status: 'ordered' })).status).toBe(200);
+});

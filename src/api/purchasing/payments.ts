@@ -1,0 +1,212 @@
+import { and, desc, eq, isNull, sql } from 'drizzle-orm';
+import { cashFundsTable, purchaseOrderPaymentsTable as p } from '../../database/schema/index.ts';
+import { pesos } from '../../domain/money.ts';
+import {
+  type PaymentResult,
+  type PaymentSource,
+  type PurchaseOrderPayment,
+  type RejectedPayment,
+  TOLERANCE,
+  type VoidedPayment,
+} from '../../domain/purchasing/payments.ts';
+import type { PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
+import {
+  changed,
+  findRow,
+  findSent,
+  insertRow,
+  newSyncId,
+  ofAccount,
+  rowOfAccount,
+  updateRow,
+} from '../frame/changes.ts';
+import { isNumeric, known, optionalText } from '../frame/fields.ts';
+import { requireOwnFundUnlessStoreFund, requireRole } from '../frame/guards.ts';
+import type { RouteRequest } from '../frame/request.ts';
+import { refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
+import { realCast } from '../frame/sql.ts';
+import type { Work } from '../frame/work.ts';
+import { addEntry, newEntry, removeEntry } from '../register/entries.ts';
+import { autoPostFund, postFund, storeFundBalance, unpostFund } from '../register/storeFund.ts';
+import { countedAmount, countPaid, type StoredPayment } from './paidTotal.ts';
+import { orderRecord, readOrder, type StoredPurchaseOrder } from './purchaseOrderRecords.ts';
+
+/** Money that goes to suppliers, from a register or the store fund. */
+export const purchasePayments = Router();
+
+purchasePayments.get('/:id/payments', async (req, res) => {
+  const payments = await req.db
+    .select()
+    .from(p)
+    .where(and(ofAccount(req, p), eq(p.poId, Number.parseInt(req.params.id!, 10)), isNull(p.deletedAt)))
+    .orderBy(desc(p.paidAt), desc(p.id));
+  res.json<PurchaseOrderPayment[]>(payments.map(paymentRecord));
+});
+
+function paymentRecord(payment: StoredPayment) {
+  const { syncId, orvekAccountId, poSyncId, paidByUserSyncId, approvedByUserId, deletedAt, updatedAt, ...shown } =
+    payment;
+  return { ...shown, amount: Number(payment.amount) };
+}
+
+purchasePayments.post('/:id/payments', requireOwnFundUnlessStoreFund(), async (req, res) => {
+  const sent = await findSent(req, p, req.body.syncId);
+  if (sent) return res.status(201).json<PaymentResult>(await paymentResult(req, sent));
+  const { amount, method } = await readPayment(req);
+  const order = await readOrder(req, ORDER_NOT_FOUND);
+  await refuseOverpayment(req, order, amount);
+
+  const payment = await insertRow(req, p, {
+    syncId: optionalText(req.body.syncId) ?? undefined,
+    poId: order.id,
+    poSyncId: order.syncId,
+    amount: String(amount),
+    method,
+    reference: optionalText(req.body.reference),
+    note: optionalText(req.body.note),
+    paidByUserId: req.session.userId,
+    paidByName: req.session.userName,
+    paidAt: new Date(),
+    adjustmentLinkId: method === 'fund' ? null : newSyncId(),
+    status: isSupervisor(req) ? 'approved' : 'pending',
+  });
+  await countPaid(req, order, countedAmount(payment), method);
+  if (method !== 'fund') await takeFromRegister(req, order, payment);
+  const posting = { ...PO_PAYMENT, amount, description: reasonOf(order), sourceRef: payment.syncId };
+  if (method === 'fund') await postFund(req, posting);
+  if (method === 'cash' && payment.status === 'approved') await autoPostFund(req, posting);
+  res.status(201).json<PaymentResult>(await paymentResult(req, payment));
+});
+
+const ORDER_NOT_FOUND = 'Purchase order not found.';
+
+const PO_PAYMENT = { type: 'out', category: 'po_payment', sourceType: 'po_payment' } as const;
+
+const isSupervisor = ({ session }: Work) => session.userRole === 'admin' || session.userRole === 'manager';
+
+async function paymentResult(work: Work, payment: StoredPayment) {
+  const order = await orderRecord(work, payment.poId);
+  return { payment: paymentRecord(payment), purchaseOrder: order.toJSON() as PurchaseOrder };
+}
+
+async function readPayment(req: RouteRequest): Promise<{ amount: number; method: PaymentSource }> {
+  const { body } = req;
+  const amount =
+    isNumeric(body.amount) && Number(body.amount) > 0
+      ? Number(body.amount)
+      : refuse(400, 'Amount must be a positive number.');
+  const method =
+    known(['cash', 'ewallet', 'fund'])(body.method) ?? refuse(400, "Method must be 'cash', 'ewallet', or 'fund'.");
+  if (method === 'fund') {
+    if (!isSupervisor(req)) refuse(403, 'Only an admin or manager can pay from the Store Fund.');
+    const balance = await storeFundBalance(req);
+    if (amount > balance + TOLERANCE) {
+      refuse(400, `Amount ${pesos(amount)} exceeds the Store Fund balance ${pesos(balance)}.`);
+    }
+  }
+  return { amount, method };
+}
+
+/** What waits for approval is on its way to the supplier already. */
+async function refuseOverpayment(work: Work, order: StoredPurchaseOrder, amount: number): Promise<void> {
+  const waiting = await work.db
+    .select({ amount: sql<number>`total(${realCast(p.amount)})` })
+    .from(p)
+    .where(and(eq(p.poId, order.id), isNull(p.deletedAt), eq(p.status, 'pending')))
+    .get();
+  const pending = waiting!.amount;
+  const remaining = Math.max(0, Number(order.totalCost) - Number(order.amountPaid) - pending);
+  if (amount <= remaining + TOLERANCE) return;
+  const reason = pending > 0 ? ` (${pesos(pending)} is awaiting approval).` : '.';
+  refuse(400, `Amount ${pesos(amount)} exceeds remaining balance ${pesos(remaining)}${reason}`);
+}
+
+/** What the money was for, as registers and the store fund write it. */
+function reasonOf({ expenseCategory, supplier, poNumber }: StoredPurchaseOrder): string {
+  return expenseCategory ? `Expense · ${expenseCategory} · ${supplier}` : `PO #${poNumber} · ${supplier}`;
+}
+
+async function takeFromRegister(req: RouteRequest, order: StoredPurchaseOrder, payment: StoredPayment) {
+  const fund = (await findRow(req, cashFundsTable, req.openFund?.id)) ?? refuse(404, 'Active cash fund not found.');
+  const entry = newEntry(fund, {
+    id: payment.adjustmentLinkId!,
+    type: 'expense',
+    amount: -Number(payment.amount),
+    category: order.expenseCategory ?? 'Inventory',
+    reason: reasonOf(order),
+    salesInvoiceNumber: order.poNumber,
+    recipient: order.supplier,
+    note: payment.note ?? undefined,
+    poPaymentLink: true,
+  });
+  await addEntry(req, fund, payment.method === 'cash' ? 'adjustments' : 'ewalletAdjustments', entry);
+}
+
+purchasePayments.post('/:id/payments/:paymentId/approve', requireRole('manager', 'admin'), async (req, res) => {
+  const waiting = await findWaiting(req);
+  const order = await readOrder(req, ORDER_NOT_FOUND);
+  const payment = (await updateRow(req, p, waiting.id, {
+    status: 'approved',
+    approvedByUserId: req.session.userId,
+    approvedByName: req.session.userName,
+    approvedAt: new Date(),
+  }))!;
+  const amount = countedAmount(payment);
+  await countPaid(req, order, amount, payment.method);
+  if (payment.method === 'cash') {
+    const description = `PO #${order.poNumber} · ${order.supplier} (approved)`;
+    await autoPostFund(req, { ...PO_PAYMENT, amount, description, sourceRef: approvalOf(payment) });
+  }
+  res.json<PaymentResult>(await paymentResult(req, payment));
+});
+
+const approvalOf = ({ syncId }: StoredPayment) => `po_approve:${syncId}`;
+
+async function findPayment(req: RouteRequest): Promise<StoredPayment> {
+  const payment = await req.db
+    .select()
+    .from(p)
+    .where(
+      and(
+        rowOfAccount(req, p, req.params.paymentId),
+        eq(p.poId, Number.parseInt(req.params.id!, 10)),
+        isNull(p.deletedAt),
+      ),
+    )
+    .get();
+  return payment ?? refuse(404, 'Payment not found.');
+}
+
+async function findWaiting(req: RouteRequest): Promise<StoredPayment> {
+  const payment = await findPayment(req);
+  return payment.status === 'pending' ? payment : refuse(409, 'This payment is not awaiting approval.');
+}
+
+purchasePayments.post('/:id/payments/:paymentId/reject', requireRole('manager', 'admin'), async (req, res) => {
+  const waiting = await findWaiting(req);
+  const payment = (await updateRow(req, p, waiting.id, { status: 'rejected', deletedAt: new Date() }))!;
+  const reversedCashAdjustment = await returnToRegister(req, payment);
+  res.json<RejectedPayment>({ payment: paymentRecord(payment), reversedCashAdjustment });
+});
+
+const returnToRegister = async (work: Work, { adjustmentLinkId }: StoredPayment): Promise<boolean> =>
+  adjustmentLinkId !== null && removeEntry(work, adjustmentLinkId);
+
+purchasePayments.delete('/:id/payments/:paymentId', requireRole('manager', 'admin'), async (req, res) => {
+  const payment = await findPayment(req);
+  const order = await readOrder(req, ORDER_NOT_FOUND);
+  await voidPayment(req, payment);
+  await countPaid(req, order, -countedAmount(payment));
+  const reversedCashAdjustment = await returnToRegister(req, payment);
+  await unpostFund(req, payment.syncId, approvalOf(payment));
+  const purchaseOrder = (await orderRecord(req, order.id)).toJSON() as PurchaseOrder;
+  res.json<VoidedPayment>({ purchaseOrder, reversedCashAdjustment });
+});
+
+/** It is kept, and travels as deleted. */
+async function voidPayment(work: Work, payment: StoredPayment): Promise<void> {
+  const deletedAt = new Date();
+  await work.silent.update(p).set({ deletedAt, updatedAt: deletedAt }).where(eq(p.id, payment.id));
+  await changed(work, p, 'delete', payment, { payload: () => ({ deletedAt }) });
+}

@@ -1,0 +1,78 @@
+import { figure } from '../../domain/numbers.ts';
+import { orderTotals } from '../../domain/purchasing/orderTotals.ts';
+import { splitLabels } from '../../domain/purchasing/payments.ts';
+import type { ExtraCharge, PaymentSplit, PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
+import { instant, isNumeric, known, optionalText } from '../frame/fields.ts';
+import type { Body } from '../frame/request.ts';
+import { refuse } from '../frame/response.ts';
+
+/** What a request says about the goods of an order and their price, as it is stored. */
+export function readGoods(body: Body) {
+  const goods = {
+    items: records<PurchaseOrder['items'][number]>(body.items),
+    discountAmount: figure(body.discountAmount),
+    discountType: body.discountType === 'percent' ? ('percent' as const) : ('amount' as const),
+    extraCharges: readCharges(body.extraCharges),
+  };
+  return {
+    ...goods,
+    discountAmount: String(goods.discountAmount),
+    discountPropagateToCost: body.discountPropagateToCost !== false,
+    extraChargesPropagateToCost: body.extraChargesPropagateToCost !== false,
+    totalCost: String(orderTotals(goods).total),
+    supplierContact: optionalText(body.supplierContact),
+    orderDate: instant(body.orderDate) ?? null,
+    expectedDeliveryDate: instant(body.expectedDeliveryDate) ?? null,
+  };
+}
+
+/** The objects of a list; what is no list is empty. */
+export const records = <T extends object>(value: unknown): T[] =>
+  Array.isArray(value) ? value.filter((entry) => entry instanceof Object) : [];
+
+function readCharges(value: unknown): ExtraCharge[] {
+  return records<{ label?: unknown; amount?: unknown }>(value)
+    .map(({ label, amount }) => ({ label: String(label ?? '').slice(0, 80), amount: figure(amount) }))
+    .filter(({ amount }) => amount > 0);
+}
+
+type PaymentLabels = Pick<PurchaseOrder, 'paymentStatus' | 'paymentType' | 'paymentReference'>;
+
+/**
+ * How an order says that it is or will be paid. Parts that were written down decide; without them the body does, and
+ * `otherwise` where it says nothing.
+ */
+export function readPaymentLabels(body: Body, totalCost: string, otherwise: PaymentLabels) {
+  const splits = readSplits(body.paymentSplits);
+  if (splits.length > 0) return { paymentSplits: splits, ...splitLabels(splits, Number(totalCost)) };
+  return {
+    paymentSplits: null,
+    paymentStatus: known(PAYMENT_STATUSES)(body.paymentStatus) ?? otherwise.paymentStatus,
+    paymentType: optionalText(body.paymentType) ?? otherwise.paymentType,
+    paymentReference: optionalText(body.paymentReference) ?? otherwise.paymentReference,
+  };
+}
+
+const PAYMENT_STATUSES = ['not_paid', 'partial', 'paid', 'on_credit'] as const;
+
+export const UNPAID: PaymentLabels = { paymentStatus: 'not_paid', paymentType: null, paymentReference: null };
+
+function readSplits(value: unknown): PaymentSplit[] {
+  return records<Record<string, unknown>>(value)
+    .map(({ type, amount, reference }) => ({
+      type: optionalText(type) ?? 'cash',
+      amount: figure(amount),
+      reference: optionalText(reference) ?? undefined,
+    }))
+    .filter(({ amount }) => amount > 0);
+}
+
+export const requiredSupplier = (value: unknown): string => optionalText(value) ?? refuse(400, 'Supplier is required.');
+
+export const positiveAmount = (value: unknown): number =>
+  isNumeric(value) && Number(value) > 0 ? Number(value) : refuse(400, 'A positive amount is required.');
+
+/** Of an order, where it names one. */
+export function readBranchId(value: unknown): number | null {
+  return isNumeric(value) && Number.isSafeInteger(Number(value)) ? Number(value) : null;
+}

@@ -1,0 +1,122 @@
+import { beforeEach, expect, test } from 'vitest';
+import { startTestDevice, type TestDevice } from '../testing.ts';
+
+let device: TestDevice;
+beforeEach(async () => {
+  device = await startTestDevice();
+});
+
+const item = { productId: 1, productName: 'Soap', quantity: 10, unitCost: 100, orderMode: 'retail' };
+const create = (details: object = {}) =>
+  device.ask('POST', '/purchase-orders', { supplier: 'Lumbra', items: [item], ...details });
+const edit = async (id: number, form: object) => (await device.ask('PUT', `/purchase-orders/${id}`, form)).body;
+
+test.each([
+  [{}, { paymentStatus: 'not_paid', paymentType: null, paymentSplits: [], totalCost: 1000, branchId: null }],
+  [
+    { paymentStatus: 'on_credit', branchId: '4' },
+    { paymentStatus: 'on_credit', branchId: 4 },
+  ],
+  [
+    { paymentSplits: [{ amount: 600 }, { type: 'cheque', amount: '400', reference: '12' }, { amount: 0 }] },
+    { paymentStatus: 'paid', paymentType: 'mixed', paymentReference: null, amountPaid: 0 },
+  ],
+  [
+    { paymentSplits: [{ type: 'cheque', amount: 999.99, reference: ' 12 ' }] },
+    { paymentStatus: 'partial', paymentType: 'cheque', paymentReference: '12' },
+  ],
+  [
+    { items: 'none', extraCharges: [{ amount: 5 }, { amount: -1 }] },
+    { items: [], totalCost: 5 },
+  ],
+])('an order with %j', async (details, expected) => {
+  const { status, body } = await create(details);
+  expect(status).toBe(201);
+  expect(body).toMatchObject({ status: 'pending', createdByName: 'Ana Reyes', ...expected });
+});
+
+test('a new order has a supplier, and is there once however often it is sent', async () => {
+  expect((await create({ supplier: ' ' })).body).toEqual({ error: 'Supplier is required.' });
+  const [first, again] = [await create({ syncId: 'one' }), await create({ syncId: 'one' })];
+  expect(again).toEqual(first);
+  const { body } = await device.ask('GET', '/purchase-orders');
+  expect(body).toEqual([{ ...first.body, lastPaidByName: null }]);
+});
+
+test('an edit keeps what it does not say, and what was paid', async () => {
+  const { id } = (await create({ branchId: 1, notes: 'Call first' })).body;
+  expect(await edit(id, { items: [item] })).toMatchObject({ branchId: 1, supplier: 'Lumbra', notes: null });
+  await device.ask('POST', '/fund/entries', { type: 'in', category: 'other', amount: 1000 });
+  await device.ask('POST', `/purchase-orders/${id}/payments`, { amount: 500, method: 'fund' });
+  const cheaper = { items: [{ ...item, quantity: 5 }], paymentStatus: 'on_credit', paymentType: 'cheque' };
+  expect(await edit(id, cheaper)).toMatchObject({ totalCost: 500, paymentStatus: 'paid', paymentType: 'fund' });
+  expect(await edit(id, { items: [item] })).toMatchObject({ paymentStatus: 'partial', amountPaid: 500 });
+});
+
+test('a draft from the register becomes an order with its first lines', async () => {
+  await device.ask('POST', '/cash-funds/open', { openAmount: 5000 });
+  const { id } = (await device.ask('POST', '/purchase-orders/draft', { amount: 800, supplier: 'Mill' })).body;
+  expect(await edit(id, {})).toMatchObject({ status: 'draft', totalCost: 0, paymentStatus: 'paid' });
+  expect(await edit(id, { items: [item] })).toMatchObject({
+    status: 'pending',
+    amountPaid: 800,
+    paymentStatus: 'partial',
+    paymentType: 'cash',
+  });
+});
+
+test('a bill is no order, and is paid by its amount', async () => {
+  const bill = { amount: 500, category: 'Rent' };
+  const { id, ...stored } = (await device.ask('POST', '/purchase-orders/expense-payable', bill)).body;
+  expect(stored).toMatchObject({ supplier: 'Rent', status: 'expense', totalCost: 500, items: [] });
+  expect((await edit(id, {})).error).toMatch(/^This is a payable expense/);
+  await device.ask('POST', '/fund/entries', { type: 'in', category: 'other', amount: 1000 });
+  await device.ask('POST', `/purchase-orders/${id}/payments`, { amount: 300, method: 'fund' });
+  const change = async (form: object) =>
+    (await device.ask('PUT', `/purchase-orders/${id}/expense-payable`, { ...bill, ...form })).body;
+  expect(await change({ amount: 300, payee: 'Landlord' })).toMatchObject({
+    paymentStatus: 'paid',
+    supplier: 'Landlord',
+  });
+  expect(await change({ amount: 800 })).toMatchObject({ paymentStatus: 'partial', supplier: 'Landlord' });
+  expect(await change({ category: '' })).toEqual({ error: 'An expense category is required.' });
+});
+
+test('an expense of a register becomes an order once', async () => {
+  const fundId = (await device.ask('POST', '/cash-funds/open', { openAmount: 5000 })).body.id;
+  const spent = { amount: 1000, category: 'Inventory', salesInvoiceNumber: '77' };
+  const { adjustments } = (await device.ask('POST', `/cash-funds/${fundId}/expense`, spent)).body;
+  const [{ time: expenseTime }] = adjustments;
+  const form = { fundId, expenseTime, supplier: 'Mill', items: [{ ...item, unitCost: 95 }] };
+  const convert = (details: object = {}) =>
+    device.ask('POST', '/purchase-orders/convert-from-expense', { ...form, ...details });
+  expect((await convert({ items: [] })).body.error).toBe('Add at least one item to the purchase order.');
+  expect((await convert({ expenseTime: 'never' })).body.error).toBe('Source expense not found');
+
+  const answers = await Promise.all([convert(), convert()]);
+  expect(answers.map(({ status }) => status)).toEqual([201, 409]);
+  const order = answers[0]!.body;
+  expect(order).toMatchObject({ totalCost: 950, amountPaid: 950, paymentStatus: 'paid', paymentReference: 'SI#77' });
+  const { body: fund } = await device.ask('GET', `/cash-funds/${fundId}`);
+  expect(fund.adjustments).toMatchObject([{ convertedToPoId: order.id, convertedToPoNumber: order.poNumber }]);
+});
+
+test('a monthly bill makes one expense for each month that is due', async () => {
+  const bill = { name: 'Light', category: 'Utilities', amount: '1200', dayOfMonth: 1, branchId: 1 };
+  const { id, ...stored } = (await device.ask('POST', '/recurring-bills', bill)).body;
+  expect(stored).toMatchObject({ amount: 1200, active: true, duePeriodsCount: 1 });
+  const generate = async () => (await device.ask('POST', `/recurring-bills/${id}/generate`)).body;
+  const answers = await Promise.all([generate(), generate()]);
+  expect(answers.map(({ generated }) => generated.length)).toEqual([1, 0]);
+  expect(answers[1].bill).toMatchObject({ duePeriodsCount: 0, nextDueDate: null });
+  const { body: orders } = await device.ask('GET', '/purchase-orders?branchId=1');
+  expect(orders).toMatchObject([{ supplier: 'Light', expenseCategory: 'Utilities', totalCost: 1200 }]);
+
+  const change = (form: object) => device.ask('PUT', `/recurring-bills/${id}`, form);
+  expect((await change({ name: ' ', dayOfMonth: '15' })).body).toMatchObject({ name: 'Light', dayOfMonth: 15 });
+  expect((await change({ dayOfMonth: 2.5 })).body.error).toBe('Day of month must be between 1 and 31.');
+  expect((await change({ amount: 1e8 })).status).toBe(400);
+  expect((await change({ branchId: 3 })).status).toBe(400);
+  await device.ask('PUT', `/recurring-bills/${id}/deactivate`);
+  expect(await generate()).toEqual({ error: 'This recurring bill is deactivated.' });
+});

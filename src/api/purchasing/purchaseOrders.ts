@@ -1,0 +1,112 @@
+import { purchaseOrdersTable as t } from '../../database/schema/index.ts';
+import { isCovered } from '../../domain/purchasing/payments.ts';
+import type { PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
+import { BRANCH_DENIED, branchPredicate, requestedBranchScope, scopedBranchIds } from '../frame/branchScope.ts';
+import { deleteRow, findRow, findSent, updateRow } from '../frame/changes.ts';
+import { known, optionalText } from '../frame/fields.ts';
+import { requireAuthenticated, requireRole } from '../frame/guards.ts';
+import { longRead } from '../frame/longRead.ts';
+import type { Body } from '../frame/request.ts';
+import { refuse } from '../frame/response.ts';
+import { type Handler, Router } from '../frame/router.ts';
+import { conversions } from './conversions.ts';
+import { purchaseDrafts } from './drafts.ts';
+import { payableExpenses } from './payableExpenses.ts';
+import { purchasePayments } from './payments.ts';
+import { readBranchId, readGoods, readPaymentLabels, requiredSupplier, UNPAID } from './purchaseOrderForm.ts';
+import { insertOrder, listOrders, orderRecord, readOrder, type StoredPurchaseOrder } from './purchaseOrderRecords.ts';
+import { receiving } from './receiving.ts';
+
+/** What the shop owes its suppliers, and what they still have to bring. */
+export const purchaseOrders = Router();
+
+/** Stands before every route that names an order: who is limited to some branches reaches only the orders of these. */
+const ofOwnBranches: Handler = async (req, _, next) => {
+  const scope = req.params.id ? await scopedBranchIds(req) : null;
+  const order = scope && (await findRow(req, t, req.params.id));
+  if (order && !scope.includes(order.branchId ?? 0)) refuse(403, BRANCH_DENIED);
+  return next();
+};
+purchaseOrders.use(ofOwnBranches);
+
+purchaseOrders.get('/', longRead, async (req, res) => {
+  const scope = await requestedBranchScope(req);
+  if (scope.mode === 'deny') refuse(403, BRANCH_DENIED);
+  res.json<PurchaseOrder[]>(await listOrders(req, branchPredicate(scope, t.branchId)));
+});
+
+purchaseOrders.post('/', requireRole('manager', 'admin'), async (req, res) => {
+  const { body } = req;
+  const sent = await findSent(req, t, body.syncId);
+  if (sent) return res.status(201).json<PurchaseOrder>(await orderRecord(req, sent.id));
+  const goods = readGoods(body);
+  const order = await insertOrder(req, {
+    syncId: optionalText(body.syncId) ?? undefined,
+    supplier: requiredSupplier(body.supplier),
+    branchId: readBranchId(body.branchId),
+    notes: optionalText(body.notes),
+    ...goods,
+    ...readPaymentLabels(body, goods.totalCost, UNPAID),
+  });
+  res.status(201).json<PurchaseOrder>(await orderRecord(req, order.id));
+});
+
+purchaseOrders.put('/:id', requireAuthenticated(), async (req, res) => {
+  const { body } = req;
+  const order = await readOrder(req);
+  if (order.expenseCategory) {
+    refuse(409, 'This is a payable expense — edit it via its own Edit (not the PO editor).');
+  }
+  const isOverride = isPaidOrder(order) && req.session.userRole === 'admin';
+  if (isPaidOrder(order) && !isOverride) {
+    refuse(
+      409,
+      'Cannot edit a PO with recorded payments. Void all payments first, then edit (admins can edit directly).',
+    );
+  }
+  const goods = readGoods(body);
+  await updateRow(req, t, order.id, {
+    supplier: body.supplier === undefined ? order.supplier : requiredSupplier(body.supplier),
+    branchId: body.branchId === undefined ? order.branchId : readBranchId(body.branchId),
+    notes: optionalText(body.notes),
+    status: order.status === 'draft' && goods.items.length > 0 ? 'pending' : order.status,
+    ...goods,
+    ...editedPaymentLabels(order, body, goods.totalCost),
+  });
+  res.json<PurchaseOrder>(await orderRecord(req, order.id));
+});
+
+/** Drafts begin paid and are completed all the same. */
+const isPaidOrder = ({ status, amountPaid }: StoredPurchaseOrder) => status !== 'draft' && Number(amountPaid) > 0;
+
+function editedPaymentLabels(order: StoredPurchaseOrder, body: Body, totalCost: string) {
+  const statusNow = isCovered(Number(totalCost), Number(order.amountPaid)) ? 'paid' : 'partial';
+  if (isPaidOrder(order)) return { paymentStatus: statusNow } as const;
+  if (order.status === 'draft') {
+    const { paymentType, paymentReference } = order;
+    return readPaymentLabels(body, totalCost, {
+      paymentStatus: statusNow,
+      paymentType: paymentType ?? 'cash',
+      paymentReference,
+    });
+  }
+  return order.paymentStatus === 'paid' ? {} : readPaymentLabels(body, totalCost, UNPAID);
+}
+
+purchaseOrders.patch('/:id/status', requireAuthenticated(), async (req, res) => {
+  const status =
+    known(['pending', 'ordered', 'partially_received', 'cancelled'])(req.body.status) ?? refuse(400, 'Invalid status');
+  const order = (await updateRow(req, t, req.params.id, { status })) ?? refuse(404, 'Not found');
+  res.json<PurchaseOrder>(await orderRecord(req, order.id));
+});
+
+purchaseOrders.delete('/:id', requireRole('admin'), async (req, res) => {
+  await deleteRow(req, t, req.params.id);
+  res.status(204).end();
+});
+
+purchaseOrders.use(purchaseDrafts);
+purchaseOrders.use(payableExpenses);
+purchaseOrders.use(conversions);
+purchaseOrders.use(receiving);
+purchaseOrders.use(purchasePayments);

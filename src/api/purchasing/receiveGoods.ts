@@ -1,0 +1,145 @@
+import { and, inArray } from 'drizzle-orm';
+import { branchesTable, productsTable as p, purchaseOrdersTable as t } from '../../database/schema/index.ts';
+import { figure } from '../../domain/numbers.ts';
+import { costShares, totalOf } from '../../domain/purchasing/orderTotals.ts';
+import { nextPaymentStatus } from '../../domain/purchasing/payments.ts';
+import type { ReceivedItem } from '../../domain/purchasing/purchaseOrders.ts';
+import {
+  blendedCost,
+  type CostUpdate,
+  deliveredUnitCost,
+  netQuantity,
+  type PriceUpdate,
+  piecesPerUnit,
+} from '../../domain/purchasing/receiving.ts';
+import { changeProductStock, resolveDefaultBranchId } from '../catalog/branchStock.ts';
+import { changedProduct } from '../catalog/productTravel.ts';
+import { findRow, ofAccount, updateRow } from '../frame/changes.ts';
+import { instant, isNumeric } from '../frame/fields.ts';
+import type { Work } from '../frame/work.ts';
+import { priced, type StoredPurchaseOrder } from './purchaseOrderRecords.ts';
+
+interface Receipt {
+  lines: ReceivedItem[];
+  /** Nothing more is expected. */
+  isComplete: boolean;
+  /** In place of the average. */
+  costUpdates?: CostUpdate[];
+  priceUpdates?: PriceUpdate[];
+}
+
+/** Puts goods into stock at what they have cost in the end, and notes on the order what has come. */
+export async function receiveGoods(work: Work, order: StoredPurchaseOrder, receipt: Receipt): Promise<void> {
+  const { lines, isComplete } = receipt;
+  const products = await findProducts(work, lines);
+  const changes = new Map<number, ProductChange>();
+  const costs = givenCosts(receipt);
+  const prices = givenPrices(receipt);
+  const shares = costShares(priced(order));
+  const branchId = await branchOf(work, order);
+  let value = 0;
+
+  for (const line of lines) {
+    const product = products.get(line.productId);
+    const quantity = product ? netQuantity(line, product.isContainerDeposit) : 0;
+    if (!product || quantity === 0) continue;
+    value += quantity * figure(line.unitCost);
+    const packs = piecesPerUnit(line);
+    const delta = quantity * packs;
+    const delivered = { pieces: delta, cost: deliveredUnitCost(line, order, shares) / packs };
+    // A later line of the same product meets what this one has changed.
+    product.cost = costs.get(product.id) ?? blendedCost({ pieces: product.stock, cost: product.cost }, delivered);
+    product.stock += delta;
+    changes.set(product.id, {
+      ...prices.get(product.id),
+      ...changes.get(product.id),
+      costPrice: product.cost.toFixed(4),
+      ...expiryOf(line, product.shelfLifeDays),
+    });
+    await changeProductStock(work, { productId: product.id, branchId, delta, reason: 'po_receive' });
+  }
+
+  await updateRow(work, t, order.id, {
+    status: isComplete ? 'received' : 'partially_received',
+    ...(isComplete && { ...receivedNow(work), ...finalTotal(order, value) }),
+    ...NOTHING_PENDING,
+    receivedItems: lines,
+  });
+  const lastReceivedAt = new Date();
+  for (const [id, change] of changes) {
+    await updateRow(work, p, id, { ...change, lastReceivedAt }, changedProduct(work));
+  }
+}
+
+type ProductChange = Partial<typeof p.$inferInsert>;
+
+async function findProducts(work: Work, lines: ReceivedItem[]) {
+  const ids = lines.map(({ productId }) => figure(productId));
+  const rows = await work.db
+    .select({
+      id: p.id,
+      stock: p.stock,
+      costPrice: p.costPrice,
+      shelfLifeDays: p.shelfLifeDays,
+      isContainerDeposit: p.isContainerDeposit,
+    })
+    .from(p)
+    .where(and(ofAccount(work, p), inArray(p.id, ids)));
+  return new Map(
+    rows.map(({ stock, costPrice, ...product }) => [
+      product.id,
+      { ...product, stock: figure(stock), cost: figure(costPrice) },
+    ]),
+  );
+}
+
+function givenCosts({ costUpdates = [] }: Receipt): Map<number, number> {
+  const given = costUpdates.filter(({ newCostPrice }) => isNumeric(newCostPrice) && Number(newCostPrice) >= 0);
+  return new Map(given.map(({ productId, newCostPrice }) => [figure(productId), Number(newCostPrice)]));
+}
+
+function givenPrices({ priceUpdates = [] }: Receipt): Map<number, ProductChange> {
+  return new Map(
+    priceUpdates.map(({ productId, newPricePiece, newPriceWholesale }) => [
+      figure(productId),
+      {
+        ...(figure(newPricePiece) > 0 && { pricePiece: figure(newPricePiece).toFixed(4) }),
+        ...(figure(newPriceWholesale) > 0 && { priceWholesale: figure(newPriceWholesale).toFixed(4) }),
+      },
+    ]),
+  );
+}
+
+const DAY = 86_400_000;
+
+function expiryOf({ expiresAt }: ReceivedItem, shelfLifeDays: number | null): ProductChange {
+  const written = instant(expiresAt);
+  if (written) return { expiresAt: written };
+  return shelfLifeDays && shelfLifeDays > 0 ? { expiresAt: new Date(Date.now() + shelfLifeDays * DAY) } : {};
+}
+
+/** Where the goods go: the branch of the order, unless it was closed meanwhile. */
+async function branchOf(work: Work, { branchId }: StoredPurchaseOrder): Promise<number | null> {
+  const branch = branchId === null ? undefined : await findRow(work, branchesTable, branchId);
+  return branch?.id ?? resolveDefaultBranchId(work);
+}
+
+/** What came in one delivery is paid as it came. Of several only the order knows the sum, and a bill has no goods. */
+function finalTotal(order: StoredPurchaseOrder, value: number): Partial<StoredPurchaseOrder> {
+  if (order.receivedItems || order.expenseCategory) return {};
+  const { total } = totalOf(value, priced(order));
+  const paid = Number(order.amountPaid);
+  return { totalCost: String(total), ...(paid > 0 && { paymentStatus: nextPaymentStatus(total, paid) }) };
+}
+
+export function receivedNow({ session }: Work) {
+  return { receivedAt: new Date(), receivedBy: session.userId ?? null, receivedByName: session.userName ?? null };
+}
+
+export const NOTHING_PENDING = {
+  pendingReceiveItems: null,
+  pendingReceiveByUserId: null,
+  pendingReceiveByName: null,
+  pendingReceiveAt: null,
+  pendingReceiveNotes: null,
+};

@@ -1,0 +1,142 @@
+import { beforeEach, expect, test } from 'vitest';
+import { startTestDevice, type TestDevice } from '../testing.ts';
+
+let device: TestDevice;
+beforeEach(async () => {
+  device = await startTestDevice();
+});
+
+const newProduct = async (form: object = {}) =>
+  (await device.ask('POST', '/products', { name: 'Soap', stock: 10, costPrice: 90, ...form })).body.id as number;
+
+interface Line {
+  productId: number;
+  quantity?: number;
+  unitCost?: number;
+  orderMode?: string;
+  packsPerUnit?: number;
+}
+
+const line = (details: Line) => ({ productName: 'Soap', quantity: 10, unitCost: 100, orderMode: 'retail', ...details });
+
+async function order(items: Line[], details: object = {}) {
+  const form = { supplier: 'Lumbra', items: items.map(line), ...details };
+  return (await device.ask('POST', '/purchase-orders', form)).body;
+}
+
+const receive = (id: number, lines: object[], details: object = {}) =>
+  device.ask('POST', `/purchase-orders/${id}/receive`, { receivedItems: lines, markComplete: false, ...details });
+
+const product = async (id: number) => (await device.ask('GET', `/products/${id}`)).body;
+
+test('goods come into stock at what they cost after the discount and the charges', async () => {
+  const [a, b] = [await newProduct(), await newProduct({ stock: 0, costPrice: 0 })];
+  const { id } = await order([{ productId: a }, { productId: b, quantity: 5, unitCost: 200 }], {
+    branchId: 1,
+    discountAmount: 10,
+    discountType: 'percent',
+    extraCharges: [{ label: 'Freight', amount: 100 }],
+  });
+  device.takeOutbox();
+  const { status, body } = await receive(id, [
+    { ...line({ productId: a }), receivedQty: '10', expiresAt: '2027-05-01' },
+    { ...line({ productId: b }), receivedQty: 5, unitCost: 1 },
+  ]);
+  expect([status, body.status, body.totalCost, body.receivedAt]).toEqual([200, 'partially_received', 1900, null]);
+  // 10 at 90 and 10 at 95.
+  expect(await product(a)).toMatchObject({ stock: 20, costPrice: 92.5, expiresAt: '2027-05-01T00:00:00.000Z' });
+  expect(await product(b)).toMatchObject({ stock: 5, costPrice: 190 });
+
+  const sent = device.takeOutbox();
+  expect(sent.map(({ tableName, op }) => `${tableName} ${op}`)).toEqual([
+    ...['products stock_delta', 'product_branch_stock stock_delta'],
+    ...['products stock_delta', 'product_branch_stock stock_delta'],
+    ...['purchase_orders update', 'products update', 'products update'],
+  ]);
+  expect(sent[1]!.payload).toMatchObject({ delta: 10, reason: 'po_receive', branchSyncId: 'branch-1' });
+  expect(sent[5]!.payload).not.toHaveProperty('stock');
+});
+
+test.each([
+  ['cases of 24', {}, { quantity: 2, unitCost: 480, orderMode: 'wholesale', packsPerUnit: 24 }, 2, 0, 58, 32.069],
+  ['into stock below nothing', { stock: -3 }, { unitCost: 60 }, 10, 0, 7, 60],
+  ['for as many empties', { isContainerDeposit: true }, {}, 10, 10, 10, 90],
+  ['for more empties', { isContainerDeposit: true }, { unitCost: 90 }, 4, 10, 4, 90],
+  ['without empties to give back', {}, { unitCost: 90 }, 4, 10, 14, 90],
+  ['that leave an average below nothing', { isContainerDeposit: true }, { unitCost: 500 }, 0, 4, 6, 90],
+  ['that nobody could count', {}, {}, 'x', 0, 10, 90],
+])('goods %s', async (_, form, ordered, receivedQty, emptiesReturned, stock, cost) => {
+  const productId = await newProduct(form);
+  const { id } = await order([{ productId, ...ordered }]);
+  await receive(id, [{ ...line({ productId, ...ordered }), receivedQty, emptiesReturned }]);
+  const received = await product(productId);
+  expect([received.stock, received.costPrice]).toEqual([stock, expect.closeTo(cost, 3)]);
+});
+
+test('a piece and a case of one product have each their own cost; new prices count, a given cost replaces the average', async () => {
+  const productId = await newProduct({ stock: 0, pricePiece: 15, packsPerUnit: 10 });
+  const byCase = { productId, orderMode: 'wholesale', packsPerUnit: 10, quantity: 1, unitCost: 80 };
+  const { id } = await order([{ productId, unitCost: 12 }, byCase], { discountAmount: 50, discountType: 'percent' });
+  await receive(id, [{ ...line(byCase), receivedQty: 1 }], {
+    priceUpdates: [{ productId, newPricePiece: 0, newPriceWholesale: 95 }],
+  });
+  expect(await product(productId)).toMatchObject({ stock: 10, costPrice: 4, pricePiece: 15, priceWholesale: 95 });
+  await receive(id, [{ ...line({ productId }), receivedQty: 1 }], { costUpdates: [{ productId, newCostPrice: 0 }] });
+  expect(await product(productId)).toMatchObject({ stock: 11, costPrice: 0 });
+});
+
+test('a delivery that completes the order decides on its total; after earlier ones the order does', async () => {
+  const productId = await newProduct();
+  const discounted = { discountAmount: 100, extraCharges: [{ label: 'Freight', amount: 50 }] };
+  const half = [{ ...line({ productId }), receivedQty: 5 }];
+  const once = await order([{ productId }], discounted);
+  const complete = { markComplete: undefined, requestId: 'one' };
+  for (const _ of [1, 2]) {
+    const { body } = await receive(once.id, half, complete);
+    expect(body).toMatchObject({ status: 'received', totalCost: 450, receivedByName: 'Ana Reyes' });
+  }
+  expect((await product(productId)).stock).toBe(15);
+  expect((await receive(once.id, half)).body).toEqual({ error: 'Already received' });
+
+  const twice = await order([{ productId }], discounted);
+  await receive(twice.id, half);
+  expect((await receive(twice.id, half, { markComplete: true })).body).toMatchObject({ totalCost: 950 });
+  expect((await receive(twice.id, null as never)).status).toBe(400);
+});
+
+test('what somebody submits is received once it is approved, and once only', async () => {
+  const productId = await newProduct();
+  const { id } = await order([{ productId }]);
+  const path = `/purchase-orders/${id}`;
+  const submission = { receivedItems: [{ ...line({ productId }), receivedQty: 3 }], notes: ' By the gate ' };
+  const { body } = await device.ask('POST', `${path}/receive-pending`, submission);
+  expect(body).toMatchObject({ pendingReceiveByName: 'Ana Reyes', pendingReceiveNotes: 'By the gate' });
+  const rejected = await device.ask('POST', `${path}/reject-receive`, { reason: 'Wrong box' });
+  expect(rejected.body).toMatchObject({ pendingReceiveItems: null, pendingReceiveNotes: 'REJECTED: Wrong box' });
+  expect((await product(productId)).stock).toBe(10);
+
+  await device.ask('POST', `${path}/receive-pending`, submission);
+  const approve = () => device.ask('POST', `${path}/approve-receive`, { markComplete: false });
+  const answers = await Promise.all([approve(), approve()]);
+  expect(answers.map(({ status }) => status)).toEqual([200, 400]);
+  expect(answers[1]!.body.error).toBe('No pending receive to approve.');
+  expect((await product(productId)).stock).toBe(13);
+});
+
+test('an order ends when it is paid, or closed', async () => {
+  const productId = await newProduct();
+  const open = await order([{ productId }]);
+  const act = async (id: number, what: string) => {
+    const { body } = await device.ask('POST', `/purchase-orders/${id}/${what}`);
+    return body.error ?? body.status;
+  };
+  expect(await act(open.id, 'mark-complete')).toBe('Pay in full before marking this PO as complete.');
+  expect(await act(open.id, 'close-partial')).toBe('cancelled');
+  expect(await act(open.id, 'mark-complete')).toBe('Order is cancelled');
+  const partial = await order([{ productId }]);
+  await receive(partial.id, []);
+  expect(await act(partial.id, 'close-partial')).toBe('received');
+  expect(await act(partial.id, 'close-partial')).toMatch(/^Only ordered, pending/);
+  const free = await order([{ productId, unitCost: 0 }]);
+  expect(await act(free.id, 'mark-complete')).toBe('received');
+});

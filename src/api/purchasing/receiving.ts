@@ -1,0 +1,115 @@
+import { purchaseOrdersTable as t } from '../../database/schema/index.ts';
+import { isCovered } from '../../domain/purchasing/payments.ts';
+import type { PurchaseOrder, ReceivedItem } from '../../domain/purchasing/purchaseOrders.ts';
+import type { CostUpdate, PriceUpdate } from '../../domain/purchasing/receiving.ts';
+import { updateRow } from '../frame/changes.ts';
+import { optionalText } from '../frame/fields.ts';
+import { requireAuthenticated, requireRole } from '../frame/guards.ts';
+import { isFirst } from '../frame/once.ts';
+import type { RouteRequest } from '../frame/request.ts';
+import { type RouteResponse, refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
+import { records } from './purchaseOrderForm.ts';
+import { orderRecord, readOrder, type StoredPurchaseOrder } from './purchaseOrderRecords.ts';
+import { NOTHING_PENDING, receivedNow, receiveGoods } from './receiveGoods.ts';
+
+/** Goods that arrive, and the end of an order. */
+export const receiving = Router();
+
+receiving.post('/:id/receive', requireAuthenticated(), async (req, res) => {
+  const { receivedItems, costUpdates, priceUpdates, markComplete, requestId } = req.body;
+  const isComplete = markComplete !== false;
+  if (isComplete && !isSupervisor(req)) {
+    refuse(403, `${ONLY_SUPERVISORS} Record the receive without 'Mark Complete' to log a partial delivery.`);
+  }
+  const order = await readOrder(req);
+  const name = optionalText(requestId);
+  if (name && !(await isFirst(req, name))) return answer(req, res, order);
+  refuseEnded(order);
+  if (!Array.isArray(receivedItems)) refuse(400, 'receivedItems must be an array.');
+  await receiveGoods(req, order, {
+    lines: records(receivedItems),
+    isComplete,
+    costUpdates: records<CostUpdate>(costUpdates),
+    priceUpdates: records<PriceUpdate>(priceUpdates),
+  });
+  return answer(req, res, order);
+});
+
+const ONLY_SUPERVISORS = 'Only admin or manager can mark a PO as fully received.';
+
+const isSupervisor = ({ session }: RouteRequest) => session.userRole === 'admin' || session.userRole === 'manager';
+
+const answer = async (req: RouteRequest, res: RouteResponse, { id }: StoredPurchaseOrder) =>
+  res.json<PurchaseOrder>(await orderRecord(req, id));
+
+function refuseEnded({ status }: StoredPurchaseOrder): void {
+  if (status === 'received') refuse(400, 'Already received');
+  if (status === 'cancelled') refuse(400, 'Cannot receive a cancelled PO');
+}
+
+receiving.post('/:id/receive-pending', requireAuthenticated(), async (req, res) => {
+  const order = await readOrder(req);
+  const lines = records<ReceivedItem>(req.body.receivedItems);
+  if (lines.length === 0) refuse(400, 'receivedItems must be a non-empty array.');
+  refuseEnded(order);
+  await updateRow(req, t, order.id, {
+    pendingReceiveItems: lines,
+    pendingReceiveByUserId: req.session.userId,
+    pendingReceiveByName: req.session.userName,
+    pendingReceiveAt: new Date(),
+    pendingReceiveNotes: optionalText(req.body.notes)?.slice(0, 240) ?? null,
+  });
+  await answer(req, res, order);
+});
+
+receiving.post('/:id/approve-receive', requireRole('manager', 'admin'), async (req, res) => {
+  const order = await readOrder(req);
+  const lines = order.pendingReceiveItems ?? refuse(400, 'No pending receive to approve.');
+  if (order.status === 'cancelled') refuseEnded(order);
+  if (order.status === 'received') await updateRow(req, t, order.id, NOTHING_PENDING);
+  else await receiveGoods(req, order, { lines, isComplete: req.body.markComplete !== false });
+  await answer(req, res, order);
+});
+
+receiving.post('/:id/reject-receive', requireRole('manager', 'admin'), async (req, res) => {
+  const order = await readOrder(req);
+  if (!order.pendingReceiveItems) refuse(400, 'No pending receive to reject.');
+  const reason = optionalText(req.body.reason)?.slice(0, 200);
+  const pendingReceiveNotes = reason ? `REJECTED: ${reason}` : 'REJECTED';
+  await updateRow(req, t, order.id, { ...NOTHING_PENDING, pendingReceiveNotes });
+  await answer(req, res, order);
+});
+
+receiving.post('/:id/mark-complete', requireAuthenticated(), async (req, res) => {
+  if (!isSupervisor(req)) refuse(403, ONLY_SUPERVISORS);
+  const order = await readOrder(req);
+  if (order.status === 'received') refuse(400, 'Already complete');
+  if (order.status === 'cancelled') refuse(400, 'Order is cancelled');
+  const total = Number(order.totalCost);
+  if (total > 0 && !isCovered(total, Number(order.amountPaid))) {
+    refuse(400, 'Pay in full before marking this PO as complete.');
+  }
+  await updateRow(req, t, order.id, { status: 'received', ...receivedNow(req) });
+  await answer(req, res, order);
+});
+
+receiving.post('/:id/close-partial', requireRole('manager', 'admin'), async (req, res) => {
+  const order = await readOrder(req);
+  const { status, receivedAt, receivedBy, receivedByName } = order;
+  if (status === 'partially_received') {
+    const now = receivedNow(req);
+    await updateRow(req, t, order.id, {
+      status: 'received',
+      receivedAt: receivedAt ?? now.receivedAt,
+      receivedBy: receivedBy ?? now.receivedBy,
+      receivedByName: receivedByName ?? now.receivedByName,
+    });
+  } else if (status === 'ordered' || status === 'pending') {
+    const nobody = { receivedAt: null, receivedBy: null, receivedByName: null };
+    await updateRow(req, t, order.id, { status: 'cancelled', ...nobody });
+  } else {
+    refuse(400, 'Only ordered, pending, or partially-received POs can be closed.');
+  }
+  await answer(req, res, order);
+});

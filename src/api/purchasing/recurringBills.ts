@@ -1,0 +1,108 @@
+import { asc } from 'drizzle-orm';
+import { branchesTable, purchaseOrdersTable, recurringBillsTable as t } from '../../database/schema/index.ts';
+import { billDue, duePeriods, type RecurringBill } from '../../domain/purchasing/recurringBills.ts';
+import { INVALID_BRANCH } from '../catalog/branchStock.ts';
+import { findRow, findSent, insertRow, ofAccount, syncIdOf, updateRow } from '../frame/changes.ts';
+import { isNumeric, optionalText } from '../frame/fields.ts';
+import { requireRole } from '../frame/guards.ts';
+import { assertSaneMoney } from '../frame/moneyGuard.ts';
+import type { Body } from '../frame/request.ts';
+import { refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
+import type { Work } from '../frame/work.ts';
+import { createPayableExpense } from './payableExpenses.ts';
+import { positiveAmount } from './purchaseOrderForm.ts';
+import type { StoredPurchaseOrder } from './purchaseOrderRecords.ts';
+
+/** Bills of every month. They become payable expenses when somebody asks for it. */
+export const recurringBills = Router();
+
+type StoredBill = typeof t.$inferSelect;
+
+const billRecord = ({ syncId, orvekAccountId, createdAt, updatedAt, ...bill }: StoredBill) => ({
+  ...bill,
+  amount: Number(bill.amount),
+  ...billDue({ ...bill, createdAt }),
+});
+
+recurringBills.get('/', requireRole('manager', 'admin'), async (req, res) => {
+  const bills = await req.db.select().from(t).where(ofAccount(req, t)).orderBy(asc(t.name));
+  res.json<RecurringBill[]>(bills.map(billRecord));
+});
+
+recurringBills.post('/', requireRole('admin'), async (req, res) => {
+  const { body } = req;
+  const sent = await findSent(req, t, body.syncId);
+  if (sent) return res.status(201).json<RecurringBill>(billRecord(sent));
+  const bill = await insertRow(req, t, {
+    syncId: optionalText(body.syncId) ?? undefined,
+    name: optionalText(body.name) ?? refuse(400, 'A name is required.'),
+    category: optionalText(body.category) ?? refuse(400, 'A category is required.'),
+    ...readTerms({ amount: null, dayOfMonth: null, ...body }),
+    branchId: await readBranch(req, body.branchId),
+    notes: optionalText(body.notes),
+  });
+  res.status(201).json<RecurringBill>(billRecord(bill));
+});
+
+/** How much, and when in the month; what a change does not name stays. */
+function readTerms({ amount, dayOfMonth }: Body): { amount?: string; dayOfMonth?: number } {
+  const terms = {
+    amount: amount === undefined ? undefined : String(positiveAmount(amount)),
+    dayOfMonth: dayOfMonth === undefined ? undefined : readDay(dayOfMonth),
+  };
+  assertSaneMoney(terms.amount, 'Bill amount');
+  return terms;
+}
+
+function readDay(value: unknown): number {
+  const day = isNumeric(value) ? Number(value) : 0;
+  return Number.isInteger(day) && day >= 1 && day <= 31 ? day : refuse(400, 'Day of month must be between 1 and 31.');
+}
+
+async function readBranch(work: Work, value: unknown): Promise<number | null> {
+  if (typeof value !== 'number') return null;
+  return (await findRow(work, branchesTable, value))?.id ?? refuse(400, INVALID_BRANCH);
+}
+
+recurringBills.put('/:id', requireRole('admin'), async (req, res) => {
+  const { body } = req;
+  const bill = await updateRow(req, t, req.params.id, {
+    name: optionalText(body.name) ?? undefined,
+    category: optionalText(body.category) ?? undefined,
+    ...readTerms(body),
+    branchId: body.branchId === undefined ? undefined : await readBranch(req, body.branchId),
+    notes: body.notes === undefined ? undefined : optionalText(body.notes),
+  });
+  res.json<RecurringBill>(billRecord(bill ?? refuse(404, 'Not found')));
+});
+
+recurringBills.put('/:id/deactivate', requireRole('admin'), async (req, res) => {
+  const bill = await updateRow(req, t, req.params.id, { active: false });
+  res.json<RecurringBill>(billRecord(bill ?? refuse(404, 'Not found')));
+});
+
+recurringBills.post('/:id/generate', requireRole('manager', 'admin'), async (req, res) => {
+  const bill = (await findRow(req, t, req.params.id)) ?? refuse(404, 'Not found');
+  if (!bill.active) refuse(400, 'This recurring bill is deactivated.');
+  const generated: StoredPurchaseOrder[] = [];
+  for (const period of duePeriods(bill)) generated.push(await generateExpense(req, bill, period));
+  const lastGeneratedPeriod = duePeriods(bill).at(-1);
+  const changed = lastGeneratedPeriod ? await updateRow(req, t, bill.id, { lastGeneratedPeriod }) : bill;
+  res.json<{ generated: unknown[]; bill: RecurringBill }>({ generated, bill: billRecord(changed!) });
+});
+
+/** Named after bill and month: two devices that generate it apart make one expense. */
+async function generateExpense(work: Work, bill: StoredBill, period: string): Promise<StoredPurchaseOrder> {
+  const syncId = `${await syncIdOf(work, t, bill)}:${period}`;
+  const made = await findSent(work, purchaseOrdersTable, syncId);
+  if (made) return made;
+  return createPayableExpense(work, {
+    syncId,
+    branchId: bill.branchId,
+    category: bill.category,
+    amount: Number(bill.amount),
+    payee: bill.name,
+    notes: `Auto-generated from Recurring Bill: ${bill.name} — ${period}`,
+  });
+}
