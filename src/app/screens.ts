@@ -145,6 +145,7 @@ export const screens: readonly Screen[] = [
 
   {
     path: '/stock-take/:id?',
+    screen: lazy(() => import('./catalog/stockTake/stockTakePage.tsx')),
   },
   {
     path: '/users',

@@ -7,7 +7,7 @@ import {
   type StockTakeSession,
   stockVariance,
 } from '../../domain/catalog/stockTakes.ts';
-import { findRow, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
+import { findRow, findSent, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
 import { isNumeric, known, optionalText } from '../frame/fields.ts';
 import { requireRole } from '../frame/guards.ts';
 import type { RouteRequest } from '../frame/request.ts';
@@ -77,7 +77,9 @@ stockTakes.post('/', managers, async (req, res) => {
     .from(p)
     .where(inScope(req, category?.id ?? null))
     .get();
-  const session = await insertRow(req, t, {
+  const syncId = optionalText(req.body.syncId) ?? undefined;
+  const sent = await findSent(req, t, syncId);
+  const named = {
     name,
     notes: optionalText(req.body.notes),
     branchId,
@@ -86,7 +88,10 @@ stockTakes.post('/', managers, async (req, res) => {
     plannedItemCount: planned!.products,
     startedBy: req.session.userId,
     startedByName: req.session.userName,
-  });
+  };
+  // What was corrected between two tries counts as well.
+  const session =
+    (sent && (await updateRow(req, t, sent.id, named))) ?? (await insertRow(req, t, { ...named, syncId }));
   res.status(201).json<StockTakeSession>(session);
 });
 

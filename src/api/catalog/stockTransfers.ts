@@ -8,7 +8,7 @@ import type {
   TransferShortage,
 } from '../../domain/catalog/stockTransfers.ts';
 import { assertDeviceAllowedForBranch } from '../frame/branchScope.ts';
-import { findRow, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
+import { findRow, findSent, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
 import { optionalText } from '../frame/fields.ts';
 import { requireRole } from '../frame/guards.ts';
 import { type Body, queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
@@ -65,7 +65,7 @@ stockTransfers.post('/', managers, async (req, res) => {
   const toBranchId = positive(body.toBranchId) ?? refuse(400, 'toBranchId is required.');
   if (fromBranchId === toBranchId) refuse(400, 'Source and destination branch must be different.');
   const logisticsName = optionalText(body.logisticsName) ?? refuse(400, NO_TRANSPORTER);
-  const direction = body.direction === 'request' ? 'request' : 'push';
+  const direction: StockTransfer['direction'] = body.direction === 'request' ? 'request' : 'push';
   const device = await assertDeviceAllowedForBranch(req, direction === 'request' ? toBranchId : fromBranchId);
   if (!device.ok) refuse(403, device.error);
   if (!Array.isArray(body.items) || body.items.length === 0) return refuse(400, 'At least one item is required.');
@@ -80,7 +80,10 @@ stockTransfers.post('/', managers, async (req, res) => {
     'One or more items are not available for sale at the destination branch.',
   );
 
-  const transfer = await insertRow(req, t, {
+  const syncId = optionalText(body.syncId) ?? undefined;
+  const sent = await findSent(req, t, syncId);
+  if (sent && sent.status !== 'proposed') return res.status(201).json<StockTransfer>(transferRecord(sent));
+  const proposal = {
     fromBranchId,
     toBranchId,
     direction,
@@ -100,7 +103,10 @@ stockTransfers.post('/', managers, async (req, res) => {
     proposedBy: session.userId,
     proposedByName: session.userName,
     proposedAt: new Date(),
-  });
+  };
+  // What was corrected between two tries counts as well.
+  const transfer =
+    (sent && (await updateRow(req, t, sent.id, proposal))) ?? (await insertRow(req, t, { ...proposal, syncId }));
   res.status(201).json<StockTransfer>(transferRecord(transfer));
 });
 

@@ -38,7 +38,7 @@ interface ListHead {
 export function a4Document({ shop, under, title, facts = [] }: ListHead, body: Markup): string {
   return paperDocument({
     title,
-    style: listStyle,
+    style: a4Style,
     body: html`<header>
 <div><h1>${shop}</h1>${under && html`<p class="quiet">${under}</p>`}</div>
 <div><h1>${title}</h1>${facts.map((fact) => html`<p class="quiet">${fact}</p>`)}</div>
@@ -60,7 +60,8 @@ export function listTable<Row>(rows: readonly Row[], columns: readonly ListColum
 </table>`;
 }
 
-const listStyle = `
+/** For other pages on A4 too. */
+export const a4Style = `
 @page { size: A4; margin: 8mm 6mm 14mm; @bottom-right { content: counter(page) " / " counter(pages); color: #555; font: 10px Arial, sans-serif; } }
 * { box-sizing: border-box; }
 html { background: #fff; }

@@ -1,3 +1,4 @@
+import { sum } from '../numbers.ts';
 import type { StockAdjustment } from './stockAdjustments.ts';
 
 /** One count of the shelves, of the whole shop or of a category. */
@@ -54,6 +55,8 @@ export interface StockTakeDetail {
 }
 
 export interface StockTakeForm {
+  /** Names the new session: sent twice, it is one. */
+  syncId?: string;
   name: string;
   notes?: string;
   categoryId?: number | null;
@@ -74,3 +77,38 @@ export interface StockTakeResult {
 
 /** Whole pieces by which the shelf differs from the books; halves upward. */
 export const stockVariance = (counted: number, stock: number): number => Math.round(counted - stock) || 0;
+
+/** A counted product beside the books. */
+export interface CountedProduct {
+  product: StockTakeProductRow;
+  counted: number;
+  variance: number;
+  /** What the difference is worth at cost, lost or gained. */
+  impact: number;
+}
+
+/** The products that were counted; those that were not stay as they are. */
+export function compareCounts(
+  products: readonly StockTakeProductRow[],
+  countOf: (productId: number) => number | undefined,
+): CountedProduct[] {
+  return products.flatMap((product) => {
+    const counted = countOf(product.id);
+    if (counted === undefined) return [];
+    const variance = stockVariance(counted, Number(product.stock));
+    return [{ product, counted, variance, impact: Math.abs(variance) * (Number(product.costPrice) || 0) }];
+  });
+}
+
+/** The differences that a commit writes, or has written, and what they are worth together, each to the centavo. */
+export function varianceTotals(
+  { status, committedVarianceCount, committedVarianceValue }: StockTakeSession,
+  counted: readonly CountedProduct[],
+): { items: number; value: number } {
+  // The stock of today says nothing about a count that is closed.
+  if (status === 'committed') return { items: committedVarianceCount ?? 0, value: Number(committedVarianceValue) };
+  const differences = counted.filter(({ variance }) => variance !== 0);
+  return { items: differences.length, value: sum(differences, ({ impact }) => Math.round(impact * 100)) / 100 };
+}
+
+export const percentOf = (part: number, whole: number): number => (whole ? Math.round((part / whole) * 100) : 0);

@@ -1,3 +1,6 @@
+import { sum, withoutNoise } from '../numbers.ts';
+import type { ProductRecord } from './products.ts';
+
 /** Goods on their way from one branch to another. */
 export interface StockTransfer {
   id: number;
@@ -70,6 +73,8 @@ export interface TransporterForm {
 }
 
 export interface TransferForm extends TransporterForm {
+  /** Names the new transfer: sent twice, it is one. */
+  syncId?: string;
   fromBranchId: number;
   toBranchId: number;
   direction: StockTransfer['direction'];
@@ -99,3 +104,72 @@ export interface TransferShortage {
 }
 
 export type DisallowedItem = Pick<StockTransferItem, 'productId' | 'productName'>;
+
+/** The papers by which a transporter is known. */
+export const logisticsIdTypes = [
+  "Driver's License",
+  'Passport',
+  'National ID',
+  'Postal ID',
+  'UMID',
+  'SSS ID',
+  'PRC ID',
+  "Voter's ID",
+  'Company ID',
+  'Other',
+] as const;
+
+/** "2 cases (48 units)" where whole units were asked for, else the pieces. */
+export function formatTransferQty(item: StockTransferItem): string {
+  const { orderMode, packsPerUnit = 1, enteredQty, wholesaleUnit, qtyRequested } = item;
+  if (orderMode !== 'wholesale' || packsPerUnit <= 1 || !enteredQty) return String(qtyRequested);
+  return `${enteredQty} ${wholesaleUnit || 'case'}${enteredQty === 1 ? '' : 's'} (${qtyRequested} units)`;
+}
+
+/** In pieces, as they were asked for. */
+export const transferTotalUnits = ({ items }: Pick<StockTransfer, 'items'>): number =>
+  withoutNoise(sum(items, ({ qtyRequested }) => qtyRequested || 0));
+
+/** At cost, as they were asked for. */
+export const transferTotalValue = ({ items }: Pick<StockTransfer, 'items'>): number =>
+  sum(items, ({ qtyRequested, unitCost }) => (qtyRequested || 0) * (unitCost || 0));
+
+/** An item as it is typed: `qty` counts pieces, or whole units of `packsPerUnit`. */
+export interface TransferDraftItem
+  extends Pick<
+    StockTransferItem,
+    'productId' | 'productName' | 'unitCost' | 'orderMode' | 'packsPerUnit' | 'wholesaleUnit'
+  > {
+  qty: number;
+}
+
+export const piecesOfDraftItem = ({ qty, orderMode, packsPerUnit = 1 }: TransferDraftItem): number =>
+  withoutNoise(orderMode === 'wholesale' ? qty * packsPerUnit : qty);
+
+/** Picked once more, a product counts one more. */
+export function addProductToTransfer(
+  items: readonly TransferDraftItem[],
+  { id, name, costPrice, packsPerUnit, wholesaleUnit }: ProductRecord,
+): TransferDraftItem[] {
+  if (items.some(({ productId }) => productId === id)) {
+    return items.map((item) => (item.productId === id ? { ...item, qty: item.qty + 1 } : item));
+  }
+  const unit = packsPerUnit > 1 && { packsPerUnit, wholesaleUnit };
+  return [...items, { productId: id, productName: name, qty: 1, unitCost: costPrice, orderMode: 'retail', ...unit }];
+}
+
+/** Why the server sends nothing, a product on each line; undefined when no product is the reason. */
+export function refusedProducts(refusal: unknown): string | undefined {
+  const { shortages, disallowedItems }: { shortages?: TransferShortage[]; disallowedItems?: DisallowedItem[] } =
+    Object(refusal);
+  if (shortages?.length) {
+    const lines = shortages.map(
+      ({ productName, requested, available }) => `• ${productName}: need ${requested}, only ${available} at source`,
+    );
+    return ['Not enough stock at the source branch:', ...lines].join('\n');
+  }
+  if (disallowedItems?.length) {
+    const lines = disallowedItems.map(({ productName }) => `• ${productName}`);
+    return ['Not available for sale at the destination branch:', ...lines].join('\n');
+  }
+}

@@ -1,0 +1,73 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type OpenShop, openShop } from './support.ts';
+
+let open: OpenShop;
+beforeAll(async () => {
+  open = await openShop();
+});
+afterAll(() => open.close());
+
+test('two people count the shelves, one of them on the phone, and what differs is committed once', async () => {
+  const owner = await open.shop.signedIn();
+  for (const [name, stock] of [
+    ['Rice <1kg>', 20],
+    ['Soap', 5],
+    ['Vinegar', 8],
+  ] as const) {
+    await owner.post('/api/products', { name, stock, costPrice: 10 });
+  }
+  const office = await open.pageOf(owner, '/stock-take');
+  await office.getByRole('button', { name: '+ Start New Session' }).click();
+  await office.getByLabel('Session name').fill('Christmas count');
+  await office.getByRole('button', { name: 'Start Session' }).click();
+  const count = (name: string) => `Actual count of ${name}`;
+  await office.getByLabel(count('Soap')).waitFor();
+  const phone = await open.pageOf(await open.shop.signedIn('manager'), new URL(office.url()).pathname, {
+    viewport: { width: 390, height: 844 },
+  });
+
+  const sheet = office.waitForEvent('popup');
+  await office.getByRole('button', { name: 'Print Sheet' }).click();
+  await (await sheet).getByRole('cell', { name: 'Rice <1kg>' }).waitFor();
+
+  // Enter leads to the next product.
+  await office.getByLabel(count('Rice <1kg>')).fill('18');
+  await office.keyboard.press('Enter');
+  await office.keyboard.type('5');
+  await phone.getByLabel(count('Vinegar')).fill('9');
+  // Left before the counts are saved by themselves.
+  await phone.getByRole('link', { name: 'All sessions' }).click();
+  await phone.getByText('3/3 (100%)').waitFor();
+  await office.getByText('3/3', { exact: true }).waitFor();
+
+  await office.getByRole('button', { name: '2. Review & Commit' }).click();
+  await office.getByRole('row', { name: 'Rice <1kg> 20 18 −2' }).waitFor();
+  await office.getByRole('button', { name: 'Commit 2 adjustments' }).click();
+  const question = office.getByRole('dialog', { name: 'Commit 2 variance adjustment(s) totalling ₱30.00?' });
+  await question.getByRole('button', { name: 'Commit' }).click();
+  await office.getByText('Audit trail lives in the Stock Adjustments ledger.').waitFor();
+  await office.getByRole('button', { name: '1. Count' }).click();
+  expect(await office.getByLabel(count('Soap')).isDisabled()).toBe(true);
+  const stocks = (await owner.get('/api/products')).body.map(({ stock }: { stock: number }) => stock);
+  expect(stocks).toEqual([18, 5, 9]);
+});
+
+test('without a connection counts wait on the screen, and nothing is committed', async () => {
+  const owner = await open.shop.signedIn();
+  await owner.post('/api/products', { name: 'Candle', stock: 4 });
+  const { id } = (await owner.post('/api/stock-take-sessions', { name: 'Back room' })).body;
+  const page = await open.pageOf(owner, `/stock-take/${id}`);
+  const candles = page.getByLabel('Actual count of Candle');
+  await candles.waitFor();
+  await page.context().setOffline(true);
+  await candles.fill('3');
+  await page.getByRole('button', { name: '2. Review & Commit' }).click();
+  await page.getByRole('button', { name: 'Commit 1 adjustment' }).click();
+  await page.getByText('What you have counted is kept here and sent again.').waitFor();
+  expect(await page.getByRole('dialog').count()).toBe(0);
+  await page.context().setOffline(false);
+  await page.getByRole('alert').waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: 'Commit 1 adjustment' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Commit' }).click();
+  await page.getByText('Audit trail lives in the Stock Adjustments ledger.').waitFor();
+});

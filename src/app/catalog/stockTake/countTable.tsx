@@ -1,0 +1,174 @@
+import { useMemo, useState, useSyncExternalStore } from 'react';
+import { type StockTakeProductRow, stockVariance } from '../../../domain/catalog/stockTakes.ts';
+import { readNumber } from '../../../domain/numbers.ts';
+import { type Column, cx, Empty, look, NumberField, SearchField, Select, Table } from '../../ui/index.ts';
+import type { SessionCounts } from './sessionCounts.ts';
+
+type Shown = 'all' | 'uncounted' | 'counted' | 'variance';
+
+export function StockTakeCountTable({
+  products,
+  counts,
+  isOpen,
+}: {
+  products: StockTakeProductRow[];
+  counts: SessionCounts;
+  isOpen: boolean;
+}) {
+  const [text, setText] = useState('');
+  const [shown, setShown] = useState<Shown>('all');
+  // Judged when the list is chosen: a product that left it at the first digit of its count would take the field along.
+  const [chosen, setChosen] = useState<ReadonlySet<number>>();
+  const found = useMemo(() => {
+    const wanted = text.trim().toLowerCase();
+    return products.filter(({ id, name }) => (chosen?.has(id) ?? true) && name.toLowerCase().includes(wanted));
+  }, [products, text, chosen]);
+  const columns = useMemo(() => columnsOf(counts, isOpen), [counts, isOpen]);
+  const phone = useMemo(() => blockOf(counts, isOpen), [counts, isOpen]);
+
+  function show(shown: Shown) {
+    setShown(shown);
+    const isShown = tests[shown];
+    setChosen(isShown && new Set(products.filter((product) => isShown(product, counts)).map(({ id }) => id)));
+  }
+
+  return (
+    <>
+      <div className="flex items-center gap-2 phone:sticky phone:top-0 phone:z-20 phone:-mx-3 phone:bg-page phone:px-3 phone:py-2">
+        <SearchField
+          autoFocus
+          aria-label="Search products"
+          placeholder="Search products…"
+          className="min-w-0 flex-1 phone:[&_input]:h-11!"
+          value={text}
+          onChange={(text) => {
+            setText(text);
+            show(shown);
+          }}
+        />
+        <Select
+          aria-label="Show"
+          className="w-42 phone:w-36 phone:[&_select]:h-11!"
+          options={[
+            { value: 'all', label: 'All products' },
+            { value: 'uncounted', label: 'Uncounted only' },
+            { value: 'counted', label: 'Counted only' },
+            { value: 'variance', label: 'Variance only' },
+          ]}
+          value={shown}
+          onChange={show}
+        />
+        <span role="status" className="money text-sm text-ink-2 phone:sr-only">
+          {found.length}/{products.length} shown
+        </span>
+      </div>
+      <Table
+        tall
+        label="Products to count"
+        rows={found}
+        rowKey={({ id }) => id}
+        columns={columns}
+        phone={phone}
+        phoneHeight={65}
+        searchedFor={text + shown}
+        className="wide:flex-initial!"
+        empty={
+          <Empty className={look.card} title="No products match.">
+            Adjust the search or filter above.
+          </Empty>
+        }
+      />
+    </>
+  );
+}
+
+const tests: Record<Shown, ((product: StockTakeProductRow, counts: SessionCounts) => boolean) | undefined> = {
+  all: undefined,
+  uncounted: ({ id }, counts) => counts.of(id) === undefined,
+  counted: ({ id }, counts) => counts.of(id) !== undefined,
+  variance: (product, counts) => !!varianceOf(product, counts.of(product.id)),
+};
+
+const varianceOf = ({ stock }: StockTakeProductRow, counted: number | undefined): number | undefined =>
+  counted === undefined ? undefined : stockVariance(counted, Number(stock));
+
+const columnsOf = (counts: SessionCounts, isOpen: boolean): Column<StockTakeProductRow>[] => [
+  { name: 'Product', width: 'minmax(12rem, 1fr)', names: true, className: 'font-medium', cell: ({ name }) => name },
+  { name: 'System', width: '7rem', number: true, cell: ({ stock }) => <span className="text-ink-2">{stock}</span> },
+  {
+    name: 'Actual count',
+    width: '10rem',
+    number: true,
+    cell: (product) => <CountField product={product} counts={counts} isOpen={isOpen} />,
+  },
+  { name: 'Variance', width: '7rem', number: true, cell: (product) => <Variance product={product} counts={counts} /> },
+];
+
+/** A product on the phone: what is typed into lies under the right thumb. */
+const blockOf = (counts: SessionCounts, isOpen: boolean) => (product: StockTakeProductRow) => (
+  <span className="grid grid-cols-[minmax(0,1fr)_auto_5.5rem] items-center gap-x-2">
+    <span className="min-w-0">
+      <span className="block font-medium wrap-anywhere">{product.name}</span>
+      <span className="money text-xs text-ink-2">System {product.stock}</span>
+    </span>
+    <span className="text-base">
+      <Variance product={product} counts={counts} />
+    </span>
+    <CountField product={product} counts={counts} isOpen={isOpen} />
+  </span>
+);
+
+interface CountProps {
+  product: StockTakeProductRow;
+  counts: SessionCounts;
+}
+
+const useCount = ({ product, counts }: CountProps) =>
+  useSyncExternalStore(counts.subscribe, () => counts.of(product.id));
+
+/** Whole pieces; of "12.5" the 12 counts, and stands there once the field is left. */
+function CountField({ isOpen, ...of }: CountProps & { isOpen: boolean }) {
+  const { product, counts } = of;
+  const counted = useCount(of);
+  const [typed, setTyped] = useState<string>();
+  return (
+    <NumberField
+      allowNegative
+      inputMode="numeric"
+      aria-label={`Actual count of ${product.name}`}
+      placeholder="—"
+      disabled={!isOpen}
+      value={typed ?? String(counted ?? '')}
+      onChange={(text) => {
+        setTyped(text);
+        const count = readNumber(text);
+        if (text === '') counts.type(product.id, undefined);
+        else if (count !== undefined) counts.type(product.id, Math.trunc(count));
+      }}
+      onBlur={() => setTyped(undefined)}
+      enterKeyHint="next"
+      onKeyDown={({ key, currentTarget }) => {
+        if (key === 'Enter') currentTarget.closest('tr')?.nextElementSibling?.querySelector('input')?.focus();
+      }}
+      className={cx(
+        'h-9! w-28! text-right text-base! font-semibold phone:h-12! phone:w-full!',
+        borders[signOf(varianceOf(product, counted))],
+      )}
+    />
+  );
+}
+
+function Variance(of: CountProps) {
+  const variance = varianceOf(of.product, useCount(of));
+  return <span className={cx('money font-semibold', inks[signOf(variance)])}>{writtenVariance(variance)}</span>;
+}
+
+type Sign = 'none' | 'same' | 'more' | 'less';
+const signOf = (variance?: number): Sign =>
+  variance === undefined ? 'none' : variance > 0 ? 'more' : variance < 0 ? 'less' : 'same';
+const inks = { none: 'text-ink-3', same: 'text-good', more: 'text-amber', less: 'text-danger' };
+const borders = { none: '', same: 'border-good!', more: 'border-amber!', less: 'border-danger!' };
+
+/** "+12", "−8", "—" */
+export const writtenVariance = (variance?: number): string =>
+  variance === undefined ? '—' : variance > 0 ? `+${variance}` : String(variance).replace('-', '−');

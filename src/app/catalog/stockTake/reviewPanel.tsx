@@ -1,0 +1,181 @@
+import { useState } from 'react';
+import {
+  type CountedProduct,
+  compareCounts,
+  type StockTakeDetail,
+  type StockTakeSession,
+  varianceTotals,
+} from '../../../domain/catalog/stockTakes.ts';
+import { formatDateTime } from '../../../domain/dates.ts';
+import { formatMoney } from '../../../domain/money.ts';
+import { countOf, sum } from '../../../domain/numbers.ts';
+import { refresh } from '../../shell/queries.ts';
+import {
+  Button,
+  type Column,
+  ConfirmDialog,
+  cx,
+  Empty,
+  type Figure,
+  Figures,
+  look,
+  Notice,
+  Table,
+} from '../../ui/index.ts';
+import { commitStockTake } from '../api.ts';
+import { writtenVariance } from './countTable.tsx';
+import { type SessionCounts, useEveryCount } from './sessionCounts.ts';
+
+/** What a commit changes, the dearest difference first; afterwards only what it has changed in all. */
+export function StockTakeReviewPanel(props: StockTakeDetail & { counts: SessionCounts }) {
+  const { session, products, counts } = props;
+  useEveryCount(counts);
+  const counted = compareCounts(products, counts.of);
+  const uncounted = products.length - counted.length;
+  const isCommitted = session.status === 'committed';
+  const totals = varianceTotals(session, counted);
+  const differences = counted.filter(({ variance }) => variance !== 0).sort((a, b) => b.impact - a.impact);
+  const lost = differences.filter(({ variance }) => variance < 0).length;
+  const value = isCommitted ? totals.value : sum(differences, ({ impact }) => impact);
+  const directions: Figure[] = [
+    ['Loss (− stock)', `${lost}`],
+    ['Gain (+ stock)', `${differences.length - lost}`],
+  ];
+  return (
+    <>
+      <Figures
+        page
+        className="shrink-0"
+        figures={[
+          ['Variance items', `${totals.items}`, undefined, cx(totals.items > 0 && 'text-danger')],
+          ...(isCommitted ? [] : directions),
+          ['Value impact', formatMoney(value)],
+          ['Uncounted', `${uncounted}`, undefined, cx(uncounted > 0 && 'text-amber')],
+        ]}
+      />
+      {isCommitted && <CommittedNote session={session} />}
+      {session.status === 'open' && uncounted > 0 && (
+        <Notice tone="Amber" className="block!">
+          <b className="font-semibold">{countOf(uncounted, 'product')} uncounted.</b> Uncounted products are NOT touched
+          by commit — their system stock stays as-is. Go back to <b className="font-semibold">1. Count</b> if any should
+          be zero or entered.
+        </Notice>
+      )}
+      {!isCommitted && (
+        <section
+          data-card
+          className={cx(
+            look.card,
+            'flex min-h-0 flex-col wide:overflow-clip phone:-mx-3 phone:rounded-none phone:border-x-0',
+          )}
+        >
+          <Table
+            label="Differences"
+            rows={differences}
+            rowKey={({ product }) => product.id}
+            columns={columns}
+            className="border-t-0!"
+            empty={<Empty title={counted.length === 0 ? NOTHING_COUNTED : NOTHING_DIFFERS} />}
+          />
+          {session.status === 'open' && totals.items > 0 && <Commit id={session.id} counts={counts} {...totals} />}
+        </section>
+      )}
+    </>
+  );
+}
+
+const NOTHING_COUNTED = 'No counts entered yet. Go to the Count tab to start.';
+const NOTHING_DIFFERS = 'No variance — all counted products match system stock. Nothing to commit.';
+
+function CommittedNote({ session: { committedAt, committedByName } }: { session: StockTakeSession }) {
+  return (
+    <Notice tone="Good" className="block!">
+      <b className="font-semibold">Committed</b>
+      {committedAt && ` on ${formatDateTime(committedAt)}`}
+      {committedByName && ` by ${committedByName}`}. Audit trail lives in the Stock Adjustments ledger.
+    </Notice>
+  );
+}
+
+const columns: Column<CountedProduct>[] = [
+  {
+    name: 'Product',
+    width: 'minmax(12rem, 1fr)',
+    names: true,
+    className: 'font-medium',
+    cell: ({ product }) => product.name,
+  },
+  {
+    name: 'System',
+    width: '6rem',
+    number: true,
+    phone: 'named',
+    cell: ({ product }) => <span className="text-ink-2">{product.stock}</span>,
+  },
+  { name: 'Counted', width: '6rem', number: true, phone: 'named', cell: ({ counted }) => String(counted) },
+  {
+    name: 'Variance',
+    width: '6rem',
+    number: true,
+    phone: 'below',
+    cell: ({ variance }) => (
+      <b className={cx('font-semibold', variance > 0 ? 'text-amber' : 'text-danger')}>{writtenVariance(variance)}</b>
+    ),
+  },
+  {
+    name: 'Cost',
+    width: '7rem',
+    number: true,
+    phone: 'named',
+    cell: ({ product }) => formatMoney(product.costPrice),
+  },
+  {
+    name: 'Impact',
+    width: '8rem',
+    number: true,
+    phone: 'amount',
+    className: 'font-semibold',
+    cell: ({ impact }) => formatMoney(impact),
+  },
+];
+
+function Commit({ id, counts, items, value }: { id: number; counts: SessionCounts; items: number; value: number }) {
+  const [isAsking, setAsking] = useState(false);
+  const [isPreparing, setPreparing] = useState(false);
+
+  /** Nothing is committed that the server does not know, nor against stock that has changed since. */
+  async function ask() {
+    setPreparing(true);
+    try {
+      await counts.flush();
+      await refresh('stockTakeSession');
+      setAsking(true);
+    } catch {
+      // Told above the list.
+    }
+    setPreparing(false);
+  }
+
+  return (
+    <div className="flex justify-end border-t border-line px-4 py-3 phone:sticky phone:bottom-0 phone:z-10 phone:bg-surface phone:px-3">
+      <Button kind="main" size="large" className="phone:w-full" busy={isPreparing && 'Saving counts…'} onClick={ask}>
+        {`Commit ${countOf(items, 'adjustment')}`}
+      </Button>
+      {isAsking && (
+        <ConfirmDialog
+          harmless
+          title={`Commit ${items} variance adjustment(s) totalling ${formatMoney(value)}?`}
+          act="Commit"
+          doing="Committing…"
+          onConfirm={async () => {
+            await commitStockTake(id);
+            await refresh('stockTakeSession');
+          }}
+          onClose={() => setAsking(false)}
+        >
+          This writes the audit trail and updates stock.
+        </ConfirmDialog>
+      )}
+    </div>
+  );
+}

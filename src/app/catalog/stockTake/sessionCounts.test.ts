@@ -1,0 +1,73 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { StockTakeCountsForm, StockTakeSession } from '../../../domain/catalog/stockTakes.ts';
+import { COUNT_SAVE_DEBOUNCE_MS, SessionCounts } from './sessionCounts.ts';
+
+let stored: Record<string, { qty: number }>;
+let sent: StockTakeCountsForm[];
+let answer: () => Promise<unknown>;
+let counts: SessionCounts;
+
+const session = (status = 'open') => ({ status, counts: { ...stored } }) as unknown as StockTakeSession;
+const quiet = () => vi.advanceTimersByTimeAsync(COUNT_SAVE_DEBOUNCE_MS);
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  stored = { 1: { qty: 4 } };
+  sent = [];
+  answer = async () => {};
+  counts = new SessionCounts(async (form) => {
+    sent.push(form);
+    await answer();
+    for (const [id, qty] of Object.entries(form.counts)) stored[id] = { qty };
+    for (const id of form.removed ?? []) delete stored[id];
+    return session();
+  });
+  counts.read(session());
+});
+afterEach(() => vi.useRealTimers());
+
+test('counts typed in one go are one request, a cleared one is taken back', async () => {
+  counts.type(2, 5);
+  counts.type(2, 7);
+  counts.type(1, undefined);
+  expect([counts.of(1), counts.of(2)]).toEqual([undefined, 7]);
+  await quiet();
+  expect(sent).toEqual([{ counts: { 2: 7 }, removed: [1] }]);
+  expect([counts.isSaved, counts.of(1), counts.of(2)]).toEqual([true, undefined, 7]);
+});
+
+test('what did not arrive is sent with the next count, and nobody may commit before', async () => {
+  answer = () => Promise.reject(new Error('The disk is full.'));
+  counts.type(2, 7);
+  await expect(counts.flush()).rejects.toThrow();
+  expect([counts.error, counts.isSaved, counts.of(2)]).toEqual(['The disk is full.', false, 7]);
+  answer = async () => {};
+  counts.type(3, 1);
+  await quiet();
+  expect(sent.at(-1)?.counts).toEqual({ 2: 7, 3: 1 });
+  expect([counts.error, counts.isSaved]).toEqual(['', true]);
+});
+
+test('a count typed during a save follows it and stays on the screen', async () => {
+  let finish = () => {};
+  answer = () => new Promise<void>((resolve) => (finish = resolve));
+  counts.type(2, 5);
+  await quiet();
+  counts.type(2, 6);
+  const saved = counts.flush();
+  expect(sent).toHaveLength(1);
+  answer = async () => {};
+  finish();
+  await saved;
+  expect(sent.map(({ counts }) => counts[2])).toEqual([5, 6]);
+  expect(counts.of(2)).toBe(6);
+});
+
+test('what somebody else counts shows here, except where this person is typing; a closed session keeps its own', () => {
+  counts.type(2, 5);
+  stored = { 1: { qty: 9 }, 2: { qty: 8 } };
+  counts.read(session());
+  expect([counts.of(1), counts.of(2)]).toEqual([9, 5]);
+  counts.read(session('committed'));
+  expect(counts.of(2)).toBe(8);
+});

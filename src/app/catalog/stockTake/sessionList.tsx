@@ -1,0 +1,182 @@
+import { ClipboardList } from 'lucide-react';
+import { useState } from 'react';
+import { useLocation } from 'wouter';
+import { percentOf, type StockTakeSession } from '../../../domain/catalog/stockTakes.ts';
+import { formatDayAndTime } from '../../../domain/dates.ts';
+import { formatMoney } from '../../../domain/money.ts';
+import { countOf } from '../../../domain/numbers.ts';
+import { Page } from '../../shell/page.tsx';
+import {
+  Badge,
+  Bar,
+  Button,
+  type Column,
+  cx,
+  Empty,
+  Loaded,
+  look,
+  Notice,
+  Select,
+  Table,
+  type Tone,
+} from '../../ui/index.ts';
+import { useStockTakes } from '../api.ts';
+import { StartStockTakeModal } from './startDialog.tsx';
+
+type Status = StockTakeSession['status'];
+
+export function StockTakeSessionList() {
+  const [status, setStatus] = useState<Status | ''>('');
+  const sessions = useStockTakes(status || undefined);
+  const [isStarting, setStarting] = useState(false);
+  const [, navigate] = useLocation();
+  const open = (status === '' && sessions.data?.filter((session) => session.status === 'open').length) || 0;
+
+  return (
+    <Page className="wide:flex wide:h-full wide:min-h-128 wide:flex-col">
+      <header className={look.pageHead}>
+        <h1 className={cx(look.pageTitle, 'mr-auto phone:w-full')}>Inventory Count</h1>
+        <span role="status" className="money text-sm text-ink-2">
+          {sessions.data && `${sessions.data.length} total`}
+        </span>
+        <Select
+          aria-label="Status"
+          className="w-40 phone:w-auto phone:min-w-0 phone:flex-1"
+          options={[
+            { value: '', label: 'All Sessions' },
+            { value: 'open', label: 'Open' },
+            { value: 'committed', label: 'Committed' },
+            { value: 'cancelled', label: 'Cancelled' },
+          ]}
+          value={status}
+          onChange={setStatus}
+        />
+        <Button kind="main" className="phone:px-3!" onClick={() => setStarting(true)}>
+          + Start New Session
+        </Button>
+      </header>
+      {open > 0 && (
+        <Notice tone="Info" className="block!">
+          <b className="font-semibold">{countOf(open, 'open session')}.</b> Open sessions stay open across PC reboots
+          until committed or cancelled — pick up wherever you left off.
+        </Notice>
+      )}
+      <Loaded query={sessions} failed="The counts did not load">
+        {(sessions) => (
+          <Table
+            label="Inventory counts"
+            rows={sessions}
+            rowKey={({ id }) => id}
+            columns={columns}
+            onOpen={({ id }) => navigate(`/stock-take/${id}`)}
+            phone={(session) => <SessionBlock session={session} />}
+            phoneHeight={96}
+            className="wide:flex-initial!"
+            empty={
+              <Empty icon={ClipboardList} title="No inventory count sessions yet." className={look.card}>
+                Click <b className="font-semibold">+ Start New Session</b> to begin a formal count.
+              </Empty>
+            }
+          />
+        )}
+      </Loaded>
+      {isStarting && <StartStockTakeModal onClose={() => setStarting(false)} />}
+    </Page>
+  );
+}
+
+const tones: Record<Status, Tone> = { open: 'Amber', committed: 'Good', cancelled: 'Neutral' };
+const bars: Record<Status, string> = { open: 'bg-amber', committed: 'bg-good', cancelled: 'bg-ink-3' };
+
+const columns: Column<StockTakeSession>[] = [
+  { name: 'Name', width: 'minmax(12rem, 2fr)', names: true, className: 'font-semibold', cell: ({ name }) => name },
+  { name: 'Status', width: '6rem', cell: ({ status }) => <Badge tone={tones[status]}>{status}</Badge> },
+  {
+    name: 'Started',
+    width: '9rem',
+    cell: ({ startedAt }) => <span className="money text-ink-2">{formatDayAndTime(startedAt)}</span>,
+  },
+  { name: 'Cashier', width: 'minmax(6rem, 1fr)', cell: ({ startedByName }) => startedByName || '—' },
+  { name: 'Progress', width: '15rem', cell: (session) => <Progress session={session} /> },
+  { name: 'Variance', width: '11rem', number: true, cell: (session) => <Variance session={session} /> },
+  {
+    name: 'Open',
+    head: <span className="sr-only">Open</span>,
+    width: '7rem',
+    className: 'text-right',
+    cell: (session) => <OpenButton session={session} />,
+  },
+];
+
+function Progress({ session: { status, counts, plannedItemCount } }: { session: StockTakeSession }) {
+  const counted = Object.keys(counts).length;
+  return (
+    <span className="flex items-center gap-3">
+      <Bar
+        share={counted / plannedItemCount || 0}
+        tone={bars[status]}
+        className={cx('h-1.5! w-24', status !== 'open' && 'phone:hidden')}
+      />
+      <span className="money">
+        {counted}/{plannedItemCount} ({percentOf(counted, plannedItemCount)}%)
+      </span>
+    </span>
+  );
+}
+
+function Variance({ session }: { session: StockTakeSession }) {
+  const items = session.committedVarianceCount ?? 0;
+  const value = Number(session.committedVarianceValue);
+  if (session.status !== 'committed') return '—';
+  return (
+    <>
+      <span className={cx(items > 0 && 'font-medium text-danger')}>{countOf(items, 'item')}</span>
+      {value > 0 && <span className="text-ink-2"> ({formatMoney(value)})</span>}
+    </>
+  );
+}
+
+function OpenButton({ session: { id, name, status } }: { session: StockTakeSession }) {
+  const [, navigate] = useLocation();
+  const isOpen = status === 'open';
+  return (
+    <Button
+      kind={isOpen ? 'soft' : 'quiet'}
+      size="small"
+      aria-label={`${isOpen ? 'Continue' : 'View'} ${name}`}
+      className="h-7! phone:h-10!"
+      onClick={() => navigate(`/stock-take/${id}`)}
+    >
+      {isOpen ? 'Continue →' : 'View →'}
+    </Button>
+  );
+}
+
+/** A session on the phone. */
+function SessionBlock({ session }: { session: StockTakeSession }) {
+  const { name, status, startedAt, startedByName } = session;
+  const isOpen = status === 'open';
+  const opens = (
+    <span className="-my-1 text-right">
+      <OpenButton session={session} />
+    </span>
+  );
+  return (
+    <div className="grid w-full grid-cols-[minmax(0,1fr)_auto] items-center gap-x-3">
+      <span className="text-base font-semibold wrap-anywhere">{name}</span>
+      <span className="self-start pt-0.5 text-right">
+        <Badge tone={tones[status]}>{status}</Badge>
+      </span>
+      <span className={cx('money text-xs text-ink-2', isOpen && 'col-span-full')}>
+        {[formatDayAndTime(startedAt), startedByName].filter(Boolean).join(' · ')}
+      </span>
+      {!isOpen && opens}
+      <Progress session={session} />
+      {isOpen ? (
+        opens
+      ) : (
+        <span className="money text-right">{status === 'committed' && <Variance session={session} />}</span>
+      )}
+    </div>
+  );
+}

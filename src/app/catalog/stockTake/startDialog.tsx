@@ -1,0 +1,81 @@
+import { useState } from 'react';
+import { useLocation } from 'wouter';
+import { useDeviceBranchLock } from '../../register/api.ts';
+import { randomId } from '../../shell/api.ts';
+import { useAuth } from '../../shell/auth.ts';
+import { refresh } from '../../shell/queries.ts';
+import { useBranches } from '../../store/api.ts';
+import { CloseButton, Field, FormDialog, Input, Select, TextArea } from '../../ui/index.ts';
+import { startStockTake, useCategories } from '../api.ts';
+
+export function StartStockTakeModal({ onClose }: { onClose: () => void }) {
+  const { data: categories = [] } = useCategories();
+  const { data: branches = [] } = useBranches();
+  const { data: lock } = useDeviceBranchLock();
+  const { user } = useAuth();
+  const [syncId] = useState(randomId);
+  const [name, setName] = useState(() => `${thisMonth.format(new Date())} count`);
+  const [categoryId, setCategoryId] = useState('');
+  const [chosenBranch, setBranch] = useState('');
+  const [notes, setNotes] = useState('');
+  const [, navigate] = useLocation();
+  const branchId =
+    lock?.branchId ?? (Number(chosenBranch) || user?.branchId || branches.find(({ isMain }) => isMain)?.id);
+
+  async function start() {
+    const { id } = await startStockTake({
+      syncId,
+      name: name.trim(),
+      categoryId: categoryId ? Number(categoryId) : null,
+      notes: notes.trim() || undefined,
+      branchId,
+    });
+    void refresh('stockTakeSessions');
+    navigate(`/stock-take/${id}`);
+  }
+
+  return (
+    <FormDialog
+      title="Start Inventory Count Session"
+      act="Start Session"
+      doing="Starting…"
+      size="large"
+      byEnter
+      beside={<CloseButton onClick={onClose} />}
+      obstacle={!name.trim() && 'Give the session a name'}
+      save={start}
+      onClose={onClose}
+    >
+      <div className="space-y-4">
+        <Field label="Session name">
+          <Input maxLength={200} value={name} onChange={setName} />
+        </Field>
+        {branches.length > 1 && (
+          <Field label="Branch" hint="The count is compared with what this branch has.">
+            <Select
+              disabled={!!lock?.branchId}
+              options={branches.map(({ id, name }) => ({ value: String(id), label: name }))}
+              value={String(branchId)}
+              onChange={setBranch}
+            />
+          </Field>
+        )}
+        <Field label="Category scope (optional)" hint="Limit the count to one category, e.g. for partial audits.">
+          <Select
+            options={[
+              { value: '', label: 'All categories' },
+              ...categories.map(({ id, name }) => ({ value: String(id), label: name })),
+            ]}
+            value={categoryId}
+            onChange={setCategoryId}
+          />
+        </Field>
+        <Field label="Notes (optional)">
+          <TextArea value={notes} onChange={setNotes} />
+        </Field>
+      </div>
+    </FormDialog>
+  );
+}
+
+const thisMonth = new Intl.DateTimeFormat('en-PH', { month: 'long', year: 'numeric' });

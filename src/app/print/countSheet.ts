@@ -1,0 +1,47 @@
+import type { StockTakeProductRow, StockTakeSession } from '../../domain/catalog/stockTakes.ts';
+import { html } from '../../domain/html.ts';
+import { a4Style } from './list.ts';
+import { paperDocument } from './paper.ts';
+
+/** Opens the sheet in a window of its own, so that the count goes on beside it. False when the browser forbids that. */
+export function printCountSheet(session: StockTakeSession, products: readonly StockTakeProductRow[]): boolean {
+  const sheet = window.open('', '_blank', 'width=900,height=1000');
+  if (!sheet) return false;
+  sheet.document.write(countSheet(session, products));
+  sheet.document.close();
+  setTimeout(() => sheet.print(), 200);
+  return true;
+}
+
+/** To walk the shop with: a line to write on for each product, as high as handwriting. */
+export function countSheet({ id, name, notes }: StockTakeSession, products: readonly StockTakeProductRow[]): string {
+  return paperDocument({
+    title: `Count sheet — ${name}`,
+    style: a4Style + sheetStyle,
+    body: html`<header>
+<div><h1>${name}</h1><p>Inventory Count Sheet · Printed ${longDay.format(new Date())}</p></div>
+<div><p>Products in scope: <b>${products.length}</b></p>${notes && html`<p>Notes: ${notes}</p>`}<p>Session #${id}</p></div>
+</header>
+<table>
+<thead><tr><th>Product</th><th class="n">System</th><th class="write">Actual count</th></tr></thead>
+<tbody>${products.map(
+      (product) =>
+        html`<tr><td>${product.name}</td><td class="n">${product.stock}</td><td class="write"></td></tr>
+`,
+    )}</tbody>
+</table>
+<div class="signs"><div>Counted by</div><div>Verified by</div><div>Date / Time</div></div>`,
+  });
+}
+
+const longDay = new Intl.DateTimeFormat('en-PH', { month: 'long', day: 'numeric', year: 'numeric' });
+
+const sheetStyle = `
+header { border-bottom: 0; }
+th { border-bottom-width: 2px; }
+td, th { padding: 0 0 3px; vertical-align: bottom; }
+td { height: 28px; }
+.n { width: 100px; padding-right: 24px; }
+.write { width: 110px; border-bottom-color: #000; }
+.signs { grid-template-columns: 1fr 1fr 1fr; }
+`;
