@@ -1,6 +1,14 @@
+import { closedDays } from './attendance/closedDays.ts';
 import { departments } from './attendance/departments.ts';
 import { holidays } from './attendance/holidays.ts';
+import { leaveBalances } from './attendance/leaveBalances.ts';
 import { positions } from './attendance/positions.ts';
+import { attendanceRequests } from './attendance/requests.ts';
+import { scheduleLock } from './attendance/scheduleLock.ts';
+import { scheduleOverrides } from './attendance/scheduleOverrides.ts';
+import { attendanceSummary } from './attendance/summary.ts';
+import { timeClock } from './attendance/timeClock.ts';
+import { timeRecords } from './attendance/timeRecords.ts';
 import { userSchedules } from './attendance/userSchedules.ts';
 import { categories } from './catalog/categories.ts';
 import { products } from './catalog/products.ts';
@@ -42,6 +50,7 @@ export function apiRoutes(accounts: RouterShim, managedDevices: RouterShim): Rou
   root.use('/orvek', accounts);
   root.use('/auth', auth);
   root.use('/reports', problemReports);
+  root.use('/attendance-scan', timeClock);
 
   const mounts: [string, RouterShim][] = [
     ['/users', users],
@@ -70,10 +79,17 @@ export function apiRoutes(accounts: RouterShim, managedDevices: RouterShim): Rou
     ['/stock-take-sessions', stockTakes],
     ['/supplier-returns', supplierReturns],
     ['/stock-transfers', stockTransfers],
+    ['/attendance', attendanceSummary],
+    ['/attendance', scheduleLock],
+    ['/attendance', closedDays],
+    ['/attendance', timeRecords],
+    ['/attendance-requests', attendanceRequests],
+    ['/leave-balance', leaveBalances],
     ['/positions', positions],
     ['/departments', departments],
     ['/holidays', holidays],
     ['/user-schedules', userSchedules],
+    ['/user-schedule-overrides', scheduleOverrides],
     ['/user-pay-adjustments', userPayAdjustments],
   ];
   for (const [path, router] of mounts) root.use(path, requireTenant, router);

@@ -30,6 +30,9 @@ export function withoutNoise(quantity: number): number {
   return Math.round(quantity * 1e6) / 1e6;
 }
 
+/** To two decimals, such as hours and days. */
+export const hundredths = (value: number): number => Math.round(value * 100) / 100;
+
 export function sum<T>(list: readonly T[], amountOf: (entry: T) => number): number {
   return list.reduce((total, entry) => total + amountOf(entry), 0);
 }

@@ -8,7 +8,7 @@ import {
   RECURRENCE_VALUES,
 } from '../../domain/attendance/holidays.ts';
 import { deleteRow, findRow, findSent, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
-import { type FieldReader, isNumeric, known, oneOf, optionalText, readFields } from '../frame/fields.ts';
+import { type FieldReader, isDay, isNumeric, known, oneOf, optionalText, readFields } from '../frame/fields.ts';
 import { requireRole } from '../frame/guards.ts';
 import { pathId } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
@@ -67,7 +67,7 @@ const fields = {
 } satisfies Record<Exclude<keyof HolidayForm, 'branchId'>, FieldReader>;
 
 function readDate(text: string | null): string {
-  return text && /^\d{4}-\d\d-\d\d$/.test(text) ? text : refuse(400, 'date must be YYYY-MM-DD');
+  return isDay(text) ? text : refuse(400, 'date must be YYYY-MM-DD');
 }
 
 function readMultiplier(value: unknown): string {

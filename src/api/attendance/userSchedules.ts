@@ -57,7 +57,7 @@ userSchedules.delete('/:id', requireRole('manager', 'admin'), async (req, res) =
   res.json({ ok: true });
 });
 
-const hourFields = {
+export const hourFields = {
   morningClockIn: clearable(timeOfDay),
   morningClockOut: clearable(timeOfDay),
   afternoonClockIn: clearable(timeOfDay),
@@ -65,7 +65,7 @@ const hourFields = {
 };
 
 /** All four have to be there, or a part of the day would be lost without anybody wanting it. */
-function readHours(body: Body): WorkingHours {
+export function readHours(body: Body): WorkingHours {
   const { morningClockIn, morningClockOut, afternoonClockIn, afternoonClockOut } = readFields(body, hourFields);
   const hours = { morningClockIn, morningClockOut, afternoonClockIn, afternoonClockOut };
   return isComplete(hours) ? hours : refuse(400, 'Schedule times must be HH:MM (24-hour) or blank');

@@ -276,6 +276,7 @@ const topics: Record<string, Topic> = {
   departments: 'departments',
   device_branch_assignments: 'branches',
   holidays: 'holidays',
+  leave_ledger: 'attendance',
   loyalty_ledger: 'customers',
   orders: 'orders',
   pending_carts: 'pendingCarts',
@@ -298,5 +299,6 @@ const topics: Record<string, Topic> = {
   suppliers: 'suppliers',
   user_branch_scopes: 'userBranchScopes',
   user_pay_adjustments: 'attendance',
+  user_schedule_overrides: 'attendance',
   user_schedules: 'attendance',
 };

@@ -62,6 +62,11 @@ export function timeOfDay(value: unknown): string | undefined {
   return typeof value === 'string' && isTimeOfDay(value) ? value : undefined;
 }
 
+/** "2026-12-23" */
+export function isDay(value: unknown): value is string {
+  return typeof value === 'string' && /^\d{4}-\d\d-\d\d$/.test(value);
+}
+
 /** Whether a text is a picture as a data URL, and nothing but that: it goes into pages and printed documents. */
 export function isImage(text: string): boolean {
   return /^data:image\/(png|jpeg|jpg|webp);base64,[A-Za-z0-9+/]*={0,2}$/.test(text);

@@ -1,8 +1,10 @@
 import {
   branchesTable,
   departmentsTable,
+  type leaveLedgerTable,
   positionsTable,
   type userPayAdjustmentsTable,
+  type userScheduleOverridesTable,
   type userSchedulesTable,
   usersTable,
 } from '../../database/schema/index.ts';
@@ -29,9 +31,15 @@ export function changedStaff(work: Work): Travel<typeof usersTable> {
 }
 
 /** What belongs to a person names them by the id that they have on all devices. */
-export function ofPerson(work: Work): Travel<typeof userSchedulesTable | typeof userPayAdjustmentsTable> {
+export function ofPerson(work: Work): Travel<TableOfPeople> {
   return { payload: async (row) => ({ ...row, userSyncId: await loadParentSyncId(work, usersTable, row.userId) }) };
 }
+
+type TableOfPeople =
+  | typeof leaveLedgerTable
+  | typeof userPayAdjustmentsTable
+  | typeof userScheduleOverridesTable
+  | typeof userSchedulesTable;
 
 async function parentSyncIds(
   work: Work,

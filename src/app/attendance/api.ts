@@ -2,14 +2,8 @@ import { useQuery } from '@tanstack/react-query';
 import type { Department, DepartmentForm } from '../../domain/attendance/departments.ts';
 import type { Holiday, HolidayForm } from '../../domain/attendance/holidays.ts';
 import type { Position, PositionForm } from '../../domain/attendance/positions.ts';
-import type { UserSchedule, UserScheduleForm } from '../../domain/attendance/schedules.ts';
+import type { ScheduleLockStatus, UserSchedule, UserScheduleForm } from '../../domain/attendance/schedules.ts';
 import { get, post, put, query, remove } from '../shell/api.ts';
-
-export interface ScheduleLockStatus {
-  locked: boolean;
-  /** Today's hours of the person; null when they don't work today. */
-  scheduleWindow?: string | null;
-}
 
 export const checkScheduleLock = (now: { localDate: string; localTime: string }) =>
   get<ScheduleLockStatus>(`/api/attendance/schedule-lock-check${query(now)}`);

@@ -42,6 +42,7 @@ export const attendanceRecordsTable = sqliteTable(
     uniqueIndex('attendance_sync_id_idx').on(t.syncId),
     index('attendance_records_branch_idx').on(t.branchId),
     index('attendance_tenant_day_idx').on(t.orvekAccountId, desc(t.dayBucket)),
+    index('attendance_tenant_updated_idx').on(t.orvekAccountId, desc(t.updatedAt)),
     index('attendance_tenant_user_clockin_idx').on(t.orvekAccountId, t.userId, desc(t.clockIn)),
   ],
 );

@@ -1,5 +1,6 @@
 import { isNotNull } from 'drizzle-orm';
 import { index, integer, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
+import { LEAVE_KINDS, OVERTIME_MODES, VALID_TYPES } from '../../domain/attendance/requests.ts';
 import { createdAt, day, decimal, id, instant, updatedAt } from './columns.ts';
 
 /** Requests for overtime, offset hours, other hours, a swap or leave. */
@@ -9,12 +10,12 @@ export const attendanceRequestsTable = sqliteTable(
     id: id(),
     orvekAccountId: integer('orvek_account_id').notNull(),
     requesterUserId: integer('requester_user_id').notNull(),
-    type: text('type').notNull(),
+    type: text('type', { enum: VALID_TYPES }).notNull(),
     targetDate: day('target_date').notNull(),
     endDate: day('end_date'),
-    leaveKind: text('leave_kind'),
+    leaveKind: text('leave_kind', { enum: LEAVE_KINDS }),
     hoursDecimal: decimal('hours_decimal'),
-    otMode: text('ot_mode'),
+    otMode: text('ot_mode', { enum: OVERTIME_MODES }),
     /** Null for the default of the settings. */
     otMultiplier: decimal('ot_multiplier'),
     newMorningClockIn: text('new_morning_clock_in'),

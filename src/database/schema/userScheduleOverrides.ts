@@ -1,5 +1,6 @@
 import { isNotNull } from 'drizzle-orm';
 import { integer, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
+import { LEAVE_KINDS } from '../../domain/attendance/requests.ts';
 import { createdAt, day, flag, id, updatedAt } from './columns.ts';
 
 /** Working hours of one person on one day, in place of the weekly ones. */
@@ -16,7 +17,7 @@ export const userScheduleOverridesTable = sqliteTable(
     afternoonClockIn: text('afternoon_clock_in'),
     afternoonClockOut: text('afternoon_clock_out'),
     isLeave: flag('is_leave').notNull().default(false),
-    leaveKind: text('leave_kind'),
+    leaveKind: text('leave_kind', { enum: LEAVE_KINDS }),
     syncId: text('sync_id'),
     createdAt: createdAt(),
     updatedAt: updatedAt(),

@@ -1,6 +1,6 @@
 import { getTableColumns, getTableName } from 'drizzle-orm';
 import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
-import { endForNewer } from '../../domain/attendance/clockIns.ts';
+import { endForNewer } from '../../domain/attendance/records.ts';
 import { generateReferralCode } from '../../domain/customers/referralCode.ts';
 import type { Statements } from '../database.ts';
 import { attendanceRecordsTable, customersTable, positionsTable, usersTable } from '../schema/index.ts';

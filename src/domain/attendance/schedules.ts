@@ -46,3 +46,9 @@ export function typedTime(text: string, before: string): string {
 export function nextFreeSlot(schedules: readonly Pick<UserSchedule, 'slot'>[]): number | undefined {
   return SCHEDULE_SLOTS.find((slot) => !schedules.some((schedule) => schedule.slot === slot));
 }
+
+export interface ScheduleLockStatus {
+  locked: boolean;
+  /** The hours of the day, if it is locked; null for who doesn't work that day. */
+  scheduleWindow?: string | null;
+}

@@ -1,0 +1,104 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
+
+let shop: TestShop;
+let admin: TestBrowser;
+let manager: TestBrowser;
+beforeAll(async () => {
+  shop = await startTestShop();
+  admin = await shop.signedIn();
+  manager = await shop.signedIn('manager');
+});
+afterAll(() => shop.close());
+
+const path = '/api/attendance-requests';
+const USUAL = { scheduledClockIn: '08:00', scheduledClockOut: '12:00' };
+const LEAVE = { type: 'leave', targetDate: '2026-02-28', leaveKind: 'paid' };
+const grant = (userId: number, days: number) =>
+  admin.post('/api/leave-balance/adjust', { userId, days, type: 'usage' });
+const decide = (id: number, approve: unknown = true) => admin.post(`${path}/${id}/decide`, { approve });
+const overridesOf = async ({ user }: TestBrowser) =>
+  (await admin.get(`/api/user-schedule-overrides?userId=${user.id}`)).body;
+
+test('paid leave marks each of its days and is taken off the balance, once', async () => {
+  const cashier = await shop.signedIn('cashier');
+  const short = await cashier.post(path, LEAVE);
+  expect(short.body).toEqual({ error: 'Not enough paid leave balance: requesting 1 day, only 0 available.' });
+  const { body: granted } = await grant(cashier.user.id, 3.5);
+  expect(granted).toMatchObject({ ledgerRow: { type: 'adjustment', days: '3.5' }, balance: { balance: 3.5 } });
+
+  const form = { ...LEAVE, endDate: '2026-03-02', syncId: 'my leave' };
+  const { body: request } = await cashier.post(path, form);
+  expect((await cashier.post(path, form)).body.id).toBe(request.id);
+  const { body: second } = await cashier.post(path, { ...LEAVE, targetDate: '2026-04-01' });
+  const answers = await Promise.all([decide(request.id), decide(request.id)]);
+  expect(answers.map(({ status }) => status).sort()).toEqual([200, 409]);
+  expect(await overridesOf(cashier)).toMatchObject(
+    ['2026-02-28', '2026-03-01', '2026-03-02'].map((date) => ({ date, isLeave: true, leaveKind: 'paid' })),
+  );
+  expect((await cashier.get('/api/leave-balance')).body).toMatchObject({ ledgerTotal: 0.5, balance: 0.5 });
+
+  // Two requests may each have been possible when they were filed.
+  const late = await decide(second.id);
+  expect(late).toMatchObject({
+    status: 400,
+    body: { error: expect.stringContaining('(0.5 days) is no longer enough') },
+  });
+  expect((await cashier.get(`${path}?status=pending`)).body).toMatchObject([{ id: second.id }]);
+  expect(await overridesOf(cashier)).toHaveLength(3);
+});
+
+test('who swaps shifts works the hours of the other', async () => {
+  const [one, other] = [await shop.signedIn('cashier', USUAL), await shop.signedIn('cashier')];
+  const night = { morningClockIn: '22:00', morningClockOut: '06:00', afternoonClockIn: null, afternoonClockOut: null };
+  await manager.post('/api/user-schedule-overrides', { userId: other.user.id, date: '2026-01-06', ...night });
+  const swap = { type: 'shift_swap', targetDate: '2026-01-05', swapWithTargetDate: '2026-01-06' };
+  const { body } = await one.post(path, { ...swap, swapWithUserId: other.user.id });
+  await decide(body.id);
+  expect(await overridesOf(one)).toMatchObject([{ date: '2026-01-05', ...night }]);
+  expect(await overridesOf(other)).toMatchObject([{ date: '2026-01-06', morningClockIn: '08:00', isLeave: false }]);
+});
+
+test('requests are seen, changed and decided by whom they concern', async () => {
+  const [filer, absent] = [await shop.signedIn('cashier'), await shop.signedIn('staff')];
+  const hours = { type: 'overtime', targetDate: '2026-01-05', hoursDecimal: 1.5, otMultiplier: '1.25' };
+  const { body } = await filer.post(path, { ...hours, userId: absent.user.id, reason: ' stock take ' });
+  expect(body).toMatchObject({ hoursDecimal: '1.50', otMode: 'post', otMultiplier: '1.250', reason: 'stock take' });
+  expect((await filer.get(path)).body).toEqual([]);
+  expect((await filer.patch(`${path}/${body.id}`, hours)).status).toBe(403);
+  const edited = await absent.patch(`${path}/${body.id}`, { ...hours, type: 'leave', hoursDecimal: 2 });
+  expect(edited.body).toMatchObject({ type: 'overtime', hoursDecimal: '2.00', reason: 'stock take' });
+
+  const refused = await manager.post(`${path}/${body.id}/decide`, { approve: true });
+  expect(refused.body).toEqual({ error: 'This action requires one of: admin, multibranch.' });
+  expect((await decide(body.id, 'true')).body).toMatchObject({ status: 'rejected', approvedByUserId: admin.user.id });
+  expect(await decide(body.id)).toMatchObject({ status: 409, body: { error: 'request is already rejected' } });
+  expect((await absent.delete(`${path}/${body.id}`)).status).toBe(403);
+  expect((await manager.delete(`${path}/${body.id}`)).body).toEqual({ error: 'Cannot cancel a decided request' });
+  expect((await admin.delete(`${path}/${body.id}`)).body).toEqual({ ok: true });
+
+  const overseer = await shop.signedIn('multibranch');
+  expect((await overseer.get(path)).body).toEqual([]);
+  expect((await overseer.get('/api/leave-balance?all=true')).body).toEqual([]);
+  expect((await filer.get('/api/leave-balance?all=true')).status).toBe(403);
+  const all = (await admin.get('/api/leave-balance?all=true')).body;
+  expect(all).toContainEqual(expect.objectContaining({ userId: absent.user.id, userName: absent.user.fullName }));
+});
+
+const times = 'Schedule times must be HH:MM (24-hour) or blank';
+const day = { targetDate: '2026-01-05' };
+test.each([
+  [{ type: 'raise' }, 'type must be one of: overtime, offset, schedule_change, shift_swap, leave'],
+  [{ type: 'leave', targetDate: '5 January' }, 'targetDate must be YYYY-MM-DD'],
+  [{ ...day, type: 'offset', userId: 99 }, 'userId not found in this account'],
+  [{ ...day, type: 'offset', hoursDecimal: 25 }, 'hoursDecimal must be a positive number ≤ 24'],
+  [{ ...day, type: 'overtime', hoursDecimal: 1, otMode: 'later' }, "otMode must be 'pre' or 'post'"],
+  [{ ...day, type: 'overtime', hoursDecimal: 1, otMultiplier: 9 }, 'otMultiplier must be a number between 0.5 and 5'],
+  [{ ...day, type: 'schedule_change', newMorningClockIn: '08:00' }, times],
+  [{ ...day, type: 'shift_swap' }, 'swapWithUserId must be a different staff member'],
+  [{ ...day, type: 'shift_swap', swapWithUserId: 99 }, 'swapWithUserId not found in this account'],
+  [{ ...day, type: 'leave', endDate: '2026-01-04' }, 'endDate cannot be before targetDate'],
+  [{ ...day, type: 'leave' }, "leaveKind must be 'paid' or 'unpaid'"],
+])('no request with %j', async (form, error) => {
+  expect(await admin.post(path, form)).toMatchObject({ status: 400, body: { error } });
+});

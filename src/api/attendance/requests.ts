@@ -1,0 +1,131 @@
+import { and, desc, eq, gte, inArray, lte, type SQL } from 'drizzle-orm';
+import { attendanceRequestsTable as t, usersTable as u } from '../../database/schema/index.ts';
+import { type AttendanceRequest, MAX_REQUEST_TEXT, VALID_TYPES } from '../../domain/attendance/requests.ts';
+import { assertUserInScope, scopedBranchIds, scopedUserId } from '../frame/branchScope.ts';
+import { deleteRow, findRow, findSent, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
+import { isDay, known, optionalText } from '../frame/fields.ts';
+import { requireAuthenticated, requireRole } from '../frame/guards.ts';
+import { pathId, queryText, type RouteRequest } from '../frame/request.ts';
+import { refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
+import { requestedUserId } from '../store/staffForm.ts';
+import { takeEffect } from './requestEffects.ts';
+import { readDetails } from './requestForm.ts';
+import { ofPeople, type StoredRequest } from './requestTravel.ts';
+
+/** What staff ask for: overtime, other hours, a swap, leave. Anybody may file for a co-worker. */
+export const attendanceRequests = Router();
+
+const BAD_ID = 'bad id';
+const NOT_FOUND = 'not found';
+
+attendanceRequests.get('/', requireAuthenticated(), async (req, res) => {
+  const { from, to } = req.query;
+  const statuses = listIn(req, 'status').flatMap((status) => known(t.status.enumValues)(status) ?? []);
+  const types = listIn(req, 'type').flatMap((type) => known(VALID_TYPES)(type) ?? []);
+  const requests = req.db
+    .select()
+    .from(t)
+    .where(
+      and(
+        ofAccount(req, t),
+        await isSeenBy(req),
+        listIn(req, 'status').length > 0 ? inArray(t.status, statuses) : undefined,
+        types.length > 0 ? inArray(t.type, types) : undefined,
+        isDay(from) ? gte(t.targetDate, from) : undefined,
+        isDay(to) ? lte(t.targetDate, to) : undefined,
+      ),
+    );
+  res.json<AttendanceRequest[]>(await requests.orderBy(desc(t.createdAt), desc(t.id)));
+});
+
+attendanceRequests.post('/', requireAuthenticated(), async (req, res) => {
+  const { body } = req;
+  const type = known(VALID_TYPES)(body.type) ?? refuse(400, `type must be one of: ${VALID_TYPES.join(', ')}`);
+  const targetDate = readTargetDate(body.targetDate);
+  const sent = await findSent(req, t, body.syncId);
+  if (sent) return res.status(201).json<AttendanceRequest>(sent);
+  const requesterUserId = requestedUserId({ userId: body.userId ?? req.session.userId });
+  if (!(await findRow(req, u, requesterUserId))) refuse(400, 'userId not found in this account');
+  const request = {
+    syncId: optionalText(body.syncId) ?? undefined,
+    type,
+    requesterUserId,
+    targetDate,
+    ...(await readDetails(req, { type, requesterUserId, targetDate })),
+    reason: shortText(body.reason),
+  };
+  return res.status(201).json<AttendanceRequest>(await insertRow(req, t, request, ofPeople(req)));
+});
+
+/** Says all of the request anew, but for its type and the person. */
+attendanceRequests.patch('/:id', requireAuthenticated(), async (req, res) => {
+  const { id, status, type, requesterUserId, reason } = await readAccessible(req);
+  if (status !== 'pending') refuse(409, 'Only a pending request can be edited');
+  const targetDate = readTargetDate(req.body.targetDate);
+  const changes = {
+    targetDate,
+    ...(await readDetails(req, { type, requesterUserId, targetDate })),
+    reason: typeof req.body.reason === 'string' ? shortText(req.body.reason) : reason,
+  };
+  res.json<AttendanceRequest>((await updateRow(req, t, id, changes, ofPeople(req)))!);
+});
+
+/** What an approved request has changed stays as it is. */
+attendanceRequests.delete('/:id', requireAuthenticated(), async (req, res) => {
+  const { id, status } = await readAccessible(req);
+  if (status !== 'pending' && req.session.userRole !== 'admin') refuse(409, 'Cannot cancel a decided request');
+  await deleteRow(req, t, id);
+  res.json({ ok: true });
+});
+
+attendanceRequests.post('/:id/decide', requireRole('admin', 'multibranch'), async (req, res) => {
+  const request = (await findRow(req, t, pathId(req, BAD_ID))) ?? refuse(404, NOT_FOUND);
+  if (request.status !== 'pending') refuse(409, `request is already ${request.status}`);
+  if (!(await isInScope(req, request))) refuse(403, "You do not have access to this staff member's requests.");
+  const isApproved = req.body.approve === true;
+  if (isApproved) await takeEffect(req, request);
+  const decision = {
+    status: isApproved ? ('approved' as const) : ('rejected' as const),
+    approvedByUserId: req.session.userId,
+    decidedAt: new Date(),
+    decisionNotes: shortText(req.body.decisionNotes),
+  };
+  res.json<AttendanceRequest>((await updateRow(req, t, request.id, decision, ofPeople(req)))!);
+});
+
+const readTargetDate = (date: unknown) => (isDay(date) ? date : refuse(400, 'targetDate must be YYYY-MM-DD'));
+
+const shortText = (text: unknown) => optionalText(text)?.slice(0, MAX_REQUEST_TEXT) ?? null;
+
+/** "pending,approved" */
+function listIn(req: RouteRequest, name: string): string[] {
+  const entries = queryText(req, name)?.split(',') ?? [];
+  return entries.map((entry) => entry.trim()).filter(Boolean);
+}
+
+const isOverseer = (req: RouteRequest) => scopedUserId(req, null) === null;
+
+/** Overseers see the requests of all, or of the staff of their branches; others only what is asked for them. */
+async function isSeenBy(req: RouteRequest): Promise<SQL | undefined> {
+  if (!isOverseer(req)) return eq(t.requesterUserId, req.session.userId ?? 0);
+  const branchIds = await scopedBranchIds(req);
+  if (!branchIds) return undefined;
+  const staff = req.db
+    .select({ id: u.id })
+    .from(u)
+    .where(and(ofAccount(req, u), inArray(u.branchId, branchIds)));
+  return inArray(t.requesterUserId, staff);
+}
+
+async function isInScope(req: RouteRequest, { requesterUserId }: StoredRequest): Promise<boolean> {
+  return assertUserInScope(req, req.orvekAccountId, requesterUserId, await scopedBranchIds(req));
+}
+
+/** People may touch their own requests until they are decided, overseers those of others as well. */
+async function readAccessible(req: RouteRequest): Promise<StoredRequest> {
+  const request = (await findRow(req, t, pathId(req, BAD_ID))) ?? refuse(404, NOT_FOUND);
+  const isOwn = request.requesterUserId === req.session.userId;
+  if (isOwn && request.status === 'pending') return request;
+  return isOverseer(req) && (isOwn || (await isInScope(req, request))) ? request : refuse(403, 'Forbidden');
+}

@@ -1,0 +1,60 @@
+import { and, asc, eq, gte, lte } from 'drizzle-orm';
+import { userScheduleOverridesTable as t, usersTable } from '../../database/schema/index.ts';
+import type { UserScheduleOverride } from '../../domain/attendance/requests.ts';
+import { scopedUserId } from '../frame/branchScope.ts';
+import { deleteRow, findRow, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
+import { isDay, readFields } from '../frame/fields.ts';
+import { requireAuthenticated, requireRole } from '../frame/guards.ts';
+import { pathId, queryNumber } from '../frame/request.ts';
+import { refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
+import type { Work } from '../frame/work.ts';
+import { requestedUserId } from '../store/staffForm.ts';
+import { ofPerson } from '../store/staffTravel.ts';
+import { findOverride } from './schedulesOf.ts';
+import { hourFields } from './userSchedules.ts';
+
+/** Working hours of one person on one day, in place of the weekly ones. */
+export const scheduleOverrides = Router();
+
+scheduleOverrides.get('/', requireAuthenticated(), async (req, res) => {
+  const userId = scopedUserId(req, queryNumber(req, 'userId'));
+  const { from, to } = req.query;
+  const isWanted = and(
+    typeof userId === 'number' ? eq(t.userId, userId) : undefined,
+    isDay(from) ? gte(t.date, from) : undefined,
+    isDay(to) ? lte(t.date, to) : undefined,
+  );
+  const overrides = req.db
+    .select()
+    .from(t)
+    .where(and(ofAccount(req, t), isWanted));
+  res.json<UserScheduleOverride[]>(await overrides.orderBy(asc(t.date)));
+});
+
+scheduleOverrides.post('/', requireRole('manager', 'admin'), async (req, res) => {
+  const userId = requestedUserId(req.body);
+  const { date } = req.body;
+  if (!isDay(date)) refuse(400, 'date must be YYYY-MM-DD');
+  if (!(await findRow(req, usersTable, userId))) refuse(400, 'User not found in this account');
+  const { isNew, override } = await saveOverride(req, userId, date, readFields(req.body, hourFields));
+  res.status(isNew ? 201 : 200).json<UserScheduleOverride>(override);
+});
+
+scheduleOverrides.delete('/:id', requireRole('manager', 'admin'), async (req, res) => {
+  (await deleteRow(req, t, pathId(req, 'bad id'))) ?? refuse(404, 'not found');
+  res.json({ ok: true });
+});
+
+/** Each person has one override of a day: what `changes` doesn't speak of stays as it is. */
+export async function saveOverride(
+  work: Work,
+  userId: number,
+  date: string,
+  changes: Partial<Omit<UserScheduleOverride, 'id' | 'userId' | 'date'>>,
+) {
+  const stored = await findOverride(work, userId, date);
+  if (!stored) return { isNew: true, override: await insertRow(work, t, { userId, date, ...changes }, ofPerson(work)) };
+  if (Object.keys(changes).length === 0) return { isNew: false, override: stored };
+  return { isNew: false, override: (await updateRow(work, t, stored.id, changes, ofPerson(work)))! };
+}

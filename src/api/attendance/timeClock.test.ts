@@ -1,0 +1,69 @@
+import { eq } from 'drizzle-orm';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { queries } from '../../database/drizzle.ts';
+import { attendanceRecordsTable, usersTable } from '../../database/schema/index.ts';
+import { startTestDevice, type TestDevice } from '../testing.ts';
+
+let shop: TestDevice;
+const fetchChanges = vi.fn(async () => undefined);
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-23T08:17') });
+  shop = await startTestDevice({ fetchChanges });
+  const changes = { barcode: 'Ana-1', scheduledClockIn: '08:00' };
+  await queries(shop.database).update(usersTable).set(changes).where(eq(usersTable.id, 2));
+});
+afterEach(() => vi.useRealTimers());
+
+const scan = (barcode: unknown = 'ANA-1') => shop.ask('POST', '/attendance-scan', { barcode });
+const pass = (seconds: number) => vi.setSystemTime(Date.now() + seconds * 1000);
+
+test('a badge clocks in and out in turn, and a scan within a minute repeats the last answer', async () => {
+  const arrived = await scan();
+  const ana = { id: 2, fullName: 'Ana Reyes' };
+  expect(arrived).toMatchObject({
+    status: 201,
+    body: { action: 'clock_in', lateBy: 17, user: { ...ana, scheduledClockIn: '08:00' } },
+  });
+  expect(fetchChanges).toHaveBeenCalledWith(2000);
+  expect(shop.takeOutbox()).toMatchObject([{ tableName: 'attendance_records', payload: { dayBucket: '2026-12-23' } }]);
+  const { recordId } = arrived.body;
+  pass(59);
+  expect(await scan()).toMatchObject({ status: 200, body: { action: 'clock_in', alreadyRecorded: true, recordId } });
+  expect(shop.takeOutbox()).toEqual([]);
+
+  pass(1 + 7200);
+  const left = { action: 'clock_out', user: ana, recordId, durationMinutes: 121 };
+  expect((await scan()).body).toEqual({ ...left, clockTime: new Date().toISOString() });
+  pass(59);
+  expect((await scan()).body).toMatchObject({ ...left, alreadyRecorded: true });
+  pass(1);
+  expect((await scan()).body).toMatchObject({ action: 'clock_in', lateBy: 139 });
+
+  const { items } = (await shop.ask('GET', '/attendance-scan/recent')).body;
+  expect(items.map(({ action }: { action: string }) => action).sort()).toEqual(['clock_in', 'clock_out']);
+});
+
+test('two scans at once are one clock-in', async () => {
+  const both = await Promise.all([scan(), scan()]);
+  expect(both.map(({ status }) => status).sort()).toEqual([200, 201]);
+});
+
+test('after its day was closed a badge clocks nobody in', async () => {
+  const record = { orvekAccountId: 2, userId: 2, userName: 'Ana', dayBucket: '2026-12-23', dayClosed: true };
+  const [clockIn, clockOut] = [new Date('2026-12-23T07:00'), new Date('2026-12-23T12:00')];
+  await queries(shop.database)
+    .insert(attendanceRecordsTable)
+    .values({ ...record, syncId: 'paid', clockIn, clockOut });
+  // Paid until noon.
+  expect((await scan()).body).toMatchObject({ action: 'clock_out', alreadyRecorded: true });
+  vi.setSystemTime(new Date('2026-12-23T12:01'));
+  expect(await scan()).toMatchObject({ status: 403, body: { error: expect.stringContaining('closed for payroll') } });
+});
+
+test.each([
+  [' ', 400, 'Barcode is required.'],
+  ['x'.repeat(129), 400, 'Barcode too long.'],
+  ['x'.repeat(128), 404, 'Badge not recognized. Ask admin to assign your barcode in Settings → Users.'],
+])('the badge "%s" is refused: %i %s', async (barcode, status, error) => {
+  expect(await scan(barcode)).toEqual({ status, body: { error } });
+});

@@ -1,0 +1,107 @@
+import { and, desc, eq, sql } from 'drizzle-orm';
+import { attendanceRecordsTable as t, usersTable } from '../../database/schema/index.ts';
+import {
+  type AttendanceScanEvent,
+  type AttendanceScanResult,
+  MAX_BADGE_LENGTH,
+  SCAN_COOLDOWN_MS,
+} from '../../domain/attendance/records.ts';
+import { minuteOfDay } from '../../domain/attendance/shifts.ts';
+import { ofAccount } from '../frame/changes.ts';
+import { ownTurn } from '../frame/dispatcher.ts';
+import { optionalText } from '../frame/fields.ts';
+import { refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
+import type { Work } from '../frame/work.ts';
+import { clockIn, clockOut, displayName, findOpenRecord, refuseClosedDay } from './clocking.ts';
+
+/** The time clock reads badges on the sign-in screen, too: it knows the business, and needs nobody to be signed in. */
+export const timeClock = Router();
+
+const PULL_BUDGET_MS = 2000;
+
+timeClock.post(
+  '/',
+  ownTurn(async (req, res) => {
+    const { orvekAccountId } = req.session;
+    if (!orvekAccountId) refuse(503, NO_BUSINESS);
+    const badge = optionalText(req.body.barcode) ?? refuse(400, 'Barcode is required.');
+    if (badge.length > MAX_BADGE_LENGTH) refuse(400, 'Barcode too long.');
+    // They may have clocked in on another device.
+    await req.host.fetchChanges?.(PULL_BUDGET_MS);
+    req.orvekAccountId = orvekAccountId;
+    const result = await req.transaction((work) => scanBadge(work, badge));
+    const isNew = result.action === 'clock_in' && !result.alreadyRecorded;
+    res.status(isNew ? 201 : 200).json<AttendanceScanResult>(result);
+  }),
+);
+
+const NO_BUSINESS =
+  'Time clock not available — sign in with your Orvek Account first so the scan knows which tenant the badge belongs to.';
+
+const DAY = 86_400_000;
+
+/** What happened at the time clock today. */
+timeClock.get('/recent', async (req, res) => {
+  req.orvekAccountId = req.session.orvekAccountId ?? 0;
+  const rows = await req.db.select().from(t).where(ofAccount(req, t)).orderBy(desc(t.updatedAt)).limit(20);
+  const events = rows.map(({ userId, userName, clockIn, clockOut, durationMinutes }) => ({
+    userId,
+    userName,
+    action: clockOut ? ('clock_out' as const) : ('clock_in' as const),
+    eventAt: clockOut ?? clockIn,
+    durationMinutes,
+  }));
+  const items = events.filter(({ eventAt }) => eventAt.getTime() >= Date.now() - DAY).slice(0, 10);
+  res.json<{ items: AttendanceScanEvent[] }>({ items });
+});
+
+/** The same badge clocks in and out, whichever comes next. */
+async function scanBadge(work: Work, badge: string): Promise<AttendanceScanResult> {
+  const user =
+    (await work.db
+      .select()
+      .from(usersTable)
+      .where(and(ofAccount(work, usersTable), sql`lower(${usersTable.barcode}) = lower(${badge})`))
+      .get()) ?? refuse(404, 'Badge not recognized. Ask admin to assign your barcode in Settings → Users.');
+  if (!user.active) refuse(403, 'This staff account is disabled. Contact admin.');
+  const { id, scheduledClockIn } = user;
+  const leaving = { id, fullName: displayName(user) };
+  const arriving = { ...leaving, scheduledClockIn };
+  const now = new Date();
+  const wasJustNow = (time: Date | null) => time !== null && now.getTime() - time.getTime() < SCAN_COOLDOWN_MS;
+
+  const open = await findOpenRecord(work, id);
+  if (open && wasJustNow(open.clockIn)) {
+    const clockTime = open.clockIn.toISOString();
+    return { action: 'clock_in', alreadyRecorded: true, user: arriving, recordId: open.id, clockTime };
+  }
+  if (open) {
+    const { durationMinutes } = await clockOut(work, open, now);
+    const clockTime = now.toISOString();
+    return { action: 'clock_out', user: leaving, recordId: open.id, clockTime, durationMinutes: durationMinutes! };
+  }
+  const ended = (await latestRecords(work, id)).find(({ clockOut }) => wasJustNow(clockOut));
+  if (ended) {
+    const { id: recordId, durationMinutes } = ended;
+    const clockTime = ended.clockOut!.toISOString();
+    const repeated = { action: 'clock_out', alreadyRecorded: true, user: leaving, recordId, clockTime } as const;
+    return { ...repeated, durationMinutes: durationMinutes ?? undefined };
+  }
+
+  await refuseClosedDay(work, id);
+  const record = await clockIn(work, user, now, { notes: 'Scanned at login screen', createdByName: '(barcode scan)' });
+  const start = minuteOfDay(scheduledClockIn);
+  const lateBy = start === null ? null : now.getHours() * 60 + now.getMinutes() - start;
+  return { action: 'clock_in', user: arriving, recordId: record.id, clockTime: now.toISOString(), lateBy };
+}
+
+/** What has just ended is among them, however long somebody works here. */
+function latestRecords(work: Work, userId: number) {
+  return work.db
+    .select()
+    .from(t)
+    .where(and(ofAccount(work, t), eq(t.userId, userId)))
+    .orderBy(desc(t.clockIn))
+    .limit(10);
+}

@@ -1,0 +1,137 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { attendanceRecordsTable, userBranchScopesTable } from '../../database/schema/index.ts';
+import { startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
+
+let shop: TestShop;
+let admin: TestBrowser;
+let cashier: TestBrowser;
+beforeAll(async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-20T08:00') });
+  shop = await startTestShop();
+  admin = await shop.signedIn();
+  cashier = await shop.signedIn('cashier');
+});
+afterAll(async () => {
+  await shop.close();
+  vi.useRealTimers();
+});
+
+const at = (time: string) => new Date(time).toISOString();
+const enter = (record: object) => admin.post('/api/attendance', { userId: cashier.user.id, ...record });
+
+test('staff clock themselves in and out, administrators everybody', async () => {
+  const refused = await cashier.post('/api/attendance/clock-in', { userId: admin.user.id });
+  expect(refused).toMatchObject({ status: 403, body: { error: 'User not found or not allowed' } });
+  const { status, body } = await cashier.post('/api/attendance/clock-in', { branchId: 1 });
+  expect([status, body]).toMatchObject([201, { branchId: 1, branchSyncId: 'branch-1', createdByName: body.userName }]);
+  expect(await cashier.post('/api/attendance/clock-in')).toMatchObject({
+    status: 409,
+    body: { openRecordId: body.id },
+  });
+  expect((await cashier.get('/api/attendance/me')).body.open.id).toBe(body.id);
+  // What is open can't be opened a second time, by hand or by an edit.
+  const secondOpen = { status: 409, body: { error: 'User already has an open record.' } };
+  expect(await enter({ clockIn: at('2026-12-19T08:00') })).toMatchObject(secondOpen);
+  const { id } = (await enter({ clockIn: at('2026-12-19T08:00'), clockOut: at('2026-12-19T12:00') })).body;
+  expect(await admin.put(`/api/attendance/${id}`, { clockOut: '' })).toMatchObject(secondOpen);
+
+  const other = await shop.signedIn('cashier');
+  expect((await other.post(`/api/attendance/${body.id}/clock-out`)).status).toBe(403);
+  expect((await admin.post(`/api/attendance/${body.id}/clock-out`)).body).toMatchObject({ durationMinutes: 0 });
+  expect((await admin.post(`/api/attendance/${body.id}/clock-out`)).status).toBe(409);
+
+  // A branch of another business is none.
+  const elsewhere = await other.post('/api/attendance/clock-in', { branchId: 3 });
+  expect(elsewhere.body).toMatchObject({ branchId: 2 });
+});
+
+test('an administrator enters and corrects what the clock has missed, once', async () => {
+  const form = { syncId: 'entered', clockIn: at('2026-12-18T08:00'), clockOut: at('2026-12-18T12:00'), notes: ' - ' };
+  const { status, body } = await enter(form);
+  expect([status, body]).toMatchObject([201, { durationMinutes: 240, dayBucket: '2026-12-18', notes: '-' }]);
+  expect((await enter(form)).body.id).toBe(body.id);
+
+  const edit = (changes: object) => admin.put(`/api/attendance/${body.id}`, changes);
+  expect((await edit({ notes: '' })).body).toMatchObject({ notes: null, durationMinutes: 240 });
+  expect((await edit({ clockOut: null })).body).toMatchObject({ clockOut: null, durationMinutes: null });
+  expect((await edit({ clockOut: at('2026-12-18T07:00') })).body).toMatchObject({ durationMinutes: 0 });
+  expect(await edit({ clockIn: '' })).toMatchObject({ status: 400, body: { error: 'Nothing to update' } });
+  expect(await edit({ clockIn: '8 o’clock' })).toMatchObject({ status: 400, body: { error: 'Invalid clockIn' } });
+  expect(await edit({ clockOut: '5pm' })).toMatchObject({ status: 400, body: { error: 'Invalid clockOut' } });
+
+  // After three months it is final.
+  const old = { clockIn: at('2026-08-31T08:00'), clockOut: at('2026-08-31T12:00') };
+  expect((await enter(old)).status).toBe(403);
+  expect((await edit({ clockIn: old.clockIn })).body).toMatchObject({ dayBucket: '2026-08-31' });
+  for (const answer of [await edit({ notes: 'x' }), await admin.delete(`/api/attendance/${body.id}`)]) {
+    expect(answer).toMatchObject({
+      status: 403,
+      body: { error: expect.stringContaining('3 months old and is final') },
+    });
+  }
+  const first = await enter({ clockIn: at('2026-09-01T08:00'), clockOut: at('2026-09-01T09:00') });
+  expect((await admin.delete(`/api/attendance/${first.body.id}`)).body).toEqual({ deleted: true });
+});
+
+test('a day that is closed early ends as scheduled, and can be opened again', async () => {
+  const userId = cashier.user.id;
+  const hours = { morningClockIn: '22:00', morningClockOut: '06:00', afternoonClockIn: null, afternoonClockOut: null };
+  await admin.post('/api/user-schedule-overrides', { userId, date: '2026-12-17', ...hours });
+  const { id } = (await enter({ clockIn: at('2026-12-17T22:10') })).body;
+  const day = { userId, date: '2026-12-17' };
+  const close = await admin.post('/api/attendance/close-day', day);
+  expect(close.body).toMatchObject({
+    closed: true,
+    records: [{ id, clockOut: at('2026-12-18T06:00'), durationMinutes: 470, dayClosed: true }],
+  });
+  const reopen = () => admin.post('/api/attendance/reopen-day', day);
+  expect((await reopen()).body).toMatchObject({
+    reopened: true,
+    records: [{ id, dayClosedAt: null, dayClosed: false }],
+  });
+  expect(await reopen()).toMatchObject({ status: 404, body: { error: "This date isn't closed." } });
+  const unknown = await admin.post('/api/attendance/close-day', { ...day, date: '2026-12-16' });
+  expect(unknown.status).toBe(404);
+  expect((await admin.post('/api/attendance/close-day', { ...day, userId: String(userId) })).status).toBe(400);
+});
+
+test('everybody sees their own records, a multi-branch manager those of their branches', async () => {
+  const overseer = await shop.signedIn('multibranch');
+  expect((await overseer.get('/api/attendance')).body).toEqual([]);
+  expect((await overseer.get('/api/attendance/export.csv')).body).toBe('');
+  expect((await overseer.get('/api/attendance/summary')).body).toMatchObject({ totalStaff: 0, uniformPeriod: null });
+  const scope = { orvekAccountId: 2, userId: overseer.user.id, branchId: 1 };
+  await shop.db.insert(userBranchScopesTable).values(scope);
+  const branches = (await overseer.get('/api/attendance')).body.map(({ branchId }: { branchId: number }) => branchId);
+  expect(new Set(branches)).toEqual(new Set([1]));
+  expect((await overseer.get(`/api/attendance?userId=${cashier.user.id}`)).status).toBe(403);
+  expect((await overseer.get(`/api/attendance?userId=${overseer.user.id}`)).body).toEqual([]);
+
+  const own = (await cashier.get(`/api/attendance?userId=${admin.user.id}`)).body;
+  expect(own.every(({ userId }: { userId: number }) => userId === cashier.user.id)).toBe(true);
+  const open = (await admin.get('/api/attendance?status=open&from=2026-12-20')).body;
+  expect(open).toMatchObject([{ clockOut: null }]);
+});
+
+test('the export keeps what a spreadsheet would take apart', async () => {
+  const record = { orvekAccountId: 2, userId: admin.user.id, userName: 'Ana', dayBucket: '2026-10-01' };
+  await shop.db.insert(attendanceRecordsTable).values([
+    {
+      ...record,
+      syncId: 'quoted',
+      clockIn: new Date('2026-10-01T08:00'),
+      clockOut: new Date('2026-10-01T09:30'),
+      durationMinutes: 90,
+      notes: 'late, "traffic"',
+    },
+    { ...record, syncId: 'open', clockIn: new Date('2026-10-01T07:00') },
+  ]);
+  const { body, headers } = await admin.get('/api/attendance/export.csv?from=2026-10-01&to=2026-10-01');
+  expect(body.split('\n')).toEqual([
+    'date,staff,clock_in_iso,clock_out_iso,duration_minutes,duration_hours,notes',
+    '2026-10-01,Ana,2026-10-01T00:00:00.000Z,2026-10-01T01:30:00.000Z,90,1.50,"late, ""traffic"""',
+    '2026-10-01,Ana,2026-09-30T23:00:00.000Z,,,,',
+  ]);
+  expect(headers.get('content-type')).toBe('text/csv; charset=utf-8');
+  expect(headers.get('content-disposition')).toContain('"attendance-2026-10-01-to-2026-10-01.csv"');
+});

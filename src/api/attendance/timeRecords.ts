@@ -1,0 +1,191 @@
+import { and, desc, eq, gte, inArray, isNotNull, isNull, lte } from 'drizzle-orm';
+import { branchesTable, attendanceRecordsTable as t } from '../../database/schema/index.ts';
+import { attendanceCsv } from '../../domain/attendance/attendanceCsv.ts';
+import { type AttendanceRecord, durationMinutes, isFinalDay } from '../../domain/attendance/records.ts';
+import { formatLocalDate } from '../../domain/dates.ts';
+import { resolveDefaultBranchId } from '../catalog/branchStock.ts';
+import { assertUserInScope, resolveScopedBranchFilter, scopedBranchIds, scopedUserId } from '../frame/branchScope.ts';
+import { deleteRow, findRow, findSent, ofAccount, updateRow } from '../frame/changes.ts';
+import { instant, isNumeric, optionalText } from '../frame/fields.ts';
+import { requireAuthenticated, requireRole } from '../frame/guards.ts';
+import { readHistory } from '../frame/history.ts';
+import { resolveTz } from '../frame/localDays.ts';
+import { longRead } from '../frame/longRead.ts';
+import { pathId, queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
+import { type RouteResponse, refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
+import type { Work } from '../frame/work.ts';
+import {
+  clockIn,
+  clockOut,
+  findOpenRecord,
+  refuseClosedDay,
+  resolveTargetUser,
+  type StoredRecord,
+} from './clocking.ts';
+
+/** Who was here, and how long. */
+export const timeRecords = Router();
+
+const MOST_LISTED = 1000;
+const MOST_EXPORTED = 10_000;
+
+timeRecords.get('/', requireAuthenticated(), longRead, async (req, res) => {
+  const userId = scopedUserId(req, queryNumber(req, 'userId')) ?? undefined;
+  // Badges tell no branch: whoever may see only some branches would not find their own records.
+  const branchIds = userId === req.session.userId ? null : await scopedBranchIds(req);
+  if (userId && !(await assertUserInScope(req, req.orvekAccountId, userId, branchIds))) {
+    refuse(403, 'You do not have access to that staff member.');
+  }
+  // A phone asks for more when it exports them.
+  const limit = queryNumber(req, 'limit');
+  res.json<AttendanceRecord[]>(await readRecords(req, res, { userId, branchIds, limit }));
+});
+
+timeRecords.get('/export.csv', requireRole('admin', 'multibranch'), longRead, async (req, res) => {
+  const userId = queryNumber(req, 'userId');
+  const branchIds = await scopedBranchIds(req);
+  const records = await readRecords(req, res, { userId, branchIds, limit: MOST_EXPORTED });
+  const [from, to] = ['from', 'to'].map((name) => queryText(req, name)?.replace(/[^\w-]/g, ''));
+  res.setHeader('content-type', 'text/csv; charset=utf-8');
+  res.setHeader('content-disposition', `attachment; filename="attendance-${from || 'all'}-to-${to || 'now'}.csv"`);
+  res.send(branchIds?.length === 0 ? '' : attendanceCsv(records));
+});
+
+timeRecords.get('/me', async (req, res) => {
+  const open = await findOpenRecord(req, req.session.userId);
+  res.json<{ open: AttendanceRecord | null }>({ open: open ?? null });
+});
+
+timeRecords.post('/clock-in', async (req, res) => {
+  const user = (await resolveTargetUser(req, req.body.userId)) ?? refuse(403, 'User not found or not allowed');
+  const open = await findOpenRecord(req, user.id);
+  if (open) refuse(409, 'Already clocked in (existing open record).', { openRecordId: open.id });
+  await refuseClosedDay(req, user.id);
+  const branch = await resolveClockInBranch(req, req.body.branchId, user.branchId);
+  const place = { branchId: branch?.id ?? null, branchSyncId: branch?.syncId ?? null };
+  res.status(201).json<AttendanceRecord>(await clockIn(req, user, new Date(), { ...place, ...createdBy(req) }));
+});
+
+timeRecords.post('/:id/clock-out', async (req, res) => {
+  const record = (await findRow(req, t, pathId(req))) ?? refuse(404, NOT_FOUND);
+  if (record.clockOut) refuse(409, 'Already clocked out');
+  const { userId, userRole } = req.session;
+  if (record.userId !== userId && userRole !== 'admin') refuse(403, 'Only admin can clock out other staff');
+  res.json<AttendanceRecord>(await clockOut(req, record, new Date()));
+});
+
+/** What the time clock has missed. */
+timeRecords.post('/', requireRole('admin'), async (req, res) => {
+  const user = (await resolveTargetUser(req, req.body.userId)) ?? refuse(400, 'User not found');
+  const { syncId, notes } = req.body;
+  const sent = await findSent(req, t, syncId);
+  if (sent) return res.status(201).json<AttendanceRecord>(sent);
+  const from = readInstant(optionalText(req.body.clockIn) ?? refuse(400, 'clockIn required'), 'clockIn');
+  if (isFinalDay(formatLocalDate(from))) {
+    refuse(403, 'Cannot create attendance more than 3 months in the past — those logs are final.');
+  }
+  const until = req.body.clockOut ? readInstant(req.body.clockOut, 'clockOut') : null;
+  if (!until) await refuseSecondOpen(req, user.id);
+  const record = await clockIn(req, user, from, {
+    syncId: optionalText(syncId) ?? undefined,
+    ...ending(from, until),
+    notes: optionalText(notes),
+    ...createdBy(req),
+  });
+  return res.status(201).json<AttendanceRecord>(record);
+});
+
+timeRecords.put('/:id', requireRole('admin'), async (req, res) => {
+  const record = (await findRow(req, t, pathId(req))) ?? refuse(404, NOT_FOUND);
+  if (isFinalDay(record.dayBucket))
+    refuse(403, 'This record is more than 3 months old and is final. Edits are locked.');
+  const { body } = req;
+  const from = optionalText(body.clockIn) ? readInstant(body.clockIn, 'clockIn') : undefined;
+  const until = body.clockOut ? readInstant(body.clockOut, 'clockOut') : 'clockOut' in body ? null : record.clockOut;
+  if (!from && !('clockOut' in body) && !('notes' in body)) refuse(400, 'Nothing to update');
+  if (!until) await refuseSecondOpen(req, record.userId, record.id);
+  const changes = {
+    ...(from && { clockIn: from, dayBucket: formatLocalDate(from) }),
+    ...ending(from ?? record.clockIn, until),
+    ...('notes' in body && { notes: optionalText(body.notes) }),
+    editedBy: req.session.userId,
+    editedByName: req.session.userName,
+  };
+  res.json<AttendanceRecord>((await updateRow(req, t, record.id, changes))!);
+});
+
+timeRecords.delete('/:id', requireRole('admin'), async (req, res) => {
+  const record = (await findRow(req, t, pathId(req))) ?? refuse(404, NOT_FOUND);
+  if (isFinalDay(record.dayBucket)) {
+    refuse(403, 'This record is more than 3 months old and is final. Deletes are locked.');
+  }
+  await deleteRow(req, t, record.id);
+  res.json<{ deleted: true }>({ deleted: true });
+});
+
+const NOT_FOUND = 'Record not found';
+
+interface Asked {
+  userId?: number;
+  /** Null for all. */
+  branchIds: number[] | null;
+  limit?: number;
+}
+
+/** The last records of the days that a request names; a phone asks the store server for those it no longer has. */
+async function readRecords(
+  req: RouteRequest,
+  res: RouteResponse,
+  { userId, branchIds, limit }: Asked,
+): Promise<AttendanceRecord[] | StoredRecord[]> {
+  if (branchIds?.length === 0) return [];
+  const [from, to, status] = ['from', 'to', 'status'].map((name) => queryText(req, name));
+  const { data } = await readHistory(req, res, {
+    path: '/api/sync/attendance',
+    query: { from, to, userId: userId?.toString(), status, limit: limit?.toString() },
+    tz: resolveTz(req.header('x-orvek-tz')),
+    scope: resolveScopedBranchFilter(branchIds),
+    table: t,
+    time: t.dayBucket,
+  });
+  if (data !== undefined) return data as AttendanceRecord[];
+  return req.db
+    .select()
+    .from(t)
+    .where(
+      and(
+        ofAccount(req, t),
+        from ? gte(t.dayBucket, from) : undefined,
+        to ? lte(t.dayBucket, to) : undefined,
+        userId ? eq(t.userId, userId) : undefined,
+        status === 'open' ? isNull(t.clockOut) : status === 'closed' ? isNotNull(t.clockOut) : undefined,
+        branchIds ? inArray(t.branchId, branchIds) : undefined,
+      ),
+    )
+    .orderBy(desc(t.clockIn))
+    .limit(Math.min(limit ?? MOST_LISTED, MOST_EXPORTED));
+}
+
+const createdBy = ({ session }: Work) => ({ createdBy: session.userId, createdByName: session.userName });
+
+const readInstant = (value: unknown, key: string): Date => instant(value) ?? refuse(400, `Invalid ${key}`);
+
+/** How long it was, once it has ended. */
+function ending(from: Date, until: Date | null) {
+  return { clockOut: until, durationMinutes: until && durationMinutes(from.getTime(), until.getTime()) };
+}
+
+async function refuseSecondOpen(work: Work, userId: number, except?: number): Promise<void> {
+  const open = await findOpenRecord(work, userId);
+  if (open && open.id !== except) refuse(409, 'User already has an open record.');
+}
+
+/** Where the device stands, else where the person works, else the main branch. */
+async function resolveClockInBranch(work: Work, requested: unknown, ownBranchId: number | null) {
+  for (const id of [requested, ownBranchId]) {
+    const branch = isNumeric(id) && (await findRow(work, branchesTable, Number(id)));
+    if (branch) return branch;
+  }
+  return findRow(work, branchesTable, (await resolveDefaultBranchId(work)) ?? undefined);
+}

@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest';
+import { computeAutoAccrued, datesInRange } from './leave.ts';
+
+test.each([
+  ['2024-03-14', 12, 0],
+  ['2024-03-15', 12, 5],
+  ['2026-03-15', 12, 15],
+  ['2024-08-15', 18, 0],
+  ['2024-09-15', 18, 5],
+  ['2025-03-15', 18, 10],
+])('who began on 2023-03-15 has on %s, with at least %i months, %i days', (day, minServiceMonths, days) => {
+  const [start, asOf] = [new Date('2023-03-15T00:00'), new Date(`${day}T09:00`)];
+  expect(computeAutoAccrued(start, asOf, { daysPerYear: 5, minServiceMonths })).toBe(days);
+});
+
+test('the days of a leave, over the end of February, the wrong way round, and without end', () => {
+  expect(datesInRange('2024-02-28', '2024-03-01')).toEqual(['2024-02-28', '2024-02-29', '2024-03-01']);
+  expect(datesInRange('2024-03-01', '2024-02-28')).toEqual([]);
+  expect(datesInRange('2024-01-01', '2030-01-01')).toHaveLength(366);
+});

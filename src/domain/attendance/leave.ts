@@ -1,0 +1,68 @@
+import { formatLocalDate } from '../dates.ts';
+import { hundredths } from '../numbers.ts';
+
+export const MAX_LEAVE_NOTE = 500;
+
+/** The paid leave of one person, in days. */
+export interface LeaveBalance {
+  userId: number;
+  /** Earned by length of service. */
+  autoAccrued: number;
+  /** Granted and corrected by hand, less what was taken. */
+  ledgerTotal: number;
+  balance: number;
+  /** From this day on leave is earned. */
+  eligibleSince: string | null;
+  /** In the list of all. */
+  userName?: string;
+}
+
+export interface LeaveLedgerEntry {
+  id: number;
+  userId: number;
+  relatedRequestId: number | null;
+  type: 'grant' | 'adjustment' | 'usage';
+  /** Decimal text; negative when taken. */
+  days: string;
+  note: string | null;
+  createdByName: string | null;
+  createdAt: string;
+}
+
+/** How a shop grants paid leave. */
+export interface LeaveRules {
+  daysPerYear: number;
+  minServiceMonths: number;
+}
+
+/** Whole years of service earn days, once the least service is reached. */
+export function computeAutoAccrued(start: Date, asOf: Date, { daysPerYear, minServiceMonths }: LeaveRules): number {
+  const begun = (asOf.getFullYear() - start.getFullYear()) * 12 + asOf.getMonth() - start.getMonth();
+  const months = asOf.getDate() < start.getDate() ? begun - 1 : begun;
+  return months < minServiceMonths ? 0 : Math.floor(months / 12) * Math.max(0, daysPerYear);
+}
+
+/** `start` is the first day of service, `ledger` the sum of what is in the person's ledger. */
+export function leaveBalance(userId: number, start: Date | null, ledger: number, rules: LeaveRules): LeaveBalance {
+  const autoAccrued = start ? computeAutoAccrued(start, new Date(), rules) : 0;
+  const { minServiceMonths } = rules;
+  return {
+    userId,
+    autoAccrued,
+    ledgerTotal: hundredths(ledger),
+    balance: hundredths(autoAccrued + ledger),
+    eligibleSince:
+      start && formatLocalDate(new Date(start.getFullYear(), start.getMonth() + minServiceMonths, start.getDate())),
+  };
+}
+
+const MOST_DAYS = 366;
+
+/** All days from the first to the last, a year at most. */
+export function datesInRange(first: string, last: string): string[] {
+  const [start, end] = [Date.parse(first), Date.parse(last)];
+  const count = Math.min((end - start) / 86_400_000 + 1, MOST_DAYS);
+  return Array.from({ length: Math.max(0, count) || 0 }, (_, at) =>
+    new Date(start + at * 86_400_000).toISOString().slice(0, 10),
+  );
+}

@@ -1,0 +1,52 @@
+import type { WorkingHours } from './schedules.ts';
+
+export const VALID_TYPES = ['overtime', 'offset', 'schedule_change', 'shift_swap', 'leave'] as const;
+export type RequestType = (typeof VALID_TYPES)[number];
+
+export const LEAVE_KINDS = ['paid', 'unpaid'] as const;
+export type LeaveKind = (typeof LEAVE_KINDS)[number];
+
+/** Overtime asked for before it is worked, or filed after. */
+export const OVERTIME_MODES = ['pre', 'post'] as const;
+
+export const MAX_REQUEST_TEXT = 500;
+
+/** What somebody asks for. What doesn't belong to its type is null. */
+export interface AttendanceRequest {
+  id: number;
+  /** For whom; anybody may file it. */
+  requesterUserId: number;
+  type: RequestType;
+  /** "2026-12-23"; of leave the first day. */
+  targetDate: string;
+  /** Of leave the last day. */
+  endDate: string | null;
+  leaveKind: LeaveKind | null;
+  /** "1.50" */
+  hoursDecimal: string | null;
+  otMode: (typeof OVERTIME_MODES)[number] | null;
+  /** "1.250"; null for that of the settings. */
+  otMultiplier: string | null;
+  newMorningClockIn: string | null;
+  newMorningClockOut: string | null;
+  newAfternoonClockIn: string | null;
+  newAfternoonClockOut: string | null;
+  swapWithUserId: number | null;
+  swapWithTargetDate: string | null;
+  reason: string | null;
+  status: 'pending' | 'approved' | 'rejected';
+  approvedByUserId: number | null;
+  decidedAt: string | null;
+  decisionNotes: string | null;
+  createdAt: string;
+  updatedAt: string;
+}
+
+/** The hours of one person on one day, in place of the weekly ones. */
+export interface UserScheduleOverride extends WorkingHours {
+  id: number;
+  userId: number;
+  date: string;
+  isLeave: boolean;
+  leaveKind: LeaveKind | null;
+}

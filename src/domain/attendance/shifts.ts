@@ -1,0 +1,72 @@
+import type { WorkingHours } from './schedules.ts';
+
+/** A part of a working day, in minutes after midnight. One that ends before it starts runs past midnight. */
+export interface Shift {
+  start: number;
+  end: number;
+}
+
+/** "08:05" as minutes after midnight, also with seconds; null for what is no time. */
+export function minuteOfDay(time: string | null | undefined): number | null {
+  const [, hours, minutes] = /^(\d{1,2}):(\d\d)/.exec(time ?? '') ?? [];
+  if (Number(hours) <= 23 && Number(minutes) <= 59) return Number(hours) * 60 + Number(minutes);
+  return null;
+}
+
+/** "08:05" */
+export function timeOfMinute(minute: number): string {
+  return [Math.floor(minute / 60) % 24, minute % 60].map((part) => String(part).padStart(2, '0')).join(':');
+}
+
+/** The parts of the day that have a start and an end. */
+export function shiftsIn(hours: WorkingHours): { morning: Shift | null; afternoon: Shift | null } {
+  return {
+    morning: shift(hours.morningClockIn, hours.morningClockOut),
+    afternoon: shift(hours.afternoonClockIn, hours.afternoonClockOut),
+  };
+}
+
+function shift(clockIn: string | null, clockOut: string | null): Shift | null {
+  const [start, end] = [minuteOfDay(clockIn), minuteOfDay(clockOut)];
+  return start === null || end === null ? null : { start, end };
+}
+
+const HOUR = 60;
+
+/** Whether somebody may use the shop's screens: from an hour before each part of their day until an hour after it. */
+export function isNearShift(hours: WorkingHours, minute: number): boolean {
+  const { morning, afternoon } = shiftsIn(hours);
+  return [morning, afternoon].some((shift) => {
+    if (!shift) return false;
+    const [isAfterStart, isBeforeEnd] = [minute >= shift.start - HOUR, minute <= shift.end + HOUR];
+    return shift.end < shift.start ? isAfterStart || isBeforeEnd : isAfterStart && isBeforeEnd;
+  });
+}
+
+/** "08:00–12:00, 13:00–17:00"; null on a day off. */
+export function describeShifts(hours: WorkingHours): string | null {
+  const { morning, afternoon } = shiftsIn(hours);
+  const texts = [morning, afternoon].flatMap((shift) =>
+    shift ? `${timeOfMinute(shift.start)}–${timeOfMinute(shift.end)}` : [],
+  );
+  return texts.join(', ') || null;
+}
+
+/** The part of the day that a clock-in belongs to. */
+export function shiftOf(hours: WorkingHours, minute: number): Shift | null {
+  const { morning, afternoon } = shiftsIn(hours);
+  return morning && afternoon ? (minute < morning.end ? morning : afternoon) : (morning ?? afternoon);
+}
+
+/** Schedules are in the time of the shop's calendar, wherever the device stands. */
+const MANILA_OFFSET_MINUTES = 480;
+
+export const manilaMinuteOfDay = (time: number): number => (Math.floor(time / 60_000) + MANILA_OFFSET_MINUTES) % 1440;
+
+/** When the part of the day ends to which a clock-in on this day belongs, in milliseconds; null without any. */
+export function scheduledEnd(day: string, hours: WorkingHours, clockIn: number): number | null {
+  const shift = shiftOf(hours, manilaMinuteOfDay(clockIn));
+  if (!shift) return null;
+  const end = Date.parse(`${day}T${timeOfMinute(shift.end)}Z`) - MANILA_OFFSET_MINUTES * 60_000;
+  return shift.end < shift.start && end <= clockIn ? end + 86_400_000 : end;
+}

@@ -1,0 +1,115 @@
+import { formatLocalDate } from '../dates.ts';
+import { hundredths, sum } from '../numbers.ts';
+import { computePayPeriod } from '../payroll/payPeriods.ts';
+import type { PaySchedule, PayType } from '../store/staff.ts';
+import type { AttendanceRecord } from './records.ts';
+
+export interface AttendanceSummary {
+  onDutyCount: number;
+  totalStaff: number;
+  hoursToday: number;
+  /** Of everybody in their current pay period. */
+  hoursPeriod: number;
+  /** What today costs, as far as people are paid by a rate. */
+  laborCostToday: number;
+  /** Who is on duty, the last to come first. */
+  openRows: AttendanceRecord[];
+  /** Most hours first. */
+  perUserPeriod: StaffHours[];
+  /** The pay period, if all have the same. */
+  uniformPeriod: Days | null;
+}
+
+export interface StaffHours {
+  userId: number;
+  userName: string;
+  minutes: number;
+  hours: number;
+  /** Null for who no longer works here. */
+  periodStart: string | null;
+  periodEnd: string | null;
+  periodDays: number;
+  /** Less than ten hours a week. */
+  lowHours: boolean;
+}
+
+interface Days {
+  start: string;
+  end: string;
+}
+
+export interface PaidPerson {
+  id: number;
+  name: string;
+  payType: PayType | null;
+  payRate: string | null;
+  paySchedule: PaySchedule | null;
+}
+
+/** How long somebody worked on one day; an open record counts until now. */
+export interface WorkedDay {
+  userId: number;
+  userName: string;
+  day: string;
+  minutes: number;
+}
+
+/** Everybody's current pay period, and the days from the first that any of them has to the last. */
+export function currentPeriods(staff: readonly PaidPerson[], now: Date) {
+  const today = formatLocalDate(now);
+  const periods = new Map(staff.map(({ id, paySchedule }) => [id, daysOf(paySchedule, now)]));
+  const days = [today, ...[...periods.values()].flatMap(({ start, end }) => [start, end])].sort();
+  return { today, periods, earliest: days[0]!, latest: days.at(-1)! };
+}
+
+function daysOf(paySchedule: PaySchedule | null, now: Date): Days {
+  const { start, end } = computePayPeriod(paySchedule, now);
+  return { start: formatLocalDate(start), end: formatLocalDate(end) };
+}
+
+/** `worked` holds the days of `currentPeriods`. */
+export function summarize(
+  staff: readonly PaidPerson[],
+  worked: readonly WorkedDay[],
+  now: Date,
+): Pick<AttendanceSummary, 'hoursToday' | 'hoursPeriod' | 'laborCostToday' | 'perUserPeriod' | 'uniformPeriod'> {
+  const { today, periods, earliest, latest } = currentPeriods(staff, now);
+  const minutes = new Map(staff.map(({ id, name }) => [id, { userName: name, minutes: 0 }]));
+  for (const { userId, userName, day, minutes: more } of worked) {
+    const { start, end } = periods.get(userId) ?? { start: earliest, end: latest };
+    if (day < start || day > end) continue;
+    const before = minutes.get(userId) ?? { userName, minutes: 0 };
+    minutes.set(userId, { ...before, minutes: before.minutes + more });
+  }
+  const perUserPeriod = [...minutes]
+    .sort(([, one], [, other]) => other.minutes - one.minutes)
+    .map(([userId, worked]) => staffHours(userId, worked, periods.get(userId)));
+
+  const workedToday = worked.filter(({ day }) => day === today);
+  const rates = new Map(staff.map((person) => [person.id, person]));
+  const cost = sum(workedToday, ({ userId, minutes }) => costOfDay(rates.get(userId), minutes));
+  const [first, ...others] = periods.values();
+  const isUniform = others.every(({ start, end }) => start === first?.start && end === first.end);
+  return {
+    hoursToday: hundredths(sum(workedToday, ({ minutes }) => minutes) / 60),
+    hoursPeriod: hundredths(sum(perUserPeriod, ({ minutes }) => minutes) / 60),
+    laborCostToday: hundredths(cost),
+    perUserPeriod,
+    uniformPeriod: first && isUniform ? first : null,
+  };
+}
+
+function staffHours(userId: number, { userName, minutes }: { userName: string; minutes: number }, period?: Days) {
+  const hours = hundredths(minutes / 60);
+  const periodDays = period ? (Date.parse(period.end) - Date.parse(period.start)) / 86_400_000 + 1 : 7;
+  const lowHours = hours < (periodDays / 7) * 10;
+  const [periodStart, periodEnd] = [period?.start ?? null, period?.end ?? null];
+  return { userId, userName, minutes, hours, periodStart, periodEnd, periodDays, lowHours };
+}
+
+function costOfDay(person: PaidPerson | undefined, minutes: number): number {
+  const rate = Math.max(0, Number(person?.payRate) || 0);
+  if (person?.payType === 'hourly') return (minutes / 60) * rate;
+  if (person?.payType === 'daily') return rate;
+  return person?.payType === 'monthly' ? rate / 30 : 0;
+}

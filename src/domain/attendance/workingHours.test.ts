@@ -1,0 +1,97 @@
+import { expect, test } from 'vitest';
+import type { WorkingHours } from './schedules.ts';
+import {
+  hoursForDayClose,
+  hoursForManualEntry,
+  hoursForOwnWeek,
+  hoursForPayroll,
+  hoursForScheduleLock,
+  hoursForShiftSwap,
+  type Schedules,
+} from './workingHours.ts';
+
+const from = (morningClockIn: string | null): WorkingHours => ({
+  morningClockIn,
+  morningClockOut: morningClockIn && '12:00',
+  afternoonClockIn: null,
+  afternoonClockOut: null,
+});
+const USUAL = {
+  person: { scheduledClockIn: '09:00', scheduledClockOut: '12:00', afternoonClockIn: null, afternoonClockOut: null },
+};
+const WEEKLY = {
+  ...USUAL,
+  weekly: [
+    { ...from('07:00'), daysOfWeek: '1,2' },
+    { ...from('06:00'), daysOfWeek: ' 2, 6' },
+  ],
+};
+const MONDAY = '2026-12-21';
+const TUESDAY = '2026-12-22';
+const SATURDAY = '2026-12-26';
+const SUNDAY = '2026-12-27';
+const OFF = null;
+
+/** When the morning of a day begins; what differs is why each use has a rule of its own. */
+test.each<[string, string, Omit<Schedules, 'weekly'> & Partial<Schedules>, Record<string, string | null>]>([
+  [
+    'the first schedule of a weekday counts',
+    TUESDAY,
+    WEEKLY,
+    { close: '07:00', lock: '07:00', payroll: '07:00', swap: '09:00', entry: '07:00', own: '07:00' },
+  ],
+  [
+    'a second schedule has its own days',
+    SATURDAY,
+    WEEKLY,
+    { close: '06:00', lock: '06:00', payroll: '06:00', swap: '09:00', entry: '06:00', own: '06:00' },
+  ],
+  [
+    'no schedule covers the weekday',
+    SUNDAY,
+    WEEKLY,
+    { close: OFF, lock: '07:00', payroll: OFF, swap: '09:00', entry: '07:00', own: '09:00' },
+  ],
+  [
+    'without schedules the usual day counts',
+    SUNDAY,
+    USUAL,
+    { close: '09:00', lock: '09:00', payroll: '09:00', swap: '09:00', entry: '09:00', own: '09:00' },
+  ],
+  [
+    'the day has hours of its own',
+    MONDAY,
+    { ...WEEKLY, override: { ...from('10:00'), isLeave: false } },
+    { close: '10:00', lock: '10:00', payroll: '10:00', swap: '10:00', entry: '07:00', own: '07:00' },
+  ],
+  [
+    'a day off',
+    MONDAY,
+    { ...WEEKLY, override: { ...from(null), isLeave: false } },
+    { close: OFF, lock: OFF, payroll: OFF, swap: OFF, entry: '07:00', own: '07:00' },
+  ],
+  [
+    'leave',
+    MONDAY,
+    { ...WEEKLY, override: { ...from(null), isLeave: true } },
+    { close: OFF, lock: OFF, payroll: '07:00', swap: OFF, entry: '07:00', own: '07:00' },
+  ],
+  ['nothing is known', MONDAY, {}, { close: OFF, lock: OFF, payroll: OFF, swap: OFF, entry: OFF, own: OFF }],
+])('%s', (_, day, known, expected) => {
+  const schedules = { weekly: [], ...known };
+  const hours = {
+    close: hoursForDayClose(day, schedules),
+    lock: hoursForScheduleLock(day, schedules),
+    payroll: hoursForPayroll(day, schedules, false),
+    swap: hoursForShiftSwap(schedules),
+    entry: hoursForManualEntry(day, schedules),
+    own: hoursForOwnWeek(new Date(day).getUTCDay(), schedules),
+  };
+  expect(Object.fromEntries(Object.entries(hours).map(([use, { morningClockIn }]) => [use, morningClockIn]))).toEqual(
+    expected,
+  );
+});
+
+test('payroll holds nobody with flexible hours to a schedule', () => {
+  expect(hoursForPayroll(MONDAY, WEEKLY, true)).toEqual(from(null));
+});

@@ -1,0 +1,77 @@
+import { type UserSchedule, type WorkingHours, weekdaysIn } from './schedules.ts';
+
+// When does somebody work on a day? It depends on what the answer is for, so each use has its own rule here.
+
+/** All that says when somebody works. */
+export interface Schedules {
+  /** The hours of the very day. */
+  override?: WorkingHours & { isLeave: boolean };
+  /** In the order of their slots. */
+  weekly: readonly WeeklyHours[];
+  /** The record of the person. */
+  person?: UsualHours;
+}
+
+export type WeeklyHours = WorkingHours & Pick<UserSchedule, 'daysOfWeek'>;
+
+export interface UsualHours {
+  scheduledClockIn: string | null;
+  scheduledClockOut: string | null;
+  afternoonClockIn: string | null;
+  afternoonClockOut: string | null;
+}
+
+/** When a clock-in ends that is still open while the day is closed for payroll. */
+export function hoursForDayClose(day: string, { override, weekly, person }: Schedules): WorkingHours {
+  return override ?? onWeekday(weekly, day) ?? (weekly.length > 0 ? DAY_OFF : usualHours(person));
+}
+
+/** When somebody may use the shop's screens. A weekday without hours has those of the first schedule. */
+export function hoursForScheduleLock(day: string, { override, weekly, person }: Schedules): WorkingHours {
+  return override ?? onWeekday(weekly, day) ?? weekly[0] ?? usualHours(person);
+}
+
+/** What payroll measures late and missing hours by. Leave without hours of its own leaves the day as it is. */
+export function hoursForPayroll(day: string, { override, weekly, person }: Schedules, isFlexible: boolean) {
+  if (isFlexible) return DAY_OFF;
+  if (override && (!override.isLeave || HOURS.some((field) => override[field]))) return override;
+  return onWeekday(weekly, day) ?? (weekly.length > 0 ? DAY_OFF : usualHours(person));
+}
+
+/** What two people exchange: the hours of the very day, else their usual ones, whatever the weekday. */
+export function hoursForShiftSwap({ override, person }: Omit<Schedules, 'weekly'>): WorkingHours {
+  return override ?? usualHours(person);
+}
+
+/** What is proposed to whoever enters the time records of a day by hand. */
+export function hoursForManualEntry(day: string, { weekly, person }: Omit<Schedules, 'override'>): WorkingHours {
+  return onWeekday(weekly, day) ?? weekly[0] ?? usualHours(person);
+}
+
+/** What people see as their own week. */
+export function hoursForOwnWeek(weekday: number, { weekly, person }: Omit<Schedules, 'override'>): WorkingHours {
+  return covering(weekly, weekday) ?? usualHours(person);
+}
+
+const onWeekday = (weekly: readonly WeeklyHours[], day: string) => covering(weekly, new Date(day).getUTCDay());
+
+const covering = (weekly: readonly WeeklyHours[], weekday: number) =>
+  weekly.find(({ daysOfWeek }) => weekdaysIn(daysOfWeek).includes(weekday));
+
+function usualHours(person?: UsualHours): WorkingHours {
+  return {
+    morningClockIn: person?.scheduledClockIn ?? null,
+    morningClockOut: person?.scheduledClockOut ?? null,
+    afternoonClockIn: person?.afternoonClockIn ?? null,
+    afternoonClockOut: person?.afternoonClockOut ?? null,
+  };
+}
+
+const HOURS = ['morningClockIn', 'morningClockOut', 'afternoonClockIn', 'afternoonClockOut'] as const;
+
+const DAY_OFF: WorkingHours = {
+  morningClockIn: null,
+  morningClockOut: null,
+  afternoonClockIn: null,
+  afternoonClockOut: null,
+};

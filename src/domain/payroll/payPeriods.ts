@@ -1,0 +1,35 @@
+import type { PaySchedule } from '../store/staff.ts';
+
+/** In the calendar of the device. Everybody is paid on the last day of their period. */
+export interface PayPeriod {
+  /** The first instant. */
+  start: Date;
+  /** The last second. */
+  end: Date;
+  payDate: Date;
+}
+
+/** The period in which the day lies, for somebody who is paid so; by the month unless told otherwise. */
+export function computePayPeriod(schedule: PaySchedule | null, date: Date): PayPeriod {
+  const [year, month, day] = [date.getFullYear(), date.getMonth(), date.getDate()];
+  const [first, last] = daysOfPeriod(schedule ?? 'monthly_last', date);
+  const end = new Date(year, month, last, 23, 59, 59);
+  return { start: new Date(year, month, first), end, payDate: new Date(end) };
+
+  /** Days of this month; those before and after it are counted on. */
+  function daysOfPeriod(paid: string, at: Date): [number, number] {
+    const endOfMonth = new Date(year, month + 1, 0).getDate();
+    if (paid === 'daily') return [day, day];
+    const [, weekday] = /^weekly_(\d)$/.exec(paid) ?? [];
+    if (weekday) {
+      const payday = day + ((Number(weekday) - at.getDay() + 7) % 7);
+      return [payday - 6, payday];
+    }
+    if (paid === 'kinsenas') return day <= 15 ? [1, 15] : [16, endOfMonth];
+    if (paid === 'monthly_10_20_last') return day <= 10 ? [1, 10] : day <= 20 ? [11, 20] : [21, endOfMonth];
+    const payday = Number(/^monthly_(\d+)$/.exec(paid)?.[1]);
+    if (!payday) return [1, endOfMonth];
+    const endOfLastMonth = new Date(year, month, 0).getDate();
+    return day <= payday ? [payday + 1 - endOfLastMonth, payday] : [payday + 1, endOfMonth + payday];
+  }
+}
