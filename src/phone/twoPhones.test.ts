@@ -295,6 +295,37 @@ test('a position that gets the name of another one elsewhere stays a position of
   expect(await phone.database.all('SELECT * FROM sync_outbox')).toEqual([]);
 });
 
+test('a position added on a phone under a name that the office gives another one meanwhile is that one', async () => {
+  const phone = await openPhone();
+  await phone.ask('POST', '/auth/login', { username: 'admin', password: PASSWORD });
+  const { id } = (await office.post('/api/positions', { name: 'Helper' })).body;
+  await phone.goOnline(true);
+  await phone.goOnline(false);
+  const added = [await phone.ask('POST', '/positions', { name: 'Baker' })];
+  const person = { username: 'baker', fullName: 'Bea', role: 'staff', password: 'abcd', positionId: added[0].id };
+  await phone.ask('POST', '/users', person);
+  added.push(await phone.ask('POST', '/positions', { name: 'Butcher' }));
+  await phone.ask('DELETE', `/positions/${added[1].id}`);
+  await office.put(`/api/positions/${id}`, { name: 'Baker' });
+  await office.post('/api/positions', { name: 'Butcher' });
+  await phone.goOnline(true);
+
+  const read = async ({ database }: Pick<TestShop, 'database'>) => [
+    await database.all("SELECT name, id, sync_id FROM positions WHERE name GLOB 'B[au][kt]*' ORDER BY name"),
+    await database.all("SELECT position_id FROM pos_users WHERE username = 'baker'"),
+  ];
+  const atServer = await read(shop);
+  // What is deleted on the phone is only what was added there.
+  expect(atServer).toEqual([
+    [
+      ['Baker', id, expect.any(String)],
+      ['Butcher', expect.any(Number), expect.any(String)],
+    ],
+    [[id]],
+  ]);
+  expect(await read(phone)).toEqual(atServer);
+});
+
 test('what the office deletes is gone on phones as well', async () => {
   const ours = { orvekAccountId: 2 };
   const [branch] = await shop.db

@@ -112,6 +112,8 @@ async function awaitInsert(work: Work, table: SQLiteTable, record: Body, arrival
 }
 
 async function deleteRecord(work: Work, table: SQLiteTable, record: Body, arrival: Arrival): Promise<Taken> {
+  // What goes on here as another record is not deleted with it.
+  if (await wasDeleted(work, table, record)) return { status: 'skipped' };
   const [id] = await findRows(work.sql, table, [record], arrival);
   if (!id) {
     await noteDeletion(work, table, record);
