@@ -11,6 +11,7 @@ import { fundFigures } from './fund.ts';
 import { inventoryFigures } from './inventory.ts';
 import { openLargeShop } from './largeShop.ts';
 import { phoneFigures } from './phone.ts';
+import { purchasingFigures } from './purchasing.ts';
 import { saleFigures } from './sale.ts';
 import { serverFigures } from './server.ts';
 import { openBenchShop } from './shop.ts';
@@ -31,6 +32,7 @@ try {
     print('Till', await tillFigures(shop));
     print('Store fund', await fundFigures(shop));
     print('Phone', await phoneFigures(shop));
+    print('Purchasing', await purchasingFigures(shop));
     print('Inventory screen', await inventoryFigures(shop));
   } finally {
     await shop.close();

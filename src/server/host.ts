@@ -18,7 +18,6 @@ export function serverHost(
     deviceNumber: 0,
     deploymentRegion: settings.deploymentRegion,
     legacyPasswordKey: settings.legacyPasswordKey,
-    enqueue: async () => undefined,
     announce(orvekAccountId, topic) {
       versions.raise(orvekAccountId, topic);
       live.announce(orvekAccountId, topic);

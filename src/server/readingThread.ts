@@ -78,7 +78,6 @@ export function answerLongReads(): void {
   const host = {
     deviceNumber: 0,
     legacyPasswordKey: '',
-    enqueue: async () => undefined,
     announce: () => undefined,
     failures: noFailureLimit,
     isEmailConfigured: () => false,

@@ -11,8 +11,11 @@ export interface Host {
   readonly deploymentRegion?: 'intl' | 'ph';
   /** The key of password hashes made before bcrypt; they are replaced at the next sign-in. */
   readonly legacyPasswordKey: string;
-  /** Keeps a change for the other devices, inside the transaction that made it. */
-  enqueue(work: Work, entry: OutboxEntry): Promise<void>;
+  /**
+   * Keeps a change for the other devices, inside the transaction that made it. Absent where the database itself notes
+   * what has changed.
+   */
+  enqueue?(work: Work, entry: OutboxEntry): Promise<void>;
   /** Tells the account's other screens what changed; called after the commit. */
   announce(orvekAccountId: number, topic: string): void;
   /**

@@ -1,7 +1,8 @@
 import { and, eq, isNull, sql } from 'drizzle-orm';
 import { posSettingsTable as settings, birTerminalsTable as t } from '../../database/schema/index.ts';
+import { timeOfChange } from '../../database/writes.ts';
 import type { InvoiceNumber } from '../../domain/store/devices.ts';
-import { changed, insertRow, ofAccount, timeOfChange } from '../frame/changes.ts';
+import { changed, insertRow, ofAccount } from '../frame/changes.ts';
 import { deviceIdOf } from '../frame/guards.ts';
 import { refuse } from '../frame/response.ts';
 import type { Handler } from '../frame/router.ts';

@@ -1,9 +1,9 @@
 import { eq } from 'drizzle-orm';
 import { expect, test } from 'vitest';
 import { queries } from './drizzle.ts';
-import { insertStored } from './insert.ts';
 import { orvekAccountsTable, productsTable } from './schema/index.ts';
 import { openTestDatabase } from './testing/testDatabase.ts';
+import { insertStored } from './writes.ts';
 
 test('an inserted row is given as the query layer reads it, whatever columns were named', async () => {
   const database = await openTestDatabase();

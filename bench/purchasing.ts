@@ -1,0 +1,61 @@
+import { type Figure, median } from './figures.ts';
+import { type BenchShop, openBareServer } from './shop.ts';
+
+const LINES = 200;
+const PRODUCTS = Array.from({ length: LINES }, (_, at) => at + 1);
+
+/** The purchases of three years, and a large delivery. */
+export async function purchasingFigures(shop: BenchShop): Promise<Figure[]> {
+  return [await listOfOrders(shop), await largeDelivery(shop)];
+}
+
+async function listOfOrders({ server, ask }: BenchShop): Promise<Figure> {
+  const bare = await openBareServer(async () => [
+    await server.database.all('SELECT * FROM purchase_orders WHERE orvek_account_id = 2 ORDER BY created_at'),
+    await server.database.all(
+      'SELECT po_id, paid_by_name, max(paid_at) FROM purchase_order_payments WHERE orvek_account_id = 2 GROUP BY po_id',
+    ),
+  ]);
+  const took = await median(() => ask('GET', '/api/purchase-orders'), 15);
+  const beside = await median(() => bare.ask('GET', '/'), 15);
+  bare.close();
+  return {
+    name: 'list of 6,500 purchase orders',
+    took,
+    beside,
+    unit: 'ms',
+    against: 'two bare statements over HTTP',
+    wanted: '2 ×',
+  };
+}
+
+async function largeDelivery({ server, ask }: BenchShop): Promise<Figure> {
+  const line = { productName: 'Product', orderMode: 'retail', quantity: 10, unitCost: 8 };
+  const items = PRODUCTS.map((productId) => ({ ...line, productId }));
+  const order = JSON.parse((await ask('POST', '/api/purchase-orders', { supplier: 'Supplier 1', items })).text);
+  const receivedItems = items.map((item) => ({ ...item, receivedQty: 10 }));
+  const receive = () => ask('POST', `/api/purchase-orders/${order.id}/receive`, { receivedItems, markComplete: false });
+
+  const bare = await openBareServer(() =>
+    server.database.withTransaction(async (tx) => {
+      for (const id of PRODUCTS) {
+        await tx.run('UPDATE products SET stock = stock + 10, updated_at = updated_at + 1 WHERE id = ?', [id]);
+        await tx.run('UPDATE product_branch_stock SET stock = stock + 10 WHERE product_id = ? AND branch_id = 1', [id]);
+        await tx.run('UPDATE products SET cost_price = cost_price + 1, last_received_at = ? WHERE id = ?', [0, id]);
+      }
+      const text = 'UPDATE purchase_orders SET received_items = ?, updated_at = updated_at + 1 WHERE id = ?';
+      await tx.run(text, [JSON.stringify(receivedItems), order.id]);
+    }),
+  );
+  const took = await median(receive, 30);
+  const beside = await median(() => bare.ask('POST', '/'), 30);
+  bare.close();
+  return {
+    name: `delivery of ${LINES} lines`,
+    took,
+    beside,
+    unit: 'ms',
+    against: 'its bare statements over HTTP',
+    wanted: '3 ×',
+  };
+}
