@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { PASSWORD } from '../src/server/testing.ts';
-import { type OpenShop, openShop } from './support.ts';
+import { type OpenShop, openShop, scan } from './support.ts';
 
 let open: OpenShop;
 beforeAll(async () => {
@@ -126,7 +126,73 @@ test('a cashier looks and changes nothing', async () => {
   await page.getByLabel('Search products').fill('soap');
   await page.getByText('Soap', { exact: true }).click();
   expect(await page.getByRole('dialog').count()).toBe(0);
-  expect(await page.getByRole('main').getByRole('button').allInnerTexts()).toEqual(['Clear']);
+  expect(await page.getByRole('main').getByRole('button').allInnerTexts()).toEqual(['Clear', 'Report Loss']);
+});
+
+test('spoiled goods leave the shelf, and what the supplier gives for them is noted', async () => {
+  const owner = await open.shop.signedIn();
+  const { body: supplier } = await owner.post('/api/suppliers', { companyName: 'Hilltop Farm' });
+  const milk = {
+    name: 'Fresh Milk 1L',
+    costPrice: 80,
+    stock: 10,
+    supplierId: supplier.id,
+    barcodes: ['4801234567890'],
+  };
+  const { body: product } = await owner.post('/api/products', milk);
+  const stock = async () => (await owner.get(`/api/products/${product.id}`)).body.stock;
+
+  const till = await open.pageOf(await open.shop.signedIn('cashier'), '/inventory');
+  await till.getByText('Fresh Milk 1L').waitFor();
+  await till.getByRole('button', { name: 'Report Loss' }).click();
+  await till.getByRole('dialog').getByRole('searchbox').waitFor();
+  await scan(till, '4801234567890');
+  await till.getByLabel('Quantity').fill('3');
+  await till.getByText('Stock will drop by 3 (10 → 7). Estimated value: ₱240.00.').first().waitFor();
+  await till.getByRole('button', { name: 'File BO Claim' }).click();
+  await till.getByRole('dialog').waitFor({ state: 'detached' });
+  expect(await stock()).toBe(7);
+
+  const page = await open.pageOf(owner, '/inventory');
+  await page.getByRole('button', { name: 'Supplier Returns 1' }).click();
+  await page.getByRole('button', { name: 'Settle' }).click();
+  await page.getByLabel('Quantity replaced').fill('2');
+  await page.getByRole('button', { name: 'Mark as replaced' }).click();
+  await page.getByText('+2 replaced').waitFor();
+  await page.getByRole('button', { name: 'Supplier Returns', exact: true }).click();
+  expect(await stock()).toBe(9);
+
+  await page.getByLabel('Search products').fill('milk');
+  await page.getByRole('button', { name: 'Adjust' }).click();
+  await page.getByLabel('Quantity').fill('4');
+  await page.getByLabel('Quantity').press('Enter');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  await page.getByRole('row', { name: 'Fresh Milk' }).getByText('5', { exact: true }).waitFor();
+  await page.getByRole('button', { name: 'Top Losses 1' }).click();
+  await page.getByText('spoilage:4').waitFor();
+});
+
+test('categories and suppliers are kept beside the catalogue', async () => {
+  const page = await open.pageOf(await open.shop.signedIn(), '/inventory');
+  await page.getByRole('button', { name: /^Categories/ }).click();
+  await page.getByLabel('New category name').fill('Snaks');
+  await page.getByRole('button', { name: '+ Add', exact: true }).click();
+  await page.getByRole('button', { name: 'Rename Snaks' }).click();
+  await page.getByLabel('New name of Snaks').fill('Snacks');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Delete Snacks' }).click();
+  const question = page.getByRole('dialog', { name: 'Delete category "Snacks"?' });
+  await question.getByRole('button', { name: 'Delete' }).click();
+  await page.getByRole('button', { name: 'Delete Snacks' }).waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: 'Close' }).click();
+
+  await page.getByRole('button', { name: /^Suppliers/ }).click();
+  await page.getByRole('button', { name: '+ Add Supplier' }).click();
+  await page.getByLabel('Company Name').fill('ABC Trading');
+  await page.getByLabel('Lead Time').fill('7');
+  await page.getByRole('button', { name: 'Create' }).click();
+  await page.getByRole('row', { name: 'ABC Trading' }).getByRole('button', { name: 'Edit' }).click();
+  expect(await page.getByLabel('Lead Time').inputValue()).toBe('7');
 });
 
 test('who deletes one product after the other stays where they are', async () => {

@@ -49,6 +49,13 @@ test('an adjustment is kept, changes both stocks and travels before them', async
   expect(announced).toEqual(['sync:stockAdjustments', 'sync:stock']);
 });
 
+test('an adjustment sent again after a lost answer counts once', async () => {
+  const { adjust, rice } = await shopWithRice('5');
+  const answers = [await adjust({ deltaQty: -2, syncId: 'one' }), await adjust({ deltaQty: -2, syncId: 'one' })];
+  expect(answers[1]).toEqual(answers[0]);
+  expect((await rice()).stock).toBe(3);
+});
+
 test.each([
   { reason: 'expired', deltaQty: -5, expires: false },
   { reason: 'expired', deltaQty: -3, expires: true },

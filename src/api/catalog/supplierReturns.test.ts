@@ -29,6 +29,12 @@ test('goods leave at once and come back when they are replaced, once', async () 
   expect(await stock()).toBe(11);
 });
 
+test('a claim sent again after a lost answer takes the goods once', async () => {
+  const claims = [await claim({ syncId: 'claim-1' }), await claim({ syncId: 'claim-1' })];
+  expect(claims[1]).toEqual(claims[0]);
+  expect(await stock()).toBe(6);
+});
+
 test('a refund is an amount, and moves no stock', async () => {
   const { id } = (await claim({ type: 'return', quantity: '3' })).body;
   expect((await settle(id, { action: 'refunded', refundAmount: 0 })).status).toBe(400);

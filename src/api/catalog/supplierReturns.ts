@@ -7,7 +7,7 @@ import {
   type ClaimSettlement,
   type SupplierReturn,
 } from '../../domain/catalog/supplierReturns.ts';
-import { findRow, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
+import { findRow, findSent, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
 import { isNumeric, known, optionalText } from '../frame/fields.ts';
 import { requireRole } from '../frame/guards.ts';
 import { type Body, queryNumber, type RouteRequest } from '../frame/request.ts';
@@ -40,7 +40,9 @@ supplierReturns.get('/', requireRole('manager', 'admin'), async (req, res) => {
 });
 
 supplierReturns.post('/', requireRole('cashier', 'manager', 'admin'), async (req, res) => {
-  const { productId, quantity, type, reason, notes } = readClaim(req.body);
+  const { syncId, productId, quantity, type, reason, notes } = readClaim(req.body);
+  const sent = await findSent(req, t, syncId);
+  if (sent) return res.status(201).json<SupplierReturn>(sent);
   const branchId = await requestedStockBranchId(req, req.body.branchId);
   const product = (await findRow(req, p, productId)) ?? refuse(404, 'Product not found');
   const supplier = await findRow(req, s, product.supplierId ?? undefined);
@@ -54,6 +56,7 @@ supplierReturns.post('/', requireRole('cashier', 'manager', 'admin'), async (req
   );
   const value = quantity * Number(product.costPrice || 0);
   const claim = await insertRow(req, t, {
+    syncId,
     productId,
     productSyncId: adjustment.productSyncId,
     branchId,
@@ -80,7 +83,8 @@ function readClaim(body: Body) {
   const type = chosen(CLAIM_TYPES, body.type) ?? refuse(400, `type must be one of: ${CLAIM_TYPES.join(', ')}`);
   const reason =
     chosen(CLAIM_REASONS, body.reason) ?? refuse(400, `reason must be one of: ${CLAIM_REASONS.join(', ')}`);
-  return { productId, quantity, type, reason, notes: optionalText(body.notes) };
+  const syncId = optionalText(body.syncId) ?? undefined;
+  return { syncId, productId, quantity, type, reason, notes: optionalText(body.notes) };
 }
 
 const positiveInteger = (value: unknown): number | undefined =>

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type ReactNode, useDeferredValue, useMemo, useState } from 'react';
-import { findPrices } from '../../domain/catalog/priceCheck.ts';
+import { lookUpProducts } from '../../domain/catalog/productLookup.ts';
 import type { ProductRecord } from '../../domain/catalog/products.ts';
 import { formatMoney } from '../../domain/money.ts';
 import { Button, Dialog, Key, Loading, NotLoaded, SearchField } from '../ui/index.ts';
@@ -62,7 +62,7 @@ function selectForNext({ key, currentTarget }: KeyboardEvent<HTMLInputElement>) 
 
 function Prices({ products, text }: { products: readonly ProductRecord[]; text: string }) {
   const wanted = useDeferredValue(text);
-  const found = useMemo(() => findPrices(products, wanted), [products, wanted]);
+  const found = useMemo(() => lookUpProducts(products, wanted), [products, wanted]);
   if (!wanted.trim()) {
     return <Hint>Scan a barcode, type a product name, or search to look up a price.</Hint>;
   }

@@ -34,11 +34,14 @@ interface ListHead {
   facts?: string[];
 }
 
-/** Any page with the head of the lists. Between its tables stand `h2`, `.figures`, `.two`, `.note` and `.signs`. */
-export function a4Document({ shop, under, title, facts = [] }: ListHead, body: Markup): string {
+/**
+ * Any page with the head of the lists. Between its tables stand `h2`, `.figures`, `.two`, `.note` and `.signs`. `style`
+ * adds to what the pages share.
+ */
+export function a4Document({ shop, under, title, facts = [] }: ListHead, body: Markup, style = ''): string {
   return paperDocument({
     title,
-    style: a4Style,
+    style: a4Style + style,
     body: html`<header>
 <div><h1>${shop}</h1>${under && html`<p class="quiet">${under}</p>`}</div>
 <div><h1>${title}</h1>${facts.map((fact) => html`<p class="quiet">${fact}</p>`)}</div>

@@ -14,5 +14,8 @@ export interface Supplier {
   leadTimeDays: number | null;
 }
 
+/** As it is sent: of a new one the name is enough. */
+export type SupplierForm = Partial<Omit<Supplier, 'id'>> & Pick<Supplier, 'companyName'>;
+
 /** Who may delete the whole catalogue: the owner, or two administrators together. */
 export type WipeAuthority = { ownerPassword: string } | { adminApprovals: { username: string; password: string }[] };

@@ -2,7 +2,12 @@ export const CLAIM_TYPES = ['return', 'bad_order'] as const;
 export const CLAIM_REASONS = ['expired', 'damaged', 'defective', 'other'] as const;
 export const CLAIM_SETTLEMENTS = ['replaced', 'refunded', 'written_off'] as const;
 
+/** "bad_order": defective goods that wait for the supplier; "return": handed back on the spot. */
+export type ClaimType = (typeof CLAIM_TYPES)[number];
+export type ClaimReason = (typeof CLAIM_REASONS)[number];
 export type ClaimSettlement = (typeof CLAIM_SETTLEMENTS)[number];
+
+export const CLAIM_TYPE_LABELS: Record<ClaimType, string> = { bad_order: 'Bad Order', return: 'Return' };
 
 /** Goods that went back to their supplier, and what the shop got for them. */
 export interface SupplierReturn {
@@ -20,8 +25,8 @@ export interface SupplierReturn {
   supplierId: number | null;
   supplierSyncId: string | null;
   supplierName: string | null;
-  type: (typeof CLAIM_TYPES)[number];
-  reason: (typeof CLAIM_REASONS)[number];
+  type: ClaimType;
+  reason: ClaimReason;
   notes: string | null;
   stockAdjustmentId: number | null;
   status: 'pending' | ClaimSettlement;
@@ -38,6 +43,8 @@ export interface SupplierReturn {
 }
 
 export interface SupplierReturnForm extends Pick<SupplierReturn, 'productId' | 'quantity' | 'type' | 'reason'> {
+  /** Names the claim: sent twice, it is one. */
+  syncId?: string;
   notes?: string;
   branchId?: number;
 }
@@ -47,4 +54,45 @@ export interface ClaimSettlementForm {
   replacedQty?: number;
   refundAmount?: number;
   notes?: string;
+}
+
+/** One supplier's part of the form that goes with the goods. */
+export interface BadOrderFormGroup {
+  supplierName: string;
+  items: BadOrderFormItem[];
+}
+
+export interface BadOrderFormItem extends Pick<SupplierReturn, 'productName' | 'type' | 'quantity'> {
+  reason: string;
+  unitCost: number | null;
+  totalValue: number | null;
+  notes?: string | null;
+}
+
+/** Stands for the supplier of goods that have none. */
+export const NO_SUPPLIER = '—';
+
+/** By supplier, in the order in which the claims stand. */
+export function badOrderFormGroups(claims: readonly SupplierReturn[]): BadOrderFormGroup[] {
+  const groups = new Map<string, BadOrderFormItem[]>();
+  const amount = (text: string | null) => (text === null ? null : Number(text));
+  for (const { supplierName, productName, type, reason, quantity, unitCost, totalValue, notes } of claims) {
+    const items = groups.get(supplierName ?? NO_SUPPLIER) ?? [];
+    groups.set(supplierName ?? NO_SUPPLIER, items);
+    items.push({
+      productName,
+      type,
+      reason,
+      quantity,
+      unitCost: amount(unitCost),
+      totalValue: amount(totalValue),
+      notes,
+    });
+  }
+  return [...groups].map(([supplierName, items]) => ({ supplierName, items }));
+}
+
+/** What the supplier owes for an item; undefined when nobody knows its cost. */
+export function claimedValue({ totalValue, unitCost, quantity }: BadOrderFormItem): number | undefined {
+  return totalValue ?? (unitCost === null ? undefined : unitCost * quantity);
 }

@@ -1,8 +1,8 @@
 import { useState } from 'react';
-import { Button, ConfirmDialog } from '../../ui/index.ts';
+import { Button, ConfirmDialog, cx, look } from '../../ui/index.ts';
 import { deleteProduct, showWritten, writeManyProducts } from '../api.ts';
 
-/** What can be done with all ticked products at once. */
+/** What can be done with all ticked products at once. It stands below them: the first tick must not move the rows. */
 export function SelectionActions({ selectedIds, onClear }: { selectedIds: ReadonlySet<number>; onClear: () => void }) {
   const [deleting, setDeleting] = useState<readonly number[]>();
 
@@ -23,8 +23,8 @@ export function SelectionActions({ selectedIds, onClear }: { selectedIds: Readon
   return (
     <>
       {selectedIds.size > 0 && (
-        <div className="flex items-center gap-1 wide:ml-auto phone:order-1">
-          <span className="money text-sm font-medium">{selectedIds.size.toLocaleString()} selected</span>
+        <div className={cx(look.card, 'flex shrink-0 items-center gap-1 py-1 pr-1 pl-4')}>
+          <span className="money mr-auto text-sm font-medium">{selectedIds.size.toLocaleString()} selected</span>
           <Button kind="dangerQuiet" className="px-2.5!" onClick={() => setDeleting([...selectedIds])}>
             Delete Selected
           </Button>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { findPrices } from './priceCheck.ts';
+import { lookUpProducts } from './productLookup.ts';
 
 const products = [
   { name: 'Soy Sauce 1L', barcodes: ['4800016000123'] },
@@ -15,9 +15,9 @@ test.each([
   ['sauce 0123', []],
   [' ', []],
 ])('%j finds the prices of %j', (text, names) => {
-  expect(findPrices(products, text).map(({ name }) => name)).toEqual(names);
+  expect(lookUpProducts(products, text).map(({ name }) => name)).toEqual(names);
 });
 
 test('no more are listed than can be looked through', () => {
-  expect(findPrices(Array(100).fill(products[0]), 'soy')).toHaveLength(60);
+  expect(lookUpProducts(Array(100).fill(products[0]), 'soy')).toHaveLength(60);
 });

@@ -1,11 +1,10 @@
 import type { ProductRecord } from './products.ts';
 
-const MOST_FOUND = 60;
-
-/** Products whose name has every word of the text, or that have a barcode with the whole text in it. */
-export function findPrices<P extends Pick<ProductRecord, 'name' | 'barcodes'>>(
+/** Products whose name has every word of the text, or that have a barcode with the whole text in it: the first few. */
+export function lookUpProducts<P extends Pick<ProductRecord, 'name' | 'barcodes'>>(
   products: readonly P[],
   text: string,
+  most = 60,
 ): P[] {
   const wanted = text.trim().toLowerCase();
   const words = wanted.split(/\s+/).filter(Boolean);
@@ -16,7 +15,7 @@ export function findPrices<P extends Pick<ProductRecord, 'name' | 'barcodes'>>(
     const isFound =
       words.every((word) => name.includes(word)) ||
       product.barcodes.some((barcode) => barcode.toLowerCase().includes(wanted));
-    if (isFound && found.push(product) === MOST_FOUND) break;
+    if (isFound && found.push(product) === most) break;
   }
   return found;
 }

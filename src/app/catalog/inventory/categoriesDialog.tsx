@@ -1,0 +1,156 @@
+import { Check, Pencil, X } from 'lucide-react';
+import { type ComponentProps, useState } from 'react';
+import type { Category } from '../../../domain/catalog/catalog.ts';
+import { refresh } from '../../shell/queries.ts';
+import {
+  CloseButton,
+  ConfirmDialog,
+  cx,
+  Dialog,
+  Empty,
+  InlineForm,
+  Input,
+  Loaded,
+  look,
+  refusalMessage,
+} from '../../ui/index.ts';
+import { createCategory, deleteCategory, renameCategory, useCategories } from '../api.ts';
+
+/** The groups of products: new ones, other names, and away with those that nobody needs. */
+export function CategoriesDialog({ onClose }: { onClose: () => void }) {
+  const categories = useCategories();
+  const [name, setName] = useState('');
+  const [renamedId, setRenamedId] = useState<number>();
+  const [deleting, setDeleting] = useState<Category>();
+  return (
+    <Dialog
+      title={`Categories (${categories.data?.length ?? 0})`}
+      beside={<CloseButton onClick={onClose} />}
+      onClose={onClose}
+      className="max-w-2xl!"
+    >
+      <InlineForm
+        act="+ Add"
+        className="flex-wrap gap-2"
+        obstacle={!name.trim() && 'Give the category a name.'}
+        save={async () => {
+          await createCategory({ name: name.trim() });
+          await refresh('categories');
+          setName('');
+        }}
+      >
+        <Input
+          autoFocus
+          aria-label="New category name"
+          placeholder="New category name"
+          className="w-auto! min-w-0 flex-1"
+          value={name}
+          onChange={setName}
+        />
+      </InlineForm>
+      <Loaded query={categories} failed="The categories did not load">
+        {(list) => (
+          <ul className="mt-4 flex flex-wrap gap-2">
+            {list.length === 0 && <Empty title="No categories yet. Add one above." className="w-full" />}
+            {list.map((category) => (
+              <li key={category.id} className="max-w-full">
+                {category.id === renamedId ? (
+                  <Rename category={category} onClose={() => setRenamedId(undefined)} />
+                ) : (
+                  <Named
+                    {...category}
+                    onRename={() => setRenamedId(category.id)}
+                    onDelete={() => setDeleting(category)}
+                  />
+                )}
+              </li>
+            ))}
+          </ul>
+        )}
+      </Loaded>
+      {deleting && (
+        <ConfirmDialog
+          title={`Delete category "${deleting.name}"?`}
+          act="Delete"
+          doing="Deleting…"
+          over
+          onConfirm={async () => {
+            await deleteCategory(deleting.id);
+            await refresh('categories');
+          }}
+          onClose={() => setDeleting(undefined)}
+        />
+      )}
+    </Dialog>
+  );
+}
+
+function Named({ name, onRename, onDelete }: Category & { onRename: () => void; onDelete: () => void }) {
+  return (
+    <span className={cx(look.pickedOne, 'bg-surface-2! text-ink!')}>
+      <span className="truncate" title={name}>
+        {name}
+      </span>
+      <span className="flex">
+        <ChipButton title="Rename" of={name} onClick={onRename}>
+          <Pencil className="size-3.5" aria-hidden="true" />
+        </ChipButton>
+        <ChipButton title="Delete" of={name} onClick={onDelete}>
+          <X className="size-4" aria-hidden="true" />
+        </ChipButton>
+      </span>
+    </span>
+  );
+}
+
+function Rename({ category, onClose }: { category: Category; onClose: () => void }) {
+  const [name, setName] = useState(category.name);
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState('');
+
+  async function save() {
+    if (!name.trim() || busy) return;
+    setBusy(true);
+    try {
+      await renameCategory(category.id, name.trim());
+      await refresh('categories');
+      onClose();
+    } catch (reason) {
+      setError(refusalMessage(reason));
+      setBusy(false);
+    }
+  }
+
+  return (
+    <span className={cx(look.pickedOne, 'pl-1!')}>
+      <Input
+        autoFocus
+        data-takes-escape
+        aria-label={`New name of ${category.name}`}
+        aria-invalid={!!error}
+        title={error || undefined}
+        className="h-7! w-44! rounded-full phone:h-9!"
+        value={name}
+        onChange={setName}
+        onKeyDown={({ key, nativeEvent }) => {
+          if (nativeEvent.isComposing) return;
+          if (key === 'Enter') void save();
+          if (key === 'Escape') onClose();
+        }}
+      />
+      {error && <span role="alert">{error}</span>}
+      <span className="flex">
+        <ChipButton title="Save" of={category.name} disabled={busy} onClick={save}>
+          <Check className="size-4" aria-hidden="true" />
+        </ChipButton>
+        <ChipButton title="Cancel" of={category.name} onClick={onClose}>
+          <X className="size-4" aria-hidden="true" />
+        </ChipButton>
+      </span>
+    </span>
+  );
+}
+
+function ChipButton({ title, of, ...rest }: ComponentProps<'button'> & { title: string; of: string }) {
+  return <button type="button" title={title} aria-label={`${title} ${of}`} className={look.pickedRemove} {...rest} />;
+}

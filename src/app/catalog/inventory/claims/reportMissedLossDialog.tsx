@@ -1,0 +1,210 @@
+import { type KeyboardEvent, useDeferredValue, useMemo, useState } from 'react';
+import { lookUpProducts } from '../../../../domain/catalog/productLookup.ts';
+import type { ProductRecord } from '../../../../domain/catalog/products.ts';
+import type { ClaimReason, ClaimType } from '../../../../domain/catalog/supplierReturns.ts';
+import { formatMoney } from '../../../../domain/money.ts';
+import { withoutNoise } from '../../../../domain/numbers.ts';
+import { useRecording } from '../../../register/recording.ts';
+import {
+  Button,
+  Field,
+  FormDialog,
+  look,
+  NumericInput,
+  SearchField,
+  Segments,
+  Select,
+  Text,
+  TextArea,
+} from '../../../ui/index.ts';
+import { raiseClaim } from '../../api.ts';
+
+const MOST_PIECES = 9999;
+
+const reasons: { value: ClaimReason; label: string }[] = [
+  { value: 'expired', label: 'Expired (past shelf life)' },
+  { value: 'damaged', label: 'Damaged (broken / dented / leaking)' },
+  { value: 'defective', label: 'Defective (factory fault)' },
+  { value: 'other', label: 'Other' },
+];
+
+/** Bad goods that nobody saw when they came. Whoever finds them reports it, cashiers too. */
+export function ReportMissedLossDialog({
+  products,
+  onClose,
+}: {
+  products: readonly ProductRecord[];
+  onClose: () => void;
+}) {
+  const [product, setProduct] = useState<ProductRecord>();
+  const [quantity, setQuantity] = useState(1);
+  const [reason, setReason] = useState<ClaimReason>('expired');
+  const [type, setType] = useState<ClaimType>('bad_order');
+  const [notes, setNotes] = useState('');
+  const { record, isOpen } = useRecording('products');
+  const isClaim = type === 'bad_order';
+
+  function pick(picked: ProductRecord) {
+    setProduct(picked);
+    setQuantity(Math.min(Math.max(1, Math.floor(picked.stock)), MOST_PIECES));
+  }
+
+  return (
+    <FormDialog
+      title="🚨 Report Missed Loss"
+      note="Report an expired, damaged, or spoiled item that was missed during the supplier's delivery. Pick BO claim if the supplier should replace; pick Write-off if it's a genuine loss."
+      className="max-w-xl!"
+      result={product && <Impact product={product} quantity={quantity} isClaim={isClaim} />}
+      act={isClaim ? '📦 File BO Claim' : '🗑 Write Off'}
+      kind={isClaim ? 'main' : 'danger'}
+      doing="Submitting…"
+      obstacle={!product && 'Pick a product first.'}
+      save={() =>
+        record((syncId) =>
+          raiseClaim({ syncId, productId: product!.id, quantity, type, reason, notes: notes.trim() || undefined }),
+        )
+      }
+      onClose={onClose}
+    >
+      {!product ? (
+        <FindProduct products={products} onPick={pick} />
+      ) : (
+        <fieldset disabled={isOpen} className="space-y-4">
+          <div className="flex items-center gap-3 rounded-md bg-surface-2 px-3 py-2">
+            <div className="min-w-0 flex-1 text-sm">
+              <div className="font-semibold wrap-anywhere">{product.name}</div>
+              <div className="money whitespace-normal text-ink-2">
+                {`Stock: ${product.stock} · Cost: ${formatMoney(product.costPrice)}/unit`}
+                {product.supplierName && ` · Supplier: ${product.supplierName}`}
+              </div>
+            </div>
+            <Button size="small" onClick={() => setProduct(undefined)}>
+              Change
+            </Button>
+          </div>
+          <div className="grid grid-cols-2 gap-4 phone:grid-cols-1">
+            <Field required label="Quantity">
+              <NumericInput
+                autoFocus
+                allowDecimal={false}
+                empty={1}
+                value={quantity}
+                onChange={(pieces) => setQuantity(Math.max(1, pieces))}
+              />
+            </Field>
+            <Field required label="Reason">
+              <Select options={reasons} value={reason} onChange={setReason} />
+            </Field>
+          </div>
+          <div>
+            <span className={look.label}>
+              Disposition <span className="text-danger">*</span>
+            </span>
+            <Segments
+              label="Disposition"
+              options={[
+                { value: 'bad_order', label: <Disposition name="📦 BO Claim" note="Supplier should replace" /> },
+                { value: 'return', label: <Disposition name="🗑 Write-off" note="Really spoiled, no claim" /> },
+              ]}
+              chosen={type}
+              onChange={setType}
+              partClass="h-auto! py-1.5"
+            />
+          </div>
+          <Field label="Notes (optional)">
+            <TextArea
+              rows={2}
+              placeholder="e.g. found on bottom shelf, box wet on delivery, etc."
+              value={notes}
+              onChange={setNotes}
+            />
+          </Field>
+        </fieldset>
+      )}
+    </FormDialog>
+  );
+}
+
+const MOST_FOUND = 25;
+
+function FindProduct({
+  products,
+  onPick,
+}: {
+  products: readonly ProductRecord[];
+  onPick: (product: ProductRecord) => void;
+}) {
+  const [text, setText] = useState('');
+  const wanted = useDeferredValue(text.trim());
+  const found = useMemo(() => lookUpProducts(products, wanted, MOST_FOUND), [products, wanted]);
+
+  function onKeyDown(event: KeyboardEvent) {
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
+    event.preventDefault();
+    const code = text.trim();
+    const picked =
+      products.find(({ barcodes }) => barcodes.includes(code)) ?? lookUpProducts(products, code, MOST_FOUND)[0];
+    if (picked) onPick(picked);
+  }
+
+  return (
+    <>
+      <Field label="Search Product (or scan barcode)">
+        <SearchField
+          autoFocus
+          data-takes-scans
+          placeholder="Type a product name, or scan a barcode and press Enter…"
+          value={text}
+          onChange={setText}
+          onKeyDown={onKeyDown}
+        />
+      </Field>
+      <div className="mt-3 h-72 overflow-y-auto phone:h-[45dvh]">
+        {found.length > 0 && (
+          <ul className={look.pickList}>
+            {found.map((product) => (
+              <li key={product.id}>
+                <button type="button" className={look.pick} onClick={() => onPick(product)}>
+                  <span className="min-w-0 flex-1">
+                    <span className="block font-medium wrap-anywhere">{product.name}</span>
+                    <span className="money block text-xs whitespace-normal text-ink-2">
+                      {`Stock: ${product.stock} · Cost: ${formatMoney(product.costPrice)}`}
+                      {product.supplierName && ` · ${product.supplierName}`}
+                    </span>
+                  </span>
+                </button>
+              </li>
+            ))}
+          </ul>
+        )}
+        {wanted && found.length === 0 && (
+          <p className="px-6 py-10 text-center text-sm text-ink-2 wrap-anywhere">
+            {`No products match "${wanted}". Scanner input also matches against barcodes.`}
+          </p>
+        )}
+      </div>
+    </>
+  );
+}
+
+function Disposition({ name, note }: { name: string; note: string }) {
+  return (
+    <span className="text-center whitespace-normal">
+      <Text>{name}</Text>
+      <span className="block text-xs font-normal text-ink-2">{note}</span>
+    </span>
+  );
+}
+
+function Impact({ product, quantity, isClaim }: { product: ProductRecord; quantity: number; isClaim: boolean }) {
+  const { stock, costPrice } = product;
+  return (
+    <p className="text-sm">
+      <b className="font-semibold">Impact:</b>{' '}
+      {`Stock will drop by ${quantity} (${stock} → ${withoutNoise(stock - quantity)}). Estimated value: ${formatMoney(quantity * costPrice)}.`}
+      {isClaim
+        ? ' A BO claim will be opened in Supplier Returns — supplier should replace.'
+        : ' Recorded as write-off — admin can settle later in Supplier Returns.'}
+    </p>
+  );
+}

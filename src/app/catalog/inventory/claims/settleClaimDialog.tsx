@@ -1,0 +1,119 @@
+import { useState } from 'react';
+import {
+  CLAIM_TYPE_LABELS,
+  type ClaimSettlement,
+  type ClaimSettlementForm,
+  type SupplierReturn,
+} from '../../../../domain/catalog/supplierReturns.ts';
+import { currencySymbol, formatMoney } from '../../../../domain/money.ts';
+import { readNumber } from '../../../../domain/numbers.ts';
+import { refresh } from '../../../shell/queries.ts';
+import { Field, FormDialog, look, MoneyField, NumericInput, TextArea } from '../../../ui/index.ts';
+import { settleClaim } from '../../api.ts';
+
+const settlements: { action: ClaimSettlement; label: string; hint: string }[] = [
+  { action: 'replaced', label: 'Replaced', hint: 'Supplier sent new stock' },
+  { action: 'refunded', label: 'Refunded', hint: 'Supplier paid us back' },
+  { action: 'written_off', label: 'Written off', hint: "Supplier won't honor — permanent loss" },
+];
+
+/** What the supplier gave for bad goods. It is settled once. */
+export function SettleClaimDialog({ claim, onClose }: { claim: SupplierReturn; onClose: () => void }) {
+  const { productName, quantity, type, reason, supplierName, totalValue } = claim;
+  const [chosen, setChosen] = useState(settlements[0]!);
+  const [replacedQty, setReplacedQty] = useState(quantity);
+  const [refundAmount, setRefundAmount] = useState(totalValue ?? '');
+  const [notes, setNotes] = useState('');
+  const { action } = chosen;
+  const given: Partial<ClaimSettlementForm> =
+    action === 'replaced'
+      ? { replacedQty }
+      : action === 'refunded'
+        ? { refundAmount: readNumber(refundAmount) ?? 0 }
+        : {};
+
+  async function save() {
+    await settleClaim(claim.id, { action, ...given, notes: notes.trim() || undefined }).finally(() =>
+      // Refused too: somebody else has settled it.
+      refresh('supplierReturns'),
+    );
+    await refresh('products');
+  }
+
+  return (
+    <FormDialog
+      title="Settle Claim"
+      note={
+        <>
+          <span className="font-medium text-ink wrap-anywhere">{`${productName} · ${quantity} units`}</span>
+          <br />
+          {`${CLAIM_TYPE_LABELS[type]} (${reason})`}
+          {supplierName && ` · Supplier: ${supplierName}`}
+          {totalValue !== null && ` · Original value: ${formatMoney(totalValue)}`}
+        </>
+      }
+      act={`Mark as ${chosen.label.toLowerCase()}`}
+      doing="Settling…"
+      save={save}
+      onClose={onClose}
+    >
+      <div className="space-y-4">
+        <fieldset>
+          <legend className={look.label}>How was the claim resolved?</legend>
+          <div className="divide-y divide-line rounded-md border border-line">
+            {settlements.map((settlement) => (
+              <label key={settlement.action} className="flex min-h-11 items-center gap-3 px-3 py-1.5 text-sm">
+                <input
+                  type="radio"
+                  name="settlement"
+                  className="size-4 accent-accent"
+                  checked={settlement === chosen}
+                  onChange={() => setChosen(settlement)}
+                />
+                <span>
+                  <span className="font-medium">{settlement.label}</span>{' '}
+                  <span className="text-ink-2">{settlement.hint}</span>
+                </span>
+              </label>
+            ))}
+          </div>
+        </fieldset>
+        {action === 'replaced' && (
+          <Field
+            label="Quantity replaced"
+            hint={`Will add +${replacedQty} back to product stock. Can differ from original ${quantity} if supplier honored only partially.`}
+          >
+            <NumericInput
+              allowDecimal={false}
+              empty={1}
+              value={replacedQty}
+              onChange={(pieces) => setReplacedQty(Math.max(1, pieces))}
+            />
+          </Field>
+        )}
+        {action === 'refunded' && (
+          <Field
+            label={`Refund amount (${currencySymbol()})`}
+            hint="Stock stays at the post-return level (goods are gone). This records the cash recovery only."
+          >
+            <MoneyField value={refundAmount} onChange={setRefundAmount} />
+          </Field>
+        )}
+        {action === 'written_off' && (
+          <p className={look.hint}>
+            The outgoing stock adjustment will remain as a permanent loss. Use this when the supplier refused the claim
+            or the recovery isn't worth pursuing.
+          </p>
+        )}
+        <Field label="Notes" beside="(optional)">
+          <TextArea
+            rows={2}
+            placeholder="e.g. credit memo #, refund reference, who picked up the replacement"
+            value={notes}
+            onChange={setNotes}
+          />
+        </Field>
+      </div>
+    </FormDialog>
+  );
+}

@@ -1,0 +1,113 @@
+import { useState } from 'react';
+import type { ProductRecord } from '../../../../domain/catalog/products.ts';
+import type { ClaimReason, ClaimType } from '../../../../domain/catalog/supplierReturns.ts';
+import { formatMoney } from '../../../../domain/money.ts';
+import { withoutNoise } from '../../../../domain/numbers.ts';
+import { useRecording } from '../../../register/recording.ts';
+import { cx, Field, FormDialog, look, NumericInput, Segments, Select, Text, TextArea } from '../../../ui/index.ts';
+import { raiseClaim } from '../../api.ts';
+
+const types = [
+  {
+    value: 'bad_order',
+    label: 'Bad Order (BO)',
+    title:
+      'Goods flagged as defective, awaiting supplier inspection/pickup. Sellable stock is reduced; supplier decides what to do next.',
+  },
+  {
+    value: 'return',
+    label: 'Return to Supplier',
+    title: 'Goods physically given back to the supplier on the spot.',
+  },
+] as const;
+
+const reasons: { value: ClaimReason; label: string }[] = [
+  { value: 'expired', label: 'Expired' },
+  { value: 'damaged', label: 'Damaged (physical)' },
+  { value: 'defective', label: 'Defective (factory)' },
+  { value: 'other', label: 'Other' },
+];
+
+/** Takes bad goods off the shelf, for the supplier to replace or pay. */
+export function SupplierReturnDialog({ product, onClose }: { product: ProductRecord; onClose: () => void }) {
+  const { stock, costPrice, supplierName } = product;
+  const [type, setType] = useState<ClaimType>('bad_order');
+  const [reason, setReason] = useState<ClaimReason>('expired');
+  const [quantity, setQuantity] = useState(Math.max(1, Math.floor(stock)));
+  const [notes, setNotes] = useState('');
+  const { record, isOpen } = useRecording('products');
+  const stockAfter = withoutNoise(stock - quantity);
+  const supplier = supplierName ? ` · Supplier: ${supplierName}` : '';
+
+  return (
+    <FormDialog
+      title="Return / Bad Order"
+      note={
+        <>
+          <span className="font-medium text-ink wrap-anywhere">{product.name}</span>
+          <br />
+          {`Current stock: ${stock} · Cost: ${formatMoney(costPrice)}/unit${supplier}`}
+        </>
+      }
+      result={
+        <dl className="space-y-1 text-sm">
+          <Sum name="Estimated claim value">{formatMoney(quantity * costPrice)}</Sum>
+          <Sum name="Stock after claim" tone={cx(stockAfter < 0 && 'text-danger')}>
+            {stockAfter}
+          </Sum>
+        </dl>
+      }
+      act={`Raise claim (-${quantity} stock)`}
+      doing="Raising claim…"
+      save={() =>
+        record((syncId) =>
+          raiseClaim({ syncId, productId: product.id, quantity, type, reason, notes: notes.trim() || undefined }),
+        )
+      }
+      onClose={onClose}
+    >
+      <fieldset disabled={isOpen} className="space-y-4">
+        <div>
+          <span className={look.label}>Type</span>
+          <Segments label="Type" options={types} chosen={type} onChange={setType} />
+        </div>
+        <Field label="Reason">
+          <Select options={reasons} value={reason} onChange={setReason} />
+        </Field>
+        <Field label="Quantity" beside={`of ${stock} in stock`}>
+          <NumericInput
+            allowDecimal={false}
+            empty={1}
+            value={quantity}
+            onChange={(pieces) => setQuantity(Math.max(1, pieces))}
+          />
+        </Field>
+        {!supplierName && (
+          <p className="text-sm text-amber">
+            <Text>
+              ⚠ This product has no linked supplier. The claim will be raised without one — you can identify the
+              supplier when settling.
+            </Text>
+          </p>
+        )}
+        <Field label="Notes" beside="(optional)">
+          <TextArea
+            rows={2}
+            placeholder="e.g. batch #, exp date, who picked up, etc."
+            value={notes}
+            onChange={setNotes}
+          />
+        </Field>
+      </fieldset>
+    </FormDialog>
+  );
+}
+
+function Sum({ name, tone, children }: { name: string; tone?: string; children: string | number }) {
+  return (
+    <div className="flex justify-between gap-4">
+      <dt className="text-ink-2">{name}</dt>
+      <dd className={cx('money font-semibold', tone)}>{children}</dd>
+    </div>
+  );
+}

@@ -1,0 +1,46 @@
+import type { ReactNode } from 'react';
+import { Button, Card, cx } from '../../../ui/index.ts';
+
+/** What a chip opens above the products. */
+export function Panel({
+  title,
+  note,
+  beside,
+  onHide,
+  className,
+  children,
+}: {
+  title: string;
+  note: ReactNode;
+  beside?: ReactNode;
+  onHide: () => void;
+  className?: string;
+  children: ReactNode;
+}) {
+  return (
+    <Card
+      title={title}
+      note={<span className="whitespace-normal phone:block phone:pr-14">{note}</span>}
+      className={cx('relative shrink-0', className)}
+      beside={
+        <>
+          {beside}
+          <Button
+            kind="quiet"
+            size="small"
+            className="phone:absolute phone:top-1 phone:right-1"
+            aria-label={`Hide ${title}`}
+            onClick={onHide}
+          >
+            Hide
+          </Button>
+        </>
+      }
+    >
+      {children}
+    </Card>
+  );
+}
+
+/** The height of a panel's list, which then scrolls by itself. */
+export const panelList = 'wide:max-h-74!';

@@ -1,0 +1,126 @@
+import { useState } from 'react';
+import type { ProductRecord } from '../../../domain/catalog/products.ts';
+import { STOCK_ADJUST_REASONS } from '../../../domain/catalog/stockAdjustments.ts';
+import { withoutNoise } from '../../../domain/numbers.ts';
+import { useRecording } from '../../register/recording.ts';
+import { cx, Field, FormDialog, Input, Segments, Select, Text } from '../../ui/index.ts';
+import { adjustStock } from '../api.ts';
+
+const MAX_NOTE = 200;
+
+/** Stock that moves without a sale or a delivery, and why. */
+export function StockAdjustDialog({
+  product,
+  stock,
+  branchId,
+  onClose,
+}: {
+  product: ProductRecord;
+  /** What the branch has of it, or without one the shop. */
+  stock: number;
+  branchId: number | undefined;
+  onClose: () => void;
+}) {
+  const [reason, setReason] = useState<(typeof STOCK_ADJUST_REASONS)[number]>(STOCK_ADJUST_REASONS[0]);
+  const [sign, setSign] = useState<1 | -1>(reason.sign);
+  const [digits, setDigits] = useState('');
+  const [note, setNote] = useState('');
+  const { record, isOpen } = useRecording('products');
+  const quantity = Number(digits);
+  const delta = sign * quantity;
+  const written = `${sign > 0 ? '+' : ''}${delta}`;
+
+  return (
+    <FormDialog
+      title="Adjust Stock"
+      note={
+        <>
+          <span className="font-medium text-ink wrap-anywhere">{product.name}</span>
+          <br />
+          Current stock: <span className="money">{stock}</span>
+          {branchId !== undefined && ' (this branch only)'}
+        </>
+      }
+      result={quantity > 0 && <NewStock stock={stock} delta={delta} written={written} />}
+      act={`Record ${written} adjustment`}
+      kind={sign < 0 ? 'danger' : 'main'}
+      obstacle={!(quantity > 0) && 'Quantity must be a positive whole number.'}
+      byEnter
+      save={() =>
+        record((syncId) =>
+          adjustStock({
+            syncId,
+            productId: product.id,
+            deltaQty: delta,
+            reason: reason.code,
+            note: note.trim() || undefined,
+            branchId,
+          }),
+        )
+      }
+      onClose={onClose}
+    >
+      <fieldset disabled={isOpen} className="space-y-4">
+        <Field required label="Reason" hint={reason.hint}>
+          <Select
+            options={STOCK_ADJUST_REASONS.map(({ code, label }) => ({ value: code, label }))}
+            value={reason.code}
+            onChange={(code) => {
+              const next = STOCK_ADJUST_REASONS.find((each) => each.code === code) ?? reason;
+              setReason(next);
+              setSign(next.sign);
+            }}
+          />
+        </Field>
+        <div className="flex items-end gap-2">
+          <Segments
+            label="Direction"
+            options={[
+              { value: 'remove', label: '−', title: 'Remove from stock', className: 'aria-pressed:text-danger!' },
+              { value: 'add', label: '+', title: 'Add to stock', className: 'aria-pressed:text-good!' },
+            ]}
+            chosen={sign < 0 ? 'remove' : 'add'}
+            onChange={(direction) => setSign(direction === 'remove' ? -1 : 1)}
+            partClass="min-w-11 text-lg!"
+          />
+          <Field required label="Quantity" className="flex-1">
+            <Input
+              autoFocus
+              inputMode="numeric"
+              autoComplete="off"
+              placeholder="0"
+              className="money text-right font-semibold"
+              value={digits}
+              onChange={(text) => setDigits(text.replace(/\D/g, ''))}
+            />
+          </Field>
+        </div>
+        <Field label="Note" beside="(optional)">
+          <Input
+            maxLength={MAX_NOTE}
+            placeholder="e.g. found water damage in storage room"
+            value={note}
+            onChange={setNote}
+          />
+        </Field>
+      </fieldset>
+    </FormDialog>
+  );
+}
+
+function NewStock({ stock, delta, written }: { stock: number; delta: number; written: string }) {
+  const next = withoutNoise(stock + delta);
+  return (
+    <>
+      <p className="money text-base">
+        {stock} → <b className={cx('font-semibold', next < 0 && 'text-danger')}>{next}</b>{' '}
+        <span className="text-ink-2">({written})</span>
+      </p>
+      {next < 0 && (
+        <p className="text-sm text-danger">
+          <Text>⚠ Stock will go negative. Allowed for correcting over-sold inventory.</Text>
+        </p>
+      )}
+    </>
+  );
+}

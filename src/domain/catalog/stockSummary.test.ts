@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest';
+import { product } from './products.fixtures.ts';
+import { branchStockCounts, needsAttention, stockByCategory, stockSummaryCounts } from './stockSummary.ts';
+
+const stockOf = ({ stock }: { stock: number }) => stock;
+const shelves = [8.5, 8, 0, -3, 0.5, -1];
+const products = shelves.map((stock, at) =>
+  product(`P${at}`, {
+    stock,
+    categoryId: at < 2 ? 1 : null,
+    categoryName: at < 2 ? 'Rice' : null,
+    reorderPoint: at === 1 ? 8 : null,
+  }),
+);
+
+test('nothing on the shelf is out of stock, not low, and less than nothing is neither', () => {
+  expect(stockSummaryCounts(products, stockOf)).toEqual({
+    totalSkus: 6,
+    unitsOnHand: 17,
+    healthyCount: 1,
+    lowStockCount: 2,
+    outOfStockCount: 1,
+    oversoldCount: 2,
+    needsReorderCount: 1,
+  });
+  expect(branchStockCounts(shelves)).toEqual({ skusTracked: 6, unitsOnHand: 17, low: 2, out: 1 });
+});
+
+test('the worst comes first', () => {
+  const { top, total } = needsAttention(products, stockOf);
+  expect(top.map(({ stock, status }) => `${stock} ${status}`)).toEqual([
+    '-3 oversold',
+    '-1 oversold',
+    '0 out',
+    '0.5 low',
+    '8 low',
+  ]);
+  expect(total).toBe(5);
+});
+
+test('of many categories the eight largest are shown', () => {
+  expect(stockByCategory(products, stockOf)).toEqual({
+    top: [
+      { id: null, name: 'Uncategorized', skuCount: 4, attentionCount: 4 },
+      { id: 1, name: 'Rice', skuCount: 2, attentionCount: 1 },
+    ],
+    remaining: 0,
+  });
+  const many = Array.from({ length: 9 }, (_, id) => product('P', { categoryId: id, categoryName: `C${id}` }));
+  expect(stockByCategory(many, stockOf)).toMatchObject({ top: { length: 8 }, remaining: 1 });
+});

@@ -1,0 +1,112 @@
+import { withoutNoise } from '../numbers.ts';
+import { LOW_STOCK_THRESHOLD } from './inventory.ts';
+import type { ProductRecord } from './products.ts';
+
+/** What the shop has of a product, or the branch that is looked at. */
+type StockOf = (product: ProductRecord) => number;
+
+export type StockState = 'healthy' | 'low' | 'out' | 'oversold';
+
+export function stockState(stock: number): StockState {
+  if (stock < 0) return 'oversold';
+  if (stock === 0) return 'out';
+  return stock <= LOW_STOCK_THRESHOLD ? 'low' : 'healthy';
+}
+
+export interface StockSummaryCounts {
+  totalSkus: number;
+  unitsOnHand: number;
+  healthyCount: number;
+  lowStockCount: number;
+  outOfStockCount: number;
+  oversoldCount: number;
+  /** At or below the reorder point that was set by hand. */
+  needsReorderCount: number;
+}
+
+export function stockSummaryCounts(products: readonly ProductRecord[], stockOf: StockOf): StockSummaryCounts {
+  const count = { healthy: 0, low: 0, out: 0, oversold: 0 };
+  let [unitsOnHand, needsReorderCount] = [0, 0];
+  for (const product of products) {
+    const stock = stockOf(product);
+    count[stockState(stock)]++;
+    if (stock > 0) unitsOnHand += stock;
+    if (product.reorderPoint !== null && stock <= product.reorderPoint) needsReorderCount++;
+  }
+  return {
+    totalSkus: products.length,
+    unitsOnHand: withoutNoise(unitsOnHand),
+    healthyCount: count.healthy,
+    lowStockCount: count.low,
+    outOfStockCount: count.out,
+    oversoldCount: count.oversold,
+    needsReorderCount,
+  };
+}
+
+/** The rows of a summary: the first ones, for the rest only says how many they are. */
+const SHOWN = 8;
+
+export interface CategoryStockRow {
+  /** Null for the products without a category. */
+  id: number | null;
+  name: string;
+  skuCount: number;
+  /** Those of which there is little, nothing, or less. */
+  attentionCount: number;
+}
+
+/** The largest categories first. */
+export function stockByCategory(
+  products: readonly ProductRecord[],
+  stockOf: StockOf,
+): { top: CategoryStockRow[]; remaining: number } {
+  const rows = new Map<number | null, CategoryStockRow>();
+  for (const product of products) {
+    const { categoryId: id, categoryName } = product;
+    const row = rows.get(id) ?? { id, name: categoryName ?? 'Uncategorized', skuCount: 0, attentionCount: 0 };
+    rows.set(id, row);
+    row.skuCount++;
+    if (stockState(stockOf(product)) !== 'healthy') row.attentionCount++;
+  }
+  const top = [...rows.values()].sort((a, b) => b.skuCount - a.skuCount).slice(0, SHOWN);
+  return { top, remaining: rows.size - top.length };
+}
+
+export interface AttentionItem {
+  product: ProductRecord;
+  stock: number;
+  status: Exclude<StockState, 'healthy'>;
+}
+
+/** What is missing most comes first: the oversold, then what is out of stock, then what is low. */
+export function needsAttention(
+  products: readonly ProductRecord[],
+  stockOf: StockOf,
+): { top: AttentionItem[]; total: number } {
+  const items = products.flatMap((product) => {
+    const stock = stockOf(product);
+    const status = stockState(stock);
+    return status === 'healthy' ? [] : { product, stock, status };
+  });
+  return { top: items.sort((a, b) => a.stock - b.stock).slice(0, SHOWN), total: items.length };
+}
+
+export interface BranchStockCounts {
+  skusTracked: number;
+  unitsOnHand: number;
+  low: number;
+  out: number;
+}
+
+/** The shelves of one branch; what it never had is not among them. */
+export function branchStockCounts(shelves: Iterable<number>): BranchStockCounts {
+  const counts = { skusTracked: 0, unitsOnHand: 0, low: 0, out: 0 };
+  for (const stock of shelves) {
+    const state = stockState(stock);
+    counts.skusTracked++;
+    if (stock > 0) counts.unitsOnHand += stock;
+    if (state === 'low' || state === 'out') counts[state]++;
+  }
+  return { ...counts, unitsOnHand: withoutNoise(counts.unitsOnHand) };
+}
