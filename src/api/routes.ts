@@ -21,6 +21,11 @@ import { suppliers } from './catalog/suppliers.ts';
 import { customers } from './customers/customers.ts';
 import { requireTenant } from './frame/guards.ts';
 import { Router, type RouterShim } from './frame/router.ts';
+import { payPeriodAdjustments } from './payroll/payPeriodAdjustments.ts';
+import { payroll } from './payroll/payroll.ts';
+import { payrollRuns } from './payroll/payrollRuns.ts';
+import { shortageDeductions } from './payroll/shortageDeductions.ts';
+import { thirteenthMonth } from './payroll/thirteenthMonth.ts';
 import { userPayAdjustments } from './payroll/userPayAdjustments.ts';
 import { purchaseOrders } from './purchasing/purchaseOrders.ts';
 import { recurringBills } from './purchasing/recurringBills.ts';
@@ -88,8 +93,13 @@ export function apiRoutes(accounts: RouterShim, managedDevices: RouterShim): Rou
     ['/positions', positions],
     ['/departments', departments],
     ['/holidays', holidays],
+    ['/attendance', payroll],
+    ['/attendance', payrollRuns],
     ['/user-schedules', userSchedules],
     ['/user-schedule-overrides', scheduleOverrides],
+    ['/thirteenth-month', thirteenthMonth],
+    ['/shortage-deductions', shortageDeductions],
+    ['/pay-period-adjustments', payPeriodAdjustments],
     ['/user-pay-adjustments', userPayAdjustments],
   ];
   for (const [path, router] of mounts) root.use(path, requireTenant, router);

@@ -92,6 +92,13 @@ export function formatLocalDate(date = new Date()): string {
   return `${date.getFullYear()}-${month}-${day}`;
 }
 
+/** Whether a text is a day that exists, such as "2028-02-29". */
+export function isCalendarDay(text: unknown): text is string {
+  if (typeof text !== 'string' || !/^\d{4}-\d\d-\d\d$/.test(text)) return false;
+  const time = Date.parse(text);
+  return !Number.isNaN(time) && new Date(time).toISOString().startsWith(text);
+}
+
 /** "2027-12-31", where a day without a time is kept as an instant. */
 export function dayOf(time: number | null): string | null {
   return time === null ? null : new Date(time).toISOString().slice(0, 10);

@@ -30,8 +30,8 @@ export function withoutNoise(quantity: number): number {
   return Math.round(quantity * 1e6) / 1e6;
 }
 
-/** To two decimals, such as hours and days. */
-export const hundredths = (value: number): number => Math.round(value * 100) / 100;
+/** To two decimals, halves up: money, hours and days. */
+export const hundredths = (value: number): number => Math.round(withoutNoise(value * 100)) / 100;
 
 export function sum<T>(list: readonly T[], amountOf: (entry: T) => number): number {
   return list.reduce((total, entry) => total + amountOf(entry), 0);

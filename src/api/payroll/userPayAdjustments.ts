@@ -10,13 +10,14 @@ import {
   VALID_KINDS,
 } from '../../domain/payroll/payAdjustments.ts';
 import { deleteRow, findRow, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
-import { type FieldReader, optionalText, readFields } from '../frame/fields.ts';
+import { type FieldReader, readFields } from '../frame/fields.ts';
 import { requireRole } from '../frame/guards.ts';
 import { pathId, queryNumber } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { requestedUserId } from '../store/staffForm.ts';
 import { ofPerson } from '../store/staffTravel.ts';
+import { oneOfThese, readAmount, readName } from './adjustmentForm.ts';
 
 /** What is added to or taken from every pay of a person. */
 export const userPayAdjustments = Router();
@@ -36,10 +37,10 @@ userPayAdjustments.post('/', requireRole('manager', 'admin'), async (req, res) =
   if (!(await findRow(req, usersTable, userId))) refuse(400, 'User not found in this account');
   const { name, kind, amountType, amount } = req.body;
   const adjustment = {
-    name: readName(name),
-    kind: readKind(kind),
-    amountType: readAmountType(amountType),
-    amount: readAmount(amount),
+    name: fields.name(name),
+    kind: fields.kind(kind),
+    amountType: fields.amountType(amountType),
+    amount: fields.amount(amount),
     ...readFields(req.body, { active: Boolean, sortOrder: wholeNumber }),
   };
   refuseTooManyPercent(adjustment);
@@ -64,33 +65,14 @@ userPayAdjustments.delete('/:id', requireRole('manager', 'admin'), async (req, r
   res.json({ ok: true });
 });
 
-const readKind = oneOfThese('kind', VALID_KINDS);
-const readAmountType = oneOfThese('amountType', VALID_AMOUNT_TYPES);
-
 const fields = {
-  name: readName,
-  kind: readKind,
-  amountType: readAmountType,
-  amount: readAmount,
+  name: readName(MAX_ADJUSTMENT_NAME),
+  kind: oneOfThese('kind', VALID_KINDS),
+  amountType: oneOfThese('amountType', VALID_AMOUNT_TYPES),
+  amount: readAmount(MAX_ADJUSTMENT, 4),
   active: Boolean,
   sortOrder: wholeNumber,
 } satisfies Record<keyof UserPayAdjustmentForm, FieldReader>;
-
-function readName(value: unknown): string {
-  return optionalText(value)?.slice(0, MAX_ADJUSTMENT_NAME) ?? refuse(400, 'name is required');
-}
-
-function oneOfThese<T extends string>(key: string, choices: readonly T[]) {
-  const refusal = `${key} must be ${choices.map((choice) => `'${choice}'`).join(' or ')}`;
-  return (value: unknown): T => choices.find((choice) => choice === String(value)) ?? refuse(400, refusal);
-}
-
-/** A number, or a text that begins with one. */
-function readAmount(value: unknown): string {
-  const amount = typeof value === 'number' ? value : Number.parseFloat(String(value));
-  if (!(amount >= 0 && amount <= MAX_ADJUSTMENT)) refuse(400, 'amount must be a non-negative number');
-  return amount.toFixed(4);
-}
 
 function wholeNumber(value: unknown): number | undefined {
   const number = Math.floor(Number(value));

@@ -2,6 +2,8 @@ import {
   branchesTable,
   departmentsTable,
   type leaveLedgerTable,
+  type payPeriodAdjustmentsTable,
+  type payrollPaymentsTable,
   positionsTable,
   type userPayAdjustmentsTable,
   type userScheduleOverridesTable,
@@ -37,6 +39,8 @@ export function ofPerson(work: Work): Travel<TableOfPeople> {
 
 type TableOfPeople =
   | typeof leaveLedgerTable
+  | typeof payPeriodAdjustmentsTable
+  | typeof payrollPaymentsTable
   | typeof userPayAdjustmentsTable
   | typeof userScheduleOverridesTable
   | typeof userSchedulesTable;

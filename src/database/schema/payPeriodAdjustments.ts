@@ -1,5 +1,6 @@
 import { isNotNull } from 'drizzle-orm';
 import { index, integer, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
+import { VALID_KINDS } from '../../domain/payroll/payAdjustments.ts';
 import { createdAt, day, decimal, id, updatedAt } from './columns.ts';
 
 /** Additions and deductions of a single pay period. */
@@ -12,7 +13,7 @@ export const payPeriodAdjustmentsTable = sqliteTable(
     /** Counts in the pay period around this day. */
     effectiveDate: day('effective_date').notNull(),
     name: text('name').notNull(),
-    kind: text('kind').notNull(),
+    kind: text('kind', { enum: VALID_KINDS }).notNull(),
     amount: decimal('amount').notNull().default('0'),
     note: text('note'),
     syncId: text('sync_id'),

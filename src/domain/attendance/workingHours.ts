@@ -58,7 +58,7 @@ const onWeekday = (weekly: readonly WeeklyHours[], day: string) => covering(week
 const covering = (weekly: readonly WeeklyHours[], weekday: number) =>
   weekly.find(({ daysOfWeek }) => weekdaysIn(daysOfWeek).includes(weekday));
 
-function usualHours(person?: UsualHours): WorkingHours {
+export function usualHours(person?: UsualHours): WorkingHours {
   return {
     morningClockIn: person?.scheduledClockIn ?? null,
     morningClockOut: person?.scheduledClockOut ?? null,

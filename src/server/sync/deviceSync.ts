@@ -88,6 +88,7 @@ const HISTORY_READS: readonly [string, string][] = [
   ['/customer-ledger', '/customers/ledger/all'],
   ['/attendance', '/attendance'],
   ['/payroll', '/attendance/payroll'],
+  ['/thirteenth-month', '/thirteenth-month'],
   ['/books', '/books/report'],
   ['/books/sales', '/books/sales'],
   ['/books/purchases', '/books/purchases'],

@@ -1,0 +1,131 @@
+import { and, asc, eq, getTableColumns, gte, inArray, lte, type SQL } from 'drizzle-orm';
+import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
+import {
+  attendanceRecordsTable as a,
+  holidaysTable as h,
+  userScheduleOverridesTable as o,
+  payPeriodAdjustmentsTable as p,
+  posSettingsTable,
+  attendanceRequestsTable as r,
+  userSchedulesTable as s,
+  userPayAdjustmentsTable as u,
+  usersTable,
+} from '../../database/schema/index.ts';
+import type { ApprovedHours, PayRecords, PayRules } from '../../domain/payroll/payRecords.ts';
+import { ofAccount } from '../frame/changes.ts';
+import type { Work } from '../frame/work.ts';
+
+/** All staff of the account that meet a condition. */
+export function findStaff(work: Work, condition?: SQL): Promise<(typeof usersTable.$inferSelect)[]> {
+  return work.db
+    .select()
+    .from(usersTable)
+    .where(and(ofAccount(work, usersTable), condition))
+    .orderBy(asc(usersTable.id));
+}
+
+/** All that the pay of these people is made from, for any period between two days: each table is read once. */
+export async function loadPayRecords(
+  work: Work,
+  staff: readonly PayRecords['person'][],
+  days: { from: string; to: string },
+): Promise<PayRecords[]> {
+  /** Of one person theirs are read; else those of all, for most are paid. */
+  const ofStaff = (table: { orvekAccountId: SQLiteColumn }, userId: SQLiteColumn) =>
+    and(ofAccount(work, table), staff.length === 1 ? eq(userId, staff[0]!.id) : undefined);
+  const inDays = (day: SQLiteColumn) => and(gte(day, days.from), lte(day, days.to));
+
+  const { userId, dayBucket: day, clockIn, clockOut, durationMinutes } = a;
+  const clocked = work.db
+    .select({ userId, day, clockIn, clockOut, durationMinutes })
+    .from(a)
+    .where(and(ofStaff(a, userId), inDays(day)))
+    .orderBy(asc(day), asc(clockIn));
+  const overrides = work.db
+    .select({ ...getTableColumns(o), day: o.date })
+    .from(o)
+    .where(and(ofStaff(o, o.userId), inDays(o.date)))
+    .orderBy(asc(o.date));
+  const weekly = work.db.select().from(s).where(ofStaff(s, s.userId)).orderBy(asc(s.slot));
+  const approved = work.db
+    .select({
+      userId: r.requesterUserId,
+      day: r.targetDate,
+      type: r.type,
+      hours: r.hoursDecimal,
+      multiplier: r.otMultiplier,
+    })
+    .from(r)
+    .where(
+      and(
+        ofStaff(r, r.requesterUserId),
+        inDays(r.targetDate),
+        eq(r.status, 'approved'),
+        inArray(r.type, ['overtime', 'offset']),
+      ),
+    )
+    .orderBy(asc(r.targetDate), asc(r.id));
+  const adjustments = work.db.select().from(u).where(ofStaff(u, u.userId)).orderBy(asc(u.sortOrder), asc(u.id));
+  const periodAdjustments = work.db
+    .select({ ...getTableColumns(p), day: p.effectiveDate })
+    .from(p)
+    .where(and(ofStaff(p, p.userId), inDays(p.effectiveDate)))
+    .orderBy(asc(p.effectiveDate), asc(p.id));
+
+  const clockedOf = ofEach(await clocked);
+  const overridesOf = ofEach(await overrides);
+  const weeklyOf = ofEach(await weekly);
+  const approvedOf = ofEach((await approved).map((request) => ({ ...request, ...approvedHours(request) })));
+  const adjustmentsOf = ofEach(await adjustments);
+  const periodAdjustmentsOf = ofEach(await periodAdjustments);
+  return staff.map((person) => ({
+    person,
+    clocked: clockedOf(person.id),
+    overrides: overridesOf(person.id),
+    weekly: weeklyOf(person.id),
+    approved: approvedOf(person.id).filter(({ hours }) => hours > 0),
+    adjustments: adjustmentsOf(person.id),
+    periodAdjustments: periodAdjustmentsOf(person.id),
+  }));
+}
+
+function approvedHours({ type, hours, multiplier }: { type: string; hours: string | null; multiplier: string | null }) {
+  return {
+    type: type as ApprovedHours['type'],
+    hours: Number(hours) || 0,
+    multiplier: Number(multiplier) || null,
+  };
+}
+
+/** The rows of each person, in the order in which they came. */
+function ofEach<T extends { userId: number }>(rows: readonly T[]): (userId: number) => T[] {
+  const people = new Map<number, T[]>();
+  for (const row of rows) {
+    const ofPerson = people.get(row.userId);
+    if (ofPerson) ofPerson.push(row);
+    else people.set(row.userId, [row]);
+  }
+  return (userId) => people.get(userId) ?? [];
+}
+
+export async function loadPayRules(work: Work): Promise<PayRules> {
+  const t = posSettingsTable;
+  const settings = await work.db
+    .select({
+      lateMultiplier: t.lateMultiplier,
+      undertimeMultiplier: t.undertimeMultiplier,
+      overtimeMultiplier: t.defaultOtMultiplier,
+      graceMinutes: t.attendanceGraceMinutes,
+    })
+    .from(t)
+    .where(ofAccount(work, t))
+    .get();
+  const isInForce = and(ofAccount(work, h), h.isActive);
+  return {
+    lateMultiplier: settings?.lateMultiplier ?? 3,
+    undertimeMultiplier: settings?.undertimeMultiplier ?? 3,
+    overtimeMultiplier: Number(settings?.overtimeMultiplier) || 1.3,
+    graceMinutes: settings?.graceMinutes ?? 0,
+    holidays: await work.db.select().from(h).where(isInForce).orderBy(asc(h.id)),
+  };
+}

@@ -1,0 +1,160 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { attendanceRecordsTable, userBranchScopesTable } from '../../database/schema/index.ts';
+import { startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
+import { startTestDevice } from '../testing.ts';
+
+let shop: TestShop;
+let [admin, ben, carla, overseer]: TestBrowser[] = [];
+
+/** Ben earns 600 a day and was there on the 1st and the 2nd of June; Carla is paid once a month, at the other branch. */
+beforeAll(async () => {
+  shop = await startTestShop();
+  const [main, annex] = shop.branchIds;
+  const paid = { payType: 'daily', payRate: '600', createdAt: new Date('2025-01-01') } as const;
+  admin = await shop.signedIn();
+  ben = await shop.signedIn('cashier', {
+    ...paid,
+    fullName: 'Ben D. Cruz, Jr.',
+    paySchedule: 'kinsenas',
+    branchId: main,
+  });
+  carla = await shop.signedIn('staff', { ...paid, fullName: '=Carla', branchId: annex });
+  overseer = await shop.signedIn('multibranch', { ...paid, fullName: 'Olga', paySchedule: 'daily' });
+  await shop.db.insert(attendanceRecordsTable).values(
+    [1, 2].map((day) => ({
+      orvekAccountId: shop.orvekAccountId,
+      syncId: `${day}`,
+      userId: ben!.user.id,
+      userName: 'Ben',
+      clockIn: new Date(`2026-06-0${day}T08:00+08:00`),
+      clockOut: new Date(`2026-06-0${day}T17:00+08:00`),
+      durationMinutes: 540,
+      dayBucket: `2026-06-0${day}`,
+    })),
+  );
+});
+afterAll(() => shop.close());
+
+const namesFor = async (browser?: TestBrowser, query = '') => {
+  const { body } = await browser!.get(`/api/attendance/payroll?asOf=2026-06-10${query}`);
+  return body.error ?? body.items.map(({ userName }: { userName: string }) => userName);
+};
+
+test('everybody has the pay period of their schedule, and the next to be paid comes first', async () => {
+  const { body } = await admin!.get('/api/attendance/payroll?asOf=2026-06-10');
+  expect(body).toMatchObject({ asOf: '2026-06-10T00:00:00.000Z', dataSource: 'local' });
+  expect(
+    body.items.map((item: Record<string, unknown>) => [
+      item.userName,
+      item.periodStartBucket,
+      item.payDateBucket,
+      item.salary,
+      item.paid,
+    ]),
+  ).toEqual([
+    ['Olga', '2026-06-10', '2026-06-10', 0, false],
+    ['Ben D. Cruz, Jr.', '2026-06-01', '2026-06-15', 1200, false],
+    ['=Carla', '2026-06-01', '2026-06-30', 0, false],
+  ]);
+  const range = await admin!.get('/api/attendance/payroll?from=2026-06-02&to=2026-06-02');
+  expect(range.body.items.map(({ salary }: { salary: number }) => salary)).toEqual([600, 0, 0]);
+  expect((await admin!.get('/api/attendance/payroll?from=2026-02-30&to=2026-06-02')).status).toBe(400);
+});
+
+test('people see their own pay, and overseers that of their branches', async () => {
+  const ofBen = `&userId=${ben!.user.id}`;
+  expect(await namesFor(admin, `&branchId=${shop.branchIds[1]}`)).toEqual(['=Carla']);
+  expect(await namesFor(carla, ofBen)).toEqual(['=Carla']);
+  expect(await namesFor(overseer)).toEqual([]);
+  expect(await namesFor(overseer, `&userId=${overseer!.user.id}`)).toEqual(['Olga']);
+  await shop.db.insert(userBranchScopesTable).values({
+    syncId: 'scope',
+    orvekAccountId: shop.orvekAccountId,
+    userId: overseer!.user.id,
+    branchId: shop.branchIds[1],
+  });
+  expect(await namesFor(overseer)).toEqual(['=Carla']);
+  expect(await namesFor(overseer, ofBen)).toEqual([]);
+  expect(await namesFor(overseer, `&branchId=${shop.branchIds[0]}`)).toBe('You do not have access to that branch.');
+  expect((await (await shop.stranger()).get(`/api/attendance/payroll?${ofBen}`)).body.items).toEqual([]);
+});
+
+test('the time records of a person make a file without their pay', async () => {
+  const path = '/api/attendance/time-record-export.csv?from=2026-06-02&to=2026-06-03';
+  const { body, headers } = await admin!.get(`${path}&userId=${ben!.user.id}`);
+  expect(body.split('\n').slice(1)).toEqual([
+    '2026-06-02,"Ben D. Cruz, Jr.",present,,,2026-06-02T00:00:00.000Z,2026-06-02T09:00:00.000Z,,,,9.00',
+    '2026-06-03,"Ben D. Cruz, Jr.",day_off,,,,,,,,',
+  ]);
+  expect(headers.get('content-disposition')).toBe(
+    'attachment; filename="time-records-2026-06-02-to-2026-06-03-Ben_D_Cruz_Jr_.csv"',
+  );
+  expect((await admin!.get(path)).body).toContain("2026-06-02,'=Carla,day_off");
+  expect((await ben!.get(path)).status).toBe(403);
+});
+
+test('a period is marked paid once, however often it is told', async () => {
+  const period = { userId: ben!.user.id, periodStartBucket: '2026-06-01', periodEndBucket: '2026-06-15' };
+  const mark = (form: object) => admin!.post('/api/attendance/payroll/mark-paid', { ...period, ...form });
+  const [one, other] = await Promise.all([mark({}), mark({})]);
+  expect(one.body).toMatchObject({ paid: true, paidByName: admin!.user.fullName, userName: 'Ben D. Cruz, Jr.' });
+  expect(other.body.id).toBe(one.body.id);
+  const { body } = await admin!.get(`/api/attendance/payroll?asOf=2026-06-10&userId=${ben!.user.id}`);
+  expect(body.items).toMatchObject([{ paid: true, paidAt: expect.any(String), paidByName: admin!.user.fullName }]);
+  expect((await mark({ paid: false })).body).toMatchObject({
+    id: one.body.id,
+    paid: false,
+    paidAt: null,
+    paidByName: null,
+  });
+  for (const [form, status, error] of [
+    [{ userId: null }, 400, 'userId is required'],
+    [{ periodStartBucket: 'June' }, 400, 'periodStartBucket (YYYY-MM-DD) is required'],
+    [{ periodEndBucket: undefined }, 400, 'periodEndBucket (YYYY-MM-DD) is required'],
+    [{ userId: 3 }, 404, 'Staff member not found'],
+  ] as const) {
+    expect(await mark(form)).toMatchObject({ status, body: { error } });
+  }
+});
+
+test('a payroll is locked once as it was seen, until it is deleted', async () => {
+  const { items } = (await admin!.get('/api/attendance/payroll?asOf=2026-06-10')).body;
+  const lock = (items: unknown) => admin!.post('/api/attendance/payroll/lock', { items });
+  const answers = await Promise.all([lock(items), lock(items)]);
+  expect(answers.map(({ status }) => status).sort()).toEqual([201, 409]);
+  const { body } = answers.find(({ status }) => status === 201)!;
+  expect(body).toMatchObject({ periodLabel: 'Jun 1–Jun 30, 2026', totalPayout: 1200, itemCount: 3 });
+  expect((await lock([{ periodStartBucket: '2025-12-26', periodEndBucket: '2026-01-25' }])).body).toMatchObject({
+    periodLabel: 'Dec 26, 2025–Jan 25, 2026',
+    totalPayout: 0,
+  });
+  const runs = '/api/attendance/payroll/runs';
+  expect((await admin!.get(runs)).body.runs).toMatchObject([{ id: body.id }, { itemCount: 1 }]);
+  expect((await admin!.get(`${runs}/${body.id}`)).body.items).toEqual(items);
+  expect((await (await shop.stranger()).delete(`${runs}/${body.id}`)).status).toBe(404);
+  expect((await admin!.delete(`${runs}/${body.id}`)).body).toEqual({ ok: true });
+  expect((await lock(items)).status).toBe(201);
+  expect((await lock([])).body).toEqual({ error: 'items array is required and must be non-empty' });
+  expect((await lock([{ salary: 1 }, null])).body).toEqual({
+    error: 'items must carry periodStartBucket and periodEndBucket',
+  });
+});
+
+test('a phone asks the store server for the pay of periods before its time records', async () => {
+  const asked: string[] = [];
+  const phone = await startTestDevice({
+    async fetchHistory(path) {
+      asked.push(path);
+      return asked.length === 1 ? { ok: true, data: { asOf: 'then', items: [] } } : { ok: false, reason: 'Offline' };
+    },
+  });
+  const path = '/attendance/payroll?asOf=2026-01-10&userId=2&branchId=2';
+  expect((await phone.ask('GET', path.replace('&userId=2', ''))).body).toEqual({
+    asOf: 'then',
+    items: [],
+    dataSource: 'cloud',
+  });
+  expect((await phone.ask('GET', path)).body).toMatchObject({ dataSource: 'local-partial-cloud-unreachable' });
+  expect((await phone.ask('GET', '/attendance/payroll')).body).toMatchObject({ dataSource: 'local' });
+  expect(asked).toEqual(['/api/sync/payroll?asOf=2026-01-10&branchId=2', '/api/sync/payroll?asOf=2026-01-10&userId=2']);
+});

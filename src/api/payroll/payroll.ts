@@ -1,0 +1,91 @@
+import { and, eq } from 'drizzle-orm';
+import { attendanceRecordsTable, payrollPaymentsTable as t, usersTable } from '../../database/schema/index.ts';
+import type { DataSource } from '../../domain/deviceSync.ts';
+import type { PayrollPayment, PayrollReport } from '../../domain/payroll/payroll.ts';
+import { timeRecordCsv } from '../../domain/payroll/timeRecordCsv.ts';
+import { BRANCH_DENIED, requestedBranchScope, scopedUserId } from '../frame/branchScope.ts';
+import { findRow, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
+import { instant, isDay } from '../frame/fields.ts';
+import { requireAuthenticated, requireRole } from '../frame/guards.ts';
+import { readHistory } from '../frame/history.ts';
+import { localDateString, resolveTz } from '../frame/localDays.ts';
+import { longRead } from '../frame/longRead.ts';
+import { queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
+import { refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
+import { ofPerson } from '../store/staffTravel.ts';
+import { computePayrollReport, requestedRange } from './payrollReport.ts';
+
+/** What everybody is paid, and who has got it. */
+export const payroll = Router();
+
+payroll.get('/payroll', requireAuthenticated(), longRead, async (req, res) => {
+  const onlyUserId = scopedUserId(req, queryNumber(req, 'userId')) ?? undefined;
+  const branches = await visibleBranches(req, onlyUserId);
+  const range = requestedRange(req);
+  const asOf = instant(queryText(req, 'asOf'));
+  const tz = resolveTz(req.header('x-orvek-tz'));
+  const { dataSource, data } = await readHistory(req, res, {
+    path: '/api/sync/payroll',
+    query: {
+      from: queryText(req, 'from'),
+      to: queryText(req, 'to'),
+      asOf: queryText(req, 'asOf'),
+      userId: onlyUserId?.toString(),
+    },
+    tz,
+    scope: branches,
+    table: attendanceRecordsTable,
+    time: attendanceRecordsTable.dayBucket,
+    since: queryText(req, 'from') ?? (asOf && localDateString(asOf, tz)),
+  });
+  const report =
+    (data as PayrollReport | undefined) ?? (await computePayrollReport(req, { asOf, range, branches, onlyUserId }));
+  res.json<PayrollReport & { dataSource: DataSource }>({ ...report, dataSource });
+});
+
+payroll.get('/time-record-export.csv', requireRole('admin', 'multibranch'), longRead, async (req, res) => {
+  const userId = queryNumber(req, 'userId');
+  const report = await computePayrollReport(req, { range: requestedRange(req), branches: await visibleBranches(req) });
+  const items = report.items.filter((item) => userId === undefined || item.userId === userId);
+  const [from = 'all', to = 'now'] = ['from', 'to'].map((name) => queryText(req, name));
+  const person = userId !== undefined && items[0] ? `-${items[0].userName.replace(/[^a-z\d]+/gi, '_')}` : '';
+  res.setHeader('content-type', 'text/csv; charset=utf-8');
+  res.setHeader('content-disposition', `attachment; filename="time-records-${from}-to-${to}${person}.csv"`);
+  res.send(timeRecordCsv(items));
+});
+
+/** Everybody sees their own pay, wherever they work. */
+async function visibleBranches(req: RouteRequest, userId?: number) {
+  if (userId !== undefined && userId === req.session.userId) return undefined;
+  const scope = await requestedBranchScope(req);
+  return scope.mode === 'deny' ? refuse(403, BRANCH_DENIED) : scope;
+}
+
+payroll.post('/payroll/mark-paid', requireRole('admin'), async (req, res) => {
+  const { userId, periodStartBucket, periodEndBucket, paid } = req.body;
+  if (!Number.isFinite(Number(userId ?? Number.NaN))) refuse(400, 'userId is required');
+  if (!isDay(periodStartBucket)) return refuse(400, 'periodStartBucket (YYYY-MM-DD) is required');
+  if (!isDay(periodEndBucket)) return refuse(400, 'periodEndBucket (YYYY-MM-DD) is required');
+  const person = (await findRow(req, usersTable, Number(userId))) ?? refuse(404, 'Staff member not found');
+  const isPaid = paid !== false;
+  const payment = {
+    paid: isPaid,
+    paidAt: isPaid ? new Date() : null,
+    paidByUserId: isPaid ? (req.session.userId ?? null) : null,
+    paidByName: isPaid ? (req.session.userName ?? null) : null,
+  };
+  const period = { userId: person.id, periodStartBucket, periodEndBucket };
+  const isOfPeriod = and(
+    ofAccount(req, t),
+    eq(t.userId, period.userId),
+    eq(t.periodStartBucket, periodStartBucket),
+    eq(t.periodEndBucket, periodEndBucket),
+  );
+  const stored = await req.db.select({ id: t.id }).from(t).where(isOfPeriod).get();
+  const userName = person.fullName || person.username;
+  const row = stored
+    ? await updateRow(req, t, stored.id, payment, ofPerson(req))
+    : await insertRow(req, t, { ...period, userName, ...payment }, ofPerson(req));
+  return res.json<PayrollPayment>(row!);
+});

@@ -1,0 +1,114 @@
+import { and, asc, desc, eq } from 'drizzle-orm';
+import { payrollRunItemsTable as i, payrollRunsTable as t } from '../../database/schema/index.ts';
+import { hundredths, sum } from '../../domain/numbers.ts';
+import type { PayrollItem } from '../../domain/payroll/payroll.ts';
+import { type LockedPayroll, type PayrollRun, periodLabel } from '../../domain/payroll/payrollRuns.ts';
+import { broadcast, ofAccount } from '../frame/changes.ts';
+import { isDay } from '../frame/fields.ts';
+import { requireRole } from '../frame/guards.ts';
+import { pathId, type RouteRequest } from '../frame/request.ts';
+import { refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
+
+/** Payrolls that no longer change. They stay on the device that locked them. */
+export const payrollRuns = Router();
+
+payrollRuns.post('/payroll/lock', requireRole('admin'), async (req, res) => {
+  const items = lockedItems(req.body.items);
+  const days = (key: 'periodStartBucket' | 'periodEndBucket') =>
+    items
+      .map((item) => item[key])
+      .filter(isDay)
+      .sort();
+  const [periodStartBucket, periodEndBucket] = [days('periodStartBucket')[0], days('periodEndBucket').at(-1)];
+  if (!periodStartBucket || !periodEndBucket) {
+    return refuse(400, 'items must carry periodStartBucket and periodEndBucket');
+  }
+  const isSame = and(eq(t.periodStartBucket, periodStartBucket), eq(t.periodEndBucket, periodEndBucket));
+  const locked = await req.db
+    .select({ id: t.id })
+    .from(t)
+    .where(and(ofAccount(req, t), isSame))
+    .get();
+  if (locked) refuse(409, 'A payroll run for this period is already locked.');
+
+  const { orvekAccountId, session } = req;
+  const [run] = await req.silent
+    .insert(t)
+    .values({
+      orvekAccountId,
+      periodLabel: periodLabel(periodStartBucket, periodEndBucket),
+      periodStartBucket,
+      periodEndBucket,
+      lockedByUserId: session.userId,
+      lockedByName: session.userName,
+      totalPayout: sum(items, salaryOf).toFixed(2),
+      itemCount: items.length,
+    })
+    .returning();
+  for (const item of items) {
+    await req.silent.insert(i).values({
+      runId: run!.id,
+      orvekAccountId,
+      userId: item.userId ?? null,
+      userName: item.userName ?? '',
+      periodStartBucket: item.periodStartBucket ?? periodStartBucket,
+      periodEndBucket: item.periodEndBucket ?? periodEndBucket,
+      payDateBucket: item.payDateBucket ?? periodEndBucket,
+      netSalary: hundredths(salaryOf(item)).toFixed(2),
+      snapshotJson: JSON.stringify(item),
+    });
+  }
+  broadcast(req, 'sync:attendance');
+  const { lockedByName, ...summary } = runRecord(run!);
+  return res.status(201).json<Omit<PayrollRun, 'lockedByName'>>(summary);
+});
+
+/** What the administrator saw: nothing is computed anew. */
+function lockedItems(items: unknown): Partial<PayrollItem>[] {
+  if (!Array.isArray(items) || items.length === 0) refuse(400, 'items array is required and must be non-empty');
+  return (items as unknown[]).map((item) => Object(item));
+}
+
+const salaryOf = ({ salary }: Partial<PayrollItem>) => Number(salary) || 0;
+
+payrollRuns.get('/payroll/runs', requireRole('admin'), async (req, res) => {
+  const runs = await req.db.select().from(t).where(ofAccount(req, t)).orderBy(desc(t.periodEndBucket), desc(t.id));
+  res.json<{ runs: PayrollRun[] }>({ runs: runs.map(runRecord) });
+});
+
+payrollRuns.get('/payroll/runs/:id', requireRole('admin'), async (req, res) => {
+  const run = await requestedRun(req);
+  const items = await req.db
+    .select({ snapshot: i.snapshotJson })
+    .from(i)
+    .where(eq(i.runId, run.id))
+    .orderBy(asc(i.payDateBucket), asc(i.id));
+  res.json<LockedPayroll>({ ...runRecord(run), items: items.flatMap(({ snapshot }) => readSnapshot(snapshot)) });
+});
+
+payrollRuns.delete('/payroll/runs/:id', requireRole('admin'), async (req, res) => {
+  const { id } = await requestedRun(req);
+  await req.silent.delete(i).where(eq(i.runId, id));
+  await req.silent.delete(t).where(eq(t.id, id));
+  broadcast(req, 'sync:attendance');
+  res.json({ ok: true });
+});
+
+async function requestedRun(req: RouteRequest): Promise<typeof t.$inferSelect> {
+  const isWanted = and(ofAccount(req, t), eq(t.id, pathId(req)));
+  return (await req.db.select().from(t).where(isWanted).get()) ?? refuse(404, 'Run not found');
+}
+
+function runRecord(run: typeof t.$inferSelect) {
+  const { orvekAccountId, lockedByUserId, createdAt, totalPayout, ...fields } = run;
+  return { ...fields, totalPayout: Number(totalPayout) };
+}
+
+function readSnapshot(text: string): PayrollItem[] {
+  try {
+    return [JSON.parse(text)];
+  } catch {
+    return [];
+  }
+}

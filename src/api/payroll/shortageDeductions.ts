@@ -1,0 +1,168 @@
+import { and, desc, eq, inArray, ne } from 'drizzle-orm';
+import {
+  closingReportsTable,
+  payPeriodAdjustmentsTable,
+  shortageDeductionsTable as t,
+  usersTable,
+} from '../../database/schema/index.ts';
+import { isCalendarDay } from '../../domain/dates.ts';
+import {
+  DECISIONS,
+  installments,
+  MAX_INSTALLMENTS,
+  nextPeriodStart,
+  periodStart,
+  type ShortageDeduction,
+} from '../../domain/payroll/shortageDeductions.ts';
+import { cashVariance, type StoredClose } from '../../domain/register/closingReport.ts';
+import type { PaySchedule } from '../../domain/store/staff.ts';
+import {
+  findRow,
+  insertRow,
+  insertRows,
+  loadParentSyncId,
+  ofAccount,
+  type Travel,
+  updateRow,
+} from '../frame/changes.ts';
+import { known } from '../frame/fields.ts';
+import { requireAuthenticated, requireRole } from '../frame/guards.ts';
+import { pathId, queryText } from '../frame/request.ts';
+import { refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
+import type { Work } from '../frame/work.ts';
+import { ofPerson } from '../store/staffTravel.ts';
+import { readNote, readPeriodAmount } from './payPeriodAdjustments.ts';
+
+/** What registers were short of, on its way into the pay of their cashiers. */
+export const shortageDeductions = Router();
+
+type Stored = typeof t.$inferSelect;
+
+shortageDeductions.get('/', requireAuthenticated(), async (req, res) => {
+  const { userId, userRole } = req.session;
+  const seesAll = userRole === 'admin' || userRole === 'manager';
+  const statuses = queryText(req, 'status')
+    ?.split(',')
+    .map((status) => status.trim())
+    .filter(Boolean) as Stored['status'][] | undefined;
+  const isWanted = and(
+    ofAccount(req, t),
+    seesAll ? undefined : eq(t.userId, userId!),
+    statuses?.length ? inArray(t.status, statuses) : undefined,
+  );
+  res.json<ShortageDeduction[]>(await req.db.select().from(t).where(isWanted).orderBy(desc(t.createdAt), desc(t.id)));
+});
+
+shortageDeductions.post('/', requireRole('manager', 'admin'), async (req, res) => {
+  const { closingReportId, amount } = req.body;
+  const id = Number(closingReportId ?? Number.NaN);
+  if (!Number.isFinite(id)) refuse(400, 'closingReportId must be a number');
+  const report = (await findRow(req, closingReportsTable, id)) ?? refuse(404, 'Closing report not found');
+  const variance = varianceOfCashier(report.snapshot);
+  if (variance >= 0) refuse(400, "This closing report isn't short — nothing to propose a deduction for.");
+  if (report.shortPaidAt) refuse(409, 'This shortage was already settled as paid.');
+  const isActive = and(ofAccount(req, t), eq(t.closingReportId, report.id), ne(t.status, 'declined'));
+  if (await req.db.select({ id: t.id }).from(t).where(isActive).get()) {
+    refuse(409, 'A deduction is already pending, delayed, or approved for this shortage.');
+  }
+  const cashier =
+    (await findRow(req, usersTable, report.userId)) ??
+    refuse(400, 'The cashier on this closing report no longer exists — cannot propose a payroll deduction for them.');
+  const deduction = {
+    closingReportId: report.id,
+    userId: cashier.id,
+    userName: report.userName,
+    amount: amount === undefined ? (-variance).toFixed(2) : readPeriodAmount(amount),
+    proposedByUserId: req.session.userId!,
+    proposedByName: req.session.userName ?? '',
+    effectiveDate: periodStart(cashier.paySchedule, new Date()),
+  };
+  res.status(201).json<ShortageDeduction>(await insertRow(req, t, deduction, ofShortage(req)));
+});
+
+/** What a register lacked that somebody else took over is nobody's debt alone. */
+const varianceOfCashier = (snapshot: StoredClose): number =>
+  'opening' in snapshot ? 0 : (cashVariance(snapshot) ?? 0);
+
+shortageDeductions.post('/:id/decide', requireRole('admin'), async (req, res) => {
+  const id = pathId(req, 'bad id');
+  const decision =
+    known(DECISIONS)(req.body.decision) ?? refuse(400, "decision must be 'approve', 'delay', or 'decline'");
+  const deduction = (await findRow(req, t, id)) ?? refuse(404, 'not found');
+  const { status } = deduction;
+  if (status === 'approved' || status === 'declined') refuse(409, `deduction is already ${status}`);
+  const decisionNotes = readNote(req.body.decisionNotes);
+  const day = isCalendarDay(req.body.effectiveDate) ? req.body.effectiveDate : undefined;
+  const schedule = (await findRow(req, usersTable, deduction.userId))?.paySchedule ?? null;
+  const consequences = {
+    approve: () =>
+      takeFromPay(req, { ...deduction, decisionNotes }, installmentCount(req.body.installments), day, schedule),
+    delay: () => ({
+      status: 'delayed' as const,
+      effectiveDate: day ?? nextPeriodStart(schedule, deduction.effectiveDate),
+    }),
+    decline: () => ({ status: 'declined' as const }),
+  };
+  const changes = {
+    ...(await consequences[decision]()),
+    decidedByUserId: req.session.userId,
+    decidedByName: req.session.userName ?? '',
+    decidedAt: new Date(),
+    decisionNotes,
+  };
+  res.json<ShortageDeduction>((await updateRow(req, t, id, changes, ofShortage(req)))!);
+});
+
+/** At once, unless a request asks for two parts at least. */
+function installmentCount(value: unknown): number {
+  const count = Number(value);
+  return Number.isInteger(count) && count >= 2 && count <= MAX_INSTALLMENTS ? count : 1;
+}
+
+async function takeFromPay(
+  work: Work,
+  { syncId, userId, userName, amount, effectiveDate, decisionNotes }: Stored,
+  count: number,
+  day: string | undefined,
+  schedule: PaySchedule | null,
+) {
+  const parts = installments(amount, count, day ?? effectiveDate, schedule);
+  const adjustments = await insertRows(
+    work,
+    payPeriodAdjustmentsTable,
+    parts.map((part, at) => ({
+      // The office and a phone without a connection may both approve it: it is taken once.
+      syncId: syncId ? `${syncId}-${at + 1}` : undefined,
+      userId,
+      effectiveDate: part.day,
+      name: `Cash Shortage — ${userName}${count > 1 ? ` (${at + 1}/${count})` : ''}`,
+      kind: 'deduction' as const,
+      amount: part.amount,
+      note: decisionNotes,
+    })),
+    ofPerson(work),
+  );
+  const ids = adjustments.map(({ id }) => id);
+  return {
+    status: 'approved' as const,
+    payPeriodAdjustmentId: ids[0],
+    installmentCount: count > 1 ? count : null,
+    installmentAdjustmentIds: count > 1 ? JSON.stringify(ids) : null,
+  };
+}
+
+function ofShortage(work: Work): Travel<typeof t> {
+  return {
+    payload: async (deduction) => ({
+      ...deduction,
+      userSyncId: await loadParentSyncId(work, usersTable, deduction.userId),
+      closingReportSyncId: await loadParentSyncId(work, closingReportsTable, deduction.closingReportId),
+      payPeriodAdjustmentSyncId: await loadParentSyncId(
+        work,
+        payPeriodAdjustmentsTable,
+        deduction.payPeriodAdjustmentId,
+      ),
+    }),
+  };
+}

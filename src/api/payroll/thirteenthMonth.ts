@@ -1,0 +1,226 @@
+import { and, desc, eq, inArray } from 'drizzle-orm';
+import {
+  attendanceRecordsTable,
+  thirteenthMonthItemsTable as i,
+  payPeriodAdjustmentsTable,
+  posSettingsTable,
+  thirteenthMonthRunsTable as t,
+  usersTable,
+} from '../../database/schema/index.ts';
+import { isCalendarDay } from '../../domain/dates.ts';
+import { sum } from '../../domain/numbers.ts';
+import {
+  type FinalizedItem,
+  type FinalizedThirteenthMonth,
+  payoutDate,
+  type ThirteenthMonthItem,
+  type ThirteenthMonthReport,
+  type ThirteenthMonthRun,
+  thirteenthMonthCsv,
+} from '../../domain/payroll/thirteenthMonth.ts';
+import { writeAuditLog } from '../frame/auditLog.ts';
+import { deleteRow, deleteRows, findRow, insertRow, insertRows, ofAccount } from '../frame/changes.ts';
+import { ownTurn } from '../frame/dispatcher.ts';
+import { requireRole } from '../frame/guards.ts';
+import { readHistory } from '../frame/history.ts';
+import { resolveTz } from '../frame/localDays.ts';
+import { longRead } from '../frame/longRead.ts';
+import { pathId, queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
+import { type RouteResponse, refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
+import type { Work } from '../frame/work.ts';
+import { ofPerson } from '../store/staffTravel.ts';
+import { compute13thMonthReport } from './thirteenthMonthReport.ts';
+
+/** The 13th month's pay: an estimate at any time, and what was paid out. */
+export const thirteenthMonth = Router();
+
+thirteenthMonth.get('/', requireRole('manager', 'admin'), longRead, async (req, res) => {
+  const { report } = await readYear(req, res, requestedYear(req), queryNumber(req, 'branchId'));
+  res.json<ThirteenthMonthReport<FinalizedItem>>(report);
+});
+
+thirteenthMonth.get('/export.csv', requireRole('manager', 'admin'), longRead, async (req, res) => {
+  const year = requestedYear(req);
+  const { report } = await readYear(req, res, year);
+  res.setHeader('content-type', 'text/csv; charset=utf-8');
+  res.setHeader('content-disposition', `attachment; filename="13th-month-pay-${year}.csv"`);
+  res.send(thirteenthMonthCsv(report.items));
+});
+
+function requestedYear(req: RouteRequest): number {
+  const year = Number(queryText(req, 'year'));
+  return isYear(year, 2100) ? year : refuse(400, 'year must be a valid 4-digit year');
+}
+
+const isYear = (year: number, latest: number) => Number.isInteger(year) && year >= 2000 && year <= latest;
+
+/** A phone has the time records of the last weeks only, so it asks the store server. */
+async function readYear(req: RouteRequest, res: RouteResponse, year: number, branchId?: number) {
+  const { dataSource, data } = await readHistory(req, res, {
+    path: '/api/sync/thirteenth-month',
+    query: { year: String(year), branchId: branchId?.toString() },
+    tz: resolveTz(req.header('x-orvek-tz')),
+    table: attendanceRecordsTable,
+    time: attendanceRecordsTable.dayBucket,
+    since: `${year}-01-01`,
+  });
+  const report = data as ThirteenthMonthReport<FinalizedItem> | undefined;
+  return { dataSource, report: report ?? (await withPaidOut(req, await compute13thMonthReport(req, year, branchId))) };
+}
+
+async function withPaidOut(work: Work, report: ThirteenthMonthReport): Promise<ThirteenthMonthReport<FinalizedItem>> {
+  const rows = await work.db
+    .select({ userId: i.userId, amount: i.thirteenthMonthPay, paidAt: i.paidAt })
+    .from(i)
+    .where(and(ofAccount(work, i), eq(i.year, report.year)));
+  const paidOut = new Map(rows.map((row) => [row.userId, row]));
+  const items = report.items.map((item) => {
+    const paid = paidOut.get(item.userId);
+    return {
+      ...item,
+      alreadyFinalized: !!paid,
+      finalizedAmount: paid ? Number(paid.amount) : null,
+      finalizedPaidAt: paid?.paidAt?.toISOString() ?? null,
+    };
+  });
+  return { ...report, items };
+}
+
+thirteenthMonth.post(
+  '/finalize',
+  requireRole('admin'),
+  ownTurn(async (req, res) => {
+    const year = Number(req.body.year ?? Number.NaN);
+    if (!isYear(year, new Date().getFullYear())) refuse(400, 'year must be a valid past or current year');
+    const s = posSettingsTable;
+    const settings = await req.db.select().from(s).where(ofAccount(req, s)).get();
+    if (!settings?.thirteenthMonthPayEnabled) {
+      return refuse(403, '13th Month Pay is not enabled for this account. Turn it on in Settings first.');
+    }
+    await refuseFinalized(req, year);
+    // A year takes a while to add up: the tills go on meanwhile.
+    const { dataSource, report } = await readYear(req, res, year);
+    if (dataSource === 'local-partial-cloud-unreachable') {
+      refuse(503, "This device doesn't have the whole year. Connect it to the store server and try again.");
+    }
+    const eligible = report.items.filter((item) => item.eligible);
+    if (eligible.length === 0) refuse(400, `No eligible employees found for ${year}.`);
+    const { payoutDate: requested } = req.body;
+    const day = isCalendarDay(requested) ? requested : payoutDate(year, settings);
+    const run = await req.transaction(async (work) => {
+      await refuseFinalized(work, year);
+      return payOut(work, year, day, eligible);
+    });
+    return res.status(201).json<unknown>(run);
+  }),
+);
+
+async function refuseFinalized(work: Work, year: number): Promise<void> {
+  const isOfYear = and(ofAccount(work, t), eq(t.year, year));
+  if (await work.db.select({ id: t.id }).from(t).where(isOfYear).get()) {
+    refuse(409, `Already finalized for ${year}. Delete the existing run first to re-finalize.`);
+  }
+}
+
+/** Everybody finds their part on the payslip of the period around the day, as an addition. */
+async function payOut(work: Work, year: number, day: string, eligible: readonly ThirteenthMonthItem[]) {
+  const ids = eligible.map(({ userId }) => userId);
+  const staff = await work.db
+    .select({ id: usersTable.id, syncId: usersTable.syncId })
+    .from(usersTable)
+    .where(and(ofAccount(work, usersTable), inArray(usersTable.id, ids)));
+  const syncIds = new Map(staff.map(({ id, syncId }) => [id, syncId]));
+  const paid = eligible.filter(({ userId }) => syncIds.has(userId));
+  const run = await insertRow(work, t, {
+    year,
+    lockedByUserId: work.session.userId,
+    lockedByName: work.session.userName,
+    payoutDate: day,
+    totalPayout: sum(paid, ({ thirteenthMonthPay }) => thirteenthMonthPay).toFixed(2),
+    itemCount: paid.length,
+  });
+  const adjustments = await insertRows(
+    work,
+    payPeriodAdjustmentsTable,
+    paid.map((item) => ({
+      userId: item.userId,
+      effectiveDate: day,
+      name: `13th Month Pay ${year}`,
+      kind: 'addition' as const,
+      amount: item.thirteenthMonthPay.toFixed(2),
+      note: `Auto-generated by 13th Month Pay finalize — ${item.totalBasicSalaryEarned.toFixed(2)} basic salary earned ÷ 12.`,
+    })),
+    ofPerson(work),
+  );
+  const adjustmentSyncIds = new Map(adjustments.map(({ id, syncId }) => [id, syncId]));
+  const items = await insertRows(
+    work,
+    i,
+    paid.map((item, at) => ({
+      runId: run.id,
+      year,
+      userId: item.userId,
+      userSyncId: syncIds.get(item.userId),
+      userName: item.userName,
+      totalBasicSalaryEarned: item.totalBasicSalaryEarned.toFixed(2),
+      thirteenthMonthPay: item.thirteenthMonthPay.toFixed(2),
+      monthsWithEarnings: item.monthsWithEarnings,
+      snapshotJson: JSON.stringify(item.periodBreakdown),
+      payoutAdjustmentId: adjustments[at]!.id,
+    })),
+    {
+      payload: (item) => ({
+        ...item,
+        runSyncId: run.syncId,
+        payoutAdjustmentSyncId: adjustmentSyncIds.get(item.payoutAdjustmentId!),
+      }),
+    },
+  );
+  const totalPayout = Number(run.totalPayout);
+  await writeAuditLog(work, {
+    action: 'thirteenth_month_finalize',
+    entityType: 'thirteenth_month_run',
+    entityId: run.id,
+    afterValue: { year, payoutDate: day, totalPayout, itemCount: run.itemCount },
+  });
+  return { ...run, totalPayout, items };
+}
+
+thirteenthMonth.get('/runs', requireRole('admin'), async (req, res) => {
+  const runs = await req.db.select().from(t).where(ofAccount(req, t)).orderBy(desc(t.year));
+  res.json<{ runs: ThirteenthMonthRun[] }>({ runs: runs.map(runRecord) });
+});
+
+thirteenthMonth.get('/runs/:id', requireRole('admin'), async (req, res) => {
+  const run = (await findRow(req, t, pathId(req))) ?? refuse(404, 'Run not found');
+  const items = await req.db.select().from(i).where(eq(i.runId, run.id)).orderBy(i.id);
+  res.json<FinalizedThirteenthMonth>({
+    ...run,
+    totalPayout: Number(run.totalPayout),
+    items: items.map(({ snapshotJson, ...item }) => ({
+      ...item,
+      totalBasicSalaryEarned: Number(item.totalBasicSalaryEarned),
+      thirteenthMonthPay: Number(item.thirteenthMonthPay),
+      snapshot: JSON.parse(snapshotJson),
+    })),
+  });
+});
+
+/** What was paid out stays on the payslips. */
+thirteenthMonth.delete('/runs/:id', requireRole('admin'), async (req, res) => {
+  const run = (await findRow(req, t, pathId(req))) ?? refuse(404, 'Run not found');
+  await deleteRows(req, i, eq(i.runId, run.id));
+  await deleteRow(req, t, run.id);
+  await writeAuditLog(req, {
+    action: 'thirteenth_month_unfinalize',
+    entityType: 'thirteenth_month_run',
+    entityId: run.id,
+    beforeValue: { year: run.year, itemCount: run.itemCount, totalPayout: Number(run.totalPayout) },
+  });
+  res.json({ ok: true });
+});
+
+function runRecord({ id, year, lockedAt, lockedByName, payoutDate, totalPayout, itemCount }: typeof t.$inferSelect) {
+  return { id, year, lockedAt, lockedByName, payoutDate, totalPayout: Number(totalPayout), itemCount };
+}

@@ -1,0 +1,61 @@
+import { and, asc, eq, gte, lte, sql } from 'drizzle-orm';
+import { payrollRunItemsTable as i, payrollRunsTable as r } from '../../database/schema/index.ts';
+import { formatLocalDate } from '../../domain/dates.ts';
+import { earliest, latest } from '../../domain/payroll/payRecords.ts';
+import {
+  endedPeriods,
+  lockedKey,
+  openPeriods,
+  type ThirteenthMonthReport,
+  thirteenthMonthOf,
+} from '../../domain/payroll/thirteenthMonth.ts';
+import { ofAccount } from '../frame/changes.ts';
+import type { Work } from '../frame/work.ts';
+import { findStaff, loadPayRecords, loadPayRules } from './payRecords.ts';
+
+/** Of all staff, or of those of one branch. Each table is read once for the whole year. */
+export async function compute13thMonthReport(
+  work: Work,
+  year: number,
+  branchId?: number,
+): Promise<ThirteenthMonthReport> {
+  const now = new Date();
+  const paid = (await findStaff(work)).filter(({ payType, payRate }) => payType && payRate);
+  const report = { year, asOf: now.toISOString(), periodsStillOpen: openPeriods(paid, year, now) };
+  const staff = paid.filter(
+    (person) =>
+      (person.active || person.employmentStatus === 'terminated') &&
+      (branchId === undefined || person.branchId === branchId),
+  );
+  const periods = staff.map((person) => endedPeriods(person, year, now));
+  const all = periods.flat();
+  if (all.length === 0) return { ...report, items: [] };
+  const days = {
+    from: earliest(...all.map(({ start }) => formatLocalDate(start))),
+    to: latest(...all.map(({ end }) => formatLocalDate(end))),
+  };
+  const records = await loadPayRecords(work, staff, days);
+  const basis = { locked: await lockedSalaries(work, days), rules: await loadPayRules(work), now };
+  const items = records.flatMap((person, at) => thirteenthMonthOf(person, periods[at]!, basis) ?? []);
+  return { ...report, items: items.sort((one, other) => one.userName.localeCompare(other.userName)) };
+}
+
+/** By person and period; of several the one that was locked last. What can't be read counts as nothing. */
+async function lockedSalaries(work: Work, { from, to }: { from: string; to: string }): Promise<Map<string, number>> {
+  const snapshot = sql`CASE WHEN json_valid(${i.snapshotJson}) THEN ${i.snapshotJson} ELSE '{}' END`;
+  const isNumber = sql`json_type(${snapshot}, '$.grossSalary') IN ('integer', 'real')`;
+  const rows = await work.db
+    .select({
+      userId: i.userId,
+      periodStartBucket: i.periodStartBucket,
+      periodEndBucket: i.periodEndBucket,
+      grossSalary: sql<number>`CASE WHEN ${isNumber} THEN ${snapshot} ->> 'grossSalary' ELSE 0 END`,
+    })
+    .from(i)
+    .innerJoin(r, eq(r.id, i.runId))
+    .where(and(ofAccount(work, i), gte(i.periodStartBucket, from), lte(i.periodEndBucket, to)))
+    .orderBy(asc(r.lockedAt), asc(r.id));
+  return new Map(
+    rows.flatMap(({ userId, ...row }) => (userId ? [[lockedKey({ userId, ...row }), row.grossSalary]] : [])),
+  );
+}

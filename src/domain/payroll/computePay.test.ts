@@ -1,0 +1,238 @@
+import { expect, test } from 'vitest';
+import type { WeeklyHours } from '../attendance/workingHours.ts';
+import type { ClockedTime } from './clockedTime.ts';
+import { type ComputedPay, computePay } from './computePay.ts';
+import { computePayPeriod } from './payPeriods.ts';
+import type { PaidPerson, PayRecords, PayRules, WantedPeriod } from './payRecords.ts';
+
+// The first half of June 2026: it begins on a Monday, and is over.
+const NOW = new Date('2026-06-20T12:00');
+const kinsenas = computePayPeriod('kinsenas', new Date('2026-06-15T09:00'));
+
+const ANA: PaidPerson = {
+  id: 1,
+  fullName: 'Ana Reyes',
+  username: 'ana',
+  branchId: 1,
+  payType: 'daily',
+  payRate: '600.00',
+  paySchedule: 'kinsenas',
+  employmentStatus: 'active',
+  terminatedAt: null,
+  createdAt: new Date('2025-01-01T00:00'),
+  hireDate: null,
+  scheduledClockIn: null,
+  scheduledClockOut: null,
+  afternoonClockIn: null,
+  afternoonClockOut: null,
+  isFlexibleHours: false,
+  flexStandardHoursPerDay: null,
+  flexStandardDaysPerMonth: null,
+  flexMinHoursPerVisit: 0,
+  flexRoundingMinutes: 60,
+};
+const RULES: PayRules = {
+  lateMultiplier: 3,
+  undertimeMultiplier: 3,
+  overtimeMultiplier: 1.3,
+  graceMinutes: 5,
+  holidays: [],
+};
+
+/** "1 08:00-17:00": there on the first of June, until the next day if the end is earlier; "1 08:00-" is still there. */
+const clocked = (...times: string[]): ClockedTime[] =>
+  times.map((time) => {
+    const [, date, from, until] = /^(\d+) (.{5})-(.*)$/.exec(time)!;
+    const at = (time: string, later = 0) =>
+      new Date(`2026-06-${String(Number(date) + later).padStart(2, '0')}T${time}`);
+    const clockOut = until ? at(until, until < from! ? 1 : 0) : null;
+    const day = `2026-06-${date!.padStart(2, '0')}`;
+    return { day, clockIn: at(from!), clockOut, durationMinutes: null };
+  });
+
+const hours = (morning: string, afternoon = '-') => {
+  const [[morningClockIn, morningClockOut], [afternoonClockIn, afternoonClockOut]] = [morning, afternoon].map((part) =>
+    part.split('-').map((time) => time || null),
+  ) as [[string, string], [string, string]];
+  return { morningClockIn, morningClockOut, afternoonClockIn, afternoonClockOut };
+};
+const weekly = (daysOfWeek: string, ...parts: [string, string?]): WeeklyHours => ({ daysOfWeek, ...hours(...parts) });
+
+function pay(
+  { person, ...records }: Partial<Omit<PayRecords, 'person'>> & { person?: Partial<PaidPerson> },
+  { rules, period = kinsenas, now = NOW }: { rules?: Partial<PayRules>; period?: WantedPeriod; now?: Date } = {},
+): ComputedPay {
+  const none = { clocked: [], overrides: [], weekly: [], approved: [], adjustments: [], periodAdjustments: [] };
+  return computePay({ ...none, ...records, person: { ...ANA, ...person } }, period, { ...RULES, ...rules }, now)!;
+}
+
+test('Ben is late, leaves early, forgets an afternoon and works a night', () => {
+  const ben = pay({
+    person: { payRate: '640' },
+    weekly: [weekly('1,2,3,4', '08:00-12:00', '13:00-17:00'), weekly('5', '22:00-06:00')],
+    clocked: clocked(
+      // 20 minutes late, 15 beyond the grace: 45 deducted. He scans twice at noon and nobody notices.
+      '1 08:20-12:00',
+      '1 12:00-12:01',
+      '1 13:00-17:00',
+      // Gone 65 minutes early, 60 beyond the grace: 180 deducted.
+      '2 08:00-12:00',
+      '2 13:00-15:55',
+      // Only the morning: half a day.
+      '3 07:50-12:00',
+      '4 08:00-12:00',
+      '4 13:00-17:00',
+      // Four minutes late are forgiven, and he leaves an hour early: 55 × 3 = 165 deducted.
+      '5 22:04-05:00',
+    ),
+  });
+  expect(ben).toMatchObject({
+    periodStartBucket: '2026-06-01',
+    periodEndBucket: '2026-06-15',
+    daysInPeriod: 5,
+    halfDayCount: 1,
+    lateMinutesInPeriod: 24,
+    lateDeductionMinutes: 45,
+    undertimeMinutesInPeriod: 125,
+    undertimeDeductionMinutes: 345,
+    // The 8th to the 12th, and the 15th.
+    absentInPeriod: 6,
+    absentDeductionAmount: 0,
+    // Four days and a half. An hour is 640 / 8 = 80.
+    grossSalary: 2880,
+    lateDeductionAmount: 60,
+    undertimeDeductionAmount: 460,
+    salary: 2360,
+  });
+  expect(ben.dailyBreakdown.map(({ date, status }) => `${Number(date.slice(8))} ${status}`).join()).toBe(
+    '1 present,1 present,2 present,2 present,3 present,4 present,4 present,5 present,6 day_off,7 day_off,8 absent,9 absent,10 absent,11 absent,12 absent,13 day_off,14 day_off,15 absent',
+  );
+  expect(ben.dailyBreakdown.at(-11)).toMatchObject({
+    scheduledIn: '22:00',
+    scheduledOut: '06:00',
+    lateMinutes: 4,
+    undertimeMinutes: 60,
+  });
+});
+
+test('Carla has a monthly rate and is on leave', () => {
+  const leave = (date: number, leaveKind: string, times = hours('-')) => ({
+    day: `2026-06-${String(date).padStart(2, '0')}`,
+    isLeave: true,
+    leaveKind,
+    ...times,
+  });
+  const records = {
+    person: { payType: 'monthly', payRate: '22000', scheduledClockIn: '08:00', scheduledClockOut: '17:00' } as const,
+    // Paid on the 1st, unpaid on the 2nd; on the 3rd she came after all. On the 4th, with hours of its own, she didn't.
+    overrides: [leave(1, 'paid'), leave(2, 'unpaid'), leave(3, 'paid'), leave(4, 'paid', hours('08:00-10:00'))],
+    clocked: clocked('3 08:00-17:00', '5 08:00-17:00'),
+  };
+  // Missed are the 2nd, and ten days from the 6th to the 15th: without weekly hours every day is one of work.
+  const whole = { paidLeaveCount: 2, unpaidLeaveCount: 1, absentInPeriod: 10, absentDeductionAmount: 11000 };
+  expect(pay(records)).toMatchObject({ ...whole, grossSalary: 11000, salary: 11000 });
+  // The same days as a range: two worked and two of paid leave.
+  expect(pay(records, { period: { ...kinsenas, isRange: true } })).toMatchObject({ ...whole, grossSalary: 4000 });
+  expect(pay({ ...records, person: { ...records.person, employmentStatus: 'paid_leave' } })).toMatchObject({
+    paidLeaveCount: 12,
+    absentInPeriod: 0,
+    grossSalary: 21000,
+  });
+});
+
+test('Dan comes when he likes and is paid by full hours', () => {
+  const person = {
+    payType: 'daily',
+    isFlexibleHours: true,
+    flexStandardHoursPerDay: 8,
+    flexMinHoursPerVisit: 4,
+    scheduledClockIn: '08:00',
+    scheduledClockOut: '17:00',
+  } as const;
+  const times = clocked('1 08:10-17:20', '2 10:00-12:00');
+  const rules = {
+    holidays: [{ date: '2026-06-01', name: 'Fiesta', branchId: null, multiplier: '2', recurrence: 'none' }],
+  } as const;
+  // 09:00 to 17:00, and the four hours that a visit brings at least, at 600 / 8 = 75. No holiday counts, no absence.
+  expect(pay({ person, clocked: times }, { rules })).toMatchObject({
+    hoursInPeriod: 11.17,
+    flexCreditedHoursInPeriod: 12,
+    lateMinutesInPeriod: 0,
+    halfDayCount: 0,
+    absentInPeriod: 0,
+    holidayPay: 0,
+    grossSalary: 900,
+    salary: 900,
+  });
+  expect(pay({ person: { ...person, flexRoundingMinutes: 30 }, clocked: times })).toMatchObject({
+    flexCreditedHoursInPeriod: 12.5,
+  });
+});
+
+test('Ella has a loan, and works overtime on a holiday', () => {
+  const loan = {
+    id: 1,
+    name: 'Loan',
+    kind: 'deduction',
+    amountType: 'fixed',
+    amount: '500.0000',
+    active: true,
+  } as const;
+  const once = { id: 7, day: '2026-06-15', name: 'Bale', kind: 'deduction', amount: '250.00', note: null } as const;
+  const records: Parameters<typeof pay>[0] = {
+    person: { scheduledClockIn: '08:00', scheduledClockOut: '16:00' },
+    clocked: clocked('11 08:00-16:00', '12 08:00-18:00'),
+    approved: [
+      { day: '2026-06-11', type: 'offset', hours: 1, multiplier: null },
+      { day: '2026-06-12', type: 'overtime', hours: 2, multiplier: null },
+    ],
+    adjustments: [
+      { ...loan, id: 2, name: 'Tax', amountType: 'percentage', amount: '10' },
+      loan,
+      { ...loan, active: false },
+      { ...loan, id: 3, name: 'Rice', kind: 'addition', amount: '100' },
+    ],
+    periodAdjustments: [once, { ...once, day: '2026-06-16' }],
+  };
+  const rules: Partial<PayRules> = {
+    holidays: [
+      { date: '2020-06-12', name: 'Independence Day', branchId: null, multiplier: '2.000', recurrence: 'yearly' },
+      { date: '2026-06-12', name: 'Elsewhere', branchId: 2, multiplier: '3', recurrence: 'none' },
+    ],
+  };
+  const ella = pay(records, { rules });
+  expect(ella).toMatchObject({
+    grossSalary: 1200,
+    holidayBreakdown: [{ date: '2026-06-12', name: 'Independence Day', multiplier: 2, amount: 600 }],
+    // 2 hours × 75 × 1.3 × 2, and one hour × 75.
+    otPay: 390,
+    offsetPay: 75,
+    // A tenth of 1200 + 600 + 390 + 75.
+    adjustments: [{ name: 'Tax', computedAmount: 226.5 }, { name: 'Loan', computedAmount: 500 }, { name: 'Rice' }],
+    adjustmentAdditionsTotal: 100,
+    adjustmentDeductionsTotal: 726.5,
+    periodAdjustments: [{ effectiveDate: '2026-06-15', amount: 250 }],
+    salary: 1388.5,
+  });
+  expect(ella.dailyBreakdown.filter(({ otHours }) => otHours)).toMatchObject([{ date: '2026-06-12', otHours: 2 }]);
+  const poor = pay({ ...records, adjustments: [{ ...loan, amount: '9000' }] }, { rules });
+  expect(poor).toMatchObject({ salary: 0, grossSalary: 1200, adjustmentDeductionsTotal: 9000 });
+});
+
+test('a person is paid for the days in which they worked here', () => {
+  const person = { scheduledClockIn: '08:00', scheduledClockOut: '17:00' };
+  const left = { ...person, employmentStatus: 'terminated' } as const;
+  const daysOf = (person: Partial<PaidPerson>, now?: Date) => {
+    const found = pay({ person }, { now });
+    return found && [found.periodEndBucket, found.payDateBucket, found.absentInPeriod, found.dailyBreakdown.length];
+  };
+  expect(daysOf({ ...left, terminatedAt: new Date('2026-06-10T08:00') })).toEqual(['2026-06-10', '2026-06-15', 10, 10]);
+  expect(daysOf({ ...left, terminatedAt: new Date('2026-05-31T08:00') })).toBeUndefined();
+  expect(daysOf(left)).toBeUndefined();
+  expect(daysOf({ ...person, createdAt: new Date('2026-06-14T23:00') })).toEqual(['2026-06-15', '2026-06-15', 2, 2]);
+  expect(daysOf({ ...person, createdAt: new Date('2026-06-16T00:00') })).toBeUndefined();
+  // Today nobody is missed yet.
+  expect(daysOf(person, new Date('2026-06-03T09:00'))).toEqual(['2026-06-15', '2026-06-15', 2, 3]);
+  expect(daysOf(person, new Date('2026-05-03T09:00'))).toEqual(['2026-06-15', '2026-06-15', 0, 0]);
+  expect(daysOf({ payRate: '0' })).toBeUndefined();
+});

@@ -1,0 +1,111 @@
+import type { Schedules, UsualHours, WeeklyHours } from '../attendance/workingHours.ts';
+import { formatLocalDate } from '../dates.ts';
+import type { EmploymentStatus, PaySchedule, PayType } from '../store/staff.ts';
+import type { ClockedTime } from './clockedTime.ts';
+import type { PaidHoliday } from './holidayPay.ts';
+import type { UserPayAdjustment } from './payAdjustments.ts';
+import type { PayPeriodAdjustment } from './payPeriodAdjustments.ts';
+import type { PayPeriod } from './payPeriods.ts';
+
+/** All that the pay of one person is made from. What has days is in their order, and may reach beyond the period. */
+export interface PayRecords {
+  person: PaidPerson;
+  clocked: readonly ClockedTime[];
+  overrides: readonly DayOverride[];
+  /** In the order of their slots. */
+  weekly: readonly WeeklyHours[];
+  approved: readonly ApprovedHours[];
+  /** In the order of the payslip. */
+  adjustments: readonly Pick<UserPayAdjustment, 'id' | 'name' | 'kind' | 'amountType' | 'amount' | 'active'>[];
+  periodAdjustments: readonly (Pick<PayPeriodAdjustment, 'id' | 'name' | 'kind' | 'amount' | 'note'> & OfDay)[];
+}
+
+export interface PaidPerson extends UsualHours {
+  id: number;
+  fullName: string;
+  username: string;
+  branchId: number | null;
+  payType: PayType | null;
+  payRate: string | null;
+  paySchedule: PaySchedule | null;
+  employmentStatus: EmploymentStatus;
+  terminatedAt: Date | null;
+  createdAt: Date;
+  /** Kept apart from when they were entered here. */
+  hireDate: string | null;
+  isFlexibleHours: boolean;
+  flexStandardHoursPerDay: number | null;
+  flexStandardDaysPerMonth: number | null;
+  flexMinHoursPerVisit: number;
+  flexRoundingMinutes: number;
+}
+
+interface OfDay {
+  day: string;
+}
+
+export type DayOverride = NonNullable<Schedules['override']> & OfDay & { leaveKind: string | null };
+
+/** Overtime, or hours in place of others. */
+export interface ApprovedHours extends OfDay {
+  type: 'overtime' | 'offset';
+  hours: number;
+  /** Null for that of the shop. */
+  multiplier: number | null;
+}
+
+/** What holds for everybody in the shop. */
+export interface PayRules {
+  /** How many minutes are deducted for each that somebody is late; 0 measures none. */
+  lateMultiplier: number;
+  undertimeMultiplier: number;
+  overtimeMultiplier: number;
+  /** Forgiven each time. */
+  graceMinutes: number;
+  holidays: readonly PaidHoliday[];
+}
+
+/** What is to be paid: a pay period, or any days, of which a monthly rate pays only those that were worked. */
+export type WantedPeriod = PayPeriod & { isRange?: boolean };
+
+/** The part of it in which a person worked here. */
+export interface WorkedPeriod extends WantedPeriod {
+  from: string;
+  to: string;
+  /** From this day on they are missed when they don't come. */
+  expectedFrom: string;
+}
+
+/** Nothing for who had left before or came later. The pay date stays as it is. */
+export function employedDuring(person: PaidPerson, wanted: WantedPeriod): WorkedPeriod | undefined {
+  const [from, last] = [formatLocalDate(wanted.start), formatLocalDate(wanted.end)];
+  const created = formatLocalDate(person.createdAt);
+  const { employmentStatus, terminatedAt } = person;
+  const left = employmentStatus === 'terminated' ? terminatedAt && formatLocalDate(terminatedAt) : last;
+  if (!left || left < from) return undefined;
+  const to = earliest(left, last);
+  const end = left < last ? new Date(`${left}T00:00`) : wanted.end;
+  return created > to ? undefined : { ...wanted, end, from, to, expectedFrom: latest(from, created) };
+}
+
+export const earliest = (...days: string[]): string => days.sort()[0]!;
+export const latest = (...days: string[]): string => days.sort().at(-1)!;
+
+/** Of a list in the order of its days, those of a period. */
+export function between<T extends OfDay>(list: readonly T[], { from, to }: { from: string; to: string }): T[] {
+  return list.slice(
+    firstAt(list, (day) => day >= from),
+    firstAt(list, (day) => day > to),
+  );
+}
+
+/** A year of records is looked through once for each pay period: halving them finds the place at once. */
+function firstAt(list: readonly OfDay[], isReached: (day: string) => boolean): number {
+  let [low, high] = [0, list.length];
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (isReached(list[middle]!.day)) high = middle;
+    else low = middle + 1;
+  }
+  return low;
+}

@@ -1,0 +1,126 @@
+import type { EmploymentStatus, PaySchedule, PayType } from '../store/staff.ts';
+import type { UserPayAdjustment } from './payAdjustments.ts';
+import type { PayPeriodAdjustment } from './payPeriodAdjustments.ts';
+
+/** What everybody gets for their pay period, the next to be paid first. */
+export interface PayrollReport {
+  /** The instant whose pay periods these are. */
+  asOf: string;
+  items: PayrollItem[];
+}
+
+/**
+ * The pay of one person for one period, and how it came about. Money and hours have two decimals; what is added up is
+ * not rounded before, so the parts may miss the whole by a centavo.
+ */
+export interface PayrollItem {
+  userId: number;
+  userName: string;
+  branchId: number | null;
+  payType: PayType;
+  payRate: number;
+  paySchedule: PaySchedule;
+  periodStart: string;
+  /** The last day of who left before the period was over. */
+  periodEnd: string;
+  payDate: string;
+  /** The same three as days of the shop's calendar, for people to read. */
+  periodStartBucket: string;
+  periodEndBucket: string;
+  payDateBucket: string;
+  hoursInPeriod: number;
+  daysInPeriod: number;
+  isFlexibleHours: boolean;
+  /** Only of people with flexible hours: what they are paid for. */
+  flexCreditedHoursInPeriod?: number;
+  lateMinutesInPeriod: number;
+  lateDeductionMinutes: number;
+  lateDeductionAmount: number;
+  undertimeMinutesInPeriod: number;
+  undertimeDeductionMinutes: number;
+  undertimeDeductionAmount: number;
+  halfDayCount: number;
+  absentInPeriod: number;
+  /** Of a monthly rate; the gross salary is without it already. */
+  absentDeductionAmount: number;
+  paidLeaveCount: number;
+  unpaidLeaveCount: number;
+  employmentStatus: EmploymentStatus;
+  terminatedAt: string | null;
+  grossSalary: number;
+  otHoursInPeriod: number;
+  otPay: number;
+  offsetHoursInPeriod: number;
+  offsetPay: number;
+  holidayPay: number;
+  holidayBreakdown: HolidayPayLine[];
+  adjustments: AdjustmentLine[];
+  adjustmentAdditionsTotal: number;
+  adjustmentDeductionsTotal: number;
+  periodAdjustments: PeriodAdjustmentLine[];
+  periodAdjustmentAdditionsTotal: number;
+  periodAdjustmentDeductionsTotal: number;
+  dailyBreakdown: DailyBreakdownEntry[];
+  /** What the person takes home. */
+  salary: number;
+  paid: boolean;
+  paidAt: string | null;
+  paidByName: string | null;
+}
+
+/** What working on a holiday brought on top of the usual pay. */
+export interface HolidayPayLine {
+  date: string;
+  name: string;
+  multiplier: number;
+  amount: number;
+}
+
+/** A standing adjustment, and the money it came to. */
+export interface AdjustmentLine extends Pick<UserPayAdjustment, 'id' | 'name' | 'kind' | 'amountType'> {
+  /** Money or per cent. */
+  amount: number;
+  computedAmount: number;
+}
+
+export interface PeriodAdjustmentLine
+  extends Pick<PayPeriodAdjustment, 'id' | 'effectiveDate' | 'name' | 'kind' | 'note'> {
+  amount: number;
+}
+
+export type DayStatus = 'present' | 'in_progress' | 'paid_leave' | 'unpaid_leave' | 'absent' | 'day_off';
+
+/** A day, or each time that somebody was there on it. */
+export interface DailyBreakdownEntry {
+  date: string;
+  /** 0 is Sunday. */
+  dayOfWeek: number;
+  status: DayStatus;
+  /** Approved overtime of the day, on its first entry. */
+  otHours?: number;
+  // The rest is of who was present.
+  clockIn?: string;
+  /** Null while on duty. */
+  clockOut?: string | null;
+  durationMinutes?: number;
+  /** "08:00"; null outside the schedule. */
+  scheduledIn?: string | null;
+  scheduledOut?: string | null;
+  lateMinutes?: number;
+  undertimeMinutes?: number;
+  halfDay?: boolean;
+}
+
+/** Whether somebody has got their pay for the period of exactly these days. */
+export interface PayrollPayment {
+  id: number;
+  userId: number;
+  /** As they were called when it was first told. */
+  userName: string;
+  periodStartBucket: string;
+  periodEndBucket: string;
+  paid: boolean;
+  paidAt: string | null;
+  paidByUserId: number | null;
+  paidByName: string | null;
+}

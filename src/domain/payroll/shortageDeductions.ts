@@ -1,0 +1,65 @@
+import { formatLocalDate } from '../dates.ts';
+import { toCentavos } from '../money.ts';
+import type { PaySchedule } from '../store/staff.ts';
+import { computePayPeriod } from './payPeriods.ts';
+
+export const DECISIONS = ['approve', 'delay', 'decline'] as const;
+export type ShortageDecision = (typeof DECISIONS)[number];
+
+export const MAX_INSTALLMENTS = 12;
+
+/** Cash that a register was short of, to be taken from the pay of its cashier. */
+export interface ShortageDeduction {
+  id: number;
+  closingReportId: number;
+  userId: number;
+  userName: string;
+  /** Decimal text. */
+  amount: string;
+  /** Delayed ones are still to be decided. */
+  status: 'pending' | 'delayed' | 'approved' | 'declined';
+  proposedByUserId: number;
+  proposedByName: string;
+  decidedByUserId: number | null;
+  decidedByName: string | null;
+  decidedAt: string | null;
+  decisionNotes: string | null;
+  /** The day from which on it is taken. */
+  effectiveDate: string;
+  /** The first adjustment that takes it. */
+  payPeriodAdjustmentId: number | null;
+  /** Null when it is taken at once. */
+  installmentCount: number | null;
+  /** All of them, as JSON. */
+  installmentAdjustmentIds: string | null;
+  createdAt: string;
+  updatedAt: string;
+}
+
+/** The first day of the pay period around an instant. */
+export const periodStart = (schedule: PaySchedule | null, at: Date): string =>
+  formatLocalDate(computePayPeriod(schedule, at).start);
+
+/** The first day of the pay period after the one around this day. */
+export function nextPeriodStart(schedule: PaySchedule | null, day: string): string {
+  const { end } = computePayPeriod(schedule, new Date(`${day}T00:00`));
+  return periodStart(schedule, new Date(end.getTime() + 86_400_000));
+}
+
+/** Equal parts in consecutive pay periods; the last takes the centavos that are left. */
+export function installments(
+  amount: string,
+  count: number,
+  from: string,
+  schedule: PaySchedule | null,
+): { day: string; amount: string }[] {
+  const total = toCentavos(Number(amount));
+  const part = Math.floor(total / count);
+  let day = from;
+  return Array.from({ length: count }, (_, at) => {
+    const isLast = at === count - 1;
+    const installment = { day, amount: ((isLast ? total - part * at : part) / 100).toFixed(2) };
+    if (!isLast) day = nextPeriodStart(schedule, day);
+    return installment;
+  });
+}

@@ -1,0 +1,168 @@
+import { csvCell } from '../csv.ts';
+import { formatLocalDate } from '../dates.ts';
+import { hundredths, sum } from '../numbers.ts';
+import type { EmploymentStatus, PaySchedule, PayType } from '../store/staff.ts';
+import { computePay } from './computePay.ts';
+import { computePayPeriod, type PayPeriod } from './payPeriods.ts';
+import type { PaidPerson, PayRecords, PayRules } from './payRecords.ts';
+import type { PayrollItem } from './payroll.ts';
+
+/** What everybody gets as their 13th month: a twelfth of what they earned in the year. */
+export interface ThirteenthMonthReport<Item = ThirteenthMonthItem> {
+  year: number;
+  asOf: string;
+  items: Item[];
+  /** Pay periods that are not over: the sums may still grow. */
+  periodsStillOpen: number;
+}
+
+export interface ThirteenthMonthItem {
+  userId: number;
+  userName: string;
+  branchId: number | null;
+  payType: PayType | null;
+  paySchedule: PaySchedule;
+  employmentStatus: EmploymentStatus | null;
+  totalBasicSalaryEarned: number;
+  thirteenthMonthPay: number;
+  /** Only told: the sum is always divided by twelve. */
+  monthsWithEarnings: number;
+  eligible: boolean;
+  periodsIncluded: number;
+  periodBreakdown: EarnedPeriod[];
+}
+
+export interface EarnedPeriod
+  extends Pick<PayrollItem, 'periodStartBucket' | 'periodEndBucket' | 'payDateBucket' | 'grossSalary'> {
+  /** Locked payrolls count as they were; all else is computed now. */
+  source: 'locked' | 'live';
+}
+
+/** The same with what was paid out already. */
+export interface FinalizedItem extends ThirteenthMonthItem {
+  alreadyFinalized: boolean;
+  finalizedAmount: number | null;
+  finalizedPaidAt: string | null;
+}
+
+/** The pay periods that end in a year, in their order. */
+export function periodsOfYear(schedule: PaySchedule, year: number): PayPeriod[] {
+  const periods: PayPeriod[] = [];
+  let day = new Date(year, 0, 1);
+  for (;;) {
+    const period = computePayPeriod(schedule, day);
+    if (period.end.getFullYear() > year) return periods;
+    periods.push(period);
+    day = new Date(period.end.getFullYear(), period.end.getMonth(), period.end.getDate() + 1);
+  }
+}
+
+const scheduleOf = ({ paySchedule }: Pick<PaidPerson, 'paySchedule'>): PaySchedule => paySchedule ?? 'monthly_last';
+
+/** Those that are over: only what was earned counts. */
+export function endedPeriods(person: Pick<PaidPerson, 'paySchedule'>, year: number, now: Date): PayPeriod[] {
+  return periodsOfYear(scheduleOf(person), year).filter(({ end }) => end < now);
+}
+
+/** How many are not over, of all schedules by which somebody is paid. */
+export function openPeriods(staff: readonly PaidPerson[], year: number, now: Date): number {
+  const current = staff.filter(({ employmentStatus }) => employmentStatus !== 'terminated');
+  const schedules = new Set<PaySchedule>(staff.length > 0 ? current.map(scheduleOf) : ['monthly_last']);
+  return [...schedules].flatMap((schedule) => periodsOfYear(schedule, year)).filter(({ end }) => end >= now).length;
+}
+
+type PaidPeriod = Pick<PayrollItem, 'userId' | 'periodStartBucket' | 'periodEndBucket'>;
+
+/** A period of a person in a locked payroll. */
+export const lockedKey = ({ userId, periodStartBucket, periodEndBucket }: PaidPeriod) =>
+  `${userId} ${periodStartBucket} ${periodEndBucket}`;
+
+/** What a person has earned in these periods. `locked` holds the gross salaries of locked payrolls. */
+export function thirteenthMonthOf(
+  records: PayRecords,
+  periods: readonly PayPeriod[],
+  { locked, rules, now }: { locked: ReadonlyMap<string, number>; rules: PayRules; now: Date },
+): ThirteenthMonthItem | undefined {
+  const { person } = records;
+  const hired = person.hireDate ?? formatLocalDate(person.createdAt);
+  const periodBreakdown = periods.flatMap((period): EarnedPeriod[] => {
+    const pay = computePay(records, period, rules, now);
+    if (!pay || pay.periodEndBucket < hired) return [];
+    const { periodStartBucket, periodEndBucket, payDateBucket, grossSalary } = pay;
+    const days = { periodStartBucket, periodEndBucket, payDateBucket };
+    const kept = locked.get(lockedKey(pay));
+    return [{ ...days, grossSalary: kept ?? grossSalary, source: kept === undefined ? 'live' : 'locked' }];
+  });
+  if (periodBreakdown.length === 0) return undefined;
+  const earned = sum(periodBreakdown, ({ grossSalary }) => grossSalary);
+  const paid = periodBreakdown.filter(({ grossSalary }) => grossSalary > 0);
+  return {
+    userId: person.id,
+    userName: person.fullName || person.username,
+    branchId: person.branchId,
+    payType: person.payType,
+    paySchedule: scheduleOf(person),
+    employmentStatus: person.employmentStatus,
+    totalBasicSalaryEarned: hundredths(earned),
+    thirteenthMonthPay: hundredths(earned / 12),
+    monthsWithEarnings: new Set(paid.map(({ periodEndBucket }) => periodEndBucket.slice(0, 7))).size,
+    eligible: earned > 0,
+    periodsIncluded: periodBreakdown.length,
+    periodBreakdown,
+  };
+}
+
+const COLUMNS =
+  'employee,employment_status,pay_schedule,months_with_earnings,total_basic_salary_earned,thirteenth_month_pay,eligible';
+
+export function thirteenthMonthCsv(items: readonly ThirteenthMonthItem[]): string {
+  const lines = items.map((item) =>
+    [
+      item.userName,
+      item.employmentStatus,
+      item.paySchedule,
+      item.monthsWithEarnings,
+      item.totalBasicSalaryEarned.toFixed(2),
+      item.thirteenthMonthPay.toFixed(2),
+      item.eligible ? 'yes' : 'no',
+    ]
+      .map((value) => csvCell(value))
+      .join(','),
+  );
+  return [COLUMNS, ...lines].join('\n');
+}
+
+/** A year that was paid out. */
+export interface ThirteenthMonthRun {
+  id: number;
+  year: number;
+  lockedAt: string;
+  lockedByName: string | null;
+  payoutDate: string;
+  totalPayout: number;
+  itemCount: number;
+}
+
+export interface FinalizedThirteenthMonth extends ThirteenthMonthRun {
+  items: (Pick<
+    ThirteenthMonthItem,
+    'userName' | 'totalBasicSalaryEarned' | 'thirteenthMonthPay' | 'monthsWithEarnings'
+  > & {
+    id: number;
+    userId: number | null;
+    /** Null once the addition was deleted. */
+    payoutAdjustmentId: number | null;
+    paidAt: string | null;
+    snapshot: EarnedPeriod[];
+  })[];
+}
+
+/** The day of the settings; of a shorter month its last. */
+export function payoutDate(
+  year: number,
+  settings: { thirteenthMonthPayoutMonth: number; thirteenthMonthPayoutDay: number },
+): string {
+  const [month, day] = [settings.thirteenthMonthPayoutMonth || 12, settings.thirteenthMonthPayoutDay || 24];
+  const endOfMonth = new Date(year, month, 0).getDate();
+  return formatLocalDate(new Date(year, month - 1, Math.min(day, endOfMonth)));
+}

@@ -1,0 +1,88 @@
+import { weekdaysIn } from '../attendance/schedules.ts';
+import { shiftsIn } from '../attendance/shifts.ts';
+import { usualHours } from '../attendance/workingHours.ts';
+import { sum } from '../numbers.ts';
+import type { PayType } from '../store/staff.ts';
+import { totalShiftMinutesOf } from './clockedTime.ts';
+import { resolveHoliday } from './holidayPay.ts';
+import type { ApprovedHours, PaidPerson, PayRecords, PayRules } from './payRecords.ts';
+import type { HolidayPayLine } from './payroll.ts';
+import type { WorkedTime } from './workedTime.ts';
+
+/** What the time of a person is worth. */
+export interface Wage {
+  type: PayType;
+  /** For an hour, a day or a month. */
+  rate: number;
+  /** The same for one hour. */
+  hourly: number;
+  /** Of a usual day. */
+  hoursPerDay: number;
+  daysPerMonth: number;
+}
+
+const WORK_DAYS_PER_MONTH = 22;
+const WEEKS_PER_MONTH = 4.345;
+const HOURS_PER_DAY = 8;
+
+export function wageOf({ person, weekly }: PayRecords, type: PayType): Wage {
+  const rate = Number(person.payRate);
+  const { isFlexibleHours, flexStandardHoursPerDay, flexStandardDaysPerMonth } = person;
+  const minutes = [...weekly, usualHours(person)].map((hours) => totalShiftMinutesOf(shiftsIn(hours))).find(Boolean);
+  const weekdays = new Set(weekly.flatMap(({ daysOfWeek }) => weekdaysIn(daysOfWeek))).size;
+  const hoursPerDay = isFlexibleHours ? (flexStandardHoursPerDay ?? 0) : minutes ? minutes / 60 : HOURS_PER_DAY;
+  const usualDays = weekdays > 0 ? weekdays * WEEKS_PER_MONTH : WORK_DAYS_PER_MONTH;
+  const daysPerMonth = isFlexibleHours ? (flexStandardDaysPerMonth ?? 0) : usualDays;
+  const hours = { hourly: 1, daily: hoursPerDay, monthly: daysPerMonth * hoursPerDay }[type];
+  return { type, rate, hourly: hours > 0 ? rate / hours : 0, hoursPerDay, daysPerMonth };
+}
+
+/** What a day is worth that somebody with a monthly rate was there, or was missed. */
+export const dayOfMonth = ({ rate, daysPerMonth }: Wage): number => rate / daysPerMonth;
+
+/** Before all that is added or deducted; days that were missed are off a monthly rate already. */
+export function grossSalary(worked: WorkedTime, wage: Wage, { isFlexibleHours }: PaidPerson, isRange = false): number {
+  const { days, halfDays, paidLeave, absences, unpaidLeave } = worked;
+  if (isFlexibleHours) return (worked.creditedMinutes / 60) * wage.hourly;
+  const paidDays = days.length - 0.5 * halfDays + paidLeave;
+  switch (wage.type) {
+    case 'hourly':
+      return (sum(days, ({ minutes }) => minutes) / 60 + paidLeave * wage.hoursPerDay) * wage.rate;
+    case 'daily':
+      return paidDays * wage.rate;
+    case 'monthly':
+      // The whole rate in each pay period, however short it is.
+      return isRange
+        ? paidDays * dayOfMonth(wage)
+        : wage.rate - (0.5 * halfDays + absences + unpaidLeave) * dayOfMonth(wage);
+  }
+}
+
+/** The day itself is in the gross salary. */
+export function holidayPremiums(
+  { days }: WorkedTime,
+  wage: Wage,
+  { isFlexibleHours, branchId }: PaidPerson,
+  { holidays }: PayRules,
+): HolidayPayLine[] {
+  if (isFlexibleHours) return [];
+  return days.flatMap(({ day, minutes, isHalf }) => {
+    const holiday = resolveHoliday(holidays, day, branchId);
+    const hours = wage.type === 'hourly' ? minutes / 60 : wage.hoursPerDay * (isHalf ? 0.5 : 1);
+    const amount = holiday ? hours * wage.hourly * (holiday.multiplier - 1) : 0;
+    return holiday && amount > 0 ? [{ date: day, ...holiday, amount }] : [];
+  });
+}
+
+/** Overtime is paid better on a holiday, and whether or not anybody clocked in for it. */
+export function overtimePay(
+  approved: readonly ApprovedHours[],
+  wage: Wage,
+  { branchId }: PaidPerson,
+  { holidays, overtimeMultiplier }: PayRules,
+): number {
+  return sum(approved, ({ day, hours, multiplier }) => {
+    const ofDay = resolveHoliday(holidays, day, branchId)?.multiplier ?? 1;
+    return hours * wage.hourly * (multiplier ?? overtimeMultiplier) * ofDay;
+  });
+}
