@@ -10,6 +10,7 @@ import { print } from './figures.ts';
 import { fundFigures } from './fund.ts';
 import { inventoryFigures } from './inventory.ts';
 import { openLargeShop } from './largeShop.ts';
+import { orderFigures } from './orders.ts';
 import { phoneFigures } from './phone.ts';
 import { purchasingFigures } from './purchasing.ts';
 import { saleFigures } from './sale.ts';
@@ -29,6 +30,7 @@ try {
     print('Catalogue', await catalogFigures(shop));
     print('Customers', await customerFigures(shop));
     print('Sale', await saleFigures(shop));
+    print('Sales history', await orderFigures(shop));
     print('Till', await tillFigures(shop));
     print('Store fund', await fundFigures(shop));
     print('Phone', await phoneFigures(shop));

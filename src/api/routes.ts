@@ -38,6 +38,7 @@ import { zReadings } from './register/zReadings.ts';
 import { dashboard } from './reports/dashboard.ts';
 import { cartTransfers } from './sales/cartTransfers.ts';
 import { customerDisplay } from './sales/customerDisplay.ts';
+import { orderLists } from './sales/orderLists.ts';
 import { orders } from './sales/orders.ts';
 import { auth } from './store/auth.ts';
 import { branches } from './store/branches.ts';
@@ -62,6 +63,7 @@ export function apiRoutes(accounts: RouterShim, managedDevices: RouterShim): Rou
     ['/categories', categories],
     ['/suppliers', suppliers],
     ['/products', products],
+    ['/orders', orderLists],
     ['/orders', orders],
     ['/cart-transfer', cartTransfers],
     ['/customer-display', customerDisplay],

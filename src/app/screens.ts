@@ -56,6 +56,7 @@ export const screens: readonly Screen[] = [
     label: 'Sales History',
     icon: ClipboardList,
     roles: till,
+    screen: lazy(() => import('./sales/history/historyPage.tsx')),
   },
   {
     path: '/customers',

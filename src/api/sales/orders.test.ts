@@ -11,6 +11,7 @@ import {
   productsTable,
   userBranchScopesTable,
 } from '../../database/schema/index.ts';
+import { ORDERS_PER_PAGE, type OrderPage } from '../../domain/sales/orders.ts';
 import { startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
 
 const RICE = 1;
@@ -247,6 +248,34 @@ test('the list is filtered by time, cashier, branch and device', async () => {
   const [first] = await shop.db.select().from(ordersTable).where(eq(ordersTable.syncId, '1'));
   expect((await regional.get(`/api/orders/${first!.id}`)).status).toBe(404);
   expect((await till.get(`/api/orders/${first!.id}`)).body.items).toEqual([]);
+});
+
+test('a long list comes in parts that make up the whole', async () => {
+  const base = { orvekAccountId: 2, total: '5', cashierId: 7, branchId: main };
+  const sales = Array.from({ length: 650 }, (_, at) => ({
+    ...base,
+    syncId: `long-${at}`,
+    refNumber: `R${at}`,
+    // Many at the same moment, also where a part ends.
+    createdAt: new Date(Date.UTC(2026, 2, 5) + Math.floor(at / 100)),
+    paymentMethod: at % 10 ? ('cash' as const) : ('ewallet' as const),
+  }));
+  await shop.db.insert(ordersTable).values(sales);
+  const pages = async (query = '', seen: string[] = []): Promise<string[]> => {
+    const { orders, total } = (await till.get(`/api/orders/page?cashierId=7${query}`)).body as OrderPage;
+    if (seen.length === 0) seen.push(`${total}`);
+    seen.push(...orders.map(({ refNumber }) => refNumber));
+    const last = orders.at(-1);
+    if (!last || orders.length < ORDERS_PER_PAGE) return seen;
+    const rest = query.replace(/&before.*/, '');
+    return pages(`${rest}&before=${last.createdAt}&beforeId=${last.id}`, seen);
+  };
+  expect(await pages()).toEqual(['650', ...sales.map(({ refNumber }) => refNumber).reverse()]);
+  expect(await pages('&search=r64')).toEqual([
+    '11',
+    ...[649, 648, 647, 646, 645, 644, 643, 642, 641, 640, 64].map((at) => `R${at}`),
+  ]);
+  expect((await pages('&search=EWALLET'))[0]).toBe('65');
 });
 
 test('an e-wallet reference counts as used only as it was written', async () => {

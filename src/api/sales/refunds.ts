@@ -10,6 +10,7 @@ import { withoutNoise } from '../../domain/numbers.ts';
 import type { Order } from '../../domain/sales/orders.ts';
 import {
   legOf,
+  type RefundedOrder,
   type RefundRequest,
   refundedLines,
   refundStatusOf,
@@ -42,7 +43,7 @@ refunds.post(
   ownTurn(async (req, res) => {
     await refuseRefund(req, await readSale(req));
     await approve(req, 'requireApprovalForRefund');
-    res.json<Order>(await req.transaction((work) => refund(req, work)));
+    res.json<RefundedOrder>(await req.transaction((work) => refund(req, work)));
   }),
 );
 
@@ -80,6 +81,7 @@ async function refund(req: RouteRequest, work: Work) {
     travelWithChanges(lines, changed),
   );
   await lowerDebt(work, order, 'refund', value, refundStatus === 'full');
+  const refunded = taken.map(({ line, qty }) => ({ orderItemId: line.id, qty }));
   await writeAuditLog(work, {
     action: 'refund',
     entityType: 'order',
@@ -89,10 +91,10 @@ async function refund(req: RouteRequest, work: Work) {
       refundStatus,
       refundedTotal: Number(updated!.refundedTotal),
       refundMethod,
-      lines: taken.map(({ line, qty }) => ({ orderItemId: line.id, qty })),
+      lines: refunded,
     },
   });
-  return orderRecord(updated!, changed);
+  return { ...orderRecord(updated!, changed), refunded };
 }
 
 const refundRequest = ({ full, items }: RouteRequest['body']): RefundRequest => ({

@@ -33,6 +33,7 @@ export * from './plainTable.tsx';
 export * from './refusalSound.ts';
 export * from './saveFile.ts';
 export * from './scans.ts';
+export * from './settled.ts';
 export * from './sheet.tsx';
 export * from './shrinkPicture.ts';
 export * from './states.tsx';

@@ -65,6 +65,7 @@ export function Table<Row>({
   onOpen,
   details,
   canOpen,
+  onEnd,
   empty,
   className,
 }: {
@@ -93,6 +94,8 @@ export function Table<Row>({
   details?: (row: Row) => ReactNode;
   /** Which rows have details; all of them without it. */
   canOpen?: (row: Row) => boolean;
+  /** The last rows are coming into sight: for a list that is read in parts. */
+  onEnd?: () => void;
   /** Stands in place of a table without rows. */
   empty: ReactNode;
   className?: string;
@@ -153,6 +156,12 @@ export function Table<Row>({
   useEffect(() => {
     if (current) list.scrollToIndex(current.index, { align: 'center', behavior: scrolling() });
   }, [current, list]);
+
+  const isNearEnd = (list.range?.endIndex ?? 0) >= sorted.length - ROWS_TO_GO;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: told once for each part
+  useEffect(() => {
+    if (isNearEnd && sorted.length > 0) onEnd?.();
+  }, [isNearEnd, sorted.length]);
 
   const keys = useRowKeys(body, sorted.length, (index) => list.scrollToIndex(index));
   const { openKey, toggle } = useOpenRow(body, list, rowKey);
@@ -237,6 +246,8 @@ export function Table<Row>({
 const ROW_HEIGHT = 36;
 const TALL_ROW_HEIGHT = 52;
 const TOTAL_HEIGHT = 44;
+/** So early is the next part of a list asked for. */
+const ROWS_TO_GO = 50;
 
 /** Ends a row that opens. */
 const arrowColumn = <Row,>(canOpen: (row: Row) => boolean = () => true): Column<Row> => ({

@@ -54,6 +54,33 @@ export interface Order {
   items: OrderItem[];
 }
 
+export const ORDERS_PER_PAGE = 300;
+
+/** A sale as a row of a list shows it. */
+export type OrderSummary = Pick<
+  Order,
+  | 'id'
+  | 'refNumber'
+  | 'createdAt'
+  | 'cashierName'
+  | 'total'
+  | 'paymentMethod'
+  | 'ewalletProvider'
+  | 'splitCashAmount'
+  | 'splitEwalletAmount'
+  | 'splitCreditAmount'
+  | 'refundStatus'
+  | 'refundedTotal'
+  | 'voidedAt'
+>;
+
+/** A part of a long list, the newest first. A shorter one than the others is the last. */
+export interface OrderPage {
+  orders: OrderSummary[];
+  /** How many the whole list has; told with its first part. */
+  total: number | null;
+}
+
 export interface OrderItem {
   id: number;
   orderId: number;

@@ -80,8 +80,7 @@ export function saleReceipt(
   const { order, totals, creditCustomer, loyaltyCustomer } = sale;
   return {
     refNumber: order.refNumber,
-    storeName: settings?.storeName || 'Orvek POS',
-    storeTin: settings?.storeTin ? `TIN: ${settings.storeTin}` : undefined,
+    ...storeHead(settings),
     dateStr: formatPrintedTime(printedAt),
     items: totals.lines.map(receiptItem),
     subtotal: totals.sub,
@@ -119,6 +118,12 @@ export function saleReceipt(
       balanceAfter: order.loyalty.balanceAfter,
     },
   };
+}
+
+/** Who sells, at the top of every receipt. */
+export function storeHead(settings?: Partial<Pick<PosSettings, 'storeName' | 'storeTin'>>) {
+  const { storeName, storeTin } = settings ?? {};
+  return { storeName: storeName || 'Orvek POS', storeTin: storeTin ? `TIN: ${storeTin}` : undefined };
 }
 
 function receiptItem(line: PricedLine): ReceiptItem {

@@ -12,6 +12,11 @@ export interface RefundRequest {
   supervisorPassword?: string;
 }
 
+export interface RefundedOrder extends Order {
+  /** What this refund took of each line: less than was asked for when somebody else was faster. Told once. */
+  refunded?: { orderItemId: number; qty: number }[];
+}
+
 export interface VoidRequest {
   reason?: string;
   supervisorUsername?: string;
@@ -57,4 +62,9 @@ export function legOf(order: Paid, method: 'cash' | 'ewallet' | 'credit'): numbe
 /** What went back as money. A refund lowers what the customer owes first. */
 export function moneyRefunded(order: Paid & Pick<Order, 'refundedTotal'>): number {
   return order.refundedTotal - Math.min(order.refundedTotal, legOf(order, 'credit'));
+}
+
+/** The money that a refund of this value hands out, after the debt of its sale. */
+export function moneyOfRefund(order: Paid & Pick<Order, 'refundedTotal'>, value: number): number {
+  return moneyRefunded({ ...order, refundedTotal: order.refundedTotal + value }) - moneyRefunded(order);
 }

@@ -1,0 +1,113 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Order } from '../src/domain/sales/orders.ts';
+import { PASSWORD, type TestBrowser } from '../src/server/testing.ts';
+import { type OpenShop, openShop, scan } from './support.ts';
+
+const RICE = '4800016000011';
+
+let open: OpenShop;
+let owner: TestBrowser;
+beforeAll(async () => {
+  open = await openShop();
+  owner = await open.shop.signedIn();
+  await owner.post('/api/products', { name: 'Premium Rice', pricePiece: 50, barcodes: [RICE] });
+  const business = { birBusinessName: 'Sampaguita Mart', birAddress: '12 Rizal Street', birTin: '000-123' };
+  await owner.put('/api/settings', { requireApprovalForRefund: true, ...business });
+  // As in the Philippines, where the server offers no other papers.
+  await open.shop.database.run("UPDATE pos_settings SET receipt_template = 'bir_vat'");
+});
+afterAll(() => open.close());
+
+/** The paper that is being printed, once it has this text. */
+async function paper(page: Page, text: string): Promise<string> {
+  const frame = page.locator('iframe').last().contentFrame();
+  await frame.getByText(text).first().waitFor();
+  return frame.locator('body').innerText();
+}
+
+test('a sale has its invoice number for good: on the first print, on copies, and when it is void', async () => {
+  const till = await open.shop.signedIn('cashier');
+  await till.post('/api/cash-funds/open', { openAmount: 1000, deviceId: till.deviceId });
+  const { body: devices } = await owner.get('/api/devices');
+  const { id } = devices.find(({ deviceId }: { deviceId: string }) => deviceId === till.deviceId);
+  const page = await open.pageOf(till, '/');
+  await page.getByText('● Register Open').waitFor();
+  await page.waitForFunction(() => performance.getEntriesByType('resource').some(({ name }) => /products/.test(name)));
+  async function sell() {
+    await scan(page, RICE);
+    await page.getByRole('button', { name: 'Charge ₱50.00' }).waitFor();
+    await page.keyboard.press('F10');
+    await page.getByRole('dialog', { name: 'Cash Payment' }).waitFor();
+    await page.keyboard.type('50');
+    await page.keyboard.press('Enter');
+    await page.getByText('Sale Complete!').waitFor();
+    // Nothing closes the change away before it was read.
+    await page.waitForTimeout(450);
+    await page.getByRole('button', { name: 'Print Receipt' }).click();
+  }
+  await sell();
+  await page.getByText('BIR fields incomplete (MIN (register this terminal').first().waitFor();
+  expect(await paper(page, 'Thank you')).not.toContain('SI No');
+
+  await owner.put(`/api/devices/${id}/bir`, { birMin: 'M-1', birPtuNumber: 'P-1', birSerial: 'S-1' });
+  await sell();
+  expect(await paper(page, 'SI No: 0000000001')).toContain('VATable Sales\n₱44.64');
+
+  await page.getByRole('link', { name: 'Sales History' }).click();
+  await page.getByRole('status').getByText('2 orders').waitFor();
+  await page.getByRole('row').nth(1).click();
+  await page.getByRole('button', { name: 'Reprint' }).click();
+  expect(await paper(page, 'REPRINT')).toContain('SI No: 0000000001');
+
+  await page.getByRole('button', { name: 'Void' }).click();
+  await page.getByLabel('Reason (optional)').fill('Rung up twice');
+  await page.getByRole('button', { name: 'Confirm Void' }).dblclick();
+  expect(await paper(page, 'Reason: Rung up twice')).toContain('SI No: 0000000001');
+  await page.getByRole('button', { name: 'Refund' }).waitFor({ state: 'detached' });
+  expect(await page.getByRole('button', { name: 'Void' }).count()).toBe(0);
+});
+
+test('a refund lowers the debt first, says what cash leaves the drawer, and pays once', async () => {
+  const till = await open.shop.signedIn('cashier');
+  await till.post('/api/cash-funds/open', { openAmount: 1000, deviceId: till.deviceId });
+  const { body: lorna } = await owner.post('/api/customers', { name: 'Lorna', phone: '0917 555 0101' });
+  const { body: sale } = await till.post('/api/orders', {
+    syncId: crypto.randomUUID(),
+    total: 500,
+    paymentMethod: 'split',
+    splitCashAmount: 300,
+    splitCreditAmount: 200,
+    customerId: lorna.id,
+    items: [{ productName: 'Red Onions', quantity: 2.5, unitPrice: 200, subtotal: 500 }],
+  });
+  const page = await open.pageOf(till, '/orders');
+  await page.getByText(sale.refNumber).click();
+  await page.getByRole('button', { name: 'Refund' }).click();
+  await page.getByRole('button', { name: 'Confirm Refund ₱300.00' }).waitFor();
+  await page.getByRole('button', { name: 'Less Red Onions' }).click();
+  await page.getByText('Off the debt of Lorna').waitFor();
+
+  // The answer is lost, and the cashier tries again.
+  await page.route('**/refund', async (route) => {
+    await route.fetch();
+    await route.abort();
+  });
+  async function confirm() {
+    await page.getByRole('button', { name: 'Confirm Refund ₱100.00' }).click();
+    await page.getByLabel('Supervisor username').fill(owner.user.username);
+    await page.getByLabel('Password', { exact: true }).fill(PASSWORD);
+    await page.getByRole('button', { name: 'Verify' }).click();
+    await page.getByRole('button', { name: 'Continue' }).click();
+  }
+  await confirm();
+  await page.getByText('The server does not answer.').waitFor();
+  await page.unroute('**/refund');
+  await confirm();
+  expect(await paper(page, 'REFUND RECEIPT')).toContain('1.5× Red Onions');
+
+  await page.getByText('−₱300.00 refunded').waitFor();
+  const stored: Order = (await till.get(`/api/orders/${sale.id}`)).body;
+  expect(stored).toMatchObject({ refundStatus: 'partial', refundedTotal: 300 });
+  expect((await owner.get('/api/customers')).body).toMatchObject([{ balance: 0 }]);
+});

@@ -1,0 +1,98 @@
+import { and, count, desc, eq, gte, isNull, lte, or, type SQL, sql } from 'drizzle-orm';
+import { jsonObject } from '../../database/json.ts';
+import { ordersTable as t } from '../../database/schema/index.ts';
+import { ORDERS_PER_PAGE, type Order, type OrderPage, type OrderSummary } from '../../domain/sales/orders.ts';
+import { BRANCH_DENIED, branchPredicate, notOpenOrder, requestedBranchScope } from '../frame/branchScope.ts';
+import { ofAccount } from '../frame/changes.ts';
+import { readHistory } from '../frame/history.ts';
+import { parseLocalDayEnd, parseLocalDayStart, resolveTz } from '../frame/localDays.ts';
+import { longRead } from '../frame/longRead.ts';
+import { queryText, type RouteRequest } from '../frame/request.ts';
+import { JsonText, type RouteResponse, refuse } from '../frame/response.ts';
+import { type Next, Router } from '../frame/router.ts';
+import { realCast } from '../frame/sql.ts';
+import type { Work } from '../frame/work.ts';
+import { orderRecord } from './orderRecords.ts';
+
+/** Sales by day, cashier, branch and till, the newest first. */
+export const orderLists = Router();
+
+orderLists.get('/', longRead, async (req, res) => {
+  const { where, history } = await chosenOrders(req);
+  const { data } = await readHistory(req, res, { ...history, path: '/api/sync/orders' });
+  if (data !== undefined) return res.json<unknown>(data);
+  const rows = await req.db.select().from(t).where(where).orderBy(desc(t.createdAt), desc(t.id));
+  res.json<Order[]>(rows.map((order) => orderRecord(order)));
+});
+
+/** The same in parts, and with a text to look for: years of sales never come at once. */
+orderLists.get('/page', readYearsBeside, async (req, res) => {
+  const { where, history } = await chosenOrders(req);
+  const [search, before, beforeId] = ['search', 'before', 'beforeId'].map((name) => queryText(req, name));
+  const query = { ...history.query, search, before, beforeId };
+  const { data } = await readHistory(req, res, { ...history, query, path: '/api/sync/orders/page' });
+  if (data !== undefined) return res.json<unknown>(data);
+  const found = and(where, search ? mentions(search) : undefined);
+  const older = before ? sql`(${t.createdAt}, ${t.id}) < (${Date.parse(before)}, ${Number(beforeId)})` : undefined;
+  const rows = await req.db
+    .select({ record: jsonObject(summary) })
+    .from(t)
+    .where(and(found, older))
+    .orderBy(desc(t.createdAt), desc(t.id))
+    .limit(ORDERS_PER_PAGE);
+  const isAll = !older && rows.length < ORDERS_PER_PAGE;
+  const total = isAll ? rows.length : older ? null : await countOrders(req, found);
+  res.json<OrderPage>(new JsonText(`{"orders":[${rows.map(({ record }) => record)}],"total":${total}}`));
+});
+
+const summary = {
+  id: t.id,
+  refNumber: t.refNumber,
+  createdAt: t.createdAt,
+  cashierName: t.cashierName,
+  total: realCast(t.total),
+  paymentMethod: t.paymentMethod,
+  ewalletProvider: t.ewalletProvider,
+  splitCashAmount: realCast(t.splitCashAmount),
+  splitEwalletAmount: realCast(t.splitEwalletAmount),
+  splitCreditAmount: realCast(t.splitCreditAmount),
+  refundStatus: t.refundStatus,
+  refundedTotal: realCast(t.refundedTotal),
+  voidedAt: t.voidedAt,
+} satisfies Record<keyof OrderSummary, unknown>;
+
+/** One day is read at once. */
+async function readYearsBeside(req: RouteRequest, res: RouteResponse, next: Next): Promise<unknown> {
+  const day = queryText(req, 'from');
+  return day && day === queryText(req, 'to') ? next() : longRead(req, res, next);
+}
+
+async function countOrders(work: Work, where: SQL | undefined): Promise<number> {
+  return (await work.db.select({ found: count() }).from(t).where(where).get())!.found;
+}
+
+/** What the lists of sales are filtered by. */
+async function chosenOrders(req: RouteRequest) {
+  const scope = await requestedBranchScope(req);
+  if (scope.mode === 'deny') refuse(403, BRANCH_DENIED);
+  const tz = resolveTz(req.header('x-orvek-tz'));
+  const [from, to, cashierId, deviceId] = ['from', 'to', 'cashierId', 'deviceId'].map((key) => queryText(req, key));
+  return {
+    where: and(
+      ofAccount(req, t),
+      notOpenOrder(t.status),
+      from ? gte(t.createdAt, parseLocalDayStart(from, tz)) : undefined,
+      to ? lte(t.createdAt, parseLocalDayEnd(to, tz)) : undefined,
+      cashierId ? eq(t.cashierId, Number.parseInt(cashierId, 10)) : undefined,
+      branchPredicate(scope, t.branchId),
+      // Sales from before tills had names belong to all of them.
+      deviceId ? or(eq(t.deviceId, deviceId), isNull(t.deviceId)) : undefined,
+    ),
+    history: { table: t, scope, tz, query: { from, to, cashierId, deviceId } },
+  };
+}
+
+function mentions(text: string): SQL | undefined {
+  const searched = [t.refNumber, t.cashierName, t.paymentMethod];
+  return or(...searched.map((column) => sql`instr(lower(${column}), lower(${text}))`));
+}

@@ -1,0 +1,209 @@
+import { ReceiptText } from 'lucide-react';
+import { useMemo, useRef, useState } from 'react';
+import { formatDateTime, todayLocalDate } from '../../../domain/dates.ts';
+import { formatMoney } from '../../../domain/money.ts';
+import { nameInitials } from '../../../domain/people.ts';
+import type { Days } from '../../../domain/period.ts';
+import type { OrderSummary } from '../../../domain/sales/orders.ts';
+import { useAuth } from '../../shell/auth.ts';
+import { Page } from '../../shell/page.tsx';
+import { SectionTour } from '../../shell/tours/sectionTour.tsx';
+import type { TourStep } from '../../shell/tours/tour.tsx';
+import {
+  Button,
+  type Column,
+  cx,
+  DateRange,
+  Empty,
+  Loaded,
+  look,
+  SearchField,
+  Table,
+  useGlobalSearch,
+  useSettled,
+} from '../../ui/index.ts';
+import { useOrderPages } from '../api.ts';
+import { PaymentBadge, RefundStatusBadge, VoidedBadge } from './badges.tsx';
+import { ExpandedOrderPanel } from './orderPanel.tsx';
+
+/** What whoever is signed in has sold: to be looked up, printed again, refunded or voided. */
+export default function HistoryPage() {
+  const { user } = useAuth();
+  const [days, setDays] = useState<Days>(() => ({ from: todayLocalDate(), to: todayLocalDate() }));
+  const [text, setText] = useState('');
+  const searchField = useRef<HTMLInputElement>(null);
+  useGlobalSearch(searchField);
+  const search = useSettled(text.trim());
+  const filter = { cashierId: user?.id, ...days, search };
+  const pages = useOrderPages(filter);
+  const orders = useMemo(() => pages.data?.pages.flatMap((page) => page.orders), [pages.data]);
+  const total = pages.data?.pages[0]?.total ?? undefined;
+  const count = total !== undefined && `${total} ${total === 1 ? 'order' : 'orders'}`;
+
+  const today = todayLocalDate();
+  const quick = (
+    <>
+      <Button
+        aria-pressed={days.from === today && days.to === today}
+        className={cx(look.period, 'phone:h-10! phone:px-3! phone:text-sm!')}
+        onClick={() => setDays({ from: today, to: today })}
+      >
+        Today
+      </Button>
+      {(days.from || days.to) && (
+        <Button
+          kind="quiet"
+          className="phone:h-10! phone:px-2! phone:text-sm!"
+          onClick={() => setDays({ from: '', to: '' })}
+        >
+          Clear
+        </Button>
+      )}
+    </>
+  );
+
+  return (
+    <Page className="wide:flex wide:h-full wide:flex-col">
+      <div className="flex items-center gap-2">
+        <h1 className={look.pageTitle}>Sales History</h1>
+        <span className="money mr-auto text-xs text-ink-2 wide:hidden">{count}</span>
+        <span className="flex wide:hidden">{quick}</span>
+      </div>
+      <div className="orders-filter-row flex flex-wrap items-center gap-2">
+        <DateRange named days={days} onChange={setDays} />
+        <span className="flex items-center gap-1 phone:hidden">{quick}</span>
+        <span role="status" className="money text-ink-2 phone:hidden">
+          {count}
+        </span>
+        <SearchField
+          ref={searchField}
+          aria-label="Search sales"
+          placeholder="Search ref # or cashier…"
+          value={text}
+          onChange={setText}
+          className="orders-search ml-auto w-80 phone:w-full"
+        />
+      </div>
+      <Loaded query={{ ...pages, data: orders }} failed="Couldn't load your sales">
+        {(orders) => (
+          <Table
+            label="Sales"
+            rows={orders}
+            rowKey={({ id }) => id}
+            columns={columns}
+            phone={(order) => <OrderBlock order={order} />}
+            phoneHeight={62}
+            rowClass={({ refundedTotal }) => (refundedTotal > 0 ? 'wide:h-12!' : undefined)}
+            searchedFor={JSON.stringify(filter)}
+            details={({ id }) => <ExpandedOrderPanel id={id} />}
+            onEnd={() => pages.hasNextPage && !pages.isFetching && void pages.fetchNextPage()}
+            className="orders-table"
+            empty={
+              <div className={look.card}>
+                <Empty icon={ReceiptText} title="No orders found" className="py-20!" />
+              </div>
+            }
+          />
+        )}
+      </Loaded>
+      <SectionTour
+        sectionKey="sales-history"
+        title="Sales History"
+        intro="Look up past orders and receipts, filter by date, and review or refund a specific sale."
+        steps={HISTORY_TOUR_STEPS}
+      />
+    </Page>
+  );
+}
+
+const HISTORY_TOUR_STEPS: readonly TourStep[] = [
+  {
+    target: '.orders-filter-row',
+    title: 'Filter by date',
+    body: "Narrow the list to a specific date range, or tap Today to jump back to today's sales.",
+  },
+  {
+    target: '.orders-search',
+    title: 'Search',
+    body: 'Look up an order by receipt/reference number or cashier name.',
+  },
+  {
+    target: '.orders-table',
+    title: 'Past orders',
+    body: 'Every completed sale is listed here, most recent first. Click a row to expand it and see line items or issue a refund.',
+  },
+];
+
+const columns: Column<OrderSummary>[] = [
+  {
+    name: 'Ref #',
+    width: 'minmax(17rem, 1.3fr)',
+    names: true,
+    cell: (order) => (
+      <span className="flex items-center gap-2">
+        <span className="money">{order.refNumber}</span>
+        <RefundStatusBadge {...order} />
+        <VoidedBadge {...order} />
+      </span>
+    ),
+  },
+  {
+    name: 'Date',
+    width: 'minmax(11.5rem, 1fr)',
+    cell: ({ createdAt }) => <span className="money text-ink-2">{formatDateTime(createdAt)}</span>,
+  },
+  { name: 'Method', width: 'minmax(11rem, 1fr)', cell: (order) => <PaymentBadge order={order} /> },
+  { name: 'Cashier', width: '5rem', cell: (order) => <Cashier {...order} /> },
+  {
+    name: 'Total',
+    width: 'minmax(8rem, 0.6fr)',
+    number: true,
+    cell: (order) => (
+      <>
+        <Total order={order} />
+        {order.refundedTotal > 0 && <Refunded {...order} />}
+      </>
+    ),
+  },
+];
+
+function OrderBlock({ order }: { order: OrderSummary }) {
+  return (
+    <div className="flex w-full flex-wrap items-center gap-x-2 gap-y-1">
+      <span className="flex min-w-0 flex-1 flex-wrap items-center gap-1 font-medium">
+        <span className="money">{order.refNumber}</span>
+        <RefundStatusBadge {...order} />
+        <VoidedBadge {...order} />
+      </span>
+      <Total order={order} />
+      <span aria-hidden="true" className="text-xs text-ink-3">
+        <span className="in-aria-expanded:hidden">▼</span>
+        <span className="not-in-aria-expanded:hidden">▲</span>
+      </span>
+      <span className="flex w-full items-center gap-1 text-xs text-ink-2">
+        <span className="money">{formatDateTime(order.createdAt)} ·</span>
+        <PaymentBadge order={order} />
+        <span className="ml-auto">
+          <Cashier {...order} />
+        </span>
+      </span>
+      {order.refundedTotal > 0 && <Refunded {...order} />}
+    </div>
+  );
+}
+
+const Cashier = ({ cashierName }: OrderSummary) => (
+  <span className="text-ink-2" title={cashierName ?? undefined}>
+    {nameInitials(cashierName)}
+  </span>
+);
+
+const Total = ({ order: { total, voidedAt } }: { order: OrderSummary }) => (
+  <span className={cx('money text-base font-semibold', !!voidedAt && 'text-ink-3 line-through')}>
+    {formatMoney(total)}
+  </span>
+);
+
+const Refunded = ({ refundedTotal }: OrderSummary) => (
+  <span className="money block text-xs leading-4 font-medium text-danger">−{formatMoney(refundedTotal)} refunded</span>
+);

@@ -1,0 +1,56 @@
+import { formatPrintedTime } from '../../../domain/dates.ts';
+import { sum } from '../../../domain/numbers.ts';
+import { type BirInvoiceInfo, invoiceInfo, missingForInvoice } from '../../../domain/sales/invoices.ts';
+import type { Order } from '../../../domain/sales/orders.ts';
+import { reprintReceipt } from '../../../domain/sales/reprint.ts';
+import type { PosSettings } from '../../../domain/store/settings.ts';
+import { printRefundReceipt } from '../../print/refundReceipt.ts';
+import { printInvoice } from '../../print/salesInvoice.ts';
+import { printSalesReceipt } from '../../print/salesReceipt.ts';
+import { fetchInvoiceTerminal } from '../../store/api.ts';
+import { toast } from '../../ui/index.ts';
+import { recordReprint } from '../api.ts';
+
+/** A copy of what the customer got: the invoice with the number that it has, or the receipt. It leaves a trail. */
+export async function reprintOrder(order: Order, settings?: PosSettings): Promise<void> {
+  const receipt = reprintReceipt(order, settings);
+  const info = settings && (await stampedInvoice(order, settings));
+  if (info && order.birReceiptTemplate) printInvoice[order.birReceiptTemplate](receipt, info);
+  else printSalesReceipt(receipt, () => toast('Please allow pop-ups to print'));
+  await recordReprint(order.id).catch(() => {});
+}
+
+/** What the sale was stamped with counts, whatever this device is registered with. */
+async function stampedInvoice(order: Order, settings: PosSettings): Promise<BirInvoiceInfo | undefined> {
+  const { siNumber, birMin, birPtuNumber, birSerial } = order;
+  if (!siNumber) return undefined;
+  const own = await fetchInvoiceTerminal().catch(() => undefined);
+  const terminal = {
+    birMin: birMin ?? own?.birMin,
+    birPtuNumber: birPtuNumber ?? own?.birPtuNumber,
+    birSerial: birSerial ?? own?.birSerial,
+    birValidUntil: own?.birValidUntil,
+  };
+  const head = { settings, terminal };
+  return missingForInvoice(head).length === 0 ? invoiceInfo(head, siNumber) : undefined;
+}
+
+/** What came back of a sale, by the ids of its lines. */
+export function printOrderRefundReceipt(
+  { refNumber, items }: Order,
+  refunded: ReadonlyMap<number, number>,
+  settings?: PosSettings,
+): void {
+  const lines = items.flatMap(({ id, productName: name, unitPrice }) => {
+    const qty = refunded.get(id) ?? 0;
+    return qty > 0 ? [{ qty, name, unitPrice, subtotal: unitPrice * qty }] : [];
+  });
+  printRefundReceipt({
+    storeName: settings?.storeName || 'Orvek POS',
+    storeTin: settings?.storeTin || undefined,
+    dateStr: formatPrintedTime(new Date()),
+    originalRefNumber: refNumber,
+    items: lines,
+    refundTotal: sum(lines, ({ subtotal }) => subtotal),
+  });
+}

@@ -1,0 +1,273 @@
+import { Minus, Plus } from 'lucide-react';
+import { useState } from 'react';
+import { formatMoney, toCentavos } from '../../../domain/money.ts';
+import { withoutNoise } from '../../../domain/numbers.ts';
+import type { Order, OrderItem } from '../../../domain/sales/orders.ts';
+import {
+  moneyOfRefund,
+  type RefundedOrder,
+  type RefundRequest,
+  refundedLines,
+  refundValue,
+  remainingQty,
+} from '../../../domain/sales/refunds.ts';
+import { useRecording } from '../../register/recording.ts';
+import { useSettings } from '../../store/api.ts';
+import { Button, cx, FormDialog, look, PlainTable, Td, Th } from '../../ui/index.ts';
+import { refundOrder } from '../api.ts';
+import { printOrderRefundReceipt } from './printing.ts';
+import { useSignOff } from './signOff.tsx';
+
+type Method = NonNullable<RefundRequest['refundMethod']>;
+
+/** Takes back all that is left of a sale, or the part that is chosen. */
+export function RefundDialog({ order: latest, onClose }: { order: Order; onClose: () => void }) {
+  const { data: settings } = useSettings();
+  const signOff = useSignOff('refund', settings?.requireApprovalForRefund);
+  const { record, isOpen } = useRecording('orders');
+  const [isSending, setIsSending] = useState(false);
+  const [order, setOrder] = useState(latest);
+  // What was sent stays as it is until somebody knows what became of it.
+  if (order !== latest && !isSending && !isOpen) setOrder(latest);
+  // By the id of the line; all that is left of those that nobody has touched.
+  const [chosen, setChosen] = useState<Record<number, number>>({});
+  const [refundMethod, setMethod] = useState<Method>('cash');
+  const qtyOf = (line: OrderItem) => Math.min(chosen[line.id] ?? Number.POSITIVE_INFINITY, remainingQty(line));
+  const asked = order.items.map((line) => ({ orderItemId: line.id, qty: qtyOf(line) })).filter(({ qty }) => qty > 0);
+  const total = refundValue(refundedLines(order.items, { items: asked }));
+  const paidBack = refundMethod === 'none' ? 0 : moneyOfRefund(order, total);
+
+  async function confirm() {
+    const signedBy = await signOff.ask();
+    if (!signedBy) return false;
+    let answer: RefundedOrder | undefined;
+    setIsSending(true);
+    await record(async (requestId) => {
+      answer = await refundOrder(order.id, { items: asked, refundMethod, requestId, ...signedBy });
+    }).finally(() => setIsSending(false));
+    const { refunded = asked } = answer!;
+    printOrderRefundReceipt(answer!, new Map(refunded.map(({ orderItemId, qty }) => [orderItemId, qty])), settings);
+    return true;
+  }
+
+  return (
+    <>
+      <FormDialog
+        title={
+          <>
+            <span className="phone:hidden">Refund — {order.refNumber}</span>
+            <span className="wide:hidden">
+              Refund Order <span className="money block text-sm font-normal text-ink-2">{order.refNumber}</span>
+            </span>
+          </>
+        }
+        beside={
+          <Button size="small" className="mr-2" disabled={isOpen} onClick={() => setChosen({})}>
+            Refund All
+          </Button>
+        }
+        act={toCentavos(paidBack) > 0 ? `Confirm Refund ${formatMoney(paidBack)}` : 'Confirm Refund'}
+        doing="Processing…"
+        kind="danger"
+        size="large"
+        obstacle={asked.length === 0 && 'Choose what comes back.'}
+        save={confirm}
+        onClose={onClose}
+        className="max-w-3xl! phone:max-w-none!"
+        result={
+          asked.length > 0 && (
+            <fieldset
+              disabled={isOpen}
+              className="flex items-end justify-between gap-6 phone:flex-col phone:items-stretch phone:gap-3"
+            >
+              <RefundingVia chosen={refundMethod} onChange={setMethod} />
+              <RefundSums order={order} total={total} paidBack={paidBack} method={refundMethod} />
+            </fieldset>
+          )
+        }
+      >
+        <fieldset disabled={isOpen} className="-mx-5 -mb-5 phone:-mx-4">
+          <PlainTable className="phone:block">
+            <thead className="phone:hidden">
+              <tr className="*:border-t *:border-t-line">
+                <Th className="pl-5!">Product</Th>
+                <Th number>Sold</Th>
+                <Th number>Already Refunded</Th>
+                <Th className="text-center!">Refund Qty</Th>
+                <Th number className="pr-5!">
+                  Amount
+                </Th>
+              </tr>
+            </thead>
+            <tbody className="phone:block phone:border-t phone:border-line">
+              {order.items.map((line) => (
+                <Line
+                  key={line.id}
+                  line={line}
+                  qty={qtyOf(line)}
+                  onChange={(qty) => setChosen({ ...chosen, [line.id]: qty })}
+                />
+              ))}
+            </tbody>
+          </PlainTable>
+        </fieldset>
+      </FormDialog>
+      {signOff.dialog}
+    </>
+  );
+}
+
+function Line({ line, qty, onChange }: { line: OrderItem; qty: number; onChange: (qty: number) => void }) {
+  const { productName, quantity, unitPrice, refundedQty } = line;
+  const left = remainingQty(line);
+  const quiet = left === 0 && 'text-ink-3!';
+  return (
+    <tr className={cx(look.stackRow, 'phone:items-center! phone:px-4!')}>
+      <Td className={cx(look.tableName, look.stackCell, 'h-14 wide:pl-5! phone:flex-1 phone:basis-3/5', quiet)}>
+        <span className="block font-medium wide:truncate" title={productName}>
+          {productName}
+        </span>
+        <span className={cx('text-xs text-ink-2', quiet)}>
+          {formatMoney(unitPrice)} each
+          <span className="wide:hidden">
+            {` · ${quantity} sold`}
+            {refundedQty > 0 && ` · ${refundedQty} already refunded`}
+          </span>
+        </span>
+      </Td>
+      <Td number className={cx('phone:hidden', quiet)}>
+        {quantity}
+      </Td>
+      <Td number className={cx('phone:hidden', refundedQty > 0 ? quiet : 'text-ink-3')}>
+        {refundedQty > 0 ? refundedQty : '—'}
+      </Td>
+      <Td className={cx(look.stackCell, 'text-center phone:order-3 phone:w-full phone:text-left')}>
+        {left > 0 ? (
+          <span className="phone:flex phone:items-center phone:gap-3">
+            <span className="mr-auto text-ink-2 wide:hidden">Qty to refund:</span>
+            {left > 1 && <span className="text-xs text-ink-3 wide:hidden">max {left}</span>}
+            <Stepper name={productName} qty={qty} most={left} onChange={onChange} />
+          </span>
+        ) : (
+          <span className="text-ink-3">
+            <span className="phone:hidden">fully refunded</span>
+            <span className="wide:hidden">Already fully refunded</span>
+          </span>
+        )}
+      </Td>
+      <Td
+        number
+        className={cx(
+          look.stackCell,
+          'w-28 font-semibold wide:pr-5! phone:order-2 phone:w-auto',
+          qty > 0 ? 'text-danger' : 'text-ink-3 phone:hidden',
+        )}
+      >
+        {qty > 0 ? `−${formatMoney(unitPrice * qty)}` : '—'}
+      </Td>
+    </tr>
+  );
+}
+
+/** In whole steps; only the ends may lie between them: 2.5, 1.5, 0.5, 0. */
+function Stepper({
+  name,
+  qty,
+  most,
+  onChange,
+}: {
+  name: string;
+  qty: number;
+  most: number;
+  onChange: (qty: number) => void;
+}) {
+  const step = 'size-8! p-0! phone:size-11!';
+  return (
+    <span className="inline-flex items-center">
+      <Button
+        aria-label={`Less ${name}`}
+        className={step}
+        obstacle={qty <= 0 && 'Nothing of it is refunded.'}
+        onClick={() => onChange(Math.max(0, withoutNoise(qty - 1)))}
+      >
+        <Minus className="size-4" aria-hidden="true" />
+      </Button>
+      <output aria-label={`Quantity of ${name}`} className="money w-11 text-center text-base font-semibold">
+        {qty}
+      </output>
+      <Button
+        aria-label={`More ${name}`}
+        className={step}
+        obstacle={qty >= most && 'No more of it is left to refund.'}
+        onClick={() => onChange(Math.min(most, withoutNoise(qty + 1)))}
+      >
+        <Plus className="size-4" aria-hidden="true" />
+      </Button>
+    </span>
+  );
+}
+
+const methods: { value: Method; label: string }[] = [
+  { value: 'cash', label: 'Cash' },
+  { value: 'ewallet', label: 'E-wallet' },
+  { value: 'none', label: 'No cash out' },
+];
+
+function RefundingVia({ chosen, onChange }: { chosen: Method; onChange: (method: Method) => void }) {
+  return (
+    <fieldset>
+      <legend className={look.label}>Refunding via</legend>
+      <div className="flex gap-2 phone:*:flex-1">
+        {methods.map(({ value, label }) => (
+          <Button
+            key={value}
+            kind="choice"
+            aria-pressed={value === chosen}
+            className="phone:px-1! phone:text-sm!"
+            onClick={() => onChange(value)}
+          >
+            {label}
+          </Button>
+        ))}
+      </div>
+    </fieldset>
+  );
+}
+
+/** What was sold on credit is taken off the debt; only the rest is handed out. */
+function RefundSums({
+  order,
+  total,
+  paidBack,
+  method,
+}: {
+  order: Order;
+  total: number;
+  paidBack: number;
+  method: Method;
+}) {
+  const offDebt = total - moneyOfRefund(order, total);
+  const row = 'flex items-baseline justify-between gap-4';
+  return (
+    <div className="min-w-56">
+      {toCentavos(offDebt) > 0 && (
+        <div className="mb-1 text-sm text-ink-2">
+          <div className={row}>
+            Off the debt{order.customerName && ` of ${order.customerName}`}
+            <span className="money">{formatMoney(offDebt)}</span>
+          </div>
+          {method !== 'none' && (
+            <div className={row}>
+              {method === 'cash' ? 'Cash to hand out' : 'To send by e-wallet'}
+              <span className="money font-semibold text-ink">{formatMoney(paidBack)}</span>
+            </div>
+          )}
+        </div>
+      )}
+      <div className={row}>
+        <span className="text-sm font-medium text-ink-2">Total Refund</span>
+        <span className="money text-2xl font-semibold text-danger">−{formatMoney(total)}</span>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,32 @@
+import { useState } from 'react';
+import { useAuth } from '../../shell/auth.ts';
+import { SupervisorApprovalModal } from '../../shell/supervisorApproval.tsx';
+
+type SignedBy = { supervisorUsername?: string; supervisorPassword?: string };
+
+/**
+ * Asks for a supervisor where the shop wants one: `const signedBy = await ask()` gives what goes with the request, or
+ * nothing when it was called off.
+ */
+export function useSignOff(act: 'refund' | 'void', isWanted: boolean | undefined) {
+  const { user } = useAuth();
+  const [asked, setAsked] = useState<{ answer: (signedBy?: SignedBy) => void }>();
+
+  function answer(signedBy?: SignedBy) {
+    asked?.answer(signedBy);
+    setAsked(undefined);
+  }
+  return {
+    ask: async () => (isWanted ? new Promise<SignedBy | undefined>((answer) => setAsked({ answer })) : {}),
+    dialog: asked && (
+      <SupervisorApprovalModal
+        title={`Approval required to ${act}`}
+        description={`${act === 'void' ? 'Voiding' : 'Refunding'} this order requires sign-off from a manager or admin.`}
+        currentUserRole={user?.role}
+        currentUsername={user?.username}
+        onCancel={() => answer()}
+        onApproved={({ username, password }) => answer({ supervisorUsername: username, supervisorPassword: password })}
+      />
+    ),
+  };
+}

@@ -1,0 +1,60 @@
+import { useState } from 'react';
+import { formatMoney } from '../../../domain/money.ts';
+import type { Order } from '../../../domain/sales/orders.ts';
+import { refresh } from '../../shell/queries.ts';
+import { useSettings } from '../../store/api.ts';
+import { DialogMessage, Field, FormDialog, TextArea } from '../../ui/index.ts';
+import { voidOrder } from '../api.ts';
+import { reprintOrder } from './printing.ts';
+import { useSignOff } from './signOff.tsx';
+
+/** Takes a sale of today out of the books. */
+export function VoidOrderDialog({ order, onClose }: { order: Order; onClose: () => void }) {
+  const { data: settings } = useSettings();
+  const signOff = useSignOff('void', settings?.requireApprovalForVoid);
+  const [reason, setReason] = useState('');
+
+  async function confirm() {
+    const signedBy = await signOff.ask();
+    if (!signedBy) return false;
+    const voided = await voidOrder(order.id, { reason, ...signedBy });
+    await refresh('orders');
+    void reprintOrder(voided, settings);
+    return true;
+  }
+
+  return (
+    <>
+      <FormDialog
+        title={`Void Order — ${order.refNumber}`}
+        act="Confirm Void"
+        doing="Voiding…"
+        kind="danger"
+        size="large"
+        save={confirm}
+        onClose={onClose}
+        result={
+          <div className="flex items-center justify-between">
+            <span className="font-medium text-ink-2">Order Total</span>
+            <span className="money text-2xl font-semibold">{formatMoney(order.total)}</span>
+          </div>
+        }
+      >
+        <DialogMessage className="text-ink-2">
+          This cancels the entire sale as if it never happened — every line is restocked and the total comes out of
+          today's Gross Sales. The invoice number stays burnt; a VOID-stamped reprint is issued as the record. This
+          cannot be undone.
+        </DialogMessage>
+        <Field label="Reason (optional)" className="mt-4">
+          <TextArea
+            rows={2}
+            placeholder="e.g. wrong item rung up, customer changed their mind"
+            value={reason}
+            onChange={setReason}
+          />
+        </Field>
+      </FormDialog>
+      {signOff.dialog}
+    </>
+  );
+}

@@ -1,0 +1,64 @@
+import { formatPrintedTime } from '../dates.ts';
+import { toCentavos } from '../money.ts';
+import { sum } from '../numbers.ts';
+import type { PosSettings } from '../store/settings.ts';
+import type { Order } from './orders.ts';
+import { type ReceiptData, type ReceiptItem, storeHead } from './receipt.ts';
+
+/** The receipt of a stored sale, marked as a copy and, if it was voided, as void. */
+export function reprintReceipt(order: Order, settings?: Partial<PosSettings>, printedAt = new Date()): ReceiptData {
+  const { voidedAt, voidedByName, voidReason: reason } = order;
+  return {
+    ...storeHead(settings),
+    refNumber: order.refNumber,
+    dateStr: formatPrintedTime(order.createdAt),
+    items: order.items.map(soldItem),
+    ...savingsOf(order),
+    subtotal: order.subtotal,
+    discountTotal: order.discountTotal,
+    taxAmount: order.taxAmount,
+    vatableSales: order.vatableSales,
+    vatExemptSales: order.vatExemptSales,
+    zeroRatedSales: order.zeroRatedSales,
+    vatRate: settings?.vatRate ?? 12,
+    vatType: settings?.vatType ?? 'inclusive',
+    total: order.total,
+    payMethod: order.paymentMethod,
+    cashReceived: order.cashReceived,
+    changeDue: order.changeDue,
+    ewalletProvider: order.ewalletProvider,
+    ewalletRef: order.ewalletRef,
+    splitCashAmount: order.splitCashAmount,
+    splitEwalletAmount: order.splitEwalletAmount,
+    splitCreditAmount: order.splitCreditAmount,
+    customerName: order.customerName,
+    voidStamp: voidedAt ? { voidedAt: formatPrintedTime(voidedAt), voidedByName, reason } : undefined,
+    reprintStamp: { reprintedAt: formatPrintedTime(printedAt) },
+  };
+}
+
+function soldItem({ quantity, subtotal, itemDiscPct, productName, ...line }: Order['items'][number]): ReceiptItem {
+  const qty = Number(quantity);
+  return {
+    qty,
+    name: productName,
+    unitPrice: qty > 0 ? subtotal / qty : 0,
+    subtotal,
+    discNote: itemDiscPct > 0 ? `Disc: -${itemDiscPct.toFixed(1)}%` : undefined,
+    priceType: line.priceType,
+    packsPerUnit: line.packsPerUnit,
+  };
+}
+
+/** Only the sum of all discounts is stored: what neither the lines nor the order explain came from promotions. */
+function savingsOf({ items, total, discountPct, discountTotal }: Order) {
+  // Of what was given away for nothing no price is left to work the saving out from.
+  const discounted = items.filter(({ itemDiscPct }) => itemDiscPct > 0 && itemDiscPct < 100);
+  const itemDiscSaved = sum(discounted, ({ unitPrice, quantity, itemDiscPct }) => {
+    return (unitPrice * Number(quantity) * itemDiscPct) / (100 - itemDiscPct);
+  });
+  const orderDiscount = discountPct > 0 && discountPct < 100 ? (total * discountPct) / (100 - discountPct) : 0;
+  const promoSaved = Math.max(0, discountTotal - itemDiscSaved - orderDiscount);
+  const told = (amount: number) => (toCentavos(amount) > 0 ? amount : undefined);
+  return { promoSaved: told(promoSaved), itemDiscSaved: told(itemDiscSaved), orderDiscount: told(orderDiscount) };
+}
