@@ -114,6 +114,11 @@ export function formatDurationMinutes(minutes: number): string {
   return hours > 0 ? `${hours}h ${minutes % 60}m` : `${minutes % 60}m`;
 }
 
+/** "0:59", "10:05" */
+export function formatMinutesHM(minutes: number): string {
+  return `${Math.floor(minutes / 60)}:${String(minutes % 60).padStart(2, '0')}`;
+}
+
 /** "just now", "59m ago", "2h ago" */
 export function formatMinutesAgo(instant: Instant): string {
   const minutes = Math.floor((Date.now() - new Date(instant).getTime()) / 60_000);

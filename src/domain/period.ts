@@ -70,6 +70,11 @@ export function formatPickerDateLabel(day: string): string {
   return `${shortDayLabel(day)}, ${day.slice(0, 4)}`;
 }
 
+/** "Mar 1, 2026 – Mar 15, 2026" */
+export function formatDateRange(first: string, last: string): string {
+  return `${formatPickerDateLabel(first)} – ${formatPickerDateLabel(last)}`;
+}
+
 /** "Mar 5", where the year is plain. */
 export function shortDayLabel(day: string): string {
   const [, month = 0, date = 0] = day.split('-').map(Number);

@@ -2,11 +2,22 @@ import { useQuery } from '@tanstack/react-query';
 import type { Department, DepartmentForm } from '../../domain/attendance/departments.ts';
 import type { Holiday, HolidayForm } from '../../domain/attendance/holidays.ts';
 import type { Position, PositionForm } from '../../domain/attendance/positions.ts';
+import type { AttendanceScanEvent, AttendanceScanResult } from '../../domain/attendance/records.ts';
 import type { ScheduleLockStatus, UserSchedule, UserScheduleForm } from '../../domain/attendance/schedules.ts';
 import { get, post, put, query, remove } from '../shell/api.ts';
 
 export const checkScheduleLock = (now: { localDate: string; localTime: string }) =>
   get<ScheduleLockStatus>(`/api/attendance/schedule-lock-check${query(now)}`);
+
+/** What happened at the time clock today. It answers before anybody has signed in. */
+export const useRecentScans = (refetchInterval: number) =>
+  useQuery({
+    queryKey: ['attendanceScanRecent'],
+    queryFn: () => get<{ items: AttendanceScanEvent[] }>('/api/attendance-scan/recent'),
+    refetchInterval,
+    retry: false,
+  });
+export const scanAttendanceBadge = (barcode: string) => post<AttendanceScanResult>('/api/attendance-scan', { barcode });
 
 /** The same again after a lost answer is still one. */
 interface New {

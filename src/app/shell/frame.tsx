@@ -10,6 +10,7 @@ import {
   PLATFORM_THEMES,
   useIsMobileApp,
   useModalShortcuts,
+  useNow,
   useTheme,
 } from '../ui/index.ts';
 import { useAccount } from './account.ts';
@@ -155,11 +156,7 @@ function Drawer({ menu, path }: { menu: Screen[]; path: string }) {
 }
 
 function TopbarClock() {
-  const [now, setNow] = useState(() => new Date());
-  useEffect(() => {
-    const timer = setInterval(() => setNow(new Date()), 1000);
-    return () => clearInterval(timer);
-  }, []);
+  const now = useNow(1000);
   return (
     <div className="money ml-auto text-right text-xs leading-4 text-ink-3 low:hidden">
       <div className="font-semibold text-ink-2">{clockTime.format(now)}</div>

@@ -24,6 +24,7 @@ export * from './longForm.tsx';
 export * from './menu.tsx';
 export * from './motion.ts';
 export * from './nativePickerSheet.tsx';
+export * from './now.ts';
 export * from './obstacle.ts';
 export * from './period.tsx';
 export * from './phone.ts';

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { countOf } from '../../../domain/numbers.ts';
 import type { CustomerDisplayState } from '../../../domain/sales/customerDisplay.ts';
 import {
@@ -7,7 +7,7 @@ import {
   type DisplayCompletion,
   formatDisplayMoney,
 } from '../../../domain/sales/displayMessages.ts';
-import { Badge, cx, look } from '../../ui/index.ts';
+import { Badge, cx, look, useNow } from '../../ui/index.ts';
 import type { Counter } from './displayPage.tsx';
 
 type Money = (amount: number) => string;
@@ -51,11 +51,7 @@ export function CartSide({ state, cart, completion, isClosed }: Counter & { stat
 }
 
 function Clock() {
-  const [now, setNow] = useState(() => new Date());
-  useEffect(() => {
-    const timer = setInterval(() => setNow(new Date()), 1000);
-    return () => clearInterval(timer);
-  }, []);
+  const now = useNow(1000);
   const [time, half] = clock.format(now).split(/\s/);
   return (
     <div className="flex items-baseline justify-between text-ink-2">

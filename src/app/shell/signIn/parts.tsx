@@ -9,10 +9,11 @@ const links = [
   ['Privacy Policy', PUBLISHED_PAGES.privacy],
 ];
 
-export function SignInPage({ children }: { children: ReactNode }) {
+/** A step of signing in; with `wide` there is room for a second card beside it. */
+export function SignInPage({ wide, children }: { wide?: boolean; children: ReactNode }) {
   return (
     <div className="flex min-h-dvh flex-col items-center bg-page px-4 pt-8 pb-5">
-      <main className="my-auto w-full max-w-md">{children}</main>
+      <main className={cx('my-auto w-full', wide ? 'max-w-4xl' : 'max-w-md')}>{children}</main>
       <footer className="mt-6 flex gap-4 text-xs text-ink-3">
         {links.map(
           ([name, address]) =>

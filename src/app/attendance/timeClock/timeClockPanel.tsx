@@ -1,0 +1,185 @@
+import { Camera, Check, Info, type LucideIcon, ScanBarcode, X } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import { type Greeting, greetingFor } from '../../../domain/attendance/greetings.ts';
+import type { AttendanceScanEvent } from '../../../domain/attendance/records.ts';
+import { formatDurationMinutes, formatMinutesAgo } from '../../../domain/dates.ts';
+import { refresh } from '../../shell/queries.ts';
+import {
+  Avatar,
+  Button,
+  canCameraScan,
+  cx,
+  Input,
+  look,
+  Notice,
+  refusalMessage,
+  scanBarcodeOnce,
+  useIsMobileApp,
+  useNow,
+  useScans,
+} from '../../ui/index.ts';
+import { scanAttendanceBadge, useRecentScans } from '../api.ts';
+
+/** Clocks whoever scans their badge in or out. Nobody has to be signed in. */
+export function TimeClockPanel() {
+  const recent = useRecentScans(30_000);
+  const [code, setCode] = useState('');
+  const [busy, setBusy] = useState(false);
+  const [greeting, greet] = useGreeting();
+  const field = useFieldForScans();
+  // On the phone it would bring up the keyboard each time.
+  const isPhone = useIsMobileApp();
+  // A badge also counts while the cursor is in the name of who wants to sign in.
+  useScans({ isProduct: isBadge, take: submitBadgeScan });
+
+  async function submitBadgeScan(scanned: string) {
+    const badge = scanned.trim();
+    if (!badge || busy) return;
+    setBusy(true);
+    try {
+      greet(greetingFor(await scanAttendanceBadge(badge)));
+      void refresh('attendanceScanRecent');
+    } catch (error) {
+      greet({ kind: 'err', title: 'Badge not recognized', detail: refusalMessage(error) });
+    }
+    setBusy(false);
+    setCode('');
+  }
+
+  async function scanByCamera() {
+    try {
+      await submitBadgeScan((await scanBarcodeOnce()) ?? '');
+    } catch (error) {
+      greet({ kind: 'err', title: 'Camera scan failed', detail: refusalMessage(error) });
+    }
+  }
+
+  if (recent.error) return null;
+  return (
+    <section aria-label="Time Clock" className={cx(look.card, 'flex flex-col p-6 phone:p-4')}>
+      <div className="flex items-start gap-3">
+        <ScanBarcode className="mt-0.5 size-6 text-ink-2" aria-hidden="true" />
+        <div>
+          <h2 className="text-lg font-semibold">Time Clock</h2>
+          <p className="text-sm text-ink-2">Tap your badge to clock in or clock out</p>
+        </div>
+      </div>
+      <p className="mt-5 mb-1.5 text-sm font-medium text-ink-2">
+        {busy ? 'Recording…' : 'Scan your employee barcode now'}
+      </p>
+      <div className="relative">
+        <Input
+          ref={field}
+          data-takes-scans
+          aria-label="Employee barcode"
+          className="h-12! text-center font-mono"
+          placeholder="[ scanning… ]"
+          autoComplete="off"
+          spellCheck={false}
+          inputMode={isPhone ? 'none' : undefined}
+          readOnly={busy}
+          value={code}
+          onChange={setCode}
+          onKeyDown={({ key }) => key === 'Enter' && submitBadgeScan(code)}
+        />
+        {canCameraScan() && (
+          <Button
+            kind="quiet"
+            size="icon"
+            className="absolute inset-y-0 right-0.5 my-auto"
+            title="Scan with camera"
+            aria-label="Scan employee barcode with camera"
+            disabled={busy}
+            onClick={scanByCamera}
+          >
+            <Camera className="size-5" aria-hidden="true" />
+          </Button>
+        )}
+      </div>
+      <p className="mt-2 text-xs text-ink-3">
+        Listening for scanner input · auto-detects <b className="font-semibold text-ink-2">clock in</b> or{' '}
+        <b className="font-semibold text-ink-2">clock out</b>
+      </p>
+      <div role="status">{greeting && <Greeted {...greeting} />}</div>
+      <h3 className="mt-6 mb-1 text-xs font-semibold text-ink-2">Recent activity (last 24 hours)</h3>
+      <RecentScans events={recent.data?.items ?? []} />
+    </section>
+  );
+}
+
+/** What a scanner typed is a badge, unless it is as short as a name typed in a hurry. */
+const isBadge = (code: string) => code.length >= 4;
+
+/** The cursor returns to the field after each click beside other fields and buttons, so that scans arrive in it. */
+function useFieldForScans() {
+  const field = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    // Whoever is about to sign in keeps the cursor.
+    if (document.activeElement?.matches('input') !== true) field.current?.focus({ preventScroll: true });
+    const takeFocus = ({ target }: MouseEvent) => {
+      if (target instanceof Element && !target.closest('input, button, textarea, select, a'))
+        field.current?.focus({ preventScroll: true });
+    };
+    document.addEventListener('click', takeFocus);
+    return () => document.removeEventListener('click', takeFocus);
+  }, []);
+  return field;
+}
+
+const SHOWN_MS = { ok: 4500, info: 4500, err: 5000 };
+
+function useGreeting(): [Greeting | undefined, (greeting: Greeting) => void] {
+  const [greeting, greet] = useState<Greeting>();
+  useEffect(() => {
+    if (!greeting) return;
+    const timer = setTimeout(() => greet(undefined), SHOWN_MS[greeting.kind]);
+    return () => clearTimeout(timer);
+  }, [greeting]);
+  return [greeting, greet];
+}
+
+const SIGNS: Record<Greeting['kind'], { tone: 'Good' | 'Amber' | 'Danger'; icon: LucideIcon }> = {
+  ok: { tone: 'Good', icon: Check },
+  info: { tone: 'Amber', icon: Info },
+  err: { tone: 'Danger', icon: X },
+};
+
+function Greeted({ kind, title, detail }: Greeting) {
+  const { tone, icon: Icon } = SIGNS[kind];
+  return (
+    <Notice tone={tone} className="mt-4">
+      <Icon className="mt-0.5 size-5 shrink-0" aria-hidden="true" />
+      <div className="min-w-0 wrap-anywhere">
+        <b className="block text-base font-semibold">{title}</b>
+        {detail}
+      </div>
+    </Notice>
+  );
+}
+
+function RecentScans({ events }: { events: readonly AttendanceScanEvent[] }) {
+  useNow(60_000);
+  if (events.length === 0) return <p className="py-2 text-sm text-ink-3">No clock-ins yet today.</p>;
+  return (
+    <ul className="divide-y divide-line">
+      {events.map(({ userId, userName, action, eventAt, durationMinutes }) => {
+        const isArrival = action === 'clock_in';
+        return (
+          <li key={`${userId} ${eventAt}`} className="flex items-center gap-3 py-2">
+            <Avatar name={userName} tone={isArrival ? 'Accent' : 'Amber'} />
+            <span className="min-w-0 flex-1 truncate font-medium">{userName}</span>
+            <span className="text-right text-xs">
+              <span className={cx('block font-semibold', isArrival ? 'text-accent-strong' : 'text-amber')}>
+                {isArrival ? '→ Clocked In' : '← Clocked Out'}
+              </span>
+              <span className="money text-ink-3">
+                {formatMinutesAgo(eventAt)}
+                {!isArrival && durationMinutes !== null && ` · ${formatDurationMinutes(durationMinutes)}`}
+              </span>
+            </span>
+          </li>
+        );
+      })}
+    </ul>
+  );
+}

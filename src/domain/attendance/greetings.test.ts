@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest';
+import { greetingFor } from './greetings.ts';
+import type { AttendanceScanResult } from './records.ts';
+
+const scanned = (result: Partial<AttendanceScanResult>): AttendanceScanResult => ({
+  action: 'clock_in',
+  user: { id: 1, fullName: 'Ana', scheduledClockIn: '08:00' },
+  recordId: 1,
+  clockTime: new Date('2026-12-23T08:05').toISOString(),
+  ...result,
+});
+
+test.each<[Partial<AttendanceScanResult>, string, string | undefined]>([
+  [{ lateBy: 5 }, 'Welcome, Ana — clocked in at 08:05', 'Scheduled 08:00 — on time'],
+  [{ lateBy: 6 }, 'Welcome, Ana — clocked in at 08:05', 'Scheduled 08:00 — 6 min late today'],
+  [{ lateBy: -6 }, 'Welcome, Ana — clocked in at 08:05', 'Scheduled 08:00 — 6 min early'],
+  [{ lateBy: null }, 'Welcome, Ana — clocked in at 08:05', undefined],
+  [{ action: 'clock_out', durationMinutes: 125 }, 'Goodbye, Ana — clocked out at 08:05', 'Shift duration: 2h 5m'],
+  [
+    { action: 'clock_out', alreadyRecorded: true },
+    'Ana is already clocked out',
+    "Recorded at 08:05 — scan again in a moment if this wasn't you.",
+  ],
+])('%j is greeted "%s"', (result, title, detail) => {
+  expect(greetingFor(scanned(result))).toMatchObject({ title, ...(detail && { detail }) });
+});

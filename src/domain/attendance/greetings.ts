@@ -1,0 +1,34 @@
+import { formatClockTime, formatDurationMinutes } from '../dates.ts';
+import type { AttendanceScanResult } from './records.ts';
+
+/** What the time clock says after a scan. */
+export interface Greeting {
+  kind: 'ok' | 'info' | 'err';
+  title: string;
+  detail?: string;
+}
+
+const ON_TIME_MINUTES = 5;
+
+export function greetingFor({ action, alreadyRecorded, user, clockTime, ...result }: AttendanceScanResult): Greeting {
+  const [name, time] = [user.fullName, formatClockTime(clockTime)];
+  if (alreadyRecorded) {
+    return {
+      kind: 'info',
+      title: `${name} is already clocked ${action === 'clock_in' ? 'in' : 'out'}`,
+      detail: `Recorded at ${time} — scan again in a moment if this wasn't you.`,
+    };
+  }
+  if (action === 'clock_out') {
+    const worked = formatDurationMinutes(result.durationMinutes ?? 0);
+    return { kind: 'ok', title: `Goodbye, ${name} — clocked out at ${time}`, detail: `Shift duration: ${worked}` };
+  }
+  const detail = describeArrival(user.scheduledClockIn, result.lateBy);
+  return { kind: 'ok', title: `Welcome, ${name} — clocked in at ${time}`, detail };
+}
+
+function describeArrival(scheduled?: string | null, lateBy?: number | null): string | undefined {
+  if (!scheduled || lateBy === undefined || lateBy === null) return undefined;
+  if (lateBy > ON_TIME_MINUTES) return `Scheduled ${scheduled} — ${lateBy} min late today`;
+  return `Scheduled ${scheduled} — ${lateBy < -ON_TIME_MINUTES ? `${-lateBy} min early` : 'on time'}`;
+}
