@@ -16,6 +16,7 @@ import { purchasingFigures } from './purchasing.ts';
 import { saleFigures } from './sale.ts';
 import { serverFigures } from './server.ts';
 import { openBenchShop } from './shop.ts';
+import { stockTakeFigures } from './stockTake.ts';
 import { tillFigures } from './till.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'orvek-bench-'));
@@ -28,6 +29,7 @@ try {
     print('End of the day', await closeFigures(shop));
     print('Server', await serverFigures(shop));
     print('Catalogue', await catalogFigures(shop));
+    print('Stock take', await stockTakeFigures(shop));
     print('Customers', await customerFigures(shop));
     print('Sale', await saleFigures(shop));
     print('Sales history', await orderFigures(shop));
