@@ -96,6 +96,7 @@ export const screens: readonly Screen[] = [
     label: 'Transfers',
     icon: Truck,
     roles: ['manager', 'admin'],
+    screen: lazy(() => import('./catalog/transfers/transfersPage.tsx')),
   },
   {
     path: '/fund',

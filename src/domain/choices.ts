@@ -38,6 +38,12 @@ export function findChoices<Item, Found>({ entries, byCode }: ChoiceIndex<Item, 
   ];
 }
 
+/** The first 30 names that have the typed text in them, each once; all of them while nothing is typed. */
+export function suggestionsFor(names: readonly string[], typed: string): string[] {
+  const wanted = plain(typed.trim());
+  return [...new Set(names)].filter((name) => name && plain(name).includes(wanted)).slice(0, 30);
+}
+
 /** "Peña" is found by "pena". */
 function plain(text: string): string {
   return text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();

@@ -157,7 +157,7 @@ stockTransfers.post('/:id/send', managers, async (req, res) => {
   const { id, status, fromBranchId, toBranchId } = transfer;
   if (status !== 'approved') refuse(409, `Transfer is ${status}, not approved — cannot send.`);
   const logisticsName = optionalText(req.body.logisticsName) ?? transfer.logisticsName ?? refuse(400, NO_TRANSPORTER);
-  const items = await itemsHere(req, transfer);
+  const items = await itemsHere(req, itemsOf(transfer));
   const shortages = await shortagesAt(req, fromBranchId, items);
   if (shortages.length > 0) {
     refuse(409, 'Not enough stock at the source branch to send this transfer.', { shortages });
@@ -182,8 +182,7 @@ const sender = ({ session }: RouteRequest) => ({
 });
 
 /** A transfer that came from another device names its products by ids that may have changed since. */
-async function itemsHere(work: Work, transfer: Stored): Promise<StockTransferItem[]> {
-  const items = itemsOf(transfer);
+async function itemsHere(work: Work, items: StockTransferItem[]): Promise<StockTransferItem[]> {
   const rows = await work.sql.all(
     `SELECT sync_id, id FROM products
      WHERE orvek_account_id = ? AND sync_id IN (SELECT value FROM json_each(?))`,
@@ -226,7 +225,7 @@ stockTransfers.post('/:id/receive', managers, async (req, res) => {
   const transfer = await readTransfer(req);
   const { id, status, fromBranchId } = transfer;
   if (status !== 'sent') refuse(409, `Transfer is ${status}, not sent — cannot receive.`);
-  const items = receivedItems(await itemsHere(req, transfer), req.body);
+  const items = await itemsHere(req, receivedItems(itemsOf(transfer), req.body));
   for (const item of items) {
     if (!item.qtyReceived) continue;
     await move(req, transfer, item, item.qtyReceived, `Transfer #${id} from branch ${fromBranchId}`);

@@ -63,6 +63,8 @@ export function Picker<Item>({
   onSearch?: (text: string) => void;
   /** For a picker that goes away again; else Escape only closes the list. */
   onEscape?: () => void;
+  /** Stands behind the name of a row, as the "+1" of a product that is on the list already. */
+  markRow?: (item: Item) => ReactNode;
   /** Where what was searched for does not exist yet: a form that makes it and gives it to `take`. Enter leads there. */
   addNew?: AddNew<Item>;
 }) {
@@ -205,6 +207,7 @@ function PickList<Item>({
   onLeave,
   isPicked,
   onTake,
+  markRow,
   addNew,
   autoFocus,
   children,
@@ -219,6 +222,7 @@ function PickList<Item>({
   onLeave?: () => void;
   isPicked: (item: Item) => boolean;
   onTake: (item: Item, byScan: boolean) => void;
+  markRow?: (item: Item) => ReactNode;
   addNew?: AddNew<Item>;
   children?: ReactNode;
 }) {
@@ -334,7 +338,9 @@ function PickList<Item>({
                 >
                   {!hangs && <Tick on={picked} />}
                   <span className="min-w-0 flex-1 wide:flex wide:items-baseline wide:gap-3">
-                    <span className="block font-medium wide:flex-1">{name}</span>
+                    <span className="block font-medium wide:flex-1">
+                      {name} {markRow?.(item)}
+                    </span>
                     {note && <span className="money text-xs text-ink-2">{note}</span>}
                   </span>
                   {figure && <span className={cx('money text-right font-medium', tone ?? 'text-ink-3')}>{figure}</span>}

@@ -27,7 +27,7 @@ export function ErrorLine({ id, children }: { id?: string; children: ReactNode }
   return (
     <p id={id} role="alert" className={look.error}>
       <CircleAlert className="mt-0.5 size-4 shrink-0" aria-hidden="true" />
-      <span className="min-w-0 wrap-anywhere">{children}</span>
+      <span className="min-w-0 whitespace-pre-line wrap-anywhere">{children}</span>
     </p>
   );
 }

@@ -173,3 +173,15 @@ export function refusedProducts(refusal: unknown): string | undefined {
     return ['Not available for sale at the destination branch:', ...lines].join('\n');
   }
 }
+
+/** A product with several lines is told once: the server shares it out among them. */
+export function arrivedByProduct(
+  items: readonly StockTransferItem[],
+  quantities: readonly number[],
+): NonNullable<TransferReceiptForm['items']> {
+  const arrived = new Map<number, number>();
+  for (const [at, { productId }] of items.entries()) {
+    arrived.set(productId, (arrived.get(productId) ?? 0) + (quantities[at] ?? 0));
+  }
+  return [...arrived].map(([productId, qtyReceived]) => ({ productId, qtyReceived }));
+}

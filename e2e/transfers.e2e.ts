@@ -1,0 +1,94 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { TestBrowser } from '../src/server/testing.ts';
+import { type OpenShop, openShop } from './support.ts';
+
+let open: OpenShop;
+beforeAll(async () => {
+  open = await openShop();
+});
+afterAll(() => open.close());
+
+async function lockTo(owner: TestBrowser, till: TestBrowser, branchId: number) {
+  const { body } = await owner.get('/api/devices');
+  const device = body.find(({ deviceId }: { deviceId: string }) => deviceId === till.deviceId);
+  await owner.put(`/api/devices/${device.id}/branch`, { branchId });
+}
+
+test('a branch asks for stock, the owner approves, and less arrives than was sent', async () => {
+  const owner = await open.shop.signedIn();
+  const annex = await open.shop.signedIn('manager');
+  const branches = (await owner.get('/api/branches')).body;
+  const idOf = (name: string) => branches.find((branch: { name: string }) => branch.name === name).id;
+  const cola = { name: 'Cola', stock: 30, costPrice: 10, packsPerUnit: 24, wholesaleUnit: 'case' };
+  const { id: productId } = (await owner.post('/api/products', cola)).body;
+  await lockTo(owner, annex, idOf('Annex'));
+
+  // The answer about the lock comes when the dialog is open already.
+  const page = await open.pageOf(annex, '/');
+  let answer = () => {};
+  const dialogIsOpen = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  await page.route('**/api/devices/my-branch-lock', async (route) => {
+    await dialogIsOpen;
+    await route.continue();
+  });
+  await page.goto('/transfers');
+  await page.getByRole('button', { name: '+ Request Stock' }).click();
+  const request = page.getByRole('dialog', { name: 'Request Stock' });
+  await request.getByLabel('To Branch').selectOption('🏪 Main');
+  answer();
+  await request.getByLabel('To Branch (your branch)').waitFor();
+  expect(await request.getByLabel('To Branch').inputValue()).toBe(String(idOf('Annex')));
+  await request.getByLabel('From Branch').selectOption('🏪 Main');
+  await request.getByLabel('Logistics / Transporter').fill('Mang Lorenzo');
+  await request.getByRole('combobox', { name: 'Add Products' }).fill('cola');
+  await page.keyboard.press('Enter');
+  await request.getByRole('button', { name: 'Wholesale (per case, ×24)' }).click();
+  await request.getByLabel('Qty of Cola').fill('2');
+  await request.getByText('⚠ Only 30 currently at the source branch').waitFor();
+  await request.getByText('= 48 units').waitFor();
+  await request.getByRole('button', { name: 'Send Request' }).click();
+  await request.waitFor({ state: 'detached' });
+
+  const office = await open.pageOf(owner, '/transfers');
+  await office.getByRole('button', { name: 'Approve' }).click();
+  await office.getByRole('button', { name: 'Send', exact: true }).click();
+  const send = office.getByRole('dialog', { name: 'Send Transfer #1' });
+  await send.getByRole('button', { name: 'Confirm Send' }).click();
+  await send.getByText('• Cola: need 48, only 30 at source').waitFor();
+  await owner.post('/api/stock-adjustments', { productId, deltaQty: 20, reason: 'correction', branchId: idOf('Main') });
+  await send.getByRole('button', { name: 'Confirm Send' }).click();
+  await send.waitFor({ state: 'detached' });
+
+  // The other branch hears of it by itself.
+  await page.getByRole('button', { name: 'Receive' }).click();
+  await page.getByLabel('Received of Cola').fill('46');
+  await page.getByRole('button', { name: 'Confirm Receive' }).click();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  await page.getByText('1 item · 48 units').click();
+  await page.getByRole('row', { name: 'Cola 2 cases (48 units) 46 ₱10.00 ₱480.00', exact: true }).waitFor();
+  const { branches: shelves } = (await owner.get(`/api/products/${productId}/branch-stock`)).body;
+  expect(shelves).toEqual([
+    { branchId: idOf('Main'), stock: 2 },
+    { branchId: idOf('Annex'), stock: 46 },
+  ]);
+});
+
+test('an approval that comes too late says so', async () => {
+  const owner = await open.shop.signedIn();
+  const [from, to] = (await owner.get('/api/branches')).body;
+  const { id: productId } = (await owner.post('/api/products', { name: 'Soap' })).body;
+  const items = [{ productId, qtyRequested: 1 }];
+  const form = { fromBranchId: from.id, toBranchId: to.id, items, logisticsName: 'Jun' };
+  const { id } = (await owner.post('/api/stock-transfers', form)).body;
+  const page = await open.pageOf(owner, '/transfers');
+  await page.route('**/approve', async (route) => {
+    await owner.post(`/api/stock-transfers/${id}/cancel`);
+    await route.continue();
+  });
+  await page.getByRole('button', { name: 'Approve' }).click();
+  await page.getByText('Transfer is cancelled, not proposed — cannot approve.').waitFor();
+  await page.getByRole('button', { name: 'OK' }).click();
+  expect(await page.getByRole('button', { name: 'Approve' }).count()).toBe(0);
+});

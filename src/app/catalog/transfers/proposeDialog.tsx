@@ -1,0 +1,287 @@
+import { useState } from 'react';
+import type { ProductRecord } from '../../../domain/catalog/products.ts';
+import {
+  addProductToTransfer,
+  piecesOfDraftItem,
+  type StockTransfer,
+  type TransferDraftItem,
+  type TransferForm,
+} from '../../../domain/catalog/stockTransfers.ts';
+import { formatMoney } from '../../../domain/money.ts';
+import { useDeviceBranchLock } from '../../register/api.ts';
+import { randomId } from '../../shell/api.ts';
+import { refresh } from '../../shell/queries.ts';
+import { useBranches, useUsers } from '../../store/api.ts';
+import {
+  Badge,
+  type Choice,
+  Field,
+  FormDialog,
+  Input,
+  MobileDatePicker,
+  Picker,
+  Select,
+  TextArea,
+  unfinishedForms,
+  useFormDraft,
+} from '../../ui/index.ts';
+import { proposeTransfer, useBranchStock, useProducts, useSuppliers } from '../api.ts';
+import { DraftItems } from './draftItems.tsx';
+import { SuggestInput } from './suggestInput.tsx';
+import { branchName, namingProducts } from './transferParts.tsx';
+import { TransporterFields } from './transporterFields.tsx';
+
+const EMPTY = {
+  /** Ids as their text, as the lists to choose from have them. */
+  fromBranchId: '',
+  toBranchId: '',
+  assignedDispatcherId: '',
+  assignedReceiverId: '',
+  assignedDispatcherContact: '',
+  assignedReceiverContact: '',
+  plannedTransferDate: '',
+  plannedReceiveDate: '',
+  logisticsName: '',
+  logisticsContact: '',
+  logisticsIdType: '',
+  logisticsIdNumber: '',
+  supplier: '',
+  note: '',
+  items: [] as TransferDraftItem[],
+};
+type Proposal = typeof EMPTY;
+
+const unfinished = unfinishedForms<Proposal>();
+
+/** "push": this branch offers stock to another; "request": it asks another one for stock. */
+export function ProposeTransferModal({
+  direction,
+  onClose,
+}: {
+  direction: StockTransfer['direction'];
+  onClose: () => void;
+}) {
+  const isRequest = direction === 'request';
+  const draft = useFormDraft(unfinished, direction, EMPTY);
+  const [syncId] = useState(randomId);
+  // A device that belongs to a branch speaks for that one, whenever that becomes known.
+  const ownBranch = useDeviceBranchLock().data?.branchId;
+  const own = ownBranch && { [isRequest ? 'toBranchId' : 'fromBranchId']: String(ownBranch) };
+  const proposal: Proposal = { ...draft.values, ...own };
+  const form = { values: proposal, set: draft.set };
+
+  return (
+    <FormDialog
+      className="max-w-6xl! phone:max-w-none!"
+      title={isRequest ? 'Request Stock' : 'Send Stock'}
+      act={isRequest ? 'Send Request' : 'Propose Transfer'}
+      doing="Submitting…"
+      size="large"
+      stays
+      draft={draft}
+      obstacle={whatIsMissing(proposal)}
+      save={async () => {
+        await namingProducts(proposeTransfer({ ...formOf(proposal), direction, syncId }));
+        await refresh('stockTransfers');
+      }}
+      onClose={onClose}
+    >
+      <div className="grid grid-cols-2 gap-x-8 gap-y-3 phone:grid-cols-1">
+        <div className="grid grid-cols-2 content-start gap-3 phone:grid-cols-1">
+          <Branches {...form} isRequest={isRequest} isFixed={!!ownBranch} />
+          <People {...form} />
+          <Transporter {...form} />
+        </div>
+        <div className="flex min-w-0 flex-col gap-3">
+          <Products {...form} />
+          <Field label="Note (optional)">
+            <TextArea
+              rows={2}
+              placeholder="Reason for this transfer…"
+              value={proposal.note}
+              onChange={(note) => draft.set({ note })}
+            />
+          </Field>
+        </div>
+      </div>
+    </FormDialog>
+  );
+}
+
+function whatIsMissing({ fromBranchId, toBranchId, logisticsName, items }: Proposal): string | undefined {
+  if (!fromBranchId || !toBranchId) return 'Pick both a source and destination branch.';
+  if (fromBranchId === toBranchId) return 'Source and destination branch must be different.';
+  if (!logisticsName.trim()) return 'Logistics / Transporter is required.';
+  if (items.length === 0) return 'Add at least one item.';
+  if (items.some(({ qty }) => !(qty > 0))) return 'Every item needs a quantity greater than zero.';
+}
+
+/** As it is sent: an empty text says nothing there. */
+function formOf({ items, ...texts }: Proposal): Omit<TransferForm, 'direction'> {
+  return {
+    ...texts,
+    fromBranchId: Number(texts.fromBranchId),
+    toBranchId: Number(texts.toBranchId),
+    assignedDispatcherId: Number(texts.assignedDispatcherId) || undefined,
+    assignedReceiverId: Number(texts.assignedReceiverId) || undefined,
+    items: items.map(({ qty, ...item }) => ({
+      ...item,
+      enteredQty: qty,
+      qtyRequested: piecesOfDraftItem({ qty, ...item }),
+    })),
+  };
+}
+
+interface PartProps {
+  values: Proposal;
+  set: (changes: Partial<Proposal>) => void;
+}
+
+function Branches({ values, set, isRequest, isFixed }: PartProps & { isRequest: boolean; isFixed: boolean }) {
+  const { data: branches = [] } = useBranches();
+  const { fromBranchId, toBranchId } = values;
+  const options = [
+    { value: '', label: '— Select —' },
+    ...branches
+      .filter(({ id, active }) => active || [fromBranchId, toBranchId].includes(String(id)))
+      .map((branch) => ({ value: String(branch.id), label: branchName(branch) })),
+  ];
+  const yours = isFixed ? ' (your branch)' : '';
+  return (
+    <>
+      <Field required label={`From Branch${isRequest ? " (who you're asking)" : yours}`}>
+        <Select
+          disabled={isFixed && !isRequest}
+          options={options}
+          value={fromBranchId}
+          onChange={(fromBranchId) => set({ fromBranchId })}
+        />
+      </Field>
+      <Field required label={`To Branch${isRequest ? yours : " (who's receiving)"}`}>
+        <Select
+          disabled={isFixed && isRequest}
+          options={options}
+          value={toBranchId}
+          onChange={(toBranchId) => set({ toBranchId })}
+        />
+      </Field>
+    </>
+  );
+}
+
+const useActiveStaff = () => useUsers().data?.filter(({ active }) => active) ?? [];
+
+function People({ values, set }: PartProps) {
+  const staff = [
+    { value: '', label: '— Not assigned —' },
+    ...useActiveStaff().map(({ id, fullName, role }) => ({ value: String(id), label: `${fullName} (${role})` })),
+  ];
+  return (
+    <>
+      <Field label="Dispatched by (optional)">
+        <Select
+          options={staff}
+          value={values.assignedDispatcherId}
+          onChange={(assignedDispatcherId) => set({ assignedDispatcherId })}
+        />
+      </Field>
+      <Field label="To be received by (optional)">
+        <Select
+          options={staff}
+          value={values.assignedReceiverId}
+          onChange={(assignedReceiverId) => set({ assignedReceiverId })}
+        />
+      </Field>
+      <Field label="Dispatcher contact (optional)">
+        <Input
+          placeholder="e.g. 0917-123-4567"
+          value={values.assignedDispatcherContact}
+          onChange={(assignedDispatcherContact) => set({ assignedDispatcherContact })}
+        />
+      </Field>
+      <Field label="Receiver contact (optional)">
+        <Input
+          placeholder="e.g. 0917-123-4567"
+          value={values.assignedReceiverContact}
+          onChange={(assignedReceiverContact) => set({ assignedReceiverContact })}
+        />
+      </Field>
+      <Field label="Planned transfer date (optional)">
+        <MobileDatePicker
+          className="w-full!"
+          value={values.plannedTransferDate}
+          onChange={(plannedTransferDate) => set({ plannedTransferDate })}
+        />
+      </Field>
+      <Field label="Planned receiving date (optional)">
+        <MobileDatePicker
+          className="w-full!"
+          value={values.plannedReceiveDate}
+          onChange={(plannedReceiveDate) => set({ plannedReceiveDate })}
+        />
+      </Field>
+    </>
+  );
+}
+
+function Transporter({ values, set }: PartProps) {
+  const { data: suppliers = [] } = useSuppliers();
+  return (
+    <>
+      <Field
+        required
+        label="Logistics / Transporter"
+        hint="Pick a staff name from the list, or type any third-party rider/hauler."
+      >
+        <SuggestInput
+          placeholder="Staff name, or a third-party hauler…"
+          options={useActiveStaff().map(({ fullName }) => fullName)}
+          value={values.logisticsName}
+          onChange={(logisticsName) => set({ logisticsName })}
+        />
+      </Field>
+      <Field label="Supplier (optional)">
+        <SuggestInput
+          placeholder="e.g. Hilltop Farm — or leave blank"
+          options={suppliers.map(({ companyName }) => companyName)}
+          value={values.supplier}
+          onChange={(supplier) => set({ supplier })}
+        />
+      </Field>
+      <TransporterFields prefix="Logistics " contactClass="wide:col-span-2" values={values} set={set} />
+    </>
+  );
+}
+
+function Products({ values: { items, fromBranchId }, set }: PartProps) {
+  const { data: products } = useProducts({ active: true });
+  const stockAtSource = useBranchStock(fromBranchId ? Number(fromBranchId) : undefined).data;
+  return (
+    <>
+      <Field label="Add Products">
+        <Picker
+          label="Add Products"
+          placeholder="Search by name or barcode…"
+          none="No products found"
+          items={products}
+          choice={productChoice}
+          chosen={undefined}
+          markRow={({ id }) => items.some(({ productId }) => productId === id) && <Badge tone="Accent">+1</Badge>}
+          onPick={(product) => product && set({ items: addProductToTransfer(items, product) })}
+        />
+      </Field>
+      {items.length > 0 && (
+        <DraftItems items={items} onChange={(items) => set({ items })} stockAtSource={stockAtSource} />
+      )}
+    </>
+  );
+}
+
+const productChoice = ({ id, name, stock, costPrice, barcodes }: ProductRecord): Choice => ({
+  key: id,
+  name,
+  note: formatMoney(costPrice),
+  figure: stock > 0 ? `${stock} in stock` : 'Out of stock',
+  tone: stock > 0 ? 'text-ink-2' : 'text-danger',
+  codes: barcodes,
+});

@@ -1,0 +1,87 @@
+import { useState } from 'react';
+import { arrivedByProduct, formatTransferQty, type StockTransfer } from '../../../domain/catalog/stockTransfers.ts';
+import { refresh } from '../../shell/queries.ts';
+import { cx, DialogMessage, Field, FormDialog, Input, NumericInput, PlainTable, Td, Text, Th } from '../../ui/index.ts';
+import { receiveTransfer } from '../api.ts';
+import { Plan, useTransferBranchLabel } from './transferParts.tsx';
+
+/** What has arrived at the destination, product by product. */
+export function ReceiveTransferModal({ transfer, onClose }: { transfer: StockTransfer; onClose: () => void }) {
+  const { id, items, toBranchId, logisticsName, plannedReceiveDate } = transfer;
+  const labelOf = useTransferBranchLabel();
+  const [arrived, setArrived] = useState(() => items.map(({ qtyRequested }) => qtyRequested));
+  const [receivedContactName, setContact] = useState(transfer.assignedReceiverName ?? '');
+  const plan = [logisticsName && `Via: ${logisticsName}`, plannedReceiveDate && `Planned date: ${plannedReceiveDate}`];
+  return (
+    <FormDialog
+      className="max-w-xl! phone:max-w-none!"
+      title={`Receive Transfer #${id}`}
+      act="Confirm Receive"
+      doing="Receiving…"
+      size="large"
+      save={async () => {
+        await receiveTransfer(id, { items: arrivedByProduct(items, arrived), receivedContactName });
+        await refresh('stockTransfers');
+      }}
+      onClose={onClose}
+    >
+      <DialogMessage className="text-ink-2">
+        Receiving at{' '}
+        <span className="font-medium text-ink">
+          <Text>{labelOf(toBranchId)}</Text>
+        </span>
+        . Adjust quantities if what arrived differs from what was sent — this becomes the actual stock added.
+        <Plan facts={plan} />
+      </DialogMessage>
+      <div className="-mx-5 my-4 phone:-mx-4">
+        <PlainTable>
+          <thead>
+            <tr className="*:border-t *:border-t-line">
+              <Th className="pl-5! phone:pl-4!">Product</Th>
+              <Th number className="phone:hidden">
+                Requested
+              </Th>
+              <Th number className="pr-5! phone:pr-4!">
+                Received
+              </Th>
+            </tr>
+          </thead>
+          <tbody>
+            {items.map((item, at) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: a product may have several lines, and they never move
+              <tr key={at}>
+                <Td className="h-13! w-full pl-5! leading-5 font-medium whitespace-normal! wrap-anywhere phone:h-16! phone:pl-4!">
+                  {item.productName}
+                  <span className="money block text-xs font-normal text-ink-2 wide:hidden">
+                    Requested {formatTransferQty(item)}
+                  </span>
+                </Td>
+                <Td number className="text-ink-2 phone:hidden">
+                  {formatTransferQty(item)}
+                </Td>
+                <Td number className="pr-5! phone:pr-4!">
+                  <NumericInput
+                    aria-label={`Received of ${item.productName}`}
+                    value={arrived[at] ?? 0}
+                    onChange={(quantity) => setArrived(arrived.with(at, quantity))}
+                    className={cx(
+                      'h-9! w-24! text-right text-base! font-semibold phone:h-12!',
+                      arrived[at] !== item.qtyRequested && 'border-amber! bg-amber-soft! text-amber',
+                    )}
+                  />
+                </Td>
+              </tr>
+            ))}
+          </tbody>
+        </PlainTable>
+      </div>
+      <Field label="Received by — contact name (optional)">
+        <Input
+          placeholder="e.g. name of the staff who physically counted the delivery"
+          value={receivedContactName}
+          onChange={setContact}
+        />
+      </Field>
+    </FormDialog>
+  );
+}

@@ -1,0 +1,45 @@
+import { logisticsIdTypes, type TransporterForm } from '../../../domain/catalog/stockTransfers.ts';
+import { Field, Input, Select } from '../../ui/index.ts';
+
+type Papers = Required<Omit<TransporterForm, 'logisticsName'>>;
+
+/** How the one who carries the goods is reached, and what they showed. */
+export function TransporterFields({
+  values,
+  set,
+  prefix = '',
+  contactClass,
+}: {
+  values: Papers;
+  set: (changes: Partial<Papers>) => void;
+  /** Before the names of the fields, where others stand beside them. */
+  prefix?: 'Logistics ' | '';
+  contactClass?: string;
+}) {
+  const named = (name: string) => `${prefix}${prefix ? name : name.charAt(0).toUpperCase() + name.slice(1)} (optional)`;
+  return (
+    <>
+      <Field label={named('contact')} className={contactClass}>
+        <Input
+          placeholder="e.g. 0917-123-4567"
+          value={values.logisticsContact}
+          onChange={(logisticsContact) => set({ logisticsContact })}
+        />
+      </Field>
+      <Field label={named('ID type')}>
+        <Select
+          options={[{ value: '', label: '— None —' }, ...logisticsIdTypes]}
+          value={values.logisticsIdType}
+          onChange={(logisticsIdType) => set({ logisticsIdType })}
+        />
+      </Field>
+      <Field label="ID number / code (optional)">
+        <Input
+          placeholder="e.g. N01-23-456789"
+          value={values.logisticsIdNumber}
+          onChange={(logisticsIdNumber) => set({ logisticsIdNumber })}
+        />
+      </Field>
+    </>
+  );
+}
