@@ -76,6 +76,25 @@ test('a take-over wants both signatures and files its report in the name of the 
   });
 });
 
+test('a manager who takes over sees all that its cashier has taken, and nothing of another till', async () => {
+  const { deviceId, user } = cashier!;
+  const item = { productName: 'Rice', quantity: 1, unitPrice: 50, subtotal: 50 };
+  await cashier!.post('/api/orders', { deviceId, items: [item], subtotal: 50, total: 50, cashReceived: 50 });
+  await cashier!.post(`/api/cash-funds/${id}/adjust-ewallet`, { amount: 900, reason: 'x', ewalletAccountSyncId: 'A' });
+  const cashIn = { platform: 'GCash', recipientAccount: '0917', amount: 300, serviceFee: 10, deviceId };
+  expect((await cashier!.post('/api/remittance', cashIn)).status).toBe(201);
+  const { body: customer } = await cashier!.post('/api/customers', { name: 'Lita', phone: '0917' });
+  const payment = { amount: 20, paymentMethod: 'cash', acceptedByCashierId: user.id, cashierPassword: PASSWORD };
+  for (const till of [deviceId, 'another till']) {
+    await cashier!.post(`/api/customers/${customer.id}/payments`, { ...payment, deviceId: till });
+  }
+  expect((await manager!.get(`/api/cash-funds/${id}/takings`)).body).toMatchObject({
+    orders: [{ total: 50 }],
+    remittances: [{ amount: 300, serviceFee: 10 }],
+    ledger: [{ amount: 20 }],
+  });
+});
+
 test('an override needs a reason, which its report shows as text', async () => {
   const signed = { supervisorUsername: 'admin', supervisorPassword: PASSWORD };
   const override = (reason: string) => manager!.post(`/api/cash-funds/${id}/override-close`, { ...signed, reason });

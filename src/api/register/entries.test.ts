@@ -55,6 +55,18 @@ test('a pay-in comes out of the store fund, a pay-out does not go back in', asyn
   expect(entries.at(-1)).toMatchObject({ payload: { openAmount: '1000', adjustments } });
 });
 
+test('the store fund follows a pay-in that is corrected or deleted', async () => {
+  const payIn = await entryPath({ amount: 500, reason: 'change' });
+  const balance = async () => (await device.ask('GET', '/fund/balance')).body.balance;
+  await device.ask('PUT', payIn, { amount: 50, reason: 'coins' });
+  expect(await balance()).toBe(-50);
+  expect((await device.ask('GET', '/fund/entries')).body.entries).toMatchObject([
+    { amount: '50.00', description: "Pay-in to Ana Reyes's register — coins" },
+  ]);
+  await device.ask('DELETE', payIn);
+  expect(await balance()).toBe(0);
+});
+
 test('what the screen sends again after a lost answer counts once', async () => {
   const sent = [
     ['adjust', { id: 'pay-in', amount: 500, reason: 'change fund' }],

@@ -74,7 +74,7 @@ remittance.get('/', longRead, async (req, res) => {
   res.json<RemittanceTransaction[]>(rows.map(remittanceRecord));
 });
 
-function remittanceRecord(row: typeof t.$inferSelect) {
+export function remittanceRecord(row: typeof t.$inferSelect) {
   const { syncId, orvekAccountId, branchSyncId, updatedAt, ...fields } = row;
   return { ...fields, amount: Number(fields.amount), serviceFee: Number(fields.serviceFee) };
 }

@@ -124,11 +124,20 @@ export async function postFund(work: Work, posting: FundPosting): Promise<void> 
   if (posted) return;
   await insertRow(work, t, {
     ...posting,
+    ...stated(posting),
     date: posting.date ?? formatLocalDate(),
-    description: posting.description.slice(0, 200),
-    amount: posting.amount.toFixed(2),
     createdBy: work.session.userId ?? null,
   });
+}
+
+const stated = ({ description, amount }: Pick<FundPosting, 'description' | 'amount'>) => ({
+  description: description.slice(0, 200),
+  amount: amount.toFixed(2),
+});
+
+/** What was posted for an event that was corrected since. */
+export async function correctFund(work: Work, posting: FundPosting): Promise<void> {
+  await updateRows(work, t, and(eq(t.sourceRef, posting.sourceRef), isNull(t.deletedAt)), stated(posting));
 }
 
 /** What was posted for an event that was taken back. */

@@ -2,11 +2,10 @@ import { useQuery } from '@tanstack/react-query';
 import type {
   Customer,
   CustomerForm,
-  CustomerLedgerEntry,
   CustomerPaymentForm,
   CustomerStatementEntry,
 } from '../../domain/customers/customers.ts';
-import { get, getDeviceId, post, put, query, remove } from '../shell/api.ts';
+import { get, getDeviceId, post, put, remove } from '../shell/api.ts';
 
 /**
  * All of them, with what they owe, by name. Read anew after each change, or only once: then they are at hand where they may
@@ -36,7 +35,3 @@ export const deleteAllCustomers = () => remove('/api/customers/all');
 export const findByReferralCode = (code: string) => get<Customer>(`/api/customers/by-code/${encodeURIComponent(code)}`);
 export const recordCustomerPayment = (id: number, form: Omit<CustomerPaymentForm, 'deviceId'>) =>
   post<CustomerStatementEntry>(`/api/customers/${id}/payments`, { ...form, deviceId: getDeviceId() });
-
-/** What customers paid and took on credit, at one till and by one cashier. */
-export const listCreditEntries = (filter: { from?: string; cashierId?: number; deviceId?: string }) =>
-  get<CustomerLedgerEntry[]>(`/api/customers/ledger/all${query(filter)}`);

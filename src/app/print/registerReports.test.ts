@@ -90,14 +90,14 @@ test('what is kept of a close has the figures of its paper', () => {
 test('a take-over counts voided sales and passes over refunds, and reads like any other close later', () => {
   const taken = tallyTakeover(day);
   // The voided sale, the refund of 5, and the cash-in of 999 that was paid by e-wallet.
-  expect(taken.expectedCash).toBe(tally.expectedCash + 1000 + 5 + 999);
+  expect(taken.expectedCash).toBe(tally.expectedCash + 900 + 5 + 999);
   const count = compareTakeoverCount(taken, { denomCounts, ewalletActuals: { A: '0' } });
   const snapshot = takeoverSnapshot(day, taken, count, denomCounts);
-  expect(cashVariance(snapshot)).toBe(-2004);
-  expect(asOwnClose(snapshot)).toMatchObject({ actualCash: 1805.25, variance: -2004, openAmount: 1000 });
+  expect(cashVariance(snapshot)).toBe(-1904);
+  expect(asOwnClose(snapshot)).toMatchObject({ actualCash: 1805.25, variance: -1904, openAmount: 1000 });
   const report = takeoverReportHtml({ fund: { ...day.register, userName: '<Ana>' }, snapshot });
   expect(report).toContain('<h2>Take-Over Close — &lt;Ana&gt;</h2>');
-  expect(report).toContain('<td>Variance (cash)</td><td>₱-2,004.00</td>');
+  expect(report).toContain('<td>Variance (cash)</td><td>₱-1,904.00</td>');
 });
 
 test('a reading names its receipts, takes off refunds, and leaves voided sales out', () => {

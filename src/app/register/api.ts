@@ -20,6 +20,7 @@ import type {
   RemittanceTransaction,
 } from '../../domain/register/remittance.ts';
 import type { FundEntry, FundEntryForm } from '../../domain/register/storeFund.ts';
+import type { ShiftTakings } from '../../domain/register/tally.ts';
 import type { ZReading, ZReadingRequest, ZReportContext } from '../../domain/register/zReading.ts';
 import type { DeviceBranchLock } from '../../domain/store/devices.ts';
 import { filterQuery, get, getDeviceId, post, put, query, remove } from '../shell/api.ts';
@@ -103,6 +104,7 @@ export const fetchZReportContext = () => get<ZReportContext>('/api/dashboard/zre
 
 /** Any register of the shop, open or closed. */
 export const getCashFund = (id: number) => get<CashFund>(`/api/cash-funds/${id}`);
+export const getTakings = (id: number) => get<ShiftTakings>(`/api/cash-funds/${id}/takings`);
 export const useOpenRegisters = () =>
   useQuery({
     queryKey: ['cashFund', 'openRegisters'],
@@ -126,13 +128,8 @@ export interface RemittanceFilter {
   to?: string;
   platform?: string;
   direction?: RemittanceTransaction['direction'] | '';
-  deviceId?: string;
-  /** Only administrators see those of others. */
-  cashierId?: number;
   ownOnly?: boolean;
 }
-export const listRemittances = (filter: RemittanceFilter) =>
-  get<RemittanceTransaction[]>(`/api/remittance${filterQuery(filter)}`);
 
 /** The branch that this device may sell for, when an administrator has tied it to one. */
 export const useDeviceBranchLock = () =>
@@ -153,7 +150,10 @@ export const useHeldEwalletAccounts = () =>
   });
 
 export const useRemittances = (filter: RemittanceFilter) =>
-  useQuery({ queryKey: ['/api/remittance', filter], queryFn: () => listRemittances(filter) });
+  useQuery({
+    queryKey: ['/api/remittance', filter],
+    queryFn: () => get<RemittanceTransaction[]>(`/api/remittance${filterQuery(filter)}`),
+  });
 export const createRemittance = (remittance: NewRemittance) =>
   post<RemittanceTransaction>('/api/remittance', { ...remittance, deviceId: getDeviceId() });
 export const updateRemittance = (id: number, form: Partial<RemittanceForm>) =>

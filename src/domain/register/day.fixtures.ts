@@ -52,7 +52,14 @@ const orders = [
   sold({ paymentMethod: 'split', total: 60, splitCashAmount: 30, splitEwalletAmount: 20, splitCreditAmount: 10 }),
   sold({ paymentMethod: 'credit', total: 90, refundMethod: 'cash', refundedTotal: 90 }),
   sold({ total: 15, refundMethod: 'cash', refundedTotal: 5 }),
-  sold({ total: 1000, voidedAt: at(20) }),
+  sold({
+    paymentMethod: 'split',
+    total: 1000,
+    splitCashAmount: 900,
+    splitEwalletAmount: 100,
+    ewalletAccountSyncId: 'A',
+    voidedAt: at(20),
+  }),
 ];
 
 const moved = (remittance: Partial<RemittanceTransaction>) =>

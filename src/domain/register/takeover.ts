@@ -19,13 +19,11 @@ import {
  * what names no account belongs to none.
  */
 export function tallyTakeover(shift: Shift): RegisterCloseTally {
-  const { register } = shift;
   const orders = shift.orders.map((order) => ({ ...order, voidedAt: null, refundMethod: null }));
-  const remittances = shift.remittances
-    .filter(({ deviceId, cashierId }) =>
-      register.deviceId ? !deviceId || deviceId === register.deviceId : cashierId === register.userId,
-    )
-    .map((remittance) => ({ ...remittance, customerPaymentMethod: 'cash' as const }));
+  const remittances = shift.remittances.map((remittance) => ({
+    ...remittance,
+    customerPaymentMethod: 'cash' as const,
+  }));
   const tally = tallyRegister({ ...shift, orders, remittances });
   const wholly = orders.filter(({ paymentMethod }) => paymentMethod === 'ewallet');
   const named = { ...shift, orders: wholly, remittances, isNamedOnly: true };

@@ -58,7 +58,7 @@ test('a drawer pays out what it should hold and no more; beside the till voided 
     'only ₱0.00 in the e-wal',
   );
   const balance = drawerBalance({ register, orders, remittances, ledger, accounts: [] });
-  expect(balance).toEqual({ expectedCash: tally.expectedCash + 1000, expectedEwallet: tally.expectedEwallet });
+  expect(balance).toEqual({ expectedCash: tally.expectedCash + 900, expectedEwallet: tally.expectedEwallet + 100 });
 });
 
 test('a register from before accounts had names counts its one e-wallet', () => {

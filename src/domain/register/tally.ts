@@ -8,6 +8,14 @@ import { CASH_COUNT_DENOMINATIONS } from './denominations.ts';
 import { allOpenings, type CashFund, type CashFundAdjustment } from './register.ts';
 import { type RemittanceTransaction, summarizeRemittanceEffect } from './remittance.ts';
 
+/** What a shift has taken, the newest first. */
+export interface ShiftTakings {
+  orders: readonly Order[];
+  remittances: readonly RemittanceTransaction[];
+  /** What customers paid of their debts, and what was added to them. */
+  ledger: readonly CustomerLedgerEntry[];
+}
+
 /** A cashier's shift as its close looks at it. */
 export interface Shift {
   register: CashFund;
@@ -212,9 +220,9 @@ export function ewalletExpectedByAccount(
   };
   for (const { accountId, openAmount } of openings) add(accountId, 'opening', openAmount);
   for (const order of orders) {
-    const { ewalletAccountSyncId, refundMethod } = order;
+    const { ewalletAccountSyncId, refundMethod, voidedAt } = order;
     const isByWallet = order.paymentMethod === 'ewallet' || order.paymentMethod === 'split';
-    if (isByWallet) add(ewalletAccountSyncId, 'sales', legOf(order, 'ewallet'));
+    if (isByWallet && !voidedAt) add(ewalletAccountSyncId, 'sales', legOf(order, 'ewallet'));
     if (refundMethod === 'ewallet') add(ewalletAccountSyncId, 'refund', -moneyRefunded(order));
   }
   for (const remittance of remittances) {
