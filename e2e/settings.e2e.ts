@@ -26,6 +26,10 @@ test('an owner sets the shop up while somebody else changes something too', asyn
   // Each of the two buttons saves its own, and only that.
   await button('+ Add e-wallet account').click();
   await field('Account number').last().fill('09175550148');
+  await page.getByPlaceholder('Label (e.g. E-Wallet 1)').fill('');
+  await button('Save E-Wallet Accounts').click();
+  await page.getByText('Save failed: Each account needs a name, or remove it.').waitFor();
+  await page.getByPlaceholder('Label (e.g. E-Wallet 1)').fill('Counter');
   await owner.put('/api/settings', { ewalletAccounts: [{ label: 'Office' }] });
   await button('Save E-Wallet Accounts').click();
   await button('✓ Saved!').waitFor();

@@ -65,8 +65,13 @@ test('an owner hires somebody, with hours and pay, and the editor goes on with t
 });
 
 test('a position with a name that is taken is refused where it is typed', async () => {
-  const page = await open.pageOf(await open.shop.signedIn(), '/attendance');
-  await page.getByRole('button', { name: '+ Add Position' }).click();
+  const page = await open.pageOf(await open.shop.signedIn(), '/users');
+  await page.getByRole('button', { name: '+ Add User' }).click();
+  await page.getByRole('button', { name: 'Settings → Positions' }).click();
+  const add = page.getByRole('button', { name: '+ Add Position' });
+  await expect.poll(() => add.evaluate((button) => button === document.activeElement)).toBe(true);
+  await page.keyboard.press('Enter');
+  await page.getByRole('dialog', { name: 'Add Position' }).waitFor();
   await page.keyboard.type('cashier');
   const dialog = page.getByRole('dialog');
   await dialog.getByRole('button', { name: 'Create' }).click();

@@ -41,7 +41,6 @@ test.each([
   ['-5', {}, false],
   ['-', { allowNegative: true }, true],
   ['5-', { allowNegative: true }, false],
-  ['1.5', { allowDecimal: false }, false],
 ])('%j may stand in a number field with %j: %s', (text, rules, allowed) => {
   expect(isNumberText(text, rules)).toBe(allowed);
 });

@@ -10,8 +10,11 @@ export interface NumberRules {
 }
 
 /** Whether a text may stand in a number field while it is being typed: "", "-", "1." and ".5" may. */
-export function isNumberText(text: string, { allowDecimal = true, allowNegative = false }: NumberRules = {}): boolean {
-  return new RegExp(`^${allowNegative ? '-?' : ''}\\d*${allowDecimal ? '(\\.\\d*)?' : ''}$`).test(text);
+export function isNumberText(
+  text: string,
+  { allowNegative = false }: Pick<NumberRules, 'allowNegative'> = {},
+): boolean {
+  return (allowNegative ? /^-?\d*(\.\d*)?$/ : /^\d*(\.\d*)?$/).test(text);
 }
 
 /** What a number field shows once its owner holds `value`: the typed text as long as it still says the same. */

@@ -45,6 +45,8 @@ test('the name of a device is that of the list from which staff choose', async (
   expect((await change('label', { label: `  ${'Front '.repeat(20)}` })).body.label).toHaveLength(59);
   await change('label', { label: ' Front counter ' });
   expect([(await entryOf(till))?.label, await knownAs()]).toEqual(['Front counter', 'Front counter']);
+  await owner.put('/api/settings', { knownDevices: [{ id: till.deviceId, name: 'Back door' }] });
+  expect((await entryOf(till))?.label).toBe('Back door');
   await change('label', { label: ' ' });
   const shortId = till.deviceId.slice(0, 8).toUpperCase();
   expect([(await entryOf(till))?.label, await knownAs()]).toEqual([null, `Device ${shortId}`]);

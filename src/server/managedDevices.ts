@@ -8,7 +8,7 @@ import type { RouteRequest } from '../api/frame/request.ts';
 import { refuse } from '../api/frame/response.ts';
 import { Router, type RouterShim } from '../api/frame/router.ts';
 import type { Work } from '../api/frame/work.ts';
-import { changeSettings, settingsRow } from '../api/store/settingsRecord.ts';
+import { changeSettings, readSettings, settingsRow } from '../api/store/settingsRecord.ts';
 import {
   branchesTable,
   deviceBranchAssignmentsTable as locks,
@@ -24,7 +24,6 @@ const t = sqliteTable('paired_devices', {
   orvekAccountId: integer('orvek_account_id').notNull(),
   deviceId: textColumn('device_id').notNull(),
   platform: textColumn('platform'),
-  label: textColumn('label'),
   firstSeenAt: integer('first_seen_at', { mode: 'timestamp_ms' }).notNull(),
   lastSeenAt: integer('last_seen_at', { mode: 'timestamp_ms' }).notNull(),
   revokedAt: integer('revoked_at', { mode: 'timestamp_ms' }),
@@ -46,7 +45,12 @@ export function managedDevices(sessions: Sessions): RouterShim {
       .leftJoin(terminals, and(ofAccount(req, terminals), eq(terminals.deviceId, t.deviceId)))
       .where(and(ofAccount(req, t), isNull(t.revokedAt)))
       .orderBy(desc(t.lastSeenAt), desc(t.id));
-    res.json<PairedDevice[]>(rows.map((row) => ({ ...row, birValidUntil: dayOf(row.birValidUntil) })));
+    const { knownDevices } = await readSettings(req, 'knownDevices');
+    const labelOf = (deviceId: string) =>
+      knownDevices.find(({ id, name }) => id === deviceId && name !== newDeviceName(id))?.name ?? null;
+    res.json<PairedDevice[]>(
+      rows.map((row) => ({ ...row, label: labelOf(row.deviceId), birValidUntil: dayOf(row.birValidUntil) })),
+    );
   });
 
   devices.delete('/:id', requireRole('admin'), async (req, res) => {
@@ -57,12 +61,11 @@ export function managedDevices(sessions: Sessions): RouterShim {
   });
 
   devices.put('/:id/label', requireRole('admin'), async (req, res) => {
-    const { id, deviceId } = await findDevice(req);
+    const { deviceId } = await findDevice(req);
     const { label: typed } = req.body;
     if (typed !== null && typeof typed !== 'string') refuse(400, 'label must be a string');
     const label = typed?.trim().slice(0, MOST_LABEL_CHARS).trim() || null;
-    await req.silent.update(t).set({ label }).where(eq(t.id, id));
-    await nameKnownDevice(req, deviceId, label);
+    await nameDevice(req, deviceId, label);
     res.json<unknown>({ ok: true, label });
   });
 
@@ -114,8 +117,8 @@ async function findDevice(req: RouteRequest): Promise<typeof t.$inferSelect> {
   return device ?? refuse(404, 'Device not found');
 }
 
-/** The settings keep names of devices as well: staff choose by them where a cart goes. */
-async function nameKnownDevice(work: Work, id: string, label: string | null): Promise<void> {
+/** The settings keep the names, which all devices have to know: staff choose by them where a cart goes. */
+async function nameDevice(work: Work, id: string, label: string | null): Promise<void> {
   const before = await settingsRow(work);
   const device = { id, name: label ?? newDeviceName(id) };
   const isKnown = before.knownDevices.some((known) => known.id === id);

@@ -95,7 +95,10 @@ export function TextArea({ className, onChange, ...rest }: Control<'textarea'>) 
   );
 }
 
-/** A number as its text, for owners to whom an empty field is not 0. What is no number can't be typed. */
+/**
+ * A number as its text, for owners to whom an empty field is not 0. What is no number can't be typed; of a whole one the
+ * point may be, but nothing behind it: else 2.5 would become 25.
+ */
 export function NumberField({
   allowDecimal = true,
   allowNegative = false,
@@ -109,7 +112,10 @@ export function NumberField({
       inputMode={allowDecimal ? 'decimal' : 'numeric'}
       autoComplete="off"
       className={cx('money', className)}
-      onChange={(text) => isNumberText(text, { allowDecimal, allowNegative }) && onChange?.(text)}
+      onChange={(text) => {
+        const number = allowDecimal ? text : text.replace(/\..*/, '.');
+        if (isNumberText(number, { allowNegative })) onChange?.(number);
+      }}
       {...rest}
     />
   );

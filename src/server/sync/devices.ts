@@ -3,7 +3,7 @@ import { deviceIdOf } from '../../api/frame/guards.ts';
 import type { RouteRequest } from '../../api/frame/request.ts';
 import { refuse } from '../../api/frame/response.ts';
 import type { Work } from '../../api/frame/work.ts';
-import type { Row, Statements } from '../../database/database.ts';
+import type { Row } from '../../database/database.ts';
 import { findOwned } from '../accountRecords.ts';
 import { newSecret } from '../sessions.ts';
 
@@ -16,13 +16,12 @@ export interface PairedDevice {
   lastSeenAt: number;
 }
 
-const DEVICES_TABLE = `
+export const DEVICES_TABLE = `
   CREATE TABLE IF NOT EXISTS paired_devices (
     number integer PRIMARY KEY AUTOINCREMENT,
     orvek_account_id integer NOT NULL REFERENCES orvek_accounts (id) ON DELETE CASCADE,
     device_id text NOT NULL,
     platform text,
-    label text,
     token_hash text NOT NULL UNIQUE,
     first_seen_at integer NOT NULL,
     last_seen_at integer NOT NULL,
@@ -30,13 +29,6 @@ const DEVICES_TABLE = `
     history_from integer NOT NULL DEFAULT 0,
     UNIQUE (orvek_account_id, device_id)
   );`;
-
-/** The table as it is now, whatever version of the server made it. */
-export async function createDevicesTable(tx: Statements): Promise<void> {
-  await tx.exec(DEVICES_TABLE);
-  const hasLabel = await tx.all("SELECT 1 FROM pragma_table_info('paired_devices') WHERE name = 'label'");
-  if (hasLabel.length === 0) await tx.exec('ALTER TABLE paired_devices ADD COLUMN label text');
-}
 
 type Asking = Work & Pick<RouteRequest, 'header'>;
 

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { refresh } from '../../shell/queries.ts';
 import type { Resource } from '../../shell/resources.ts';
 import {
@@ -48,6 +48,8 @@ export function Manager<Entry extends { id: number; name: string }>({
   const [editor, setEditor] = useState<{ entry?: Entry }>();
   const [deleting, setDeleting] = useState<Entry>();
   const [question = '', consequence] = deleting ? deletion(deleting) : [];
+  const anchor = title.toLowerCase();
+  useFollowedLinks(anchor);
   const actions: Column<Entry> = {
     name: 'Actions',
     width: '7rem',
@@ -72,9 +74,9 @@ export function Manager<Entry extends { id: number; name: string }>({
     ),
   };
   return (
-    <Card title={title} beside={<Button onClick={() => setEditor({})}>{act}</Button>}>
+    <Card id={anchor} title={title} beside={<Button onClick={() => setEditor({})}>{act}</Button>}>
       <p className="px-4 pb-3 text-sm text-ink-2 phone:px-3">{explanation}</p>
-      <Loaded query={query} failed={`The ${title.toLowerCase()} did not load`}>
+      <Loaded query={query} failed={`The ${anchor} did not load`}>
         {(entries) => (
           <Table
             label={title}
@@ -103,6 +105,21 @@ export function Manager<Entry extends { id: number; name: string }>({
       )}
     </Card>
   );
+}
+
+/** Whoever comes by a link, from this page or another, finds the card in sight and its first button under their hand. */
+function useFollowedLinks(anchor: string) {
+  useEffect(() => {
+    const arrive = () => {
+      if (location.hash !== `#${anchor}`) return;
+      const card = document.getElementById(anchor);
+      card?.querySelector('button')?.focus();
+      card?.scrollIntoView();
+    };
+    arrive();
+    addEventListener('hashchange', arrive);
+    return () => removeEventListener('hashchange', arrive);
+  }, [anchor]);
 }
 
 /** Whether an entry is in use, as the last column before the actions. */

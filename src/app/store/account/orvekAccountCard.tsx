@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { useAccount } from '../../shell/account.ts';
 import { FormCard, Tabs } from '../../ui/index.ts';
+import { OnlyInBrowser } from '../onlyInBrowser.tsx';
 import { ChangeEmailForm } from './changeEmailForm.tsx';
 import { DeleteAccountForm } from './deleteAccountForm.tsx';
 import { EmailVerification } from './emailVerification.tsx';
@@ -22,6 +23,7 @@ export function OrvekAccountCard() {
       }
       className="settings-account-card"
     >
+      <OnlyInBrowser what="Account management" />
       {account?.emailVerified === false && <EmailVerification email={email} />}
       <Tabs
         label="Orvek Account"

@@ -28,6 +28,8 @@ export const accountsById = ({ ewalletAccounts }: PosSettings): Accounts =>
 const listOf = (accounts: Accounts) => Object.values(accounts).filter((account) => account !== undefined);
 
 async function saveAccounts(changes: Accounts) {
+  // An account without a name would be taken for a removed one.
+  if (listOf(changes).some(({ label }) => !label.trim())) throw new Error('Each account needs a name, or remove it.');
   const latest = accountsById(await getSettings());
   await saveSettings({ ewalletAccounts: listOf({ ...latest, ...changes }) });
 }

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Button, ErrorLine, FormCard, look, refusalMessage, saveFile } from '../../ui/index.ts';
+import { OnlyInBrowser } from '../onlyInBrowser.tsx';
 
 /** Everything that the shop has written down, as tables for a spreadsheet. */
 export function ExportAllData() {
@@ -27,6 +28,7 @@ export function ExportAllData() {
       title="📦 Export All Data"
       help="Download everything in your account as one ZIP of CSV files — products, customers (incl. utang), every sale, register sessions, closing reports, remittances, purchase orders, attendance, payroll adjustments, and more. Opens in Excel. Works offline — the export comes straight from this terminal's database. Passwords are never included."
     >
+      <OnlyInBrowser what="The export" />
       <Button busy={busy && 'Preparing export…'} onClick={exportAll}>
         ⬇ Export Everything (ZIP)
       </Button>

@@ -7,7 +7,8 @@ export function KnownDevices({ form: { values, set } }: { form: SettingsForm }) 
     set({ knownDevices: devices.map((device) => (device.id === id ? { id, name } : device)) });
   return (
     <FormCard
-      name="Devices"
+      name="Device Names"
+      title="Devices"
       help={
         'Each device registers itself automatically when it first opens the app. Rename them here so staff can pick "Front Counter" instead of a raw ID when transferring a cart.'
       }

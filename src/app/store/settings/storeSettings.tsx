@@ -52,7 +52,7 @@ const cardOfSetting: Partial<Record<keyof PosSettings, string>> = Object.fromEnt
     'Schedule Lock': ['scheduleLockEnabled'],
     Approvals: ['requireApprovalForRefund', 'requireApprovalForVoid', 'requireApprovalForWholesale'],
     '13th Month Pay': ['thirteenthMonthPayEnabled', 'thirteenthMonthPayoutMonth', 'thirteenthMonthPayoutDay'],
-    Devices: ['knownDevices'],
+    'Device Names': ['knownDevices'],
     'Expense Categories': ['expenseCategories'],
     Currency: ['currencySymbol'],
     'Loyalty Program': [

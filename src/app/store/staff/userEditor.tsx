@@ -65,7 +65,7 @@ export function UserEditor({
         <div>
           <SignIn {...part} isNew={!user} isMainAdmin={isMainAdmin} />
           <PersonalDetails {...part} />
-          <PlaceAndAccess {...part} isMainAdmin={isMainAdmin} />
+          <PlaceAndAccess {...part} isMainAdmin={isMainAdmin} onClose={onClose} />
           <ScheduleType {...part}>
             {form.isFlexibleHours ? (
               <FlexibleHoursFields {...part} />

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { useLocation } from 'wouter';
 import type { Position } from '../../../domain/attendance/positions.ts';
 import { todayLocalDate } from '../../../domain/dates.ts';
 import { currencySymbol } from '../../../domain/money.ts';
@@ -16,6 +17,7 @@ import {
 } from '../../../domain/store/staff.ts';
 import { generateBadgeCode, type UserForm } from '../../../domain/store/userForm.ts';
 import { useDepartments, usePositions } from '../../attendance/api.ts';
+import { useAuth } from '../../shell/auth.ts';
 import {
   Button,
   Checkbox,
@@ -131,7 +133,12 @@ export function PersonalDetails({ form, change }: PartProps) {
   );
 }
 
-export function PlaceAndAccess({ form, change, isMainAdmin }: PartProps & { isMainAdmin: boolean }) {
+export function PlaceAndAccess({
+  form,
+  change,
+  isMainAdmin,
+  onClose,
+}: PartProps & { isMainAdmin: boolean; onClose: () => void }) {
   const branches = useBranches();
   const positions = usePositions();
   const departments = useDepartments();
@@ -178,8 +185,9 @@ export function PlaceAndAccess({ form, change, isMainAdmin }: PartProps & { isMa
             "This is the account's Main Admin — their Position/Role can't be changed, and they can't be deactivated or deleted. Username and password can still be edited above."
           ) : (
             <>
-              Choose a job title. Picking one sets the access role automatically. Manage positions in Settings →
-              Positions. <b className="font-semibold text-ink-2">{access.label}:</b> {access.summary}
+              Choose a job title. Picking one sets the access role automatically. Manage positions in{' '}
+              <WayToPositions onLeave={onClose} />. <b className="font-semibold text-ink-2">{access.label}:</b>{' '}
+              {access.summary}
             </>
           )
         }
@@ -207,6 +215,26 @@ export function PlaceAndAccess({ form, change, isMainAdmin }: PartProps & { isMa
       </Field>
       {role === 'multibranch' && <OverseenBranches form={form} change={change} branches={branches.data} />}
     </FormPart>
+  );
+}
+
+/** Administrators keep them on the Attendance page. */
+function WayToPositions({ onLeave }: { onLeave: () => void }) {
+  const { isAdmin } = useAuth();
+  const [, goTo] = useLocation();
+  const name = 'Settings → Positions';
+  if (!isAdmin) return name;
+  return (
+    <Button
+      kind="link"
+      onClick={() => {
+        onLeave();
+        goTo('/attendance');
+        location.hash = 'positions';
+      }}
+    >
+      {name}
+    </Button>
   );
 }
 
