@@ -8,7 +8,13 @@ import {
   formatDisplayMoney,
 } from '../../../domain/sales/displayMessages.ts';
 import { Badge, cx, look, useNow } from '../../ui/index.ts';
-import type { Counter } from './displayPage.tsx';
+
+/** What the till tells of itself. */
+export interface Counter {
+  cart: CustomerDisplayCart;
+  completion?: DisplayCompletion;
+  isClosed: boolean;
+}
 
 type Money = (amount: number) => string;
 

@@ -2,7 +2,6 @@ import { useEffect, useState } from 'react';
 import { type CustomerDisplayState, DEFAULT_DISPLAY } from '../../../domain/sales/customerDisplay.ts';
 import {
   type CustomerDisplayCart,
-  type DisplayCompletion,
   EMPTY_DISPLAY_CART,
   formatDisplayMoney,
   readCompletion,
@@ -10,7 +9,7 @@ import {
 import { openDisplay } from '../../register/customerDisplay.ts';
 import { Ads } from './ads.tsx';
 import { fetchDisplayState } from './api.ts';
-import { CartSide } from './cartSide.tsx';
+import { CartSide, type Counter } from './cartSide.tsx';
 
 const POLL_MS = 10_000;
 const ASK_MS = 30_000;
@@ -60,12 +59,6 @@ function useDisplayState(): CustomerDisplayState {
     };
   }, []);
   return state;
-}
-
-export interface Counter {
-  cart: CustomerDisplayCart;
-  completion?: DisplayCompletion;
-  isClosed: boolean;
 }
 
 /** What the till in the other window tells. */
