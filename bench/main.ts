@@ -6,6 +6,7 @@ import { catalogFigures } from './catalog.ts';
 import { closeFigures } from './close.ts';
 import { counterFigures } from './counter.ts';
 import { customerFigures } from './customers.ts';
+import { dashboardFigures } from './dashboard.ts';
 import { print } from './figures.ts';
 import { fundFigures } from './fund.ts';
 import { inventoryFigures } from './inventory.ts';
@@ -33,6 +34,7 @@ try {
     print('Customers', await customerFigures(shop));
     print('Sale', await saleFigures(shop));
     print('Sales history', await orderFigures(shop));
+    print('Dashboard', await dashboardFigures(shop));
     print('Till', await tillFigures(shop));
     print('Store fund', await fundFigures(shop));
     print('Phone', await phoneFigures(shop));

@@ -1,3 +1,6 @@
+import { and, gte, lte, type SQL } from 'drizzle-orm';
+import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
+
 /** The shop's calendar, for requests that name no zone. */
 export const LOCAL_TZ_NAME = 'Asia/Manila';
 export const LOCAL_TZ_HHMM = '+08:00';
@@ -36,6 +39,20 @@ export function parseLocalDayStart(input: string, tz?: string): Date {
 
 export function parseLocalDayEnd(input: string, tz?: string): Date {
   return localInstant(input, '23:59:59.999', tz);
+}
+
+/** From the start of one local day to the end of another, or between two instants; without a bound, open on that side. */
+export interface Period {
+  from?: string;
+  to?: string;
+  tz: string;
+}
+
+export function during(column: SQLiteColumn, { from, to, tz }: Period): SQL | undefined {
+  return and(
+    from ? gte(column, parseLocalDayStart(from, tz)) : undefined,
+    to ? lte(column, parseLocalDayEnd(to, tz)) : undefined,
+  );
 }
 
 function localInstant(input: string, time: string, tz?: string): Date {

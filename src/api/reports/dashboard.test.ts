@@ -12,7 +12,7 @@ afterAll(() => shop.close());
 
 test('a reading states all that was ever sold, and two at once have two numbers on their papers', async () => {
   const context = () => manager.get('/api/dashboard/zreport-context').then(({ body }) => body);
-  expect(await context()).toEqual({ grandTotal: 0, lifetimeOrderCount: 0, lifetimeRefunds: 0, zCounter: 1 });
+  expect(await context()).toMatchObject({ grandTotal: 0, lifetimeOrderCount: 0, zCounter: 1, dataSource: 'local' });
 
   const { deviceId } = manager;
   const register = await manager.post('/api/cash-funds/open', { openAmount: 100, deviceId });
@@ -34,4 +34,80 @@ test('a reading states all that was ever sold, and two at once have two numbers 
   const stored = await Promise.all([1, 2].map(() => manager.post('/api/z-readings', reading)));
   expect(stored.map(({ body }) => body.htmlReport).sort()).toEqual(['<p>Z-000001</p>', '<p>Z-000002</p>']);
   expect(await context()).toMatchObject({ zCounter: 3 });
+});
+
+test('the dashboard of a day adds up its sales, each seller sees their own, and lists can be left out', async () => {
+  const [ana, ben] = [await shop.signedIn('cashier'), await shop.signedIn('cashier')];
+  const category = (await manager.post('/api/categories', { name: 'Noodles' })).body;
+  const product = { name: 'Noodles', pricePiece: 10, categoryId: category.id, stock: 500 };
+  const { id: productId } = (await manager.post('/api/products', product)).body;
+  const customer = (await manager.post('/api/customers', { name: 'Lorna', phone: '0917' })).body;
+  const line = { productId, productName: 'Noodles', quantity: 1, unitPrice: 120, costPrice: 5, subtotal: 120 };
+  const sell = (seller: TestBrowser, sale: object, item: object = line) =>
+    seller.post('/api/orders', { deviceId: seller.deviceId, total: 120, subtotal: 120, items: [item], ...sale });
+  for (const { post, deviceId } of [ana, ben]) await post('/api/cash-funds/open', { openAmount: 500, deviceId });
+  await sell(ana, { cashReceived: 120 });
+  await sell(ana, { paymentMethod: 'credit', customerId: customer.id }, { ...line, quantity: 0.5 });
+  const split = { paymentMethod: 'split', splitCashAmount: 100, splitCreditAmount: 20, customerId: customer.id };
+  await sell(ben, split, { ...line, priceType: 'wholesale', packsPerUnit: 12, quantity: 2 });
+
+  const read = async (by: TestBrowser, query = '') => (await by.get(`/api/dashboard?${query}`)).body;
+  const ids = { ana: ana.user.id, ben: ben.user.id };
+  expect(await read(manager, `cashierId=${ids.ben}`)).toMatchObject({
+    totalRevenue: 120,
+    totalProfit: 0,
+    cashRevenue: 100,
+    creditRevenue: 20,
+    creditOrders: 1,
+    expectedCash: 600,
+    topProducts: [{ productName: 'Noodles', totalQty: 24, totalProfit: 0 }],
+    recentOrders: [{ total: 120, splitCashAmount: 100, cashReceived: null, createdAt: expect.any(String) }],
+    outstandingReceivables: 140,
+    dataSource: 'local',
+  });
+  const today = new Date().toLocaleDateString('en-CA');
+  const own = await read(ana, `cashierId=${ids.ben}&from=${today}&to=${today}&recentOrders=false`);
+  expect(own).toMatchObject({
+    totalOrders: 2,
+    creditRevenue: 120,
+    userSales: [{ cashierId: ids.ana, totalProfit: 232.5 }],
+  });
+  expect(own.hourlyRevenue).toHaveLength(1);
+  expect(own).not.toHaveProperty('recentOrders');
+
+  const { body: sold } = await manager.get(`/api/dashboard/product-sales?cashierId=${ids.ben}`);
+  expect(sold).toEqual([
+    {
+      productId,
+      productName: 'Noodles',
+      category: 'Noodles',
+      qtySold: 24,
+      refundedQty: 0,
+      revenue: 120,
+      cost: 120,
+      profit: 0,
+      marginPct: 0,
+    },
+  ]);
+  expect((await ana.get('/api/dashboard/product-sales')).status).toBe(403);
+  expect((await shop.signedIn('staff').then((staff) => staff.get('/api/dashboard'))).status).toBe(403);
+});
+
+test('the points of the programme are summed up by what moved them', async () => {
+  const owner = await shop.signedIn();
+  const { id } = (await owner.post('/api/customers', { name: 'Regular', phone: '0918' })).body;
+  await shop.database.run(
+    "UPDATE customers SET loyalty_points_balance = 90, loyalty_lifetime_points = 150, loyalty_tier = 'silver' WHERE id = ?",
+    [id],
+  );
+  for (const [type, points] of Object.entries({ earn: 120, bonus: 20, referral: 10, redeem: -50, expire: -10 })) {
+    const columns = 'sync_id, orvek_account_id, customer_id, type, points';
+    await shop.database.run(`INSERT INTO loyalty_ledger (${columns}) VALUES (?, 2, ?, ?, ?)`, [type, id, type, points]);
+  }
+  expect((await owner.get('/api/dashboard/loyalty')).body).toMatchObject({
+    outstandingPoints: 90,
+    period: { earned: 120, bonus: 30, redeemed: 50, expired: 10, netChange: 90, earnCount: 1 },
+    tierCounts: { silver: 1, gold: 0 },
+    topEarners: [{ name: 'Regular', lifetimePoints: 150, pointsBalance: 90, tier: 'silver' }],
+  });
 });

@@ -1,18 +1,37 @@
 import { and, count, isNull, sum } from 'drizzle-orm';
 import { ordersTable as o } from '../../database/schema/index.ts';
 import type { ZReportContext } from '../../domain/register/zReading.ts';
-import { notOpenOrder } from '../frame/branchScope.ts';
+import type { DashboardAnswer } from '../../domain/reports/dashboard.ts';
+import type { LoyaltySummary } from '../../domain/reports/loyaltySummary.ts';
+import type { ProductSalesRow } from '../../domain/reports/productSales.ts';
+import { BRANCH_DENIED, notOpenOrder, requestedBranchScope, scopedUserId } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
+import { requireRole } from '../frame/guards.ts';
+import { type History, readHistory } from '../frame/history.ts';
+import { localDateString, type Period, parseLocalDayStart, resolveTz } from '../frame/localDays.ts';
 import { longRead } from '../frame/longRead.ts';
+import { queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
+import { type RouteResponse, refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { numCast } from '../frame/sql.ts';
 import { nextZNumber } from '../register/zReadings.ts';
+import { readSettings } from '../store/settingsRecord.ts';
+import { computeDashboardMetrics } from './dashboardMetrics.ts';
+import { loyaltySummary } from './loyaltySummary.ts';
+import { productSales } from './productSales.ts';
+import type { ReportRange } from './soldOrders.ts';
 
 /** What the owner wants to know of the whole shop. */
 export const dashboard = Router();
 
-/** All that was ever sold, in every branch; the reading of a register states it. */
+/**
+ * All that was ever sold, in every branch; the reading of a register states it. A phone holds only the last weeks, so the
+ * shop's server answers for it.
+ */
 dashboard.get('/zreport-context', longRead, async (req, res) => {
+  const tz = resolveTz(req.header('x-orvek-tz'));
+  const { dataSource, data } = await readHistory(req, res, { path: '/api/sync/zreport-context', tz });
+  if (data) return res.json<unknown>(data);
   const sold = await req.db
     .select({
       grandTotal: sum(numCast(o.total)),
@@ -27,5 +46,51 @@ dashboard.get('/zreport-context', longRead, async (req, res) => {
     lifetimeOrderCount: sold?.lifetimeOrderCount ?? 0,
     lifetimeRefunds: Number(sold?.lifetimeRefunds ?? 0),
     zCounter: await nextZNumber(req),
+    dataSource,
   });
 });
+
+dashboard.get('/product-sales', requireRole('admin', 'manager', 'multibranch'), longRead, async (req, res) => {
+  const cashierId = queryNumber(req, 'cashierId');
+  res.json<ProductSalesRow[]>(await productSales(req, { ...(await reportRange(req)), cashierId }));
+});
+
+dashboard.get('/', requireRole('admin', 'manager', 'multibranch', 'cashier'), longRead, async (req, res) => {
+  const cashierId = scopedUserId(req, queryNumber(req, 'cashierId'));
+  const range = { ...(await reportRange(req)), cashierId };
+  const { dataSource, data } = await readElsewhere(req, res, range);
+  if (data) return res.json<unknown>({ ...Object(data), dataSource });
+  const metrics = await computeDashboardMetrics(req, range, { orders: queryText(req, 'recentOrders') !== 'false' });
+  res.json<DashboardAnswer>({ ...metrics, dataSource });
+});
+
+dashboard.get('/loyalty', requireRole('admin'), longRead, async (req, res) => {
+  res.json<LoyaltySummary>(await loyaltySummary(req, periodOf(req)));
+});
+
+const periodOf = (req: RouteRequest): Period => ({
+  from: queryText(req, 'from'),
+  to: queryText(req, 'to'),
+  tz: resolveTz(req.header('x-orvek-tz')),
+});
+
+async function reportRange(req: RouteRequest): Promise<ReportRange> {
+  const scope = await requestedBranchScope(req);
+  return scope.mode === 'deny' ? refuse(403, BRANCH_DENIED) : { ...periodOf(req), scope };
+}
+
+/** Of today a phone knows only what it sold itself, so a shop with several devices asks its server. */
+async function readElsewhere(req: RouteRequest, res: RouteResponse, range: ReportRange): Promise<History> {
+  const { from, to, tz, scope, cashierId } = range;
+  const query = {
+    from,
+    to,
+    cashierId: cashierId == null ? undefined : String(cashierId),
+    recentOrders: queryText(req, 'recentOrders'),
+  };
+  const read = { path: '/api/sync/dashboard', query, tz, scope } as const;
+  const isToday =
+    from !== undefined && +parseLocalDayStart(from, tz) === +parseLocalDayStart(localDateString(new Date(), tz), tz);
+  const isAlone = !isToday || (await readSettings(req, 'knownDevices')).knownDevices.length <= 1;
+  return readHistory(req, res, isAlone ? { ...read, table: o } : read);
+}

@@ -107,7 +107,13 @@ test('a reading names its receipts, takes off refunds, and leaves voided sales o
     { ...order, refNumber: 'B', taxAmount: 12, refundedTotal: 95.25 },
     { ...order, refNumber: 'A', taxAmount: 12 },
   ];
-  const context = { grandTotal: 5000, lifetimeOrderCount: 40, lifetimeRefunds: 95.25, zCounter: 12 };
+  const context = {
+    grandTotal: 5000,
+    lifetimeOrderCount: 40,
+    lifetimeRefunds: 95.25,
+    zCounter: 12,
+    dataSource: 'local',
+  } as const;
   const reading = readSession(tally, orders, context);
   const lines = readPaper(
     salesReading({ kind: 'Z', reading, openTime: day.register.openTime, cashierName: 'Ana Reyes', settings }),

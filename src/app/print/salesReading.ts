@@ -70,7 +70,8 @@ ${utangPaymentsTotal > 0 && row('Credit Payments In', formatMoney(utangPaymentsT
 ${section('Cumulative-to-Date')}
 ${row('Lifetime Orders', String(reading.lifetimeOrderCount))}
 ${row('Lifetime Refunds', formatMoney(reading.lifetimeRefunds))}
-${row('GRAND TOTAL', formatMoney(reading.grandTotal), 'strong')}`;
+${row('GRAND TOTAL', formatMoney(reading.grandTotal), 'strong')}
+${reading.isOfThisDevice && receiptHeadingRowHtml('Sales known to this device only')}`;
 }
 
 const section = (title: string) => html`${receiptDividerRowHtml()}${receiptHeadingRowHtml(title)}`;

@@ -99,5 +99,6 @@ export const orderItemsTable = sqliteTable(
     uniqueIndex('order_items_sync_id_idx').on(t.syncId),
     index('order_items_order_idx').on(t.orderId),
     index('order_items_product_idx').on(t.productId),
+    index('order_items_deposit_idx').on(t.orderId).where(isNotNull(t.depositUnitRate)),
   ],
 );

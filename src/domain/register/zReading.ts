@@ -1,3 +1,4 @@
+import type { DataSource } from '../deviceSync.ts';
 import { sum } from '../numbers.ts';
 import type { Order } from '../sales/orders.ts';
 import type { RegisterCloseTally } from './tally.ts';
@@ -53,6 +54,8 @@ export interface ZReportContext {
   lifetimeRefunds: number;
   /** The number of the next reading. */
   zCounter: number;
+  /** A phone that does not reach the shop's server counts only what it holds. */
+  dataSource: DataSource;
 }
 
 type ReadOrder = Pick<
@@ -63,6 +66,8 @@ type ReadOrder = Pick<
 export interface SessionReading extends ZReadingFigures {
   beginRef: string;
   endRef: string;
+  /** The sums of all time lack what the shop sold elsewhere. */
+  isOfThisDevice: boolean;
 }
 
 /** The figures of a reading. The orders come as they are listed, the newest first. */
@@ -93,6 +98,7 @@ export function readSession(
     utangPaymentsTotal: tally.utangTotal,
     lifetimeOrderCount: context?.lifetimeOrderCount ?? 0,
     lifetimeRefunds: context?.lifetimeRefunds ?? 0,
+    isOfThisDevice: context?.dataSource === 'local-partial-cloud-unreachable',
     grandTotal: context?.grandTotal ?? 0,
   };
 }

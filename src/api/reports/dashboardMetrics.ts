@@ -1,0 +1,179 @@
+import { and, desc, eq, gte, isNotNull, lte, type SQL, sql } from 'drizzle-orm';
+import {
+  attendanceRecordsTable as a,
+  orderItemsTable as i,
+  customerLedgerTable as l,
+  ordersTable as o,
+  usersTable as u,
+} from '../../database/schema/index.ts';
+import {
+  type DashboardMetrics,
+  type DashboardOrder,
+  laborCostByDay,
+  type SalesGroup,
+  salesMetrics,
+} from '../../domain/reports/dashboard.ts';
+import { branchPredicate } from '../frame/branchScope.ts';
+import { ofAccount } from '../frame/changes.ts';
+import { parseLocalDayStart } from '../frame/localDays.ts';
+import { dayBucket, hourBucket, numCast, realCast } from '../frame/sql.ts';
+import type { Work } from '../frame/work.ts';
+import { computeDepositLiability, computeExpectedCashEwallet, creditPayments, paidBy } from './expectedMoney.ts';
+import { costOfGoods, topProducts } from './productSales.ts';
+import { type ReportRange, soldOrders } from './soldOrders.ts';
+
+/** All figures of a period. Its list of sales may be thousands long: only with `orders`. */
+export async function computeDashboardMetrics(
+  work: Work,
+  range: ReportRange,
+  { orders = true } = {},
+): Promise<DashboardMetrics> {
+  const payments = await creditPayments(work, range);
+  const { ewalletByAccount, ...expected } = await computeExpectedCashEwallet(work, range, payments);
+  const startHour = firstHour(range);
+  return {
+    ewalletByAccount,
+    ...salesMetrics(await salesGroups(work, range, startHour !== undefined), await laborCosts(work, range), startHour),
+    ...(await computeDepositLiability(work, range)),
+    ...expected,
+    ...payments,
+    outstandingReceivables: await outstandingReceivables(work),
+    topProducts: await topProducts(work, range),
+    ...(orders && { recentOrders: await recentOrders(work, range) }),
+  };
+}
+
+/** Where the hours of a day or of a shift begin; nothing for longer periods. */
+function firstHour({ from, to, tz }: ReportRange): number | undefined {
+  if (!from || !to || !(from === to || (from.includes('T') && to.includes('T')))) return undefined;
+  const hour = new Intl.DateTimeFormat('en-US', { timeZone: tz, hour: 'numeric', hourCycle: 'h23' });
+  return Number(hour.format(parseLocalDayStart(from, tz))) % 24;
+}
+
+/** One pass over the sales and their lines; the rest is added up from its groups. */
+async function salesGroups(work: Work, range: ReportRange, byHour: boolean): Promise<SalesGroup[]> {
+  const order = work.db
+    .select({
+      day: dayBucket(o.createdAt).as('day'),
+      hour: (byHour ? hourBucket(o.createdAt) : sql<number>`0`).as('hour'),
+      cashierId: sql<number | null>`${o.cashierId}`.as('cashier'),
+      cashierName: sql<string | null>`${o.cashierName}`.as('cashier_named'),
+      revenue: numCast(o.total).as('revenue'),
+      cash: paidBy('cash').as('cash'),
+      ewallet: paidBy('ewallet').as('ewallet'),
+      credit: paidBy('credit').as('credit'),
+      isCredit:
+        sql<number>`(${o.paymentMethod} = 'credit' OR ${o.paymentMethod} = 'split' AND ${realCast(o.splitCreditAmount)} > 0)`.as(
+          'is_credit',
+        ),
+      discounts: numCast(o.discountTotal).as('discounts'),
+      refunds: numCast(o.refundedTotal).as('refunds'),
+      tax: numCast(o.taxAmount).as('tax'),
+      deposits: numCast(o.depositTotal).as('deposits'),
+      cost: costOfGoods.as('cost'),
+      lineTotals: sql<number>`total(${i.subtotal})`.as('line_totals'),
+    })
+    .from(o)
+    .leftJoin(i, eq(i.orderId, o.id))
+    .where(soldOrders(work, range))
+    // As the index has them: nothing needs to be sorted.
+    .groupBy(o.createdAt, o.id)
+    .as('sold');
+  const total = (column: SQL.Aliased<unknown>) => sql<number>`total(${column})`;
+  return work.db
+    .select({
+      day: order.day,
+      hour: order.hour,
+      cashierId: order.cashierId,
+      cashierName: order.cashierName,
+      orders: sql<number>`count(*)`,
+      revenue: total(order.revenue),
+      cash: total(order.cash),
+      ewallet: total(order.ewallet),
+      credit: total(order.credit),
+      creditOrders: total(order.isCredit),
+      discounts: total(order.discounts),
+      refunds: total(order.refunds),
+      tax: total(order.tax),
+      deposits: total(order.deposits),
+      cost: total(order.cost),
+      lineTotals: total(order.lineTotals),
+    })
+    .from(order)
+    .groupBy(sql`1, 2, 3, 4`);
+}
+
+/** Days are compared as texts, so an instant leaves out the day that it lies in. */
+async function laborCosts(work: Work, { from, to, scope }: ReportRange): Promise<Map<string, number>> {
+  const staff = await work.db
+    .select({ id: u.id, type: u.payType, rate: u.payRate })
+    .from(u)
+    .where(and(ofAccount(work, u), eq(u.active, true), isNotNull(u.payType), isNotNull(u.payRate)));
+  const pay = new Map(
+    staff.flatMap(({ id, type, rate }) => (type && Number(rate) > 0 ? [[id, { type, rate: Number(rate) }]] : [])),
+  );
+  if (pay.size === 0) return new Map();
+  const records = await work.db
+    .select({
+      userId: a.userId,
+      day: a.dayBucket,
+      clockIn: a.clockIn,
+      clockOut: a.clockOut,
+      durationMinutes: a.durationMinutes,
+    })
+    .from(a)
+    .where(
+      and(
+        ofAccount(work, a),
+        from ? gte(a.dayBucket, from) : undefined,
+        to ? lte(a.dayBucket, to) : undefined,
+        branchPredicate(scope, a.branchId),
+      ),
+    );
+  return laborCostByDay(records, pay, new Date());
+}
+
+async function outstandingReceivables(work: Work): Promise<number> {
+  const debts = await work.db
+    .select({
+      owed: sql<number>`total(CASE WHEN ${l.type} IN ('charge', 'adjustment') THEN ${l.amount} ELSE -${l.amount} END)`,
+    })
+    .from(l)
+    .where(ofAccount(work, l))
+    .get();
+  return debts!.owed;
+}
+
+async function recentOrders(work: Work, range: ReportRange): Promise<DashboardOrder[]> {
+  const orders = await work.db.select(listed).from(o).where(soldOrders(work, range)).orderBy(desc(o.createdAt));
+  return orders.map((order) => ({ ...order, createdAt: order.createdAt.toISOString() }));
+}
+
+const orNull = (column: typeof o.cashReceived) => sql<number | null>`${realCast(column)}`;
+
+const listed = {
+  id: o.id,
+  refNumber: o.refNumber,
+  status: o.status,
+  total: realCast(o.total),
+  subtotal: realCast(o.subtotal),
+  discountTotal: realCast(o.discountTotal),
+  discountPct: realCast(o.discountPct),
+  taxAmount: realCast(o.taxAmount),
+  paymentMethod: o.paymentMethod,
+  cashReceived: orNull(o.cashReceived),
+  changeDue: orNull(o.changeDue),
+  ewalletProvider: o.ewalletProvider,
+  ewalletRef: o.ewalletRef,
+  cashierId: o.cashierId,
+  cashierName: o.cashierName,
+  priceMode: o.priceMode,
+  customerName: o.customerName,
+  note: o.note,
+  createdAt: o.createdAt,
+  refundStatus: o.refundStatus,
+  refundedTotal: realCast(o.refundedTotal),
+  splitCashAmount: orNull(o.splitCashAmount),
+  splitEwalletAmount: orNull(o.splitEwalletAmount),
+  splitCreditAmount: orNull(o.splitCreditAmount),
+};

@@ -1,0 +1,110 @@
+import { and, asc, eq, exists, isNotNull, isNull, lte, type SQL, sql } from 'drizzle-orm';
+import {
+  cashFundsTable as f,
+  orderItemsTable as i,
+  customerLedgerTable as l,
+  ordersTable as o,
+  remittanceTransactionsTable as r,
+  revolvingFundEntriesTable,
+} from '../../database/schema/index.ts';
+import { type ExpectedCashEwallet, expectedCashEwallet } from '../../domain/reports/expectedMoney.ts';
+import { branchPredicate } from '../frame/branchScope.ts';
+import { ofAccount } from '../frame/changes.ts';
+import { during } from '../frame/localDays.ts';
+import { realCast } from '../frame/sql.ts';
+import type { Work } from '../frame/work.ts';
+import { fundRecord } from '../register/fundRecords.ts';
+import { type ReportRange, soldOrders } from './soldOrders.ts';
+
+/** What sales brought in by one way of paying; of a split sale its leg counts. */
+export const paidBy = (method: 'cash' | 'ewallet' | 'credit'): SQL<number> => {
+  const legs = { cash: o.splitCashAmount, ewallet: o.splitEwalletAmount, credit: o.splitCreditAmount };
+  return sql<number>`CASE ${o.paymentMethod} WHEN ${method} THEN ${realCast(o.total)} WHEN 'split' THEN coalesce(${realCast(legs[method])}, 0) ELSE 0 END`;
+};
+
+/** The cash and e-money that the registers of a period should hold. */
+export async function computeExpectedCashEwallet(
+  work: Work,
+  range: ReportRange,
+  payments?: CreditPayments,
+): Promise<ExpectedCashEwallet> {
+  const { scope, cashierId } = range;
+  const by = (column: typeof f.userId | typeof r.cashierId) => (cashierId == null ? undefined : eq(column, cashierId));
+  const sales = await work.db
+    .select({
+      accountId: o.ewalletAccountSyncId,
+      cash: sql<number>`total(${paidBy('cash')})`,
+      ewallet: sql<number>`total(${paidBy('ewallet')})`,
+    })
+    .from(o)
+    .where(soldOrders(work, range))
+    .groupBy(o.ewalletAccountSyncId);
+  const registers = await work.db
+    .select()
+    .from(f)
+    .where(and(ofAccount(work, f), during(f.openTime, range), by(f.userId), branchPredicate(scope, f.branchId)))
+    .orderBy(asc(f.openTime));
+  const remittances = await work.db
+    .select()
+    .from(r)
+    .where(and(ofAccount(work, r), during(r.createdAt, range), by(r.cashierId), branchPredicate(scope, r.branchId)));
+  const { utangPaymentsCash: cash, utangPaymentsEwallet: ewallet } = payments ?? (await creditPayments(work, range));
+  return expectedCashEwallet({
+    sales,
+    creditPayments: { cash, ewallet },
+    registers: registers.map(fundRecord),
+    remittances: remittances.map((remittance) => ({
+      ...remittance,
+      amount: Number(remittance.amount) || 0,
+      serviceFee: Number(remittance.serviceFee) || 0,
+    })),
+  });
+}
+
+type CreditPayments = Awaited<ReturnType<typeof creditPayments>>;
+
+/** What customers paid of their debts, whoever took it and wherever. */
+export async function creditPayments(work: Work, range: Pick<ReportRange, 'from' | 'to' | 'tz'>) {
+  const paid = (method?: string) =>
+    sql<number>`total(${l.amount})${method ? sql` FILTER (WHERE ${l.paymentMethod} = ${method})` : sql``}`;
+  const payments = await work.db
+    .select({
+      utangPaymentsTotal: paid(),
+      utangPaymentsCash: paid('cash'),
+      utangPaymentsEwallet: paid('ewallet'),
+      utangPaymentsCount: sql<number>`count(*)`,
+    })
+    .from(l)
+    .where(and(ofAccount(work, l), eq(l.type, 'payment'), during(l.createdAt, range)))
+    .get();
+  return payments!;
+}
+
+/** What customers have paid for bottles and crates and not got back yet, of all time. */
+export async function computeDepositLiability(work: Work, { scope }: Pick<ReportRange, 'scope'>) {
+  const isSold = soldOrders(work, { scope, tz: '' });
+  const sale = work.db.select({ id: o.id }).from(o);
+  const deposits = await work.db
+    .select({
+      depositCollected: sql<number>`total(${i.depositUnitRate} * ${i.quantity})`,
+      depositCredited: sql<number>`total(-${i.depositAmount})`,
+    })
+    .from(i)
+    // Few lines have one; a join would begin with all sales.
+    .where(and(isNotNull(i.depositUnitRate), exists(sale.where(and(eq(o.id, i.orderId), isSold)))))
+    .get();
+  const { depositCollected, depositCredited } = deposits!;
+  return { depositCollected, depositCredited, depositLiability: depositCollected - depositCredited };
+}
+
+/** The store fund at the end of a day. */
+export async function computeRevolvingFundBalance(work: Work, { to }: { to?: string }): Promise<number> {
+  const t = revolvingFundEntriesTable;
+  const amount = realCast(t.amount);
+  const sum = await work.db
+    .select({ balance: sql<number>`round(total(CASE WHEN ${t.type} = 'in' THEN ${amount} ELSE -${amount} END), 2)` })
+    .from(t)
+    .where(and(ofAccount(work, t), isNull(t.deletedAt), to ? lte(t.date, to) : undefined))
+    .get();
+  return sum!.balance;
+}

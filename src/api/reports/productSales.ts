@@ -1,0 +1,73 @@
+import { and, desc, eq, sql } from 'drizzle-orm';
+import {
+  categoriesTable as c,
+  orderItemsTable as i,
+  ordersTable as o,
+  productsTable as p,
+} from '../../database/schema/index.ts';
+import type { TopProduct } from '../../domain/reports/dashboard.ts';
+import type { ProductSalesRow } from '../../domain/reports/productSales.ts';
+import { ofAccount } from '../frame/changes.ts';
+import type { Work } from '../frame/work.ts';
+import { type ReportRange, soldOrders } from './soldOrders.ts';
+
+const packs = sql`CASE ${i.priceType} WHEN 'wholesale' THEN coalesce(${i.packsPerUnit}, 1) ELSE 1 END`;
+const pieces = sql<number>`total(${i.quantity} * ${packs})`;
+const revenue = sql<number>`total(${i.subtotal})`;
+/** What the goods of the lines were bought for. */
+export const costOfGoods = sql<number>`total(${i.costPrice} * ${i.quantity} * ${packs})`;
+
+/** The ten of which most pieces were sold. */
+export async function topProducts(work: Work, range: ReportRange): Promise<TopProduct[]> {
+  const products = await work.db
+    .select({
+      productId: i.productId,
+      productName: i.productName,
+      pieces,
+      totalRevenue: revenue,
+      cost: costOfGoods,
+    })
+    .from(o)
+    .innerJoin(i, eq(i.orderId, o.id))
+    .where(soldOrders(work, range))
+    .groupBy(i.productId, i.productName)
+    .orderBy(desc(pieces))
+    .limit(10);
+  return products.map(({ pieces, cost, ...product }) => ({
+    ...product,
+    totalQty: Math.trunc(pieces),
+    totalProfit: product.totalRevenue - cost,
+  }));
+}
+
+/** All that was sold, what brought most first. */
+export async function productSales(work: Work, range: ReportRange): Promise<ProductSalesRow[]> {
+  const products = await work.db
+    .select({
+      productId: i.productId,
+      productName: i.productName,
+      category: c.name,
+      pieces,
+      refunded: sql<number>`total(${i.refundedQty} * ${packs})`,
+      revenue,
+      cost: costOfGoods,
+    })
+    .from(o)
+    .innerJoin(i, eq(i.orderId, o.id))
+    .leftJoin(p, and(eq(p.id, i.productId), ofAccount(work, p)))
+    .leftJoin(c, and(eq(c.id, p.categoryId), ofAccount(work, c)))
+    .where(soldOrders(work, range))
+    .groupBy(i.productId, i.productName)
+    .orderBy(desc(revenue));
+  return products.map(({ category, pieces, refunded, ...product }) => {
+    const profit = product.revenue - product.cost;
+    return {
+      ...product,
+      category: category ?? 'Uncategorized',
+      qtySold: Math.trunc(pieces),
+      refundedQty: Math.trunc(refunded),
+      profit,
+      marginPct: product.revenue > 0 ? (profit / product.revenue) * 100 : 0,
+    };
+  });
+}

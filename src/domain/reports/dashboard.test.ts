@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest';
+import { type Attended, laborCostByDay, type SalesGroup, salesMetrics } from './dashboard.ts';
+
+const group: SalesGroup = {
+  day: '2026-12-23',
+  hour: 9,
+  cashierId: 1,
+  cashierName: 'Ana',
+  orders: 1,
+  revenue: 100,
+  cash: 100,
+  ewallet: 0,
+  credit: 0,
+  creditOrders: 0,
+  discounts: 10,
+  refunds: 0,
+  tax: 0,
+  deposits: 0,
+  cost: 60,
+  lineTotals: 110,
+};
+
+test('refunds lower net sales and gross profit, empties taken back belong to the gross sales', () => {
+  const groups = [group, { ...group, refunds: 20, deposits: -15 }];
+  expect(salesMetrics(groups, new Map([['2026-12-23', 30]]))).toMatchObject({
+    totalRevenue: 200,
+    grossSales: 235,
+    netSales: 180,
+    totalProfit: 80,
+    grossProfit: 60,
+    netMargin: 30,
+    avgOrderValue: 100,
+    dailyRevenue: [{ date: '2026-12-23', profit: 100, laborCost: 30, margin: 70 }],
+  });
+  expect(salesMetrics([], new Map())).toMatchObject({ avgOrderValue: 0, dailyRevenue: [], userSales: [] });
+});
+
+test('the hours of a night shift begin with its first', () => {
+  const groups = [22, 3, 20, 0].map((hour) => ({ ...group, hour }));
+  expect(salesMetrics(groups, new Map(), 20).hourlyRevenue.map(({ hour }) => hour)).toEqual([20, 22, 0, 3]);
+});
+
+test('a cashier who was renamed has two rows, each with all that they earned', () => {
+  const groups = [group, { ...group, cashierName: 'Ana Reyes', revenue: 300 }, { ...group, cashierId: 2 }];
+  expect(salesMetrics(groups, new Map()).userSales).toMatchObject([
+    { cashierName: 'Ana Reyes', totalRevenue: 300, totalProfit: 100 },
+    { cashierId: 1, cashierName: 'Ana', totalProfit: 100 },
+    { cashierId: 2, totalProfit: 50 },
+  ]);
+});
+
+const now = new Date('2026-12-23T18:00:00+08:00');
+const hoursAgo = (hours: number) => new Date(now.getTime() - hours * 3_600_000);
+const shift: Attended = { userId: 1, day: '2026-12-23', clockIn: hoursAgo(8), clockOut: now, durationMinutes: 480 };
+
+test.each<[string, 'hourly' | 'daily' | 'monthly', Partial<Attended>[], number]>([
+  ['by the hour', 'hourly', [{}], 800],
+  ['by the hour, still there', 'hourly', [{ clockOut: null, durationMinutes: null }], 800],
+  [
+    'by the hour, forgotten to clock out',
+    'hourly',
+    [{ clockIn: hoursAgo(90), clockOut: null, durationMinutes: null }],
+    2400,
+  ],
+  ['by the hour, clocked in tomorrow', 'hourly', [{ clockIn: hoursAgo(-9), clockOut: null, durationMinutes: null }], 0],
+  ['by the day, there twice', 'daily', [{}, {}], 100],
+  ['by the month', 'monthly', [{}, {}], 100 / 30],
+])('who is paid %s costs what they worked', (_, type, records, cost) => {
+  const attended = records.map((record) => ({ ...shift, ...record }));
+  expect(laborCostByDay(attended, new Map([[1, { type, rate: 100 }]]), now)).toEqual(new Map([['2026-12-23', cost]]));
+  expect(laborCostByDay(attended, new Map(), now)).toEqual(new Map());
+});

@@ -1,0 +1,273 @@
+import type { DataSource } from '../deviceSync.ts';
+import type { Order } from '../sales/orders.ts';
+import type { PayType } from '../store/staff.ts';
+import type { ExpectedCashEwallet } from './expectedMoney.ts';
+
+/** What a period brought: the answer behind the dashboard, the reports of a seller, and their prints. */
+export interface DashboardMetrics extends ExpectedCashEwallet {
+  totalRevenue: number;
+  /** Refunds are not taken off. */
+  totalProfit: number;
+  grossSales: number;
+  netSales: number;
+  totalDiscounts: number;
+  totalRefunds: number;
+  totalTax: number;
+  /** Refunds are taken off. */
+  grossProfit: number;
+  /** An estimate, from who was there. */
+  totalLaborCost: number;
+  netMargin: number;
+  /** Of all time. */
+  depositLiability: number;
+  depositCollected: number;
+  depositCredited: number;
+  totalOrders: number;
+  avgOrderValue: number;
+  cashRevenue: number;
+  ewalletRevenue: number;
+  creditRevenue: number;
+  creditOrders: number;
+  /** What customers paid back of their debts, in all branches. */
+  utangPaymentsTotal: number;
+  utangPaymentsCash: number;
+  utangPaymentsEwallet: number;
+  utangPaymentsCount: number;
+  /** Of all time. */
+  outstandingReceivables: number;
+  topProducts: TopProduct[];
+  /** Only of one day, or between two instants. */
+  hourlyRevenue: HourlyRevenue[];
+  dailyRevenue: DailyRevenue[];
+  dailyLaborCost: { date: string; laborCost: number }[];
+  /** Every sale of the period, the newest first; absent when the request leaves them out. */
+  recentOrders?: DashboardOrder[];
+  userSales: UserSales[];
+}
+
+export type DashboardAnswer = DashboardMetrics & { dataSource: DataSource };
+
+export interface TopProduct {
+  productId: number | null;
+  productName: string;
+  /** Whole pieces. */
+  totalQty: number;
+  totalRevenue: number;
+  totalProfit: number;
+}
+
+export interface HourlyRevenue {
+  hour: number;
+  revenue: number;
+  cashRevenue: number;
+  ewalletRevenue: number;
+  orders: number;
+}
+
+export interface DailyRevenue {
+  date: string;
+  revenue: number;
+  profit: number;
+  orders: number;
+  cashRevenue: number;
+  ewalletRevenue: number;
+  laborCost: number;
+  margin: number;
+}
+
+export interface UserSales {
+  cashierId: number | null;
+  cashierName: string | null;
+  totalOrders: number;
+  totalRevenue: number;
+  totalProfit: number;
+  cashSales: number;
+  ewalletSales: number;
+  creditSales: number;
+}
+
+export type DashboardOrder = Pick<
+  Order,
+  | 'id'
+  | 'refNumber'
+  | 'status'
+  | 'total'
+  | 'subtotal'
+  | 'discountTotal'
+  | 'discountPct'
+  | 'taxAmount'
+  | 'paymentMethod'
+  | 'cashReceived'
+  | 'changeDue'
+  | 'ewalletProvider'
+  | 'ewalletRef'
+  | 'cashierId'
+  | 'cashierName'
+  | 'priceMode'
+  | 'customerName'
+  | 'note'
+  | 'createdAt'
+  | 'refundStatus'
+  | 'refundedTotal'
+  | 'splitCashAmount'
+  | 'splitEwalletAmount'
+  | 'splitCreditAmount'
+>;
+
+/** The sales of one cashier in one hour of one day. */
+export interface SalesGroup {
+  day: string;
+  hour: number;
+  cashierId: number | null;
+  cashierName: string | null;
+  orders: number;
+  revenue: number;
+  cash: number;
+  ewallet: number;
+  credit: number;
+  creditOrders: number;
+  discounts: number;
+  refunds: number;
+  tax: number;
+  deposits: number;
+  cost: number;
+  /** Of the lines, before the discount on the whole order. */
+  lineTotals: number;
+}
+
+/** All figures that are sums over the sales. `startHour` is where the list of hours begins; without it there is none. */
+export function salesMetrics(
+  groups: readonly SalesGroup[],
+  laborByDay: ReadonlyMap<string, number>,
+  startHour?: number,
+) {
+  const total = (field: Exclude<keyof SalesGroup, 'day' | 'cashierName'>) =>
+    groups.reduce((sum, group) => sum + (group[field] ?? 0), 0);
+  const [totalRevenue, totalOrders, cost] = [total('revenue'), total('orders'), total('cost')];
+  const [totalDiscounts, totalRefunds] = [total('discounts'), total('refunds')];
+  const totalLaborCost = [...laborByDay.values()].reduce((sum, cost) => sum + cost, 0);
+  const netSales = totalRevenue - totalRefunds;
+  const grossProfit = netSales - cost;
+  return {
+    totalRevenue,
+    totalProfit: totalRevenue - cost,
+    // What was paid back for empties is in the total already, below zero.
+    grossSales: totalRevenue + totalDiscounts - total('deposits'),
+    netSales,
+    totalDiscounts,
+    totalRefunds,
+    totalTax: total('tax'),
+    grossProfit,
+    totalLaborCost,
+    netMargin: grossProfit - totalLaborCost,
+    totalOrders,
+    avgOrderValue: totalOrders && totalRevenue / totalOrders,
+    cashRevenue: total('cash'),
+    ewalletRevenue: total('ewallet'),
+    creditRevenue: total('credit'),
+    creditOrders: total('creditOrders'),
+    hourlyRevenue: startHour === undefined ? [] : hourlyRevenue(groups, startHour),
+    dailyRevenue: dailyRevenue(groups, laborByDay),
+    dailyLaborCost: [...laborByDay].map(([date, laborCost]) => ({ date, laborCost })),
+    userSales: userSales(groups),
+  } satisfies Partial<DashboardMetrics>;
+}
+
+function hourlyRevenue(groups: readonly SalesGroup[], startHour: number): HourlyRevenue[] {
+  const place = ({ hour }: HourlyRevenue) => (hour - startHour + 24) % 24;
+  return [...groupedBy(groups, ({ hour }) => hour)]
+    .map(([hour, sales]) => ({ hour, ...takings(sales) }))
+    .sort((one, other) => place(one) - place(other));
+}
+
+function dailyRevenue(groups: readonly SalesGroup[], laborByDay: ReadonlyMap<string, number>): DailyRevenue[] {
+  return [...groupedBy(groups, ({ day }) => day)]
+    .map(([date, sales]) => {
+      const profit = profitOf(sales);
+      const laborCost = laborByDay.get(date) ?? 0;
+      return { date, ...takings(sales), profit, laborCost, margin: profit - laborCost };
+    })
+    .sort((one, other) => one.date.localeCompare(other.date));
+}
+
+function userSales(groups: readonly SalesGroup[]): UserSales[] {
+  const profits = new Map(
+    [...groupedBy(groups, ({ cashierId }) => cashierId)].map(([id, sales]) => [id, profitOf(sales)]),
+  );
+  return [...groupedBy(groups, ({ cashierId, cashierName }) => JSON.stringify([cashierId, cashierName])).values()]
+    .map((sales) => {
+      const { cashierId, cashierName } = sales[0]!;
+      const { orders, revenue, cashRevenue, ewalletRevenue } = takings(sales);
+      return {
+        cashierId,
+        cashierName,
+        totalOrders: orders,
+        totalRevenue: revenue,
+        totalProfit: profits.get(cashierId) ?? 0,
+        cashSales: cashRevenue,
+        ewalletSales: ewalletRevenue,
+        creditSales: sales.reduce((sum, { credit }) => sum + credit, 0),
+      };
+    })
+    .sort((one, other) => other.totalRevenue - one.totalRevenue);
+}
+
+function takings(groups: readonly SalesGroup[]) {
+  const sums = { revenue: 0, orders: 0, cashRevenue: 0, ewalletRevenue: 0 };
+  for (const { revenue, orders, cash, ewallet } of groups) {
+    sums.revenue += revenue;
+    sums.orders += orders;
+    sums.cashRevenue += cash;
+    sums.ewalletRevenue += ewallet;
+  }
+  return sums;
+}
+
+const profitOf = (groups: readonly SalesGroup[]) =>
+  groups.reduce((profit, { lineTotals, cost }) => profit + lineTotals - cost, 0);
+
+function groupedBy<Key>(groups: readonly SalesGroup[], keyOf: (group: SalesGroup) => Key): Map<Key, SalesGroup[]> {
+  const grouped = new Map<Key, SalesGroup[]>();
+  for (const group of groups) {
+    const key = keyOf(group);
+    const same = grouped.get(key);
+    if (same) same.push(group);
+    else grouped.set(key, [group]);
+  }
+  return grouped;
+}
+
+export interface Attended {
+  userId: number;
+  day: string;
+  clockIn: Date;
+  clockOut: Date | null;
+  durationMinutes: number | null;
+}
+
+/** What each day's staff cost, by what they are paid and when they were there. */
+export function laborCostByDay(
+  records: readonly Attended[],
+  pay: ReadonlyMap<number, { type: PayType; rate: number }>,
+  now: Date,
+): Map<string, number> {
+  const costs = new Map<string, number>();
+  const paidDays = new Set<string>();
+  for (const record of records) {
+    const { userId, day } = record;
+    const paid = pay.get(userId);
+    if (!paid) continue;
+    const cost =
+      paid.type === 'hourly' ? hourlyCost(record, paid.rate, now) : paid.rate / (paid.type === 'daily' ? 1 : 30);
+    const isAgain = paid.type !== 'hourly' && paidDays.has(`${userId} ${day}`);
+    paidDays.add(`${userId} ${day}`);
+    costs.set(day, (costs.get(day) ?? 0) + (isAgain ? 0 : cost));
+  }
+  return costs;
+}
+
+function hourlyCost({ clockIn, clockOut, durationMinutes }: Attended, rate: number, now: Date): number {
+  // Who forgot to clock out is not paid for weeks.
+  const soFar = clockOut ? 0 : Math.min(1440, Math.max(0, (now.getTime() - clockIn.getTime()) / 60_000));
+  return ((durationMinutes ?? soFar) / 60) * rate;
+}

@@ -1,0 +1,17 @@
+import type { LoyaltyTier } from '../catalog/promotions.ts';
+
+/** The points that customers hold, and how they moved in a period. */
+export interface LoyaltySummary {
+  outstandingPoints: number;
+  period: {
+    earned: number;
+    redeemed: number;
+    bonus: number;
+    expired: number;
+    netChange: number;
+    earnCount: number;
+    redeemCount: number;
+  };
+  tierCounts: Record<LoyaltyTier, number>;
+  topEarners: { id: number; name: string; lifetimePoints: number; pointsBalance: number; tier: LoyaltyTier }[];
+}
