@@ -35,6 +35,7 @@ export function ProductTable({
   const isPhone = useIsMobileApp();
   // Category and supplier stand in the editor too, and below this they would push stock and actions out of the table.
   const hasRoom = useHasWidth(readOnly ? 960 : 1160);
+  const hasRoomForStatus = useHasWidth(readOnly ? 0 : 880);
   const facts = [name, ...(hasRoom ? [category, supplier] : []), ...prices];
   const selected = selectedIds.size && products ? products.filter(({ id }) => selectedIds.has(id)).length : 0;
   const selection: Column<ProductRecord> = {
@@ -87,7 +88,11 @@ export function ProductTable({
       rows={products}
       searchedFor={searchedFor}
       rowKey={({ id }) => id}
-      columns={readOnly ? [...facts, stock, status] : [selection, ...facts, stock, status, actions]}
+      columns={
+        readOnly
+          ? [...facts, stock, status]
+          : [selection, ...facts, stock, ...(hasRoomForStatus ? [status] : []), actions]
+      }
       phone={(product) => (
         <div className="grid grid-cols-[minmax(0,1fr)_auto_5.875rem] items-center gap-x-2 text-sm">
           <span className="line-clamp-2 leading-4.5 font-medium wrap-anywhere">{product.name}</span>

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { ExpiringProduct } from '../../../../domain/catalog/productReports.ts';
 import type { ProductRecord } from '../../../../domain/catalog/products.ts';
 import { formatDay } from '../../../../domain/dates.ts';
-import { Button, type Column, cx, Empty, Loaded, Table } from '../../../ui/index.ts';
+import { Button, type Column, cx, Empty, Loaded, Table, useHasWidth } from '../../../ui/index.ts';
 import { useExpiringSoon } from '../../api.ts';
 import { SupplierReturnDialog } from '../claims/supplierReturnDialog.tsx';
 import { StockBadge } from '../stockBadge.tsx';
@@ -23,12 +23,13 @@ export function ExpiringSoonPanel({
     const product = products.find((each) => each.id === id);
     if (product) act(product);
   };
+  const hasRoom = useHasWidth(960);
   const actions: Column<ExpiringProduct> = {
     name: 'Actions',
     head: <span className="sr-only">Actions</span>,
     width: '11rem',
-    phone: 'line',
-    className: 'wide:text-right',
+    phone: 'below',
+    className: 'ml-auto',
     cell: ({ id }) => (
       <>
         <Button
@@ -59,6 +60,7 @@ export function ExpiringSoonPanel({
             rows={items}
             rowKey={({ id }) => id}
             columns={[...facts, actions]}
+            blocks={!hasRoom}
             className={panelList}
             empty={<Empty title="Nothing expiring in the next 7 days." />}
           />

@@ -1,0 +1,43 @@
+import { useCallback, useMemo, useState } from 'react';
+import { findProducts, indexCatalogue } from '../../../domain/catalog/inventory.ts';
+import type { ProductRecord } from '../../../domain/catalog/products.ts';
+import { useBranchStock, useProducts } from '../api.ts';
+import { NO_FILTER } from './filters.tsx';
+
+export type ProductList = ReturnType<typeof useProductList>;
+
+/** The catalogue as somebody looks at it: what they search for, with the stock of one branch or of all. */
+export function useProductList() {
+  const query = useProducts();
+  const products = query.data ?? NONE;
+  const [text, setText] = useState('');
+  const [filter, setFilter] = useState(NO_FILTER);
+  const [branchId, setBranchId] = useState<number>();
+  const branchStock = useBranchStock(branchId);
+
+  const stockOf = useCallback(
+    ({ id, stock }: ProductRecord) => (branchStock.data ? (branchStock.data.get(id) ?? 0) : stock),
+    [branchStock.data],
+  );
+  const catalogue = useMemo(() => indexCatalogue(products), [products]);
+  const search = useMemo(() => ({ text, ...filter }), [text, filter]);
+  const shown = useMemo(() => findProducts(catalogue, search, stockOf), [catalogue, search, stockOf]);
+  return {
+    query,
+    /** All there are. */
+    products,
+    /** What is found of them, in the order of the names. */
+    shown,
+    search,
+    setText,
+    filter,
+    setFilter,
+    isFiltered: !!(text.trim() || filter.categoryId || filter.supplierId || filter.stock !== 'all'),
+    branchId,
+    setBranchId,
+    branchStock,
+    stockOf,
+  };
+}
+
+const NONE: readonly ProductRecord[] = [];
