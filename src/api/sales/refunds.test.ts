@@ -50,7 +50,8 @@ const ledger = async () =>
 test('a refund gives back what is left, however often a line is named', async () => {
   const sale = await sell();
   expect((await sale.refund(0.5)).body).toMatchObject({ refundStatus: 'partial', refundedTotal: 25 });
-  expect((await sale.refund([6, 6])).body).toMatchObject({ refundStatus: 'full', refundedTotal: 500 });
+  const rest = { refundStatus: 'full', refundedTotal: 500, refunded: [{ qty: 9.5 }] };
+  expect((await sale.refund([6, 6])).body).toMatchObject(rest);
   expect(await stock()).toBe('100');
   expect((await sale.refund(1)).body).toEqual({ error: 'Nothing to refund' });
   expect((await sale.void()).status).toBe(409);

@@ -34,7 +34,7 @@ export default function HistoryPage() {
   const searchField = useRef<HTMLInputElement>(null);
   useGlobalSearch(searchField);
   const search = useSettled(text.trim());
-  const filter = { cashierId: user?.id, ...days, search };
+  const filter = { cashierId: user?.id ?? 0, ...days, search };
   const pages = useOrderPages(filter);
   const orders = useMemo(() => pages.data?.pages.flatMap((page) => page.orders), [pages.data]);
   const total = pages.data?.pages[0]?.total ?? undefined;

@@ -70,7 +70,7 @@ export function RefundDialog({ order: latest, onClose }: { order: Order; onClose
         doing="Processing…"
         kind="danger"
         size="large"
-        obstacle={asked.length === 0 && 'Choose what comes back.'}
+        obstacle={signOff.obstacle || (asked.length === 0 && 'Choose what comes back.')}
         save={confirm}
         onClose={onClose}
         className="max-w-3xl! phone:max-w-none!"

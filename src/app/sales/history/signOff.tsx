@@ -1,15 +1,17 @@
 import { useState } from 'react';
+import { useRegisterGate } from '../../register/gate.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { SupervisorApprovalModal } from '../../shell/supervisorApproval.tsx';
 
 type SignedBy = { supervisorUsername?: string; supervisorPassword?: string };
 
 /**
- * Asks for a supervisor where the shop wants one: `const signedBy = await ask()` gives what goes with the request, or
- * nothing when it was called off.
+ * What a refund or void takes besides its dialog: an open register, and a supervisor where the shop wants one.
+ * `const signedBy = await ask()` gives what goes with the request, or nothing when it was called off.
  */
 export function useSignOff(act: 'refund' | 'void', isWanted: boolean | undefined) {
   const { user } = useAuth();
+  const { canTransact, isLoading } = useRegisterGate();
   const [asked, setAsked] = useState<{ answer: (signedBy?: SignedBy) => void }>();
 
   function answer(signedBy?: SignedBy) {
@@ -17,6 +19,8 @@ export function useSignOff(act: 'refund' | 'void', isWanted: boolean | undefined
     setAsked(undefined);
   }
   return {
+    /** As the server says it, but before a supervisor has come. */
+    obstacle: !canTransact && !isLoading && 'No open register on this device. Open the register first.',
     ask: async () => (isWanted ? new Promise<SignedBy | undefined>((answer) => setAsked({ answer })) : {}),
     dialog: asked && (
       <SupervisorApprovalModal

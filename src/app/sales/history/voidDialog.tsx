@@ -17,7 +17,8 @@ export function VoidOrderDialog({ order, onClose }: { order: Order; onClose: () 
   async function confirm() {
     const signedBy = await signOff.ask();
     if (!signedBy) return false;
-    const voided = await voidOrder(order.id, { reason, ...signedBy });
+    // A try without an answer may have arrived.
+    const voided = order.voidedAt ? order : await voidOrder(order.id, { reason, ...signedBy });
     await refresh('orders');
     void reprintOrder(voided, settings);
     return true;
@@ -31,6 +32,7 @@ export function VoidOrderDialog({ order, onClose }: { order: Order; onClose: () 
         doing="Voiding…"
         kind="danger"
         size="large"
+        obstacle={signOff.obstacle}
         save={confirm}
         onClose={onClose}
         result={
