@@ -5,7 +5,7 @@ import { prepaidLoadFee } from '../../../domain/register/entries.ts';
 import type { CashFund } from '../../../domain/register/register.ts';
 import { ewalletAccountLabel, type PosSettings } from '../../../domain/store/settings.ts';
 import { useSettings } from '../../store/api.ts';
-import { Field, FormDialog, Input, MoneyField, Select, toast } from '../../ui/index.ts';
+import { ConfirmDialog, Field, FormDialog, Input, MoneyField, Select, toast } from '../../ui/index.ts';
 import { adjustCashFund, adjustCashFundEwallet } from '../api.ts';
 import { CashOrEwallet } from '../cashOrEwallet.tsx';
 import { tellCustomerDisplay } from '../customerDisplay.ts';
@@ -34,6 +34,7 @@ function PrepaidLoad({ fund, settings, onClose }: { fund: CashFund; settings: Po
   const [paidWith, setPaidWith] = useState<'cash' | 'ewallet'>('cash');
   const [accountId, setAccountId] = useState(lastAccountId);
   const { record, isOpen } = useRecording();
+  const [leaving, setLeaving] = useState(false);
   const { accounts } = shiftEwallet(fund, settings);
   const ewalletAccountSyncId = (accounts.find(({ id }) => id === accountId) ?? accounts[0])?.id;
   const amount = readNumber(typed) ?? 0;
@@ -52,6 +53,8 @@ function PrepaidLoad({ fund, settings, onClose }: { fund: CashFund; settings: Po
     );
     toast(`📱 Sent ${formatMoney(amount)} load to ${phone.trim()} (+${formatMoney(fee)} fee)`);
     tellCustomerDisplay({ type: 'load-txn', amount, fee, total, payMethod: paidWith });
+    onClose();
+    return false;
   }
 
   return (
@@ -64,7 +67,7 @@ function PrepaidLoad({ fund, settings, onClose }: { fund: CashFund; settings: Po
       byEnter
       result={amount > 0 && <LoadSums {...{ amount, fee, total }} breakpoint={settings.prepaidLoadBreakpoint} />}
       save={send}
-      onClose={onClose}
+      onClose={() => (isOpen ? setLeaving(true) : onClose())}
     >
       <div className="space-y-3.5">
         <fieldset disabled={isOpen} className="space-y-3.5">
@@ -106,6 +109,17 @@ function PrepaidLoad({ fund, settings, onClose }: { fund: CashFund; settings: Po
         </fieldset>
         <SessionEntries loads fund={fund} />
       </div>
+      {leaving && (
+        <ConfirmDialog
+          over
+          title="Leave this load unfinished?"
+          act="Leave it"
+          onConfirm={onClose}
+          onClose={() => setLeaving(false)}
+        >
+          {`The customer's payment of ${formatMoney(total)} may be recorded without the load of ${formatMoney(amount)}: the close would then expect too much. "Send Load" finishes it, and counts nothing twice.`}
+        </ConfirmDialog>
+      )}
     </FormDialog>
   );
 }
