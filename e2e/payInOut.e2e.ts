@@ -18,7 +18,7 @@ test('a shift takes an e-wallet account, sells load from it and hands it off; no
   const cashier = await open.shop.signedIn('cashier');
   await cashier.post('/api/cash-funds/open', { openAmount: 1000, ewalletOpenings: [], deviceId: cashier.deviceId });
   const page = await open.pageOf(cashier, '/');
-  await page.getByText('● Register Open').waitFor();
+  await page.getByTitle('click to open one via Pay In/Out').waitFor();
 
   // A sale can't be paid by e-wallet yet: the key leads to what is missing.
   await page.keyboard.type('noodles');
@@ -57,6 +57,9 @@ test('a shift takes an e-wallet account, sells load from it and hands it off; no
   await page.keyboard.press('Enter');
   await page.getByText('The server does not answer.').waitFor();
   await page.unroute('**/adjust-ewallet');
+  await page.keyboard.press('Escape');
+  const unfinished = page.getByRole('dialog', { name: 'Leave this load unfinished?' });
+  await unfinished.getByRole('button', { name: 'Cancel' }).click();
   await page.getByRole('button', { name: 'Send Load' }).click();
   await page.getByText('Sent ₱50.00 load to 0917 555 0142 (+₱5.00 fee)').waitFor();
 

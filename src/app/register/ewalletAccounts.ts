@@ -4,8 +4,8 @@ import type { EwalletAccount, PosSettings } from '../../domain/store/settings.ts
 export interface ShiftEwallet {
   /** The accounts that the register holds. */
   accounts: EwalletAccount[];
-  /** "closed" when the shop has accounts and the register holds none of them. */
-  state: 'open' | 'closed' | 'none';
+  /** "closed" when the shop has accounts and the register holds none of them; "unknown" until the settings are there. */
+  state: 'open' | 'closed' | 'none' | 'unknown';
 }
 
 /** Whether and into which accounts a register takes e-wallet money. */
@@ -14,6 +14,7 @@ export function shiftEwallet(fund: CashFund | null, settings?: Pick<PosSettings,
   const held = fund ? currentOpenings(fund) : [];
   const accounts = held.flatMap(({ accountId }) => known.find(({ id }) => id === accountId) ?? []);
   if (activeEwalletAccounts(settings).length > 0) return { accounts, state: accounts.length > 0 ? 'open' : 'closed' };
+  if (!settings) return { accounts, state: 'unknown' };
   return { accounts, state: (fund?.openEwalletAmount ?? 0) > 0 ? 'open' : 'none' };
 }
 

@@ -36,7 +36,7 @@ export function usePaymentMethods({ refundDue }: Pick<CartTotals, 'refundDue'>):
       hint: 'F11',
       obstacle: onlyCash ?? missingWallet[wallet.state],
       // An account can still be opened: whoever presses the button is told, and led there.
-      disabled: refundDue || wallet.state === 'none',
+      disabled: refundDue || wallet.state === 'none' || wallet.state === 'unknown',
     },
     { method: 'credit', label: 'Credit', title: 'Credit (F9)', obstacle: onlyCash, disabled: refundDue },
     { method: 'split', label: 'Split', title: 'Split Payment (Ctrl+L)', obstacle: onlyCash, disabled: refundDue },
@@ -77,6 +77,7 @@ function useWayOut(refundDue: boolean, lacksWallet: boolean): void {
 const missingWallet: Record<ShiftEwallet['state'], string | undefined> = {
   open: undefined,
   closed: 'No e-wallet account open for this shift yet',
+  unknown: "The shop's settings are still loading — try again in a moment.",
   none: 'No e-wallet account configured for this store — add one in Settings first',
 };
 
