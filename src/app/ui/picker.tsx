@@ -277,6 +277,9 @@ function PickList<Item>({
       const next = Math.max(0, Math.min(shown.length - 1, at + step));
       setHighlighted({ text, at: next });
       list.current?.querySelectorAll('[role="option"]')[next]?.scrollIntoView({ block: 'nearest' });
+    } else if (event.key === 'Enter' && open && hangs && !searched && at < 0 && items?.some(isPicked)) {
+      // The focus has only come back: who was picked stays, and the dialog around it goes on.
+      onOpen?.(false);
     } else if (event.key === 'Enter' && open) {
       // Not for the dialog around it. What was typed last may not be searched yet.
       event.preventDefault();

@@ -24,8 +24,8 @@ import { changePayment, useTerminal } from '../terminal.ts';
 /** Who will owe the amount, and what they owe then: the figure that decides. */
 export function CreditCustomer({ amount, autoFocus }: { amount: number; autoFocus?: boolean }) {
   const { data: customers, error, refetch } = useCustomers();
-  const { creditCustomerId, creditDueDate = '' } = useTerminal((terminal) => terminal.payment);
-  const chosen = customers?.find(({ id }) => id === creditCustomerId);
+  const { creditDueDate = '' } = useTerminal((terminal) => terminal.payment);
+  const chosen = useDebtor(customers);
   const choose = (customer?: Customer) => changePayment({ creditCustomerId: customer?.id });
   const field = useRef<HTMLDivElement>(null);
   if (useLedgersPending()) return <Notice tone="Amber">{LEDGERS_PENDING}</Notice>;
@@ -77,6 +77,13 @@ export function CreditCustomer({ amount, autoFocus }: { amount: number; autoFocu
       )}
     </div>
   );
+}
+
+/** Who is to owe the sale. After a try without an answer, as they stood before it. */
+export function useDebtor(customers: readonly Customer[] = []): Customer | undefined {
+  const id = useTerminal(({ payment }) => payment.creditCustomerId);
+  const before = useTerminal(({ tried }) => tried?.debtor);
+  return before?.id === id ? before : customers.find((customer) => customer.id === id);
 }
 
 function customerWithDebt({ id, name, phone, balance }: Customer): Choice {
