@@ -121,8 +121,7 @@ export const screens: readonly Screen[] = [
     path: '/attendance',
     label: 'Attendance',
     icon: CalendarDays,
-    // What is there is for administrators.
-    roles: ['admin'],
+    roles: ['cashier', 'manager', 'multibranch', 'admin'],
     screen: lazy(() => import('./attendance/attendancePage.tsx')),
   },
   {

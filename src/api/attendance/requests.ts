@@ -43,19 +43,23 @@ attendanceRequests.post('/', requireAuthenticated(), async (req, res) => {
   const { body } = req;
   const type = known(VALID_TYPES)(body.type) ?? refuse(400, `type must be one of: ${VALID_TYPES.join(', ')}`);
   const targetDate = readTargetDate(body.targetDate);
-  const sent = await findSent(req, t, body.syncId);
-  if (sent) return res.status(201).json<AttendanceRequest>(sent);
   const requesterUserId = requestedUserId({ userId: body.userId ?? req.session.userId });
   if (!(await findRow(req, u, requesterUserId))) refuse(400, 'userId not found in this account');
   const request = {
-    syncId: optionalText(body.syncId) ?? undefined,
     type,
     requesterUserId,
     targetDate,
     ...(await readDetails(req, { type, requesterUserId, targetDate })),
     reason: shortText(body.reason),
   };
-  return res.status(201).json<AttendanceRequest>(await insertRow(req, t, request, ofPeople(req)));
+  const syncId = optionalText(body.syncId) ?? undefined;
+  const sent = await findSent(req, t, syncId);
+  if (sent && sent.status !== 'pending') return res.status(201).json<AttendanceRequest>(sent);
+  const stored = sent
+    ? // What was corrected between two tries counts as well.
+      (await updateRow(req, t, sent.id, request, ofPeople(req)))!
+    : await insertRow(req, t, { syncId, ...request }, ofPeople(req));
+  return res.status(201).json<AttendanceRequest>(stored);
 });
 
 /** Says all of the request anew, but for its type and the person. */

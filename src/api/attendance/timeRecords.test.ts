@@ -49,7 +49,7 @@ test('an administrator enters and corrects what the clock has missed, once', asy
   const form = { syncId: 'entered', clockIn: at('2026-12-18T08:00'), clockOut: at('2026-12-18T12:00'), notes: ' - ' };
   const { status, body } = await enter(form);
   expect([status, body]).toMatchObject([201, { durationMinutes: 240, dayBucket: '2026-12-18', notes: '-' }]);
-  expect((await enter(form)).body.id).toBe(body.id);
+  expect((await enter({ ...form, notes: 'late' })).body).toMatchObject({ id: body.id, notes: 'late' });
 
   const edit = (changes: object) => admin.put(`/api/attendance/${body.id}`, changes);
   expect((await edit({ notes: '' })).body).toMatchObject({ notes: null, durationMinutes: 240 });

@@ -78,22 +78,20 @@ timeRecords.post('/:id/clock-out', async (req, res) => {
 /** What the time clock has missed. */
 timeRecords.post('/', requireRole('admin'), async (req, res) => {
   const user = (await resolveTargetUser(req, req.body.userId)) ?? refuse(400, 'User not found');
-  const { syncId, notes } = req.body;
-  const sent = await findSent(req, t, syncId);
-  if (sent) return res.status(201).json<AttendanceRecord>(sent);
   const from = readInstant(optionalText(req.body.clockIn) ?? refuse(400, 'clockIn required'), 'clockIn');
   if (isFinalDay(formatLocalDate(from))) {
     refuse(403, 'Cannot create attendance more than 3 months in the past — those logs are final.');
   }
   const until = req.body.clockOut ? readInstant(req.body.clockOut, 'clockOut') : null;
-  if (!until) await refuseSecondOpen(req, user.id);
-  const record = await clockIn(req, user, from, {
-    syncId: optionalText(syncId) ?? undefined,
-    ...ending(from, until),
-    notes: optionalText(notes),
-    ...createdBy(req),
-  });
-  return res.status(201).json<AttendanceRecord>(record);
+  const syncId = optionalText(req.body.syncId) ?? undefined;
+  const sent = await findSent(req, t, syncId);
+  if (!until) await refuseSecondOpen(req, user.id, sent?.id);
+  const details = { ...begun(from), ...ending(from, until), notes: optionalText(req.body.notes) };
+  const record = sent
+    ? // What was corrected between two tries counts as well.
+      (await updateRow(req, t, sent.id, details))!
+    : await clockIn(req, user, from, { syncId, ...details, ...createdBy(req) });
+  res.status(201).json<AttendanceRecord>(record);
 });
 
 timeRecords.put('/:id', requireRole('admin'), async (req, res) => {
@@ -106,7 +104,7 @@ timeRecords.put('/:id', requireRole('admin'), async (req, res) => {
   if (!from && !('clockOut' in body) && !('notes' in body)) refuse(400, 'Nothing to update');
   if (!until) await refuseSecondOpen(req, record.userId, record.id);
   const changes = {
-    ...(from && { clockIn: from, dayBucket: formatLocalDate(from) }),
+    ...(from && begun(from)),
     ...ending(from ?? record.clockIn, until),
     ...('notes' in body && { notes: optionalText(body.notes) }),
     editedBy: req.session.userId,
@@ -170,6 +168,8 @@ async function readRecords(
 const createdBy = ({ session }: Work) => ({ createdBy: session.userId, createdByName: session.userName });
 
 const readInstant = (value: unknown, key: string): Date => instant(value) ?? refuse(400, `Invalid ${key}`);
+
+const begun = (from: Date) => ({ clockIn: from, dayBucket: formatLocalDate(from) });
 
 /** How long it was, once it has ended. */
 function ending(from: Date, until: Date | null) {

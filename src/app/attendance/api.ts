@@ -1,10 +1,18 @@
 import { useQuery } from '@tanstack/react-query';
 import type { Department, DepartmentForm } from '../../domain/attendance/departments.ts';
 import type { Holiday, HolidayForm } from '../../domain/attendance/holidays.ts';
+import type { LeaveBalance } from '../../domain/attendance/leave.ts';
 import type { Position, PositionForm } from '../../domain/attendance/positions.ts';
-import type { AttendanceScanEvent, AttendanceScanResult } from '../../domain/attendance/records.ts';
-import type { ScheduleLockStatus, UserSchedule, UserScheduleForm } from '../../domain/attendance/schedules.ts';
-import { get, post, put, query, remove } from '../shell/api.ts';
+import type { AttendanceRecord, AttendanceScanEvent, AttendanceScanResult } from '../../domain/attendance/records.ts';
+import type { requestBody } from '../../domain/attendance/requestForm.ts';
+import type { AttendanceRequest, RequestType, UserScheduleOverride } from '../../domain/attendance/requests.ts';
+import type {
+  ScheduleLockStatus,
+  UserSchedule,
+  UserScheduleForm,
+  WorkingHours,
+} from '../../domain/attendance/schedules.ts';
+import { filterQuery, get, patch, post, put, query, remove } from '../shell/api.ts';
 
 export const checkScheduleLock = (now: { localDate: string; localTime: string }) =>
   get<ScheduleLockStatus>(`/api/attendance/schedule-lock-check${query(now)}`);
@@ -42,11 +50,63 @@ export const updateHoliday = (id: number, form: HolidayForm) => put<Holiday>(`/a
 export const deleteHoliday = (id: number) => remove(`/api/holidays/${id}`);
 
 /** The weekly schedules of one person. */
-export const useUserSchedules = (userId: number) =>
+export const useUserSchedules = (userId: number | null) =>
   useQuery({
     queryKey: ['user-schedules', userId],
     queryFn: () => get<UserSchedule[]>(`/api/user-schedules${query({ userId })}`),
+    enabled: userId !== null,
   });
 /** Takes the place of the schedule that the person has in this slot. */
 export const createUserSchedule = (form: UserScheduleForm) => post<UserSchedule>('/api/user-schedules', form);
 export const deleteUserSchedule = (id: number) => remove(`/api/user-schedules/${id}`);
+
+/** The days on which somebody works other hours than in other weeks. */
+export const useScheduleOverrides = (userId: number) =>
+  useQuery({
+    queryKey: ['scheduleOverrides', userId],
+    queryFn: () => get<UserScheduleOverride[]>(`/api/user-schedule-overrides${query({ userId })}`),
+  });
+export const createUserScheduleOverride = (form: WorkingHours & { userId: number; date: string }) =>
+  post<UserScheduleOverride>('/api/user-schedule-overrides', form);
+export const deleteUserScheduleOverride = (id: number) => remove(`/api/user-schedule-overrides/${id}`);
+
+/** Entered by hand; without a clock-out the person is on duty. */
+export const createAttendance = (
+  form: Partial<New> & { userId: number; clockIn: string; clockOut: string | null; notes?: string },
+) => post<AttendanceRecord>('/api/attendance', form);
+export const updateAttendance = (id: number, form: { clockIn?: string; clockOut: string | null; notes?: string }) =>
+  put<AttendanceRecord>(`/api/attendance/${id}`, form);
+
+export const useAttendanceRequests = () =>
+  useQuery({
+    queryKey: ['all-attendance-requests'],
+    queryFn: () => get<AttendanceRequest[]>('/api/attendance-requests'),
+  });
+export const usePendingRequests = () =>
+  useQuery({
+    queryKey: ['all-pending-attendance-requests'],
+    queryFn: () => get<AttendanceRequest[]>(`/api/attendance-requests${query({ status: 'pending' })}`),
+  });
+type RequestBody = ReturnType<typeof requestBody>;
+export const createAttendanceRequest = (form: RequestBody & New & { userId: number | null; type: RequestType }) =>
+  post<AttendanceRequest>('/api/attendance-requests', form);
+export const updateAttendanceRequest = (id: number, form: RequestBody) =>
+  patch<AttendanceRequest>(`/api/attendance-requests/${id}`, form);
+export const deleteAttendanceRequest = (id: number) => remove(`/api/attendance-requests/${id}`);
+export const decideAttendanceRequest = (id: number, decision: { approve: boolean; decisionNotes?: string }) =>
+  post<AttendanceRequest>(`/api/attendance-requests/${id}/decide`, decision);
+
+export const useLeaveBalance = (userId: number | null, enabled: boolean) =>
+  useQuery({
+    queryKey: ['leave-balance', userId],
+    queryFn: () => get<LeaveBalance>(`/api/leave-balance${filterQuery({ userId })}`),
+    enabled,
+    retry: false,
+  });
+export const useAllLeaveBalances = () =>
+  useQuery({
+    queryKey: ['leave-balance', 'all'],
+    queryFn: () => get<LeaveBalance[]>(`/api/leave-balance${query({ all: true })}`),
+  });
+export const adjustLeaveBalance = (form: New & { userId: number; days: number; type: 'adjustment'; note?: string }) =>
+  post('/api/leave-balance/adjust', form);

@@ -1,13 +1,43 @@
+import { type ComponentType, useState } from 'react';
+import type { SessionUser } from '../../domain/people.ts';
+import { useAuth } from '../shell/auth.ts';
 import { Page } from '../shell/page.tsx';
-import { PageHead } from '../ui/index.ts';
+import { PageHead, Tabs } from '../ui/index.ts';
 import { AdminTab } from './admin/adminTab.tsx';
+import { RequestsTab } from './requests/requestsTab.tsx';
+import { ScheduleOverridesPanel } from './schedules/scheduleOverridesPanel.tsx';
+import { type AttendanceTab, firstTab, rememberTab, tabsOf } from './tabs.ts';
 
 /** The people who work here: who they are, when they come and what they earn. */
 export default function AttendancePage() {
+  const { user } = useAuth();
+  return user && <Attendance user={user} />;
+}
+
+const CONTENTS: Record<AttendanceTab, ComponentType> = {
+  requests: RequestsTab,
+  schedules: ScheduleOverridesPanel,
+  admin: AdminTab,
+};
+
+function Attendance({ user }: { user: SessionUser }) {
+  const [tab, setTab] = useState(() => firstTab(user.role));
+  const Content = CONTENTS[tab];
   return (
     <Page>
       <PageHead title="Attendance" />
-      <AdminTab />
+      <Tabs
+        label="Attendance"
+        tabs={tabsOf(user.role).map((part) => (part.value === 'admin' ? { ...part, className: 'ml-auto' } : part))}
+        chosen={tab}
+        onChange={(next) => {
+          setTab(next);
+          rememberTab(next);
+        }}
+        className="space-y-3"
+      >
+        <Content />
+      </Tabs>
     </Page>
   );
 }

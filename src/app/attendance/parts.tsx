@@ -1,6 +1,9 @@
+import type { ComponentProps } from 'react';
+import type { WorkingHours } from '../../domain/attendance/schedules.ts';
 import { formatMinutesHM } from '../../domain/dates.ts';
 import type { Role } from '../../domain/people.ts';
-import { Badge, type Tone, useNow } from '../ui/index.ts';
+import type { StaffUser } from '../../domain/store/staff.ts';
+import { Badge, Field, Select, TimeInput, type Tone, useNow } from '../ui/index.ts';
 
 // What several parts of the attendance screen show of a person.
 
@@ -15,3 +18,56 @@ export function ElapsedSince({ time }: { time: string }) {
   const minutes = (useNow(30_000).getTime() - Date.parse(time)) / 60_000;
   return formatMinutesHM(Math.max(0, Math.round(minutes)));
 }
+
+/** One of the staff, "Ana Reyes (cashier)"; null while nobody is chosen. */
+export function StaffSelect({
+  staff,
+  none = '— pick staff —',
+  labelOf = (person) => `${person.fullName || person.username} (${person.role})`,
+  groupOf,
+  chosen,
+  onChange,
+  ...rest
+}: Omit<ComponentProps<typeof Select>, 'options' | 'value' | 'onChange'> & {
+  staff: readonly StaffUser[];
+  none?: string;
+  labelOf?: (person: StaffUser) => string;
+  /** People without a group come first. */
+  groupOf?: (person: StaffUser) => string | undefined;
+  chosen: number | null;
+  onChange: (userId: number | null) => void;
+}) {
+  const people = staff
+    .map((person) => ({ value: String(person.id), label: labelOf(person), group: groupOf?.(person) }))
+    .sort((one, other) => (one.group ?? '').localeCompare(other.group ?? ''));
+  return (
+    <Select
+      options={[{ value: '', label: none }, ...people]}
+      value={String(chosen ?? '')}
+      onChange={(id) => onChange(id ? Number(id) : null)}
+      {...rest}
+    />
+  );
+}
+
+/** The hours of a day, to type. */
+export function HoursFields({
+  hours,
+  onChange,
+}: {
+  hours: Record<keyof WorkingHours, string>;
+  onChange: (hours: Partial<Record<keyof WorkingHours, string>>) => void;
+}) {
+  return HOURS.map(([label, field]) => (
+    <Field key={field} label={label} className="w-24 phone:w-auto">
+      <TimeInput value={hours[field]} onChange={(time) => onChange({ [field]: time })} />
+    </Field>
+  ));
+}
+
+const HOURS = [
+  ['Morn. In', 'morningClockIn'],
+  ['Morn. Out', 'morningClockOut'],
+  ['Aftn. In', 'afternoonClockIn'],
+  ['Aftn. Out', 'afternoonClockOut'],
+] as const;

@@ -187,8 +187,14 @@ export function PasswordInput({ containerClassName, className, disabled, ...rest
 }
 type PasswordInputProps = Omit<Control<'input'>, 'type'> & { containerClassName?: string };
 
-/** One of several: the text itself, or what is kept with what is read. */
-export type Option<Value extends string = string> = Value | { value: Value; label: string; disabled?: boolean };
+/** One of several: the text itself, or what is kept with what is read. Those of a `group` follow each other. */
+export type Option<Value extends string = string> = Value | FullOption<Value>;
+interface FullOption<Value extends string> {
+  value: Value;
+  label: string;
+  disabled?: boolean;
+  group?: string;
+}
 
 export function Select<Value extends string>({
   options,
@@ -196,7 +202,18 @@ export function Select<Value extends string>({
   onChange,
   ...rest
 }: Omit<Control<'select', Value>, 'children'> & { options: readonly Option<Value>[] }) {
-  const choices = options.map((option) => (typeof option === 'string' ? { value: option, label: option } : option));
+  const choices = options.map(
+    (option): FullOption<Value> => (typeof option === 'string' ? { value: option, label: option } : option),
+  );
+  const groups = [...new Set(choices.map(({ group }) => group))];
+  const optionsOf = (group?: string) =>
+    choices
+      .filter((choice) => choice.group === group)
+      .map(({ value, label, disabled }) => (
+        <option key={value} value={value} disabled={disabled}>
+          {label}
+        </option>
+      ));
   return (
     <div className={cx('relative', className)}>
       <select
@@ -208,11 +225,15 @@ export function Select<Value extends string>({
         }}
         {...rest}
       >
-        {choices.map(({ value, label, disabled }) => (
-          <option key={value} value={value} disabled={disabled}>
-            {label}
-          </option>
-        ))}
+        {groups.map((group) =>
+          group ? (
+            <optgroup key={group} label={group}>
+              {optionsOf(group)}
+            </optgroup>
+          ) : (
+            optionsOf()
+          ),
+        )}
       </select>
       <ChevronDown className={look.selectArrow} aria-hidden="true" />
     </div>

@@ -16,6 +16,7 @@ export function InlineForm({
   done,
   save,
   onCancel,
+  cancel = 'Cancel',
   className = 'flex-col gap-4',
   children,
 }: {
@@ -27,6 +28,8 @@ export function InlineForm({
   done?: string;
   save: () => Promise<unknown>;
   onCancel?: () => void;
+  /** What stands on its button. */
+  cancel?: string;
   /** How fields and buttons stand: below each other, unless told otherwise. */
   className?: string;
   children: ReactNode;
@@ -65,7 +68,7 @@ export function InlineForm({
         </Button>
         {onCancel && (
           <Button kind="quiet" disabled={busy} onClick={onCancel}>
-            Cancel
+            {cancel}
           </Button>
         )}
       </div>

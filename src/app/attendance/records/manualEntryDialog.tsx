@@ -1,0 +1,104 @@
+import { useEffect, useState } from 'react';
+import {
+  localDateTimeToIso,
+  NO_SHIFT,
+  proposeShifts,
+  shiftObstacle,
+  type TypedShift,
+} from '../../../domain/attendance/typedShifts.ts';
+import { hoursForManualEntry } from '../../../domain/attendance/workingHours.ts';
+import { todayLocalDate } from '../../../domain/dates.ts';
+import type { StaffUser } from '../../../domain/store/staff.ts';
+import { randomId } from '../../shell/api.ts';
+import { refresh } from '../../shell/queries.ts';
+import { Button, Field, FormDialog, Input, TextArea } from '../../ui/index.ts';
+import { createAttendance, useUserSchedules } from '../api.ts';
+import { StaffSelect } from '../parts.tsx';
+import { ShiftFields } from './shiftFields.tsx';
+
+/** A shift that the time clock has missed. */
+export function ManualEntryModal({ staff, onClose }: { staff: readonly StaffUser[]; onClose: () => void }) {
+  const [entryId] = useState(randomId);
+  const [userId, setUserId] = useState<number | null>(null);
+  const [day, setDay] = useState(todayLocalDate);
+  const [shifts, setShifts] = useState([NO_SHIFT]);
+  const [notes, setNotes] = useState('');
+  useProposedShifts({ person: staff.find(({ id }) => id === userId), day, propose: setShifts });
+  const setShift = (changed: number) => (shift: TypedShift) =>
+    setShifts(shifts.map((each, at) => (at === changed ? shift : each)));
+
+  async function save() {
+    for (const [at, { clockIn, clockOut }] of shifts.entries()) {
+      const from = localDateTimeToIso(day, clockIn);
+      if (!from) continue;
+      await createAttendance({
+        // What is stored already when the second one fails is not stored again.
+        syncId: `${entryId} ${userId} ${at}`,
+        userId: userId!,
+        clockIn: from,
+        clockOut: localDateTimeToIso(day, clockOut) ?? null,
+        notes: notes.trim() || undefined,
+      });
+    }
+    await refresh('attendance');
+  }
+
+  return (
+    <FormDialog
+      title="Manual Attendance Entry"
+      note="For retrofitting an old shift or fixing a forgotten clock-in. Add a second segment for split-shift days (morning + afternoon). Leave Clock Out blank to create an open record."
+      act="Save Entry"
+      stays
+      obstacle={(!userId && 'Pick a staff member') || (!day && 'Date required') || shiftObstacle(shifts)}
+      save={save}
+      onClose={onClose}
+    >
+      <div className="space-y-4">
+        <Field label="Staff">
+          <StaffSelect
+            staff={staff}
+            labelOf={({ fullName, username }) => fullName || username}
+            chosen={userId}
+            onChange={setUserId}
+          />
+        </Field>
+        <Field label="Date">
+          <Input type="date" className="money" value={day} onChange={setDay} />
+        </Field>
+        {shifts.map((shift, at) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: the parts of a day have nothing else to tell them apart
+          <fieldset key={at} className="rounded-md border border-line p-3 pt-1">
+            <legend className="px-1 text-sm font-semibold">Segment {at + 1}</legend>
+            <ShiftFields shift={shift} onChange={setShift(at)} />
+            {at > 0 && (
+              <Button kind="link" className="mt-2" onClick={() => setShifts(shifts.slice(0, at))}>
+                Remove
+              </Button>
+            )}
+          </fieldset>
+        ))}
+        {shifts.length === 1 && <Button onClick={() => setShifts([...shifts, NO_SHIFT])}>+ Add Segment 2</Button>}
+        <Field label="Notes" beside="(optional)">
+          <TextArea rows={2} placeholder="e.g. Covered for Ana" value={notes} onChange={setNotes} />
+        </Field>
+      </div>
+    </FormDialog>
+  );
+}
+
+/** Waits for the schedules: what was proposed too early would stay. */
+function useProposedShifts({
+  person,
+  day,
+  propose,
+}: {
+  person: StaffUser | undefined;
+  day: string;
+  propose: (fill: (typed: TypedShift[]) => TypedShift[]) => void;
+}) {
+  const { data: weekly } = useUserSchedules(person?.id ?? null);
+  useEffect(() => {
+    if (!person || !day || !weekly) return;
+    propose((typed) => proposeShifts(typed, hoursForManualEntry(day, { weekly, person })));
+  }, [person, day, weekly, propose]);
+}

@@ -1,0 +1,54 @@
+import type { AttendanceRequest } from '../../../domain/attendance/requests.ts';
+import { useAuth } from '../../shell/auth.ts';
+import { useUsers } from '../../store/api.ts';
+import { Card, type Column, Empty, Loaded, Table } from '../../ui/index.ts';
+import { usePendingRequests } from '../api.ts';
+import { useDecisions } from './decisions.tsx';
+import { requestColumns } from './requestParts.tsx';
+
+/** What waits for a decision, for those who decide. */
+export function ApprovalsQueue() {
+  const { isAdmin, isMultiBranchManager } = useAuth();
+  return (isAdmin || isMultiBranchManager) && <Queue />;
+}
+
+function Queue() {
+  const { data: staff = [] } = useUsers();
+  const requests = usePendingRequests();
+  const { buttons, refusal, dialogs } = useDecisions(staff);
+  const columns: Column<AttendanceRequest>[] = [
+    ...requestColumns(staff),
+    {
+      name: 'Reason',
+      width: 'minmax(8rem, 1.5fr)',
+      phone: 'line',
+      className: 'text-ink-2',
+      cell: ({ reason }) => <span title={reason ?? undefined}>{reason || '—'}</span>,
+    },
+    {
+      name: 'Action',
+      width: '10.5rem',
+      phone: 'line',
+      cell: (request) => <span className="flex gap-1">{buttons(request)}</span>,
+    },
+  ];
+  return (
+    <Card title={`Approvals Queue · ${requests.data?.length ?? 0} pending`}>
+      {refusal}
+      <Loaded query={requests} failed="The pending requests did not load">
+        {(requests) => (
+          <Table
+            label="Approvals Queue"
+            rows={requests}
+            rowKey={({ id }) => id}
+            columns={columns}
+            tall
+            phoneHeight={140}
+            empty={<Empty title="No pending requests." />}
+          />
+        )}
+      </Loaded>
+      {dialogs}
+    </Card>
+  );
+}

@@ -1,0 +1,27 @@
+import { useState } from 'react';
+import type { AttendanceRequest } from '../../../domain/attendance/requests.ts';
+import { useAuth } from '../../shell/auth.ts';
+import { useUsers } from '../../store/api.ts';
+import { Card, Loaded } from '../../ui/index.ts';
+import { useAttendanceRequests } from '../api.ts';
+import { RequestForm } from './requestForm.tsx';
+import { RequestList } from './requestList.tsx';
+
+/** Where everybody files requests, for themselves or a co-worker, and sees what became of them. */
+export function AttendanceRequestsPanel() {
+  const { user } = useAuth();
+  const { data: staff = [] } = useUsers();
+  const requests = useAttendanceRequests();
+  // A form of its own each time somebody begins or gives up editing.
+  const [form, setForm] = useState<{ times: number; edited?: AttendanceRequest }>({ times: 0 });
+  const edit = (edited?: AttendanceRequest) => setForm({ times: form.times + 1, edited });
+  if (!user) return null;
+  return (
+    <Card title="Attendance Requests">
+      <RequestForm key={form.times} edited={form.edited} staff={staff} user={user} onCancel={() => edit()} />
+      <Loaded query={requests} failed="The requests did not load">
+        {(requests) => requests.length > 0 && <RequestList requests={requests} staff={staff} onEdit={edit} />}
+      </Loaded>
+    </Card>
+  );
+}

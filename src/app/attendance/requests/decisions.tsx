@@ -1,0 +1,83 @@
+import { type ReactNode, useState } from 'react';
+import { type AttendanceRequest, MAX_REQUEST_TEXT } from '../../../domain/attendance/requests.ts';
+import { REQUEST_TYPE_LABELS, staffName } from '../../../domain/attendance/requestTexts.ts';
+import type { StaffUser } from '../../../domain/store/staff.ts';
+import { refresh } from '../../shell/queries.ts';
+import { Button, ErrorLine, Field, FormDialog, refusalMessage, TextArea } from '../../ui/index.ts';
+import { decideAttendanceRequest } from '../api.ts';
+
+/** Who decides on requests, and what was refused. `dialogs` belongs below the list, `refusal` above it. */
+export function useDecisions(staff: readonly StaffUser[], onDecided?: () => void) {
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState('');
+  const [rejecting, setRejecting] = useState<AttendanceRequest>();
+
+  async function decide(request: AttendanceRequest, decision: { approve: boolean; decisionNotes?: string }) {
+    setBusy(true);
+    setError('');
+    try {
+      await decideAttendanceRequest(request.id, decision);
+      onDecided?.();
+    } finally {
+      // Somebody else may have decided: then the list says how.
+      await refresh('all-attendance-requests', 'all-pending-attendance-requests');
+      setBusy(false);
+    }
+  }
+
+  const approve = (request: AttendanceRequest) =>
+    decide(request, { approve: true }).catch((reason) => setError(refusalMessage(reason)));
+
+  return {
+    buttons: (request: AttendanceRequest): ReactNode => (
+      <>
+        <Button kind="soft" size="small" disabled={busy} onClick={() => approve(request)}>
+          Approve
+        </Button>
+        <Button kind="quiet" size="small" disabled={busy} onClick={() => setRejecting(request)}>
+          Reject
+        </Button>
+      </>
+    ),
+    refusal: error && (
+      <div className="px-4 pb-3 phone:px-3">
+        <ErrorLine>{error}</ErrorLine>
+      </div>
+    ),
+    dialogs: rejecting && (
+      <RejectDialog
+        of={`${staffName(rejecting.requesterUserId, staff)} · ${REQUEST_TYPE_LABELS[rejecting.type]}`}
+        onReject={(decisionNotes) => decide(rejecting, { approve: false, decisionNotes })}
+        onClose={() => setRejecting(undefined)}
+      />
+    ),
+  };
+}
+
+function RejectDialog({
+  of,
+  onReject,
+  onClose,
+}: {
+  of: string;
+  onReject: (notes: string) => Promise<void>;
+  onClose: () => void;
+}) {
+  const [notes, setNotes] = useState('');
+  return (
+    <FormDialog
+      title="Reject this request?"
+      note={of}
+      act="Reject"
+      doing="Rejecting…"
+      kind="danger"
+      over
+      save={() => onReject(notes)}
+      onClose={onClose}
+    >
+      <Field label="Reject reason (optional):">
+        <TextArea rows={2} maxLength={MAX_REQUEST_TEXT} value={notes} onChange={setNotes} />
+      </Field>
+    </FormDialog>
+  );
+}

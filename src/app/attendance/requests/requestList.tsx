@@ -1,0 +1,143 @@
+import { Fragment, type ReactNode, useState } from 'react';
+import type { AttendanceRequest } from '../../../domain/attendance/requests.ts';
+import { REQUEST_TYPE_LABELS, requestDetailsText, staffName } from '../../../domain/attendance/requestTexts.ts';
+import { formatDateTime } from '../../../domain/dates.ts';
+import type { StaffUser } from '../../../domain/store/staff.ts';
+import { useAuth } from '../../shell/auth.ts';
+import { refresh } from '../../shell/queries.ts';
+import { Button, type Column, Dialog, refusalMessage, Table, toast } from '../../ui/index.ts';
+import { deleteAttendanceRequest } from '../api.ts';
+import { useDecisions } from './decisions.tsx';
+import { RequestStatusPill, requestColumns } from './requestParts.tsx';
+
+export function RequestList({
+  requests,
+  staff,
+  onEdit,
+}: {
+  requests: readonly AttendanceRequest[];
+  staff: readonly StaffUser[];
+  onEdit: (request: AttendanceRequest) => void;
+}) {
+  const { isAdmin, isMultiBranchManager, hasFullAccess } = useAuth();
+  const isDecider = isAdmin || isMultiBranchManager;
+  const [viewedId, setViewedId] = useState<number>();
+  const [cancelling, setCancelling] = useState(false);
+  const close = () => setViewedId(undefined);
+  const { buttons, refusal, dialogs } = useDecisions(staff, close);
+  const viewed = requests.find(({ id }) => id === viewedId);
+
+  async function cancel(request: AttendanceRequest) {
+    setCancelling(true);
+    try {
+      await deleteAttendanceRequest(request.id);
+    } catch (error) {
+      toast(refusalMessage(error));
+    }
+    await refresh('all-attendance-requests', 'all-pending-attendance-requests');
+    setCancelling(false);
+  }
+
+  const columns: Column<AttendanceRequest>[] = [
+    ...requestColumns(staff),
+    { name: 'Status', width: '6.5rem', phone: 'amount', cell: RequestStatusPill },
+    {
+      name: 'Action',
+      width: isDecider ? '21rem' : '9rem',
+      phone: 'line',
+      cell: (request) => (
+        <span className="flex gap-1 phone:flex-wrap">
+          {request.status === 'pending' && (
+            <>
+              {isDecider && buttons(request)}
+              <Button kind="quiet" size="small" onClick={() => onEdit(request)}>
+                Edit
+              </Button>
+              <Button kind="quiet" size="small" disabled={cancelling} onClick={() => cancel(request)}>
+                Cancel
+              </Button>
+            </>
+          )}
+          {isDecider && (
+            <Button kind="quiet" size="small" onClick={() => setViewedId(request.id)}>
+              View
+            </Button>
+          )}
+        </span>
+      ),
+    },
+  ];
+  return (
+    <>
+      <h3 className="border-t border-line px-4 py-2.5 text-sm font-semibold phone:px-3">
+        {hasFullAccess || isMultiBranchManager ? 'All requests' : 'My requests'}
+      </h3>
+      {refusal}
+      <Table
+        label="Requests"
+        rows={requests}
+        rowKey={({ id }) => id}
+        columns={columns}
+        tall
+        phoneHeight={140}
+        empty={null}
+      />
+      {viewed && (
+        <RequestDetails request={viewed} staff={staff} onClose={close}>
+          {viewed.status === 'pending' && buttons(viewed)}
+        </RequestDetails>
+      )}
+      {dialogs}
+    </>
+  );
+}
+
+function RequestDetails({
+  request,
+  staff,
+  onClose,
+  children,
+}: {
+  request: AttendanceRequest;
+  staff: readonly StaffUser[];
+  onClose: () => void;
+  children: ReactNode;
+}) {
+  const rows: [string, ReactNode][] = [
+    ['Staff', staffName(request.requesterUserId, staff)],
+    ['Type', REQUEST_TYPE_LABELS[request.type]],
+    ['Date', request.targetDate],
+    ['Details', requestDetailsText(request, staff)],
+    ['Reason', request.reason || '—'],
+    ['Status', <RequestStatusPill key="status" status={request.status} />],
+  ];
+  if (request.status !== 'pending') {
+    const { approvedByUserId, decidedAt, decisionNotes } = request;
+    rows.push(
+      ['Decision by', approvedByUserId ? staffName(approvedByUserId, staff) : '—'],
+      ['Decided at', decidedAt ? formatDateTime(decidedAt) : '—'],
+      ['Admin notes', decisionNotes || '—'],
+    );
+  }
+  return (
+    <Dialog
+      title="Request Details"
+      onClose={onClose}
+      foot={
+        <>
+          {children}
+          <Button onClick={onClose}>✕ Close</Button>
+        </>
+      }
+    >
+      <dl className="grid grid-cols-[auto_minmax(0,1fr)] gap-x-5 gap-y-2.5 text-sm">
+        {rows.map(([label, value]) => (
+          <Fragment key={label}>
+            <dt className="text-ink-2">{label}</dt>
+            <dd className="font-medium wrap-anywhere tabular-nums">{value}</dd>
+          </Fragment>
+        ))}
+      </dl>
+    </Dialog>
+  );
+}

@@ -1,0 +1,14 @@
+import { ApprovalsQueue } from './approvalsQueue.tsx';
+import { AttendanceRequestsPanel } from './attendanceRequestsPanel.tsx';
+import { LeaveBalancesPanel } from './leaveBalancesPanel.tsx';
+
+/** What staff ask for, and what is decided. Each part knows who may see it. */
+export function RequestsTab() {
+  return (
+    <div className="space-y-3">
+      <AttendanceRequestsPanel />
+      <ApprovalsQueue />
+      <LeaveBalancesPanel />
+    </div>
+  );
+}

@@ -1,0 +1,18 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { Role } from '../../domain/people.ts';
+import { firstTab, tabsOf } from './tabs.ts';
+
+afterEach(() => vi.unstubAllGlobals());
+
+test.each<[Role, string, string]>([
+  ['cashier', 'admin', 'requests'],
+  ['manager', 'schedules', 'schedules'],
+  ['manager', 'admin', 'requests'],
+  ['multibranch', 'schedules', 'requests'],
+  ['admin', 'admin', 'admin'],
+  ['admin', 'nonsense', 'requests'],
+])('a %s on a device that was last in "%s" begins with %s', (role, remembered, tab) => {
+  vi.stubGlobal('localStorage', { getItem: () => remembered });
+  expect(firstTab(role)).toBe(tab);
+  expect(tabsOf(role).map(({ value }) => value)).toContain(tab);
+});

@@ -1,0 +1,43 @@
+import type { Role } from '../../domain/people.ts';
+
+export type AttendanceTab = 'requests' | 'schedules' | 'admin';
+
+interface Tab {
+  value: AttendanceTab;
+  label: string;
+  /** Who sees it; everybody unless told. */
+  roles?: readonly Role[];
+}
+
+const TABS: readonly Tab[] = [
+  { value: 'requests', label: 'Requests' },
+  { value: 'schedules', label: 'Schedules', roles: ['admin', 'manager'] },
+  { value: 'admin', label: 'Admin', roles: ['admin'] },
+];
+
+/** The parts of the attendance screen that somebody sees. */
+export const tabsOf = (role: Role): Tab[] => TABS.filter(({ roles }) => !roles || roles.includes(role));
+
+const REMEMBERED = 'orvek_attendance_tab';
+
+/** Who oversees others begins where this device was last, unless that is not for them. */
+export function firstTab(role: Role): AttendanceTab {
+  const remembered = role === 'cashier' || role === 'staff' ? undefined : readRemembered();
+  return tabsOf(role).find(({ value }) => value === remembered)?.value ?? 'requests';
+}
+
+export function rememberTab(tab: AttendanceTab): void {
+  try {
+    localStorage.setItem(REMEMBERED, tab);
+  } catch {
+    // Costs the preference, not the work.
+  }
+}
+
+function readRemembered(): string | null {
+  try {
+    return localStorage.getItem(REMEMBERED);
+  } catch {
+    return null;
+  }
+}

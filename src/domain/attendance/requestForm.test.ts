@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest';
+import { draftOf, missingIn, NO_DETAILS, overtimeHours, type RequestDraft, requestBody } from './requestForm.ts';
+import type { AttendanceRequest } from './requests.ts';
+import { requestDetailsText } from './requestTexts.ts';
+
+const draft = (changes: Partial<RequestDraft>): RequestDraft => ({
+  ...NO_DETAILS,
+  userId: 1,
+  type: 'leave',
+  targetDate: '2026-12-23',
+  otMode: 'post',
+  ...changes,
+});
+
+test.each<[Partial<RequestDraft>, string | undefined]>([
+  [{ endDate: '2026-12-25' }, undefined],
+  [{ endDate: '2026-12-26' }, 'Not enough paid leave balance for 4 days'],
+  [{ endDate: '2026-12-26', leaveKind: 'unpaid' }, undefined],
+  [{ endDate: '2026-12-22' }, 'The end date is before the start date'],
+  [{ type: 'overtime', hours: '0' }, 'Enter the hours'],
+  [{ type: 'schedule_change', morningClockIn: '8:00' }, 'Times are HH:MM, such as 06:00 or 22:30'],
+  [{ type: 'shift_swap', swapWithUserId: 1 }, 'Pick a co-worker'],
+  [{ type: 'shift_swap', swapWithUserId: 2 }, "Pick the co-worker's date"],
+])('with three days of paid leave left, %j lacks: %s', (changes, missing) => {
+  expect(missingIn(draft(changes), 3)).toBe(missing);
+});
+
+test('overtime is what goes beyond the schedule', () => {
+  expect([overtimeHours(1020, '19:30'), overtimeHours(1020, '16:00'), overtimeHours(0, '19:30')]).toEqual([
+    '2.50',
+    undefined,
+    undefined,
+  ]);
+});
+
+const times = { scheduledClockIn: null, scheduledClockOut: null, afternoonClockIn: null, afternoonClockOut: null };
+const STAFF = [
+  { ...times, id: 1, fullName: 'Ana Reyes', scheduledClockIn: '08:00', scheduledClockOut: '12:00' },
+  { ...times, id: 2, fullName: 'Joel Bautista' },
+];
+
+test.each<[Partial<AttendanceRequest>, string]>([
+  [{ type: 'overtime', hoursDecimal: '1.5', otMultiplier: '1.250' }, '1.50h (post) @1.25×'],
+  [
+    { type: 'schedule_change', newMorningClockIn: '08:00', newMorningClockOut: '12:00' },
+    'morning 08:00–12:00, afternoon —',
+  ],
+  [
+    { type: 'shift_swap', swapWithUserId: 2, swapWithTargetDate: '2026-12-24' },
+    'swap with Joel Bautista (their date: 2026-12-24) · Ana: 08:00–12:00, Joel: —',
+  ],
+  [{ type: 'shift_swap', requesterUserId: 2, swapWithUserId: 9, swapWithTargetDate: '2026-12-23' }, 'swap with #9'],
+  [{ type: 'leave', leaveKind: 'paid', endDate: '2026-12-24' }, 'Paid leave · 2026-12-23 – 2026-12-24'],
+])('%j reads "%s", and is sent as it came', (details, text) => {
+  const request = { ...NOTHING, ...details };
+  expect(requestDetailsText(request, STAFF)).toBe(text);
+  const sent = requestBody(draftOf(request));
+  for (const [field, value] of Object.entries(details)) {
+    if (field in sent) expect(String(Reflect.get(sent, field))).toBe(String(Number(value) || value));
+  }
+});
+
+const NOTHING: AttendanceRequest = {
+  id: 1,
+  requesterUserId: 1,
+  type: 'offset',
+  targetDate: '2026-12-23',
+  endDate: null,
+  leaveKind: null,
+  hoursDecimal: null,
+  otMode: null,
+  otMultiplier: null,
+  newMorningClockIn: null,
+  newMorningClockOut: null,
+  newAfternoonClockIn: null,
+  newAfternoonClockOut: null,
+  swapWithUserId: null,
+  swapWithTargetDate: null,
+  reason: null,
+  status: 'pending',
+  approvedByUserId: null,
+  decidedAt: null,
+  decisionNotes: null,
+  createdAt: '',
+  updatedAt: '',
+};

@@ -1,0 +1,121 @@
+import { countOf } from '../numbers.ts';
+import { datesInRange } from './leave.ts';
+import type { AttendanceRequest, LeaveKind, RequestType } from './requests.ts';
+import { isTimeOfDay, type WorkingHours } from './schedules.ts';
+import { minuteOfDay } from './shifts.ts';
+
+/** A request as it is typed. */
+export interface RequestDraft extends Record<keyof WorkingHours, string> {
+  /** For whom. */
+  userId: number | null;
+  type: RequestType;
+  targetDate: string;
+  hours: string;
+  otMode: 'pre' | 'post';
+  otMultiplier: string;
+  swapWithUserId: number | null;
+  swapWithTargetDate: string;
+  endDate: string;
+  leaveKind: LeaveKind;
+  reason: string;
+}
+
+/** What goes with a type, and is gone once another one is chosen. */
+export const NO_DETAILS = {
+  hours: '',
+  otMultiplier: '',
+  morningClockIn: '',
+  morningClockOut: '',
+  afternoonClockIn: '',
+  afternoonClockOut: '',
+  swapWithUserId: null,
+  swapWithTargetDate: '',
+  endDate: '',
+  leaveKind: 'paid',
+  reason: '',
+} satisfies Partial<RequestDraft>;
+
+export function draftOf(request: AttendanceRequest): RequestDraft {
+  return {
+    userId: request.requesterUserId,
+    type: request.type,
+    targetDate: request.targetDate,
+    hours: request.hoursDecimal ?? '',
+    otMode: request.otMode ?? 'post',
+    otMultiplier: request.otMultiplier ?? '',
+    morningClockIn: request.newMorningClockIn ?? '',
+    morningClockOut: request.newMorningClockOut ?? '',
+    afternoonClockIn: request.newAfternoonClockIn ?? '',
+    afternoonClockOut: request.newAfternoonClockOut ?? '',
+    swapWithUserId: request.swapWithUserId,
+    swapWithTargetDate: request.swapWithTargetDate ?? '',
+    endDate: request.endDate ?? '',
+    leaveKind: request.leaveKind ?? 'paid',
+    reason: request.reason ?? '',
+  };
+}
+
+/** What is sent: all that belongs to the type. */
+export function requestBody(draft: RequestDraft) {
+  const { type, targetDate } = draft;
+  const hoursDecimal = Number.parseFloat(draft.hours);
+  const reason = draft.reason || null;
+  const details = {
+    overtime: {
+      hoursDecimal,
+      otMode: draft.otMode,
+      ...(draft.otMultiplier.trim() && { otMultiplier: Number.parseFloat(draft.otMultiplier) }),
+    },
+    offset: { hoursDecimal },
+    schedule_change: {
+      newMorningClockIn: draft.morningClockIn || null,
+      newMorningClockOut: draft.morningClockOut || null,
+      newAfternoonClockIn: draft.afternoonClockIn || null,
+      newAfternoonClockOut: draft.afternoonClockOut || null,
+    },
+    shift_swap: {
+      swapWithUserId: draft.swapWithUserId,
+      ...(draft.swapWithTargetDate && { swapWithTargetDate: draft.swapWithTargetDate }),
+    },
+    leave: { endDate: draft.endDate || targetDate, leaveKind: draft.leaveKind },
+  }[type];
+  return { targetDate, reason, ...details };
+}
+
+export const leaveDays = ({ targetDate, endDate }: Pick<RequestDraft, 'targetDate' | 'endDate'>): number =>
+  datesInRange(targetDate, endDate || targetDate).length;
+
+/** Why a request can't be sent yet. `balance` is the paid leave that is left, if known. */
+export function missingIn(draft: RequestDraft, balance?: number): string | undefined {
+  if (!draft.userId) return 'Pick a staff member';
+  if (!draft.targetDate) return 'Pick a date';
+  switch (draft.type) {
+    case 'overtime':
+    case 'offset':
+      return Number.parseFloat(draft.hours) > 0 ? undefined : 'Enter the hours';
+    case 'schedule_change': {
+      const times = [draft.morningClockIn, draft.morningClockOut, draft.afternoonClockIn, draft.afternoonClockOut];
+      return times.every((time) => !time || isTimeOfDay(time)) ? undefined : 'Times are HH:MM, such as 06:00 or 22:30';
+    }
+    case 'shift_swap':
+      if (!draft.swapWithUserId || draft.swapWithUserId === draft.userId) return 'Pick a co-worker';
+      return draft.swapWithTargetDate ? undefined : "Pick the co-worker's date";
+    case 'leave': {
+      if (draft.endDate && draft.endDate < draft.targetDate) return 'The end date is before the start date';
+      const days = leaveDays(draft);
+      if (draft.leaveKind === 'unpaid' || balance === undefined || days <= balance) return undefined;
+      return `Not enough paid leave balance for ${countOf(days, 'day')}`;
+    }
+  }
+}
+
+/** When a day's work is scheduled to end, in minutes after midnight; 0 when that is not known. */
+export function scheduledEndOf({ morningClockOut, afternoonClockOut }: WorkingHours): number {
+  return Math.max(minuteOfDay(morningClockOut) ?? 0, minuteOfDay(afternoonClockOut) ?? 0);
+}
+
+/** "2.50" for who stays until 19:30 on a day that ends at 17:00; nothing when that is no overtime. */
+export function overtimeHours(scheduledEnd: number, until: string): string | undefined {
+  const minutes = (isTimeOfDay(until) ? minuteOfDay(until)! : 0) - scheduledEnd;
+  return scheduledEnd > 0 && minutes > 0 ? (minutes / 60).toFixed(2) : undefined;
+}

@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest';
+import { localDateTimeToIso, proposeShifts, shiftObstacle, type TypedShift } from './typedShifts.ts';
+
+const MORNING = { morningClockIn: '08:00', morningClockOut: '12:00' };
+const AFTERNOON = { afternoonClockIn: '13:00', afternoonClockOut: '17:00' };
+const NONE = { morningClockIn: null, morningClockOut: null, afternoonClockIn: null, afternoonClockOut: null };
+
+/** "08:00-12:00" */
+const shifts = (...texts: string[]): TypedShift[] =>
+  texts.map((text) => {
+    const [clockIn = '', clockOut = ''] = text.split('-');
+    return { clockIn, clockOut };
+  });
+
+test.each([
+  [['-'], { ...MORNING, ...AFTERNOON }, ['08:00-12:00', '13:00-17:00']],
+  [['-'], { ...NONE, ...AFTERNOON }, ['13:00-17:00']],
+  [['07:30-'], { ...NONE, ...MORNING }, ['07:30-12:00']],
+  [['-', '14:00-'], NONE, ['-', '14:00-']],
+])('to %j the schedule %j adds what is not typed yet', (typed, hours, proposed) => {
+  expect(proposeShifts(shifts(...typed), hours)).toEqual(shifts(...proposed));
+});
+
+test.each([
+  [['08:00-'], undefined],
+  [['-12:00'], 'Segment 1 clock-in time required'],
+  [['8:00-12:00'], 'Segment 1 clock-in is invalid'],
+  [['08:00-5pm'], 'Invalid clock-out time'],
+  [['08:00-12:00', '25:00-'], 'Segment 2 clock-in is invalid'],
+  [['08:00-12:00', '13:00-99:99'], 'Invalid clock-out time'],
+  [['08:00-12:00', '-99:99'], undefined],
+])('%j can be saved unless: %s', (typed, obstacle) => {
+  expect(shiftObstacle(shifts(...typed))).toBe(obstacle);
+});
+
+test('a typed time is one of this device', () => {
+  expect(localDateTimeToIso('2026-12-23', '08:00')).toBe(new Date(2026, 11, 23, 8).toISOString());
+  expect([localDateTimeToIso('', '08:00'), localDateTimeToIso('2026-12-23', '8:00')]).toEqual([undefined, undefined]);
+});

@@ -1,0 +1,45 @@
+import { isTimeOfDay, type WorkingHours } from './schedules.ts';
+
+/** A clock-in and clock-out as they are typed, "HH:MM" or empty. */
+export interface TypedShift {
+  clockIn: string;
+  clockOut: string;
+}
+
+export const NO_SHIFT: TypedShift = { clockIn: '', clockOut: '' };
+
+/** The parts of a working day for which a time is known. */
+export function shiftsOfDay(hours: WorkingHours): (TypedShift & { name: string })[] {
+  const morning = { name: 'Morning', clockIn: hours.morningClockIn ?? '', clockOut: hours.morningClockOut ?? '' };
+  const afternoon = {
+    name: 'Afternoon',
+    clockIn: hours.afternoonClockIn ?? '',
+    clockOut: hours.afternoonClockOut ?? '',
+  };
+  return [morning, afternoon].filter(({ clockIn, clockOut }) => clockIn || clockOut);
+}
+
+/** Proposes the scheduled times where nothing is typed yet. */
+export function proposeShifts(typed: readonly TypedShift[], hours: WorkingHours): TypedShift[] {
+  const scheduled = shiftsOfDay(hours);
+  const count = Math.max(typed.length, scheduled.length);
+  return Array.from({ length: count }, (_, at) => {
+    const [own, proposed] = [typed[at] ?? NO_SHIFT, scheduled[at] ?? NO_SHIFT];
+    return { clockIn: own.clockIn || proposed.clockIn, clockOut: own.clockOut || proposed.clockOut };
+  });
+}
+
+/** The instant of a time on this device's clock; undefined for what is no time. */
+export function localDateTimeToIso(day: string, time: string): string | undefined {
+  const instant = new Date(`${day}T${time}`);
+  return isTimeOfDay(time) && !Number.isNaN(instant.getTime()) ? instant.toISOString() : undefined;
+}
+
+/** What is wrong with the typed parts of a day. A second one without a clock-in is left out. */
+export function shiftObstacle([first = NO_SHIFT, second = NO_SHIFT]: readonly TypedShift[]): string | undefined {
+  if (!first.clockIn) return 'Segment 1 clock-in time required';
+  if (!isTimeOfDay(first.clockIn)) return 'Segment 1 clock-in is invalid';
+  if (second.clockIn && !isTimeOfDay(second.clockIn)) return 'Segment 2 clock-in is invalid';
+  const ends = [first.clockOut, second.clockIn && second.clockOut];
+  return ends.some((end) => end && !isTimeOfDay(end)) ? 'Invalid clock-out time' : undefined;
+}
