@@ -10,6 +10,7 @@ afterAll(() => open.close());
 test('an owner hires somebody, with hours and pay, and the editor goes on with the new person', async () => {
   const owner = await open.shop.signedIn('admin', { isMainAdmin: true });
   const page = await open.pageOf(owner, '/attendance');
+  await page.getByRole('tab', { name: 'Admin' }).click();
   await page.getByRole('button', { name: '+ Add User' }).click();
   const editor = page.getByRole('dialog');
   await page.keyboard.type('Ana Cruz');

@@ -2,8 +2,10 @@ import { type ComponentType, useState } from 'react';
 import type { SessionUser } from '../../domain/people.ts';
 import { useAuth } from '../shell/auth.ts';
 import { Page } from '../shell/page.tsx';
-import { PageHead, Tabs } from '../ui/index.ts';
+import { useUsers } from '../store/api.ts';
+import { Button, PageHead, Tabs } from '../ui/index.ts';
 import { AdminTab } from './admin/adminTab.tsx';
+import { ManualEntryModal } from './records/manualEntryDialog.tsx';
 import { RequestsTab } from './requests/requestsTab.tsx';
 import { ScheduleOverridesPanel } from './schedules/scheduleOverridesPanel.tsx';
 import { type AttendanceTab, firstTab, rememberTab, tabsOf } from './tabs.ts';
@@ -22,10 +24,14 @@ const CONTENTS: Record<AttendanceTab, ComponentType> = {
 
 function Attendance({ user }: { user: SessionUser }) {
   const [tab, setTab] = useState(() => firstTab(user.role));
+  const [entering, setEntering] = useState(false);
+  const { data: staff = [] } = useUsers();
   const Content = CONTENTS[tab];
   return (
     <Page>
-      <PageHead title="Attendance" />
+      <PageHead title="Attendance">
+        {user.role === 'admin' && <Button onClick={() => setEntering(true)}>+ Manual Entry</Button>}
+      </PageHead>
       <Tabs
         label="Attendance"
         tabs={tabsOf(user.role).map((part) => (part.value === 'admin' ? { ...part, className: 'ml-auto' } : part))}
@@ -38,6 +44,7 @@ function Attendance({ user }: { user: SessionUser }) {
       >
         <Content />
       </Tabs>
+      {entering && <ManualEntryModal staff={staff} onClose={() => setEntering(false)} />}
     </Page>
   );
 }
