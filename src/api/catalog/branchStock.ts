@@ -5,6 +5,7 @@ import { branchesTable, productsTable, productBranchStockTable as shelvesTable }
 import { withoutNoise } from '../../domain/numbers.ts';
 import { announceTable, enqueueOutbox, findRow, newSyncId, ofAccount, syncIdOf } from '../frame/changes.ts';
 import { isNumeric } from '../frame/fields.ts';
+import { isFirst } from '../frame/once.ts';
 import { refuse } from '../frame/response.ts';
 import type { Work } from '../frame/work.ts';
 
@@ -31,6 +32,8 @@ export interface StockChange {
   /** Pieces that come in; those that go out are negative. */
   delta: number;
   reason: StockDeltaReason;
+  /** Names a change that two devices may make before they hear of each other: it counts once. */
+  opId?: string;
 }
 
 /** Takes out what was sold, in pieces. */
@@ -45,11 +48,11 @@ export function deductProductStock(
 export async function changeProductStock(work: Work, change: StockChange): Promise<void> {
   const delta = pieces(change.delta);
   if (!delta) return;
-  const { productId, reason } = change;
+  const { productId, reason, opId } = change;
   const [product] = await work.sql.all(ADD_TO_PRODUCT, [delta, Date.now(), work.orvekAccountId, productId]);
   if (!product) return;
   const syncId = await syncIdOf(work, productsTable, { id: productId, syncId: text(product[0]) });
-  await enqueueDelta(work, productsTable, syncId, { delta, reason });
+  await enqueueDelta(work, productsTable, syncId, { opId, delta, reason });
   await applyBranchStockDelta(work, change);
 }
 
@@ -59,13 +62,14 @@ const pieces = (delta: number): number => (Number.isFinite(delta) ? withoutNoise
 /** The part of a change that concerns the branch. Transfers between branches consist of nothing else. */
 export async function applyBranchStockDelta(work: Work, change: StockChange): Promise<void> {
   const delta = pieces(change.delta);
-  const { productId, branchId, reason } = change;
+  const { productId, branchId, reason, opId } = change;
   if (!delta || !branchId) return;
   const place = [work.orvekAccountId, productId, branchId];
   const [shelf] = await work.sql.all(ADD_TO_SHELF, [delta, Date.now(), ...place]);
   const [id, syncId, productSyncId, branchSyncId] = shelf ?? (await openShelf(work, change, place));
   if (!id) return;
   await enqueueDelta(work, shelvesTable, await syncIdOf(work, shelvesTable, { id: Number(id), syncId: text(syncId) }), {
+    opId: opId && `${opId} at its branch`,
     delta,
     reason,
     productSyncId,
@@ -143,13 +147,15 @@ async function enqueueDelta(
   work: Work,
   table: typeof productsTable | typeof shelvesTable,
   syncId: string,
-  movement: { delta: number; reason: StockDeltaReason; productSyncId?: unknown; branchSyncId?: unknown },
+  movement: { opId?: string; delta: number; reason: StockDeltaReason; productSyncId?: unknown; branchSyncId?: unknown },
 ): Promise<void> {
+  // Another device that sends the same change later adds nothing.
+  if (movement.opId) await isFirst(work, movement.opId);
   await enqueueOutbox(work, {
     syncId,
     tableName: getTableName(table),
     op: 'stock_delta',
-    payload: { opId: newSyncId(), ...movement },
+    payload: { ...movement, opId: movement.opId ?? newSyncId() },
     orvekAccountId: work.orvekAccountId,
   });
   announceTable(work, shelvesTable);

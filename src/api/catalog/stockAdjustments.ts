@@ -125,7 +125,8 @@ export async function adjustStock(
     createdBy: work.session.userId,
     createdByName: work.session.userName,
   });
-  await changeProductStock(work, { productId: product.id, branchId, delta: movement.deltaQty, reason });
+  const { deltaQty: delta, syncId: opId } = movement;
+  await changeProductStock(work, { productId: product.id, branchId, delta, reason, opId });
   return adjustment;
 }
 

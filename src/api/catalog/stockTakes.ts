@@ -137,7 +137,9 @@ stockTakes.post('/:id/commit', managers, async (req, res) => {
     const deltaQty = isNumeric(counted) && Number.isFinite(stock) ? stockVariance(Number(counted), stock) : 0;
     if (!deltaQty) continue;
     value += Math.round(Math.abs(deltaQty) * (Number(product.costPrice) || 0) * 100);
-    const movement = { deltaQty, reason: 'stock_take', stockTakeSessionId: session.id } as const;
+    // Where two devices commit before they hear of each other it is the same adjustment, and counts once.
+    const syncId = `${session.syncId} ${product.id}`;
+    const movement = { syncId, deltaQty, reason: 'stock_take', stockTakeSessionId: session.id } as const;
     adjustments.push(await adjustStock(req, product, session.branchId, movement, 'inventory_count'));
   }
   const committed = await updateRow(req, t, session.id, {

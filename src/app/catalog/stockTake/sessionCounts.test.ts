@@ -2,9 +2,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { StockTakeCountsForm, StockTakeSession } from '../../../domain/catalog/stockTakes.ts';
 import { COUNT_SAVE_DEBOUNCE_MS, SessionCounts } from './sessionCounts.ts';
 
-let stored: Record<string, { qty: number }>;
+let stored: Record<string, { qty: number; countedAt?: number }>;
 let sent: StockTakeCountsForm[];
 let answer: () => Promise<unknown>;
+let kept: unknown;
 let counts: SessionCounts;
 
 const session = (status = 'open') => ({ status, counts: { ...stored } }) as unknown as StockTakeSession;
@@ -15,15 +16,24 @@ beforeEach(() => {
   stored = { 1: { qty: 4 } };
   sent = [];
   answer = async () => {};
-  counts = new SessionCounts(async (form) => {
-    sent.push(form);
-    await answer();
-    for (const [id, qty] of Object.entries(form.counts)) stored[id] = { qty };
-    for (const id of form.removed ?? []) delete stored[id];
-    return session();
-  });
-  counts.read(session());
+  counts = open();
 });
+function open() {
+  const counts = new SessionCounts(
+    async (form) => {
+      sent.push(form);
+      await answer();
+      for (const [id, qty] of Object.entries(form.counts)) stored[id] = { qty, countedAt: Date.now() };
+      for (const id of form.removed ?? []) delete stored[id];
+      return session();
+    },
+    (typed) => {
+      kept = JSON.parse(JSON.stringify(typed));
+    },
+  );
+  counts.read(session());
+  return counts;
+}
 afterEach(() => vi.useRealTimers());
 
 test('counts typed in one go are one request, a cleared one is taken back', async () => {
@@ -70,4 +80,16 @@ test('what somebody else counts shows here, except where this person is typing; 
   expect([counts.of(1), counts.of(2)]).toEqual([9, 5]);
   counts.read(session('committed'));
   expect(counts.of(2)).toBe(8);
+});
+
+test('a page that ended before it had saved leaves its counts to the next one, but not over later ones', async () => {
+  counts.type(1, undefined);
+  counts.type(2, 5);
+  counts.type(3, 6);
+  stored[3] = { qty: 7, countedAt: Date.now() + 1 };
+  const next = open();
+  next.restore(kept);
+  expect([1, 2, 3].map(next.of)).toEqual([undefined, 5, 7]);
+  await next.flush();
+  expect([sent, kept]).toEqual([[{ counts: { 2: 5 }, removed: [1] }], []]);
 });

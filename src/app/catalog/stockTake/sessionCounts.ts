@@ -1,12 +1,18 @@
 import { useEffect, useLayoutEffect, useState, useSyncExternalStore } from 'react';
 import type { StockTakeCountsForm, StockTakeSession } from '../../../domain/catalog/stockTakes.ts';
 import { ApiError } from '../../shell/api.ts';
-import { refusalMessage } from '../../ui/index.ts';
+import { localStoreGet, localStoreSet, refusalMessage } from '../../ui/index.ts';
 import { saveStockTakeCounts, showStockTake } from '../api.ts';
 
 export const COUNT_SAVE_DEBOUNCE_MS = 800;
 /** Until counts that did not arrive are sent again, if nobody types before. */
 const RETRY_MS = 5000;
+
+/** A count that is not saved yet; a cleared one is undefined. */
+interface TypedCount {
+  count?: number;
+  at: number;
+}
 
 /**
  * The counts of a session as this screen has them: what the server knows, and over it what was typed here and is not
@@ -18,16 +24,21 @@ export class SessionCounts {
   /** Another number after every change. */
   version = 0;
   private saved: StockTakeSession['counts'] = {};
-  /** A cleared count is undefined. */
-  private readonly typed = new Map<number, number | undefined>();
+  private readonly typed = new Map<number, TypedCount>();
   private readonly listeners = new Set<() => void>();
   private timer: ReturnType<typeof setTimeout> | undefined;
   private sending = Promise.resolve();
 
-  constructor(private readonly save: (form: StockTakeCountsForm) => Promise<StockTakeSession>) {}
+  constructor(
+    private readonly save: (form: StockTakeCountsForm) => Promise<StockTakeSession>,
+    /** Told what is not saved yet, after every change of that. */
+    private readonly keep: (typed: [productId: number, TypedCount][]) => void,
+  ) {}
 
-  readonly of = (productId: number): number | undefined =>
-    this.typed.has(productId) ? this.typed.get(productId) : this.saved[productId]?.qty;
+  readonly of = (productId: number): number | undefined => {
+    const typed = this.typed.get(productId);
+    return typed ? typed.count : this.saved[productId]?.qty;
+  };
 
   get isSaved(): boolean {
     return this.typed.size === 0;
@@ -40,16 +51,27 @@ export class SessionCounts {
 
   /** What others count shows here as well. A session that is closed takes nothing more. */
   read({ counts, status }: Pick<StockTakeSession, 'counts' | 'status'>) {
-    if (counts === this.saved && status === 'open') return;
     this.saved = counts;
     if (status !== 'open') this.typed.clear();
     this.changed();
   }
 
-  type(productId: number, quantity: number | undefined) {
-    this.typed.set(productId, quantity);
+  type(productId: number, count: number | undefined) {
+    this.typed.set(productId, { count, at: Date.now() });
+    this.keep([...this.typed]);
     this.changed();
     this.flushIn(COUNT_SAVE_DEBOUNCE_MS);
+  }
+
+  /** Takes up what a page has kept that ended before it was saved, unless it was counted again since. */
+  restore(kept: unknown) {
+    for (const [productId, typed] of Array.isArray(kept) ? kept : []) {
+      const isOutdated = this.typed.has(productId) || (this.saved[productId]?.countedAt ?? 0) > typed.at;
+      if (!isOutdated) this.typed.set(productId, typed);
+    }
+    if (this.isSaved) return;
+    this.changed();
+    this.flushIn(0);
   }
 
   /** Saves what was typed, one bundle after the other, and fails if the last of them does. */
@@ -69,10 +91,11 @@ export class SessionCounts {
     if (sent.length === 0) return;
     try {
       const session = await this.save({
-        counts: Object.fromEntries(sent.flatMap(([id, count]) => (count === undefined ? [] : [[id, count]]))),
-        removed: sent.flatMap(([id, count]) => (count === undefined ? [id] : [])),
+        counts: Object.fromEntries(sent.flatMap(([id, { count }]) => (count === undefined ? [] : [[id, count]]))),
+        removed: sent.flatMap(([id, { count }]) => (count === undefined ? [id] : [])),
       });
-      for (const [id, quantity] of sent) if (this.typed.get(id) === quantity) this.typed.delete(id);
+      for (const [id, typed] of sent) if (this.typed.get(id) === typed) this.typed.delete(id);
+      this.keep([...this.typed]);
       this.error = '';
       this.read(session);
     } catch (reason) {
@@ -90,18 +113,24 @@ export class SessionCounts {
   }
 }
 
-/** The counts of the session on the screen. Whichever way it is left, what was typed is saved. */
+/** The counts of the session on the screen. Whichever way it is left, and be it by a dead battery, none is lost. */
 export function useSessionCounts(session: StockTakeSession): SessionCounts {
-  const { id } = session;
+  const { id, status } = session;
+  const place = `orvek.stockTake.${id}`;
   const [counts] = useState(() => {
-    const counts = new SessionCounts(async (form) => {
+    const save = async (form: StockTakeCountsForm) => {
       const saved = await saveStockTakeCounts(id, form);
       await showStockTake(saved);
       return saved;
-    });
+    };
+    const counts = new SessionCounts(save, (typed) => localStoreSet(place, typed));
     counts.read(session);
     return counts;
   });
+  const isOpen = status === 'open';
+  useEffect(() => {
+    if (isOpen) void localStoreGet(place).then((kept) => counts.restore(kept));
+  }, [counts, place, isOpen]);
   useLayoutEffect(() => counts.read(session), [counts, session]);
   useEffect(() => {
     const flush = () => void counts.flush().catch(() => {});

@@ -13,19 +13,7 @@ import { printCountSheet } from '../../print/countSheet.ts';
 import { Page } from '../../shell/page.tsx';
 import { refresh } from '../../shell/queries.ts';
 import { useBranches } from '../../store/api.ts';
-import {
-  Bar,
-  Button,
-  ConfirmDialog,
-  cx,
-  ErrorLine,
-  LeaveWarning,
-  Loaded,
-  Loading,
-  look,
-  Notice,
-  Segments,
-} from '../../ui/index.ts';
+import { Bar, Button, ConfirmDialog, cx, ErrorLine, Loaded, Loading, look, Notice, Segments } from '../../ui/index.ts';
 import { cancelStockTake, useStockTake } from '../api.ts';
 import { StockTakeCountTable } from './countTable.tsx';
 import { StockTakeReviewPanel } from './reviewPanel.tsx';
@@ -155,14 +143,11 @@ function SaveError({ counts }: { counts: SessionCounts }) {
   useEveryCount(counts);
   if (!counts.error) return null;
   return (
-    <>
-      <Notice tone="Danger">
-        <ErrorLine>
-          {counts.error} {!counts.isSaved && 'What you have counted is kept here and sent again.'}
-        </ErrorLine>
-      </Notice>
-      <LeaveWarning when={!counts.isSaved} />
-    </>
+    <Notice tone="Danger">
+      <ErrorLine>
+        {counts.error} {!counts.isSaved && 'What you have counted is kept here and sent again.'}
+      </ErrorLine>
+    </Notice>
   );
 }
 
