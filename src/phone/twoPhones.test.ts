@@ -140,6 +140,9 @@ test('sales from before the phone’s time come from the shop', async () => {
   const asked = `/orders?from=${createdAt.toISOString()}`;
   const listed = async () => (await phone.ask('GET', asked)).map(({ refNumber }: Order) => refNumber);
   expect(await listed()).toContain('OLD-1');
+  const { orders } = await phone.ask('GET', '/orders/page?search=old-1');
+  expect(orders).toMatchObject([{ refNumber: 'OLD-1' }]);
+  expect(await phone.ask('GET', `/orders/${orders[0].id}`)).toMatchObject({ refNumber: 'OLD-1', items: [] });
   await phone.goOnline(false);
   expect(await listed()).not.toContain('OLD-1');
 });

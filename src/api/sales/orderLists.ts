@@ -30,7 +30,8 @@ orderLists.get('/page', readYearsBeside, async (req, res) => {
   const { where, history } = await chosenOrders(req);
   const [search, before, beforeId] = ['search', 'before', 'beforeId'].map((name) => queryText(req, name));
   const query = { ...history.query, search, before, beforeId };
-  const { data } = await readHistory(req, res, { ...history, query, path: '/api/sync/orders/page' });
+  const since = query.from ?? BEGINNING;
+  const { data } = await readHistory(req, res, { ...history, query, since, path: '/api/sync/orders/page' });
   if (data !== undefined) return res.json<unknown>(data);
   const found = and(where, search ? mentions(search) : undefined);
   const older = before ? sql`(${t.createdAt}, ${t.id}) < (${Date.parse(before)}, ${Number(beforeId)})` : undefined;
@@ -44,6 +45,9 @@ orderLists.get('/page', readYearsBeside, async (req, res) => {
   const total = isAll ? rows.length : older ? null : await countOrders(req, found);
   res.json<OrderPage>(new JsonText(`{"orders":[${rows.map(({ record }) => record)}],"total":${total}}`));
 });
+
+/** Without a first day all sales are meant, also those that a phone does not hold. */
+const BEGINNING = '2000-01-01';
 
 const summary = {
   id: t.id,

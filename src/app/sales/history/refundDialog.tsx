@@ -69,7 +69,6 @@ export function RefundDialog({ order: latest, onClose }: { order: Order; onClose
         act={toCentavos(paidBack) > 0 ? `Confirm Refund ${formatMoney(paidBack)}` : 'Confirm Refund'}
         doing="Processing…"
         kind="danger"
-        size="large"
         obstacle={signOff.obstacle || (asked.length === 0 && 'Choose what comes back.')}
         save={confirm}
         onClose={onClose}
@@ -78,7 +77,7 @@ export function RefundDialog({ order: latest, onClose }: { order: Order; onClose
           asked.length > 0 && (
             <fieldset
               disabled={isOpen}
-              className="flex items-end justify-between gap-6 phone:flex-col phone:items-stretch phone:gap-3"
+              className="flex items-end justify-between gap-6 phone:flex-col phone:items-stretch phone:gap-3 low:flex-row! low:items-end!"
             >
               <RefundingVia chosen={refundMethod} onChange={setMethod} />
               <RefundSums order={order} total={total} paidBack={paidBack} method={refundMethod} />
