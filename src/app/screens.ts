@@ -90,6 +90,7 @@ export const screens: readonly Screen[] = [
     label: 'Purchases',
     icon: ShoppingBag,
     roles: till,
+    screen: lazy(() => import('./purchasing/purchasesPage.tsx')),
   },
   {
     path: '/transfers',

@@ -18,7 +18,7 @@ payableExpenses.post('/expense-payable', requireRole('manager', 'admin'), async 
   const { body } = req;
   const sent = await findSent(req, t, body.syncId);
   if (sent) return res.status(201).json<PurchaseOrder>(await orderRecord(req, sent.id));
-  const expense = await createPayableExpense(req, {
+  const expense = await createPayableExpensePo(req, {
     syncId: optionalText(body.syncId) ?? undefined,
     ...readBill(body),
     payee: optionalText(body.payee) ?? optionalText(body.supplier),
@@ -40,7 +40,7 @@ export interface PayableExpense
   payee: string | null;
 }
 
-export function createPayableExpense(
+export function createPayableExpensePo(
   work: Work,
   { amount, category, payee, ...rest }: PayableExpense,
 ): Promise<StoredPurchaseOrder> {

@@ -1,5 +1,5 @@
 import { figure } from '../../domain/numbers.ts';
-import { orderTotals } from '../../domain/purchasing/orderTotals.ts';
+import { computePoTotal } from '../../domain/purchasing/orderTotals.ts';
 import { splitLabels } from '../../domain/purchasing/payments.ts';
 import type { ExtraCharge, PaymentSplit, PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
 import { instant, isNumeric, known, optionalText } from '../frame/fields.ts';
@@ -19,7 +19,7 @@ export function readGoods(body: Body) {
     discountAmount: String(goods.discountAmount),
     discountPropagateToCost: body.discountPropagateToCost !== false,
     extraChargesPropagateToCost: body.extraChargesPropagateToCost !== false,
-    totalCost: String(orderTotals(goods).total),
+    totalCost: String(computePoTotal(goods).total),
     supplierContact: optionalText(body.supplierContact),
     orderDate: instant(body.orderDate) ?? null,
     expectedDeliveryDate: instant(body.expectedDeliveryDate) ?? null,
@@ -43,7 +43,7 @@ type PaymentLabels = Pick<PurchaseOrder, 'paymentStatus' | 'paymentType' | 'paym
  * `otherwise` where it says nothing.
  */
 export function readPaymentLabels(body: Body, totalCost: string, otherwise: PaymentLabels) {
-  const splits = readSplits(body.paymentSplits);
+  const splits = normalizeSplits(body.paymentSplits);
   if (splits.length > 0) return { paymentSplits: splits, ...splitLabels(splits, Number(totalCost)) };
   return {
     paymentSplits: null,
@@ -57,7 +57,7 @@ const PAYMENT_STATUSES = ['not_paid', 'partial', 'paid', 'on_credit'] as const;
 
 export const UNPAID: PaymentLabels = { paymentStatus: 'not_paid', paymentType: null, paymentReference: null };
 
-function readSplits(value: unknown): PaymentSplit[] {
+function normalizeSplits(value: unknown): PaymentSplit[] {
   return records<Record<string, unknown>>(value)
     .map(({ type, amount, reference }) => ({
       type: optionalText(type) ?? 'cash',

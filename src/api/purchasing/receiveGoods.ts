@@ -29,7 +29,7 @@ interface Receipt {
 }
 
 /** Puts goods into stock at what they have cost in the end, and notes on the order what has come. */
-export async function receiveGoods(work: Work, order: StoredPurchaseOrder, receipt: Receipt): Promise<void> {
+export async function applyReceiveOperation(work: Work, order: StoredPurchaseOrder, receipt: Receipt): Promise<void> {
   const { lines, isComplete } = receipt;
   const products = await findProducts(work, lines);
   const changes = new Map<number, ProductChange>();

@@ -11,7 +11,7 @@ import { type RouteResponse, refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { records } from './purchaseOrderForm.ts';
 import { orderRecord, readOrder, type StoredPurchaseOrder } from './purchaseOrderRecords.ts';
-import { NOTHING_PENDING, receivedNow, receiveGoods } from './receiveGoods.ts';
+import { applyReceiveOperation, NOTHING_PENDING, receivedNow } from './receiveGoods.ts';
 
 /** Goods that arrive, and the end of an order. */
 export const receiving = Router();
@@ -27,7 +27,7 @@ receiving.post('/:id/receive', requireAuthenticated(), async (req, res) => {
   if (name && !(await isFirst(req, name))) return answer(req, res, order);
   refuseEnded(order);
   if (!Array.isArray(receivedItems)) refuse(400, 'receivedItems must be an array.');
-  await receiveGoods(req, order, {
+  await applyReceiveOperation(req, order, {
     lines: records(receivedItems),
     isComplete,
     costUpdates: records<CostUpdate>(costUpdates),
@@ -68,7 +68,7 @@ receiving.post('/:id/approve-receive', requireRole('manager', 'admin'), async (r
   const lines = order.pendingReceiveItems ?? refuse(400, 'No pending receive to approve.');
   if (order.status === 'cancelled') refuseEnded(order);
   if (order.status === 'received') await updateRow(req, t, order.id, NOTHING_PENDING);
-  else await receiveGoods(req, order, { lines, isComplete: req.body.markComplete !== false });
+  else await applyReceiveOperation(req, order, { lines, isComplete: req.body.markComplete !== false });
   await answer(req, res, order);
 });
 

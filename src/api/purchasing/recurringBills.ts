@@ -10,7 +10,7 @@ import type { Body } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
-import { createPayableExpense } from './payableExpenses.ts';
+import { createPayableExpensePo } from './payableExpenses.ts';
 import { positiveAmount } from './purchaseOrderForm.ts';
 import type { StoredPurchaseOrder } from './purchaseOrderRecords.ts';
 
@@ -97,7 +97,7 @@ async function generateExpense(work: Work, bill: StoredBill, period: string): Pr
   const syncId = `${await syncIdOf(work, t, bill)}:${period}`;
   const made = await findSent(work, purchaseOrdersTable, syncId);
   if (made) return made;
-  return createPayableExpense(work, {
+  return createPayableExpensePo(work, {
     syncId,
     branchId: bill.branchId,
     category: bill.category,

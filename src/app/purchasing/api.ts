@@ -1,4 +1,67 @@
-import type { PurchaseDraftForm, PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
-import { post } from '../shell/api.ts';
+import { useQuery } from '@tanstack/react-query';
+import type { PaymentForm, PaymentResult, PurchaseOrderPayment } from '../../domain/purchasing/payments.ts';
+import type {
+  ConversionForm,
+  PayableExpenseForm,
+  PurchaseDraftForm,
+  PurchaseOrder,
+  PurchaseOrderForm,
+} from '../../domain/purchasing/purchaseOrders.ts';
+import type { ReceiveForm } from '../../domain/purchasing/receiving.ts';
+import type { RecurringBill, RecurringBillForm } from '../../domain/purchasing/recurringBills.ts';
+import { get, patch, post, put, remove } from '../shell/api.ts';
 
-export const createPurchaseDraft = (form: PurchaseDraftForm) => post<PurchaseOrder>('/api/purchase-orders/draft', form);
+const ORDERS = '/api/purchase-orders';
+
+/** All orders, drafts and bills, the oldest first. */
+export const usePurchaseOrders = () =>
+  useQuery({ queryKey: ['purchaseOrders'], queryFn: () => get<PurchaseOrder[]>(ORDERS) });
+
+export const createPurchaseOrder = (form: PurchaseOrderForm) => post<PurchaseOrder>(ORDERS, form);
+export const updatePurchaseOrder = (id: number, form: PurchaseOrderForm) => put<PurchaseOrder>(`${ORDERS}/${id}`, form);
+export const setPurchaseOrderStatus = (id: number, status: PurchaseOrder['status']) =>
+  patch<PurchaseOrder>(`${ORDERS}/${id}/status`, { status });
+export const deletePurchaseOrder = (id: number) => remove(`${ORDERS}/${id}`);
+
+export const createPurchaseDraft = (form: PurchaseDraftForm) => post<PurchaseOrder>(`${ORDERS}/draft`, form);
+export const createPayableExpense = (form: PayableExpenseForm) =>
+  post<PurchaseOrder>(`${ORDERS}/expense-payable`, form);
+export const updatePayableExpense = (id: number, form: PayableExpenseForm) =>
+  put<PurchaseOrder>(`${ORDERS}/${id}/expense-payable`, form);
+export const convertExpenseToPurchaseOrder = (form: ConversionForm) =>
+  post<PurchaseOrder>(`${ORDERS}/convert-from-expense`, form);
+
+export const receivePurchaseOrder = (id: number, form: ReceiveForm) =>
+  post<PurchaseOrder>(`${ORDERS}/${id}/receive`, form);
+/** The submitted goods come into stock; the order stays open. */
+export const approvePurchaseOrderReceive = (id: number) =>
+  post<PurchaseOrder>(`${ORDERS}/${id}/approve-receive`, { markComplete: false });
+export const rejectPurchaseOrderReceive = (id: number, reason: string) =>
+  post<PurchaseOrder>(`${ORDERS}/${id}/reject-receive`, { reason });
+export const markPurchaseOrderComplete = (id: number) => post<PurchaseOrder>(`${ORDERS}/${id}/mark-complete`);
+/** Nothing more will come. */
+export const closePurchaseOrderPartial = (id: number) => post<PurchaseOrder>(`${ORDERS}/${id}/close-partial`);
+
+/** The newest first. */
+export const usePurchaseOrderPayments = (id: number) =>
+  useQuery({
+    queryKey: ['poPayments', id],
+    queryFn: () => get<PurchaseOrderPayment[]>(`${ORDERS}/${id}/payments`),
+  });
+export const addPurchaseOrderPayment = (id: number, form: PaymentForm) =>
+  post<PaymentResult>(`${ORDERS}/${id}/payments`, form);
+export const decidePurchaseOrderPayment = (id: number, paymentId: number, decision: 'approve' | 'reject') =>
+  post(`${ORDERS}/${id}/payments/${paymentId}/${decision}`);
+export const deletePurchaseOrderPayment = (id: number, paymentId: number) =>
+  remove(`${ORDERS}/${id}/payments/${paymentId}`);
+
+const BILLS = '/api/recurring-bills';
+
+export const useRecurringBills = (isWanted = true) =>
+  useQuery({ queryKey: ['recurringBills'], queryFn: () => get<RecurringBill[]>(BILLS), enabled: isWanted });
+export const createRecurringBill = (form: RecurringBillForm) => post<RecurringBill>(BILLS, form);
+export const updateRecurringBill = (id: number, form: RecurringBillForm) => put<RecurringBill>(`${BILLS}/${id}`, form);
+export const deactivateRecurringBill = (id: number) => put<RecurringBill>(`${BILLS}/${id}/deactivate`);
+/** Makes an expense of each month that is due. */
+export const generateRecurringBill = (id: number) =>
+  post<{ generated: unknown[]; bill: RecurringBill }>(`${BILLS}/${id}/generate`);

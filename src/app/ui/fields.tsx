@@ -144,9 +144,16 @@ export function NumericInput({
   onChange,
   money,
   empty = 0,
+  blank,
   ...rest
-}: Control<'input', number> & NumberRules & { money?: boolean; empty?: number }) {
-  const [typed, setTyped] = useState(String(value));
+}: Control<'input', number> &
+  NumberRules & {
+    money?: boolean;
+    empty?: number;
+    /** Begins empty where there is nothing yet, so that its placeholder can be read. */
+    blank?: boolean;
+  }) {
+  const [typed, setTyped] = useState(blank && value === empty ? '' : String(value));
   const text = numberFieldText(typed, value, empty);
   if (text !== typed) setTyped(text);
   const Shape = money ? MoneyField : NumberField;

@@ -51,6 +51,8 @@ export function Picker<Item>({
   onPick,
   onSearch,
   onEscape,
+  searchFor,
+  isThere,
   items,
   choice,
   placeholder,
@@ -61,6 +63,10 @@ export function Picker<Item>({
   /** Told undefined when it is cleared. */
   onPick: (item: Item | undefined) => void;
   onSearch?: (text: string) => void;
+  /** Opens with this text, as if it had been typed. */
+  searchFor?: string;
+  /** For a picker that adds to a list: what stands there already gets one more. */
+  isThere?: (item: Item) => boolean;
   /** For a picker that goes away again; else Escape only closes the list. */
   onEscape?: () => void;
   /** Stands behind the name of a row, as the "+1" of a product that is on the list already. */
@@ -68,8 +74,8 @@ export function Picker<Item>({
   /** Where what was searched for does not exist yet: a form that makes it and gives it to `take`. Enter leads there. */
   addNew?: AddNew<Item>;
 }) {
-  const [typed, setTyped] = useState<string>();
-  const [open, setOpen] = useState(false);
+  const [typed, setTyped] = useState(searchFor);
+  const [open, setOpen] = useState(!!searchFor);
   const name = chosen === undefined ? '' : choice(chosen).name;
   return (
     <div className={cx('relative', name && '[&_input]:pr-10 phone:[&_input]:pr-12', className)}>
@@ -96,7 +102,8 @@ export function Picker<Item>({
           setOpen(false);
           setTyped(undefined);
         }}
-        isPicked={(item) => chosen !== undefined && choice(item).key === choice(chosen).key}
+        isPicked={isThere ?? ((item) => chosen !== undefined && choice(item).key === choice(chosen).key)}
+        pickedSign={isThere && '+1'}
         onTake={(item) => {
           onPick(item);
           setTyped(undefined);
@@ -206,6 +213,7 @@ function PickList<Item>({
   onOpen,
   onLeave,
   isPicked,
+  pickedSign = '✓',
   onTake,
   markRow,
   addNew,
@@ -221,6 +229,7 @@ function PickList<Item>({
   onOpen?: (open: boolean) => void;
   onLeave?: () => void;
   isPicked: (item: Item) => boolean;
+  pickedSign?: string;
   onTake: (item: Item, byScan: boolean) => void;
   markRow?: (item: Item) => ReactNode;
   addNew?: AddNew<Item>;
@@ -347,7 +356,7 @@ function PickList<Item>({
                     {note && <span className="money text-xs text-ink-2">{note}</span>}
                   </span>
                   {figure && <span className={cx('money text-right font-medium', tone ?? 'text-ink-3')}>{figure}</span>}
-                  {hangs && picked && <span className="shrink-0 text-accent-strong">✓</span>}
+                  {hangs && picked && <span className="shrink-0 font-medium text-accent-strong">{pickedSign}</span>}
                 </button>
               );
             })}

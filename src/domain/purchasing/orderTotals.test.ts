@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { landedUnitCost, orderTotals } from './orderTotals.ts';
+import { computePoTotal, landedUnitCost } from './orderTotals.ts';
 import type { PurchaseOrderItem } from './purchaseOrders.ts';
 
 const lines = (...list: [unknown, unknown][]) =>
@@ -33,7 +33,7 @@ test.each([
     discountType,
     extraCharges,
   };
-  expect(orderTotals(order)).toMatchObject(expected);
+  expect(computePoTotal(order)).toMatchObject(expected);
 });
 
 test.each([

@@ -4,7 +4,7 @@ import type { PurchaseOrder, PurchaseOrderItem } from './purchaseOrders.ts';
 type Priced = Pick<PurchaseOrder, 'items' | 'discountAmount' | 'discountType' | 'extraCharges'>;
 
 /** What an order costs, by its lines. */
-export function orderTotals({ items, extraCharges, ...discount }: Priced) {
+export function computePoTotal({ items, extraCharges, ...discount }: Priced) {
   const subtotal = withoutNoise(sum(items, lineCost));
   return { subtotal, ...totalOf(subtotal, { extraCharges, ...discount }) };
 }
@@ -32,7 +32,7 @@ export function supplierDiscountAmount(subtotal: number, value: number, type: Pu
 export function costShares(
   order: Priced & Pick<PurchaseOrder, 'discountPropagateToCost' | 'extraChargesPropagateToCost'>,
 ): { subtotal: number; discount: number; charges: number } {
-  const { subtotal, discount, charges } = orderTotals(order);
+  const { subtotal, discount, charges } = computePoTotal(order);
   return {
     subtotal,
     discount: order.discountPropagateToCost ? discount : 0,

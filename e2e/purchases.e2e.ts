@@ -1,0 +1,47 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type OpenShop, openShop, scan } from './support.ts';
+
+let open: OpenShop;
+beforeAll(async () => {
+  open = await openShop();
+});
+afterAll(() => open.close());
+
+test('goods are ordered, counted in at a higher cost, paid and done with', async () => {
+  const owner = await open.shop.signedIn();
+  await owner.post('/api/cash-funds/open', { openAmount: 5000, deviceId: owner.deviceId });
+  const { body: supplier } = await owner.post('/api/suppliers', { companyName: 'Bayview Bottlers' });
+  const product = { supplierId: supplier.id, costPrice: 10, pricePiece: 13, stock: 10 };
+  const { body: soda } = await owner.post('/api/products', { ...product, name: 'Soda', barcodes: ['4801234567890'] });
+  await owner.post('/api/products', { ...product, name: 'Water' });
+  const page = await open.pageOf(owner, '/purchases');
+
+  await page.getByRole('button', { name: '+ New PO' }).click();
+  const dialog = page.getByRole('dialog');
+  await dialog.getByLabel('Supplier').first().selectOption('Bayview Bottlers');
+  await dialog.getByRole('button', { name: '+ Add all from supplier' }).click();
+  await scan(page, '4801234567890');
+  await dialog.getByText('2 items · Subtotal ₱30.00').waitFor();
+  await dialog.getByLabel('Unit cost Soda').fill('12');
+  await dialog.getByRole('button', { name: 'Remove Water' }).click();
+  await dialog.getByRole('button', { name: 'Create PO' }).click();
+  await dialog.waitFor({ state: 'detached' });
+
+  const order = page.getByRole('article', { name: 'Bayview Bottlers' });
+  await order.getByText('Not Paid').waitFor();
+  await order.getByRole('button', { name: 'Receive' }).click();
+  expect(await dialog.getByLabel('New Price Soda').inputValue()).toBe('15.6');
+  await dialog.getByRole('button', { name: 'Save Receive' }).click();
+  await order.getByText('Partially Received').waitFor();
+  expect((await owner.get(`/api/products/${soda.id}`)).body).toMatchObject({ stock: 12, pricePiece: 15.6 });
+
+  await order.getByRole('button', { name: 'Pay' }).click();
+  await dialog.getByRole('button', { name: 'Pay ₱24.00' }).click();
+  await order.getByText('Fully paid').waitFor();
+  await order.getByRole('button', { name: 'Complete' }).click();
+  await dialog.getByRole('button', { name: 'Complete' }).click();
+  await page.getByText('No orders match these filters').waitFor();
+  await page.getByRole('button', { name: 'Complete 1' }).click();
+  await order.getByRole('button', { name: 'Bayview Bottlers' }).click();
+  await order.getByText('Payment History — 1 payment').waitFor();
+});

@@ -1,0 +1,158 @@
+import { ChevronDown } from 'lucide-react';
+import { formatDateTime } from '../../../domain/dates.ts';
+import { formatMoney, pesos } from '../../../domain/money.ts';
+import { countOf } from '../../../domain/numbers.ts';
+import {
+  isAwaitingApproval,
+  isFullyPaid,
+  isRejected,
+  poUrgencyRank,
+  remainingOf,
+} from '../../../domain/purchasing/orderState.ts';
+import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
+import { Amount, Badge, Bar, cx, Facts, look, Text, useIsMobileApp } from '../../ui/index.ts';
+import { orderStatuses } from '../labels.ts';
+import { OrderActions } from './orderActions.tsx';
+import { OrderDetails } from './orderDetails.tsx';
+
+/** The edge of a card by its urgency. */
+const EDGES = ['before:bg-amber', 'before:bg-danger', 'before:bg-amber', '', 'before:bg-good', ''];
+
+/** One order or bill: what it is, how much of it is paid, and the next steps. Opened, all there is to know. */
+export function PurchaseOrderCard({
+  order,
+  isOpen,
+  showsUrgency,
+  onToggle,
+}: {
+  order: PurchaseOrder;
+  isOpen: boolean;
+  showsUrgency: boolean;
+  onToggle: () => void;
+}) {
+  const isPhone = useIsMobileApp();
+  const edge = showsUrgency && EDGES[poUrgencyRank(order)];
+  return (
+    <article
+      aria-label={`${order.supplier} ${order.poNumber}`}
+      className={cx(
+        look.card,
+        'relative overflow-hidden',
+        edge && `before:absolute before:inset-y-0 before:left-0 before:z-20 before:w-1 ${edge}`,
+        order.status === 'cancelled' && 'opacity-60',
+        isOpen && 'border-line-strong!',
+      )}
+    >
+      <div className="relative flex items-center gap-4 py-2.5 pr-2 pl-4 max-three:flex-wrap phone:gap-x-3 phone:gap-y-2 phone:p-3">
+        {isPhone && (
+          <div className="-order-1 flex w-full flex-wrap gap-1.5">
+            <Badges order={order} />
+          </div>
+        )}
+        <div className="min-w-0 flex-1">
+          <div className="flex flex-wrap items-center gap-x-2.5 gap-y-1">
+            <button
+              type="button"
+              aria-expanded={isOpen}
+              className="min-w-0 truncate text-left text-base font-semibold after:absolute after:inset-0 phone:w-full"
+              onClick={onToggle}
+            >
+              {order.supplier}
+            </button>
+            <span className="money font-mono text-xs text-ink-2">{order.poNumber}</span>
+            {!isPhone && <Badges order={order} />}
+          </div>
+          {!isPhone && (
+            <div className="mt-0.5 text-xs text-ink-2 tabular-nums">
+              <Facts>{factsOf(order).join(' · ')}</Facts>
+              {order.amountPaid > 0 && order.lastPaidByName && (
+                <span className="inline-block text-accent-strong">· paid by {order.lastPaidByName}</span>
+              )}
+            </div>
+          )}
+        </div>
+        <Progress order={order} />
+        <OrderActions order={order} />
+        <ChevronDown
+          aria-hidden="true"
+          className={cx('size-5 shrink-0 text-ink-3 transition-transform', isOpen && 'rotate-180')}
+        />
+        {isPhone && (
+          <div className="-mt-1 w-full text-xs text-ink-2 tabular-nums">
+            <Facts>{shortFactsOf(order).join(' · ')}</Facts>
+          </div>
+        )}
+      </div>
+      {isOpen && <OrderDetails order={order} />}
+    </article>
+  );
+}
+
+function Badges({ order }: { order: PurchaseOrder }) {
+  const [label, tone] = orderStatuses[order.status] ?? [order.status, 'Amber'];
+  const isPaid = isFullyPaid(order);
+  const isWaiting = isAwaitingApproval(order);
+  return (
+    <>
+      <Badge tone={tone}>{label}</Badge>
+      {isPaid ? (
+        <Badge tone="Good">Paid</Badge>
+      ) : order.amountPaid > 0 ? (
+        <Badge tone="Amber">Partial · {pesos(remainingOf(order))} left</Badge>
+      ) : (
+        <Badge tone="Danger">Not Paid</Badge>
+      )}
+      {isWaiting && (
+        <Badge tone="Amber">
+          <Text>⏳ Awaiting approval</Text>
+        </Badge>
+      )}
+      {isRejected(order) && <Badge tone="Danger">✗ Submission rejected</Badge>}
+    </>
+  );
+}
+
+function factsOf(order: PurchaseOrder): string[] {
+  const { orderDate, expectedDeliveryDate, receivedAt, receivedByName, supplierContact } = order;
+  return [
+    orderDate && `Ordered ${formatDateTime(orderDate)}`,
+    expectedDeliveryDate && `Expected ${formatDateTime(expectedDeliveryDate)}`,
+    receivedAt && `Received ${formatDateTime(receivedAt)}${receivedByName ? ` by ${receivedByName}` : ''}`,
+    contentOf(order),
+    supplierContact,
+  ].filter((fact) => !!fact) as string[];
+}
+
+function shortFactsOf(order: PurchaseOrder): string[] {
+  const { orderDate, expectedDeliveryDate, receivedAt } = order;
+  return [
+    orderDate && `Ordered ${formatDateTime(orderDate)}`,
+    expectedDeliveryDate && `Due ${formatDateTime(expectedDeliveryDate)}`,
+    receivedAt && `Received ${formatDateTime(receivedAt)}`,
+    contentOf(order),
+  ].filter((fact) => !!fact) as string[];
+}
+
+const contentOf = ({ expenseCategory, items }: PurchaseOrder) => expenseCategory ?? countOf(items.length, 'item');
+
+/** What is paid of what is owed: the sum, the bar that repeats it, and the words. */
+function Progress({ order }: { order: PurchaseOrder }) {
+  const { totalCost, amountPaid } = order;
+  const isPaid = isFullyPaid(order);
+  const tone = isPaid ? 'text-good' : amountPaid > 0 ? 'text-amber' : 'text-danger';
+  return (
+    <div className="pointer-events-none w-30 shrink-0 text-right phone:w-28">
+      <div className="money text-base font-semibold">
+        <Amount>{formatMoney(totalCost)}</Amount>
+      </div>
+      <Bar
+        share={totalCost > 0 ? amountPaid / totalCost : 0}
+        tone={isPaid ? 'bg-good' : 'bg-amber'}
+        className="my-1 h-1.5!"
+      />
+      <div className={cx('money text-xs font-medium', tone)}>
+        {isPaid ? 'Fully paid' : amountPaid > 0 ? `${pesos(amountPaid)} paid` : totalCost > 0 && 'Unpaid'}
+      </div>
+    </div>
+  );
+}

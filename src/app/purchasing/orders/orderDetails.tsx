@@ -1,0 +1,157 @@
+import type { ReactNode } from 'react';
+import { formatDateTime } from '../../../domain/dates.ts';
+import { formatMoney } from '../../../domain/money.ts';
+import { figure } from '../../../domain/numbers.ts';
+import { isAwaitingApproval, isFullyPaid, isRejected, remainingOf } from '../../../domain/purchasing/orderState.ts';
+import type { PurchaseOrder, PurchaseOrderItem } from '../../../domain/purchasing/purchaseOrders.ts';
+import { cx, look, Notice, PlainTable, Td, Text, Th } from '../../ui/index.ts';
+import { differenceTone, paymentMethodLabel, paymentStatuses } from '../labels.ts';
+import { OrderFooter } from './orderActions.tsx';
+import { PoPaymentHistory } from './paymentHistory.tsx';
+import { SubmittedDelivery } from './submittedDelivery.tsx';
+
+/** All that is known of an order. */
+export function OrderDetails({ order }: { order: PurchaseOrder }) {
+  const reason = order.pendingReceiveNotes?.replace(/^REJECTED:?\s*/, '');
+  return (
+    <div className="border-t border-line">
+      {isAwaitingApproval(order) && <SubmittedDelivery order={order} />}
+      {isRejected(order) && (
+        <Notice tone="Danger" className="m-3">
+          <span>
+            <b className="font-semibold">Last submission rejected: </b>
+            {reason || 'No reason provided.'}
+          </span>
+        </Notice>
+      )}
+      <dl className="grid grid-cols-4 gap-x-6 gap-y-2 bg-surface-2 px-4 py-3 text-sm phone:grid-cols-2 phone:px-3">
+        {factsOf(order).map(([label, value]) => (
+          <div key={label} className="min-w-0">
+            <dt className="text-xs text-ink-3">{label}:</dt>
+            <dd className="wrap-anywhere tabular-nums">{value}</dd>
+          </div>
+        ))}
+        {order.notes && (
+          <div className="col-span-full whitespace-pre-line text-ink-2">
+            <Text>{`📝 ${order.notes}`}</Text>
+          </div>
+        )}
+      </dl>
+      {order.items.length > 0 && (
+        <PlainTable className="phone:block">
+          <thead className="phone:hidden">
+            <tr>
+              <Th>Product</Th>
+              <Th number>Ordered</Th>
+              <Th number>Received</Th>
+              <Th number>Unit Cost</Th>
+              <Th number>Total</Th>
+            </tr>
+          </thead>
+          <tbody className="phone:block">
+            {order.items.map((line, at) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: a product may stand in several lines
+              <PurchaseOrderLineRow key={at} line={line} order={order} />
+            ))}
+          </tbody>
+        </PlainTable>
+      )}
+      <div className="flex gap-6 px-4 py-3 phone:flex-col-reverse phone:gap-3 phone:px-3">
+        <PoPaymentHistory poId={order.id} />
+        <Totals order={order} />
+      </div>
+      <OrderFooter order={order} />
+    </div>
+  );
+}
+
+function factsOf(order: PurchaseOrder): [label: string, value: ReactNode][] {
+  const { paymentSplits, paymentType, paymentReference } = order;
+  const payments: [string, ReactNode][] =
+    paymentSplits.length > 0
+      ? paymentSplits.map(({ type, amount, reference }, at) => [
+          `Pay ${at + 1}`,
+          `${paymentMethodLabel(type)} — ${formatMoney(amount)}${reference ? ` (${reference})` : ''}`,
+        ])
+      : [
+          ['Pay Type', paymentType && paymentMethodLabel(paymentType)],
+          ['Reference', paymentReference],
+        ];
+  const facts: [string, ReactNode][] = [
+    ['Contact', order.supplierContact],
+    ['Order Date', order.orderDate && formatDateTime(order.orderDate)],
+    ['Expected Delivery', order.expectedDeliveryDate && formatDateTime(order.expectedDeliveryDate)],
+    ['Payment', paymentStatuses[order.paymentStatus] ?? order.paymentStatus],
+    ...payments,
+    ['Ordered by', order.createdByName],
+    ['Received by', order.receivedByName],
+  ];
+  return facts.filter(([, value]) => value);
+}
+
+const tall = 'h-11! phone:h-auto!';
+
+/** An ordered line beside what has come of it. */
+function PurchaseOrderLineRow({ line, order }: { line: PurchaseOrderItem; order: PurchaseOrder }) {
+  const { quantity, unitCost } = line;
+  const received = order.receivedItems?.find(({ productId }) => productId === line.productId)?.receivedQty;
+  const isWholesale = line.orderMode === 'wholesale';
+  const unit = line.wholesaleUnit || 'box';
+  const packs = line.packsPerUnit || 1;
+  const below = (text: string) => isWholesale && <span className="block text-xs leading-4 text-ink-3">{text}</span>;
+  return (
+    <tr className={cx(look.tableRow, look.stackRow)}>
+      <Td className={cx(look.tableName, look.stackCell, tall, 'font-medium phone:flex-1 phone:basis-3/5')}>
+        {line.productName}
+      </Td>
+      <Td
+        number
+        className={cx(look.stackCell, tall, "phone:order-3 phone:text-left phone:before:content-['Ordered_']")}
+      >
+        {quantity}
+        {below(`${unit}${quantity === 1 ? '' : 's'} (=${quantity * packs} units)`)}
+      </Td>
+      <Td
+        number
+        className={cx(look.stackCell, tall, "phone:order-4 phone:text-left phone:before:content-['Received_']")}
+      >
+        {received === undefined ? (
+          '—'
+        ) : (
+          <>
+            <b className={cx('font-semibold', differenceTone(received, quantity))}>{received}</b>
+            {received > 0 && below(`=${received * packs} units`)}
+          </>
+        )}
+      </Td>
+      <Td number className={cx(look.stackCell, tall, 'text-ink-2 phone:order-5 phone:ml-auto')}>
+        {formatMoney(unitCost)}
+        {below(`per ${unit}`)}
+      </Td>
+      <Td number className={cx(look.stackCell, tall, 'font-semibold phone:order-2')}>
+        {formatMoney(figure(received ?? quantity) * figure(unitCost))}
+      </Td>
+    </tr>
+  );
+}
+
+function Totals({ order }: { order: PurchaseOrder }) {
+  const { totalCost, amountPaid } = order;
+  const rows: [label: string, amount: string, tone: string][] = [
+    ['Total Cost', formatMoney(totalCost), 'font-semibold'],
+  ];
+  if (amountPaid > 0) rows.push(['− Paid', `−${formatMoney(amountPaid)}`, 'text-accent-strong']);
+  if (amountPaid > 0 && !isFullyPaid(order)) {
+    rows.push(['= Remaining', formatMoney(remainingOf(order)), 'text-base font-semibold text-amber']);
+  }
+  return (
+    <dl className="w-64 shrink-0 space-y-1 text-sm phone:w-full">
+      {rows.map(([label, amount, tone]) => (
+        <div key={label} className={cx('flex items-baseline justify-between', tone)}>
+          <dt>{label}</dt>
+          <dd className="money">{amount}</dd>
+        </div>
+      ))}
+    </dl>
+  );
+}

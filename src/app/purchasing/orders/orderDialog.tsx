@@ -1,0 +1,139 @@
+import { useState } from 'react';
+import { formatMoney } from '../../../domain/money.ts';
+import {
+  BLANK_ORDER,
+  type OrderDraft,
+  purchaseOrderFormToPayload,
+  purchaseOrderToForm,
+} from '../../../domain/purchasing/orderForm.ts';
+import { computePoTotal } from '../../../domain/purchasing/orderTotals.ts';
+import type { ConversionForm, PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
+import { useRecording } from '../../register/recording.ts';
+import { refresh } from '../../shell/queries.ts';
+import {
+  Field,
+  FormDialog,
+  FormPart,
+  MobileDatePicker,
+  Notice,
+  TextArea,
+  unfinishedForms,
+  useFormDraft,
+} from '../../ui/index.ts';
+import { convertExpenseToPurchaseOrder, createPurchaseOrder, updatePurchaseOrder } from '../api.ts';
+import { DiscountAndCharges, OrderTotals } from './orderCharges.tsx';
+import { OrderItems } from './orderItems.tsx';
+import { OrderPayment } from './orderPayment.tsx';
+import { OrderSupplier } from './orderSupplier.tsx';
+
+/** An expense of a register that turns out to be goods. */
+export interface ConvertedExpense extends Pick<ConversionForm, 'fundId' | 'expenseTime'> {
+  amount: number;
+}
+
+/** Part of the form that changes some of its fields. */
+export interface OrderPartProps {
+  draft: OrderDraft;
+  change: (changes: Partial<OrderDraft>) => void;
+}
+
+const unfinished = unfinishedForms<OrderDraft>();
+
+/** Writes a new order, changes the one that is given, or makes one of an expense. */
+export function OrderDialog({
+  order,
+  expense,
+  prefilled,
+  onClose,
+}: {
+  order?: PurchaseOrder;
+  expense?: ConvertedExpense;
+  /** What a new order begins with. */
+  prefilled?: Partial<OrderDraft>;
+  onClose: () => void;
+}) {
+  const [saved] = useState(() => (order ? purchaseOrderToForm(order) : { ...BLANK_ORDER, ...prefilled }));
+  const form = useFormDraft(unfinished, order?.id ?? expense?.expenseTime ?? prefilled?.supplier, saved);
+  const { values: draft, set: change } = form;
+  const { record, isOpen } = useRecording('purchaseOrders');
+  const isReceived = order?.status === 'received';
+  const isPaymentLocked = order?.paymentStatus === 'paid' && order.status !== 'draft';
+  const totals = computePoTotal(draft);
+  const part = { draft, change };
+
+  async function save() {
+    const sent = purchaseOrderFormToPayload(draft);
+    await record((syncId) => {
+      if (expense) {
+        const { fundId, expenseTime } = expense;
+        return convertExpenseToPurchaseOrder({ ...sent, syncId, fundId, expenseTime });
+      }
+      return order ? updatePurchaseOrder(order.id, sent) : createPurchaseOrder({ ...sent, syncId });
+    });
+    void refresh('cashFund', 'notifications');
+  }
+
+  return (
+    <FormDialog
+      title={expense ? 'Convert Expense → Purchase Order' : order ? `Edit ${order.poNumber}` : 'New Purchase Order'}
+      className="max-w-4xl! phone:max-w-none!"
+      act={expense ? 'Convert to PO (paid)' : order ? 'Save Changes' : 'Create PO'}
+      size="large"
+      obstacle={
+        (!draft.supplier.trim() && 'Supplier name is required') || (draft.items.length === 0 && 'Add at least one item')
+      }
+      draft={form}
+      save={save}
+      onClose={onClose}
+    >
+      {expense && (
+        <Notice tone="Info" className="mb-4 block!">
+          Cash already left the drawer ({formatMoney(expense.amount)}). This PO will be marked <b>paid</b> — add the
+          items received. Aim for a total near {formatMoney(expense.amount)}.
+        </Notice>
+      )}
+      {isReceived && (
+        <Notice tone="Good" className="mb-4">
+          ✅ This PO has been received. Only payment details can be updated.
+        </Notice>
+      )}
+      <fieldset disabled={isOpen}>
+        <fieldset disabled={isReceived} className="pb-4">
+          <FormPart title="Supplier">
+            <OrderSupplier {...part} />
+          </FormPart>
+          <FormPart title="Dates">
+            <Field label="Order Date">
+              <MobileDatePicker
+                value={draft.orderDate}
+                onChange={(orderDate) => change({ orderDate })}
+                className="w-full!"
+              />
+            </Field>
+            <Field label="Expected Delivery Date">
+              <MobileDatePicker
+                value={draft.expectedDeliveryDate}
+                onChange={(expectedDeliveryDate) => change({ expectedDeliveryDate })}
+                className="w-full!"
+              />
+            </Field>
+          </FormPart>
+        </fieldset>
+        <OrderPayment {...part} total={totals.total} isLocked={isPaymentLocked} isDraft={order?.status === 'draft'} />
+        <fieldset disabled={isReceived}>
+          <OrderItems {...part} subtotal={totals.subtotal} isReceived={isReceived} />
+          <DiscountAndCharges {...part} isReceived={isReceived} />
+        </fieldset>
+        <OrderTotals draft={draft} totals={totals} />
+        <Field label="Notes" className="mt-4">
+          <TextArea
+            rows={2}
+            placeholder="Delivery instructions, terms, etc."
+            value={draft.notes}
+            onChange={(notes) => change({ notes })}
+          />
+        </Field>
+      </fieldset>
+    </FormDialog>
+  );
+}

@@ -1,0 +1,289 @@
+import { useMemo, useState } from 'react';
+import type { ProductRecord } from '../../../domain/catalog/products.ts';
+import { formatMoney } from '../../../domain/money.ts';
+import { countOf, figure } from '../../../domain/numbers.ts';
+import { addProducts, withOrderMode, withProduct } from '../../../domain/purchasing/orderItems.ts';
+import type { PurchaseOrderItem } from '../../../domain/purchasing/purchaseOrders.ts';
+import { useProducts, useSuppliers } from '../../catalog/api.ts';
+import {
+  Button,
+  type Choice,
+  cx,
+  ErrorLine,
+  look,
+  NumericInput,
+  Picker,
+  ScanIconButton,
+  Segments,
+  useFieldScan,
+  useScans,
+} from '../../ui/index.ts';
+import type { OrderPartProps } from './orderDialog.tsx';
+import { RemoveButton } from './orderPayment.tsx';
+
+/** What is ordered. Products come by a search, by a scan, or all that the supplier brings at once. */
+export function OrderItems({
+  draft: { items, supplier },
+  change,
+  subtotal,
+  isReceived,
+}: OrderPartProps & { subtotal: number; isReceived: boolean }) {
+  const { data: products } = useProducts();
+  const { data: suppliers = [] } = useSuppliers();
+  const known = useMemo(() => new Map(products?.map((product) => [product.id, product])), [products]);
+  const [error, setError] = useState('');
+  const setItems = (items: PurchaseOrderItem[]) => {
+    setError('');
+    change({ items });
+  };
+  const add = (...more: ProductRecord[]) => setItems(addProducts(items, more));
+
+  function addAllOfSupplier() {
+    const chosen = suppliers.find(({ companyName }) => companyName === supplier);
+    const linked = products?.filter(({ supplierId }) => supplierId === chosen?.id) ?? [];
+    if (!chosen) setError('Pick a supplier first.');
+    else if (linked.length > 0) add(...linked.toSorted((a, b) => a.name.localeCompare(b.name)));
+    else {
+      setError(
+        `No products are linked to "${supplier}". Open Inventory, edit each product, and set the supplier field — then this button will know which items to load.`,
+      );
+    }
+  }
+
+  return (
+    <section className="border-t border-line py-4">
+      <div className="mb-3 flex flex-wrap items-center justify-between gap-2">
+        <h3 className="font-semibold">Items to Purchase</h3>
+        {!isReceived && supplier && (
+          <Button size="small" title="Add every product linked to this supplier" onClick={addAllOfSupplier}>
+            + Add all from supplier
+          </Button>
+        )}
+      </div>
+      {items.length === 0 ? (
+        <p className={cx(look.hint, 'mb-3')}>No items added yet</p>
+      ) : (
+        <div className="mb-3">
+          <div aria-hidden="true" className={cx(columns, 'pb-1 text-xs font-medium text-ink-2 phone:hidden')}>
+            <span>Product</span>
+            <span className="text-right">Stock</span>
+            <span className="text-right">Qty</span>
+            <span className="text-right">Unit Cost</span>
+            <span className="text-right">Subtotal</span>
+          </div>
+          {items.map((line, at) => (
+            <OrderLine
+              // biome-ignore lint/suspicious/noArrayIndexKey: a product may stand in several lines
+              key={at}
+              line={line}
+              product={known.get(line.productId)}
+              products={products}
+              isReceived={isReceived}
+              onChange={(line) => setItems(items.with(at, line))}
+              onRemove={() => setItems(items.toSpliced(at, 1))}
+            />
+          ))}
+        </div>
+      )}
+      {!isReceived && (
+        <AddProduct products={products} isThere={({ id }) => items.some((line) => line.productId === id)} onAdd={add} />
+      )}
+      {error && (
+        <div className="mt-2">
+          <ErrorLine>{error}</ErrorLine>
+        </div>
+      )}
+      {items.length > 0 && (
+        <p className="money mt-2 text-right text-sm text-ink-2">
+          {countOf(items.length, 'item')} · Subtotal <b className="font-semibold text-ink">{formatMoney(subtotal)}</b>
+        </p>
+      )}
+    </section>
+  );
+}
+
+const columns =
+  'grid grid-cols-[minmax(0,1fr)_4rem_5.5rem_7rem_7rem_2rem] items-center gap-2 phone:grid-cols-[5.5rem_minmax(0,1fr)_minmax(0,1fr)_2.5rem]';
+
+const stockTone = (stock: number): string => (stock <= 0 ? 'text-danger' : stock <= 5 ? 'text-amber' : 'text-ink-2');
+
+function stockLabel(stock: number): string {
+  if (stock <= 0) return 'Out of stock';
+  return stock <= 5 ? `⚠ ${stock} left` : `${stock} in stock`;
+}
+
+const choiceOf = ({ id, name, stock, costPrice, barcodes }: ProductRecord): Choice => ({
+  key: id,
+  name,
+  note: [stockLabel(stock), ...barcodes].join(' · '),
+  figure: formatMoney(costPrice),
+  codes: barcodes,
+});
+
+/** One line of the search, and the camera beside it. Scans count wherever the cursor stands. */
+function AddProduct({
+  products,
+  isThere,
+  onAdd,
+}: {
+  products: readonly ProductRecord[] | undefined;
+  isThere: (product: ProductRecord) => boolean;
+  onAdd: (product: ProductRecord) => void;
+}) {
+  const [unknown, setUnknown] = useState('');
+  const find = (code: string) => products?.find(({ barcodes }) => barcodes.includes(code));
+
+  function take(code: string) {
+    const product = find(code);
+    setUnknown(product ? '' : code);
+    if (product) onAdd(product);
+  }
+  useScans({ isProduct: (code) => !!find(code), take });
+  const camera = useFieldScan(take);
+
+  return (
+    <>
+      <div className="flex items-start gap-2">
+        <Picker
+          // What was scanned and is not known is searched for.
+          key={unknown}
+          searchFor={unknown}
+          label="Add a product"
+          placeholder="Search product to add…"
+          none="No products found"
+          items={products}
+          choice={choiceOf}
+          chosen={undefined}
+          isThere={isThere}
+          onPick={(product) => {
+            setUnknown('');
+            if (product) onAdd(product);
+          }}
+          className="flex-1"
+        />
+        <ScanIconButton title="Scan a barcode to add" onClick={camera.scan} />
+      </div>
+      {(camera.error || unknown) && (
+        <div className="mt-2">
+          <ErrorLine>{camera.error || `No exact match for "${unknown}" — showing closest matches.`}</ErrorLine>
+        </div>
+      )}
+    </>
+  );
+}
+
+function OrderLine({
+  line,
+  product,
+  products,
+  isReceived,
+  onChange,
+  onRemove,
+}: {
+  line: PurchaseOrderItem;
+  /** Undefined when it has left the catalogue. */
+  product: ProductRecord | undefined;
+  products: readonly ProductRecord[] | undefined;
+  isReceived: boolean;
+  onChange: (line: PurchaseOrderItem) => void;
+  onRemove: () => void;
+}) {
+  const { productName, quantity, unitCost } = line;
+  const [isChoosing, setChoosing] = useState(false);
+  return (
+    <div className={cx('border-t border-line py-2', isReceived && 'opacity-50')}>
+      <div className={columns}>
+        {isChoosing ? (
+          <Picker
+            autoFocus
+            label="Product"
+            items={products}
+            choice={choiceOf}
+            chosen={product}
+            onPick={(product) => {
+              if (product) onChange(withProduct(line, product));
+              setChoosing(false);
+            }}
+            onEscape={() => setChoosing(false)}
+            className="phone:col-span-full"
+          />
+        ) : (
+          <button
+            type="button"
+            title="Choose another product"
+            className="min-w-0 rounded-sm py-1 text-left font-medium enabled:hover:text-accent-strong phone:col-span-3"
+            onClick={() => setChoosing(true)}
+          >
+            {productName}
+          </button>
+        )}
+        <span
+          className={cx('money text-right text-sm phone:hidden', product && stockTone(product.stock))}
+          title={product && `${product.stock} currently on hand`}
+        >
+          {product?.stock ?? '—'}
+        </span>
+        <NumericInput
+          aria-label={`Quantity ${productName}`}
+          placeholder="Qty"
+          className="text-right phone:order-1"
+          value={quantity}
+          onChange={(quantity) => onChange({ ...line, quantity })}
+        />
+        <NumericInput
+          aria-label={`Unit cost ${productName}`}
+          placeholder="₱ cost"
+          className="text-right phone:order-1"
+          value={unitCost}
+          onChange={(unitCost) => onChange({ ...line, unitCost })}
+        />
+        <span className="money text-right font-semibold phone:order-1">
+          {formatMoney(figure(quantity) * figure(unitCost))}
+        </span>
+        {!isReceived && <RemoveButton title={`Remove ${productName}`} onClick={onRemove} />}
+      </div>
+      {product && <AboutLine line={line} product={product} onChange={onChange} />}
+    </div>
+  );
+}
+
+/** By the piece or by the case, and a warning when little is left. */
+function AboutLine({
+  line,
+  product,
+  onChange,
+}: {
+  line: PurchaseOrderItem;
+  product: ProductRecord;
+  onChange: (line: PurchaseOrderItem) => void;
+}) {
+  const { packsPerUnit, wholesaleUnit, stock } = product;
+  const isWholesale = line.orderMode === 'wholesale';
+  if (packsPerUnit <= 1 && stock > 5) return null;
+  return (
+    <div className="mt-1 flex flex-wrap items-center gap-x-3 gap-y-1 text-sm text-ink-2">
+      {packsPerUnit > 1 && (
+        <>
+          <span className="phone:hidden">Order as:</span>
+          <Segments
+            label="Order as"
+            options={[
+              { value: 'retail', label: 'Retail (per unit)' },
+              { value: 'wholesale', label: `Wholesale (per ${wholesaleUnit || 'box'}, ×${packsPerUnit})` },
+            ]}
+            chosen={isWholesale ? 'wholesale' : 'retail'}
+            onChange={(mode) => onChange(withOrderMode(line, product, mode))}
+          />
+          {isWholesale && line.quantity > 0 && (
+            <span className="money">= {line.quantity * packsPerUnit} units to stock</span>
+          )}
+        </>
+      )}
+      {stock <= 5 && (
+        <span className={cx('font-medium', stockTone(stock))}>
+          {stock <= 0 ? '⚠ Out of stock — needs reordering' : `⚠ Low stock: only ${stock} left`}
+        </span>
+      )}
+    </div>
+  );
+}

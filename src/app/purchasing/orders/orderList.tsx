@@ -1,0 +1,79 @@
+import { useVirtualizer } from '@tanstack/react-virtual';
+import { useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { needsAttention } from '../../../domain/purchasing/orderState.ts';
+import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
+import { cx, scrollerOf, useIsMobileApp } from '../../ui/index.ts';
+import { PurchaseOrderCard } from './orderCard.tsx';
+
+type Row = PurchaseOrder | { title: string; tone: string };
+
+const isOrder = (row: Row): row is PurchaseOrder => 'poNumber' in row;
+
+/** A card for each order; only those in sight exist. One is open at a time. */
+export function OrderList({ orders, byUrgency }: { orders: readonly PurchaseOrder[]; byUrgency: boolean }) {
+  const isPhone = useIsMobileApp();
+  const [openId, setOpenId] = useState<number>();
+  const rows = useMemo(() => (byUrgency ? grouped(orders) : orders), [orders, byUrgency]);
+  const box = useRef<HTMLDivElement>(null);
+  const [above, setAbove] = useState(0);
+  const list = useVirtualizer({
+    count: rows.length,
+    getScrollElement: () => scrollerOf(box.current),
+    estimateSize: (at) => (isOrder(rows[at]!) ? (isPhone ? 200 : 74) : 24),
+    getItemKey: (at) => {
+      const row = rows[at]!;
+      return isOrder(row) ? row.id : row.title;
+    },
+    gap: 8,
+    overscan: 5,
+    scrollMargin: above,
+  });
+  // How far the first card lies below the top of the page: more when something opens above the list.
+  useLayoutEffect(() => {
+    const scroller = list.scrollElement;
+    if (!scroller || !box.current) return;
+    const distance = box.current.getBoundingClientRect().top - scroller.getBoundingClientRect().top;
+    setAbove(Math.round(distance + scroller.scrollTop));
+  });
+
+  const shown = list.getVirtualItems();
+  const first = shown[0]?.start ?? above;
+  const last = shown.at(-1)?.end ?? above;
+  return (
+    <div
+      ref={box}
+      className="po-list [overflow-anchor:none]"
+      style={{ paddingTop: first - above, paddingBottom: list.getTotalSize() - (last - above) }}
+    >
+      {shown.map(({ index, key }, at) => {
+        const row = rows[index]!;
+        return (
+          <div key={key} ref={list.measureElement} data-index={index} className={cx(at > 0 && 'mt-2')}>
+            {isOrder(row) ? (
+              <PurchaseOrderCard
+                order={row}
+                isOpen={row.id === openId}
+                showsUrgency={byUrgency}
+                onToggle={() => setOpenId(row.id === openId ? undefined : row.id)}
+              />
+            ) : (
+              <h2 className="flex items-center gap-2 pt-1 text-sm font-semibold text-ink-2">
+                <span className={cx('size-2 rounded-full', row.tone)} /> {row.title}
+              </h2>
+            )}
+          </div>
+        );
+      })}
+    </div>
+  );
+}
+
+/** What needs attention, then what is settled, each under its title. */
+function grouped(orders: readonly PurchaseOrder[]): Row[] {
+  const urgent = orders.filter(needsAttention);
+  const settled = orders.filter((order) => !needsAttention(order));
+  return [
+    ...(urgent.length > 0 ? [{ title: `Needs attention (${urgent.length})`, tone: 'bg-danger' }, ...urgent] : []),
+    ...(settled.length > 0 ? [{ title: `Completed (${settled.length})`, tone: 'bg-good' }, ...settled] : []),
+  ];
+}

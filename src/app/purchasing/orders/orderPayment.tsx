@@ -1,0 +1,164 @@
+import { currencySymbol } from '../../../domain/money.ts';
+import { sum } from '../../../domain/numbers.ts';
+import { isCovered } from '../../../domain/purchasing/payments.ts';
+import type { PaymentSplit, PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
+import { Button, cx, Field, Input, look, Notice, NumericInput, type Option, Select } from '../../ui/index.ts';
+import { paymentMethodLabel, paymentStatuses } from '../labels.ts';
+import type { OrderPartProps } from './orderDialog.tsx';
+
+const SPLIT_METHODS: Option[] = [
+  { value: 'cash', label: 'Cash' },
+  { value: 'ewallet', label: 'E-Wallet (GCash / Maya)' },
+  { value: 'online_transfer', label: 'Online Transfer' },
+  { value: 'cheque', label: 'Cheque' },
+];
+
+/** What is kept in the order stays to choose, whoever wrote it. */
+const withStored = <Value extends string>(values: readonly Value[], stored: Value): Value[] =>
+  values.includes(stored) ? [...values] : [...values, stored];
+
+/** How the supplier is or will be paid. It is written down here; the money itself goes out with "Pay". */
+export function OrderPayment({
+  draft,
+  change,
+  total,
+  isLocked,
+  isDraft,
+}: OrderPartProps & { total: number; isLocked: boolean; isDraft: boolean }) {
+  const { paymentSplits: splits, paymentStatus, paymentType, paymentReference } = draft;
+  const setSplits = (paymentSplits: PaymentSplit[]) => change({ paymentSplits });
+  const statuses = withStored<PurchaseOrder['paymentStatus']>(['not_paid', 'paid', 'on_credit'], paymentStatus);
+  const types = withStored(['', 'cash', 'cheque', 'online_transfer'], paymentType);
+  return (
+    <section className="border-t border-line py-4">
+      <h3 className="mb-3 font-semibold">Payment</h3>
+      {isLocked && <Notice className="mb-3">🔒 Payment details are locked — this PO is already marked as Paid.</Notice>}
+      {isDraft && (
+        <Notice className="mb-3">
+          This was recorded at close as cash already spent. Editing the payment status/type relabels the PO — the
+          recorded cash isn't changed.
+        </Notice>
+      )}
+      <fieldset disabled={isLocked} className="space-y-3">
+        {splits.length > 0 ? (
+          <>
+            <div aria-hidden="true" className={cx(splitRow, 'text-xs font-medium text-ink-2 phone:hidden')}>
+              <span>Method</span>
+              <span>Amount ({currencySymbol()})</span>
+              <span>Reference / Note</span>
+            </div>
+            {splits.map((split, at) => (
+              <Split
+                // biome-ignore lint/suspicious/noArrayIndexKey: rows have nothing else to tell them apart
+                key={at}
+                split={split}
+                isLocked={isLocked}
+                onChange={(changes) => setSplits(splits.with(at, { ...split, ...changes }))}
+                onRemove={() => setSplits(splits.toSpliced(at, 1))}
+              />
+            ))}
+            <SplitsTotal paid={sum(splits, ({ amount }) => amount)} total={total} />
+          </>
+        ) : (
+          <div className="grid grid-cols-3 gap-x-5 gap-y-4 phone:grid-cols-1">
+            <Field label="Payment Status">
+              <Select
+                options={statuses.map((value) => ({ value, label: paymentStatuses[value] }))}
+                value={paymentStatus}
+                onChange={(paymentStatus) => change({ paymentStatus })}
+              />
+            </Field>
+            <Field label="Type of Payment">
+              <Select
+                options={types.map((value) => ({ value, label: value ? paymentMethodLabel(value) : '— None —' }))}
+                value={paymentType}
+                onChange={(paymentType) => change({ paymentType })}
+              />
+            </Field>
+            <Field label="Payment Reference">
+              <Input
+                placeholder="Check #, ref #…"
+                value={paymentReference}
+                onChange={(paymentReference) => change({ paymentReference })}
+              />
+            </Field>
+          </div>
+        )}
+        {!isLocked && (
+          <Button size="small" onClick={() => setSplits([...splits, { type: 'cash', amount: 0 }])}>
+            + Add payment method
+          </Button>
+        )}
+      </fieldset>
+    </section>
+  );
+}
+
+const splitRow = 'grid grid-cols-[14rem_9rem_1fr_2rem] items-center gap-2 phone:grid-cols-[1fr_7.5rem_2.5rem]';
+
+function Split({
+  split: { type, amount, reference = '' },
+  isLocked,
+  onChange,
+  onRemove,
+}: {
+  split: PaymentSplit;
+  isLocked: boolean;
+  onChange: (changes: Partial<PaymentSplit>) => void;
+  onRemove: () => void;
+}) {
+  return (
+    <div className={splitRow}>
+      <Select aria-label="Method" options={SPLIT_METHODS} value={type} onChange={(type) => onChange({ type })} />
+      <NumericInput
+        blank
+        aria-label="Amount"
+        className="text-right"
+        placeholder="0.00"
+        value={amount}
+        onChange={(amount) => onChange({ amount })}
+      />
+      <Input
+        aria-label="Reference / Note"
+        className="phone:order-last phone:col-span-full"
+        placeholder="Ref #, GCash sender, check #…"
+        value={reference}
+        onChange={(reference) => onChange({ reference: reference || undefined })}
+      />
+      {!isLocked && <RemoveButton title="Remove this payment row" onClick={onRemove} />}
+    </div>
+  );
+}
+
+export function RemoveButton({ title, onClick }: { title: string; onClick: () => void }) {
+  return (
+    <Button
+      kind="quiet"
+      size="small"
+      title={title}
+      aria-label={title}
+      className={cx(look.rowDelete, 'w-8! px-0! phone:w-10!')}
+      onClick={onClick}
+    >
+      ×
+    </Button>
+  );
+}
+
+/** In pesos, whatever the shop's symbol is. */
+const written = (amount: number) =>
+  `₱${amount.toLocaleString('en-PH', { minimumFractionDigits: 2, maximumFractionDigits: 2 })}`;
+
+function SplitsTotal({ paid, total }: { paid: number; total: number }) {
+  const isPaid = total > 0 && isCovered(total, paid);
+  return (
+    <p className="money text-sm text-ink-2">
+      Splits total: <b className="font-semibold text-ink">{written(paid)}</b>{' '}
+      {isPaid ? (
+        <span className="font-medium text-good">✓ Fully paid</span>
+      ) : (
+        total > paid && <span className="font-medium text-amber">{written(total - paid)} remaining</span>
+      )}
+    </p>
+  );
+}

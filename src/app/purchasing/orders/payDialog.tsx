@@ -1,0 +1,115 @@
+import { useState } from 'react';
+import { formatMoney, pesos } from '../../../domain/money.ts';
+import { readNumber } from '../../../domain/numbers.ts';
+import { remainingOf } from '../../../domain/purchasing/orderState.ts';
+import { type PaymentSource, TOLERANCE } from '../../../domain/purchasing/payments.ts';
+import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
+import { useFundBalance } from '../../register/api.ts';
+import { useRecording } from '../../register/recording.ts';
+import { useAuth } from '../../shell/auth.ts';
+import { refresh } from '../../shell/queries.ts';
+import { Button, Field, Figures, FormDialog, Input, look, MoneyField, toast } from '../../ui/index.ts';
+import { addPurchaseOrderPayment } from '../api.ts';
+
+const SOURCES: Record<PaymentSource, string> = {
+  cash: '💵 Cash Drawer',
+  ewallet: '📱 E-Wallet',
+  fund: '🏦 Store Fund',
+};
+
+/** One payment to a supplier. Several can settle an order, each from another register. */
+export function PayDialog({ order, onClose }: { order: PurchaseOrder; onClose: () => void }) {
+  const { hasFullAccess } = useAuth();
+  const remaining = remainingOf(order);
+  const [typed, setTyped] = useState(remaining > 0 ? remaining.toFixed(2) : '');
+  const [method, setMethod] = useState<PaymentSource>('cash');
+  const [note, setNote] = useState('');
+  const { record, isOpen } = useRecording('purchaseOrders');
+  const amount = readNumber(typed) ?? 0;
+
+  async function pay() {
+    let needsApproval = false;
+    await record(async (syncId) => {
+      const form = { syncId, amount, method, note: note.trim() || undefined };
+      const { payment } = await addPurchaseOrderPayment(order.id, form);
+      needsApproval = payment.status === 'pending';
+    });
+    void refresh('poPayments', 'cashFund', 'fund');
+    if (needsApproval) {
+      toast(
+        'Payment recorded and sent for approval. The cash has left your register; the purchase will show it as paid once an admin or manager approves it.',
+      );
+    }
+  }
+
+  return (
+    <FormDialog
+      title={`💵 Pay ${order.expenseCategory ? 'Expense' : 'Purchase Order'}`}
+      note={`${order.expenseCategory ?? order.poNumber} · ${order.supplier}`}
+      act={`Pay ${pesos(amount)}`}
+      doing="Paying…"
+      size="large"
+      obstacle={
+        (!(amount > 0) && 'Enter a valid amount greater than 0.') ||
+        (amount > remaining + TOLERANCE && `Amount ${pesos(amount)} exceeds remaining balance ${pesos(remaining)}.`)
+      }
+      byEnter
+      save={pay}
+      onClose={onClose}
+    >
+      <fieldset disabled={isOpen} className="space-y-4">
+        <Figures
+          result
+          figures={[
+            ['Total Cost', formatMoney(order.totalCost)],
+            ['Already Paid', formatMoney(order.amountPaid)],
+            ['Remaining', formatMoney(remaining)],
+          ]}
+        />
+        <Field
+          label="Pay Amount"
+          hint="Tip: leave at full remaining balance for a final payment, or change the amount for a partial."
+        >
+          <MoneyField large autoFocus value={typed} onChange={setTyped} />
+        </Field>
+        <div>
+          <span className={look.label}>Pay from</span>
+          <div className="flex flex-wrap gap-2">
+            {(['cash', 'ewallet', 'fund'] as const)
+              .filter((source) => source !== 'fund' || hasFullAccess)
+              .map((source) => (
+                <Button
+                  key={source}
+                  kind="choice"
+                  aria-pressed={source === method}
+                  className="flex-1 px-2!"
+                  onClick={() => setMethod(source)}
+                >
+                  {SOURCES[source]}
+                </Button>
+              ))}
+          </div>
+          {method === 'fund' && <FundNote />}
+        </div>
+        <Field label="Note (optional)">
+          <Input
+            maxLength={120}
+            placeholder="e.g. Delivered by Mang Nestor, 1st of 2 payments"
+            value={note}
+            onChange={setNote}
+          />
+        </Field>
+      </fieldset>
+    </FormDialog>
+  );
+}
+
+/** Only administrators are told the balance. */
+function FundNote() {
+  const { data } = useFundBalance();
+  return (
+    <p className={`${look.hint} mt-2`}>
+      {data && `Store Fund balance: ${formatMoney(data.balance)}. `}No register session needed for this method.
+    </p>
+  );
+}

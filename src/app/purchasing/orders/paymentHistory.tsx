@@ -1,0 +1,129 @@
+import { useState } from 'react';
+import { formatDateTime } from '../../../domain/dates.ts';
+import { formatMoney } from '../../../domain/money.ts';
+import { countOf } from '../../../domain/numbers.ts';
+import type { PurchaseOrderPayment } from '../../../domain/purchasing/payments.ts';
+import { useAuth } from '../../shell/auth.ts';
+import { refresh } from '../../shell/queries.ts';
+import { Button, ConfirmDialog, cx, ErrorLine, look, NotLoaded, refusalMessage, Text } from '../../ui/index.ts';
+import { decidePurchaseOrderPayment, deletePurchaseOrderPayment, usePurchaseOrderPayments } from '../api.ts';
+
+const sources = { cash: '💵 Cash', ewallet: '📱 E-Wallet', fund: '🏦 Store Fund' };
+
+const refreshPayments = () => refresh('purchaseOrders', 'poPayments', 'cashFund', 'fund');
+
+/** What was paid for an order, the newest first. */
+export function PoPaymentHistory({ poId }: { poId: number }) {
+  const { data: payments, error, refetch } = usePurchaseOrderPayments(poId);
+  return (
+    <div className="min-w-0 flex-1 text-sm">
+      {payments ? (
+        payments.length === 0 ? (
+          <p className="text-ink-3">No payments yet.</p>
+        ) : (
+          <>
+            <h4 className="mb-1 font-semibold">Payment History — {countOf(payments.length, 'payment')}</h4>
+            <ul>
+              {payments.map((payment) => (
+                <Payment key={payment.id} payment={payment} />
+              ))}
+            </ul>
+          </>
+        )
+      ) : error ? (
+        <NotLoaded line title="The payments did not load." error={error} again={refetch} />
+      ) : (
+        <p className="late text-ink-3">Loading payment history…</p>
+      )}
+    </div>
+  );
+}
+
+function Payment({ payment }: { payment: PurchaseOrderPayment }) {
+  const { hasFullAccess } = useAuth();
+  const { paidAt, paidByName, status, approvedByName, approvedAt, method, amount, note } = payment;
+  const isPending = status === 'pending';
+  return (
+    <li className="flex flex-wrap items-center gap-x-4 border-b border-line py-1 last:border-0">
+      <span className="money w-44 text-ink-2 phone:w-auto phone:text-xs">{formatDateTime(paidAt)}</span>
+      <span className="phone:order-1 phone:w-full">
+        {paidByName ?? '—'}{' '}
+        {isPending ? (
+          <span className={cx(look.badge, look.toneAmber, 'ml-1')}>
+            <Text>⏳ Pending approval</Text>
+          </span>
+        ) : (
+          approvedByName && (
+            <span
+              className="ml-1 text-xs text-good"
+              title={approvedAt ? `Approved ${formatDateTime(approvedAt)}` : undefined}
+            >
+              ✓ by {approvedByName}
+            </span>
+          )
+        )}
+      </span>
+      <span className="ml-auto text-ink-2 phone:text-xs">
+        <Text>{sources[method] ?? sources.ewallet}</Text>
+      </span>
+      <span className={cx('money min-w-20 text-right font-medium', isPending ? 'text-amber' : 'text-accent-strong')}>
+        {formatMoney(amount)}
+      </span>
+      <span
+        className="w-28 truncate text-ink-2 phone:order-1 phone:flex-1 phone:whitespace-normal"
+        title={note ?? undefined}
+      >
+        {note}
+      </span>
+      {hasFullAccess && <PaymentActions payment={payment} />}
+    </li>
+  );
+}
+
+function PaymentActions({ payment: { id, poId, status, amount } }: { payment: PurchaseOrderPayment }) {
+  const [isAsking, setAsking] = useState(false);
+  const [isBusy, setBusy] = useState(false);
+  const [error, setError] = useState('');
+  const isPending = status === 'pending';
+
+  async function approve() {
+    setBusy(true);
+    setError('');
+    try {
+      await decidePurchaseOrderPayment(poId, id, 'approve');
+      await refreshPayments();
+    } catch (reason) {
+      setError(refusalMessage(reason, 'Failed to update the payment'));
+    }
+    setBusy(false);
+  }
+
+  return (
+    <span className="flex justify-end gap-1 wide:min-w-38 phone:order-1">
+      {isPending && (
+        <Button kind="soft" className={small} busy={isBusy && 'Approving…'} onClick={approve}>
+          Approve
+        </Button>
+      )}
+      <Button kind="dangerQuiet" className={small} onClick={() => setAsking(true)}>
+        {isPending ? 'Reject' : 'Void'}
+      </Button>
+      {error && <ErrorLine>{error}</ErrorLine>}
+      {isAsking && (
+        <ConfirmDialog
+          title={isPending ? 'Reject this payment proposal?' : `Void this payment of ${formatMoney(amount)}?`}
+          act={isPending ? 'Reject' : 'Void'}
+          onConfirm={async () => {
+            await (isPending ? decidePurchaseOrderPayment(poId, id, 'reject') : deletePurchaseOrderPayment(poId, id));
+            await refreshPayments();
+          }}
+          onClose={() => setAsking(false)}
+        >
+          {isPending ? "The cash will be restored to the cashier's register." : 'The cash adjustment will be reversed.'}
+        </ConfirmDialog>
+      )}
+    </span>
+  );
+}
+
+const small = 'h-7! px-2! phone:h-9!';

@@ -1,0 +1,346 @@
+import { type ReactNode, useMemo } from 'react';
+import type { ProductRecord } from '../../../domain/catalog/products.ts';
+import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
+import { figure } from '../../../domain/numbers.ts';
+import {
+  costChanges,
+  type DeliveryRow,
+  deliveryRows,
+  deliveryTotals,
+  hasCostRisen,
+  markupText,
+  pieceCost,
+  priceState,
+  priceUpdates,
+} from '../../../domain/purchasing/deliveryForm.ts';
+import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
+import { netQuantity } from '../../../domain/purchasing/receiving.ts';
+import { useProducts } from '../../catalog/api.ts';
+import { useRecording } from '../../register/recording.ts';
+import {
+  cx,
+  Dialog,
+  FormDialog,
+  Loaded,
+  look,
+  MobileDatePicker,
+  Notice,
+  NumericInput,
+  PlainTable,
+  Td,
+  Th,
+  unfinishedForms,
+  useFormDraft,
+} from '../../ui/index.ts';
+import { receivePurchaseOrder } from '../api.ts';
+
+/** Counts in what has come. The order stays open for the rest. */
+export function ReceiveDialog({ order, onClose }: { order: PurchaseOrder; onClose: () => void }) {
+  const products = useProducts();
+  const title = `Confirm Delivery — ${order.poNumber}`;
+  const note = [order.supplier, order.supplierContact].filter(Boolean).join(' · ');
+  if (!products.data) {
+    return (
+      <Dialog title={title} note={note} className={WIDE} onClose={onClose}>
+        <Loaded query={products} failed="The products did not load">
+          {() => null}
+        </Loaded>
+      </Dialog>
+    );
+  }
+  return <DeliveryForm title={title} note={note} order={order} products={products.data} onClose={onClose} />;
+}
+
+const WIDE = 'max-w-6xl! phone:max-w-none!';
+
+const unfinished = unfinishedForms<{ rows: DeliveryRow[] }>();
+
+function DeliveryForm({
+  title,
+  note,
+  order,
+  products,
+  onClose,
+}: {
+  title: string;
+  note: string;
+  order: PurchaseOrder;
+  products: ProductRecord[];
+  onClose: () => void;
+}) {
+  const known = useMemo(() => new Map(products.map((product) => [product.id, product])), [products]);
+  // Once, when it opens: prices that somebody looks at don't change by themselves.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
+  const ordered = useMemo(() => ({ rows: deliveryRows(order, known) }), []);
+  const draft = useFormDraft(unfinished, order.id, ordered);
+  const { record, isOpen } = useRecording('purchaseOrders');
+  const { rows } = draft.values;
+  const costs = costChanges(order, rows, known);
+
+  return (
+    <FormDialog
+      title={title}
+      note={note}
+      className={WIDE}
+      act="✓ Save Receive"
+      doing="Processing…"
+      size="large"
+      stays
+      draft={draft}
+      save={() =>
+        record((requestId) =>
+          receivePurchaseOrder(order.id, {
+            requestId,
+            receivedItems: rows,
+            priceUpdates: priceUpdates(rows),
+            markComplete: false,
+          }),
+        )
+      }
+      onClose={onClose}
+    >
+      <p className="mb-3 text-sm text-ink-2">
+        Enter the actual quantity received for each item. Stock will be updated accordingly.
+      </p>
+      <fieldset disabled={isOpen} className="-mx-5 phone:-mx-4">
+        <PlainTable className="phone:block">
+          <thead className="phone:hidden">
+            <tr className="*:border-t *:border-t-line">
+              <Th className="pl-5!">Product</Th>
+              <Th number>Ordered</Th>
+              <Th number>Received</Th>
+              <Th number>Unit Cost</Th>
+              <Th number className="pr-30!">
+                New Price
+              </Th>
+              <Th>Expires</Th>
+              <Th number className="pr-5!">
+                Empties Returned
+              </Th>
+            </tr>
+          </thead>
+          <tbody className="phone:block">
+            {rows.map((row, at) => (
+              <Arrival
+                // biome-ignore lint/suspicious/noArrayIndexKey: a product may stand in several lines
+                key={at}
+                row={row}
+                product={known.get(row.productId)}
+                onChange={(changes) => draft.set({ rows: rows.with(at, { ...row, ...changes }) })}
+              />
+            ))}
+          </tbody>
+        </PlainTable>
+      </fieldset>
+      <div className="mt-3 flex gap-6 phone:flex-col phone:gap-3">
+        <div className="flex-1 space-y-2">
+          {rows.some(({ receivedQty, orderedQty }) => receivedQty !== orderedQty) && (
+            <Notice tone="Amber">
+              ⚠ Some quantities differ from what was ordered. Only the received quantities will be added to stock.
+            </Notice>
+          )}
+          {costs.count > 0 && (
+            <Notice tone="Info" className="block!">
+              <b className="font-semibold">
+                Inventory costs will auto-update for {costs.count} {costs.count === 1 ? 'item' : 'items'}.
+              </b>{' '}
+              The new units' effective cost (after {costs.reason}, distributed proportionally) is blended with your
+              existing stock's cost basis using a weighted average. Old stock keeps its purchase cost; new stock
+              contributes what you paid this time. You can manually override any product's cost from the Inventory page
+              later.
+            </Notice>
+          )}
+        </div>
+        <DeliverySums rows={rows} />
+      </div>
+    </FormDialog>
+  );
+}
+
+function DeliverySums({ rows }: { rows: readonly DeliveryRow[] }) {
+  const { goods, deposit } = deliveryTotals(rows);
+  const sums: [label: string, amount: number, tone: string][] = [];
+  if (deposit !== 0) {
+    sums.push(['Goods', goods, 'text-ink-2']);
+    sums.push(deposit < 0 ? ['Deposit refund', deposit, 'text-good'] : ['Deposit', deposit, 'text-ink-2']);
+  }
+  sums.push(['Total Received Cost', goods + deposit, 'text-base font-semibold']);
+  return (
+    <dl className="w-72 shrink-0 space-y-1 phone:w-full">
+      {sums.map(([label, amount, tone]) => (
+        <div key={label} className={cx('flex items-baseline justify-between', tone)}>
+          <dt>{label}</dt>
+          <dd className="money">{formatSignedMoney(amount)}</dd>
+        </div>
+      ))}
+    </dl>
+  );
+}
+
+const cell =
+  'h-auto! overflow-visible! py-2! align-top phone:flex phone:items-center phone:justify-between phone:border-0! phone:px-0! phone:py-1!';
+const small = 'h-8! px-2! text-right font-semibold phone:h-11!';
+const label = (text: string) => <span className="text-sm font-normal text-ink-2 wide:hidden">{text}</span>;
+const below = (text: string, tone = 'text-ink-3') => <span className={cx('block text-xs', tone)}>{text}</span>;
+
+/** One line of the delivery. */
+function Arrival({
+  row,
+  product,
+  onChange,
+}: {
+  row: DeliveryRow;
+  product: ProductRecord | undefined;
+  onChange: (changes: Partial<DeliveryRow>) => void;
+}) {
+  const { productName, orderedQty, receivedQty } = row;
+  const isWholesale = row.orderMode === 'wholesale';
+  const unit = row.wholesaleUnit || 'box';
+  const packs = row.packsPerUnit || 1;
+  const cost = pieceCost(row);
+  const isDearer = hasCostRisen(product, cost);
+  return (
+    <tr className="phone:block phone:border-b-8 phone:border-surface-3 phone:px-4 phone:py-2">
+      <Td className={cx(cell, 'min-w-44 pl-5! leading-5 font-semibold whitespace-normal! phone:text-base')}>
+        {productName}
+      </Td>
+      <Td number className={cx(cell, 'pt-3!')}>
+        {label('Ordered')}
+        <span>
+          {orderedQty}
+          {isWholesale && below(`${unit}${orderedQty === 1 ? '' : 's'} (=${orderedQty * packs} units)`)}
+        </span>
+      </Td>
+      <Td number className={cell}>
+        {label('Received')}
+        <span>
+          <NumericInput
+            aria-label={`Received ${productName}`}
+            value={receivedQty}
+            onChange={(receivedQty) => onChange({ receivedQty })}
+            className={cx(
+              small,
+              'w-17! phone:w-28!',
+              receivedQty !== orderedQty && 'border-amber! bg-amber-soft! text-amber',
+            )}
+          />
+          {isWholesale && receivedQty > 0 && below(`=${receivedQty * packs} units`)}
+        </span>
+      </Td>
+      <Td number className={cell}>
+        {label('Unit Cost')}
+        <span>
+          <NumericInput
+            aria-label={`Unit Cost ${productName}`}
+            value={row.unitCost}
+            onChange={(unitCost) => onChange({ unitCost })}
+            className={cx(small, 'w-22! phone:w-28!', isDearer && 'text-danger')}
+          />
+          {isWholesale && below(`per ${unit}`)}
+          {isDearer && below(`was ${formatMoney(product!.costPrice * (isWholesale ? packs : 1))}`, 'text-danger')}
+        </span>
+      </Td>
+      <Td className={cx(cell, 'pl-6!')}>
+        {label('New Price')}
+        <div className="space-y-1.5">
+          <NewPrice
+            name={`New Price ${productName}`}
+            price={row.newPricePiece}
+            markup={markupText(row.newPricePiece, cost)}
+            state={priceState(row.newPricePiece, product?.pricePiece ?? 0, product, cost)}
+            onChange={(newPricePiece) => onChange({ newPricePiece })}
+          />
+          {!!product && product.priceWholesale > 0 && (
+            <NewPrice
+              name={`Wholesale Price ${productName}`}
+              title={`Per ${unit}`}
+              price={row.newPriceWholesale}
+              markup={markupText(row.newPriceWholesale, cost * packs)}
+              state={priceState(row.newPriceWholesale, product.priceWholesale, product, cost)}
+              onChange={(newPriceWholesale) => onChange({ newPriceWholesale })}
+            >
+              Wholesale
+            </NewPrice>
+          )}
+        </div>
+      </Td>
+      <Td className={cell}>
+        {label('Expires')}
+        <span title="Expiry date on the goods. Leave blank if not applicable.">
+          <MobileDatePicker
+            label={`Expires ${productName}`}
+            value={row.expiresAt ?? ''}
+            onChange={(day) => onChange({ expiresAt: day || null })}
+            className="h-8! w-34! px-2! phone:h-11! phone:w-42!"
+          />
+        </span>
+      </Td>
+      <Td number className={cx(cell, 'pr-5!')}>
+        {label('Empties Returned')}
+        {row.isContainerDeposit ? (
+          <span>
+            <NumericInput
+              aria-label={`Empties Returned ${productName}`}
+              value={row.emptiesReturned}
+              onChange={(emptiesReturned) => onChange({ emptiesReturned })}
+              className={cx(small, 'w-17! phone:w-28!')}
+            />
+            <DepositNote row={row} />
+          </span>
+        ) : (
+          <span className="text-ink-3">—</span>
+        )}
+      </Td>
+    </tr>
+  );
+}
+
+function DepositNote({ row }: { row: DeliveryRow }) {
+  const net = netQuantity(row, true);
+  const value = formatMoney(Math.abs(net * figure(row.unitCost)));
+  if (net < 0) return below(`refund ${value}`, 'font-medium text-good');
+  if (net > 0) return below(`owe ${value}`);
+  return row.emptiesReturned > 0 && below('even swap');
+}
+
+const PRICE_TONES = { kept: 'border-good! text-good', unchanged: 'text-ink-3!', new: '' };
+
+/** A price and, beside it, what it earns over the cost. */
+function NewPrice({
+  name,
+  title,
+  price,
+  markup,
+  state,
+  onChange,
+  children,
+}: {
+  name: string;
+  title?: string;
+  price: number;
+  markup: string;
+  state: keyof typeof PRICE_TONES;
+  onChange: (price: number) => void;
+  children?: ReactNode;
+}) {
+  return (
+    <div className="flex items-center justify-end gap-1.5">
+      {children && <span className="text-xs text-ink-3">{children}</span>}
+      <NumericInput
+        aria-label={name}
+        title={title}
+        value={price}
+        onChange={onChange}
+        className={cx(look.field, small, 'w-22!', PRICE_TONES[state])}
+      />
+      <span
+        className={cx(
+          'money w-23 text-left text-xs phone:order-first phone:w-auto',
+          state === 'kept' ? 'font-medium text-good' : 'text-ink-3',
+        )}
+      >
+        {markup}
+      </span>
+    </div>
+  );
+}

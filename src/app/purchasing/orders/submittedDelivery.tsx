@@ -1,0 +1,105 @@
+import { useState } from 'react';
+import { formatDateTime } from '../../../domain/dates.ts';
+import { formatMoney } from '../../../domain/money.ts';
+import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
+import { useAuth } from '../../shell/auth.ts';
+import { refresh } from '../../shell/queries.ts';
+import { Button, ConfirmDialog, cx, Field, FormDialog, Input, PlainTable, Td, Text, Th } from '../../ui/index.ts';
+import { approvePurchaseOrderReceive, rejectPurchaseOrderReceive } from '../api.ts';
+import { differenceTone } from '../labels.ts';
+
+/** Goods that somebody has counted in, and that come into stock once a supervisor agrees. */
+export function SubmittedDelivery({ order }: { order: PurchaseOrder }) {
+  const { hasFullAccess } = useAuth();
+  const [asking, setAsking] = useState<'approve' | 'reject'>();
+  const { pendingReceiveItems, pendingReceiveByName, pendingReceiveAt } = order;
+  const isReceived = order.status === 'received';
+  const close = () => setAsking(undefined);
+  return (
+    <section className="m-3 overflow-hidden rounded-md bg-amber-soft text-sm">
+      <div className="px-3 py-2.5 text-amber">
+        <h3 className="font-semibold">
+          <Text>⏳ Pending Manager Approval</Text>
+        </h3>
+        <p className="text-ink-2">
+          submitted by {pendingReceiveByName ?? '—'}
+          {pendingReceiveAt && ` · ${formatDateTime(pendingReceiveAt)}`}
+        </p>
+      </div>
+      <PlainTable className="bg-surface">
+        <thead>
+          <tr>
+            <Th>Product</Th>
+            <Th number>Ordered</Th>
+            <Th number>Received</Th>
+            <Th number>Unit Cost</Th>
+          </tr>
+        </thead>
+        <tbody>
+          {pendingReceiveItems?.map(({ productName, orderedQty, receivedQty, unitCost }, at) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a product may stand in several lines
+            <tr key={at}>
+              <Td className="whitespace-normal!">{productName}</Td>
+              <Td number>{orderedQty}</Td>
+              <Td number className={cx('font-semibold', differenceTone(receivedQty, orderedQty))}>
+                {receivedQty}
+              </Td>
+              <Td number>{formatMoney(unitCost)}</Td>
+            </tr>
+          ))}
+        </tbody>
+      </PlainTable>
+      {hasFullAccess ? (
+        <div className="flex flex-wrap justify-end gap-2 p-2.5">
+          <Button kind="dangerQuiet" size="small" onClick={() => setAsking('reject')}>
+            ✗ Reject
+          </Button>
+          <Button kind={isReceived ? 'plain' : 'main'} size="small" onClick={() => setAsking('approve')}>
+            {isReceived ? '✓ Dismiss Pending (already received)' : '✓ Approve + Commit to Inventory'}
+          </Button>
+        </div>
+      ) : (
+        <p className="px-3 py-2.5 text-ink-2">Waiting for a manager or admin to review.</p>
+      )}
+      {asking === 'reject' && <RejectDialog order={order} onClose={close} />}
+      {asking === 'approve' && (
+        <ConfirmDialog
+          harmless
+          title={isReceived ? 'Dismiss this submission?' : 'Approve this receive?'}
+          act={isReceived ? 'Dismiss' : 'Approve'}
+          doing="Processing…"
+          onConfirm={async () => {
+            await approvePurchaseOrderReceive(order.id);
+            await refresh('purchaseOrders');
+          }}
+          onClose={close}
+        >
+          {isReceived
+            ? 'This PO was already received directly. This dismisses the pending submission without adding stock again.'
+            : 'Stock and cost basis will update immediately.'}
+        </ConfirmDialog>
+      )}
+    </section>
+  );
+}
+
+function RejectDialog({ order, onClose }: { order: PurchaseOrder; onClose: () => void }) {
+  const [reason, setReason] = useState('');
+  return (
+    <FormDialog
+      title="Reject this receive?"
+      act="✗ Reject"
+      kind="danger"
+      byEnter
+      save={async () => {
+        await rejectPurchaseOrderReceive(order.id, reason);
+        await refresh('purchaseOrders');
+      }}
+      onClose={onClose}
+    >
+      <Field label="Reason for rejecting (optional, shown to cashier)">
+        <Input autoFocus maxLength={200} value={reason} onChange={setReason} />
+      </Field>
+    </FormDialog>
+  );
+}

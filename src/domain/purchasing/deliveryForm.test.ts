@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest';
+import type { ProductRecord } from '../catalog/products.ts';
+import { costChanges, deliveryRows, deliveryTotals, markupText, priceState } from './deliveryForm.ts';
+import type { PurchaseOrder } from './purchaseOrders.ts';
+
+const products = (details: object) =>
+  new Map([[1, { id: 1, costPrice: 10, pricePiece: 13, ...details } as ProductRecord]]);
+const order = (line: object, details: object = {}) =>
+  ({
+    items: [{ productId: 1, productName: 'Soap', quantity: 6, unitCost: 12, orderMode: 'retail', ...line }],
+    discountAmount: 0,
+    discountType: 'amount',
+    discountPropagateToCost: true,
+    extraCharges: [],
+    extraChargesPropagateToCost: true,
+    ...details,
+  }) as unknown as PurchaseOrder;
+
+test.each([
+  ['goes up with the cost', { unitCost: 12 }, {}, 15.6],
+  ['stays for the same cost', { unitCost: 10.004 }, {}, 13],
+  ['follows the piece of a case', { unitCost: 240, orderMode: 'wholesale', packsPerUnit: 24 }, { costPrice: 8 }, 16.25],
+  ['stays where nothing was known', {}, { costPrice: 0 }, 13],
+])('the price %s', (_, line, product, price) => {
+  expect(deliveryRows(order(line), products(product))[0]!.newPricePiece).toBe(price);
+});
+
+test('a price tells what it earns, and whether that is as before', () => {
+  const product = products({}).get(1);
+  expect([markupText(15.6, 12), markupText(9, 12), markupText(5, 0)]).toEqual(['+30% markup', '-25% markup', '']);
+  expect([priceState(15.6, 13, product, 12), priceState(13, 13, product, 12), priceState(13, 13, product, 10)]).toEqual(
+    ['kept', 'new', 'unchanged'],
+  );
+});
+
+test('empties pay back their deposit', () => {
+  const [row] = deliveryRows(order({ quantity: 10, unitCost: 5 }), products({ isContainerDeposit: true }));
+  expect(deliveryTotals([{ ...row!, emptiesReturned: 12 }])).toEqual({ goods: 0, deposit: -10 });
+});
+
+test('what the discount takes off may leave the cost as it was', () => {
+  const less = order({ quantity: 10, unitCost: 11 }, { discountAmount: 10 });
+  const rows = deliveryRows(less, products({}));
+  expect(costChanges(less, rows, products({}))).toEqual({ count: 0, reason: 'supplier discount' });
+  expect(costChanges(order({}), rows, products({}))).toEqual({ count: 1, reason: 'the new unit prices' });
+});

@@ -1,0 +1,126 @@
+import type { ProductRecord } from '../catalog/products.ts';
+import { formatLocalDate } from '../dates.ts';
+import { figure, sum } from '../numbers.ts';
+import { costShares, landedUnitCost } from './orderTotals.ts';
+import type { PurchaseOrder, PurchaseOrderItem, ReceivedItem } from './purchaseOrders.ts';
+import { netQuantity, type PriceUpdate, piecesPerUnit } from './receiving.ts';
+
+/** What is written down about a line while goods are being counted in. */
+export interface DeliveryRow extends ReceivedItem {
+  newPricePiece: number;
+  newPriceWholesale: number;
+  emptiesReturned: number;
+  isContainerDeposit: boolean;
+}
+
+type Products = ReadonlyMap<number, ProductRecord>;
+
+/** A row for each ordered line, as if all had come. Where the cost went up, the new prices keep what was earned. */
+export function deliveryRows({ items }: Pick<PurchaseOrder, 'items'>, products: Products): DeliveryRow[] {
+  return items.map(({ quantity, ...line }) => {
+    const product = products.get(line.productId);
+    const cost = pieceCost(line);
+    return {
+      ...line,
+      orderedQty: quantity,
+      receivedQty: quantity,
+      expiresAt: expiryOf(product?.shelfLifeDays ?? 0),
+      newPricePiece: proposedPrice(product?.pricePiece, product, cost),
+      newPriceWholesale: proposedPrice(product?.priceWholesale, product, cost),
+      emptiesReturned: 0,
+      isContainerDeposit: product?.isContainerDeposit === true,
+    };
+  });
+}
+
+function expiryOf(shelfLifeDays: number): string | null {
+  if (!(shelfLifeDays > 0)) return null;
+  const day = new Date();
+  day.setDate(day.getDate() + shelfLifeDays);
+  return formatLocalDate(day);
+}
+
+/** What a piece of a line costs. */
+export const pieceCost = (line: Pick<PurchaseOrderItem, 'unitCost' | 'orderMode' | 'packsPerUnit'>): number =>
+  figure(line.unitCost) / piecesPerUnit(line);
+
+/** Prices that differ by less are the same. */
+const SAME = 0.005;
+
+export const hasCostRisen = (product: Pick<ProductRecord, 'costPrice'> | undefined, cost: number): boolean =>
+  !!product && product.costPrice > 0 && cost > product.costPrice + SAME;
+
+/** The price with the markup of the present one. */
+const keepingMarkup = (price: number, { costPrice }: ProductRecord, cost: number): number =>
+  Math.round((price * cost * 100) / costPrice) / 100;
+
+function proposedPrice(price: number | undefined, product: ProductRecord | undefined, cost: number): number {
+  if (!product || !price) return price ?? 0;
+  return hasCostRisen(product, cost) ? keepingMarkup(price, product, cost) : price;
+}
+
+/** Whether a typed price keeps the markup after a higher cost, or is the present one. */
+export function priceState(
+  typed: number,
+  price: number,
+  product: ProductRecord | undefined,
+  cost: number,
+): 'kept' | 'unchanged' | 'new' {
+  if (!product) return 'new';
+  if (hasCostRisen(product, cost)) {
+    return Math.abs(typed - keepingMarkup(price, product, cost)) <= SAME ? 'kept' : 'new';
+  }
+  return Math.abs(typed - price) <= SAME ? 'unchanged' : 'new';
+}
+
+/** "+30% markup"; nothing for goods without a cost. */
+export function markupText(price: number, cost: number): string {
+  if (!(cost > 0)) return '';
+  const markup = ((price - cost) / cost) * 100;
+  return `${markup >= 0 ? '+' : ''}${Math.round(markup)}% markup`;
+}
+
+const deliveredValue = (row: DeliveryRow) => netQuantity(row, row.isContainerDeposit) * figure(row.unitCost);
+
+/** Deposits count by what is not given back: below zero the supplier owes the shop. */
+export function deliveryTotals(rows: readonly DeliveryRow[]): { goods: number; deposit: number } {
+  return {
+    goods: sum(
+      rows.filter((row) => !row.isContainerDeposit),
+      deliveredValue,
+    ),
+    deposit: sum(
+      rows.filter((row) => row.isContainerDeposit),
+      deliveredValue,
+    ),
+  };
+}
+
+/** How many products will cost something else, and why. */
+export function costChanges(
+  order: PurchaseOrder,
+  rows: readonly DeliveryRow[],
+  products: Products,
+): { count: number; reason: string } {
+  const { subtotal, discount, charges } = costShares(order);
+  const { length: count } = rows.filter(({ productId, receivedQty }) => {
+    const line = order.items.find((ordered) => ordered.productId === productId);
+    if (!line || !(receivedQty > 0)) return false;
+    const cost = landedUnitCost(line, subtotal, discount, charges) / piecesPerUnit(line);
+    return Math.abs(cost - (products.get(productId)?.costPrice ?? 0)) >= 0.01;
+  });
+  const causes = [discount > 0 && 'supplier discount', charges > 0 && 'extra charges'].filter(Boolean);
+  return { count, reason: causes.join(' and ') || 'the new unit prices' };
+}
+
+/** A price that was cleared stays as it is. */
+export function priceUpdates(rows: readonly DeliveryRow[]): PriceUpdate[] | undefined {
+  const updates = rows
+    .filter(({ newPricePiece, newPriceWholesale }) => newPricePiece > 0 || newPriceWholesale > 0)
+    .map(({ productId, newPricePiece, newPriceWholesale }) => ({
+      productId,
+      newPricePiece: newPricePiece > 0 ? newPricePiece : undefined,
+      newPriceWholesale: newPriceWholesale > 0 ? newPriceWholesale : undefined,
+    }));
+  return updates.length > 0 ? updates : undefined;
+}

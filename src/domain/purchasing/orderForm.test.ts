@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest';
+import type { ProductRecord } from '../catalog/products.ts';
+import { BLANK_ORDER, purchaseOrderFormToPayload, purchaseOrderToForm } from './orderForm.ts';
+import { addProducts, withOrderMode } from './orderItems.ts';
+import type { PurchaseOrder, PurchaseOrderItem } from './purchaseOrders.ts';
+
+const item = (productName: string) => ({ productName }) as PurchaseOrderItem;
+
+test('an order is sent without what is empty, its lines by name', () => {
+  const items = ['Rice 10kg', 'rice 2kg', 'Äpfel'].map(item);
+  expect(JSON.parse(JSON.stringify(purchaseOrderFormToPayload({ ...BLANK_ORDER, supplier: 'Mill', items })))).toEqual({
+    supplier: 'Mill',
+    paymentStatus: 'not_paid',
+    items: ['Äpfel', 'rice 2kg', 'Rice 10kg'].map(item),
+    discountType: 'amount',
+    discountPropagateToCost: true,
+    extraChargesPropagateToCost: true,
+  });
+  const paymentSplits = [{ type: 'cash', amount: 0 }];
+  expect(purchaseOrderFormToPayload({ ...BLANK_ORDER, paymentSplits })).toMatchObject({ paymentSplits });
+  expect(purchaseOrderFormToPayload({ ...BLANK_ORDER, paymentSplits })).not.toHaveProperty('paymentStatus');
+});
+
+test('a day comes back as the same instant', () => {
+  const orderDate = '2026-03-05T00:00:00.000Z';
+  const order = { ...BLANK_ORDER, orderDate, expectedDeliveryDate: null } as unknown as PurchaseOrder;
+  expect(purchaseOrderFormToPayload(purchaseOrderToForm(order))).toMatchObject({ orderDate });
+});
+
+const soap = { id: 1, name: 'Soap', costPrice: 12, packsPerUnit: 24, wholesaleUnit: 'case' } as ProductRecord;
+
+test('a product that is picked again is one line', () => {
+  const lines = addProducts(addProducts([], [soap]), [soap, { ...soap, id: 2, packsPerUnit: 1 }]);
+  expect(lines).toMatchObject([
+    { productId: 1, quantity: 2, unitCost: 12, packsPerUnit: 24 },
+    { productId: 2, quantity: 1 },
+  ]);
+  expect(lines[1]).not.toHaveProperty('packsPerUnit');
+});
+
+test.each([
+  ['the known cost', 12, 288, 12],
+  ['a typed one', 300, 300, 300],
+])('%s of a line by the case and back', (_, unitCost, byCase, byPiece) => {
+  const [line] = addProducts([], [soap]);
+  const wholesale = withOrderMode({ ...line!, unitCost }, soap, 'wholesale');
+  expect([wholesale.unitCost, withOrderMode(wholesale, soap, 'retail').unitCost]).toEqual([byCase, byPiece]);
+});

@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest';
+import { poUrgencyRank, shownOrders } from './orderState.ts';
+import type { PurchaseOrder } from './purchaseOrders.ts';
+
+const order = (details: object): PurchaseOrder =>
+  ({
+    status: 'ordered',
+    supplier: 'Mill',
+    totalCost: 1000,
+    amountPaid: 0,
+    pendingReceiveItems: null,
+    createdAt: '2026-12-01',
+    ...details,
+  }) as PurchaseOrder;
+
+const submitted = { pendingReceiveItems: [{}] };
+
+test.each([
+  ['a submitted delivery', submitted, 0],
+  ['nothing paid', {}, 1],
+  ['a part paid', { amountPaid: 999.99 }, 2],
+  ['nothing to pay', { totalCost: 0 }, 3],
+  ['all paid, whatever was submitted', { amountPaid: 999.996, ...submitted }, 4],
+  ['a cancelled order', { status: 'cancelled', amountPaid: 1000 }, 5],
+])('%s has its rank', (_, details, rank) => {
+  expect(poUrgencyRank(order(details))).toBe(rank);
+});
+
+test('a pile shows what is urgent first, and of that the latest', () => {
+  const orders = [
+    order({ id: 1, createdAt: '2026-12-01' }),
+    order({ id: 2, createdAt: '2026-12-02' }),
+    order({ id: 3, amountPaid: 1000 }),
+    order({ id: 4, status: 'draft' }),
+    order({ id: 5, ...submitted }),
+    order({ id: 6, supplier: 'mill', totalCost: 5000 }),
+  ];
+  const shown = (filter: object) =>
+    shownOrders(orders, { queue: 'attention', supplier: '', paymentStatus: '', sort: 'urgency', ...filter }).map(
+      ({ id }) => id,
+    );
+  expect(shown({})).toEqual([2, 1, 6, 3]);
+  expect(shown({ sort: 'amount_desc', queue: 'all' })).toEqual([6, 1, 2, 3, 4, 5]);
+  expect(shown({ queue: 'approval' })).toEqual([5]);
+  expect(shown({ supplier: 'mill' })).toEqual([6]);
+});

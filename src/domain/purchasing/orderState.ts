@@ -1,0 +1,92 @@
+import { isCovered } from './payments.ts';
+import type { PurchaseOrder } from './purchaseOrders.ts';
+
+type Owed = Pick<PurchaseOrder, 'totalCost' | 'amountPaid'>;
+type State = Owed & Pick<PurchaseOrder, 'status' | 'pendingReceiveItems'>;
+
+export const remainingOf = ({ totalCost, amountPaid }: Owed): number => Math.max(0, totalCost - amountPaid);
+
+export const isFullyPaid = ({ totalCost, amountPaid }: Owed): boolean =>
+  totalCost > 0 && isCovered(totalCost, amountPaid);
+
+/** Somebody has submitted a delivery that a supervisor has not looked at. */
+export const isAwaitingApproval = ({ pendingReceiveItems }: Pick<PurchaseOrder, 'pendingReceiveItems'>): boolean =>
+  !!pendingReceiveItems?.length;
+
+/** What was submitted last was refused. */
+export const isRejected = (order: Pick<PurchaseOrder, 'pendingReceiveItems' | 'pendingReceiveNotes'>): boolean =>
+  !isAwaitingApproval(order) && !!order.pendingReceiveNotes?.startsWith('REJECTED');
+
+/** 0 is looked at first; from 4 on an order is settled. */
+export function poUrgencyRank(order: State): 0 | 1 | 2 | 3 | 4 | 5 {
+  if (order.status === 'cancelled') return 5;
+  if (isFullyPaid(order)) return 4;
+  if (isAwaitingApproval(order)) return 0;
+  if (order.amountPaid > 0) return 2;
+  return order.totalCost > 0 ? 1 : 3;
+}
+
+export const needsAttention = (order: State): boolean => poUrgencyRank(order) < 4;
+
+/** The piles that orders lie on. */
+export const ORDER_QUEUES = {
+  attention: 'Needs Attention',
+  approval: 'For Approval',
+  drafts: 'Drafts',
+  complete: 'Complete',
+  all: 'All',
+};
+export type OrderQueue = keyof typeof ORDER_QUEUES;
+
+export function isInQueue(order: Pick<PurchaseOrder, 'status' | 'pendingReceiveItems'>, queue: OrderQueue): boolean {
+  const isDraft = order.status === 'draft';
+  const isComplete = order.status === 'received' || order.status === 'cancelled';
+  switch (queue) {
+    case 'attention':
+      return !isDraft && !isComplete && !isAwaitingApproval(order);
+    case 'approval':
+      return isAwaitingApproval(order);
+    case 'drafts':
+      return isDraft;
+    case 'complete':
+      return isComplete;
+    case 'all':
+      return true;
+  }
+}
+
+export interface OrderFilter {
+  queue: OrderQueue;
+  /** Empty for all. */
+  supplier: string;
+  paymentStatus: PurchaseOrder['paymentStatus'] | '';
+  sort: OrderSort;
+}
+
+export type OrderSort = 'urgency' | 'newest' | 'oldest' | 'amount_desc';
+
+/** What a filter lets through, in its order. Orders that are equal stay as they came, the oldest first. */
+export function shownOrders(
+  orders: readonly PurchaseOrder[],
+  { queue, supplier, paymentStatus, sort }: OrderFilter,
+): PurchaseOrder[] {
+  return orders
+    .filter(
+      (order) =>
+        (!supplier || order.supplier === supplier) &&
+        (!paymentStatus || order.paymentStatus === paymentStatus) &&
+        isInQueue(order, queue),
+    )
+    .sort(ORDERS_BY[sort]);
+}
+
+type Compare = (a: PurchaseOrder, b: PurchaseOrder) => number;
+
+const byAge: Compare = (a, b) => (a.createdAt < b.createdAt ? -1 : a.createdAt > b.createdAt ? 1 : 0);
+
+const ORDERS_BY: Record<OrderSort, Compare> = {
+  urgency: (a, b) => poUrgencyRank(a) - poUrgencyRank(b) || byAge(b, a),
+  newest: (a, b) => byAge(b, a),
+  oldest: byAge,
+  amount_desc: (a, b) => b.totalCost - a.totalCost,
+};
