@@ -9,6 +9,9 @@ export function csvCell(value: string | number | null | undefined, quotes: 'need
   return quotes === 'always' || /[",\r\n]/.test(cell) ? `"${cell.replaceAll('"', '""')}"` : cell;
 }
 
+export const csvLine = (...values: readonly Parameters<typeof csvCell>[0][]): string =>
+  values.map((value) => csvCell(value)).join(',');
+
 /** The text that `csvCell` was given. */
 export function csvText(cell: string): string {
   return cell.startsWith("'") && FORMULA.test(cell) ? cell.slice(1) : cell;

@@ -6,6 +6,7 @@ import { formatLocalDate } from '../../domain/dates.ts';
 import { resolveDefaultBranchId } from '../catalog/branchStock.ts';
 import { assertUserInScope, resolveScopedBranchFilter, scopedBranchIds, scopedUserId } from '../frame/branchScope.ts';
 import { deleteRow, findRow, findSent, ofAccount, updateRow } from '../frame/changes.ts';
+import { sendCsv } from '../frame/csvFile.ts';
 import { instant, isNumeric, optionalText } from '../frame/fields.ts';
 import { requireAuthenticated, requireRole } from '../frame/guards.ts';
 import { readHistory } from '../frame/history.ts';
@@ -46,10 +47,7 @@ timeRecords.get('/export.csv', requireRole('admin', 'multibranch'), longRead, as
   const userId = queryNumber(req, 'userId');
   const branchIds = await scopedBranchIds(req);
   const records = await readRecords(req, res, { userId, branchIds, limit: MOST_EXPORTED });
-  const [from, to] = ['from', 'to'].map((name) => queryText(req, name)?.replace(/[^\w-]/g, ''));
-  res.setHeader('content-type', 'text/csv; charset=utf-8');
-  res.setHeader('content-disposition', `attachment; filename="attendance-${from || 'all'}-to-${to || 'now'}.csv"`);
-  res.send(branchIds?.length === 0 ? '' : attendanceCsv(records));
+  sendCsv(req, res, 'attendance', branchIds?.length === 0 ? '' : attendanceCsv(records));
 });
 
 timeRecords.get('/me', async (req, res) => {

@@ -5,6 +5,7 @@ import type { PayrollPayment, PayrollReport } from '../../domain/payroll/payroll
 import { timeRecordCsv } from '../../domain/payroll/timeRecordCsv.ts';
 import { BRANCH_DENIED, requestedBranchScope, scopedUserId } from '../frame/branchScope.ts';
 import { findRow, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
+import { sendCsv } from '../frame/csvFile.ts';
 import { instant, isDay } from '../frame/fields.ts';
 import { requireAuthenticated, requireRole } from '../frame/guards.ts';
 import { readHistory } from '../frame/history.ts';
@@ -48,11 +49,8 @@ payroll.get('/time-record-export.csv', requireRole('admin', 'multibranch'), long
   const userId = queryNumber(req, 'userId');
   const report = await computePayrollReport(req, { range: requestedRange(req), branches: await visibleBranches(req) });
   const items = report.items.filter((item) => userId === undefined || item.userId === userId);
-  const [from = 'all', to = 'now'] = ['from', 'to'].map((name) => queryText(req, name));
-  const person = userId !== undefined && items[0] ? `-${items[0].userName.replace(/[^a-z\d]+/gi, '_')}` : '';
-  res.setHeader('content-type', 'text/csv; charset=utf-8');
-  res.setHeader('content-disposition', `attachment; filename="time-records-${from}-to-${to}${person}.csv"`);
-  res.send(timeRecordCsv(items));
+  const person = userId === undefined ? '' : items[0]?.userName;
+  sendCsv(req, res, 'time-records', timeRecordCsv(items), person);
 });
 
 /** Everybody sees their own pay, wherever they work. */

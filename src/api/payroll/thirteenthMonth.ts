@@ -20,6 +20,7 @@ import {
 } from '../../domain/payroll/thirteenthMonth.ts';
 import { writeAuditLog } from '../frame/auditLog.ts';
 import { deleteRow, deleteRows, findRow, insertRow, insertRows, ofAccount } from '../frame/changes.ts';
+import { sendCsvNamed } from '../frame/csvFile.ts';
 import { ownTurn } from '../frame/dispatcher.ts';
 import { requireRole } from '../frame/guards.ts';
 import { readHistory } from '../frame/history.ts';
@@ -43,9 +44,7 @@ thirteenthMonth.get('/', requireRole('manager', 'admin'), longRead, async (req, 
 thirteenthMonth.get('/export.csv', requireRole('manager', 'admin'), longRead, async (req, res) => {
   const year = requestedYear(req);
   const { report } = await readYear(req, res, year);
-  res.setHeader('content-type', 'text/csv; charset=utf-8');
-  res.setHeader('content-disposition', `attachment; filename="13th-month-pay-${year}.csv"`);
-  res.send(thirteenthMonthCsv(report.items));
+  sendCsvNamed(res, `13th-month-pay-${year}`, thirteenthMonthCsv(report.items));
 });
 
 function requestedYear(req: RouteRequest): number {

@@ -1,4 +1,4 @@
-import { csvCell } from '../csv.ts';
+import { csvLine } from '../csv.ts';
 
 interface Exported {
   dayBucket: string;
@@ -15,9 +15,7 @@ const COLUMNS = 'date,staff,clock_in_iso,clock_out_iso,duration_minutes,duration
 export function attendanceCsv(records: readonly Exported[]): string {
   const lines = records.map(({ dayBucket, userName, clockIn, clockOut, durationMinutes, notes }) => {
     const hours = durationMinutes === null ? null : (durationMinutes / 60).toFixed(2);
-    return [dayBucket, userName, isoTime(clockIn), clockOut && isoTime(clockOut), durationMinutes, hours, notes]
-      .map((value) => csvCell(value))
-      .join(',');
+    return csvLine(dayBucket, userName, isoTime(clockIn), clockOut && isoTime(clockOut), durationMinutes, hours, notes);
   });
   return [COLUMNS, ...lines].join('\n');
 }

@@ -1,4 +1,4 @@
-import { csvCell } from '../csv.ts';
+import { csvLine } from '../csv.ts';
 import { formatLocalDate } from '../dates.ts';
 import { hundredths, sum } from '../numbers.ts';
 import type { EmploymentStatus, PaySchedule, PayType } from '../store/staff.ts';
@@ -117,7 +117,7 @@ const COLUMNS =
 
 export function thirteenthMonthCsv(items: readonly ThirteenthMonthItem[]): string {
   const lines = items.map((item) =>
-    [
+    csvLine(
       item.userName,
       item.employmentStatus,
       item.paySchedule,
@@ -125,9 +125,7 @@ export function thirteenthMonthCsv(items: readonly ThirteenthMonthItem[]): strin
       item.totalBasicSalaryEarned.toFixed(2),
       item.thirteenthMonthPay.toFixed(2),
       item.eligible ? 'yes' : 'no',
-    ]
-      .map((value) => csvCell(value))
-      .join(','),
+    ),
   );
   return [COLUMNS, ...lines].join('\n');
 }

@@ -1,4 +1,4 @@
-import { csvCell } from '../csv.ts';
+import { csvLine } from '../csv.ts';
 import type { PayrollItem } from './payroll.ts';
 
 const COLUMNS =
@@ -8,7 +8,7 @@ const COLUMNS =
 export function timeRecordCsv(items: readonly Pick<PayrollItem, 'userName' | 'dailyBreakdown'>[]): string {
   const lines = items.flatMap(({ userName, dailyBreakdown }) =>
     dailyBreakdown.map((entry) =>
-      [
+      csvLine(
         entry.date,
         userName,
         entry.status,
@@ -20,9 +20,7 @@ export function timeRecordCsv(items: readonly Pick<PayrollItem, 'userName' | 'da
         entry.undertimeMinutes || null,
         entry.otHours,
         entry.durationMinutes === undefined ? null : (entry.durationMinutes / 60).toFixed(2),
-      ]
-        .map((value) => csvCell(value))
-        .join(','),
+      ),
     ),
   );
   return [COLUMNS, ...lines].join('\n');

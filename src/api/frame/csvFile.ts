@@ -1,0 +1,16 @@
+import { queryText, type RouteRequest } from './request.ts';
+import type { RouteResponse } from './response.ts';
+
+/** Answers a file for spreadsheets, named after the days that were asked for: "books-2026-12-01-to-now.csv". */
+export function sendCsv(req: RouteRequest, res: RouteResponse, name: string, text: string, about = ''): void {
+  const [from, to] = ['from', 'to'].map((key) => inFileName(queryText(req, key)));
+  sendCsvNamed(res, `${name}-${from || 'all'}-to-${to || 'now'}${about && `-${inFileName(about)}`}`, text);
+}
+
+export function sendCsvNamed(res: RouteResponse, name: string, text: string): void {
+  res.setHeader('content-type', 'text/csv; charset=utf-8');
+  res.setHeader('content-disposition', `attachment; filename="${name}.csv"`);
+  res.send(text);
+}
+
+const inFileName = (text = '') => text.replace(/[^a-z\d_-]+/gi, '_');
