@@ -35,11 +35,15 @@ import { entryReports } from './register/entryReports.ts';
 import { remittance } from './register/remittance.ts';
 import { storeFund } from './register/storeFund.ts';
 import { zReadings } from './register/zReadings.ts';
+import { auditTrail } from './reports/auditTrail.ts';
+import { books } from './reports/books.ts';
 import { dashboard } from './reports/dashboard.ts';
+import { notifications } from './reports/notifications.ts';
 import { cartTransfers } from './sales/cartTransfers.ts';
 import { customerDisplay } from './sales/customerDisplay.ts';
 import { orderLists } from './sales/orderLists.ts';
 import { orders } from './sales/orders.ts';
+import { adminTools } from './store/adminTools.ts';
 import { auth } from './store/auth.ts';
 import { branches } from './store/branches.ts';
 import { ownDevice } from './store/ownDevice.ts';
@@ -78,6 +82,10 @@ export function apiRoutes(accounts: RouterShim, managedDevices: RouterShim): Rou
     ['/recurring-bills', recurringBills],
     ['/remittance', remittance],
     ['/dashboard', dashboard],
+    ['/books', books],
+    ['/audit-log', auditTrail],
+    ['/notifications', notifications],
+    ['/admin', adminTools],
     ['/settings', posSettings],
     ['/branches', branches],
     ['/devices', ownDevice],

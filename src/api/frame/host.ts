@@ -46,6 +46,8 @@ export interface Host {
    * Fetches what was done on other devices, but waits no longer than this. Absent where all of it is at hand.
    */
   readonly fetchChanges?: (budgetMs: number) => Promise<void>;
+  /** Where mails go out, for whoever looks for a fault. */
+  readonly mailServer?: MailServer;
   isEmailConfigured(): boolean;
   /** `picture` is a data URL. */
   sendEmail(mail: { to: string; subject: string; text: string; picture?: string }): Promise<void>;
@@ -70,3 +72,12 @@ export interface FailureLimit {
 
 /** For hosts where nobody can try passwords from afar. */
 export const noFailureLimit: FailureLimit = { isExceeded: () => false, count: () => undefined };
+
+export interface MailServer {
+  host: string;
+  port: number;
+  secure: boolean;
+  user: string;
+  from: string;
+  passwordLength: number;
+}

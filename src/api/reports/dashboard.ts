@@ -4,14 +4,14 @@ import type { ZReportContext } from '../../domain/register/zReading.ts';
 import type { DashboardAnswer } from '../../domain/reports/dashboard.ts';
 import type { LoyaltySummary } from '../../domain/reports/loyaltySummary.ts';
 import type { ProductSalesRow } from '../../domain/reports/productSales.ts';
-import { BRANCH_DENIED, notOpenOrder, requestedBranchScope, scopedUserId } from '../frame/branchScope.ts';
+import { notOpenOrder, scopedUserId } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
 import { requireRole } from '../frame/guards.ts';
 import { type History, readHistory } from '../frame/history.ts';
-import { localDateString, type Period, parseLocalDayStart, resolveTz } from '../frame/localDays.ts';
+import { localDateString, parseLocalDayStart, resolveTz } from '../frame/localDays.ts';
 import { longRead } from '../frame/longRead.ts';
 import { queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
-import { type RouteResponse, refuse } from '../frame/response.ts';
+import type { RouteResponse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { numCast } from '../frame/sql.ts';
 import { nextZNumber } from '../register/zReadings.ts';
@@ -19,7 +19,7 @@ import { readSettings } from '../store/settingsRecord.ts';
 import { computeDashboardMetrics } from './dashboardMetrics.ts';
 import { loyaltySummary } from './loyaltySummary.ts';
 import { productSales } from './productSales.ts';
-import type { ReportRange } from './soldOrders.ts';
+import { periodOf, type ReportRange, reportRange } from './soldOrders.ts';
 
 /** What the owner wants to know of the whole shop. */
 export const dashboard = Router();
@@ -67,17 +67,6 @@ dashboard.get('/', requireRole('admin', 'manager', 'multibranch', 'cashier'), lo
 dashboard.get('/loyalty', requireRole('admin'), longRead, async (req, res) => {
   res.json<LoyaltySummary>(await loyaltySummary(req, periodOf(req)));
 });
-
-const periodOf = (req: RouteRequest): Period => ({
-  from: queryText(req, 'from'),
-  to: queryText(req, 'to'),
-  tz: resolveTz(req.header('x-orvek-tz')),
-});
-
-async function reportRange(req: RouteRequest): Promise<ReportRange> {
-  const scope = await requestedBranchScope(req);
-  return scope.mode === 'deny' ? refuse(403, BRANCH_DENIED) : { ...periodOf(req), scope };
-}
 
 /** Of today a phone knows only what it sold itself, so a shop with several devices asks its server. */
 async function readElsewhere(req: RouteRequest, res: RouteResponse, range: ReportRange): Promise<History> {

@@ -2,7 +2,6 @@ import { and, desc, eq, gte, isNotNull, lte, type SQL, sql } from 'drizzle-orm';
 import {
   attendanceRecordsTable as a,
   orderItemsTable as i,
-  customerLedgerTable as l,
   ordersTable as o,
   usersTable as u,
 } from '../../database/schema/index.ts';
@@ -18,7 +17,13 @@ import { ofAccount } from '../frame/changes.ts';
 import { parseLocalDayStart } from '../frame/localDays.ts';
 import { dayBucket, hourBucket, numCast, realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
-import { computeDepositLiability, computeExpectedCashEwallet, creditPayments, paidBy } from './expectedMoney.ts';
+import {
+  computeDepositLiability,
+  computeExpectedCashEwallet,
+  creditPayments,
+  outstandingReceivables,
+  paidBy,
+} from './expectedMoney.ts';
 import { costOfGoods, topProducts } from './productSales.ts';
 import { type ReportRange, soldOrders } from './soldOrders.ts';
 
@@ -131,17 +136,6 @@ async function laborCosts(work: Work, { from, to, scope }: ReportRange): Promise
       ),
     );
   return laborCostByDay(records, pay, new Date());
-}
-
-async function outstandingReceivables(work: Work): Promise<number> {
-  const debts = await work.db
-    .select({
-      owed: sql<number>`total(CASE WHEN ${l.type} IN ('charge', 'adjustment') THEN ${l.amount} ELSE -${l.amount} END)`,
-    })
-    .from(l)
-    .where(ofAccount(work, l))
-    .get();
-  return debts!.owed;
 }
 
 async function recentOrders(work: Work, range: ReportRange): Promise<DashboardOrder[]> {

@@ -80,6 +80,18 @@ export async function creditPayments(work: Work, range: Pick<ReportRange, 'from'
   return payments!;
 }
 
+/** What customers owe, of all time and wherever. */
+export async function outstandingReceivables(work: Work): Promise<number> {
+  const debts = await work.db
+    .select({
+      owed: sql<number>`total(CASE WHEN ${l.type} IN ('charge', 'adjustment') THEN ${l.amount} ELSE -${l.amount} END)`,
+    })
+    .from(l)
+    .where(ofAccount(work, l))
+    .get();
+  return debts!.owed;
+}
+
 /** What customers have paid for bottles and crates and not got back yet, of all time. */
 export async function computeDepositLiability(work: Work, { scope }: Pick<ReportRange, 'scope'>) {
   const isSold = soldOrders(work, { scope, tz: '' });

@@ -1,8 +1,16 @@
 import { and, eq, isNull, type SQL } from 'drizzle-orm';
 import { ordersTable as o } from '../../database/schema/index.ts';
-import { type BranchScope, branchPredicate, notOpenOrder } from '../frame/branchScope.ts';
+import {
+  BRANCH_DENIED,
+  type BranchScope,
+  branchPredicate,
+  notOpenOrder,
+  requestedBranchScope,
+} from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
-import { during, type Period } from '../frame/localDays.ts';
+import { during, type Period, resolveTz } from '../frame/localDays.ts';
+import { queryText, type RouteRequest } from '../frame/request.ts';
+import { refuse } from '../frame/response.ts';
 import type { Work } from '../frame/work.ts';
 
 /** What a report is about. */
@@ -11,6 +19,18 @@ export interface ReportRange extends Period {
   /** Everybody's without one. */
   cashierId?: number | null;
 }
+
+/** As a request names it, within what its sender may see. */
+export async function reportRange(req: RouteRequest): Promise<ReportRange> {
+  const scope = await requestedBranchScope(req);
+  return scope.mode === 'deny' ? refuse(403, BRANCH_DENIED) : { ...periodOf(req), scope };
+}
+
+export const periodOf = (req: RouteRequest): Period => ({
+  from: queryText(req, 'from'),
+  to: queryText(req, 'to'),
+  tz: resolveTz(req.header('x-orvek-tz')),
+});
 
 /** The sales that reports count: a refunded one with its whole total, a voided one not at all. */
 export function soldOrders(work: Work, range: ReportRange): SQL | undefined {

@@ -1,6 +1,6 @@
 import { html, type Markup } from '../../domain/html.ts';
 import { toCentavos } from '../../domain/money.ts';
-import type { BirInvoiceInfo, InvoiceTemplate } from '../../domain/sales/invoices.ts';
+import { type BirInvoiceInfo, type InvoiceTemplate, invoiceNumberText } from '../../domain/sales/invoices.ts';
 import {
   compareNames,
   invoiceVat,
@@ -99,7 +99,7 @@ ${info.ownerName && html`<p class="small">Owned by: ${info.ownerName}</p>`}
 ${registration.map((line) => line && html`<p class="small">${line}</p>`)}
 <div class="solid"></div>
 <p class="title">SALES INVOICE</p>
-<p>SI No: ${String(info.siNumber).padStart(10, '0')}</p>`;
+<p>SI No: ${invoiceNumberText(info.siNumber)}</p>`;
 }
 
 /** An invoice bears the time of its printing, a reprint too. */

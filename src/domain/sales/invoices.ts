@@ -63,3 +63,6 @@ export function invoiceInfo({ settings, terminal }: InvoiceHead, siNumber: numbe
     siNumber,
   };
 }
+
+/** As it is printed: "0000000123". */
+export const invoiceNumberText = (siNumber: number): string => String(siNumber).padStart(10, '0');

@@ -1,0 +1,91 @@
+import { expect, test } from 'vitest';
+import { queries } from '../../database/drizzle.ts';
+import { ordersTable, purchaseOrdersTable, usersTable } from '../../database/schema/index.ts';
+import { startTestDevice } from '../testing.ts';
+
+const DAY = '2026-11-10';
+const at = (time: string) => new Date(`${time}+08:00`);
+
+test('the books state what a month earned, and what the shop holds and owes', async () => {
+  const { database, ask } = await startTestDevice();
+  const db = queries(database);
+  await ask('POST', '/products', { name: 'Rice', pricePiece: 54, costPrice: 40, stock: 10 });
+  const fund = (await ask('POST', '/cash-funds/open', { openAmount: 1000 })).body;
+  const line = {
+    productName: 'Rice',
+    quantity: 2,
+    unitPrice: 5,
+    costPrice: 5,
+    priceType: 'wholesale',
+    packsPerUnit: 3,
+  };
+  const order = { total: 95, subtotal: 110, discountTotal: 10, cashReceived: 95, items: [{ ...line, subtotal: 110 }] };
+  await ask('POST', '/orders', order);
+  await ask('POST', `/cash-funds/${fund.id}/expense`, {
+    amount: 25,
+    category: 'Utilities',
+    salesInvoiceNumber: '0',
+    recipient: 'Power',
+  });
+  await db
+    .insert(purchaseOrdersTable)
+    .values({ orvekAccountId: 2, syncId: 'po', poNumber: 'PO-1', supplier: 'X', totalCost: '300', amountPaid: '100' });
+  await db.update(usersTable).set({ payType: null });
+
+  const { body } = await ask('GET', '/books/report');
+  expect(body.incomeStatement).toMatchObject({ netSales: 95, cogs: 30, grossProfit: 65, payroll: 0 });
+  expect(body.incomeStatement.totalOperatingExpenses).toBe(25);
+  expect(body.incomeStatement.expenseCategories).toEqual([{ category: 'Utilities', amount: 25 }]);
+  expect(body.financialPosition).toMatchObject({
+    cashOnHand: 1070,
+    inventoryValue: 400,
+    accountsPayable: 200,
+    netPosition: 1270,
+  });
+  expect(body.trend).toHaveLength(6);
+  expect(body.trend[5]).toMatchObject({ month: expect.stringMatching(/^\d{4}-\d\d$/), netIncome: 40 });
+  expect(body.dataSource).toBe('local');
+});
+
+test('a voided sale stands in the sales book and adds nothing; only what was received is in the purchase book', async () => {
+  const { database, ask } = await startTestDevice();
+  const db = queries(database);
+  const sale = { orvekAccountId: 2, branchId: 2, total: '112', taxAmount: '12', vatableSales: '100' };
+  await db.insert(ordersTable).values([
+    {
+      ...sale,
+      syncId: 'a',
+      refNumber: 'A',
+      siNumber: 123,
+      customerName: '=Lorna "L", Cruz',
+      createdAt: at(`${DAY}T23:30:00`),
+    },
+    { ...sale, syncId: 'b', refNumber: 'B', voidedAt: new Date(), createdAt: at(`${DAY}T08:00:00`) },
+    { ...sale, syncId: 'c', refNumber: 'C', createdAt: at('2026-11-11T00:00:00') },
+  ]);
+  const range = `from=${DAY}&to=${DAY}`;
+  const { body } = await ask('GET', `/books/sales?${range}`);
+  expect(body.rows.map(({ refNumber, date, voided }: Record<string, unknown>) => [refNumber, date, voided])).toEqual([
+    ['B', DAY, true],
+    ['A', DAY, false],
+  ]);
+  expect(body.totals).toMatchObject({ vatableSales: 100, vatAmount: 12, total: 112 });
+  expect((await ask('GET', `/books/sales/export.csv?${range}`)).body.split('\n')).toEqual([
+    `Sales Book,${DAY} to ${DAY}`,
+    '',
+    'Date,SI No.,Ref No.,Customer,VATable Sales,VAT-Exempt Sales,Zero-Rated Sales,VAT,Total,Voided',
+    `${DAY},,B,,100.00,0.00,0.00,12.00,112.00,VOID`,
+    `${DAY},0000000123,A,"'=Lorna ""L"", Cruz",100.00,0.00,0.00,12.00,112.00,`,
+    '',
+    'TOTAL,,,,100.00,0.00,0.00,12.00,112.00,',
+  ]);
+
+  const order = { orvekAccountId: 2, supplier: 'Northgate', totalCost: '300', receivedAt: at(`${DAY}T10:00:00`) };
+  await db.insert(purchaseOrdersTable).values([
+    { ...order, syncId: 'x', poNumber: 'PO-1', status: 'received' },
+    { ...order, syncId: 'y', poNumber: 'PO-2', status: 'partially_received' },
+  ]);
+  expect((await ask('GET', '/books/purchases/export.csv')).body).toContain(
+    `${DAY},PO-1,Northgate,Inventory,300.00\n\nTOTAL,,,,300.00`,
+  );
+});

@@ -1,0 +1,137 @@
+import { and, eq, ne, sql } from 'drizzle-orm';
+import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
+import {
+  orderItemsTable as i,
+  ordersTable as o,
+  productsTable as p,
+  purchaseOrdersTable as po,
+} from '../../database/schema/index.ts';
+import { formatLocalDate } from '../../domain/dates.ts';
+import { sum } from '../../domain/numbers.ts';
+import {
+  type BooksReport,
+  type FinancialPosition,
+  type IncomeStatement,
+  incomeStatement,
+} from '../../domain/reports/books.ts';
+import { branchPredicate } from '../frame/branchScope.ts';
+import { ofAccount } from '../frame/changes.ts';
+import { localDateString, parseLocalDayEnd, parseLocalDayStart } from '../frame/localDays.ts';
+import { realCast } from '../frame/sql.ts';
+import type { Work } from '../frame/work.ts';
+import { computePayrollReport } from '../payroll/payrollReport.ts';
+import { computeExpensesByCategory } from '../register/entryReports.ts';
+import {
+  computeDepositLiability,
+  computeExpectedCashEwallet,
+  computeRevolvingFundBalance,
+  outstandingReceivables,
+} from './expectedMoney.ts';
+import { costOfGoods } from './productSales.ts';
+import { type ReportRange, soldOrders } from './soldOrders.ts';
+
+export async function computeBooksReport(
+  work: Work,
+  range: ReportRange,
+  asOf?: string,
+): Promise<Omit<BooksReport, 'dataSource'>> {
+  const statement = await computeIncomeStatement(work, range);
+  const { scope, tz } = range;
+  return {
+    incomeStatement: statement,
+    financialPosition: await financialPosition(work, { scope, tz, to: asOf }),
+    expenseMix: statement.expenseCategories,
+    trend: await trend(work, range, asOf ? parseLocalDayEnd(asOf, tz) : new Date()),
+  };
+}
+
+export async function computeIncomeStatement(work: Work, range: ReportRange): Promise<IncomeStatement> {
+  const { scope, from, to, tz } = range;
+  const { byCategory } = await computeExpensesByCategory(work, scope, {
+    from: from ? parseLocalDayStart(from, tz) : undefined,
+    to: to ? parseLocalDayEnd(to, tz) : undefined,
+  });
+  return incomeStatement(await salesOf(work, range), byCategory, await payrollOf(work, range));
+}
+
+async function salesOf(work: Work, range: ReportRange) {
+  const total = (column: SQLiteColumn) => sql<number>`total(${realCast(column)})`;
+  const sold = await work.db
+    .select({
+      revenue: total(o.total),
+      discounts: total(o.discountTotal),
+      refunds: total(o.refundedTotal),
+      deposits: total(o.depositTotal),
+    })
+    .from(o)
+    .where(soldOrders(work, range))
+    .get();
+  const lines = await work.db
+    .select({ cogs: costOfGoods })
+    .from(o)
+    .innerJoin(i, eq(i.orderId, o.id))
+    .where(soldOrders(work, range))
+    .get();
+  return { ...sold!, ...lines! };
+}
+
+/** Without both days everybody's present pay period counts. */
+async function payrollOf(work: Work, { from, to, tz, scope }: ReportRange): Promise<number> {
+  const dayOf = (bound: string) => (bound.includes('T') ? localDateString(new Date(bound), tz) : bound);
+  const isEverywhere = scope.mode === 'unrestricted' && scope.branchId === null;
+  const { items } = await computePayrollReport(work, {
+    range: from && to ? { from: dayOf(from), to: dayOf(to) } : undefined,
+    branches: isEverywhere ? undefined : scope,
+  });
+  return sum(items, ({ salary }) => salary);
+}
+
+async function financialPosition(work: Work, range: ReportRange): Promise<FinancialPosition> {
+  const { scope, to } = range;
+  const { expectedCash: cashOnHand, expectedEwallet: ewalletOnHand } = await computeExpectedCashEwallet(work, range);
+  const { depositLiability } = await computeDepositLiability(work, range);
+  const revolvingFundBalance = await computeRevolvingFundBalance(work, range);
+  const accountsReceivable = await outstandingReceivables(work);
+  const stock = await work.db
+    .select({ value: sql<number>`total(${p.stock} * ${p.costPrice})` })
+    .from(p)
+    .where(and(ofAccount(work, p), eq(p.active, true)))
+    .get();
+  const owed = await work.db
+    .select({ amount: sql<number>`total(${po.totalCost} - ${po.amountPaid})` })
+    .from(po)
+    .where(and(ofAccount(work, po), ne(po.paymentStatus, 'paid'), branchPredicate(scope, po.branchId)))
+    .get();
+  const [inventoryValue, accountsPayable] = [stock!.value, owed!.amount];
+  return {
+    asOf: to ?? new Date().toISOString(),
+    cashOnHand,
+    ewalletOnHand,
+    revolvingFundBalance,
+    inventoryValue,
+    inventoryValueTenantWide: true,
+    accountsReceivable,
+    accountsReceivableTenantWide: true,
+    accountsPayable,
+    depositLiability,
+    netPosition:
+      cashOnHand +
+      ewalletOnHand +
+      revolvingFundBalance +
+      inventoryValue +
+      accountsReceivable -
+      accountsPayable -
+      depositLiability,
+  };
+}
+
+async function trend(work: Work, range: ReportRange, last: Date): Promise<BooksReport['trend']> {
+  const months: BooksReport['trend'] = [];
+  for (let ago = 5; ago >= 0; ago--) {
+    const from = formatLocalDate(new Date(last.getFullYear(), last.getMonth() - ago, 1));
+    const to = formatLocalDate(new Date(last.getFullYear(), last.getMonth() - ago + 1, 0));
+    const { netIncome, netSales, totalOperatingExpenses } = await computeIncomeStatement(work, { ...range, from, to });
+    months.push({ month: from.slice(0, 7), netIncome, netSales, totalOperatingExpenses });
+  }
+  return months;
+}

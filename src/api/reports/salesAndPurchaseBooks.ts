@@ -1,0 +1,84 @@
+import { and, asc, eq, isNotNull } from 'drizzle-orm';
+import { ordersTable as o, purchaseOrdersTable as po } from '../../database/schema/index.ts';
+import { sum } from '../../domain/numbers.ts';
+import type { PurchaseBook, SalesBook } from '../../domain/reports/books.ts';
+import { branchPredicate, notOpenOrder } from '../frame/branchScope.ts';
+import { ofAccount } from '../frame/changes.ts';
+import { during, localDateString } from '../frame/localDays.ts';
+import { realCast } from '../frame/sql.ts';
+import type { Work } from '../frame/work.ts';
+import type { ReportRange } from './soldOrders.ts';
+
+/** Every sale as it was made, the oldest first. A voided one stands in its place and adds nothing. */
+export async function computeSalesBook(work: Work, range: ReportRange): Promise<Omit<SalesBook, 'dataSource'>> {
+  const sales = await work.db
+    .select({
+      orderId: o.id,
+      at: o.createdAt,
+      siNumber: o.siNumber,
+      refNumber: o.refNumber,
+      customerName: o.customerName,
+      vatableSales: realCast(o.vatableSales),
+      vatExemptSales: realCast(o.vatExemptSales),
+      zeroRatedSales: realCast(o.zeroRatedSales),
+      vatAmount: realCast(o.taxAmount),
+      total: realCast(o.total),
+      voidedAt: o.voidedAt,
+    })
+    .from(o)
+    .where(
+      and(
+        ofAccount(work, o),
+        notOpenOrder(o.status),
+        during(o.createdAt, range),
+        branchPredicate(range.scope, o.branchId),
+      ),
+    )
+    .orderBy(asc(o.createdAt));
+  const rows = sales.map(({ at, voidedAt, ...sale }) => ({
+    ...sale,
+    date: localDateString(at, range.tz),
+    voided: voidedAt !== null,
+  }));
+  const counted = rows.filter(({ voided }) => !voided);
+  return {
+    rows,
+    totals: {
+      vatableSales: sum(counted, (row) => row.vatableSales),
+      vatExemptSales: sum(counted, (row) => row.vatExemptSales),
+      zeroRatedSales: sum(counted, (row) => row.zeroRatedSales),
+      vatAmount: sum(counted, (row) => row.vatAmount),
+      total: sum(counted, (row) => row.total),
+    },
+  };
+}
+
+/** What was received, the earliest first. */
+export async function computePurchaseBook(work: Work, range: ReportRange): Promise<Omit<PurchaseBook, 'dataSource'>> {
+  const orders = await work.db
+    .select({
+      poId: po.id,
+      at: po.receivedAt,
+      poNumber: po.poNumber,
+      supplier: po.supplier,
+      expenseCategory: po.expenseCategory,
+      amount: realCast(po.totalCost),
+    })
+    .from(po)
+    .where(
+      and(
+        ofAccount(work, po),
+        eq(po.status, 'received'),
+        isNotNull(po.receivedAt),
+        during(po.receivedAt, range),
+        branchPredicate(range.scope, po.branchId),
+      ),
+    )
+    .orderBy(asc(po.receivedAt));
+  const rows = orders.map(({ at, expenseCategory, ...order }) => ({
+    ...order,
+    date: localDateString(at!, range.tz),
+    isExpense: !!expenseCategory,
+  }));
+  return { rows, totals: { amount: sum(rows, ({ amount }) => amount) } };
+}

@@ -1,0 +1,69 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
+
+let shop: TestShop;
+let admin: TestBrowser;
+beforeAll(async () => {
+  shop = await startTestShop();
+  admin = await shop.signedIn();
+});
+afterAll(() => shop.close());
+
+test('the books begin anew with the administrator’s own password, and sales stay', async () => {
+  const { deviceId } = admin;
+  await admin.post('/api/cash-funds/open', { openAmount: 100, deviceId });
+  const { id: customerId } = (await admin.post('/api/customers', { name: 'Lorna', phone: '0917' })).body;
+  const items = [{ productName: 'Rice', quantity: 1, unitPrice: 54, subtotal: 54 }];
+  await admin.post('/api/orders', { deviceId, total: 54, paymentMethod: 'credit', customerId, items });
+
+  const purge = (by: TestBrowser, password?: string) => by.post('/api/admin/purge-data', { password });
+  expect((await purge(await shop.signedIn('manager'), PASSWORD)).body).toEqual({ error: 'Admin access required.' });
+  expect(await purge(admin)).toMatchObject({ status: 400, body: { error: 'Password is required.' } });
+  expect(await purge(admin, 'wrong')).toMatchObject({ status: 401 });
+  expect((await admin.get('/api/customers')).body).toMatchObject([{ balance: 54 }]);
+
+  expect((await purge(admin, PASSWORD)).body).toEqual({ ok: true, salesRecordsPreserved: true });
+  expect((await admin.get('/api/customers')).body).toMatchObject([{ balance: 0 }]);
+  expect((await admin.get('/api/orders')).body).toHaveLength(1);
+  expect((await admin.get('/api/admin/diagnose-dashboard')).body).toMatchObject({
+    ordersCountInWindow: 1,
+    ordersRevenueInWindow: 54,
+  });
+  const { body: trail } = await admin.get('/api/audit-log?action=purge');
+  expect(trail).toMatchObject([{ entityType: 'tenant', entityId: '2', afterValue: { salesRecordsPreserved: true } }]);
+  const csv = await admin.get('/api/audit-log/export.csv');
+  expect(csv.body).toMatch(/^Date\/Time,User,Action,Entity Type,Entity ID,Before,After\n.*,purge,tenant,2,,"\{""/);
+  expect(csv.headers.get('content-disposition')).toBe('attachment; filename="audit-trail-all-to-now.csv"');
+  expect((await (await shop.signedIn('multibranch')).get('/api/audit-log')).status).toBe(403);
+});
+
+test('the mail settings are told without their secrets', async () => {
+  await shop.restart({ smtpUrl: 'smtps://mailer@example.com:hunter22@mail.example.com', mailFrom: 'shop@example.com' });
+  const { body } = await admin.get('/api/admin/diagnose-email');
+  expect(body).toMatchObject({
+    configured: true,
+    smtpHost: 'mail.example.com',
+    smtpPort: 465,
+    smtpUser: 'maile…@example.com',
+    smtpFrom: 'shop…@example.com',
+    smtpPasswordLength: 8,
+  });
+  expect(body).not.toHaveProperty('testSendOk');
+  await shop.restart({ smtpUrl: undefined });
+  expect((await admin.get('/api/admin/diagnose-email?test=1')).body).toMatchObject({
+    configured: false,
+    testSendOk: false,
+  });
+});
+
+test('the bell tells everybody what concerns them', async () => {
+  const [from] = shop.branchIds;
+  const expectedDeliveryDate = new Date(Date.now() - 2 * 86_400_000).toISOString();
+  const delivery = { supplier: 'Northgate', branchId: from, items: [], expectedDeliveryDate };
+  expect((await admin.post('/api/purchase-orders', delivery)).status).toBe(201);
+  await admin.post('/api/recurring-bills', { name: 'Rent', category: 'Utilities', amount: 500, dayOfMonth: 1 });
+  const told = async (role: 'admin' | 'manager' | 'cashier') =>
+    (await (await shop.signedIn(role)).get('/api/notifications')).body.map(({ type }: { type: string }) => type).sort();
+  expect(await told('cashier')).toEqual(['po_delivery']);
+  expect(await told('manager')).toEqual(['po_delivery', 'recurring_bill']);
+});

@@ -1,0 +1,32 @@
+import { csvLine } from '../csv.ts';
+
+/** Who did what to which record. */
+export interface AuditLogEntry {
+  id: number;
+  userId: number | null;
+  userName: string | null;
+  action: string;
+  entityType: string | null;
+  entityId: string | null;
+  beforeValue: unknown;
+  afterValue: unknown;
+  createdAt: string;
+}
+
+export function auditTrailCsv(entries: readonly AuditLogEntry[]): string {
+  const text = (value: unknown) => (value instanceof Object ? JSON.stringify(value) : ((value ?? '') as string));
+  return [
+    'Date/Time,User,Action,Entity Type,Entity ID,Before,After',
+    ...entries.map((entry) =>
+      csvLine(
+        entry.createdAt,
+        entry.userName,
+        entry.action,
+        entry.entityType,
+        entry.entityId,
+        text(entry.beforeValue),
+        text(entry.afterValue),
+      ),
+    ),
+  ].join('\n');
+}

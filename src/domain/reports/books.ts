@@ -1,0 +1,184 @@
+import { csvLine } from '../csv.ts';
+import type { DataSource } from '../deviceSync.ts';
+import { invoiceNumberText } from '../sales/invoices.ts';
+
+export interface CategoryAmount {
+  category: string;
+  amount: number;
+}
+
+/** What a period earned, by the money that moved. */
+export interface IncomeStatement {
+  grossSales: number;
+  discounts: number;
+  refunds: number;
+  netSales: number;
+  cogs: number;
+  grossProfit: number;
+  /** Null without sales. */
+  grossMarginPct: number | null;
+  payroll: number;
+  /** Payroll among them; the largest first. */
+  expenseCategories: CategoryAmount[];
+  totalOperatingExpenses: number;
+  netIncome: number;
+  netMarginPct: number | null;
+}
+
+/** What the business holds and owes at the end of a day. */
+export interface FinancialPosition {
+  asOf: string;
+  cashOnHand: number;
+  ewalletOnHand: number;
+  revolvingFundBalance: number;
+  /** Of today, and of the whole shop whatever the branch. */
+  inventoryValue: number;
+  inventoryValueTenantWide: true;
+  accountsReceivable: number;
+  accountsReceivableTenantWide: true;
+  accountsPayable: number;
+  depositLiability: number;
+  netPosition: number;
+}
+
+export interface BooksReport {
+  incomeStatement: IncomeStatement;
+  financialPosition: FinancialPosition;
+  expenseMix: CategoryAmount[];
+  /** Six whole months, the oldest first: "2026-12". */
+  trend: ({ month: string } & Pick<IncomeStatement, 'netIncome' | 'netSales' | 'totalOperatingExpenses'>)[];
+  dataSource: DataSource;
+}
+
+export interface SalesBook {
+  rows: SalesBookRow[];
+  /** Without the voided sales. */
+  totals: SalesBookAmounts;
+  dataSource: DataSource;
+}
+
+export interface SalesBookRow extends SalesBookAmounts {
+  orderId: number;
+  date: string;
+  siNumber: number | null;
+  refNumber: string;
+  customerName: string | null;
+  voided: boolean;
+}
+
+interface SalesBookAmounts {
+  vatableSales: number;
+  vatExemptSales: number;
+  zeroRatedSales: number;
+  vatAmount: number;
+  total: number;
+}
+
+export interface PurchaseBook {
+  rows: PurchaseBookRow[];
+  totals: { amount: number };
+  dataSource: DataSource;
+}
+
+export interface PurchaseBookRow {
+  poId: number;
+  date: string;
+  poNumber: string;
+  supplier: string;
+  isExpense: boolean;
+  amount: number;
+}
+
+interface Sold {
+  revenue: number;
+  discounts: number;
+  refunds: number;
+  /** For empties taken back, below zero and in the revenue already. */
+  deposits: number;
+  cogs: number;
+}
+
+export function incomeStatement(sold: Sold, expenses: readonly CategoryAmount[], payroll: number): IncomeStatement {
+  const { revenue, discounts, refunds, deposits, cogs } = sold;
+  const netSales = revenue - refunds;
+  const grossProfit = netSales - cogs;
+  const expenseCategories = [...expenses, ...(payroll > 0 ? [{ category: 'Payroll', amount: payroll }] : [])];
+  const totalOperatingExpenses = expenses.reduce((sum, { amount }) => sum + amount, payroll);
+  const netIncome = grossProfit - totalOperatingExpenses;
+  const ofSales = (amount: number) => (netSales > 0 ? (amount / netSales) * 100 : null);
+  return {
+    grossSales: revenue + discounts - deposits,
+    discounts,
+    refunds,
+    netSales,
+    cogs,
+    grossProfit,
+    grossMarginPct: ofSales(grossProfit),
+    payroll,
+    expenseCategories: expenseCategories.sort((one, other) => other.amount - one.amount),
+    totalOperatingExpenses,
+    netIncome,
+    netMarginPct: ofSales(netIncome),
+  };
+}
+
+const money = (amount: number): string => amount.toFixed(2);
+const percent = (share: number | null): string => share?.toFixed(1) ?? '';
+
+/** `period` is "2026-12-01 to 2026-12-31". */
+export function incomeStatementCsv(statement: IncomeStatement, period: string): string {
+  return [
+    csvLine('Books — Income Statement', period),
+    '',
+    csvLine('Gross Sales', money(statement.grossSales)),
+    csvLine('Less: Discounts', money(statement.discounts)),
+    csvLine('Less: Refunds', money(statement.refunds)),
+    csvLine('Net Sales', money(statement.netSales)),
+    csvLine('Less: Cost of Goods Sold', money(statement.cogs)),
+    csvLine('Gross Profit', money(statement.grossProfit)),
+    csvLine('Gross Margin %', percent(statement.grossMarginPct)),
+    '',
+    'Operating Expenses',
+    ...statement.expenseCategories.map(({ category, amount }) => csvLine(`  ${category}`, money(amount))),
+    csvLine('Total Operating Expenses', money(statement.totalOperatingExpenses)),
+    '',
+    csvLine('Net Income', money(statement.netIncome)),
+    csvLine('Net Margin %', percent(statement.netMarginPct)),
+  ].join('\n');
+}
+
+const amountsOf = ({ vatableSales, vatExemptSales, zeroRatedSales, vatAmount, total }: SalesBookAmounts) =>
+  [vatableSales, vatExemptSales, zeroRatedSales, vatAmount, total].map(money);
+
+export function salesBookCsv({ rows, totals }: Omit<SalesBook, 'dataSource'>, period: string): string {
+  return [
+    csvLine('Sales Book', period),
+    '',
+    'Date,SI No.,Ref No.,Customer,VATable Sales,VAT-Exempt Sales,Zero-Rated Sales,VAT,Total,Voided',
+    ...rows.map((row) =>
+      csvLine(
+        row.date,
+        row.siNumber && invoiceNumberText(row.siNumber),
+        row.refNumber,
+        row.customerName,
+        ...amountsOf(row),
+        row.voided ? 'VOID' : '',
+      ),
+    ),
+    '',
+    csvLine('TOTAL', '', '', '', ...amountsOf(totals), ''),
+  ].join('\n');
+}
+
+export function purchaseBookCsv({ rows, totals }: Omit<PurchaseBook, 'dataSource'>, period: string): string {
+  return [
+    csvLine('Purchase Book', period),
+    '',
+    'Date,PO No.,Supplier,Type,Amount',
+    ...rows.map(({ date, poNumber, supplier, isExpense, amount }) =>
+      csvLine(date, poNumber, supplier, isExpense ? 'Expense' : 'Inventory', money(amount)),
+    ),
+    '',
+    csvLine('TOTAL', '', '', '', money(totals.amount)),
+  ].join('\n');
+}
