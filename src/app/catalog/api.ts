@@ -24,6 +24,7 @@ import type { BranchStock } from '../../domain/store/branches.ts';
 import { get, post, put, query, remove } from '../shell/api.ts';
 import { devicePlatform } from '../shell/platform.ts';
 import { queryClient, refresh } from '../shell/queries.ts';
+import type { Resource } from '../shell/resources.ts';
 
 export interface ProductFilter {
   active?: boolean;
@@ -106,6 +107,15 @@ export const useSupplierReturns = (enabled: boolean) =>
     enabled,
   });
 
+/** What shows stock, and where it went. Who has just moved some is not kept waiting for the next announcement. */
+export const ABOUT_STOCK: Resource[] = [
+  'products',
+  'branchStock',
+  'expiringSoon',
+  'emptiesOnHand',
+  'spoilageRates',
+  'supplierReturns',
+];
 export const adjustStock = (form: StockAdjustmentForm) => post<StockAdjustment>('/api/stock-adjustments', form);
 export const raiseClaim = (form: SupplierReturnForm) => post<SupplierReturn>('/api/supplier-returns', form);
 export const settleClaim = (id: number, form: ClaimSettlementForm) =>

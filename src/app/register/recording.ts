@@ -6,9 +6,10 @@ import type { Resource } from '../shell/resources.ts';
 /**
  * Records what a dialog has typed, once, however often it is sent: `await record((id) => adjustCashFund(…, { id, … }))`.
  * Of several steps those that are done are not sent again. After a try without an answer nobody knows whether it was
- * stored: as long as `isOpen`, what was typed stays as it is. `resource` is read anew each time.
+ * stored: as long as `isOpen`, what was typed stays as it is. The given resources are read anew each time.
  */
-export function useRecording(resource: Resource = 'cashFund') {
+export function useRecording(...given: Resource[]) {
+  const resources = given.length > 0 ? given : (['cashFund'] as const);
   const [isOpen, setIsOpen] = useState(false);
   const sale = useRef({ id: randomId(), done: 0 });
 
@@ -26,7 +27,7 @@ export function useRecording(resource: Resource = 'cashFund') {
       setIsOpen(sale.current.done > 0 || !isRefused);
       throw error;
     } finally {
-      await refresh(resource);
+      await refresh(...resources);
     }
   }
   return { record, isOpen };

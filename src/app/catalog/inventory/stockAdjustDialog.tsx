@@ -4,7 +4,7 @@ import { STOCK_ADJUST_REASONS } from '../../../domain/catalog/stockAdjustments.t
 import { withoutNoise } from '../../../domain/numbers.ts';
 import { useRecording } from '../../register/recording.ts';
 import { cx, Field, FormDialog, Input, Segments, Select, Text } from '../../ui/index.ts';
-import { adjustStock } from '../api.ts';
+import { ABOUT_STOCK, adjustStock } from '../api.ts';
 
 const MAX_NOTE = 200;
 
@@ -25,7 +25,7 @@ export function StockAdjustDialog({
   const [sign, setSign] = useState<1 | -1>(reason.sign);
   const [digits, setDigits] = useState('');
   const [note, setNote] = useState('');
-  const { record, isOpen } = useRecording('products');
+  const { record, isOpen } = useRecording(...ABOUT_STOCK);
   const quantity = Number(digits);
   const delta = sign * quantity;
   const written = `${sign > 0 ? '+' : ''}${delta}`;

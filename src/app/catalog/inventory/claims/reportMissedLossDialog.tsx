@@ -17,7 +17,7 @@ import {
   Text,
   TextArea,
 } from '../../../ui/index.ts';
-import { raiseClaim } from '../../api.ts';
+import { ABOUT_STOCK, raiseClaim } from '../../api.ts';
 
 const MOST_PIECES = 9999;
 
@@ -41,7 +41,7 @@ export function ReportMissedLossDialog({
   const [reason, setReason] = useState<ClaimReason>('expired');
   const [type, setType] = useState<ClaimType>('bad_order');
   const [notes, setNotes] = useState('');
-  const { record, isOpen } = useRecording('products');
+  const { record, isOpen } = useRecording(...ABOUT_STOCK);
   const isClaim = type === 'bad_order';
 
   function pick(picked: ProductRecord) {

@@ -9,7 +9,7 @@ import { currencySymbol, formatMoney } from '../../../../domain/money.ts';
 import { readNumber } from '../../../../domain/numbers.ts';
 import { refresh } from '../../../shell/queries.ts';
 import { Field, FormDialog, look, MoneyField, NumericInput, TextArea } from '../../../ui/index.ts';
-import { settleClaim } from '../../api.ts';
+import { ABOUT_STOCK, settleClaim } from '../../api.ts';
 
 const settlements: { action: ClaimSettlement; label: string; hint: string }[] = [
   { action: 'replaced', label: 'Replaced', hint: 'Supplier sent new stock' },
@@ -33,11 +33,9 @@ export function SettleClaimDialog({ claim, onClose }: { claim: SupplierReturn; o
         : {};
 
   async function save() {
-    await settleClaim(claim.id, { action, ...given, notes: notes.trim() || undefined }).finally(() =>
-      // Refused too: somebody else has settled it.
-      refresh('supplierReturns'),
-    );
-    await refresh('products');
+    const form = { action, ...given, notes: notes.trim() || undefined };
+    // Refused too: somebody else has settled it.
+    await settleClaim(claim.id, form).finally(() => refresh(...ABOUT_STOCK));
   }
 
   return (

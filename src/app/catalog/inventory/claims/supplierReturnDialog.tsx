@@ -5,7 +5,7 @@ import { formatMoney } from '../../../../domain/money.ts';
 import { withoutNoise } from '../../../../domain/numbers.ts';
 import { useRecording } from '../../../register/recording.ts';
 import { cx, Field, FormDialog, look, NumericInput, Segments, Select, Text, TextArea } from '../../../ui/index.ts';
-import { raiseClaim } from '../../api.ts';
+import { ABOUT_STOCK, raiseClaim } from '../../api.ts';
 
 const types = [
   {
@@ -35,7 +35,7 @@ export function SupplierReturnDialog({ product, onClose }: { product: ProductRec
   const [reason, setReason] = useState<ClaimReason>('expired');
   const [quantity, setQuantity] = useState(Math.max(1, Math.floor(stock)));
   const [notes, setNotes] = useState('');
-  const { record, isOpen } = useRecording('products');
+  const { record, isOpen } = useRecording(...ABOUT_STOCK);
   const stockAfter = withoutNoise(stock - quantity);
   const supplier = supplierName ? ` · Supplier: ${supplierName}` : '';
 

@@ -202,8 +202,8 @@ function Attention({ products, stockOf, onEdit }: Stock & { onEdit: (product: Pr
             className={cx(line, 'hover:bg-surface-2')}
             onClick={() => onEdit(product)}
           >
-            <span className="min-w-0 flex-1 truncate">
-              {product.name} <span className="text-xs text-ink-3">{product.categoryName ?? '—'}</span>
+            <span className="min-w-0 flex-1 phone:py-1 wide:truncate">
+              {product.name} <span className="text-xs text-ink-3 phone:block">{product.categoryName ?? '—'}</span>
             </span>
             <span className="money font-medium">{stock < 0 ? `−${-stock}` : stock}</span>
             <span className="w-22 text-right">
@@ -224,7 +224,7 @@ function Branches({ branches }: { branches: readonly { id: number; name: string;
         <thead>
           <tr>
             {['Branch', 'SKUs Tracked', 'Units on Hand', 'Low Stock', 'Out of Stock'].map((name, at) => (
-              <Th key={name} number={at > 0} className="static! whitespace-normal! phone:px-1.5!">
+              <Th key={name} number={at > 0} className="static! phone:px-1.5! phone:whitespace-normal!">
                 {name}
               </Th>
             ))}
