@@ -2,6 +2,7 @@ import '../src/server/zone.ts';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { attendanceFigures } from './attendance.ts';
 import { catalogFigures } from './catalog.ts';
 import { closeFigures } from './close.ts';
 import { counterFigures } from './counter.ts';
@@ -37,6 +38,7 @@ try {
     print('Dashboard', await dashboardFigures(shop));
     print('Till', await tillFigures(shop));
     print('Store fund', await fundFigures(shop));
+    print('Attendance', await attendanceFigures(shop));
     print('Phone', await phoneFigures(shop));
     print('Purchasing', await purchasingFigures(shop));
     print('Inventory screen', await inventoryFigures(shop));

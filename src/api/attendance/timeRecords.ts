@@ -1,4 +1,5 @@
-import { and, desc, eq, gte, inArray, isNotNull, isNull, lte } from 'drizzle-orm';
+import { and, desc, eq, getTableColumns, gte, inArray, isNotNull, isNull, lte } from 'drizzle-orm';
+import { jsonObject } from '../../database/json.ts';
 import { branchesTable, attendanceRecordsTable as t } from '../../database/schema/index.ts';
 import { attendanceCsv } from '../../domain/attendance/attendanceCsv.ts';
 import { type AttendanceRecord, durationMinutes, isFinalDay } from '../../domain/attendance/records.ts';
@@ -13,17 +14,10 @@ import { readHistory } from '../frame/history.ts';
 import { resolveTz } from '../frame/localDays.ts';
 import { longRead } from '../frame/longRead.ts';
 import { pathId, queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
-import { type RouteResponse, refuse } from '../frame/response.ts';
+import { JsonText, type RouteResponse, refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
-import {
-  clockIn,
-  clockOut,
-  findOpenRecord,
-  refuseClosedDay,
-  resolveTargetUser,
-  type StoredRecord,
-} from './clocking.ts';
+import { clockIn, clockOut, findOpenRecord, refuseClosedDay, resolveTargetUser } from './clocking.ts';
 
 /** Who was here, and how long. */
 export const timeRecords = Router();
@@ -39,15 +33,27 @@ timeRecords.get('/', requireAuthenticated(), longRead, async (req, res) => {
     refuse(403, 'You do not have access to that staff member.');
   }
   // A phone asks for more when it exports them.
-  const limit = queryNumber(req, 'limit');
-  res.json<AttendanceRecord[]>(await readRecords(req, res, { userId, branchIds, limit }));
+  const asked = { userId, branchIds, limit: queryNumber(req, 'limit') };
+  const older = await readOlder(req, res, asked);
+  if (older) return res.json<AttendanceRecord[]>(older);
+  const rows = await req.db
+    .select({ record: jsonObject(getTableColumns(t)) })
+    .from(t)
+    .where(inArray(t.id, idsOf(req, asked)))
+    .orderBy(desc(t.clockIn));
+  return res.json<AttendanceRecord[]>(new JsonText(`[${rows.map(({ record }) => record).join()}]`));
 });
 
 timeRecords.get('/export.csv', requireRole('admin', 'multibranch'), longRead, async (req, res) => {
   const userId = queryNumber(req, 'userId');
-  const branchIds = await scopedBranchIds(req);
-  const records = await readRecords(req, res, { userId, branchIds, limit: MOST_EXPORTED });
-  sendCsv(req, res, 'attendance', branchIds?.length === 0 ? '' : attendanceCsv(records));
+  const asked = { userId, branchIds: await scopedBranchIds(req), limit: MOST_EXPORTED };
+  const older = await readOlder(req, res, asked);
+  const rows = req.db
+    .select()
+    .from(t)
+    .where(inArray(t.id, idsOf(req, asked)));
+  const records = older ?? (await rows.orderBy(desc(t.clockIn)));
+  sendCsv(req, res, 'attendance', asked.branchIds?.length === 0 ? '' : attendanceCsv(records));
 });
 
 timeRecords.get('/me', async (req, res) => {
@@ -129,14 +135,16 @@ interface Asked {
   limit?: number;
 }
 
-/** The last records of the days that a request names; a phone asks the store server for those it no longer has. */
-async function readRecords(
+const daysIn = (req: RouteRequest) => ['from', 'to', 'status'].map((name) => queryText(req, name));
+
+/** What a phone no longer has comes from the store server, if it can be reached. */
+async function readOlder(
   req: RouteRequest,
   res: RouteResponse,
   { userId, branchIds, limit }: Asked,
-): Promise<AttendanceRecord[] | StoredRecord[]> {
-  if (branchIds?.length === 0) return [];
-  const [from, to, status] = ['from', 'to', 'status'].map((name) => queryText(req, name));
+): Promise<AttendanceRecord[] | undefined> {
+  if (branchIds?.length === 0) return undefined;
+  const [from, to, status] = daysIn(req);
   const { data } = await readHistory(req, res, {
     path: '/api/sync/attendance',
     query: { from, to, userId: userId?.toString(), status, limit: limit?.toString() },
@@ -145,9 +153,14 @@ async function readRecords(
     table: t,
     time: t.dayBucket,
   });
-  if (data !== undefined) return data as AttendanceRecord[];
+  return data as AttendanceRecord[] | undefined;
+}
+
+/** SQL: the last records of the days that a request names. */
+function idsOf(req: RouteRequest, { userId, branchIds, limit = MOST_LISTED }: Asked) {
+  const [from, to, status] = daysIn(req);
   return req.db
-    .select()
+    .select({ id: t.id })
     .from(t)
     .where(
       and(
@@ -160,7 +173,7 @@ async function readRecords(
       ),
     )
     .orderBy(desc(t.clockIn))
-    .limit(Math.min(limit ?? MOST_LISTED, MOST_EXPORTED));
+    .limit(Math.min(limit, MOST_EXPORTED));
 }
 
 const createdBy = ({ session }: Work) => ({ createdBy: session.userId, createdByName: session.userName });

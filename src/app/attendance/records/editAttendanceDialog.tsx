@@ -6,7 +6,7 @@ import { hoursForManualEntry } from '../../../domain/attendance/workingHours.ts'
 import { formatClockTime, formatLocalDate } from '../../../domain/dates.ts';
 import { shortDayLabel } from '../../../domain/period.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Button, Field, FormDialog, Input, TextArea, TimeInput } from '../../ui/index.ts';
+import { Button, Facts, Field, FormDialog, Input, TextArea, TimeInput } from '../../ui/index.ts';
 import { updateAttendance, useUserSchedules } from '../api.ts';
 
 /** Corrects a time record, or opens it again. */
@@ -17,7 +17,8 @@ export function EditAttendanceModal({ record, onClose }: { record: AttendanceRec
   const day = from.day || record.dayBucket;
 
   async function save() {
-    await updateAttendance(record.id, { clockIn: instantOf(from), clockOut: instantOf(until) ?? null, notes });
+    const clockIn = instantOf(from, record.clockIn);
+    await updateAttendance(record.id, { clockIn, clockOut: instantOf(until, record.clockOut) ?? null, notes });
     await refresh('attendance');
   }
 
@@ -72,7 +73,11 @@ function typedMoment(instant: string | null): Moment {
 
 const isMalformed = ({ day, time }: Moment) => day !== '' && time !== '' && !isTimeOfDay(time);
 
-const instantOf = ({ day, time }: Moment) => localDateTimeToIso(day, time || '00:00');
+/** What nobody has touched keeps its seconds. */
+function instantOf({ day, time }: Moment, saved: string | null): string | undefined {
+  const shown = typedMoment(saved);
+  return saved && day === shown.day && time === shown.time ? saved : localDateTimeToIso(day, time || '00:00');
+}
 
 function MomentFields({
   label,
@@ -108,7 +113,9 @@ function ScheduledHours({ userId, day, onTake }: { userId: number; day: string; 
     <div className="rounded-md bg-surface-2 px-3 py-2.5 text-sm">
       <p className="money whitespace-normal!">
         Scheduled:{' '}
-        {shifts.map(({ name, clockIn, clockOut }) => `${name} ${clockIn || '—'}–${clockOut || '—'}`).join(' · ')}
+        <Facts>
+          {shifts.map(({ name, clockIn, clockOut }) => `${name} ${clockIn || '—'}–${clockOut || '—'}`).join(' · ')}
+        </Facts>
       </p>
       <div className="mt-2 flex gap-2">
         {shifts.map((shift) => (

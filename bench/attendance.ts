@@ -1,0 +1,69 @@
+import type { Database } from '../src/database/database.ts';
+import { formatLocalDate } from '../src/domain/dates.ts';
+import { type Figure, median } from './figures.ts';
+import { type BenchShop, openBareServer } from './shop.ts';
+
+const STAFF = 200;
+
+/** Two hundred people who come and go twice a day. */
+export async function attendanceFigures({ server, ask }: BenchShop): Promise<Figure[]> {
+  const { database } = server;
+  await clockMonth(database);
+  const [from, to] = [30, 0].map((days) => formatLocalDate(new Date(Date.now() - days * 86_400_000)));
+  const days = `day_bucket BETWEEN '${from}' AND '${to}'`;
+  const medianOfReads = async (...reads: string[]) => {
+    const bare = await openBareServer(() => Promise.all(reads.map((text) => database.all(text))));
+    const time = await median(() => bare.ask('GET', '/'), 20);
+    bare.close();
+    return time;
+  };
+  const list = await median(() => ask('GET', `/api/attendance?from=${from}&to=${to}`), 20);
+  const listed = await medianOfReads(`SELECT * ${RECORDS} AND ${days} ORDER BY clock_in DESC LIMIT 1000`);
+  const summary = await median(() => ask('GET', '/api/attendance/summary'), 20);
+  const summed = await medianOfReads(
+    `SELECT * ${RECORDS} AND clock_out IS NULL`,
+    'SELECT * FROM pos_users WHERE orvek_account_id = 2 AND active',
+    `SELECT user_id, user_name, day_bucket, sum(duration_minutes) ${RECORDS} AND ${days} GROUP BY user_id, day_bucket`,
+  );
+  const scan = await median((run) => ask('POST', '/api/attendance-scan', { barcode: `clerk-${run + 1}` }), 100);
+  const unit = 'ms';
+  return [
+    { name: "last 1,000 of a month's time records", took: list, beside: listed, unit, against: 'bare', wanted: '2 ×' },
+    {
+      name: `the month of ${STAFF} staff, summed up`,
+      took: summary,
+      beside: summed,
+      unit,
+      against: 'bare',
+      wanted: '2 ×',
+    },
+    {
+      name: 'a badge at the time clock',
+      took: scan,
+      beside: 0,
+      unit,
+      against: 'until it is answered',
+      wanted: '16 ms',
+    },
+  ];
+}
+
+const RECORDS = 'FROM attendance_records WHERE orvek_account_id = 2';
+
+async function clockMonth(database: Database): Promise<void> {
+  const count = (n: number) => `WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < ${n})`;
+  const yesterday = Date.parse(`${formatLocalDate()}T08:00+08:00`) - 86_400_000;
+  await database.withTransaction((tx) =>
+    tx.exec(`
+      ${count(STAFF)} INSERT INTO pos_users (id, sync_id, orvek_account_id, username, password_hash, full_name, role, barcode,
+          pay_type, pay_rate, pay_schedule)
+        SELECT 8000 + i, 'clerk-' || i, 2, 'clerk' || i, '-', 'Clerk ' || i, 'staff', 'clerk-' || i, 'daily', '600',
+          'monthly_last' FROM n;
+      ${count(60)} INSERT INTO attendance_records (sync_id, orvek_account_id, user_id, user_name, clock_in, clock_out,
+          duration_minutes, day_bucket)
+        SELECT 'clerk-' || u.id || '-' || i, 2, u.id, u.full_name, time, time + 144e5, 240,
+          date(time / 1000 + 28800, 'unixepoch')
+        FROM (SELECT i, ${yesterday} - (i - 1) / 2 * 864e5 + i % 2 * 18e6 AS time FROM n) CROSS JOIN pos_users u
+        WHERE u.id > 8000;`),
+  );
+}
