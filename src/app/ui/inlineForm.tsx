@@ -1,7 +1,7 @@
 import { type FormEvent, type ReactNode, useState } from 'react';
+import { useAct } from './act.ts';
 import { Button, type ButtonProps } from './button.tsx';
 import { cx } from './classes.ts';
-import { refusalMessage } from './errors.ts';
 import { ErrorLine, Notice } from './text.tsx';
 
 /**
@@ -34,40 +34,34 @@ export function InlineForm({
   className?: string;
   children: ReactNode;
 }) {
-  const [busy, setBusy] = useState(false);
-  const [error, setError] = useState('');
+  const { isBusy, error, act: send } = useAct();
   const [isDone, setDone] = useState(false);
 
-  async function send(event: FormEvent) {
+  function submit(event: FormEvent) {
     event.preventDefault();
-    if (busy || obstacle) return;
-    setBusy(true);
-    setError('');
-    setDone(false);
-    try {
+    if (obstacle) return;
+    void send(async () => {
+      setDone(false);
       await save();
       setDone(true);
-    } catch (reason) {
-      setError(refusalMessage(reason));
-    }
-    setBusy(false);
+    });
   }
 
   return (
     <form
       className={cx('flex', className)}
-      onSubmit={send}
-      onKeyDown={(event) => event.key === 'Escape' && !busy && onCancel?.()}
+      onSubmit={submit}
+      onKeyDown={(event) => event.key === 'Escape' && !isBusy && onCancel?.()}
     >
-      <fieldset disabled={busy} className="contents">
+      <fieldset disabled={isBusy} className="contents">
         {children}
       </fieldset>
       <div className="flex gap-2">
-        <Button type="submit" kind={kind} obstacle={obstacle} busy={busy && doing}>
+        <Button type="submit" kind={kind} obstacle={obstacle} busy={isBusy && doing}>
           {act}
         </Button>
         {onCancel && (
-          <Button kind="quiet" disabled={busy} onClick={onCancel}>
+          <Button kind="quiet" disabled={isBusy} onClick={onCancel}>
             {cancel}
           </Button>
         )}

@@ -1,10 +1,10 @@
 import { ChevronDown } from 'lucide-react';
 import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
+import { useAct } from './act.ts';
 import { useBriefly } from './briefly.ts';
 import { Button } from './button.tsx';
 import { cx, look } from './classes.ts';
 import type { Draft } from './draft.ts';
-import { refusalMessage } from './errors.ts';
 import { LeaveWarning } from './leaveWarning.tsx';
 import { scrolling } from './motion.ts';
 import { ErrorLine, Text } from './text.tsx';
@@ -183,37 +183,28 @@ interface SaveProps<Values extends object> {
 
 /** For a card with a button of its own: `<Button {...button}>{button.children ?? 'Save Accounts'}</Button>`. */
 export function useSave<Values extends object>({ form, save }: SaveProps<Values>) {
-  const [busy, setBusy] = useState(false);
-  const [error, setError] = useState('');
+  const { isBusy, error, act, forgetError } = useAct();
   const [isSaved, tellSaved] = useBriefly();
   const isUnchanged = form.changed.length === 0;
 
   async function send() {
-    if (isUnchanged) return;
-    setBusy(true);
-    setError('');
-    try {
-      await save(form.changes);
-      form.forget(form.changes);
-      tellSaved();
-    } catch (reason) {
-      setError(`Save failed: ${refusalMessage(reason)}`);
-    }
-    setBusy(false);
+    await save(form.changes);
+    form.forget(form.changes);
+    tellSaved();
   }
 
   function undo() {
     form.forget();
-    setError('');
+    forgetError();
   }
 
   const button = {
     obstacle: isUnchanged && !isSaved && 'Everything is saved',
-    busy: busy && 'Saving…',
-    onClick: send,
+    busy: isBusy && 'Saving…',
+    onClick: () => isUnchanged || act(send),
     children: isUnchanged && isSaved ? '✓ Saved!' : undefined,
   };
-  return { error, undo, button };
+  return { error: error && `Save failed: ${error}`, undo, button };
 }
 
 interface IndexGroup {

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { refresh } from '../../shell/queries.ts';
 import type { Resource } from '../../shell/resources.ts';
-import { Checkbox, ErrorLine, refusalMessage } from '../../ui/index.ts';
+import { Checkbox, ErrorLine, useAct } from '../../ui/index.ts';
 
 /** Switches an entry on or off at once, whether or not its dialog is saved afterwards. */
 export function ActiveNow({
@@ -14,26 +14,20 @@ export function ActiveNow({
   onChange: (isActive: boolean) => Promise<unknown>;
 }) {
   const [shown, setShown] = useState(isActive);
-  const [isBusy, setBusy] = useState(false);
-  const [error, setError] = useState('');
+  const { isBusy, error, act } = useAct();
 
   async function change(next: boolean) {
-    setBusy(true);
-    setError('');
     setShown(next);
-    try {
-      await onChange(next);
-      await refresh(resource);
-    } catch (reason) {
+    await onChange(next).catch((reason) => {
       setShown(!next);
-      setError(refusalMessage(reason, 'Failed to update'));
-    }
-    setBusy(false);
+      throw reason;
+    });
+    await refresh(resource);
   }
 
   return (
     <div>
-      <Checkbox checked={shown} disabled={isBusy} onChange={change}>
+      <Checkbox checked={shown} disabled={isBusy} onChange={(next) => act(() => change(next), 'Failed to update')}>
         Active
       </Checkbox>
       {error && <ErrorLine>{error}</ErrorLine>}

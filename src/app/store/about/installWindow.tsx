@@ -74,15 +74,20 @@ function InstallWindowForm({ desktop, stored }: { desktop: OrvekDesktop; stored:
             hint="Even inside the window, wait this long with no input before installing. Safety guard for 24/7 stores. Default 60."
           >
             <NumericInput
+              allowDecimal={false}
               value={form.windowIdleGuardSec}
-              onChange={(seconds) => set({ windowIdleGuardSec: Math.trunc(seconds) })}
+              onChange={(windowIdleGuardSec) => set({ windowIdleGuardSec })}
             />
           </Field>
           <Field
             label="Force after (days)"
             hint="Safety floor — install regardless of window after this many days. Catches DST / clock-skew bugs. Default 7."
           >
-            <NumericInput value={form.forceAfterDays} onChange={(days) => set({ forceAfterDays: Math.trunc(days) })} />
+            <NumericInput
+              allowDecimal={false}
+              value={form.forceAfterDays}
+              onChange={(forceAfterDays) => set({ forceAfterDays })}
+            />
           </Field>
         </div>
         <p className="text-sm text-ink-3">

@@ -3,7 +3,7 @@ import { longAgo } from '../../../domain/dates.ts';
 import { MOST_LABEL_CHARS, type PairedDevice } from '../../../domain/store/devices.ts';
 import { getDeviceId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Badge, Button, ConfirmDialog, ErrorLine, InlineForm, Input, refusalMessage, Select } from '../../ui/index.ts';
+import { Badge, Button, ConfirmDialog, ErrorLine, InlineForm, Input, Select, useAct } from '../../ui/index.ts';
 import { lockDevice, nameDevice, removeDevice, useBranches } from '../api.ts';
 import { RegistrationForm } from './registrationForm.tsx';
 
@@ -112,8 +112,7 @@ function NameForm({ device, onClose }: { device: PairedDevice; onClose: () => vo
 /** A till that is locked opens registers for its branch only. */
 function BranchLock({ device: { id, branchId, branchName } }: { device: PairedDevice }) {
   const { data: branches = [] } = useBranches();
-  const [busy, setBusy] = useState(false);
-  const [error, setError] = useState('');
+  const { isBusy, error, act } = useAct();
   const offered = branches.filter((branch) => branch.active || branch.id === branchId);
   const options = offered.map((branch) => ({
     value: String(branch.id),
@@ -125,15 +124,8 @@ function BranchLock({ device: { id, branchId, branchName } }: { device: PairedDe
     options.push({ value: String(branchId), label: branchName ?? '', disabled: true });
 
   async function lock(chosen: string) {
-    setBusy(true);
-    setError('');
-    try {
-      await lockDevice(id, chosen ? Number(chosen) : null);
-      await refresh('devices');
-    } catch (reason) {
-      setError(refusalMessage(reason));
-    }
-    setBusy(false);
+    await lockDevice(id, chosen ? Number(chosen) : null);
+    await refresh('devices');
   }
 
   return (
@@ -141,10 +133,10 @@ function BranchLock({ device: { id, branchId, branchName } }: { device: PairedDe
       <Select
         aria-label="Lock this device to one branch"
         title="Lock this device to one branch"
-        disabled={busy}
+        disabled={isBusy}
         options={[{ value: '', label: 'Not locked' }, ...options]}
         value={String(branchId ?? '')}
-        onChange={lock}
+        onChange={(chosen) => act(() => lock(chosen))}
       />
       {error && <ErrorLine>{error}</ErrorLine>}
     </div>

@@ -1,25 +1,17 @@
 import { useState } from 'react';
-import { Button, ErrorLine, FormCard, look, refusalMessage, saveFile } from '../../ui/index.ts';
+import { Button, ErrorLine, FormCard, look, saveFile, useAct } from '../../ui/index.ts';
 import { OnlyInBrowser } from '../onlyInBrowser.tsx';
 
 /** Everything that the shop has written down, as tables for a spreadsheet. */
 export function ExportAllData() {
-  const [busy, setBusy] = useState(false);
+  const { isBusy, error, act } = useAct();
   const [done, setDone] = useState('');
-  const [error, setError] = useState('');
 
   async function exportAll() {
-    setBusy(true);
     setDone('');
-    setError('');
-    try {
-      const { name, file } = await fetchExport();
-      await saveFile(name, file);
-      setDone(`✓ Downloaded ${name} — ${sizeText(file.size)}`);
-    } catch (reason) {
-      setError(refusalMessage(reason));
-    }
-    setBusy(false);
+    const { name, file } = await fetchExport();
+    await saveFile(name, file);
+    setDone(`✓ Downloaded ${name} — ${sizeText(file.size)}`);
   }
 
   return (
@@ -29,7 +21,7 @@ export function ExportAllData() {
       help="Download everything in your account as one ZIP of CSV files — products, customers (incl. utang), every sale, register sessions, closing reports, remittances, purchase orders, attendance, payroll adjustments, and more. Opens in Excel. Works offline — the export comes straight from this terminal's database. Passwords are never included."
     >
       <OnlyInBrowser what="The export" />
-      <Button busy={busy && 'Preparing export…'} onClick={exportAll}>
+      <Button busy={isBusy && 'Preparing export…'} onClick={() => act(exportAll)}>
         ⬇ Export Everything (ZIP)
       </Button>
       <div className="mt-3 empty:hidden">

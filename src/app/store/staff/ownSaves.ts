@@ -1,32 +1,20 @@
 import { createContext, useContext, useEffect, useId, useState } from 'react';
 import { refresh } from '../../shell/queries.ts';
 import type { Resource } from '../../shell/resources.ts';
-import { refusalMessage } from '../../ui/index.ts';
+import { useAct } from '../../ui/index.ts';
 
 // Schedules and pay adjustments stand in the editor of a person, but are saved by buttons of their own.
 
-/** Does one thing at a time, and keeps why one was refused. Their list is read again in any case. */
+/** Their list is read again in any case. */
 export function useOwnSaves(resource: Resource) {
-  const [isBusy, setBusy] = useState(false);
-  const [error, setError] = useState('');
-
-  /** `otherwise` is said when nobody gives a reason. */
-  async function act<T>(task: () => Promise<T>, otherwise: string): Promise<T | undefined> {
-    if (isBusy) return undefined;
-    setBusy(true);
-    setError('');
-    try {
-      return await task();
-    } catch (reason) {
-      setError(refusalMessage(reason, otherwise));
-      return undefined;
-    } finally {
-      await refresh(resource);
-      setBusy(false);
-    }
-  }
-  // Not `disabled`: whoever goes on by keyboard would lose their place.
-  return { waiting: { 'aria-disabled': isBusy || undefined }, error, act };
+  const { isBusy, error, act } = useAct();
+  return {
+    // Not `disabled`: whoever goes on by keyboard would lose their place.
+    waiting: { 'aria-disabled': isBusy || undefined },
+    error,
+    act: <T>(task: () => Promise<T>, otherwise: string) =>
+      act(() => task().finally(() => refresh(resource)), otherwise),
+  };
 }
 
 export type Waiting = ReturnType<typeof useOwnSaves>['waiting'];
