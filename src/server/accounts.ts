@@ -30,7 +30,9 @@ export function accountRoutes(sessions: Sessions, publicUrl: string, oneDevicePe
     const told = Object.fromEntries(TOLD_FIELDS.map((field) => [field, account[field]]));
     // Nobody is asked for a code that no mail brings.
     const emailVerified = req.host.isEmailConfigured() ? account.emailVerified : undefined;
-    res.json<unknown>({ ...told, emailVerified });
+    // That of the server, whose rules for invoices hold for accounts from before as well.
+    const { deploymentRegion } = req.host;
+    res.json<unknown>({ ...told, deploymentRegion, emailVerified });
   });
 
   accounts.post(
@@ -103,7 +105,6 @@ const TOLD_FIELDS = [
   'createdAt',
   'lastLoginAt',
   'hasSeenWelcome',
-  'deploymentRegion',
 ] as const;
 
 function ownerFrom(body: Body): Owner {

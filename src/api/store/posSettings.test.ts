@@ -124,6 +124,7 @@ test('the region of the server decides on the receipts that it allows', async ()
   const philippine = await startTestShop({ deploymentRegion: 'ph' });
   const owner = await philippine.signedIn();
   expect((await owner.get('/api/settings')).body.receiptTemplate).toBe('bir_nonvat');
+  expect((await owner.get('/api/orvek/me')).body.deploymentRegion).toBe('ph');
   expect((await owner.put('/api/settings', { receiptTemplate: 'bir_vat' })).status).toBe(200);
   expect((await owner.put('/api/settings', { receiptTemplate: 'orvek' })).body.error).toMatch(
     /^This deployment issues/,

@@ -1,8 +1,7 @@
 import { useState } from 'react';
 import type { PairedDevice } from '../../../domain/store/devices.ts';
-import { useAccount } from '../../shell/account.ts';
 import { ErrorLine, FormCard, Notice, refusalMessage } from '../../ui/index.ts';
-import { useDevices, useSettings } from '../api.ts';
+import { useDevices, useIsPhilippine, useSettings } from '../api.ts';
 import { DeviceRow, type Editing } from './deviceRow.tsx';
 
 /** Every phone, computer and browser that is signed in to the account. */
@@ -31,7 +30,7 @@ function NotListed({ error }: { error: Error }) {
 }
 
 function DeviceList({ devices }: { devices: PairedDevice[] }) {
-  const isPhilippine = useAccount()?.deploymentRegion === 'ph';
+  const isPhilippine = useIsPhilippine();
   const { data: settings } = useSettings();
   const issuesInvoices = isPhilippine || (settings !== undefined && settings.receiptTemplate !== 'orvek');
   const [named, setNamed] = useState<number>();

@@ -1,10 +1,7 @@
 import type { ReceiptTemplate } from '../../../domain/store/settings.ts';
-import { useAccount } from '../../shell/account.ts';
 import { Field, FormCard, Input, look, Notice, Select } from '../../ui/index.ts';
+import { useIsPhilippine } from '../api.ts';
 import type { SettingsForm } from './settingsForm.ts';
-
-/** Whether the law asks for registered invoices where this shop is. */
-export const useIsPhilippine = () => useAccount()?.deploymentRegion === 'ph';
 
 /** Only for shops that print registered invoices. Elsewhere nobody begins with them. */
 export function BirCompliance({ form: { values, set } }: { form: SettingsForm }) {

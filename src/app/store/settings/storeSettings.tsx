@@ -1,7 +1,7 @@
 import type { PosSettings } from '../../../domain/store/settings.ts';
 import { LeaveWarning, SaveBar, useDraft } from '../../ui/index.ts';
-import { saveSettings } from '../api.ts';
-import { BirCompliance, useIsPhilippine } from './birCompliance.tsx';
+import { saveSettings, useIsPhilippine } from '../api.ts';
+import { BirCompliance } from './birCompliance.tsx';
 import { accountsById, EwalletAccounts } from './ewalletAccounts.tsx';
 import { ExpenseCategories } from './expenseCategories.tsx';
 import { KnownDevices } from './knownDevices.tsx';
