@@ -147,6 +147,7 @@ export const screens: readonly Screen[] = [
 
   {
     path: '/stock-take/:id?',
+    label: 'Inventory Count',
     screen: lazy(() => import('./catalog/stockTake/stockTakePage.tsx')),
   },
   {

@@ -3,6 +3,8 @@ interface Searchable {
   name: string;
   note?: string;
   codes?: readonly string[];
+  /** A part of a code finds it as well: for who types the digits under the bars. */
+  findsPartOfCode?: boolean;
 }
 
 type Entry<Item, Found> = Found & { item: Item; words: string };
@@ -25,13 +27,19 @@ export function indexChoices<Item, Found extends Searchable>(
 }
 
 /** All that have every typed word somewhere; those whose name begins with the text come first. */
-export function findChoices<Item, Found>({ entries, byCode }: ChoiceIndex<Item, Found>, text: string) {
+export function findChoices<Item, Found extends Searchable>(
+  { entries, byCode }: ChoiceIndex<Item, Found>,
+  text: string,
+) {
   const scanned = byCode.get(text.trim());
   if (scanned) return [scanned];
   const typed = plain(text.trim());
   if (!typed) return entries;
   const words = typed.split(/\s+/);
-  const found = entries.filter((entry) => words.every((word) => entry.words.includes(word)));
+  const found = entries.filter(
+    ({ words: known, findsPartOfCode, codes = [] }) =>
+      words.every((word) => known.includes(word)) || (findsPartOfCode && codes.some((code) => code.includes(typed))),
+  );
   return [
     ...found.filter((entry) => entry.words.startsWith(typed)),
     ...found.filter((entry) => !entry.words.startsWith(typed)),

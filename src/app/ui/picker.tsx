@@ -26,6 +26,8 @@ export interface Choice {
   tone?: string;
   /** Barcodes: a scan takes the one that has it. */
   codes?: readonly string[];
+  /** Typed in part, a barcode finds it as well. */
+  findsPartOfCode?: boolean;
 }
 
 interface PickerProps<Item> {

@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import {
   type CountedProduct,
-  compareCounts,
   type StockTakeDetail,
   type StockTakeSession,
   varianceTotals,
@@ -24,13 +23,12 @@ import {
 } from '../../ui/index.ts';
 import { commitStockTake } from '../api.ts';
 import { writtenVariance } from './countTable.tsx';
-import { type SessionCounts, useEveryCount } from './sessionCounts.ts';
+import { type SessionCounts, useCounted } from './sessionCounts.ts';
 
 /** What a commit changes, the dearest difference first; afterwards only what it has changed in all. */
 export function StockTakeReviewPanel(props: StockTakeDetail & { counts: SessionCounts }) {
   const { session, products, counts } = props;
-  useEveryCount(counts);
-  const counted = compareCounts(products, counts.of);
+  const counted = useCounted(counts, products);
   const uncounted = products.length - counted.length;
   const isCommitted = session.status === 'committed';
   const totals = varianceTotals(session, counted);

@@ -1,5 +1,11 @@
-import { useEffect, useLayoutEffect, useState, useSyncExternalStore } from 'react';
-import type { StockTakeCountsForm, StockTakeSession } from '../../../domain/catalog/stockTakes.ts';
+import { useDeferredValue, useEffect, useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react';
+import {
+  type CountedProduct,
+  compareCounts,
+  type StockTakeCountsForm,
+  type StockTakeProductRow,
+  type StockTakeSession,
+} from '../../../domain/catalog/stockTakes.ts';
 import { ApiError } from '../../shell/api.ts';
 import { localStoreGet, localStoreSet, refusalMessage } from '../../ui/index.ts';
 import { saveStockTakeCounts, showStockTake } from '../api.ts';
@@ -148,3 +154,10 @@ export function useSessionCounts(session: StockTakeSession): SessionCounts {
 
 /** Draws again after every change of any count. */
 export const useEveryCount = (counts: SessionCounts) => useSyncExternalStore(counts.subscribe, () => counts.version);
+
+/** All that is counted beside the books. No key waits for it. */
+export function useCounted(counts: SessionCounts, products: readonly StockTakeProductRow[]): CountedProduct[] {
+  const version = useDeferredValue(useEveryCount(counts));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the counts change in place
+  return useMemo(() => compareCounts(products, counts.of), [products, counts, version]);
+}

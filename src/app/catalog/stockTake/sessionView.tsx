@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import { Link, useLocation } from 'wouter';
 import {
-  compareCounts,
   percentOf,
   type StockTakeDetail,
   type StockTakeSession,
@@ -17,7 +16,7 @@ import { Bar, Button, ConfirmDialog, cx, ErrorLine, Loaded, Loading, look, Notic
 import { cancelStockTake, useStockTake } from '../api.ts';
 import { StockTakeCountTable } from './countTable.tsx';
 import { StockTakeReviewPanel } from './reviewPanel.tsx';
-import { type SessionCounts, useEveryCount, useSessionCounts } from './sessionCounts.ts';
+import { type SessionCounts, useCounted, useEveryCount, useSessionCounts } from './sessionCounts.ts';
 
 export function StockTakeSessionView({ id }: { id: number }) {
   const session = useStockTake(id);
@@ -112,8 +111,7 @@ function StockTakePhaseToggle({ phase, onChange }: { phase: Phase; onChange: (ph
 
 /** How far the count is and what it is worth, after every key. */
 function Summary({ session, products, counts }: StockTakeDetail & { counts: SessionCounts }) {
-  useEveryCount(counts);
-  const counted = compareCounts(products, counts.of);
+  const counted = useCounted(counts, products);
   const { items, value } = varianceTotals(session, counted);
   const figure = (isLoss: boolean) => cx('money font-semibold', isLoss && 'text-danger');
   return (

@@ -284,4 +284,5 @@ const productChoice = ({ id, name, stock, costPrice, barcodes }: ProductRecord):
   figure: stock > 0 ? `${stock} in stock` : 'Out of stock',
   tone: stock > 0 ? 'text-ink-2' : 'text-danger',
   codes: barcodes,
+  findsPartOfCode: true,
 });

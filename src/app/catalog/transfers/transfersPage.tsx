@@ -126,7 +126,8 @@ const FILTER = [
 type StepDialog = (props: { transfer: StockTransfer; onClose: () => void }) => React.ReactNode;
 
 interface Approval {
-  isBusy: boolean;
+  /** The transfer that is being approved. */
+  id?: number;
   /** Why the last one was refused. */
   refused: string;
   approve(id: number): void;
@@ -135,19 +136,19 @@ interface Approval {
 
 /** One press approves, without a question. */
 function useApproval(): Approval {
-  const [isBusy, setBusy] = useState(false);
+  const [approving, setApproving] = useState<number>();
   const [refused, setRefused] = useState('');
   async function approve(id: number) {
-    setBusy(true);
+    setApproving(id);
     try {
       await approveTransfer(id);
     } catch (error) {
       setRefused(refusalMessage(error));
     }
     await refresh('stockTransfers');
-    setBusy(false);
+    setApproving(undefined);
   }
-  return { isBusy, refused, approve, forget: () => setRefused('') };
+  return { id: approving, refused, approve, forget: () => setRefused('') };
 }
 
 /** The next step is tinted; what ends the transfer is red or bare. */
@@ -166,7 +167,13 @@ function Actions({
     <span className="inline-flex justify-end gap-1 phone:flex phone:pt-1.5 phone:*:flex-1 phone:empty:hidden">
       {isProposed && isAdmin && (
         <>
-          <Button kind="soft" size="small" disabled={approval.isBusy} onClick={() => approval.approve(id)}>
+          <Button
+            kind="soft"
+            size="small"
+            busy={approval.id === id && 'Approving…'}
+            disabled={approval.id !== undefined && approval.id !== id}
+            onClick={() => approval.approve(id)}
+          >
             Approve
           </Button>
           <Button kind="dangerQuiet" size="small" onClick={() => onStep(RejectTransfer)}>
