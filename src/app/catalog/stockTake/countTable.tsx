@@ -2,6 +2,7 @@ import { useMemo, useState, useSyncExternalStore } from 'react';
 import { type StockTakeProductRow, stockVariance } from '../../../domain/catalog/stockTakes.ts';
 import { readNumber } from '../../../domain/numbers.ts';
 import { type Column, cx, Empty, look, NumberField, SearchField, Select, Table } from '../../ui/index.ts';
+import { SaveError } from './saveError.tsx';
 import type { SessionCounts } from './sessionCounts.ts';
 
 type Shown = 'all' | 'uncounted' | 'counted' | 'variance';
@@ -34,33 +35,36 @@ export function StockTakeCountTable({
 
   return (
     <>
-      <div className="flex items-center gap-2 phone:sticky phone:top-0 phone:z-20 phone:-mx-3 phone:bg-page phone:px-3 phone:py-2">
-        <SearchField
-          autoFocus
-          aria-label="Search products"
-          placeholder="Search products…"
-          className="min-w-0 flex-1 phone:[&_input]:h-11!"
-          value={text}
-          onChange={(text) => {
-            setText(text);
-            show(shown);
-          }}
-        />
-        <Select
-          aria-label="Show"
-          className="w-42 phone:w-36 phone:[&_select]:h-11!"
-          options={[
-            { value: 'all', label: 'All products' },
-            { value: 'uncounted', label: 'Uncounted only' },
-            { value: 'counted', label: 'Counted only' },
-            { value: 'variance', label: 'Variance only' },
-          ]}
-          value={shown}
-          onChange={show}
-        />
-        <span role="status" className="money text-sm text-ink-2 phone:sr-only">
-          {found.length}/{products.length} shown
-        </span>
+      <div className="space-y-2 phone:sticky phone:top-0 phone:z-20 phone:-mx-3 phone:bg-page phone:px-3 phone:py-2">
+        <div className="flex items-center gap-2">
+          <SearchField
+            autoFocus
+            aria-label="Search products"
+            placeholder="Search products…"
+            className="min-w-0 flex-1 phone:[&_input]:h-11!"
+            value={text}
+            onChange={(text) => {
+              setText(text);
+              show(shown);
+            }}
+          />
+          <Select
+            aria-label="Show"
+            className="w-42 phone:w-36 phone:[&_select]:h-11!"
+            options={[
+              { value: 'all', label: 'All products' },
+              { value: 'uncounted', label: 'Uncounted only' },
+              { value: 'counted', label: 'Counted only' },
+              { value: 'variance', label: 'Variance only' },
+            ]}
+            value={shown}
+            onChange={show}
+          />
+          <span role="status" className="money text-sm text-ink-2 phone:sr-only">
+            {found.length}/{products.length} shown
+          </span>
+        </div>
+        <SaveError counts={counts} />
       </div>
       <Table
         tall

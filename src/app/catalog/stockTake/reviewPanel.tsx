@@ -23,6 +23,7 @@ import {
 } from '../../ui/index.ts';
 import { commitStockTake } from '../api.ts';
 import { writtenVariance } from './countTable.tsx';
+import { SaveError } from './saveError.tsx';
 import { type SessionCounts, useCounted } from './sessionCounts.ts';
 
 /** What a commit changes, the dearest difference first; afterwards only what it has changed in all. */
@@ -149,13 +150,14 @@ function Commit({ id, counts, items, value }: { id: number; counts: SessionCount
       await refresh('stockTakeSession');
       setAsking(true);
     } catch {
-      // Told above the list.
+      // `SaveError` tells why.
     }
     setPreparing(false);
   }
 
   return (
-    <div className="flex justify-end border-t border-line px-4 py-3 phone:sticky phone:bottom-0 phone:z-10 phone:bg-surface phone:px-3">
+    <div className="flex flex-wrap items-center justify-end gap-3 border-t border-line px-4 py-3 phone:sticky phone:bottom-0 phone:z-10 phone:bg-surface phone:px-3">
+      <SaveError counts={counts} />
       <Button kind="main" size="large" className="phone:w-full" busy={isPreparing && 'Saving counts…'} onClick={ask}>
         {`Commit ${countOf(items, 'adjustment')}`}
       </Button>

@@ -19,6 +19,7 @@ import {
   Select,
   Table,
   type Tone,
+  useHasWidth,
 } from '../../ui/index.ts';
 import { useStockTakes } from '../api.ts';
 import { StartStockTakeModal } from './startDialog.tsx';
@@ -30,6 +31,7 @@ export function StockTakeSessionList() {
   const sessions = useStockTakes(status || undefined);
   const [isStarting, setStarting] = useState(false);
   const [, navigate] = useLocation();
+  const hasRoom = useHasWidth(1160);
   const open = (status === '' && sessions.data?.filter((session) => session.status === 'open').length) || 0;
 
   return (
@@ -68,6 +70,7 @@ export function StockTakeSessionList() {
             rows={sessions}
             rowKey={({ id }) => id}
             columns={columns}
+            blocks={!hasRoom}
             onOpen={({ id }) => navigate(`/stock-take/${id}`)}
             phone={(session) => <SessionBlock session={session} />}
             phoneHeight={96}

@@ -12,11 +12,11 @@ import { printCountSheet } from '../../print/countSheet.ts';
 import { Page } from '../../shell/page.tsx';
 import { refresh } from '../../shell/queries.ts';
 import { useBranches } from '../../store/api.ts';
-import { Bar, Button, ConfirmDialog, cx, ErrorLine, Loaded, Loading, look, Notice, Segments } from '../../ui/index.ts';
+import { Bar, Button, ConfirmDialog, cx, ErrorLine, Loaded, Loading, look, Segments } from '../../ui/index.ts';
 import { cancelStockTake, useStockTake } from '../api.ts';
 import { StockTakeCountTable } from './countTable.tsx';
 import { StockTakeReviewPanel } from './reviewPanel.tsx';
-import { type SessionCounts, useCounted, useEveryCount, useSessionCounts } from './sessionCounts.ts';
+import { type SessionCounts, useCounted, useSessionCounts } from './sessionCounts.ts';
 
 export function StockTakeSessionView({ id }: { id: number }) {
   const session = useStockTake(id);
@@ -66,7 +66,6 @@ function LoadedSession({ session, products }: StockTakeDetail) {
       </header>
       <Summary session={session} products={products} counts={counts} />
       {isBlocked && <ErrorLine>Pop-up blocked. Allow pop-ups for this site to print the count sheet.</ErrorLine>}
-      <SaveError counts={counts} />
       {phase === '1. Count' ? (
         <StockTakeCountTable products={products} counts={counts} isOpen={isOpen} />
       ) : (
@@ -134,18 +133,6 @@ function Summary({ session, products, counts }: StockTakeDetail & { counts: Sess
       </span>
       {session.notes && <span className="min-w-0 text-ink-2 wrap-anywhere">Notes: {session.notes}</span>}
     </div>
-  );
-}
-
-function SaveError({ counts }: { counts: SessionCounts }) {
-  useEveryCount(counts);
-  if (!counts.error) return null;
-  return (
-    <Notice tone="Danger">
-      <ErrorLine>
-        {counts.error} {!counts.isSaved && 'What you have counted is kept here and sent again.'}
-      </ErrorLine>
-    </Notice>
   );
 }
 

@@ -25,6 +25,7 @@ import {
   refusalMessage,
   Select,
   Table,
+  useHasWidth,
 } from '../../ui/index.ts';
 import { approveTransfer, useStockTransfers } from '../api.ts';
 import { CancelTransfer, RejectTransfer } from './endDialogs.tsx';
@@ -46,6 +47,8 @@ export default function TransfersPage() {
     <Actions transfer={transfer} approval={approval} onStep={(dialog) => setStep({ dialog, transfer })} />
   );
   const StepDialog = step?.dialog;
+  const hasRoom = useHasWidth(1160);
+  const hasRoomForTimes = useHasWidth(1360);
 
   return (
     <Page>
@@ -78,7 +81,8 @@ export default function TransfersPage() {
               label="Transfers"
               rows={transfers}
               rowKey={({ id }) => id}
-              columns={columnsOf(actions)}
+              columns={columnsOf(actions).filter(({ name }) => hasRoomForTimes || name !== 'Sent / Received')}
+              blocks={!hasRoom}
               phone={(transfer) => <TransferCard transfer={transfer} actions={actions} />}
               phoneHeight={150}
               details={(transfer) => <TransferDetails transfer={transfer} />}
@@ -254,7 +258,7 @@ function TransferCard({ transfer, actions }: { transfer: StockTransfer; actions:
         <StatusBadge status={transfer.status} />
         <ChevronDown className={look.opensArrow} aria-hidden="true" />
       </div>
-      <RouteAndMark transfer={transfer} className="text-base leading-5 font-medium" />
+      <RouteAndMark transfer={transfer} className="block text-base leading-5 font-medium" />
       <div className="flex items-baseline gap-3">
         <span className="flex-1 text-ink-2 tabular-nums">
           <Facts>{contentOf(transfer)}</Facts>
@@ -269,7 +273,7 @@ function TransferCard({ transfer, actions }: { transfer: StockTransfer; actions:
 
 function RouteAndMark({ transfer, className }: { transfer: StockTransfer; className: string }) {
   return (
-    <span className={cx('block', className)}>
+    <span className={className}>
       <Route transfer={transfer} />{' '}
       {transfer.direction === 'request' && (
         <span

@@ -1,0 +1,15 @@
+import { ErrorLine, Notice } from '../../ui/index.ts';
+import { type SessionCounts, useEveryCount } from './sessionCounts.ts';
+
+/** Stands where the person is counting or about to commit, until the counts have arrived. */
+export function SaveError({ counts }: { counts: SessionCounts }) {
+  useEveryCount(counts);
+  if (!counts.error) return null;
+  return (
+    <Notice tone="Danger">
+      <ErrorLine>
+        {counts.error} {!counts.isSaved && 'What you have counted is kept here and sent again.'}
+      </ErrorLine>
+    </Notice>
+  );
+}
