@@ -168,7 +168,7 @@ test('spoiled goods leave the shelf, and what the supplier gives for them is not
   await page.getByLabel('Quantity').press('Enter');
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   await page.getByRole('row', { name: 'Fresh Milk' }).getByText('5', { exact: true }).waitFor();
-  await page.getByRole('button', { name: 'Top Losses 1' }).click();
+  await page.getByRole('button', { name: 'Top Losses' }).click();
   await page.getByText('spoilage:4').waitFor();
 });
 
