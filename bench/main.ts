@@ -13,6 +13,7 @@ import { fundFigures } from './fund.ts';
 import { inventoryFigures } from './inventory.ts';
 import { openLargeShop } from './largeShop.ts';
 import { orderFigures } from './orders.ts';
+import { payrollFigures } from './payroll.ts';
 import { phoneFigures } from './phone.ts';
 import { purchasingFigures } from './purchasing.ts';
 import { saleFigures } from './sale.ts';
@@ -42,6 +43,7 @@ try {
     print('Phone', await phoneFigures(shop));
     print('Purchasing', await purchasingFigures(shop));
     print('Inventory screen', await inventoryFigures(shop));
+    print('Payroll', await payrollFigures(shop));
   } finally {
     await shop.close();
   }

@@ -1,16 +1,17 @@
 import { and, asc, eq, getTableColumns, gte, inArray, lte, type SQL } from 'drizzle-orm';
 import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
 import {
-  attendanceRecordsTable as a,
   holidaysTable as h,
   userScheduleOverridesTable as o,
   payPeriodAdjustmentsTable as p,
   posSettingsTable,
   attendanceRequestsTable as r,
   userSchedulesTable as s,
+  payrollPaymentsTable as t,
   userPayAdjustmentsTable as u,
   usersTable,
 } from '../../database/schema/index.ts';
+import type { ClockedTime } from '../../domain/payroll/clockedTime.ts';
 import type { ApprovedHours, PayRecords, PayRules } from '../../domain/payroll/payRecords.ts';
 import { ofAccount } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
@@ -35,12 +36,6 @@ export async function loadPayRecords(
     and(ofAccount(work, table), staff.length === 1 ? eq(userId, staff[0]!.id) : undefined);
   const inDays = (day: SQLiteColumn) => and(gte(day, days.from), lte(day, days.to));
 
-  const { userId, dayBucket: day, clockIn, clockOut, durationMinutes } = a;
-  const clocked = work.db
-    .select({ userId, day, clockIn, clockOut, durationMinutes })
-    .from(a)
-    .where(and(ofStaff(a, userId), inDays(day)))
-    .orderBy(asc(day), asc(clockIn));
   const overrides = work.db
     .select({ ...getTableColumns(o), day: o.date })
     .from(o)
@@ -72,12 +67,18 @@ export async function loadPayRecords(
     .where(and(ofStaff(p, p.userId), inDays(p.effectiveDate)))
     .orderBy(asc(p.effectiveDate), asc(p.id));
 
-  const clockedOf = ofEach(await clocked);
+  const payments = work.db
+    .select()
+    .from(t)
+    .where(and(ofStaff(t, t.userId), gte(t.periodStartBucket, days.from), lte(t.periodEndBucket, days.to)));
+
+  const clockedOf = ofEach(await findClocked(work, days, staff));
   const overridesOf = ofEach(await overrides);
   const weeklyOf = ofEach(await weekly);
   const approvedOf = ofEach((await approved).map((request) => ({ ...request, ...approvedHours(request) })));
   const adjustmentsOf = ofEach(await adjustments);
   const periodAdjustmentsOf = ofEach(await periodAdjustments);
+  const paymentsOf = ofEach(await payments);
   return staff.map((person) => ({
     person,
     clocked: clockedOf(person.id),
@@ -86,7 +87,25 @@ export async function loadPayRecords(
     approved: approvedOf(person.id).filter(({ hours }) => hours > 0),
     adjustments: adjustmentsOf(person.id),
     periodAdjustments: periodAdjustmentsOf(person.id),
+    payments: paymentsOf(person.id),
   }));
+}
+
+/** A year has a hundred thousand of them: the query layer would take as long as all the rest. */
+async function findClocked(
+  work: Work,
+  { from, to }: { from: string; to: string },
+  staff: readonly PayRecords['person'][],
+): Promise<(ClockedTime & { userId: number })[]> {
+  const rows = await work.sql.all(
+    `SELECT user_id, day_bucket, clock_in, clock_out, duration_minutes FROM attendance_records
+     WHERE orvek_account_id = ?1 AND day_bucket BETWEEN ?2 AND ?3 AND (?4 IS NULL OR user_id = ?4)
+     ORDER BY day_bucket, clock_in`,
+    [work.orvekAccountId, from, to, staff.length === 1 ? staff[0]!.id : null],
+  );
+  return (rows as [number, string, number, number | null, number | null][]).map(
+    ([userId, day, clockIn, clockOut, durationMinutes]) => ({ userId, day, clockIn, clockOut, durationMinutes }),
+  );
 }
 
 function approvedHours({ type, hours, multiplier }: { type: string; hours: string | null; multiplier: string | null }) {
@@ -109,23 +128,18 @@ function ofEach<T extends { userId: number }>(rows: readonly T[]): (userId: numb
 }
 
 export async function loadPayRules(work: Work): Promise<PayRules> {
-  const t = posSettingsTable;
+  const { lateMultiplier, undertimeMultiplier, defaultOtMultiplier, attendanceGraceMinutes } = posSettingsTable;
   const settings = await work.db
-    .select({
-      lateMultiplier: t.lateMultiplier,
-      undertimeMultiplier: t.undertimeMultiplier,
-      overtimeMultiplier: t.defaultOtMultiplier,
-      graceMinutes: t.attendanceGraceMinutes,
-    })
-    .from(t)
-    .where(ofAccount(work, t))
+    .select({ lateMultiplier, undertimeMultiplier, defaultOtMultiplier, attendanceGraceMinutes })
+    .from(posSettingsTable)
+    .where(ofAccount(work, posSettingsTable))
     .get();
   const isInForce = and(ofAccount(work, h), h.isActive);
   return {
     lateMultiplier: settings?.lateMultiplier ?? 3,
     undertimeMultiplier: settings?.undertimeMultiplier ?? 3,
-    overtimeMultiplier: Number(settings?.overtimeMultiplier) || 1.3,
-    graceMinutes: settings?.graceMinutes ?? 0,
+    overtimeMultiplier: Number(settings?.defaultOtMultiplier) || 1.3,
+    graceMinutes: settings?.attendanceGraceMinutes ?? 0,
     holidays: await work.db.select().from(h).where(isInForce).orderBy(asc(h.id)),
   };
 }

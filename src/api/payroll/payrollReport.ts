@@ -1,12 +1,11 @@
-import { and, eq, gte, lte } from 'drizzle-orm';
-import { payrollPaymentsTable as t, usersTable } from '../../database/schema/index.ts';
+import { and, eq } from 'drizzle-orm';
+import { usersTable } from '../../database/schema/index.ts';
 import { formatLocalDate, isCalendarDay } from '../../domain/dates.ts';
 import { computePay } from '../../domain/payroll/computePay.ts';
 import { computePayPeriod } from '../../domain/payroll/payPeriods.ts';
-import { earliest, latest, type WantedPeriod } from '../../domain/payroll/payRecords.ts';
-import type { PayrollItem, PayrollReport } from '../../domain/payroll/payroll.ts';
+import { earliest, isPaid, latest, type WantedPeriod } from '../../domain/payroll/payRecords.ts';
+import type { PayrollReport } from '../../domain/payroll/payroll.ts';
 import { type BranchScope, branchPredicate } from '../frame/branchScope.ts';
-import { ofAccount } from '../frame/changes.ts';
 import { queryText, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import type { Work } from '../frame/work.ts';
@@ -26,7 +25,8 @@ export interface PayrollReportOptions {
 export async function computePayrollReport(work: Work, options: PayrollReportOptions): Promise<PayrollReport> {
   const { asOf = new Date(), range, branches, onlyUserId } = options;
   const isWanted = onlyUserId === undefined ? usersTable.active : eq(usersTable.id, onlyUserId);
-  const staff = await findStaff(work, and(isWanted, branches && branchPredicate(branches, usersTable.branchId)));
+  const isThere = branches && branchPredicate(branches, usersTable.branchId);
+  const staff = (await findStaff(work, and(isWanted, isThere))).filter(isPaid);
   if (staff.length === 0) return { asOf: asOf.toISOString(), items: [] };
   const periods = staff.map(({ paySchedule }) => (range ? periodOf(range) : computePayPeriod(paySchedule, asOf)));
   const days = {
@@ -35,13 +35,8 @@ export async function computePayrollReport(work: Work, options: PayrollReportOpt
   };
   const records = await loadPayRecords(work, staff, days);
   const rules = await loadPayRules(work);
-  const payments = await loadPayments(work, days);
-
   const now = new Date();
-  const items = records.flatMap((person, at): PayrollItem[] => {
-    const pay = computePay(person, periods[at]!, rules, now);
-    return pay ? [{ ...pay, ...(payments.get(paymentKey(pay)) ?? UNPAID) }] : [];
-  });
+  const items = records.flatMap((person, at) => computePay(person, periods[at]!, rules, now) ?? []);
   items.sort((one, other) => Date.parse(one.payDate) - Date.parse(other.payDate));
   return { asOf: asOf.toISOString(), items };
 }
@@ -50,24 +45,6 @@ function periodOf({ from, to }: { from: string; to: string }): WantedPeriod {
   const end = new Date(`${to}T23:59:59`);
   return { start: new Date(`${from}T00:00`), end, payDate: end, isRange: true };
 }
-
-const UNPAID = { paid: false, paidAt: null, paidByName: null };
-
-async function loadPayments(work: Work, { from, to }: { from: string; to: string }) {
-  const payments = await work.db
-    .select()
-    .from(t)
-    .where(and(ofAccount(work, t), gte(t.periodStartBucket, from), lte(t.periodEndBucket, to)));
-  return new Map(
-    payments.map((payment) => {
-      const { paid, paidAt, paidByName } = payment;
-      return [paymentKey(payment), { paid, paidAt: paidAt?.toISOString() ?? null, paidByName }];
-    }),
-  );
-}
-
-const paymentKey = (paid: Pick<PayrollItem, 'userId' | 'periodStartBucket' | 'periodEndBucket'>) =>
-  `${paid.userId} ${paid.periodStartBucket} ${paid.periodEndBucket}`;
 
 /** The days that a request asks for in place of pay periods. */
 export function requestedRange(req: RouteRequest): PayrollReportOptions['range'] {

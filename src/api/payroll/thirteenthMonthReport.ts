@@ -1,7 +1,7 @@
 import { and, asc, eq, gte, lte, sql } from 'drizzle-orm';
 import { payrollRunItemsTable as i, payrollRunsTable as r } from '../../database/schema/index.ts';
 import { formatLocalDate } from '../../domain/dates.ts';
-import { earliest, latest } from '../../domain/payroll/payRecords.ts';
+import { earliest, isPaid, latest } from '../../domain/payroll/payRecords.ts';
 import {
   endedPeriods,
   lockedKey,
@@ -20,7 +20,7 @@ export async function compute13thMonthReport(
   branchId?: number,
 ): Promise<ThirteenthMonthReport> {
   const now = new Date();
-  const paid = (await findStaff(work)).filter(({ payType, payRate }) => payType && payRate);
+  const paid = (await findStaff(work)).filter(isPaid);
   const report = { year, asOf: now.toISOString(), periodsStillOpen: openPeriods(paid, year, now) };
   const staff = paid.filter(
     (person) =>

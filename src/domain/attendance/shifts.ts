@@ -15,8 +15,10 @@ export function minuteOfDay(time: string | null | undefined): number | null {
 
 /** "08:05" */
 export function timeOfMinute(minute: number): string {
-  return [Math.floor(minute / 60) % 24, minute % 60].map((part) => String(part).padStart(2, '0')).join(':');
+  return `${twoDigits(Math.floor(minute / 60) % 24)}:${twoDigits(minute % 60)}`;
 }
+
+const twoDigits = (part: number) => (part < 10 ? `0${part}` : `${part}`);
 
 /** The parts of the day that have a start and an end. */
 export function shiftsIn(hours: WorkingHours): { morning: Shift | null; afternoon: Shift | null } {

@@ -1,4 +1,4 @@
-import { type UserSchedule, type WorkingHours, weekdaysIn } from './schedules.ts';
+import type { UserSchedule, WorkingHours } from './schedules.ts';
 
 // When does somebody work on a day? It depends on what the answer is for, so each use has its own rule here.
 
@@ -56,7 +56,7 @@ export function hoursForOwnWeek(weekday: number, { weekly, person }: Omit<Schedu
 const onWeekday = (weekly: readonly WeeklyHours[], day: string) => covering(weekly, new Date(day).getUTCDay());
 
 const covering = (weekly: readonly WeeklyHours[], weekday: number) =>
-  weekly.find(({ daysOfWeek }) => weekdaysIn(daysOfWeek).includes(weekday));
+  weekly.find(({ daysOfWeek }) => `,${daysOfWeek.replaceAll(' ', '')},`.includes(`,${weekday},`));
 
 export function usualHours(person?: UsualHours): WorkingHours {
   return {

@@ -8,7 +8,7 @@ import {
   workedMinutes,
 } from './clockedTime.ts';
 
-const at = (time: string) => new Date(`2026-06-01T${time}+08:00`);
+const at = (time: string) => Date.parse(`2026-06-01T${time}+08:00`);
 const minute = (time: string) => Number(time.slice(0, 2)) * 60 + Number(time.slice(3));
 
 test.each([
@@ -26,7 +26,7 @@ test.each([
   });
   const written = mergeDuplicateAttendanceRows(rows, at('18:00')).map((row) => {
     const [from, until] = [row.clockIn, row.clockOut].map(
-      (time) => time && new Date(time.getTime() + 8 * 3_600_000).toISOString().slice(11, 16),
+      (time) => time && new Date(time + 8 * 3_600_000).toISOString().slice(11, 16),
     );
     return `${from}-${until ?? ''}=${workedMinutes(row, at('18:00'))}`;
   });
@@ -49,7 +49,7 @@ test.each([
   const [morning, afternoon, clockedIn, minutes, late, early] = row;
   const shift = (text: string) => (text ? { start: minute(text.slice(0, 5)), end: minute(text.slice(6)) } : null);
   const clockIn = at(clockedIn);
-  const time = { clockIn, clockOut: new Date(clockIn.getTime() + minutes * 60_000) };
+  const time = { clockIn, clockOut: clockIn + minutes * 60_000 };
   const worked = shiftWorked({ morning: shift(morning), afternoon: shift(afternoon) }, clockIn);
   expect(worked && [lateMinutesFor(worked, time), undertimeMinutesFor(worked, time)]).toEqual(
     late === undefined ? null : [late, early],

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
 import type { WeeklyHours } from '../attendance/workingHours.ts';
 import type { ClockedTime } from './clockedTime.ts';
-import { type ComputedPay, computePay } from './computePay.ts';
+import { computePay } from './computePay.ts';
 import { computePayPeriod } from './payPeriods.ts';
 import type { PaidPerson, PayRecords, PayRules, WantedPeriod } from './payRecords.ts';
+import type { PayrollItem } from './payroll.ts';
 
 // The first half of June 2026: it begins on a Monday, and is over.
 const NOW = new Date('2026-06-20T12:00');
@@ -44,7 +45,7 @@ const clocked = (...times: string[]): ClockedTime[] =>
   times.map((time) => {
     const [, date, from, until] = /^(\d+) (.{5})-(.*)$/.exec(time)!;
     const at = (time: string, later = 0) =>
-      new Date(`2026-06-${String(Number(date) + later).padStart(2, '0')}T${time}`);
+      Date.parse(`2026-06-${String(Number(date) + later).padStart(2, '0')}T${time}`);
     const clockOut = until ? at(until, until < from! ? 1 : 0) : null;
     const day = `2026-06-${date!.padStart(2, '0')}`;
     return { day, clockIn: at(from!), clockOut, durationMinutes: null };
@@ -61,8 +62,16 @@ const weekly = (daysOfWeek: string, ...parts: [string, string?]): WeeklyHours =>
 function pay(
   { person, ...records }: Partial<Omit<PayRecords, 'person'>> & { person?: Partial<PaidPerson> },
   { rules, period = kinsenas, now = NOW }: { rules?: Partial<PayRules>; period?: WantedPeriod; now?: Date } = {},
-): ComputedPay {
-  const none = { clocked: [], overrides: [], weekly: [], approved: [], adjustments: [], periodAdjustments: [] };
+): PayrollItem {
+  const none = {
+    clocked: [],
+    overrides: [],
+    weekly: [],
+    approved: [],
+    adjustments: [],
+    periodAdjustments: [],
+    payments: [],
+  };
   return computePay({ ...none, ...records, person: { ...ANA, ...person } }, period, { ...RULES, ...rules }, now)!;
 }
 

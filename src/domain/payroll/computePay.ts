@@ -1,11 +1,9 @@
 import { formatLocalDate } from '../dates.ts';
 import { hundredths, sum } from '../numbers.ts';
-import { between, employedDuring, type PayRecords, type PayRules, type WantedPeriod } from './payRecords.ts';
+import { between, employedDuring, isPaid, type PayRecords, type PayRules, type WantedPeriod } from './payRecords.ts';
 import type { AdjustmentLine, PayrollItem, PeriodAdjustmentLine } from './payroll.ts';
 import { dayOfMonth, grossSalary, holidayPremiums, overtimePay, wageOf } from './wages.ts';
-import { workedDuring } from './workedTime.ts';
-
-export type ComputedPay = Omit<PayrollItem, 'paid' | 'paidAt' | 'paidByName'>;
+import { dailyBreakdown, workedDuring } from './workedTime.ts';
 
 /** Nothing for who is not paid by a rate, or did not work here during the period. */
 export function computePay(
@@ -13,10 +11,10 @@ export function computePay(
   wanted: WantedPeriod,
   rules: PayRules,
   now: Date,
-): ComputedPay | undefined {
+): PayrollItem | undefined {
   const { person } = records;
   const period = employedDuring(person, wanted);
-  if (!person.payType || !(Number(person.payRate) > 0) || !period) return undefined;
+  if (!period || !person.payType || !isPaid(person)) return undefined;
   const worked = workedDuring(records, period, rules, now);
   const wage = wageOf(records, person.payType);
   const approved = between(records.approved, period);
@@ -39,6 +37,9 @@ export function computePay(
   const undertimeDeduction = (worked.undertime.deducted / 60) * wage.hourly;
   const deductions = lateDeduction + undertimeDeduction + standing.deductions + once.deductions;
   const salary = grossPlusExtras + standing.additions + once.additions - deductions;
+  const payment = records.payments.find(
+    ({ periodStartBucket, periodEndBucket }) => periodStartBucket === period.from && periodEndBucket === period.to,
+  );
   const isMissed = wage.type === 'monthly' && !person.isFlexibleHours;
 
   return {
@@ -84,8 +85,11 @@ export function computePay(
     periodAdjustments,
     periodAdjustmentAdditionsTotal: hundredths(once.additions),
     periodAdjustmentDeductionsTotal: hundredths(once.deductions),
-    dailyBreakdown: worked.breakdown,
+    dailyBreakdown: dailyBreakdown(worked, overtime),
     salary: hundredths(Math.max(0, salary)),
+    paid: payment?.paid ?? false,
+    paidAt: payment?.paidAt?.toISOString() ?? null,
+    paidByName: payment?.paidByName ?? null,
   };
 }
 

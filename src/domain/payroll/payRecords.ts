@@ -18,6 +18,16 @@ export interface PayRecords {
   /** In the order of the payslip. */
   adjustments: readonly Pick<UserPayAdjustment, 'id' | 'name' | 'kind' | 'amountType' | 'amount' | 'active'>[];
   periodAdjustments: readonly (Pick<PayPeriodAdjustment, 'id' | 'name' | 'kind' | 'amount' | 'note'> & OfDay)[];
+  /** The periods for which it was told whether the person has got their pay. */
+  payments: readonly Payment[];
+}
+
+interface Payment {
+  periodStartBucket: string;
+  periodEndBucket: string;
+  paid: boolean;
+  paidAt: Date | null;
+  paidByName: string | null;
 }
 
 export interface PaidPerson extends UsualHours {
@@ -45,6 +55,10 @@ interface OfDay {
 }
 
 export type DayOverride = NonNullable<Schedules['override']> & OfDay & { leaveKind: string | null };
+
+/** Whether somebody gets their pay through the system. */
+export const isPaid = ({ payType, payRate }: Pick<PaidPerson, 'payType' | 'payRate'>): boolean =>
+  payType !== null && Number(payRate) > 0;
 
 /** Overtime, or hours in place of others. */
 export interface ApprovedHours extends OfDay {

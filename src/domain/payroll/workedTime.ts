@@ -15,12 +15,22 @@ import {
   undertimeMinutesFor,
   workedMinutes,
 } from './clockedTime.ts';
-import { between, earliest, type PayRecords, type PayRules, type WorkedPeriod } from './payRecords.ts';
+import {
+  type ApprovedHours,
+  between,
+  earliest,
+  type PayRecords,
+  type PayRules,
+  type WorkedPeriod,
+} from './payRecords.ts';
 import type { DailyBreakdownEntry, DayStatus } from './payroll.ts';
 
 /** What somebody did in a period, measured against their schedule. */
 export interface WorkedTime {
+  /** Those on which they came. */
   days: readonly WorkedDay[];
+  /** Every day until today on which they could have come. */
+  calendar: readonly CalendarDay[];
   late: Missed;
   undertime: Missed;
   halfDays: number;
@@ -29,7 +39,12 @@ export interface WorkedTime {
   unpaidLeave: number;
   /** What flexible hours are paid for. */
   creditedMinutes: number;
-  breakdown: DailyBreakdownEntry[];
+}
+
+interface CalendarDay {
+  date: string;
+  status: DayStatus;
+  worked?: WorkedDay;
 }
 
 interface Missed {
@@ -45,7 +60,8 @@ export interface WorkedDay {
   times: readonly MeasuredTime[];
 }
 
-interface MeasuredTime extends ClockedTime {
+interface MeasuredTime {
+  clocked: ClockedTime;
   minutes: number;
   /** The part of the day it counts for. */
   shift: Shift | null;
@@ -53,18 +69,26 @@ interface MeasuredTime extends ClockedTime {
   undertime: Missed;
 }
 
-export function workedDuring(records: PayRecords, period: WorkedPeriod, rules: PayRules, now: Date): WorkedTime {
-  const { person } = records;
+export function workedDuring(records: PayRecords, period: WorkedPeriod, rules: PayRules, at: Date): WorkedTime {
+  const now = at.getTime();
+  const { person, weekly } = records;
   const overrides = new Map(between(records.overrides, period).map((override) => [override.day, override]));
-  const shiftsOn = (day: string) =>
-    shiftsIn(hoursForPayroll(day, { ...records, override: overrides.get(day) }, person.isFlexibleHours));
+  // Most days have the hours of their weekday: these are worked out once.
+  const usual = new Map<number, DayShifts>();
+  const shiftsOn = (day: string): DayShifts => {
+    const override = overrides.get(day);
+    const weekday = new Date(day).getUTCDay();
+    const known = override ? undefined : usual.get(weekday);
+    if (known) return known;
+    const shifts = shiftsIn(hoursForPayroll(day, { override, weekly, person }, person.isFlexibleHours));
+    if (!override) usual.set(weekday, shifts);
+    return shifts;
+  };
 
-  const days = new Map<string, WorkedDay>();
   const clocked = mergeDuplicateAttendanceRows(between(records.clocked, period), now);
-  for (const [day, ofDay] of byDay(clocked)) days.set(day, measureDay(day, ofDay, shiftsOn(day), rules, now));
+  const days = byDay(clocked).map((ofDay) => measureDay(ofDay, shiftsOn(ofDay[0]!.day), rules, now));
 
-  const overtime = between(records.approved, period).filter(({ type }) => type === 'overtime');
-  const today = formatLocalDate(now);
+  const today = formatLocalDate(at);
   const statusWithoutWork = (day: string): DayStatus => {
     if (totalShiftMinutesOf(shiftsOn(day)) === 0) return 'day_off';
     if (day === today) return 'in_progress';
@@ -73,61 +97,81 @@ export function workedDuring(records: PayRecords, period: WorkedPeriod, rules: P
     const { employmentStatus: status } = person;
     return status === 'paid_leave' || status === 'unpaid_leave' ? status : 'absent';
   };
-  const breakdown = daysFrom(period.expectedFrom, earliest(period.to, today)).flatMap((date) => {
-    const day = { date, dayOfWeek: new Date(date).getUTCDay() };
-    const worked = days.get(date);
-    const [first, ...others] = worked ? worked.times.map(presence(worked)) : [{ status: statusWithoutWork(date) }];
-    const otHours = sum(overtime, (request) => (request.day === date ? request.hours : 0));
-    return [{ ...day, ...first!, ...(otHours > 0 && { otHours }) }, ...others.map((time) => ({ ...day, ...time }))];
+  const workedOn = new Map(days.map((worked) => [worked.day, worked]));
+  const calendar = daysFrom(period.expectedFrom, earliest(period.to, today)).map((date): CalendarDay => {
+    const worked = workedOn.get(date);
+    return { date, status: worked ? 'present' : statusWithoutWork(date), worked };
   });
-
-  const worked = [...days.values()];
-  const times = worked.flatMap((day) => day.times);
-  const countOf = (status: DayStatus) => breakdown.filter((entry) => entry.status === status).length;
+  const countOf = (status: DayStatus) => calendar.filter((day) => day.status === status).length;
   return {
-    days: worked,
-    late: totalOf(times, ({ late }) => late),
-    undertime: totalOf(times, ({ undertime }) => undertime),
-    halfDays: worked.filter(({ isHalf }) => isHalf).length,
+    days,
+    calendar,
+    late: totalOf(days, ({ late }) => late),
+    undertime: totalOf(days, ({ undertime }) => undertime),
+    halfDays: days.filter(({ isHalf }) => isHalf).length,
     absences: countOf('absent'),
     paidLeave: countOf('paid_leave'),
     unpaidLeave: countOf('unpaid_leave'),
-    creditedMinutes: person.isFlexibleHours ? sum(worked, ({ times }) => creditedOn(times, person, now)) : 0,
-    breakdown,
+    creditedMinutes: person.isFlexibleHours ? sum(days, ({ times }) => creditedOn(times, person, now)) : 0,
   };
 }
 
 /** The days between two, both included. */
 function daysFrom(from: string, to: string): string[] {
-  const count = Math.floor((Date.parse(to) - Date.parse(from)) / DAY) + 1;
-  return Array.from({ length: Math.max(0, count) }, (_, at) =>
-    new Date(Date.parse(from) + at * DAY).toISOString().slice(0, 10),
-  );
+  const days: string[] = [];
+  for (let time = Date.parse(from); time <= Date.parse(to); time += DAY) {
+    days.push(new Date(time).toISOString().slice(0, 10));
+  }
+  return days;
 }
 
 const DAY = 86_400_000;
 
-const presence =
-  ({ isHalf }: WorkedDay) =>
-  ({ clockIn, clockOut, minutes, shift, late, undertime }: MeasuredTime) => ({
-    status: 'present' as const,
-    clockIn: clockIn.toISOString(),
-    clockOut: clockOut?.toISOString() ?? null,
+/** The calendar for people to read, with an entry for each time that somebody was there. */
+export function dailyBreakdown(
+  { calendar }: WorkedTime,
+  overtime: readonly Pick<ApprovedHours, 'day' | 'hours'>[],
+): DailyBreakdownEntry[] {
+  const entries: DailyBreakdownEntry[] = [];
+  for (const { date, status, worked } of calendar) {
+    const dayOfWeek = new Date(date).getUTCDay();
+    const first = entries.length;
+    if (worked) for (const time of worked.times) entries.push(presence(worked, time, dayOfWeek));
+    else entries.push({ date, dayOfWeek, status });
+    const otHours = sum(overtime, (approved) => (approved.day === date ? approved.hours : 0));
+    if (otHours > 0) entries[first]!.otHours = otHours;
+  }
+  return entries;
+}
+
+function presence({ day, isHalf }: WorkedDay, time: MeasuredTime, dayOfWeek: number): DailyBreakdownEntry {
+  const { clocked, minutes, shift, late, undertime } = time;
+  return {
+    date: day,
+    dayOfWeek,
+    status: 'present',
+    clockIn: new Date(clocked.clockIn).toISOString(),
+    clockOut: clocked.clockOut === null ? null : new Date(clocked.clockOut).toISOString(),
     durationMinutes: minutes,
     scheduledIn: shift && timeOfMinute(shift.start),
     scheduledOut: shift && timeOfMinute(shift.end),
     lateMinutes: late.minutes,
     undertimeMinutes: undertime.minutes,
     halfDay: isHalf,
-  });
+  };
+}
 
-function byDay(clocked: readonly ClockedTime[]): Map<string, ClockedTime[]> {
-  const days = new Map<string, ClockedTime[]>();
-  for (const time of clocked) days.set(time.day, [...(days.get(time.day) ?? []), time]);
+function byDay(clocked: readonly ClockedTime[]): ClockedTime[][] {
+  const days: ClockedTime[][] = [];
+  for (const time of clocked) {
+    const last = days.at(-1);
+    if (last && last[0]?.day === time.day) last.push(time);
+    else days.push([time]);
+  }
   return days;
 }
 
-function measureDay(day: string, clocked: ClockedTime[], shifts: DayShifts, rules: PayRules, now: Date): WorkedDay {
+function measureDay(clocked: ClockedTime[], shifts: DayShifts, rules: PayRules, now: number): WorkedDay {
   const times = clocked.map((time) => measureTime(time, shiftWorked(shifts, time.clockIn), rules, now));
   const minutes = sum(times, (time) => time.minutes);
   // Whoever has a morning and an afternoon must clock in for both.
@@ -135,10 +179,10 @@ function measureDay(day: string, clocked: ClockedTime[], shifts: DayShifts, rule
     shifts.morning && shifts.afternoon
       ? new Set(times.map(({ shift }) => shift)).size < 2
       : minutes < totalShiftMinutesOf(shifts) / 2;
-  return { day, minutes, isHalf, times };
+  return { day: clocked[0]!.day, minutes, isHalf, times };
 }
 
-function measureTime(time: ClockedTime, shift: Shift | null, rules: PayRules, now: Date): MeasuredTime {
+function measureTime(time: ClockedTime, shift: Shift | null, rules: PayRules, now: number): MeasuredTime {
   const missed = (minutesFor: typeof undertimeMinutesFor, multiplier: number): Missed => {
     if (!shift || multiplier <= 0) return { minutes: 0, deducted: 0 };
     const minutes = minutesFor(shift, time);
@@ -146,7 +190,7 @@ function measureTime(time: ClockedTime, shift: Shift | null, rules: PayRules, no
     return { minutes, deducted: Math.min(deducted, shiftMinutesOf(shift)) };
   };
   return {
-    ...time,
+    clocked: time,
     minutes: workedMinutes(time, now),
     shift,
     late: missed(lateMinutesFor, rules.lateMultiplier),
@@ -154,10 +198,10 @@ function measureTime(time: ClockedTime, shift: Shift | null, rules: PayRules, no
   };
 }
 
-function totalOf(times: readonly MeasuredTime[], missedIn: (time: MeasuredTime) => Missed): Missed {
+function totalOf(days: readonly WorkedDay[], missedIn: (time: MeasuredTime) => Missed): Missed {
   return {
-    minutes: sum(times, (time) => missedIn(time).minutes),
-    deducted: sum(times, (time) => missedIn(time).deducted),
+    minutes: sum(days, ({ times }) => sum(times, (time) => missedIn(time).minutes)),
+    deducted: sum(days, ({ times }) => sum(times, (time) => missedIn(time).deducted)),
   };
 }
 
@@ -165,13 +209,13 @@ function totalOf(times: readonly MeasuredTime[], missedIn: (time: MeasuredTime) 
 function creditedOn(
   times: readonly MeasuredTime[],
   { flexRoundingMinutes, flexMinHoursPerVisit }: PayRecords['person'],
-  now: Date,
+  now: number,
 ) {
   const step = [30, 1].find((minutes) => minutes === flexRoundingMinutes) ?? 60;
-  const isThere = times.some((time) => presentMinutes(time, now) > 0);
+  const isThere = times.some(({ clocked }) => presentMinutes(clocked, now) > 0);
   return isThere
     ? Math.max(
-        sum(times, (time) => creditedMinutes(time, step, now)),
+        sum(times, ({ clocked }) => creditedMinutes(clocked, step, now)),
         flexMinHoursPerVisit * 60,
       )
     : 0;
