@@ -17,6 +17,10 @@ test('a cashier asks for leave on the phone, and the owner approves it', async (
   await phone.getByLabel('Reason').fill('Family visit');
   await phone.getByRole('button', { name: 'Submit Request' }).click();
   await phone.getByRole('row', { name: 'Ana Reyes' }).getByText('PENDING').waitFor();
+  await phone.getByRole('button', { name: 'Edit' }).click();
+  await phone.getByLabel('Reason').fill('Family visit in Iloilo');
+  await phone.getByRole('button', { name: 'Save Changes' }).click();
+  await phone.getByText('Changes saved.').waitFor();
 
   const page = await open.pageOf(owner, '/attendance');
   const queue = page.getByRole('table', { name: 'Approvals Queue' });

@@ -8,6 +8,7 @@ import { scheduleLock } from './attendance/scheduleLock.ts';
 import { scheduleOverrides } from './attendance/scheduleOverrides.ts';
 import { attendanceSummary } from './attendance/summary.ts';
 import { timeClock } from './attendance/timeClock.ts';
+import { timeRecordLists } from './attendance/timeRecordLists.ts';
 import { timeRecords } from './attendance/timeRecords.ts';
 import { userSchedules } from './attendance/userSchedules.ts';
 import { categories } from './catalog/categories.ts';
@@ -97,6 +98,7 @@ export function apiRoutes(accounts: RouterShim, managedDevices: RouterShim): Rou
     ['/attendance', attendanceSummary],
     ['/attendance', scheduleLock],
     ['/attendance', closedDays],
+    ['/attendance', timeRecordLists],
     ['/attendance', timeRecords],
     ['/attendance-requests', attendanceRequests],
     ['/leave-balance', leaveBalances],

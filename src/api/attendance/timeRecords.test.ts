@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { attendanceRecordsTable, userBranchScopesTable } from '../../database/schema/index.ts';
 import { startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
+import { startTestDevice } from '../testing.ts';
 
 let shop: TestShop;
 let admin: TestBrowser;
@@ -134,4 +135,23 @@ test('the export keeps what a spreadsheet would take apart', async () => {
   ]);
   expect(headers.get('content-type')).toBe('text/csv; charset=utf-8');
   expect(headers.get('content-disposition')).toContain('"attendance-2026-10-01-to-2026-10-01.csv"');
+});
+
+test('a phone lists and exports what it no longer has as the store server tells it', async () => {
+  const record = {
+    dayBucket: '2026-01-05',
+    userName: 'Ana',
+    clockIn: '2026-01-05T00:00:00.000Z',
+    clockOut: null,
+    durationMinutes: null,
+  };
+  const fetchHistory = vi.fn(async () => ({ ok: true as const, data: [record] }));
+  const phone = await startTestDevice({ fetchHistory });
+  expect((await phone.ask('GET', '/attendance?from=2026-01-01&status=open')).body).toEqual([record]);
+  const { body } = await phone.ask('GET', '/attendance/export.csv?from=2026-01-01&userId=7');
+  expect(body.split('\n')[1]).toBe('2026-01-05,Ana,2026-01-05T00:00:00.000Z,,,,');
+  expect(fetchHistory.mock.calls.map((call: unknown[]) => call[0])).toEqual([
+    '/api/sync/attendance?from=2026-01-01&status=open',
+    '/api/sync/attendance?from=2026-01-01&userId=7&limit=10000',
+  ]);
 });

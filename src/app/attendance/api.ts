@@ -66,7 +66,7 @@ export const useScheduleOverrides = (userId: number) =>
     queryKey: ['scheduleOverrides', userId],
     queryFn: () => get<UserScheduleOverride[]>(`/api/user-schedule-overrides${query({ userId })}`),
   });
-export const createUserScheduleOverride = (form: WorkingHours & { userId: number; date: string }) =>
+export const createUserScheduleOverride = (form: Partial<WorkingHours> & { userId: number; date: string }) =>
   post<UserScheduleOverride>('/api/user-schedule-overrides', form);
 export const deleteUserScheduleOverride = (id: number) => remove(`/api/user-schedule-overrides/${id}`);
 

@@ -18,7 +18,7 @@ import type { SessionUser } from '../../../domain/people.ts';
 import type { StaffUser } from '../../../domain/store/staff.ts';
 import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
-import { cx, Field, InlineForm, Input, NumberField, Select, TextArea, TimeInput } from '../../ui/index.ts';
+import { cx, Field, InlineForm, Input, intoSight, NumberField, Select, TextArea, TimeInput } from '../../ui/index.ts';
 import { createAttendanceRequest, updateAttendanceRequest, useLeaveBalance, useUserSchedules } from '../api.ts';
 import { HoursFields, StaffSelect } from '../parts.tsx';
 
@@ -69,7 +69,8 @@ export function RequestForm({
 
   return (
     <div className="px-4 pb-4 phone:px-3">
-      <p className="mb-3 text-sm text-ink-2">
+      {/* The "Edit" that was pressed may be far below. */}
+      <p ref={edited && intoSight} className="mb-3 text-sm text-ink-2">
         {editing
           ? "Editing a pending request. Its type and who it's for can't change — cancel and refile instead if that's what you need."
           : 'File for yourself or any co-worker — overtime, offset hours, a schedule change, a shift swap, or leave. Only the admin can approve.'}

@@ -34,17 +34,21 @@ function OverridesCard() {
   const [userId, setUserId] = useState<number | null>(null);
   const [date, setDate] = useState('');
   const [hours, setHours] = useState(NO_HOURS);
-  const isTyped = Object.values(hours).every((time) => !time || isTimeOfDay(time));
+  const [done, setDone] = useState('');
+  const times = Object.values(hours);
+  const isDayOff = times.every((time) => !time);
 
   async function save() {
-    await createUserScheduleOverride({
-      userId: userId!,
-      date,
+    const typed = {
       morningClockIn: hours.morningClockIn || null,
       morningClockOut: hours.morningClockOut || null,
       afternoonClockIn: hours.afternoonClockIn || null,
       afternoonClockOut: hours.afternoonClockOut || null,
-    });
+    };
+    // Without any time a new day is a day off, but one that has hours keeps them.
+    const saved = await createUserScheduleOverride({ userId: userId!, date, ...(!isDayOff && typed) });
+    const keepsHours = isDayOff && (saved.morningClockIn || saved.afternoonClockIn);
+    setDone(keepsHours ? 'That day has hours already, and keeps them. Delete them below for a day off.' : 'Saved.');
     await refresh('scheduleOverrides');
     setHours(NO_HOURS);
   }
@@ -61,11 +65,11 @@ function OverridesCard() {
         )}
         <InlineForm
           act="Save Override"
-          done="Saved."
+          done={done}
           obstacle={
             (!userId && 'Pick a staff member') ||
             (!date && 'Pick a date') ||
-            (!isTyped && 'Times are HH:MM, such as 06:00 or 22:30')
+            (!times.every((time) => !time || isTimeOfDay(time)) && 'Times are HH:MM, such as 06:00 or 22:30')
           }
           save={save}
           className="flex-wrap items-end gap-3 phone:grid phone:grid-cols-2"

@@ -1,0 +1,101 @@
+import { and, desc, eq, getTableColumns, gte, inArray, isNotNull, isNull, lte } from 'drizzle-orm';
+import { jsonObject } from '../../database/json.ts';
+import { attendanceRecordsTable as t } from '../../database/schema/index.ts';
+import { attendanceCsv } from '../../domain/attendance/attendanceCsv.ts';
+import type { AttendanceRecord } from '../../domain/attendance/records.ts';
+import { assertUserInScope, resolveScopedBranchFilter, scopedBranchIds, scopedUserId } from '../frame/branchScope.ts';
+import { ofAccount } from '../frame/changes.ts';
+import { sendCsv } from '../frame/csvFile.ts';
+import { requireAuthenticated, requireRole } from '../frame/guards.ts';
+import { readHistory } from '../frame/history.ts';
+import { resolveTz } from '../frame/localDays.ts';
+import { longRead } from '../frame/longRead.ts';
+import { queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
+import { JsonText, type RouteResponse, refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
+
+/** Who was here, and how long. */
+export const timeRecordLists = Router();
+
+const MOST_LISTED = 1000;
+const MOST_EXPORTED = 10_000;
+
+timeRecordLists.get('/', requireAuthenticated(), longRead, async (req, res) => {
+  const userId = scopedUserId(req, queryNumber(req, 'userId')) ?? undefined;
+  // Badges tell no branch: who oversees some branches would not find their own records.
+  const isOwn = req.session.userRole === 'multibranch' && userId === req.session.userId;
+  const branchIds = isOwn ? null : await scopedBranchIds(req);
+  if (userId && !(await assertUserInScope(req, req.orvekAccountId, userId, branchIds))) {
+    refuse(403, 'You do not have access to that staff member.');
+  }
+  // A phone asks for more when it exports them.
+  const asked = { userId, branchIds, limit: queryNumber(req, 'limit') };
+  const older = await readOlder(req, res, asked);
+  if (older) return res.json<AttendanceRecord[]>(older);
+  const rows = await req.db
+    .select({ record: jsonObject(getTableColumns(t)) })
+    .from(t)
+    .where(inArray(t.id, idsOf(req, asked)))
+    .orderBy(desc(t.clockIn));
+  return res.json<AttendanceRecord[]>(new JsonText(`[${rows.map(({ record }) => record).join()}]`));
+});
+
+timeRecordLists.get('/export.csv', requireRole('admin', 'multibranch'), longRead, async (req, res) => {
+  const userId = queryNumber(req, 'userId');
+  const asked = { userId, branchIds: await scopedBranchIds(req), limit: MOST_EXPORTED };
+  const older = await readOlder(req, res, asked);
+  const rows = req.db
+    .select()
+    .from(t)
+    .where(inArray(t.id, idsOf(req, asked)));
+  const records = older ?? (await rows.orderBy(desc(t.clockIn)));
+  sendCsv(req, res, 'attendance', asked.branchIds?.length === 0 ? '' : attendanceCsv(records));
+});
+
+interface Asked {
+  userId?: number;
+  /** Null for all. */
+  branchIds: number[] | null;
+  limit?: number;
+}
+
+const daysIn = (req: RouteRequest) => ['from', 'to', 'status'].map((name) => queryText(req, name));
+
+/** What a phone no longer has comes from the store server, if it can be reached. */
+async function readOlder(
+  req: RouteRequest,
+  res: RouteResponse,
+  { userId, branchIds, limit }: Asked,
+): Promise<AttendanceRecord[] | undefined> {
+  if (branchIds?.length === 0) return undefined;
+  const [from, to, status] = daysIn(req);
+  const { data } = await readHistory(req, res, {
+    path: '/api/sync/attendance',
+    query: { from, to, userId: userId?.toString(), status, limit: limit?.toString() },
+    tz: resolveTz(req.header('x-orvek-tz')),
+    scope: resolveScopedBranchFilter(branchIds),
+    table: t,
+    time: t.dayBucket,
+  });
+  return data as AttendanceRecord[] | undefined;
+}
+
+/** SQL: the last records of the days that a request names. */
+function idsOf(req: RouteRequest, { userId, branchIds, limit = MOST_LISTED }: Asked) {
+  const [from, to, status] = daysIn(req);
+  return req.db
+    .select({ id: t.id })
+    .from(t)
+    .where(
+      and(
+        ofAccount(req, t),
+        from ? gte(t.dayBucket, from) : undefined,
+        to ? lte(t.dayBucket, to) : undefined,
+        userId ? eq(t.userId, userId) : undefined,
+        status === 'open' ? isNull(t.clockOut) : status === 'closed' ? isNotNull(t.clockOut) : undefined,
+        branchIds ? inArray(t.branchId, branchIds) : undefined,
+      ),
+    )
+    .orderBy(desc(t.clockIn))
+    .limit(Math.min(limit, MOST_EXPORTED));
+}
