@@ -45,3 +45,33 @@ test('goods are ordered, counted in at a higher cost, paid and done with', async
   await order.getByRole('button', { name: 'Bayview Bottlers' }).click();
   await order.getByText('Payment History — 1 payment').waitFor();
 });
+
+test('goods that a cashier paid for become an order, and the rent of the month a bill to pay', async () => {
+  const owner = await open.shop.signedIn();
+  const cashier = await open.shop.signedIn('cashier');
+  const { body: fund } = await cashier.post('/api/cash-funds/open', { openAmount: 900, deviceId: cashier.deviceId });
+  await owner.post('/api/suppliers', { companyName: 'Ice House' });
+  await owner.post('/api/products', { name: 'Tube ice', costPrice: 50 });
+  await cashier.post(`/api/cash-funds/${fund.id}/expense`, { amount: 100, recipient: 'Ice House', unconfirmed: true });
+  const page = await open.pageOf(owner, '/purchases');
+  const dialog = page.getByRole('dialog');
+
+  await page.getByRole('tab', { name: 'Expenses' }).click();
+  await page.getByRole('button', { name: 'Review & confirm' }).click();
+  await dialog.getByLabel('Add a product').fill('tube');
+  await dialog.getByRole('listbox').getByText('Tube ice').click();
+  await dialog.getByLabel('Quantity Tube ice').fill('2');
+  await dialog.getByRole('button', { name: 'Convert to PO (paid)' }).click();
+  await page.getByText('No expenses match').waitFor();
+
+  await page.getByRole('tab', { name: 'Recurring Bills' }).click();
+  await page.getByRole('button', { name: '+ Add Recurring Bill' }).click();
+  await dialog.getByLabel('Name').fill('Store Rent');
+  await dialog.getByLabel('Category').fill('Rent');
+  await dialog.getByLabel('Amount').fill('15000');
+  await dialog.getByRole('button', { name: 'Add Bill' }).click();
+  await page.getByRole('button', { name: 'Generate' }).dblclick();
+  await page.getByRole('tab', { name: 'Purchase Orders' }).click();
+  await page.getByRole('article', { name: 'Ice House' }).getByText('Fully paid').waitFor();
+  await page.getByRole('article', { name: 'Store Rent' }).getByText('₱15,000.00').waitFor();
+});

@@ -156,7 +156,16 @@ async function readEntries(
 }
 
 function expenseRow({ entry, side, deviceId, ...register }: Found): RegisterExpenseRow {
-  const { time, note, salesInvoiceNumber, recipient, referenceNumber, convertedToPoId, convertedToPoNumber } = entry;
+  const {
+    time,
+    note,
+    salesInvoiceNumber,
+    recipient,
+    referenceNumber,
+    convertedToPoId,
+    convertedToPoNumber,
+    poPaymentLink,
+  } = entry;
   return {
     ...register,
     time,
@@ -169,6 +178,7 @@ function expenseRow({ entry, side, deviceId, ...register }: Found): RegisterExpe
     confirmed: entry.confirmed !== false,
     convertedToPoId,
     convertedToPoNumber,
+    poPaymentLink,
     paymentSource: side,
   };
 }

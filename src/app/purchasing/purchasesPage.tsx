@@ -1,37 +1,172 @@
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
+import { type ChosenPeriod, periodDays, periodLabels } from '../../domain/period.ts';
+import { ALL_EXPENSES, listedExpenses } from '../../domain/purchasing/expenses.ts';
+import type { OrderFilter } from '../../domain/purchasing/orderState.ts';
+import { ordersOf } from '../../domain/purchasing/overview.ts';
+import { useReorderSuggestions } from '../catalog/api.ts';
+import { useRegisterExpenses } from '../register/api.ts';
 import { useAuth } from '../shell/auth.ts';
 import { Page } from '../shell/page.tsx';
-import { Button, cx, Loaded, look } from '../ui/index.ts';
-import { usePurchaseOrders } from './api.ts';
+import { SectionTour } from '../shell/tours/sectionTour.tsx';
+import { Badge, Button, cx, Loaded, look, Period, Tabs, useIsMobileApp } from '../ui/index.ts';
+import { usePurchaseOrders, useRecurringBills } from './api.ts';
+import { BillsTab } from './bills/billsTab.tsx';
 import { DialogOpener, type OpenedDialog } from './dialogs.ts';
+import { ExpensesTab } from './expenses/expensesTab.tsx';
+import { PayableExpenseDialog } from './expenses/payableExpenseDialog.tsx';
 import { OrderDialog } from './orders/orderDialog.tsx';
 import { OrdersTab } from './orders/ordersTab.tsx';
+import { KpiStrip } from './overview/kpiStrip.tsx';
+import { OverviewTab } from './overview/overviewTab.tsx';
+import { ReorderSuggestionsPanel } from './overview/reorderPanel.tsx';
+import { useTopSection } from './topSection.ts';
+import { PURCHASES_TOUR_STEPS } from './tour.ts';
 
-/** The purchasing desk: what was ordered, what has come, and what is still to be paid. */
+type Tab = 'overview' | 'pos' | 'expenses' | 'recurring';
+
+/** The purchasing desk: what was ordered, what has come, what is still to be paid, and what runs out. */
 export default function PurchasesPage() {
   const { hasFullAccess } = useAuth();
-  const orders = usePurchaseOrders();
+  const [tab, setTab] = useState<Tab>('pos');
+  const [period, setPeriod] = useState<ChosenPeriod>({ period: 'month', from: '', to: '' });
+  const [orderFilter, setOrderFilter] = useState<OrderFilter>({
+    queue: 'attention',
+    supplier: '',
+    paymentStatus: '',
+    sort: 'urgency',
+  });
+  const [expenseFilter, setExpenseFilter] = useState(ALL_EXPENSES);
+  const [isTopShown, toggleTop] = useTopSection();
   // In an object: a function would be taken for one that makes the next state.
   const [opened, setOpened] = useState<{ dialog: OpenedDialog }>();
   const [open] = useState(() => (dialog: OpenedDialog) => setOpened({ dialog }));
+
+  // Supervisors only: nobody else is told.
+  const days = periodDays(period.period, period);
+  const orders = usePurchaseOrders();
+  const expenses = useRegisterExpenses(days, hasFullAccess);
+  const bills = useRecurringBills(hasFullAccess);
+  const { data: suggestions = [] } = useReorderSuggestions(hasFullAccess);
+  const spent = expenses.data ?? [];
+  const listed = listedExpenses(spent, expenseFilter);
+
+  const isOnApproval = orderFilter.queue === 'approval';
+  function showApproval() {
+    setOrderFilter({ ...orderFilter, queue: isOnApproval ? 'attention' : 'approval' });
+    setTab('pos');
+  }
+
+  const tabs = useTabs({
+    pos: orders.data?.filter(({ status }) => status !== 'cancelled').length,
+    expenses: listed.length,
+    recurring: bills.data?.filter(({ active, duePeriodsCount }) => active && duePeriodsCount > 0).length,
+  });
+  const bodies: Record<Tab, () => ReactNode> = {
+    overview: () => (
+      <Loaded query={orders} failed="The purchase orders did not load">
+        {(orders) => <OverviewTab period={period} orders={ordersOf(orders, days)} expenses={spent} listed={listed} />}
+      </Loaded>
+    ),
+    pos: () => (
+      <Loaded query={orders} failed="The purchase orders did not load">
+        {(orders) => <OrdersTab orders={orders} filter={orderFilter} onFilter={setOrderFilter} />}
+      </Loaded>
+    ),
+    expenses: () => (
+      <Loaded query={hasFullAccess ? expenses : NOTHING} failed="The expenses did not load">
+        {(expenses) => (
+          <ExpensesTab expenses={expenses} listed={listed} filter={expenseFilter} onFilter={setExpenseFilter} />
+        )}
+      </Loaded>
+    ),
+    recurring: () => (
+      <Loaded query={hasFullAccess ? bills : NOTHING} failed="The recurring bills did not load">
+        {(bills) => <BillsTab bills={bills} />}
+      </Loaded>
+    ),
+  };
+
   return (
     <DialogOpener value={open}>
       <Page>
         <header className={cx(look.pageHead, 'pur-header')}>
           <h1 className={look.pageTitle}>Purchases</h1>
-          {hasFullAccess && (
+          <Button
+            kind="quiet"
+            size="icon"
+            className="-ml-3"
+            title={isTopShown ? 'Hide actions & stats' : 'Show actions & stats'}
+            aria-expanded={isTopShown}
+            onClick={toggleTop}
+          >
+            {isTopShown ? '▲' : '▼'}
+          </Button>
+          {isTopShown && hasFullAccess && (
             <div className="pur-header-actions ml-auto flex gap-2 phone:w-full phone:*:flex-1">
+              <Button
+                title="Record an expense to be paid later — cashiers can each pay a portion from their own register"
+                onClick={() => open((close) => <PayableExpenseDialog onClose={close} />)}
+              >
+                + Payable Expense
+              </Button>
               <Button kind="main" onClick={() => open((close) => <OrderDialog onClose={close} />)}>
                 + New PO
               </Button>
             </div>
           )}
         </header>
-        <Loaded query={orders} failed="The purchase orders did not load">
-          {(orders) => <OrdersTab orders={orders} />}
-        </Loaded>
+        {isTopShown && (
+          <KpiStrip
+            orders={orders.data}
+            expenses={spent}
+            listed={listed}
+            periodLabel={periodLabels[period.period]}
+            isOnApproval={isOnApproval}
+            onApproval={showApproval}
+          />
+        )}
+        {suggestions.length > 0 && <ReorderSuggestionsPanel suggestions={suggestions} />}
+        <div className="flex flex-wrap items-center gap-2">
+          <span className="text-sm font-medium text-ink-2 phone:hidden">Period:</span>
+          <Period
+            options={['today', 'week', 'month', 'year', 'all', 'custom']}
+            joint="to"
+            chosen={period}
+            onChange={setPeriod}
+          />
+        </div>
+        <Tabs label="Purchases" className="pur-main-tabs" tabs={tabs} chosen={tab} onChange={setTab}>
+          {bodies[tab]()}
+        </Tabs>
       </Page>
+      <SectionTour
+        sectionKey="purchases"
+        title="Purchases"
+        intro="Track purchase orders and payable expenses to suppliers — create POs, receive stock, record payments, and act on reorder suggestions before you run out."
+        steps={PURCHASES_TOUR_STEPS}
+      />
       {opened?.dialog(() => setOpened(undefined))}
     </DialogOpener>
   );
+}
+
+const NOTHING = { data: [], error: null, refetch: () => undefined };
+
+/** The tabs, each with how much there is to see. */
+function useTabs(counts: Partial<Record<Tab, number>>) {
+  const isPhone = useIsMobileApp();
+  const names: [Tab, long: string, short: string][] = [
+    ['overview', 'Overview', 'Overview'],
+    ['pos', 'Purchase Orders', 'Orders'],
+    ['expenses', 'Expenses', 'Expenses'],
+    ['recurring', 'Recurring Bills', 'Recurring'],
+  ];
+  return names.map(([value, long, short]) => ({
+    value,
+    label: (
+      <>
+        {isPhone ? short : long} {!!counts[value] && <Badge className="pur-tab-badge">{counts[value]}</Badge>}
+      </>
+    ),
+  }));
 }

@@ -149,7 +149,14 @@ const entriesOf = <T>(list: readonly T[]) => list.filter((entry) => entry instan
 export interface RegisterExpenseRow
   extends Pick<
     CashFundAdjustment,
-    'time' | 'note' | 'salesInvoiceNumber' | 'recipient' | 'referenceNumber' | 'convertedToPoId' | 'convertedToPoNumber'
+    | 'time'
+    | 'note'
+    | 'salesInvoiceNumber'
+    | 'recipient'
+    | 'referenceNumber'
+    | 'convertedToPoId'
+    | 'convertedToPoNumber'
+    | 'poPaymentLink'
   > {
   fundId: number;
   cashierId: number | null;

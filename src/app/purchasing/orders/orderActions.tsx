@@ -12,8 +12,10 @@ import {
   setPurchaseOrderStatus,
 } from '../api.ts';
 import { useOpenDialog } from '../dialogs.ts';
+import { PayableExpenseDialog } from '../expenses/payableExpenseDialog.tsx';
 import { OrderDialog } from './orderDialog.tsx';
 import { PayDialog } from './payDialog.tsx';
+import { PoPrintMenu } from './printMenu.tsx';
 import { ReceiveDialog } from './receiveDialog.tsx';
 
 /** Asked before something is done to an order. */
@@ -107,7 +109,8 @@ export function OrderActions({ order }: { order: PurchaseOrder }) {
               run: () => closePurchaseOrderPartial(id),
             }),
         })}
-      {isGoods && <EditButton order={order} />}
+      {isGoods ? <EditButton order={order} /> : <EditExpenseButton expense={order} />}
+      <PoPrintMenu order={order} className={iconButton} />
       <Button
         kind="dangerQuiet"
         size="small"
@@ -179,6 +182,24 @@ function EditButton({ order }: { order: PurchaseOrder }) {
       onClick={() => open((close) => <OrderDialog order={order} onClose={close} />)}
     >
       {isLocked ? (isPhone ? '🔒' : '🔒 Edit') : isPhone ? '✏' : 'Edit'}
+    </Button>
+  );
+}
+
+function EditExpenseButton({ expense }: { expense: PurchaseOrder }) {
+  const { isAdmin } = useAuth();
+  const isPhone = useIsMobileApp();
+  const open = useOpenDialog();
+  const isPaid = expense.amountPaid > 0;
+  if (isPaid && !isAdmin) return null;
+  return (
+    <Button
+      size="small"
+      aria-label="Edit"
+      title={isPaid ? 'Edit this expense (admin) — recorded payments are preserved' : 'Edit this expense'}
+      onClick={() => open((close) => <PayableExpenseDialog expense={expense} onClose={close} />)}
+    >
+      {isPhone ? '✏' : 'Edit'}
     </Button>
   );
 }

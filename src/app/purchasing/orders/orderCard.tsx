@@ -2,6 +2,7 @@ import { ChevronDown } from 'lucide-react';
 import { formatDateTime } from '../../../domain/dates.ts';
 import { formatMoney, pesos } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
+import { orderStatusLabel } from '../../../domain/purchasing/labels.ts';
 import {
   isAwaitingApproval,
   isFullyPaid,
@@ -11,7 +12,7 @@ import {
 } from '../../../domain/purchasing/orderState.ts';
 import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import { Amount, Badge, Bar, cx, Facts, look, Text, useIsMobileApp } from '../../ui/index.ts';
-import { orderStatuses } from '../labels.ts';
+import { statusTones } from '../tones.ts';
 import { OrderActions } from './orderActions.tsx';
 import { OrderDetails } from './orderDetails.tsx';
 
@@ -89,12 +90,11 @@ export function PurchaseOrderCard({
 }
 
 function Badges({ order }: { order: PurchaseOrder }) {
-  const [label, tone] = orderStatuses[order.status] ?? [order.status, 'Amber'];
   const isPaid = isFullyPaid(order);
   const isWaiting = isAwaitingApproval(order);
   return (
     <>
-      <Badge tone={tone}>{label}</Badge>
+      <Badge tone={statusTones[order.status] ?? 'Amber'}>{orderStatusLabel(order.status)}</Badge>
       {isPaid ? (
         <Badge tone="Good">Paid</Badge>
       ) : order.amountPaid > 0 ? (

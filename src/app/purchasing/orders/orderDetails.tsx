@@ -2,10 +2,11 @@ import type { ReactNode } from 'react';
 import { formatDateTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { figure } from '../../../domain/numbers.ts';
+import { paymentMethodLabel, paymentStatusLabel } from '../../../domain/purchasing/labels.ts';
 import { isAwaitingApproval, isFullyPaid, isRejected, remainingOf } from '../../../domain/purchasing/orderState.ts';
 import type { PurchaseOrder, PurchaseOrderItem } from '../../../domain/purchasing/purchaseOrders.ts';
 import { cx, look, Notice, PlainTable, Td, Text, Th } from '../../ui/index.ts';
-import { differenceTone, paymentMethodLabel, paymentStatuses } from '../labels.ts';
+import { differenceTone } from '../tones.ts';
 import { OrderFooter } from './orderActions.tsx';
 import { PoPaymentHistory } from './paymentHistory.tsx';
 import { SubmittedDelivery } from './submittedDelivery.tsx';
@@ -81,7 +82,7 @@ function factsOf(order: PurchaseOrder): [label: string, value: ReactNode][] {
     ['Contact', order.supplierContact],
     ['Order Date', order.orderDate && formatDateTime(order.orderDate)],
     ['Expected Delivery', order.expectedDeliveryDate && formatDateTime(order.expectedDeliveryDate)],
-    ['Payment', paymentStatuses[order.paymentStatus] ?? order.paymentStatus],
+    ['Payment', paymentStatusLabel(order.paymentStatus)],
     ...payments,
     ['Ordered by', order.createdByName],
     ['Received by', order.receivedByName],

@@ -1,9 +1,9 @@
 import { currencySymbol } from '../../../domain/money.ts';
 import { sum } from '../../../domain/numbers.ts';
+import { paymentMethodLabel, paymentStatusLabel } from '../../../domain/purchasing/labels.ts';
 import { isCovered } from '../../../domain/purchasing/payments.ts';
 import type { PaymentSplit, PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import { Button, cx, Field, Input, look, Notice, NumericInput, type Option, Select } from '../../ui/index.ts';
-import { paymentMethodLabel, paymentStatuses } from '../labels.ts';
 import type { OrderPartProps } from './orderDialog.tsx';
 
 const SPLIT_METHODS: Option[] = [
@@ -63,7 +63,7 @@ export function OrderPayment({
           <div className="grid grid-cols-3 gap-x-5 gap-y-4 phone:grid-cols-1">
             <Field label="Payment Status">
               <Select
-                options={statuses.map((value) => ({ value, label: paymentStatuses[value] }))}
+                options={statuses.map((value) => ({ value, label: paymentStatusLabel(value) }))}
                 value={paymentStatus}
                 onChange={(paymentStatus) => change({ paymentStatus })}
               />

@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import {
   isInQueue,
   ORDER_QUEUES,
@@ -8,7 +7,8 @@ import {
   shownOrders,
 } from '../../../domain/purchasing/orderState.ts';
 import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
-import { Button, Chip, cx, look, type Option, Select, Text } from '../../ui/index.ts';
+import { Button, Chip, type Option, Select } from '../../ui/index.ts';
+import { Nothing } from '../nothing.tsx';
 import { OrderList } from './orderList.tsx';
 
 const SORTS: Option<OrderSort>[] = [
@@ -26,14 +26,16 @@ const PAYMENTS: Option<OrderFilter['paymentStatus']>[] = [
 ];
 
 /** The orders on their piles. */
-export function OrdersTab({ orders }: { orders: readonly PurchaseOrder[] }) {
-  const [filter, setFilter] = useState<OrderFilter>({
-    queue: 'attention',
-    supplier: '',
-    paymentStatus: '',
-    sort: 'urgency',
-  });
-  const change = (changes: Partial<OrderFilter>) => setFilter({ ...filter, ...changes });
+export function OrdersTab({
+  orders,
+  filter,
+  onFilter,
+}: {
+  orders: readonly PurchaseOrder[];
+  filter: OrderFilter;
+  onFilter: (filter: OrderFilter) => void;
+}) {
+  const change = (changes: Partial<OrderFilter>) => onFilter({ ...filter, ...changes });
   const { queue, supplier, paymentStatus, sort } = filter;
   const shown = shownOrders(orders, filter);
   const suppliers = [...new Set(orders.map((order) => order.supplier))].sort();
@@ -91,11 +93,9 @@ export function OrdersTab({ orders }: { orders: readonly PurchaseOrder[] }) {
       ) : orders.length > 0 ? (
         <Nothing sign="🔍" title="No orders match these filters" />
       ) : (
-        <Nothing
-          sign="📦"
-          title="No purchase orders yet"
-          hint="Create a PO to track supplier orders. Receiving a PO automatically updates product stock."
-        />
+        <Nothing sign="📦" title="No purchase orders yet">
+          Create a PO to track supplier orders. Receiving a PO automatically updates product stock.
+        </Nothing>
       )}
     </div>
   );
@@ -108,15 +108,3 @@ const QUEUE_TONES: Record<OrderQueue, string> = {
   complete: 'aria-pressed:border-good! aria-pressed:bg-good-soft! aria-pressed:text-good!',
   all: 'aria-pressed:border-ink-2! aria-pressed:bg-surface-3! aria-pressed:text-ink!',
 };
-
-function Nothing({ sign, title, hint }: { sign: string; title: string; hint?: string }) {
-  return (
-    <div className={cx(look.card, look.empty, 'py-16!')}>
-      <span className="mb-2 text-2xl">
-        <Text>{sign}</Text>
-      </span>
-      <div className={look.emptyTitle}>{title}</div>
-      {hint && <p className={look.hint}>{hint}</p>}
-    </div>
-  );
-}

@@ -6,7 +6,7 @@ import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
 import { Button, ConfirmDialog, cx, Field, FormDialog, Input, PlainTable, Td, Text, Th } from '../../ui/index.ts';
 import { approvePurchaseOrderReceive, rejectPurchaseOrderReceive } from '../api.ts';
-import { differenceTone } from '../labels.ts';
+import { differenceTone } from '../tones.ts';
 
 /** Goods that somebody has counted in, and that come into stock once a supervisor agrees. */
 export function SubmittedDelivery({ order }: { order: PurchaseOrder }) {

@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest';
+import type { PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
+import { buildPurchaseOrderHtml58, buildPurchaseOrderHtml80, buildPurchaseOrderHtmlA4 } from './purchaseOrder.ts';
+import { readPaper as read } from './testing.ts';
+
+const order = (details: object = {}) =>
+  ({
+    poNumber: 'PO-261223-0001',
+    status: 'ordered',
+    supplier: '<b>Mill</b>',
+    paymentStatus: 'not_paid',
+    paymentSplits: [],
+    items: [
+      { productId: 1, productName: 'Cola', quantity: 3, unitCost: 100, orderMode: 'wholesale', packsPerUnit: 12 },
+      { productId: 2, productName: 'Rice', quantity: 1, unitCost: 700, orderMode: 'retail' },
+    ],
+    receivedItems: null,
+    discountAmount: 0,
+    discountType: 'amount',
+    extraCharges: [],
+    totalCost: 1000,
+    createdAt: '2026-12-23T02:00:00Z',
+    ...details,
+  }) as unknown as PurchaseOrder;
+
+const builders = [buildPurchaseOrderHtml58, buildPurchaseOrderHtml80, buildPurchaseOrderHtmlA4];
+
+test('what suppliers and people have typed stays text', () => {
+  for (const build of builders) {
+    const page = build(order({ notes: '<script>' }), '"Shop"', '<i>');
+    expect(page).toContain('&lt;b&gt;Mill&lt;/b&gt;');
+    expect(page).not.toMatch(/<script>|<i>/);
+  }
+});
+
+test('a total is what comes of the rows above it, else what has come or was ordered', () => {
+  const total = (details: object) =>
+    builders.map((build) => read(build(order(details), 'Shop', '')).find((line) => line.includes('TOTAL COST')));
+  expect(total({})).toEqual(Array(3).fill(expect.stringMatching(/TOTAL COST ₱1000\.00$/)));
+  const receivedItems = [{ productId: 1, receivedQty: 2, unitCost: 90 }];
+  expect(total({ receivedItems })).toEqual(Array(3).fill(expect.stringMatching(/₱180\.00$/)));
+  const changes = { discountAmount: 10, discountType: 'percent', extraCharges: [{ label: 'Freight', amount: 50 }] };
+  expect(total({ receivedItems, ...changes })).toEqual(Array(3).fill(expect.stringMatching(/₱950\.00$/)));
+});
+
+test('a narrow roll tells how much was ordered and has come', () => {
+  const receivedItems = [{ productId: 1, receivedQty: 1, unitCost: 100 }];
+  const lines = read(buildPurchaseOrderHtml58(order({ receivedItems, discountAmount: 5 }), 'Shop', ''));
+  expect(lines).toEqual(
+    expect.arrayContaining([
+      '*Cola x12',
+      '*Ord:3 case Rcv:1 case @₱100.00 ₱100.00',
+      '*Qty:1 pcs @₱700.00 ₱700.00',
+      'Subtotal: ₱1000.00',
+      'Discount: -₱5.00',
+    ]),
+  );
+});

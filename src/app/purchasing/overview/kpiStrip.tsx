@@ -1,0 +1,92 @@
+import type { ReactNode } from 'react';
+import { formatMoney } from '../../../domain/money.ts';
+import { countOf } from '../../../domain/numbers.ts';
+import { isAwaitingApproval } from '../../../domain/purchasing/orderState.ts';
+import { expenseFigures } from '../../../domain/purchasing/overview.ts';
+import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
+import type { RegisterExpenseRow } from '../../../domain/register/register.ts';
+import { cx, look } from '../../ui/index.ts';
+
+/** How the desk stands, on every tab. The submissions lead to their pile, and back. */
+export function KpiStrip({
+  orders,
+  expenses,
+  listed,
+  periodLabel,
+  isOnApproval,
+  onApproval,
+}: {
+  orders: readonly PurchaseOrder[] | undefined;
+  expenses: readonly RegisterExpenseRow[];
+  listed: readonly RegisterExpenseRow[];
+  periodLabel: string;
+  isOnApproval: boolean;
+  onApproval: () => void;
+}) {
+  const known = orders ?? [];
+  const waiting = known.filter(isAwaitingApproval).length;
+  const unpaid = known.filter(({ paymentStatus, totalCost }) => paymentStatus !== 'paid' && totalCost > 0).length;
+  const spent = expenseFigures(listed);
+  const count = (value: number) => (orders ? String(value) : '—');
+  return (
+    <div className={cx(look.figures, look.figuresPage, 'pur-kpi-strip')}>
+      <div className={look.figure}>
+        <Figure
+          label="Purchase Orders"
+          amount={count(known.filter(({ status }) => status !== 'cancelled').length)}
+          note={`${unpaid} pending payment`}
+          tone="text-accent-strong"
+        />
+      </div>
+      <button
+        type="button"
+        aria-pressed={isOnApproval}
+        className={cx(look.figure, 'text-left aria-pressed:bg-amber-soft', waiting === 0 && 'cursor-default')}
+        onClick={onApproval}
+      >
+        <Figure
+          label="Awaiting Approval"
+          amount={count(waiting)}
+          note={isOnApproval ? '← click to clear' : 'receive submissions'}
+          tone={waiting > 0 && 'text-amber'}
+        />
+      </button>
+      <div className={look.figure}>
+        <Figure
+          label={`Expenses (${periodLabel})`}
+          amount={formatMoney(spent.total)}
+          note={countOf(expenses.length, 'entry', 'entries')}
+          tone={spent.total > 0 && 'text-danger'}
+        />
+      </div>
+      <div className={look.figure}>
+        <Figure
+          label="Unconfirmed"
+          amount={String(spent.unconfirmed)}
+          note="expenses need review"
+          tone={spent.unconfirmed > 0 && 'text-amber'}
+        />
+      </div>
+    </div>
+  );
+}
+
+function Figure({
+  label,
+  amount,
+  note,
+  tone,
+}: {
+  label: string;
+  amount: ReactNode;
+  note: string;
+  tone: string | false;
+}) {
+  return (
+    <>
+      <span className={cx('block', look.figureLabel)}>{label}</span>
+      <span className={cx('block text-lg!', look.figureAmount, tone)}>{amount}</span>
+      <span className={cx('block', look.figureNote)}>{note}</span>
+    </>
+  );
+}

@@ -1,0 +1,107 @@
+import type { ReactNode } from 'react';
+import { formatMoney } from '../../../domain/money.ts';
+import { countOf, sum } from '../../../domain/numbers.ts';
+import type { ChosenPeriod } from '../../../domain/period.ts';
+import { expenseFigures, orderFigures, periodCaption, topCategories } from '../../../domain/purchasing/overview.ts';
+import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
+import type { RegisterExpenseRow } from '../../../domain/register/register.ts';
+import { Bar, Card, Figures, look } from '../../ui/index.ts';
+
+/** A period's orders and expenses side by side. */
+export function OverviewTab({
+  period,
+  orders,
+  expenses,
+  listed,
+}: {
+  period: ChosenPeriod;
+  /** Of the period. */
+  orders: readonly PurchaseOrder[];
+  expenses: readonly RegisterExpenseRow[];
+  listed: readonly RegisterExpenseRow[];
+}) {
+  const caption = periodCaption(period);
+  const ordered = orderFigures(orders);
+  const spent = expenseFigures(listed);
+  const linked = expenses.filter(({ convertedToPoId }) => convertedToPoId);
+  const combined = ordered.totalValue + spent.total;
+  const categories = topCategories(listed);
+  return (
+    <div className="space-y-4 pt-3">
+      <p className="text-sm text-ink-2">Showing data for: {caption}</p>
+      <section className={`${look.card} px-4 py-3`}>
+        <h2 className="text-sm text-ink-2">Combined Spend ({caption})</h2>
+        <div className="money text-2xl font-semibold">{spending(combined)}</div>
+        <p className="text-sm text-ink-2">
+          Purchase Orders: {formatMoney(ordered.totalValue)} · Expenses: {formatMoney(spent.total)}
+        </p>
+      </section>
+      <Group title="Purchase Orders">
+        <Figures
+          page
+          figures={[
+            ['Total POs', String(ordered.total), caption],
+            ['Total Value', formatMoney(ordered.totalValue), `across ${ordered.total} orders`, 'text-accent-strong'],
+            ['Paid', formatMoney(ordered.paidValue), countOf(ordered.paid, 'PO'), 'text-good'],
+            [
+              'Pending Payment',
+              formatMoney(ordered.pendingValue),
+              countOf(ordered.pending, 'PO'),
+              ordered.pending > 0 ? 'text-danger' : '',
+            ],
+            ['Received', String(ordered.received), 'fully received', 'text-good'],
+            ['Drafts', String(ordered.drafts), 'awaiting items', ordered.drafts > 0 ? 'text-amber' : ''],
+            [
+              'Inventory PO Expenses',
+              formatMoney(sum(linked, ({ amount }) => amount)),
+              countOf(linked.length, 'linked expense'),
+              'text-accent-strong',
+            ],
+          ]}
+        />
+      </Group>
+      <Group title="Operating Expenses">
+        <Figures
+          page
+          figures={[
+            [
+              'Total',
+              spending(spent.total),
+              countOf(listed.length, 'entry', 'entries'),
+              spent.total > 0 ? 'text-danger' : '',
+            ],
+            ['Unconfirmed', String(spent.unconfirmed), 'need review', spent.unconfirmed > 0 ? 'text-amber' : ''],
+            ['Confirmed', String(spent.confirmed), 'verified', 'text-good'],
+          ]}
+        />
+      </Group>
+      {categories.length > 0 && (
+        <Card title="Expenses by Category">
+          <ul className="space-y-2 px-4 pb-4 text-sm">
+            {categories.map(({ category, amount, share }) => (
+              <li key={category} className="flex items-center gap-3">
+                <span className="w-40 shrink-0 truncate phone:w-28" title={category}>
+                  {category}
+                </span>
+                <Bar share={share / 100} tone="bg-danger" className="flex-1" />
+                <span className="money w-28 text-right font-medium phone:w-24">{formatMoney(amount)}</span>
+                <span className="money w-10 text-right text-ink-2">{share}%</span>
+              </li>
+            ))}
+          </ul>
+        </Card>
+      )}
+    </div>
+  );
+}
+
+const spending = (amount: number) => `${amount > 0 ? '−' : ''}${formatMoney(amount)}`;
+
+function Group({ title, children }: { title: string; children: ReactNode }) {
+  return (
+    <section>
+      <h2 className="mb-2 text-sm font-semibold text-ink-2">{title}</h2>
+      {children}
+    </section>
+  );
+}

@@ -1,0 +1,200 @@
+import { useState } from 'react';
+import type { ReorderSuggestion } from '../../../domain/catalog/productReports.ts';
+import { countOf, readNumber } from '../../../domain/numbers.ts';
+import { bySupplier, type SupplierGroup, suggestedOrder } from '../../../domain/purchasing/reorder.ts';
+import { useAuth } from '../../shell/auth.ts';
+import { refresh } from '../../shell/queries.ts';
+import { saveSettings, useSettings } from '../../store/api.ts';
+import {
+  Button,
+  cx,
+  ErrorLine,
+  Field,
+  look,
+  NumberField,
+  PlainTable,
+  refusalMessage,
+  Td,
+  Text,
+  Th,
+} from '../../ui/index.ts';
+import { useOpenDialog } from '../dialogs.ts';
+import { OrderDialog } from '../orders/orderDialog.tsx';
+
+/** What to buy again, and from whom. */
+export function ReorderSuggestionsPanel({ suggestions }: { suggestions: readonly ReorderSuggestion[] }) {
+  const { isAdmin } = useAuth();
+  const [isOpen, setOpen] = useState(true);
+  const [isTuning, setTuning] = useState(false);
+  const groups = bySupplier(suggestions);
+  return (
+    <section className="overflow-hidden rounded-lg border border-amber bg-surface">
+      <div className="flex items-center gap-2 bg-amber-soft pr-1 pl-4 phone:pl-3">
+        <button
+          type="button"
+          aria-expanded={isOpen}
+          className="flex min-h-11 min-w-0 flex-1 flex-wrap items-baseline gap-x-3 py-2 text-left"
+          onClick={() => setOpen(!isOpen)}
+        >
+          <b className="font-semibold text-amber">
+            <Text>⚠ Reorder Suggestions</Text>
+          </b>
+          <span className="text-sm text-ink-2">
+            {countOf(suggestions.length, 'product')} · {countOf(groups.length, 'supplier')}
+          </span>
+        </button>
+        {isAdmin && (
+          <Button
+            kind="quiet"
+            size="icon"
+            aria-label="Tuning"
+            title="Tuning: default lead time + safety buffer"
+            aria-expanded={isTuning}
+            onClick={() => setTuning(!isTuning)}
+          >
+            ⚙
+          </Button>
+        )}
+        <Button kind="quiet" size="icon" aria-hidden="true" tabIndex={-1} onClick={() => setOpen(!isOpen)}>
+          {isOpen ? '▲' : '▼'}
+        </Button>
+      </div>
+      {isTuning && <Tuning onDone={() => setTuning(false)} />}
+      {isOpen && (
+        <div className="max-h-96 divide-y divide-line overflow-y-auto">
+          {groups.map((group) => (
+            <Group key={group.supplierId} group={group} />
+          ))}
+        </div>
+      )}
+    </section>
+  );
+}
+
+function Group({ group }: { group: SupplierGroup }) {
+  const { hasFullAccess } = useAuth();
+  const open = useOpenDialog();
+  const { supplierId, supplierName, suggestions } = group;
+  const [isWhole, setWhole] = useState(false);
+  const shown = isWhole ? suggestions : suggestions.slice(0, FIRST);
+  return (
+    <div>
+      <div className="flex flex-wrap items-center gap-x-3 gap-y-1 px-4 py-2 phone:px-3">
+        <b className="font-semibold">{supplierName}</b>
+        <span className="mr-auto text-sm text-ink-2">{countOf(suggestions.length, 'item')}</span>
+        {supplierId === null ? (
+          <span className={look.hint}>Assign a supplier to these products to draft a PO</span>
+        ) : (
+          hasFullAccess && (
+            <Button
+              kind="soft"
+              size="small"
+              onClick={() => open((close) => <OrderDialog prefilled={suggestedOrder(group)} onClose={close} />)}
+            >
+              Create Draft PO
+            </Button>
+          )
+        )}
+      </div>
+      <PlainTable className="phone:block">
+        <thead className="phone:hidden">
+          <tr>
+            <Th className="static!">Product</Th>
+            {['Stock', 'Days Left', 'Lead Time', 'Suggested Qty'].map((name) => (
+              <Th key={name} number className="static!">
+                {name}
+              </Th>
+            ))}
+          </tr>
+        </thead>
+        <tbody className="phone:block">
+          {shown.map((suggestion) => (
+            <Suggestion key={suggestion.id} suggestion={suggestion} />
+          ))}
+        </tbody>
+      </PlainTable>
+      {shown.length < suggestions.length && (
+        <Button kind="link" className="mx-4 my-1.5 phone:mx-3" onClick={() => setWhole(true)}>
+          Show all {suggestions.length}
+        </Button>
+      )}
+    </div>
+  );
+}
+
+/** In a large shop hundreds run out at once. */
+const FIRST = 8;
+
+function Suggestion({ suggestion }: { suggestion: ReorderSuggestion }) {
+  const { name, stock, daysOfStockLeft, leadTimeDays, suggestedQty } = suggestion;
+  const isManual = suggestion.usingManualThreshold || suggestion.usingManualQty;
+  const below = 'text-sm phone:text-ink-2 phone:text-left phone:order-3';
+  return (
+    <tr className={cx(look.tableRow, look.stackRow)}>
+      <Td className={cx(look.tableName, look.stackCell, 'phone:basis-3/4')}>
+        {name}
+        {isManual && (
+          <span className="ml-2 text-xs text-ink-3" title="This product has a manual reorder override set">
+            ✎ manual
+          </span>
+        )}
+      </Td>
+      <Td number className={cx(look.stackCell, below, "phone:before:content-['Stock_']")}>
+        {stock}
+      </Td>
+      <Td number className={cx(look.stackCell, below, "text-danger phone:before:content-['Left_']")}>
+        {daysOfStockLeft === null ? '—' : `${daysOfStockLeft}d`}
+      </Td>
+      <Td number className={cx(look.stackCell, below, "phone:before:content-['Lead_time_']")}>
+        {leadTimeDays}d
+      </Td>
+      <Td number className={cx(look.stackCell, 'font-semibold phone:order-2 phone:ml-auto')}>
+        {suggestedQty}
+      </Td>
+    </tr>
+  );
+}
+
+/** What the suggestions reckon with where a supplier says nothing. */
+function Tuning({ onDone }: { onDone: () => void }) {
+  const { data: settings } = useSettings();
+  const [leadTime, setLeadTime] = useState(String(settings?.reorderDefaultLeadTimeDays ?? 7));
+  const [buffer, setBuffer] = useState(String(settings?.reorderBufferDays ?? 3));
+  const [isBusy, setBusy] = useState(false);
+  const [error, setError] = useState('');
+
+  async function save() {
+    setBusy(true);
+    setError('');
+    try {
+      await saveSettings({
+        reorderDefaultLeadTimeDays: readNumber(leadTime) ?? 0,
+        reorderBufferDays: readNumber(buffer) ?? 0,
+      });
+      await refresh('reorderSuggestions');
+      onDone();
+    } catch (reason) {
+      setError(refusalMessage(reason));
+      setBusy(false);
+    }
+  }
+
+  return (
+    <div className="flex flex-wrap items-start gap-4 border-b border-line bg-surface-2 px-4 py-3 phone:px-3">
+      <Field label="Default lead time (days)" hint="Used when a product's supplier has no lead time set.">
+        <NumberField allowDecimal={false} className="w-28!" value={leadTime} onChange={setLeadTime} />
+      </Field>
+      <Field label="Safety buffer (days)" hint="Extra cushion added on top of lead time.">
+        <NumberField allowDecimal={false} className="w-28!" value={buffer} onChange={setBuffer} />
+      </Field>
+      <Button kind="soft" className="mt-6.5" busy={isBusy && 'Saving…'} onClick={save}>
+        Save
+      </Button>
+      {error && (
+        <div className="w-full">
+          <ErrorLine>{error}</ErrorLine>
+        </div>
+      )}
+    </div>
+  );
+}

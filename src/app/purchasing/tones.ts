@@ -1,0 +1,16 @@
+import type { PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
+import type { Tone } from '../ui/index.ts';
+
+export const statusTones: Record<PurchaseOrder['status'], Tone> = {
+  draft: 'Amber',
+  pending: 'Amber',
+  ordered: 'Info',
+  partially_received: 'Violet',
+  received: 'Good',
+  cancelled: 'Danger',
+  expense: 'Info',
+};
+
+/** Less has come than was ordered, or more. */
+export const differenceTone = (received: number, ordered: number): string | false =>
+  (received < ordered && 'text-danger') || (received > ordered && 'text-good');

@@ -1,0 +1,32 @@
+import type { RegisterExpenseRow } from '../register/register.ts';
+
+export interface ExpenseFilter {
+  search: string;
+  /** Empty for all. */
+  category: string;
+  status: 'all' | 'confirmed' | 'unconfirmed';
+}
+
+export const ALL_EXPENSES: ExpenseFilter = { search: '', category: '', status: 'all' };
+
+export const isFiltered = ({ search, category, status }: ExpenseFilter): boolean =>
+  search.trim() !== '' || category !== '' || status !== 'all';
+
+/** Expenses that a filter lets through. What belongs to an order is found there, and would else count twice. */
+export function listedExpenses(
+  expenses: readonly RegisterExpenseRow[],
+  { search, category, status }: ExpenseFilter,
+): RegisterExpenseRow[] {
+  const wanted = search.trim().toLowerCase();
+  return expenses.filter(
+    (expense) =>
+      !expense.convertedToPoId &&
+      !expense.poPaymentLink &&
+      (!category || expense.category === category) &&
+      (status === 'all' || expense.confirmed === (status === 'confirmed')) &&
+      textOf(expense).includes(wanted),
+  );
+}
+
+const textOf = ({ category, recipient, note, salesInvoiceNumber, cashierName }: RegisterExpenseRow): string =>
+  [category, recipient, note, salesInvoiceNumber, cashierName].filter(Boolean).join(' ').toLowerCase();

@@ -1,0 +1,32 @@
+import type { PurchaseOrder } from './purchaseOrders.ts';
+
+/** What orders say of themselves, on the screen and on paper. What came with other data is shown as it stands. */
+const orderStatuses: Record<PurchaseOrder['status'], string> = {
+  draft: 'Draft',
+  pending: 'Pending',
+  ordered: 'Ordered',
+  partially_received: 'Partially Received',
+  received: 'Received',
+  cancelled: 'Cancelled',
+  expense: 'Expense',
+};
+
+const paymentStatuses: Record<PurchaseOrder['paymentStatus'], string> = {
+  not_paid: 'Not Paid',
+  paid: 'Paid',
+  partial: 'Partial',
+  on_credit: 'On Credit',
+};
+
+const paymentMethods: Record<string, string> = {
+  cash: 'Cash',
+  cheque: 'Cheque',
+  online_transfer: 'Online Transfer',
+  ewallet: 'E-Wallet',
+  mixed: 'Mixed',
+  fund: 'Store Fund',
+};
+
+export const orderStatusLabel = (status: PurchaseOrder['status']): string => orderStatuses[status] ?? status;
+export const paymentStatusLabel = (status: PurchaseOrder['paymentStatus']): string => paymentStatuses[status] ?? status;
+export const paymentMethodLabel = (method: string): string => paymentMethods[method] ?? method;

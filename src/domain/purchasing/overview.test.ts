@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import type { RegisterExpenseRow } from '../register/register.ts';
+import { ALL_EXPENSES, listedExpenses } from './expenses.ts';
+import { ordersOf, topCategories } from './overview.ts';
+import type { PurchaseOrder } from './purchaseOrders.ts';
+
+const expense = (details: object) =>
+  ({ category: 'Ice', amount: 10, confirmed: true, ...details }) as RegisterExpenseRow;
+
+test('what belongs to an order is no expense beside it', () => {
+  const all = [
+    expense({ note: '2 sacks', recipient: 'Cold Store' }),
+    expense({ convertedToPoId: 5 }),
+    expense({ poPaymentLink: true }),
+    expense({ confirmed: false, category: 'Rice' }),
+  ];
+  const found = (filter: object) => listedExpenses(all, { ...ALL_EXPENSES, ...filter }).map((row) => all.indexOf(row));
+  expect(found({})).toEqual([0, 3]);
+  expect(found({ search: ' cold store 2 ' })).toEqual([0]);
+  expect(found({ search: 'ice 2' })).toEqual([]);
+  expect([found({ status: 'unconfirmed' }), found({ category: 'Ice' })]).toEqual([[3], [0]]);
+});
+
+test('the largest categories have their share of all', () => {
+  const categories = ['a', 'b', 'c', 'd', 'e', 'f', 'g'].map((category, at) => expense({ category, amount: at + 1 }));
+  expect(topCategories(categories)).toHaveLength(6);
+  expect(topCategories(categories)[0]).toEqual({ category: 'g', amount: 7, share: 25 });
+});
+
+test('an order counts for the day on which it was written here', () => {
+  const order = { createdAt: '2026-12-22T17:00:00.000Z' } as PurchaseOrder;
+  expect(ordersOf([order], { from: '2026-12-23', to: '' })).toEqual([order]);
+  expect(ordersOf([order], { from: '', to: '2026-12-22' })).toEqual([]);
+});

@@ -1,0 +1,50 @@
+import { formatLocalDate } from '../dates.ts';
+import { sum } from '../numbers.ts';
+import { type ChosenPeriod, type Days, periodLabels } from '../period.ts';
+import type { RegisterExpenseRow } from '../register/register.ts';
+import { expensesByCategory } from '../register/tally.ts';
+import type { PurchaseOrder } from './purchaseOrders.ts';
+
+/** Orders that were written on these days of the device's calendar. */
+export function ordersOf(orders: readonly PurchaseOrder[], { from, to }: Days): PurchaseOrder[] {
+  return orders.filter(({ createdAt }) => {
+    const day = formatLocalDate(new Date(createdAt));
+    return (!from || day >= from) && (!to || day <= to);
+  });
+}
+
+const valueOfOrders = (orders: readonly PurchaseOrder[]) => sum(orders, ({ totalCost }) => totalCost);
+
+export function orderFigures(orders: readonly PurchaseOrder[]) {
+  const paid = orders.filter(({ paymentStatus }) => paymentStatus === 'paid');
+  const pending = orders.filter(({ paymentStatus }) => paymentStatus !== 'paid');
+  return {
+    total: orders.length,
+    totalValue: valueOfOrders(orders),
+    paid: paid.length,
+    paidValue: valueOfOrders(paid),
+    pending: pending.length,
+    pendingValue: valueOfOrders(pending),
+    received: orders.filter(({ status }) => status === 'received').length,
+    drafts: orders.filter(({ status }) => status === 'draft').length,
+  };
+}
+
+export function expenseFigures(listed: readonly RegisterExpenseRow[]) {
+  const unconfirmed = listed.filter(({ confirmed }) => !confirmed).length;
+  return { total: sum(listed, ({ amount }) => amount), unconfirmed, confirmed: listed.length - unconfirmed };
+}
+
+/** The six largest, each with its share of all, in per cent. */
+export function topCategories(listed: readonly RegisterExpenseRow[]) {
+  const total = sum(listed, ({ amount }) => amount);
+  return expensesByCategory(listed)
+    .slice(0, 6)
+    .map((each) => ({ ...each, share: total > 0 ? Math.round((each.amount / total) * 100) : 0 }));
+}
+
+/** "This Month", "2026-12-01 – 2026-12-23" */
+export function periodCaption({ period, from, to }: ChosenPeriod): string {
+  if (period !== 'custom') return periodLabels[period];
+  return from && to ? `${from} – ${to}` : 'Custom range';
+}

@@ -1,0 +1,37 @@
+import type { ReorderSuggestion } from '../catalog/productReports.ts';
+import type { OrderDraft } from './orderForm.ts';
+
+export interface SupplierGroup {
+  supplierId: number | null;
+  supplierName: string;
+  suggestions: ReorderSuggestion[];
+}
+
+/** What runs out, by who brings it: the largest groups first. */
+export function bySupplier(suggestions: readonly ReorderSuggestion[]): SupplierGroup[] {
+  const groups = new Map<number | null, SupplierGroup>();
+  for (const suggestion of suggestions) {
+    const { supplierId, supplierName } = suggestion;
+    const group = groups.get(supplierId) ?? {
+      supplierId,
+      supplierName: supplierName || 'No supplier assigned',
+      suggestions: [],
+    };
+    groups.set(supplierId, group);
+    group.suggestions.push(suggestion);
+  }
+  return [...groups.values()].sort((a, b) => b.suggestions.length - a.suggestions.length);
+}
+
+/** What an order of such a group begins with. */
+export const suggestedOrder = ({ supplierName, suggestions }: SupplierGroup): Partial<OrderDraft> => ({
+  supplier: supplierName,
+  items: suggestions.map(({ id, name, suggestedQty, costPrice }) => ({
+    productId: id,
+    productName: name,
+    quantity: suggestedQty,
+    unitCost: costPrice ?? 0,
+    orderMode: 'retail',
+  })),
+  notes: 'Created from Reorder Suggestions',
+});
