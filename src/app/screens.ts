@@ -111,6 +111,7 @@ export const screens: readonly Screen[] = [
     label: 'Dashboard',
     icon: LayoutDashboard,
     roles: oversight,
+    screen: lazy(() => import('./reports/dashboard/dashboardPage.tsx')),
   },
   {
     path: '/books',

@@ -50,6 +50,16 @@ export function periodDays(period: PeriodName, { from, to }: Days, now = new Dat
   }
 }
 
+/** What a chosen period is called: "This Week", "2026-12-01 → 2026-12-15". */
+export function periodText({ period, from, to }: ChosenPeriod): string {
+  return period === 'custom' && from && to ? daysText({ from, to }) : periodLabels[period];
+}
+
+/** "2026-12-01 → 2026-12-15", or the one day. */
+export function daysText({ from, to }: Days): string {
+  return from === to ? from : `${from} → ${to}`;
+}
+
 export const MONTH_NAMES = [
   'January',
   'February',

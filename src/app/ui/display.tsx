@@ -1,6 +1,7 @@
 import { ChevronDown } from 'lucide-react';
 import { type ComponentProps, type ReactNode, useState } from 'react';
 import { nameInitials } from '../../domain/people.ts';
+import { Amount } from './amount.tsx';
 import { cx, look } from './classes.ts';
 import { Facts, Text } from './text.tsx';
 
@@ -69,7 +70,7 @@ export function Figures({
             <Text>{label}</Text>
           </div>
           <div aria-hidden={loading} className={cx(look.figureAmount, page && 'text-lg!', tone, shape)}>
-            {amount}
+            <Amount className="text-left!">{amount}</Amount>
           </div>
           {note && (
             <div aria-hidden={loading} className={cx(look.figureNote, shape)}>
@@ -108,44 +109,72 @@ export function Card({
 }
 
 /**
- * A card that closes to its title line, which answers to click and keyboard. What stands `beside` the title is hidden
- * with the rest on the phone: `<Fold title="Cash Shortages" note="2 outstanding">…</Fold>`
+ * A card that closes to its title line, which answers to click and keyboard. Its `filters` stand beside the title, on the
+ * phone below it once they are wanted. With `onToggle` the page says which one is open.
+ *
+ *     <Fold title="Cash Shortages" note="2 outstanding" filters={<SearchField … />}>…</Fold>
  */
 export function Fold({
   title,
   note,
-  beside,
+  filters,
   startsOpen = false,
+  open,
+  onToggle,
   className,
   children,
-}: {
+  ...rest
+}: Omit<ComponentProps<'section'>, 'title' | 'onToggle'> & {
   title: string;
   note?: ReactNode;
-  beside?: ReactNode;
+  filters?: ReactNode;
   startsOpen?: boolean;
-  className?: string;
-  children: ReactNode;
+  open?: boolean;
+  onToggle?: () => void;
 }) {
-  const [open, setOpen] = useState(startsOpen);
+  const [own, setOwn] = useState(startsOpen);
+  const [filtersWanted, setFiltersWanted] = useState(false);
+  const isOpen = open ?? own;
   return (
-    <section data-card className={cx(look.card, 'min-w-0 overflow-clip', className)}>
+    <section data-card className={cx(look.card, 'min-w-0 scroll-mt-3 overflow-clip', className)} {...rest}>
       <div className={cx(look.cardHead, 'relative')}>
         <h2 className="peer contents">
-          <button type="button" aria-expanded={open} className={look.foldTitle} onClick={() => setOpen(!open)}>
+          <button
+            type="button"
+            aria-expanded={isOpen}
+            className={look.foldTitle}
+            onClick={() => (onToggle ? onToggle() : setOwn(!own))}
+          >
             <span className={look.cardTitle}>
               <Text>{title}</Text>
             </span>
             {note && <span className={look.cardNote}>{note}</span>}
           </button>
         </h2>
-        {beside && (
-          <div className={cx(look.cardBeside, 'relative phone:order-1 phone:w-full', !open && 'phone:hidden')}>
-            {beside}
+        {filters && isOpen && (
+          <button
+            type="button"
+            aria-pressed={filtersWanted}
+            className={cx(look.chip, 'relative wide:hidden')}
+            onClick={() => setFiltersWanted(!filtersWanted)}
+          >
+            <Text>⚙ Filters</Text>
+          </button>
+        )}
+        {filters && (
+          <div
+            className={cx(
+              look.cardBeside,
+              'relative phone:order-1 phone:w-full',
+              !(isOpen && filtersWanted) && 'phone:hidden',
+            )}
+          >
+            {filters}
           </div>
         )}
-        <ChevronDown aria-hidden="true" className={cx(look.opensArrow, open && 'rotate-180')} />
+        <ChevronDown aria-hidden="true" className={cx(look.opensArrow, isOpen && 'rotate-180')} />
       </div>
-      {open && children}
+      {isOpen && children}
     </section>
   );
 }

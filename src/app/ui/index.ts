@@ -27,6 +27,7 @@ export * from './motion.ts';
 export * from './nativePickerSheet.tsx';
 export * from './now.ts';
 export * from './obstacle.ts';
+export * from './pager.tsx';
 export * from './period.tsx';
 export * from './phone.ts';
 export * from './picker.tsx';

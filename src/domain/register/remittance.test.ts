@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest';
-import { type RemittanceTransaction, remittanceServiceFee, remittanceShortage } from './remittance.ts';
+import {
+  type RemittanceTransaction,
+  remittanceServiceFee,
+  remittanceShortage,
+  summarizeRemittances,
+} from './remittance.ts';
 
 test.each([
   [0, 0],
@@ -24,4 +29,19 @@ test.each<[Moved, string | undefined]>([
   const told = remittanceShortage({ ...moved, amount: 5000, serviceFee: 100 }, balance);
   if (shortage) expect(told).toContain(shortage);
   else expect(told).toBeUndefined();
+});
+
+test('a send brings cash for e-money, a receive the other way round, and a fee stays where it was paid', () => {
+  const send = { direction: 'send', customerPaymentMethod: 'cash', feePaymentMethod: 'cash' } as const;
+  const receive = { direction: 'receive', customerPaymentMethod: 'cash', feePaymentMethod: 'ewallet' } as const;
+  const byEwallet = { ...send, customerPaymentMethod: 'ewallet' } as const;
+  const of = (...moved: Parameters<typeof summarizeRemittances>[0]) => summarizeRemittances(moved);
+  expect(of({ ...send, amount: 1000, serviceFee: 20 })).toMatchObject({
+    cash: 1020,
+    ewallet: -1000,
+    fees: 20,
+    sent: 1,
+  });
+  expect(of({ ...receive, amount: 500, serviceFee: 10 })).toMatchObject({ cash: -500, ewallet: 510, received: 1 });
+  expect(of({ ...byEwallet, amount: 700, serviceFee: 15 })).toMatchObject({ cash: 15, ewallet: 0, principal: 700 });
 });

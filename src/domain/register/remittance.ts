@@ -1,4 +1,5 @@
 import { formatMoney, toCentavos } from '../money.ts';
+import { sum } from '../numbers.ts';
 import type { PosSettings } from '../store/settings.ts';
 
 /** A cash-in ("send": the shop sends e-money for cash) or cash-out ("receive") at the counter. */
@@ -80,6 +81,27 @@ export function summarizeRemittanceEffect(remittances: readonly Moved[]): Remitt
     ewallet: cashOut - cashIn + feesEwallet,
     fees: feesCash + feesEwallet,
     count: remittances.length,
+  };
+}
+
+/** What the remittances of a period brought, whatever became of them. */
+export interface RemittanceSummary extends Pick<RemittanceEffect, 'cash' | 'ewallet' | 'fees' | 'count'> {
+  principal: number;
+  sent: number;
+  received: number;
+}
+
+export function summarizeRemittances(remittances: readonly Moved[]): RemittanceSummary {
+  const { cash, ewallet, fees, count } = summarizeRemittanceEffect(remittances);
+  const sent = remittances.filter(({ direction }) => direction === 'send').length;
+  return {
+    cash,
+    ewallet,
+    fees,
+    count,
+    sent,
+    received: count - sent,
+    principal: sum(remittances, ({ amount }) => amount),
   };
 }
 

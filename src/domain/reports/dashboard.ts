@@ -1,7 +1,7 @@
 import type { DataSource } from '../deviceSync.ts';
 import type { Order } from '../sales/orders.ts';
 import type { PayType } from '../store/staff.ts';
-import type { ExpectedCashEwallet } from './expectedMoney.ts';
+import { type ExpectedCashEwallet, expectedCashEwallet } from './expectedMoney.ts';
 
 /** What a period brought: the answer behind the dashboard, the reports of a seller, and their prints. */
 export interface DashboardMetrics extends ExpectedCashEwallet {
@@ -236,6 +236,21 @@ function groupedBy<Key>(groups: readonly SalesGroup[], keyOf: (group: SalesGroup
   }
   return grouped;
 }
+
+/** Of a period without days, and so without anything. */
+export const NOTHING_SOLD: DashboardMetrics = {
+  ...salesMetrics([], new Map()),
+  ...expectedCashEwallet({ sales: [], creditPayments: { cash: 0, ewallet: 0 }, registers: [], remittances: [] }),
+  depositLiability: 0,
+  depositCollected: 0,
+  depositCredited: 0,
+  utangPaymentsTotal: 0,
+  utangPaymentsCash: 0,
+  utangPaymentsEwallet: 0,
+  utangPaymentsCount: 0,
+  outstandingReceivables: 0,
+  topProducts: [],
+};
 
 export interface Attended {
   userId: number;

@@ -1,0 +1,60 @@
+import { useQuery } from '@tanstack/react-query';
+import type { Days } from '../../domain/period.ts';
+import type { PayInOutRow, PrepaidLoadRow, RegisterExpenseRow } from '../../domain/register/register.ts';
+import type { RemittanceTransaction } from '../../domain/register/remittance.ts';
+import { type DashboardAnswer, NOTHING_SOLD } from '../../domain/reports/dashboard.ts';
+import type { LoyaltySummary } from '../../domain/reports/loyaltySummary.ts';
+import { get, query } from '../shell/api.ts';
+
+export interface DashboardFilter extends Days {
+  branchId?: number;
+}
+
+/** The figures without the list of sales, which may be as long as a year. */
+export const useDashboard = (filter: DashboardFilter) =>
+  useQuery({
+    queryKey: ['admin-dashboard', 'figures', filter],
+    queryFn: async (): Promise<DashboardAnswer> =>
+      hasDays(filter)
+        ? get<DashboardAnswer>(`/api/dashboard${query({ ...filter, recentOrders: false })}`)
+        : { ...NOTHING_SOLD, dataSource: 'local' },
+  });
+
+export const useLoyaltySummary = (days: Days, enabled: boolean) =>
+  useQuery({
+    queryKey: ['loyalty-dashboard', days],
+    queryFn: () => get<LoyaltySummary>(`/api/dashboard/loyalty${query(days)}`),
+    enabled: enabled && hasDays(days),
+  });
+
+/** What the registers recorded in a period, in all branches; the newest first. */
+export const usePeriodRemittances = (days: Days) =>
+  useQuery({
+    queryKey: ['/api/remittance', 'period', days],
+    queryFn: () => recordedIn<RemittanceTransaction>('/api/remittance', days),
+  });
+export const useExpenses = (days: Days, enabled: boolean) =>
+  useQuery({
+    queryKey: ['cashFund', 'expenses', days],
+    queryFn: () => recordedIn<RegisterExpenseRow>('/api/cash-funds/expenses', days),
+    enabled,
+  });
+export const usePayInOut = (days: Days, enabled: boolean) =>
+  useQuery({
+    queryKey: ['cashFund', 'payInOut', days],
+    queryFn: () => recordedIn<PayInOutRow>('/api/cash-funds/pay-in-out', days),
+    enabled,
+  });
+export const usePrepaidLoads = (days: Days, enabled: boolean) =>
+  useQuery({
+    queryKey: ['cashFund', 'prepaidLoads', days],
+    queryFn: () => recordedIn<PrepaidLoadRow>('/api/cash-funds/prepaid-loads', days),
+    enabled,
+  });
+
+/** A period that lacks one of its days holds nothing: without it the server would answer with everything. */
+async function recordedIn<Row>(path: string, days: Days): Promise<Row[]> {
+  return hasDays(days) ? get<Row[]>(`${path}${query(days)}`) : [];
+}
+
+const hasDays = ({ from, to }: Days): boolean => from !== '' && to !== '';

@@ -1,0 +1,285 @@
+import type { ReactNode } from 'react';
+import type { LoyaltyTier } from '../../../domain/catalog/promotions.ts';
+import { formatEffect, formatMoney } from '../../../domain/money.ts';
+import { countOf } from '../../../domain/numbers.ts';
+import { nameInitials } from '../../../domain/people.ts';
+import type { RemittanceSummary } from '../../../domain/register/remittance.ts';
+import type { DashboardMetrics, UserSales } from '../../../domain/reports/dashboard.ts';
+import type { LoyaltySummary } from '../../../domain/reports/loyaltySummary.ts';
+import type { PosSettings } from '../../../domain/store/settings.ts';
+import {
+  Amount,
+  Badge,
+  Card,
+  cx,
+  Empty,
+  type Figure,
+  Figures,
+  look,
+  PlainTable,
+  Td,
+  Text,
+  Th,
+  type Tone,
+} from '../../ui/index.ts';
+
+interface PartProps {
+  metrics: DashboardMetrics;
+}
+
+/** What each account should hold. Money that names no account is only in the sum above. */
+export function EwalletAccounts({ metrics, settings }: PartProps & { settings: PosSettings | undefined }) {
+  const accounts = metrics.ewalletByAccount.filter(({ accountId }) => accountId);
+  if (accounts.length === 0) return null;
+  const nameOf = (accountId: string | null) => {
+    const account = settings?.ewalletAccounts.find(({ id }) => id === accountId);
+    return account ? account.label + (account.last4 && ` ··${account.last4}`) : 'E-Wallet';
+  };
+  return (
+    <section className={cx(look.card, 'flex flex-wrap items-center gap-x-6 gap-y-1 px-4 py-2.5 text-sm')}>
+      <h2 className="font-semibold phone:w-full">
+        <Text>📱 E-Wallet by account</Text>
+      </h2>
+      {accounts.map(({ accountId, balance }) => (
+        <span key={accountId} className="text-ink-2 phone:flex phone:w-full phone:justify-between">
+          {nameOf(accountId)}: <b className="money ml-1 text-base font-semibold text-amber">{formatMoney(balance)}</b>
+        </span>
+      ))}
+    </section>
+  );
+}
+
+const MOST_PRODUCTS = 10;
+
+/* On the phone the name has a line of its own, and the three figures stand under their heads. */
+const productRow =
+  'phone:grid phone:grid-cols-[1fr_1fr_4rem] phone:border-b phone:border-line phone:px-3 phone:*:block phone:*:border-0 phone:*:px-0';
+
+export function TopProducts({ metrics: { topProducts } }: PartProps) {
+  return (
+    <Card className="dash-top-products" title="Top Products" note={`${topProducts.length} items`}>
+      {topProducts.length === 0 ? (
+        <Empty title="No data" />
+      ) : (
+        <PlainTable className="phone:block">
+          <thead className="phone:block">
+            <tr className={cx(productRow, 'phone:bg-surface-2 phone:*:leading-9')}>
+              <Th className="phone:hidden!">#&nbsp; Product</Th>
+              <Th number>Revenue</Th>
+              <Th number>Profit</Th>
+              <Th number>Sold</Th>
+            </tr>
+          </thead>
+          <tbody className="phone:block">
+            {topProducts
+              .slice(0, MOST_PRODUCTS)
+              .map(({ productId, productName, totalRevenue, totalProfit, totalQty }, at) => (
+                <tr
+                  key={`${productId} ${productName}`}
+                  className={cx(look.tableRow, productRow, 'phone:py-2 phone:*:h-auto')}
+                >
+                  <Td
+                    title={productName}
+                    className={cx(look.tableName, 'phone:col-span-full phone:max-w-none phone:font-medium')}
+                  >
+                    <span className="money inline-block w-7 text-xs text-ink-3">#{at + 1}</span>
+                    {productName}
+                  </Td>
+                  <Td number className="font-semibold">
+                    {formatMoney(totalRevenue)}
+                  </Td>
+                  <Td number className="text-good">
+                    {formatMoney(totalProfit)}
+                  </Td>
+                  <Td number className="text-ink-3">
+                    {totalQty}
+                  </Td>
+                </tr>
+              ))}
+          </tbody>
+        </PlainTable>
+      )}
+    </Card>
+  );
+}
+
+/** Four figures under a card's title, hairlines between them. */
+function FigureCard({
+  title,
+  note,
+  figures,
+  children,
+}: {
+  title: string;
+  note: string;
+  figures: Figure[];
+  children?: ReactNode;
+}) {
+  return (
+    <Card title={title} note={note}>
+      <Figures figures={figures} className="rounded-none! border-x-0! border-b-0! wide:*:first:pl-4" />
+      {children}
+    </Card>
+  );
+}
+
+const accent = 'text-accent-strong';
+const danger = 'text-danger';
+
+export function RemittanceCard({ summary }: { summary: RemittanceSummary }) {
+  const { count, sent, received, fees, principal, cash, ewallet } = summary;
+  return (
+    <FigureCard
+      title="Remittance"
+      note={`${countOf(count, 'txn')} · ${sent} sent / ${received} received`}
+      figures={[
+        ['Fees Earned', formatMoney(fees), 'Service fees collected', 'text-amber'],
+        ['Cash Drawer Effect', formatEffect(cash), 'Net cash change', cash >= 0 ? accent : danger],
+        ['Principal Volume', formatMoney(principal), 'Total send / receive'],
+        ['E-Wallet Effect', formatEffect(ewallet), 'Net e-wallet change', ewallet >= 0 ? 'text-amber' : danger],
+      ]}
+    />
+  );
+}
+
+export function CustomerCreditCard({ metrics }: PartProps) {
+  const { creditRevenue, creditOrders, utangPaymentsTotal, utangPaymentsCash, utangPaymentsCount } = metrics;
+  const { outstandingReceivables } = metrics;
+  const payments = countOf(utangPaymentsCount, 'payment');
+  return (
+    <FigureCard
+      title="Customer Credit"
+      note={`${countOf(creditOrders, 'sale')} · ${payments}`}
+      figures={[
+        ['Credit Sales', formatMoney(creditRevenue), `${creditOrders} on credit (period)`, danger],
+        ['Payments Received', formatMoney(utangPaymentsTotal), `${payments} (period)`, accent],
+        ['↳ via Cash', formatMoney(utangPaymentsCash), 'Counted in Cash Payments'],
+        [
+          'Outstanding (Total)',
+          formatMoney(outstandingReceivables),
+          'All-time unpaid credit',
+          outstandingReceivables > 0 ? danger : undefined,
+        ],
+      ]}
+    />
+  );
+}
+
+export function SalesByCashier({ metrics: { userSales } }: PartProps) {
+  if (userSales.length === 0) return null;
+  return (
+    <Card title="Sales by Cashier" note={countOf(userSales.length, 'cashier')}>
+      <div className="max-h-44 overflow-y-auto">
+        <PlainTable className="table-fixed [&_td]:px-2 [&_th]:px-2">
+          <thead>
+            <tr>
+              <Th className="w-18">Cashier</Th>
+              {cashierColumns.map(({ name, onDesktop, isCount }) => (
+                <Th key={name} number className={cx(onDesktop && 'phone:hidden', isCount && 'w-15')}>
+                  {name}
+                </Th>
+              ))}
+            </tr>
+          </thead>
+          <tbody>
+            {userSales.map((sales) => (
+              <tr key={`${sales.cashierId} ${sales.cashierName}`} className={look.tableRow}>
+                <Td title={sales.cashierName ?? undefined} className="font-semibold">
+                  {nameInitials(sales.cashierName)}
+                </Td>
+                {cashierColumns.map(({ name, of, tone, onDesktop, isCount }) => (
+                  <Td key={name} number className={cx(onDesktop && 'phone:hidden', tone(of(sales)))}>
+                    {isCount ? of(sales) : <Amount>{formatMoney(of(sales))}</Amount>}
+                  </Td>
+                ))}
+              </tr>
+            ))}
+          </tbody>
+        </PlainTable>
+      </div>
+    </Card>
+  );
+}
+
+interface CashierColumn {
+  name: string;
+  of: (sales: UserSales) => number;
+  tone: (amount: number) => string;
+  /** The phone leaves it out. */
+  onDesktop?: boolean;
+  isCount?: boolean;
+}
+
+const cashierColumns: CashierColumn[] = [
+  { name: 'Revenue', of: ({ totalRevenue }) => totalRevenue, tone: () => cx('font-semibold', accent) },
+  { name: 'Cash', of: ({ cashSales }) => cashSales, tone: () => accent, onDesktop: true },
+  { name: 'E-Wallet', of: ({ ewalletSales }) => ewalletSales, tone: () => 'text-amber', onDesktop: true },
+  {
+    name: 'Credit',
+    of: ({ creditSales }) => creditSales,
+    tone: (amount) => (amount > 0 ? danger : 'text-ink-3'),
+    onDesktop: true,
+  },
+  { name: 'Orders', of: ({ totalOrders }) => totalOrders, tone: () => 'text-ink-3', isCount: true },
+  { name: 'Profit', of: ({ totalProfit }) => totalProfit, tone: (amount) => (amount >= 0 ? accent : danger) },
+];
+
+const tiers = ['gold', 'silver', 'bronze'] as const;
+const tierTones: Record<LoyaltyTier, Tone> = { gold: 'Amber', silver: 'Info', bronze: 'Neutral' };
+const Tier = ({ tier }: { tier: LoyaltyTier }) => <Badge tone={tierTones[tier]}>{tier.toUpperCase()}</Badge>;
+
+export function LoyaltyCard({ summary }: { summary: LoyaltySummary }) {
+  const { outstandingPoints, period, tierCounts, topEarners } = summary;
+  const customers = tiers.reduce((all, tier) => all + tierCounts[tier], 0);
+  const points = (count: number) => count.toLocaleString();
+  return (
+    <FigureCard
+      title="Loyalty Program"
+      note={`${points(outstandingPoints)} outstanding pts · ${customers} customers`}
+      figures={[
+        ['Earned (period)', points(period.earned), `${period.earnCount} sales`, accent],
+        ['Redeemed (period)', points(period.redeemed), `${period.redeemCount} redemptions`, 'text-amber'],
+        ['Bonus (period)', points(period.bonus), 'Birthday + referral'],
+        ['Outstanding (now)', points(outstandingPoints), 'All-time unredeemed', danger],
+      ]}
+    >
+      <div className="grid grid-cols-[minmax(11.25rem,1fr)_2fr] gap-x-8 gap-y-4 border-t border-line p-4 phone:grid-cols-1 phone:p-3">
+        <section>
+          <h3 className="mb-1 text-sm font-semibold">Tier Distribution</h3>
+          <ul>
+            {tiers.map((tier) => (
+              <li key={tier} className="flex h-8 items-center gap-3">
+                <span className="w-16">
+                  <Tier tier={tier} />
+                </span>
+                <span className="money text-ink-2">
+                  <b className="font-semibold text-ink">{tierCounts[tier]}</b>{' '}
+                  {tierCounts[tier] === 1 ? 'customer' : 'customers'}
+                </span>
+              </li>
+            ))}
+          </ul>
+        </section>
+        <section className="min-w-0">
+          <h3 className="mb-1 text-sm font-semibold">Top Earners (lifetime)</h3>
+          {topEarners.length === 0 && <p className="text-ink-2">No customers have earned points yet.</p>}
+          <ol>
+            {topEarners.map(({ id, name, tier, lifetimePoints, pointsBalance }, at) => (
+              <li key={id} className="flex min-h-8 items-center gap-3">
+                <span className="money w-6 text-xs text-ink-3">#{at + 1}</span>
+                <span className="flex min-w-0 flex-1 items-center gap-2">
+                  <span className="truncate" title={name}>
+                    {name}
+                  </span>
+                  {tier !== 'bronze' && <Tier tier={tier} />}
+                </span>
+                <b className={cx('money font-semibold', accent)}>{points(lifetimePoints)}</b>
+                <span className="money w-20 text-right text-xs text-ink-3">{points(pointsBalance)} now</span>
+              </li>
+            ))}
+          </ol>
+        </section>
+      </div>
+    </FigureCard>
+  );
+}

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import type { DailyRevenue } from './dashboard.ts';
+import { isNothingTaken, takingsByDay, takingsByHour } from './takings.ts';
+
+const sold = { revenue: 150, orders: 2, cashRevenue: 100, ewalletRevenue: 50 };
+
+test('the hours of a shift begin with its first one', () => {
+  const hours = takingsByHour([{ ...sold, hour: 1 }], 21);
+  expect(hours.labels).toHaveLength(24);
+  expect(hours.labels.slice(0, 5)).toEqual(['21', '22', '23', '00', '01']);
+  expect([hours.cash[4], hours.ewallet[4]]).toEqual([100, 50]);
+  expect(isNothingTaken(hours)).toBe(false);
+  expect(isNothingTaken(takingsByHour([]))).toBe(true);
+});
+
+test('days are told by their date, more than a month of them by their month', () => {
+  const days = (count: number) =>
+    Array.from({ length: count }, (_, at) => ({ ...sold, date: `2026-${at < 20 ? '11' : '12'}-05` }) as DailyRevenue);
+  expect(takingsByDay(days(31)).labels[0]).toBe('Nov 5');
+  expect(takingsByDay(days(32)).labels.at(-1)).toBe('Dec');
+});

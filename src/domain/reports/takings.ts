@@ -1,0 +1,32 @@
+import { shortDayLabel } from '../period.ts';
+import type { DailyRevenue, HourlyRevenue } from './dashboard.ts';
+
+/** What a chart of takings shows: an amount of each kind for each label. */
+export interface Takings {
+  labels: string[];
+  cash: number[];
+  ewallet: number[];
+}
+
+/** All hours of one day, or of a shift: then they begin with its first one and go on past midnight. */
+export function takingsByHour(sold: readonly HourlyRevenue[], firstHour = 0): Takings {
+  const hours = Array.from({ length: 24 }, (_, at) => (firstHour + at) % 24);
+  const found = new Map(sold.map((each) => [each.hour, each]));
+  return {
+    labels: hours.map((hour) => String(hour).padStart(2, '0')),
+    cash: hours.map((hour) => found.get(hour)?.cashRevenue ?? 0),
+    ewallet: hours.map((hour) => found.get(hour)?.ewalletRevenue ?? 0),
+  };
+}
+
+/** The days that sold something. More than a month of them are told by their months. */
+export function takingsByDay(days: readonly DailyRevenue[]): Takings {
+  return {
+    labels: days.map(({ date }) => (days.length > 31 ? shortDayLabel(date).slice(0, 3) : shortDayLabel(date))),
+    cash: days.map(({ cashRevenue }) => cashRevenue),
+    ewallet: days.map(({ ewalletRevenue }) => ewalletRevenue),
+  };
+}
+
+export const isNothingTaken = ({ cash, ewallet }: Takings): boolean =>
+  ![...cash, ...ewallet].some((amount) => amount !== 0);
