@@ -142,6 +142,7 @@ export const screens: readonly Screen[] = [
   },
   {
     path: '/platform',
+    screen: lazy(() => import('./reports/platform/platformPage.tsx')),
     label: 'Platform',
     roles: ['operator'],
   },

@@ -126,7 +126,7 @@ export async function renewAdminLogin(work: Work, orvekAccountId: number) {
 }
 
 /** Belongs to whoever runs the server; nobody can register it. */
-const OPERATOR_ACCOUNT = 1;
+export const OPERATOR_ACCOUNT = 1;
 
 /** Makes the operator's account unless it is there; its staff signs in with the same password. */
 export async function openOperatorAccount(work: Work, { email, password }: Pick<Owner, 'email' | 'password'>) {
