@@ -118,6 +118,7 @@ export const screens: readonly Screen[] = [
     label: 'Books',
     icon: BookOpen,
     roles: oversight,
+    screen: lazy(() => import('./reports/books/booksPage.tsx')),
   },
   {
     path: '/attendance',

@@ -30,6 +30,8 @@ interface ListHead {
   /** Under the shop: its TIN, the branch. */
   under?: string;
   title: string;
+  /** What the document is called when it is kept as a file, if not by its title. */
+  fileName?: string;
   /** Under the title: the period, when it was printed. */
   facts?: string[];
 }
@@ -38,9 +40,13 @@ interface ListHead {
  * Any page with the head of the lists. Between its tables stand `h2`, `.figures`, `.two`, `.note` and `.signs`. `style`
  * adds to what the pages share.
  */
-export function a4Document({ shop, under, title, facts = [] }: ListHead, body: Markup, style = ''): string {
+export function a4Document(
+  { shop, under, title, fileName = title, facts = [] }: ListHead,
+  body: Markup,
+  style = '',
+): string {
   return paperDocument({
-    title,
+    title: fileName,
     style: a4Style + style,
     body: html`<header>
 <div><h1>${shop}</h1>${under && html`<p class="quiet">${under}</p>`}</div>

@@ -1,4 +1,5 @@
 import { csvLine } from '../csv.ts';
+import { formatLocalDate } from '../dates.ts';
 import type { DataSource } from '../deviceSync.ts';
 import { invoiceNumberText } from '../sales/invoices.ts';
 
@@ -181,4 +182,14 @@ export function purchaseBookCsv({ rows, totals }: Omit<PurchaseBook, 'dataSource
     '',
     csvLine('TOTAL', '', '', '', money(totals.amount)),
   ].join('\n');
+}
+
+/** The days of a calendar month; those of this one end today. */
+export function booksMonthRange(month: Date, now = new Date()): { from: string; to: string } {
+  const [year, month0] = [month.getFullYear(), month.getMonth()];
+  const isNow = year === now.getFullYear() && month0 === now.getMonth();
+  return {
+    from: formatLocalDate(new Date(year, month0, 1)),
+    to: formatLocalDate(isNow ? now : new Date(year, month0 + 1, 0)),
+  };
 }

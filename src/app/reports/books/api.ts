@@ -1,0 +1,46 @@
+import { useQuery } from '@tanstack/react-query';
+import type { ZReading } from '../../../domain/register/zReading.ts';
+import type { AuditLogEntry } from '../../../domain/reports/auditTrail.ts';
+import type { BooksReport, PurchaseBook, SalesBook } from '../../../domain/reports/books.ts';
+import { get, query } from '../../shell/api.ts';
+
+/** A month of one branch, or of all. */
+export interface BooksPeriod {
+  from: string;
+  to: string;
+  branchId?: number;
+}
+
+const reportQuery = (period: BooksPeriod) => query({ ...period, asOf: period.to });
+
+export const useBooksReport = (period: BooksPeriod) =>
+  useQuery({
+    queryKey: ['books-report', period],
+    queryFn: () => get<BooksReport>(`/api/books/report${reportQuery(period)}`),
+  });
+export const useSalesBook = (period: BooksPeriod) =>
+  useQuery({
+    queryKey: ['books-sales', period],
+    queryFn: () => get<SalesBook>(`/api/books/sales${query(period)}`),
+  });
+export const usePurchaseBook = (period: BooksPeriod) =>
+  useQuery({
+    queryKey: ['books-purchases', period],
+    queryFn: () => get<PurchaseBook>(`/api/books/purchases${query(period)}`),
+  });
+/** The last 200, of all months and branches. */
+export const useZReadings = () =>
+  useQuery({ queryKey: ['z-readings'], queryFn: () => get<ZReading[]>('/api/z-readings') });
+export const useAuditTrail = ({ from, to }: BooksPeriod) =>
+  useQuery({
+    queryKey: ['audit-log', from, to],
+    queryFn: () => get<AuditLogEntry[]>(`/api/audit-log${query({ from, to })}`),
+  });
+
+/** Where each book is to be had as a file. */
+export const exportPaths = {
+  pl: (period: BooksPeriod) => `/api/books/export.csv${reportQuery(period)}`,
+  sales: (period: BooksPeriod) => `/api/books/sales/export.csv${query(period)}`,
+  purchases: (period: BooksPeriod) => `/api/books/purchases/export.csv${query(period)}`,
+  audit: ({ from, to }: BooksPeriod) => `/api/audit-log/export.csv${query({ from, to })}`,
+};

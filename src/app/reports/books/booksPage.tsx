@@ -1,0 +1,121 @@
+import { ChevronLeft, ChevronRight, Download } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import type { DataSource } from '../../../domain/deviceSync.ts';
+import { booksMonthRange } from '../../../domain/reports/books.ts';
+import { download } from '../../shell/download.ts';
+import { Page } from '../../shell/page.tsx';
+import { useBranches } from '../../store/api.ts';
+import { Button, cx, ErrorLine, look, PageHead, refusalMessage, Select, Tabs } from '../../ui/index.ts';
+import { DataSourceBadge } from '../dataSourceBadge.tsx';
+import { type BooksPeriod, exportPaths } from './api.ts';
+import { AuditTrail } from './auditTrail.tsx';
+import { ExportPdf, ProfitAndLoss } from './profitAndLoss.tsx';
+import { PurchaseBookTab } from './purchaseBook.tsx';
+import { SalesBookTab } from './salesBook.tsx';
+import { ZReadings } from './zReadings.tsx';
+
+const BOOKS_TABS = [
+  { value: 'pl', label: 'Profit & Loss' },
+  { value: 'sales', label: 'Sales Book' },
+  { value: 'purchases', label: 'Purchase Book' },
+  { value: 'zreadings', label: 'Z-Readings' },
+  { value: 'audit', label: 'Audit Trail' },
+] as const;
+type Tab = (typeof BOOKS_TABS)[number]['value'];
+
+export interface BookProps {
+  period: BooksPeriod;
+  /** Told where the figures come from, for the head of the page. */
+  onSource: (source?: DataSource) => void;
+}
+
+const books: Record<Tab, (props: BookProps) => ReactNode> = {
+  pl: ProfitAndLoss,
+  sales: SalesBookTab,
+  purchases: PurchaseBookTab,
+  zreadings: ZReadings,
+  audit: AuditTrail,
+};
+
+/** What a month brought, for the owner and the accountant. */
+export default function BooksPage() {
+  const [tab, setTab] = useState<Tab>('pl');
+  const [month, setMonth] = useState(() => new Date());
+  const [branchId, setBranchId] = useState<number>();
+  const [source, setSource] = useState<DataSource>();
+  const [error, setError] = useState('');
+  const { data: branches = [] } = useBranches();
+  const period = { ...booksMonthRange(month), branchId };
+  const monthLabel = month.toLocaleDateString('en-US', { month: 'long', year: 'numeric' });
+  const branchName = branchId === undefined ? 'All branches' : branches.find(({ id }) => id === branchId)?.name;
+  const Book = books[tab];
+
+  async function save(path: string) {
+    setError('');
+    await download(path).catch((reason) => setError(refusalMessage(reason)));
+  }
+
+  return (
+    <Page className={cx(tab !== 'pl' && 'wide:flex wide:h-full wide:flex-col wide:gap-3 wide:space-y-0!')}>
+      <PageHead
+        title={BOOKS_TABS.find(({ value }) => value === tab)!.label}
+        mark={<DataSourceBadge of={source} />}
+        note="Books"
+        className="shrink-0 gap-x-2! phone:[&>:first-child]:w-full"
+      >
+        {branches.length > 1 && (
+          <Select
+            aria-label="Branch"
+            className="w-38 phone:w-36"
+            options={[
+              { value: '', label: 'All branches' },
+              ...branches.map(({ id, name }) => ({ value: String(id), label: name })),
+            ]}
+            value={String(branchId ?? '')}
+            onChange={(id) => setBranchId(id ? Number(id) : undefined)}
+          />
+        )}
+        <MonthStepper label={monthLabel} month={month} onChange={setMonth} />
+        {tab !== 'zreadings' && (
+          <div className="flex gap-2 phone:w-full phone:*:flex-1">
+            <Button className="px-3!" onClick={() => save(exportPaths[tab](period))}>
+              <Download className="size-4" /> Export CSV
+            </Button>
+            {tab === 'pl' && <ExportPdf period={period} label={monthLabel} branchName={branchName ?? ''} />}
+          </div>
+        )}
+      </PageHead>
+      {error && <ErrorLine>{error}</ErrorLine>}
+      <Tabs
+        label="Books"
+        tabs={BOOKS_TABS}
+        chosen={tab}
+        onChange={(next) => {
+          setSource(undefined);
+          setTab(next);
+        }}
+        className="min-h-0 wide:flex wide:flex-1 wide:flex-col [&>[role=tabpanel]]:mt-3 wide:[&>[role=tabpanel]]:min-h-0 wide:[&>[role=tabpanel]]:flex-1"
+      >
+        <Book period={period} onSource={setSource} />
+      </Tabs>
+    </Page>
+  );
+}
+
+function MonthStepper({ label, month, onChange }: { label: string; month: Date; onChange: (month: Date) => void }) {
+  const step = cx(look.button, look.quiet, 'size-9 phone:size-11');
+  const go = (by: number) => onChange(new Date(month.getFullYear(), month.getMonth() + by, 1));
+  return (
+    <div className="flex h-10 shrink-0 items-center rounded-md border border-line-strong bg-surface phone:h-12 phone:min-w-0 phone:flex-1">
+      <button type="button" title="Previous month" aria-label="Previous month" className={step} onClick={() => go(-1)}>
+        <ChevronLeft className="size-4.5" />
+      </button>
+      <b aria-live="polite" className="w-36 text-center font-semibold phone:w-auto phone:flex-1">
+        {label}
+      </b>
+      <button type="button" title="Next month" aria-label="Next month" className={step} onClick={() => go(1)}>
+        <ChevronRight className="size-4.5" />
+      </button>
+    </div>
+  );
+}

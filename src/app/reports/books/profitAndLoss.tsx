@@ -1,0 +1,189 @@
+import { type ReactNode, useEffect } from 'react';
+import { formatMoney } from '../../../domain/money.ts';
+import type { FinancialPosition, IncomeStatement } from '../../../domain/reports/books.ts';
+import { booksReport } from '../../print/booksReport.ts';
+import { printHtml } from '../../print/printHtml.ts';
+import { useSettings } from '../../store/api.ts';
+import { Badge, Button, Card, cx, Empty, Figures, Loaded, SharesBar, TrendChart } from '../../ui/index.ts';
+import { type BooksPeriod, useBooksReport } from './api.ts';
+import type { BookProps } from './booksPage.tsx';
+
+/** What the month earned, and what the business holds at its end. */
+export function ProfitAndLoss({ period, onSource }: BookProps) {
+  const report = useBooksReport(period);
+  const source = report.data?.dataSource;
+  useEffect(() => onSource(source), [onSource, source]);
+  return (
+    <Loaded query={report} failed="Couldn't load the Profit & Loss report.">
+      {({ incomeStatement, financialPosition, expenseMix, trend }) => (
+        <div className="space-y-3">
+          <Figures page figures={figures(incomeStatement)} />
+          <div className="grid grid-cols-2 items-start gap-3 max-two:grid-cols-1">
+            <Statement of={incomeStatement} period={period} />
+            <div className="min-w-0 space-y-3">
+              <Position of={financialPosition} />
+              <Card title="Expense Mix">
+                {expenseMix.length ? (
+                  <div className="px-4 pb-4 phone:px-3">
+                    <SharesBar shares={expenseMix.map(({ category, amount }) => [category, amount])} />
+                  </div>
+                ) : (
+                  <Empty title={noExpenses} />
+                )}
+              </Card>
+              <Card title="Net Income Trend" note={`last ${trend.length} months`}>
+                <div className="px-4 pt-1 pb-3 phone:px-3">
+                  <TrendChart months={trend.map(({ month, netIncome }) => [shortMonth(month), netIncome])} />
+                </div>
+              </Card>
+            </div>
+          </div>
+        </div>
+      )}
+    </Loaded>
+  );
+}
+
+export function ExportPdf({ period, label, branchName }: { period: BooksPeriod; label: string; branchName: string }) {
+  const { data: report } = useBooksReport(period);
+  const { data: settings } = useSettings();
+  return (
+    <Button
+      className="px-3!"
+      obstacle={!report && 'Waits for the report'}
+      onClick={() =>
+        report && printHtml(booksReport(report, { periodLabel: label, branchName, storeName: settings?.storeName }))
+      }
+    >
+      Export PDF
+    </Button>
+  );
+}
+
+const noExpenses = 'No expenses recorded this period.';
+const shortMonth = (month: string) => new Date(`${month}-01T00:00`).toLocaleDateString('en-US', { month: 'short' });
+const margin = (share: number | null, of: string) => (share === null ? '—' : `${share.toFixed(1)}% ${of}`);
+const outcome = (amount: number) => (amount < 0 ? 'text-danger' : 'text-accent-strong');
+/** What was taken off stands behind a dash, not a sign. */
+const taken = (amount: number) => `–${formatMoney(amount)}`;
+
+const figures = (of: IncomeStatement) =>
+  [
+    ['Net Sales', formatMoney(of.netSales)],
+    ['Gross Profit', formatMoney(of.grossProfit), margin(of.grossMarginPct, 'gross margin')],
+    ['Operating Expenses', formatMoney(of.totalOperatingExpenses)],
+    ['Net Income', formatMoney(of.netIncome), margin(of.netMarginPct, 'net margin'), outcome(of.netIncome)],
+  ] satisfies Parameters<typeof Figures>[0]['figures'];
+
+function Statement({ of, period }: { of: IncomeStatement; period: BooksPeriod }) {
+  return (
+    <Card title="Income Statement" note={`${period.from} to ${period.to} · cash basis`}>
+      <Group title="Revenue">
+        <Entry label="Gross sales">{formatMoney(of.grossSales)}</Entry>
+        <Entry inner label="Discounts">
+          {taken(of.discounts)}
+        </Entry>
+        <Entry inner label="Refunds">
+          {taken(of.refunds)}
+        </Entry>
+        <Entry sum label="Net Sales">
+          {formatMoney(of.netSales)}
+        </Entry>
+      </Group>
+      <Group title="Cost of Goods Sold">
+        <Entry label="Cost of items sold">{taken(of.cogs)}</Entry>
+        <Entry sum label="Gross Profit" note={<Margin of={of.grossMarginPct} />}>
+          {formatMoney(of.grossProfit)}
+        </Entry>
+      </Group>
+      <Group title="Operating Expenses">
+        {of.expenseCategories.map(({ category, amount }) => (
+          <Entry key={category} inner label={category}>
+            {formatMoney(amount)}
+          </Entry>
+        ))}
+        {of.expenseCategories.length === 0 && <p className="py-1 pl-4 text-ink-3">{noExpenses}</p>}
+        <Entry sum label="Total Operating Expenses">
+          {formatMoney(of.totalOperatingExpenses)}
+        </Entry>
+      </Group>
+      <div className="flex items-center justify-between gap-4 border-t border-line bg-surface-2 px-4 py-3 phone:px-3">
+        <span className="text-base font-semibold">
+          Net Income <Margin of={of.netMarginPct} />
+        </span>
+        <span className={cx('money text-xl font-semibold', outcome(of.netIncome))}>{formatMoney(of.netIncome)}</span>
+      </div>
+    </Card>
+  );
+}
+
+function Position({ of }: { of: FinancialPosition }) {
+  const wholeShop = <span className="text-xs text-ink-3">(tenant-wide)</span>;
+  return (
+    <Card title="Financial Position" note={`as of ${of.asOf.slice(0, 10)}`}>
+      <dl className="border-t border-line px-4 py-2 phone:px-3">
+        <Entry label="Cash & e-wallet on hand">{formatMoney(of.cashOnHand + of.ewalletOnHand)}</Entry>
+        <Entry label="Revolving fund" tone={cx(of.revolvingFundBalance < 0 && 'text-danger')}>
+          {formatMoney(of.revolvingFundBalance)}
+        </Entry>
+        <Entry label="Inventory value" note={wholeShop}>
+          {formatMoney(of.inventoryValue)}
+        </Entry>
+        <Entry label="Customer credit (A/R)" note={wholeShop}>
+          {formatMoney(of.accountsReceivable)}
+        </Entry>
+        <Entry label="Owed to suppliers (A/P)" tone="text-danger">
+          {taken(of.accountsPayable)}
+        </Entry>
+        <Entry label="Container deposits held" tone="text-danger">
+          {taken(of.depositLiability)}
+        </Entry>
+        <Entry sum label="Net Position" tone={cx('text-base', outcome(of.netPosition))}>
+          {formatMoney(of.netPosition)}
+        </Entry>
+      </dl>
+    </Card>
+  );
+}
+
+const Group = ({ title, children }: { title: string; children: ReactNode }) => (
+  <section className="border-t border-line px-4 py-2 phone:px-3">
+    <h3 className="py-0.5 text-xs font-semibold text-ink-3">{title}</h3>
+    <dl>{children}</dl>
+  </section>
+);
+
+const Margin = ({ of }: { of: number | null }) =>
+  of !== null && <Badge className="ml-1 align-middle">{of.toFixed(1)}%</Badge>;
+
+/** A line of a statement: `inner` ones stand back, `sum` ones close what is above them. */
+function Entry({
+  label,
+  note,
+  inner,
+  sum,
+  tone,
+  children,
+}: {
+  label: string;
+  note?: ReactNode;
+  inner?: boolean;
+  sum?: boolean;
+  tone?: string;
+  children: string;
+}) {
+  return (
+    <div
+      className={cx(
+        'flex items-baseline justify-between gap-4 py-1',
+        inner && 'pl-4 text-ink-2',
+        sum && 'mt-1 border-t border-line pt-1.5 font-semibold',
+      )}
+    >
+      <dt className="min-w-0">
+        {label} {note}
+      </dt>
+      <dd className={cx('money', tone)}>{children}</dd>
+    </div>
+  );
+}

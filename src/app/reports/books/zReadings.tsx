@@ -1,0 +1,90 @@
+import { formatDateTime } from '../../../domain/dates.ts';
+import { formatMoney } from '../../../domain/money.ts';
+import { countOf } from '../../../domain/numbers.ts';
+import { type ZReading, zNumberText } from '../../../domain/register/zReading.ts';
+import { printHtml } from '../../print/printHtml.ts';
+import { Button, type Column, cx, Loaded } from '../../ui/index.ts';
+import { useZReadings } from './api.ts';
+import { BookList } from './bookList.tsx';
+
+/** The readings that the tax office asks for, of all months. */
+export function ZReadings() {
+  return (
+    <Loaded query={useZReadings()} failed="Couldn't load Z-Readings.">
+      {(readings) => (
+        <BookList
+          title="Z-Readings"
+          note={`${countOf(readings.length, 'reading')}, most recent first`}
+          none="No Z-readings recorded yet — one is created every time a register closes."
+          rows={readings}
+          rowKey={({ id }) => id}
+          columns={columns}
+        />
+      )}
+    </Loaded>
+  );
+}
+
+const columns: Column<ZReading>[] = [
+  {
+    name: 'Closed',
+    width: '12rem',
+    names: true,
+    cell: ({ closedAt }) => <span className="money">{formatDateTime(closedAt)}</span>,
+  },
+  {
+    name: 'Z No.',
+    width: '6rem',
+    phone: 'below',
+    cell: ({ zNumber }) => <span className="money text-ink-2">{zNumberText(zNumber)}</span>,
+  },
+  {
+    name: 'Cashier',
+    width: 'minmax(8rem, 1fr)',
+    phone: 'below',
+    cell: ({ userName }) => <span className="block truncate">{userName}</span>,
+  },
+  {
+    name: 'Gross Sales',
+    width: '8rem',
+    number: true,
+    phone: 'named',
+    cell: ({ grossSales }) => formatMoney(grossSales),
+  },
+  {
+    name: 'Voids',
+    width: '9rem',
+    number: true,
+    phone: 'named',
+    cell: ({ voidsTotal, voidCount }) => (
+      <span className={cx(voidsTotal > 0 ? 'text-danger' : 'text-ink-3')}>
+        {voidCount > 0 ? `${formatMoney(voidsTotal)} (${voidCount})` : '—'}
+      </span>
+    ),
+  },
+  {
+    name: 'Refunds',
+    width: '8rem',
+    number: true,
+    phone: 'named',
+    cell: ({ refundsTotal }) => (refundsTotal > 0 ? formatMoney(refundsTotal) : <span className="text-ink-3">—</span>),
+  },
+  {
+    name: 'Net Sales',
+    width: '8rem',
+    number: true,
+    phone: 'amount',
+    cell: ({ netSales }) => <b className="font-semibold">{formatMoney(netSales)}</b>,
+  },
+  {
+    name: 'Reprint',
+    head: '',
+    width: '6.5rem',
+    phone: 'line',
+    cell: ({ htmlReport }) => (
+      <Button kind="quiet" className="h-7! px-2! phone:h-10!" onClick={() => printHtml(htmlReport)}>
+        🖨 Reprint
+      </Button>
+    ),
+  },
+];

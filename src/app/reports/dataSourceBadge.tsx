@@ -1,0 +1,27 @@
+import type { DataSource } from '../../domain/deviceSync.ts';
+import { Badge, Text } from '../ui/index.ts';
+
+/** Where the figures of a report come from, when not from the device that was asked. */
+export function DataSourceBadge({ of }: { of?: DataSource }) {
+  if (of === 'cloud') {
+    return (
+      <Badge
+        tone="Info"
+        title="This range isn't fully synced to this device yet, so these numbers were fetched live from the cloud."
+      >
+        <Text>☁ From cloud</Text>
+      </Badge>
+    );
+  }
+  if (of === 'local-partial-cloud-unreachable') {
+    return (
+      <Badge
+        tone="Danger"
+        title="This device's local sync doesn't cover the full range, and the cloud couldn't be reached to fetch the rest — this may be incomplete."
+      >
+        <Text>⚠ Data may be incomplete</Text>
+      </Badge>
+    );
+  }
+  return null;
+}
