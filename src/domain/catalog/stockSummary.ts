@@ -13,6 +13,9 @@ export function stockState(stock: number): StockState {
   return stock <= LOW_STOCK_THRESHOLD ? 'low' : 'healthy';
 }
 
+/** "12.5", "−3" */
+export const stockText = (stock: number): string => (stock < 0 ? `−${-stock}` : String(stock));
+
 export interface StockSummaryCounts {
   totalSkus: number;
   unitsOnHand: number;

@@ -1,23 +1,11 @@
 import { type KeyboardEvent, useDeferredValue, useMemo, useState } from 'react';
 import { lookUpProducts } from '../../../../domain/catalog/productLookup.ts';
 import type { ProductRecord } from '../../../../domain/catalog/products.ts';
-import type { ClaimReason, ClaimType } from '../../../../domain/catalog/supplierReturns.ts';
+import type { ClaimReason } from '../../../../domain/catalog/supplierReturns.ts';
 import { formatMoney } from '../../../../domain/money.ts';
 import { withoutNoise } from '../../../../domain/numbers.ts';
-import { useRecording } from '../../../register/recording.ts';
-import {
-  Button,
-  Field,
-  FormDialog,
-  look,
-  NumericInput,
-  SearchField,
-  Segments,
-  Select,
-  Text,
-  TextArea,
-} from '../../../ui/index.ts';
-import { ABOUT_STOCK, raiseClaim } from '../../api.ts';
+import { Button, Field, FormDialog, look, SearchField, Segments, Select, Text, TextArea } from '../../../ui/index.ts';
+import { Pieces, useClaim } from './claimForm.tsx';
 
 const MOST_PIECES = 9999;
 
@@ -37,16 +25,13 @@ export function ReportMissedLossDialog({
   onClose: () => void;
 }) {
   const [product, setProduct] = useState<ProductRecord>();
-  const [quantity, setQuantity] = useState(1);
-  const [reason, setReason] = useState<ClaimReason>('expired');
-  const [type, setType] = useState<ClaimType>('bad_order');
-  const [notes, setNotes] = useState('');
-  const { record, isOpen } = useRecording(...ABOUT_STOCK);
+  const { claim, change, raise, isOpen } = useClaim(1);
+  const { type, reason, quantity, notes } = claim;
   const isClaim = type === 'bad_order';
 
   function pick(picked: ProductRecord) {
     setProduct(picked);
-    setQuantity(Math.min(Math.max(1, Math.floor(picked.stock)), MOST_PIECES));
+    change({ quantity: Math.min(Math.max(1, Math.floor(picked.stock)), MOST_PIECES) });
   }
 
   return (
@@ -59,11 +44,7 @@ export function ReportMissedLossDialog({
       kind={isClaim ? 'main' : 'danger'}
       doing="Submitting…"
       obstacle={!product && 'Pick a product first.'}
-      save={() =>
-        record((syncId) =>
-          raiseClaim({ syncId, productId: product!.id, quantity, type, reason, notes: notes.trim() || undefined }),
-        )
-      }
+      save={() => raise(product!.id)}
       onClose={onClose}
     >
       {!product ? (
@@ -84,16 +65,10 @@ export function ReportMissedLossDialog({
           </div>
           <div className="grid grid-cols-2 gap-4 phone:grid-cols-1">
             <Field required label="Quantity">
-              <NumericInput
-                autoFocus
-                allowDecimal={false}
-                empty={1}
-                value={quantity}
-                onChange={(pieces) => setQuantity(Math.max(1, pieces))}
-              />
+              <Pieces autoFocus value={quantity} onChange={(quantity) => change({ quantity })} />
             </Field>
             <Field required label="Reason">
-              <Select options={reasons} value={reason} onChange={setReason} />
+              <Select options={reasons} value={reason} onChange={(reason) => change({ reason })} />
             </Field>
           </div>
           <div>
@@ -107,7 +82,7 @@ export function ReportMissedLossDialog({
                 { value: 'return', label: <Disposition name="🗑 Write-off" note="Really spoiled, no claim" /> },
               ]}
               chosen={type}
-              onChange={setType}
+              onChange={(type) => change({ type })}
               partClass="h-auto! py-1.5"
             />
           </div>
@@ -116,7 +91,7 @@ export function ReportMissedLossDialog({
               rows={2}
               placeholder="e.g. found on bottom shelf, box wet on delivery, etc."
               value={notes}
-              onChange={setNotes}
+              onChange={(notes) => change({ notes })}
             />
           </Field>
         </fieldset>

@@ -8,8 +8,9 @@ import {
 import { currencySymbol, formatMoney } from '../../../../domain/money.ts';
 import { readNumber } from '../../../../domain/numbers.ts';
 import { refresh } from '../../../shell/queries.ts';
-import { Field, FormDialog, look, MoneyField, NumericInput, TextArea } from '../../../ui/index.ts';
+import { Field, FormDialog, look, MoneyField, TextArea } from '../../../ui/index.ts';
 import { ABOUT_STOCK, settleClaim } from '../../api.ts';
+import { Pieces } from './claimForm.tsx';
 
 const settlements: { action: ClaimSettlement; label: string; hint: string }[] = [
   { action: 'replaced', label: 'Replaced', hint: 'Supplier sent new stock' },
@@ -81,12 +82,7 @@ export function SettleClaimDialog({ claim, onClose }: { claim: SupplierReturn; o
             label="Quantity replaced"
             hint={`Will add +${replacedQty} back to product stock. Can differ from original ${quantity} if supplier honored only partially.`}
           >
-            <NumericInput
-              allowDecimal={false}
-              empty={1}
-              value={replacedQty}
-              onChange={(pieces) => setReplacedQty(Math.max(1, pieces))}
-            />
+            <Pieces value={replacedQty} onChange={setReplacedQty} />
           </Field>
         )}
         {action === 'refunded' && (

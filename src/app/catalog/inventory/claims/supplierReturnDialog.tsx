@@ -1,11 +1,9 @@
-import { useState } from 'react';
 import type { ProductRecord } from '../../../../domain/catalog/products.ts';
-import type { ClaimReason, ClaimType } from '../../../../domain/catalog/supplierReturns.ts';
+import type { ClaimReason } from '../../../../domain/catalog/supplierReturns.ts';
 import { formatMoney } from '../../../../domain/money.ts';
 import { withoutNoise } from '../../../../domain/numbers.ts';
-import { useRecording } from '../../../register/recording.ts';
-import { cx, Field, FormDialog, look, NumericInput, Segments, Select, Text, TextArea } from '../../../ui/index.ts';
-import { ABOUT_STOCK, raiseClaim } from '../../api.ts';
+import { cx, Field, FormDialog, look, Segments, Select, Text, TextArea } from '../../../ui/index.ts';
+import { Pieces, useClaim } from './claimForm.tsx';
 
 const types = [
   {
@@ -31,11 +29,8 @@ const reasons: { value: ClaimReason; label: string }[] = [
 /** Takes bad goods off the shelf, for the supplier to replace or pay. */
 export function SupplierReturnDialog({ product, onClose }: { product: ProductRecord; onClose: () => void }) {
   const { stock, costPrice, supplierName } = product;
-  const [type, setType] = useState<ClaimType>('bad_order');
-  const [reason, setReason] = useState<ClaimReason>('expired');
-  const [quantity, setQuantity] = useState(Math.max(1, Math.floor(stock)));
-  const [notes, setNotes] = useState('');
-  const { record, isOpen } = useRecording(...ABOUT_STOCK);
+  const { claim, change, raise, isOpen } = useClaim(Math.max(1, Math.floor(stock)));
+  const { type, reason, quantity, notes } = claim;
   const stockAfter = withoutNoise(stock - quantity);
   const supplier = supplierName ? ` · Supplier: ${supplierName}` : '';
 
@@ -59,28 +54,19 @@ export function SupplierReturnDialog({ product, onClose }: { product: ProductRec
       }
       act={`Raise claim (-${quantity} stock)`}
       doing="Raising claim…"
-      save={() =>
-        record((syncId) =>
-          raiseClaim({ syncId, productId: product.id, quantity, type, reason, notes: notes.trim() || undefined }),
-        )
-      }
+      save={() => raise(product.id)}
       onClose={onClose}
     >
       <fieldset disabled={isOpen} className="space-y-4">
         <div>
           <span className={look.label}>Type</span>
-          <Segments label="Type" options={types} chosen={type} onChange={setType} />
+          <Segments label="Type" options={types} chosen={type} onChange={(type) => change({ type })} />
         </div>
         <Field label="Reason">
-          <Select options={reasons} value={reason} onChange={setReason} />
+          <Select options={reasons} value={reason} onChange={(reason) => change({ reason })} />
         </Field>
         <Field label="Quantity" beside={`of ${stock} in stock`}>
-          <NumericInput
-            allowDecimal={false}
-            empty={1}
-            value={quantity}
-            onChange={(pieces) => setQuantity(Math.max(1, pieces))}
-          />
+          <Pieces value={quantity} onChange={(quantity) => change({ quantity })} />
         </Field>
         {!supplierName && (
           <p className="text-sm text-amber">
@@ -95,7 +81,7 @@ export function SupplierReturnDialog({ product, onClose }: { product: ProductRec
             rows={2}
             placeholder="e.g. batch #, exp date, who picked up, etc."
             value={notes}
-            onChange={setNotes}
+            onChange={(notes) => change({ notes })}
           />
         </Field>
       </fieldset>

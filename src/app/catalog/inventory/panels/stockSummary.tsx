@@ -6,6 +6,7 @@ import {
   needsAttention,
   type StockSummaryCounts,
   stockByCategory,
+  stockText,
 } from '../../../../domain/catalog/stockSummary.ts';
 import { useBranches } from '../../../store/api.ts';
 import { Badge, Bar, cx, type Figure, Figures, look, PlainTable, Td, Text, Th } from '../../../ui/index.ts';
@@ -66,7 +67,7 @@ function figuresOf(counts: StockSummaryCounts): Figure[] {
   ];
 }
 
-function Part({
+function Section({
   title,
   note,
   className,
@@ -98,7 +99,7 @@ function StockHealth({ totalSkus, healthyCount, lowStockCount, outOfStockCount, 
     ['Oversold', 'Oversold', oversoldCount, 'bg-violet'],
   ] as const;
   return (
-    <Part title="Stock Health" note={`${totalSkus.toLocaleString()} SKUs`} className="col-span-full">
+    <Section title="Stock Health" note={`${totalSkus.toLocaleString()} SKUs`} className="col-span-full">
       {totalSkus === 0 ? (
         <Nothing>No products yet.</Nothing>
       ) : (
@@ -125,7 +126,7 @@ function StockHealth({ totalSkus, healthyCount, lowStockCount, outOfStockCount, 
           </div>
         </>
       )}
-    </Part>
+    </Section>
   );
 }
 
@@ -140,7 +141,7 @@ function Categories({ products, stockOf, onCategory }: Stock & { onCategory: (id
   const { top, remaining } = useMemo(() => stockByCategory(products, stockOf), [products, stockOf]);
   const most = top[0]?.skuCount ?? 1;
   return (
-    <Part title="By Category">
+    <Section title="By Category">
       {top.length === 0 && <Nothing>No products yet.</Nothing>}
       {top.map(({ id, name, skuCount, attentionCount }) => {
         const cells = (
@@ -177,7 +178,7 @@ function Categories({ products, stockOf, onCategory }: Stock & { onCategory: (id
         );
       })}
       {remaining > 0 && <p className="money pt-1.5 text-xs text-ink-2">+{remaining} more categories</p>}
-    </Part>
+    </Section>
   );
 }
 
@@ -190,7 +191,7 @@ const states: Record<AttentionItem['status'], [label: string, tone: 'Danger' | '
 function Attention({ products, stockOf, onEdit }: Stock & { onEdit: (product: ProductRecord) => void }) {
   const { top, total } = useMemo(() => needsAttention(products, stockOf), [products, stockOf]);
   return (
-    <Part title="Needs Attention" note={total > top.length ? `showing worst ${top.length} of ${total}` : undefined}>
+    <Section title="Needs Attention" note={total > top.length ? `showing worst ${top.length} of ${total}` : undefined}>
       {total === 0 && <Nothing>Nothing needs attention right now.</Nothing>}
       {top.map(({ product, stock, status }) => {
         const [label, tone] = states[status];
@@ -205,21 +206,21 @@ function Attention({ products, stockOf, onEdit }: Stock & { onEdit: (product: Pr
             <span className="min-w-0 flex-1 phone:py-1 wide:truncate">
               {product.name} <span className="text-xs text-ink-3 phone:block">{product.categoryName ?? '—'}</span>
             </span>
-            <span className="money font-medium">{stock < 0 ? `−${-stock}` : stock}</span>
+            <span className="money font-medium">{stockText(stock)}</span>
             <span className="w-22 text-right">
               <Badge tone={tone}>{label}</Badge>
             </span>
           </button>
         );
       })}
-    </Part>
+    </Section>
   );
 }
 
 function Branches({ branches }: { branches: readonly { id: number; name: string; isWarehouse: boolean }[] }) {
   const shelves = useStockOfBranches(branches.map(({ id }) => id));
   return (
-    <Part title="By Branch" className="col-span-full">
+    <Section title="By Branch" className="col-span-full">
       <PlainTable>
         <thead>
           <tr>
@@ -253,6 +254,6 @@ function Branches({ branches }: { branches: readonly { id: number; name: string;
           })}
         </tbody>
       </PlainTable>
-    </Part>
+    </Section>
   );
 }

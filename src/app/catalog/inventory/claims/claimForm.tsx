@@ -1,0 +1,28 @@
+import { type ComponentProps, useState } from 'react';
+import type { SupplierReturnForm } from '../../../../domain/catalog/supplierReturns.ts';
+import { useRecording } from '../../../register/recording.ts';
+import { NumericInput } from '../../../ui/index.ts';
+import { ABOUT_STOCK, raiseClaim } from '../../api.ts';
+
+type Claim = Pick<SupplierReturnForm, 'type' | 'reason' | 'quantity'> & { notes: string };
+
+/** A claim as it is typed, and sent once; while `isOpen` nobody knows whether it has arrived. */
+export function useClaim(quantity: number) {
+  const [claim, setClaim] = useState<Claim>({ type: 'bad_order', reason: 'expired', quantity, notes: '' });
+  const { record, isOpen } = useRecording(...ABOUT_STOCK);
+  return {
+    claim,
+    change: (changes: Partial<Claim>) => setClaim((claim) => ({ ...claim, ...changes })),
+    raise: (productId: number) =>
+      record((syncId) => raiseClaim({ ...claim, syncId, productId, notes: claim.notes.trim() || undefined })),
+    isOpen,
+  };
+}
+
+/** Whole pieces, at least one. */
+export function Pieces({
+  onChange,
+  ...rest
+}: Pick<ComponentProps<typeof NumericInput>, 'value' | 'autoFocus'> & { onChange: (pieces: number) => void }) {
+  return <NumericInput allowDecimal={false} empty={1} onChange={(pieces) => onChange(Math.max(1, pieces))} {...rest} />;
+}
