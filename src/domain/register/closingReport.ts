@@ -1,3 +1,4 @@
+import { toCentavos } from '../money.ts';
 import type { CashFund, CashFundAdjustment } from './register.ts';
 import type { AccountParts } from './tally.ts';
 
@@ -161,7 +162,8 @@ export type StoredClose = Partial<ClosingReportSnapshot> | TakeoverCloseSnapshot
 export function cashVariance(snapshot: StoredClose): number | null {
   const variance = 'variance' in snapshot ? snapshot.variance : undefined;
   const cash = typeof variance === 'object' ? variance?.cash : variance;
-  return typeof cash === 'number' ? cash : null;
+  // Older reports were stored with the noise of their sums.
+  return typeof cash === 'number' ? toCentavos(cash) / 100 : null;
 }
 
 /** A stored close under the names of a cashier's own one, as far as it tells the same. */

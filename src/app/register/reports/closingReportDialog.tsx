@@ -1,5 +1,5 @@
 import { formatOpenTime } from '../../../domain/dates.ts';
-import { currencySymbol, formatEffect, formatMoney } from '../../../domain/money.ts';
+import { currencySymbol, formatEffect, formatMoney, toCentavos } from '../../../domain/money.ts';
 import { countOf, readNumber } from '../../../domain/numbers.ts';
 import { nameInitials } from '../../../domain/people.ts';
 import { asOwnClose, type ClosingReport, type ClosingReportSnapshot } from '../../../domain/register/closingReport.ts';
@@ -231,7 +231,9 @@ function CountedCash({ close: { denomCounts = {}, actualCash, variance = 0 } }: 
   );
 }
 
-function Outcome({ label = '', variance }: { label?: string; variance: number }) {
+function Outcome({ label = '', variance: stored }: { label?: string; variance: number }) {
+  // Older reports have the noise of their sums.
+  const variance = toCentavos(stored) / 100;
   return (
     <div className={cx('flex items-baseline justify-between gap-3', varianceTone(variance))}>
       <span className="font-medium">

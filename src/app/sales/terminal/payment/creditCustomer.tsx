@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { type Customer, debtAfter } from '../../../../domain/customers/customers.ts';
 import { formatMoney, toCentavos } from '../../../../domain/money.ts';
 import { createCustomer, useCustomers } from '../../../customers/api.ts';
@@ -101,8 +101,11 @@ function Debt({ customer, amount, onChange }: { customer: Customer; amount: numb
   const { name, phone, balance, creditLimit } = customer;
   const { debt, isOverLimit } = debtAfter(customer, amount);
   const warning = isOverLimit ? 'font-medium text-danger' : 'text-ink-2';
+  const card = useRef<HTMLDivElement>(null);
+  // In a split payment it would begin below the fold.
+  useEffect(() => card.current?.scrollIntoView({ block: 'nearest' }), []);
   return (
-    <div className="rounded-md border border-line-strong px-4 py-3">
+    <div ref={card} className="rounded-md border border-line-strong px-4 py-3">
       <div className="flex items-start justify-between gap-3">
         <div className="min-w-0">
           <div className="text-base font-semibold wrap-anywhere">{name}</div>
