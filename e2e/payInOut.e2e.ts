@@ -26,6 +26,11 @@ test('a shift takes an e-wallet account, sells load from it and hands it off; no
   await page.keyboard.press('Enter');
   await page.keyboard.press('F11');
   await page.getByText('this Pay In opens & funds it').waitFor();
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  await page.keyboard.press('Control+l');
+  await page.getByRole('dialog', { name: 'Split Payment' }).getByRole('button', { name: 'E-Wallet' }).click();
+  await page.getByText('this Pay In opens & funds it').waitFor();
   await page.getByLabel('Amount').fill('300');
   await answerLost(page, '**/adjust-ewallet');
   await page.keyboard.press('Enter');
@@ -57,7 +62,7 @@ test('a shift takes an e-wallet account, sells load from it and hands it off; no
   await page.keyboard.press('Enter');
   await page.getByText('The server does not answer.').waitFor();
   await page.unroute('**/adjust-ewallet');
-  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: 'Cancel' }).click();
   const unfinished = page.getByRole('dialog', { name: 'Leave this load unfinished?' });
   await unfinished.getByRole('button', { name: 'Cancel' }).click();
   await page.getByRole('button', { name: 'Send Load' }).click();

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { type Customer, isBirthday } from '../../../domain/customers/customers.ts';
+import { readNumber } from '../../../domain/numbers.ts';
 import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import {
@@ -45,7 +46,7 @@ export function CustomerFormDialog({
     const sent = {
       ...form,
       birthday: birthday || null,
-      creditLimit: form.creditLimit.trim() ? Number(form.creditLimit) : null,
+      creditLimit: readNumber(form.creditLimit) ?? null,
       referredByCustomerId: referrer?.id ?? null,
     };
     const saved = await (customer ? updateCustomer(customer.id, sent) : createCustomer({ ...sent, syncId }));
