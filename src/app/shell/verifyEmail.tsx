@@ -1,6 +1,6 @@
 import { Mail } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { Button, Dialog, Field, Input } from '../ui/index.ts';
+import { Button, Dialog, Field, Input, useAct } from '../ui/index.ts';
 import { askAccount, type OrvekAccount } from './account.ts';
 import { refresh } from './queries.ts';
 import { StatusPill } from './statusPill.tsx';
@@ -42,23 +42,15 @@ function isFirstTime(): boolean {
 
 function VerifyEmailDialog({ email, onClose }: { email: string; onClose: () => void }) {
   const [code, setCode] = useState('');
-  const [busy, setBusy] = useState(false);
-  const [error, setError] = useState('');
+  const { isBusy, error, act, forgetError } = useAct();
   const obstacle = code.trim() ? undefined : 'Enter the code from the email first.';
 
-  async function verify() {
-    if (busy) return;
-    setBusy(true);
-    setError('');
-    try {
+  const verify = () =>
+    act(async () => {
       await askAccount('verify-email', { code: code.trim() }, "That code didn't work. Please try again.");
       await refresh('orvekMe');
       onClose();
-    } catch (reason) {
-      setError((reason as Error).message);
-      setBusy(false);
-    }
-  }
+    });
 
   return (
     <Dialog
@@ -70,15 +62,15 @@ function VerifyEmailDialog({ email, onClose }: { email: string; onClose: () => v
         </>
       }
       error={error}
-      onClose={busy ? undefined : onClose}
+      onClose={isBusy ? undefined : onClose}
       onEnter={verify}
       obstacle={obstacle}
       foot={
         <>
-          <Button disabled={busy} onClick={onClose}>
+          <Button disabled={isBusy} onClick={onClose}>
             Maybe later
           </Button>
-          <Button kind="main" obstacle={obstacle} busy={busy && 'Verifying…'} onClick={verify}>
+          <Button kind="main" obstacle={obstacle} busy={isBusy && 'Verifying…'} onClick={verify}>
             Verify
           </Button>
         </>
@@ -94,7 +86,7 @@ function VerifyEmailDialog({ email, onClose }: { email: string; onClose: () => v
           className="font-mono"
           onChange={(text) => {
             setCode(text);
-            setError('');
+            forgetError();
           }}
         />
       </Field>

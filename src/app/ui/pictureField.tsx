@@ -1,8 +1,8 @@
 import { type ReactNode, useState } from 'react';
 import { formatBytes, type PictureRule } from '../../domain/pictures.ts';
+import { useAct } from './act.ts';
 import { Button } from './button.tsx';
 import { cx, look } from './classes.ts';
-import { refusalMessage } from './errors.ts';
 import { FileButton } from './fileButton.tsx';
 import { shrinkPicture } from './shrinkPicture.ts';
 import { ErrorLine, Text } from './text.tsx';
@@ -98,34 +98,26 @@ export function usePicture({
   onChange: (picture: string | null) => void;
 }) {
   const [sizes, setSizes] = useState('');
-  const [busy, setBusy] = useState(false);
-  const [error, setError] = useState('');
+  const { isBusy, error, act, forgetError } = useAct();
 
   async function take(file: File) {
-    setError('');
     setSizes('');
-    setBusy(true);
-    try {
-      const { dataUrl, bytes } = await shrinkPicture(file, rule);
-      if (bytes !== file.size) setSizes(`Resized automatically: ${formatBytes(file.size)} → ${formatBytes(bytes)}`);
-      onChange(dataUrl);
-    } catch (reason) {
-      setError(refusalMessage(reason));
-    }
-    setBusy(false);
+    const { dataUrl, bytes } = await shrinkPicture(file, rule);
+    if (bytes !== file.size) setSizes(`Resized automatically: ${formatBytes(file.size)} → ${formatBytes(bytes)}`);
+    onChange(dataUrl);
   }
 
   function removePicture() {
     setSizes('');
-    setError('');
+    forgetError();
     onChange(null);
   }
 
   const chooser = {
     accept: 'image/png,image/jpeg,image/jpg,image/webp',
     label,
-    busy: busy && 'Resizing…',
-    onFile: take,
+    busy: isBusy && 'Resizing…',
+    onFile: (file: File) => act(() => take(file)),
   };
   return { sizes, error, chooser, removePicture };
 }

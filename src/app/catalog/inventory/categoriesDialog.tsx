@@ -12,7 +12,7 @@ import {
   Input,
   Loaded,
   look,
-  refusalMessage,
+  useAct,
 } from '../../ui/index.ts';
 import { createCategory, deleteCategory, renameCategory, useCategories } from '../api.ts';
 
@@ -105,20 +105,15 @@ function Named({ name, onRename, onDelete }: Category & { onRename: () => void; 
 
 function Rename({ category, onClose }: { category: Category; onClose: () => void }) {
   const [name, setName] = useState(category.name);
-  const [busy, setBusy] = useState(false);
-  const [error, setError] = useState('');
+  const { isBusy, error, act } = useAct();
 
   async function save() {
-    if (!name.trim() || busy) return;
-    setBusy(true);
-    try {
+    if (!name.trim()) return;
+    await act(async () => {
       await renameCategory(category.id, name.trim());
       await refresh('categories');
       onClose();
-    } catch (reason) {
-      setError(refusalMessage(reason));
-      setBusy(false);
-    }
+    });
   }
 
   return (
@@ -140,7 +135,7 @@ function Rename({ category, onClose }: { category: Category; onClose: () => void
       />
       {error && <span role="alert">{error}</span>}
       <span className="flex">
-        <ChipButton title="Save" of={category.name} disabled={busy} onClick={save}>
+        <ChipButton title="Save" of={category.name} disabled={isBusy} onClick={save}>
           <Check className="size-4" aria-hidden="true" />
         </ChipButton>
         <ChipButton title="Cancel" of={category.name} onClick={onClose}>

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useState } from 'react';
-import { Button, Field, Input, refusalMessage, Select } from '../../ui/index.ts';
+import { Button, Field, Input, Select, useAct } from '../../ui/index.ts';
 
 /** A category or supplier of the list; one that is missing is made on the spot. */
 export function ChooseOrCreate({
@@ -22,26 +22,20 @@ export function ChooseOrCreate({
   // Undefined until the field for a new name has been opened once.
   const [isNew, setIsNew] = useState<boolean>();
   const [name, setName] = useState('');
-  const [busy, setBusy] = useState(false);
-  const [error, setError] = useState('');
+  const { isBusy, error, act, forgetError } = useAct();
 
   function close() {
     setIsNew(false);
     setName('');
-    setError('');
+    forgetError();
   }
 
   async function save() {
-    if (!name.trim() || busy) return;
-    setBusy(true);
-    try {
+    if (!name.trim()) return;
+    await act(async () => {
       onChange((await create(name.trim())).id);
       close();
-    } catch (reason) {
-      setError(`Couldn't create ${label.toLowerCase()}: ${refusalMessage(reason)}`);
-    } finally {
-      setBusy(false);
-    }
+    });
   }
 
   function onKeyDown({ key, nativeEvent }: KeyboardEvent) {
@@ -52,7 +46,7 @@ export function ChooseOrCreate({
 
   if (isNew) {
     return (
-      <Field label={label} error={error}>
+      <Field label={label} error={error && `Couldn't create ${label.toLowerCase()}: ${error}`}>
         <div className="flex gap-2">
           <Input
             data-takes-escape
@@ -62,7 +56,7 @@ export function ChooseOrCreate({
             onChange={setName}
             onKeyDown={onKeyDown}
           />
-          <Button kind="soft" busy={busy && '…'} disabled={!name.trim()} onClick={save}>
+          <Button kind="soft" busy={isBusy && '…'} disabled={!name.trim()} onClick={save}>
             Save
           </Button>
           <Button kind="quiet" onClick={close}>

@@ -1,9 +1,9 @@
-import { type ReactNode, useState } from 'react';
+import type { ReactNode } from 'react';
 import type { ProductRecord } from '../../../domain/catalog/products.ts';
 import { type Promotion, singleRulePrice } from '../../../domain/catalog/promotions.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Badge, cx, ErrorLine, look, refusalMessage, type Tone, useIsMobileApp } from '../../ui/index.ts';
+import { Badge, cx, ErrorLine, look, type Tone, useAct, useIsMobileApp } from '../../ui/index.ts';
 import { updatePromotion } from '../api.ts';
 import { normalPrice, promotionToPayload } from './promotionForm.ts';
 
@@ -28,21 +28,13 @@ export function PromotionCard({
 }) {
   const { id, kind, active, loyaltyTierRequirement: tier, bundleProducts } = promotion;
   const isPhone = useIsMobileApp();
-  const [error, setError] = useState('');
-  const [isBusy, setBusy] = useState(false);
-
-  async function toggle() {
-    setBusy(true);
-    setError('');
-    try {
+  const { isBusy, error, act } = useAct();
+  const toggle = () =>
+    act(async () => {
       // The whole rule: what is not named would make a single rule of a bundle.
       await updatePromotion(id, { ...promotionToPayload(promotion), active: !active });
       await refresh('promotions');
-    } catch (reason) {
-      setError(refusalMessage(reason));
-    }
-    setBusy(false);
-  }
+    });
 
   const [label, tone] = kinds[kind];
   const { title, fact } = titleOf(promotion);

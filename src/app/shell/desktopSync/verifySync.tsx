@@ -1,32 +1,21 @@
 import { useState } from 'react';
 import { type SyncReconcileReport, type Verdict, verifySummary } from '../../../domain/desktopSync.ts';
 import { pesos } from '../../../domain/money.ts';
-import { Button, cx, ErrorLine, Notice, PlainTable, Td, Th } from '../../ui/index.ts';
+import { Button, cx, ErrorLine, Notice, PlainTable, Td, Th, useAct } from '../../ui/index.ts';
 import { reconcileSync } from './api.ts';
 import { Box } from './box.tsx';
 
 /** Counts the rows of every table on both sides. */
 export function VerifySync() {
-  const [busy, setBusy] = useState(false);
+  const { isBusy, error, act } = useAct();
   const [report, setReport] = useState<SyncReconcileReport>();
-  const [error, setError] = useState('');
-
-  async function verify() {
-    setBusy(true);
-    setError('');
-    try {
-      setReport(await reconcileSync());
-    } catch (reason) {
-      setError((reason instanceof Error && reason.message) || 'Verify failed');
-    }
-    setBusy(false);
-  }
+  const verify = () => act(async () => setReport(await reconcileSync()), 'Verify failed');
 
   return (
     <Box
       title="Verify sync"
       beside={
-        <Button size="small" busy={busy && 'Checking…'} onClick={verify}>
+        <Button size="small" busy={isBusy && 'Checking…'} onClick={verify}>
           Verify Sync
         </Button>
       }
