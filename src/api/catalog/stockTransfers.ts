@@ -168,8 +168,9 @@ stockTransfers.post('/:id/send', managers, async (req, res) => {
     items,
     'One or more items are no longer available for sale at the destination branch.',
   );
-  for (const item of items) {
-    await move(req, transfer, item, -item.qtyRequested, `Transfer #${id} to branch ${toBranchId}`);
+  for (const [line, item] of items.entries()) {
+    const movement = { line, deltaQty: -item.qtyRequested, note: `Transfer #${id} to branch ${toBranchId}` };
+    await move(req, transfer, item, movement);
   }
   const sent = { status: 'sent', ...sender(req), logisticsName, ...namedTexts(req.body, ...TRANSPORTER) } as const;
   res.json<StockTransfer>(await change(req, id, sent));
@@ -205,20 +206,23 @@ async function shortagesAt(work: Work, branchId: number, items: StockTransferIte
     .filter(({ requested, available }) => available < requested);
 }
 
-/** The source gives, the destination takes; each movement is kept with its reason. */
+/**
+ * The source gives, the destination takes; each movement is kept with its reason. Where two devices send the same
+ * transfer before they hear of each other it is the same movement, and counts once.
+ */
 async function move(
   work: Work,
-  { id: transferId, fromBranchId, toBranchId }: Stored,
+  { id: transferId, syncId: transfer, fromBranchId, toBranchId }: Stored,
   { productId, productSyncId }: StockTransferItem,
-  deltaQty: number,
-  note: string,
+  { line, deltaQty, note }: { line: number; deltaQty: number; note: string },
 ): Promise<void> {
   const [branchId, reason] =
     deltaQty < 0 ? ([fromBranchId, 'transfer_out'] as const) : ([toBranchId, 'transfer_in'] as const);
-  await applyBranchStockDelta(work, { productId, branchId, delta: deltaQty, reason });
+  const syncId = transfer ? `${transfer} ${reason} ${line}` : undefined;
+  await applyBranchStockDelta(work, { productId, branchId, delta: deltaQty, reason, opId: syncId });
   const { userId: createdBy, userName: createdByName } = work.session;
   const why = { reason, note, transferId, createdBy, createdByName };
-  await insertRow(work, stockAdjustmentsTable, { productId, productSyncId, branchId, deltaQty, ...why });
+  await insertRow(work, stockAdjustmentsTable, { syncId, productId, productSyncId, branchId, deltaQty, ...why });
 }
 
 stockTransfers.post('/:id/receive', managers, async (req, res) => {
@@ -226,9 +230,10 @@ stockTransfers.post('/:id/receive', managers, async (req, res) => {
   const { id, status, fromBranchId } = transfer;
   if (status !== 'sent') refuse(409, `Transfer is ${status}, not sent — cannot receive.`);
   const items = await itemsHere(req, receivedItems(itemsOf(transfer), req.body));
-  for (const item of items) {
+  for (const [line, item] of items.entries()) {
     if (!item.qtyReceived) continue;
-    await move(req, transfer, item, item.qtyReceived, `Transfer #${id} from branch ${fromBranchId}`);
+    const movement = { line, deltaQty: item.qtyReceived, note: `Transfer #${id} from branch ${fromBranchId}` };
+    await move(req, transfer, item, movement);
   }
   const { userId: receivedBy, userName: receivedByName } = req.session;
   const received = { status: 'received', items, receivedBy, receivedByName, receivedAt: new Date() } as const;
