@@ -21,7 +21,7 @@ import {
   Notice,
   Table,
 } from '../../ui/index.ts';
-import { commitStockTake } from '../api.ts';
+import { ABOUT_STOCK, commitStockTake } from '../api.ts';
 import { writtenVariance } from './countTable.tsx';
 import { SaveError } from './saveError.tsx';
 import { type SessionCounts, useCounted } from './sessionCounts.ts';
@@ -169,7 +169,7 @@ function Commit({ id, counts, items, value }: { id: number; counts: SessionCount
           doing="Committing…"
           onConfirm={async () => {
             await commitStockTake(id);
-            await refresh('stockTakeSession');
+            await refresh('stockTakeSession', ...ABOUT_STOCK);
           }}
           onClose={() => setAsking(false)}
         >

@@ -248,7 +248,13 @@ function Transporter({ values, set }: PartProps) {
           onChange={(supplier) => set({ supplier })}
         />
       </Field>
-      <TransporterFields prefix="Logistics " contactClass="wide:col-span-2" values={values} set={set} />
+      <TransporterFields
+        contactLabel="Logistics contact (optional)"
+        idTypeLabel="Logistics ID type (optional)"
+        contactClass="wide:col-span-2"
+        values={values}
+        set={set}
+      />
     </>
   );
 }

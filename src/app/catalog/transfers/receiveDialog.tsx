@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { arrivedByProduct, formatTransferQty, type StockTransfer } from '../../../domain/catalog/stockTransfers.ts';
 import { refresh } from '../../shell/queries.ts';
 import { cx, DialogMessage, Field, FormDialog, Input, NumericInput, PlainTable, Td, Text, Th } from '../../ui/index.ts';
-import { receiveTransfer } from '../api.ts';
+import { ABOUT_STOCK, receiveTransfer } from '../api.ts';
 import { Plan, useTransferBranchLabel } from './transferParts.tsx';
 
 /** What has arrived at the destination, product by product. */
@@ -21,7 +21,7 @@ export function ReceiveTransferModal({ transfer, onClose }: { transfer: StockTra
       size="large"
       save={async () => {
         await receiveTransfer(id, { items: arrivedByProduct(items, arrived), receivedContactName });
-        await refresh('stockTransfers');
+        await refresh('stockTransfers', ...ABOUT_STOCK);
       }}
       onClose={onClose}
     >

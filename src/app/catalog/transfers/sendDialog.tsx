@@ -8,7 +8,7 @@ import {
 import { formatMoney } from '../../../domain/money.ts';
 import { refresh } from '../../shell/queries.ts';
 import { DialogMessage, Field, FormDialog, Input } from '../../ui/index.ts';
-import { sendTransfer } from '../api.ts';
+import { ABOUT_STOCK, sendTransfer } from '../api.ts';
 import { namingProducts, Plan, Route } from './transferParts.tsx';
 import { TransporterFields } from './transporterFields.tsx';
 
@@ -37,7 +37,7 @@ export function SendTransferModal({ transfer, onClose }: { transfer: StockTransf
       obstacle={!transporter.logisticsName.trim() && 'Logistics / Transporter is required.'}
       save={async () => {
         await namingProducts(sendTransfer(id, transporter));
-        await refresh('stockTransfers');
+        await refresh('stockTransfers', ...ABOUT_STOCK);
       }}
       onClose={onClose}
     >
@@ -71,7 +71,12 @@ export function SendTransferModal({ transfer, onClose }: { transfer: StockTransf
             onChange={(logisticsName) => set({ logisticsName })}
           />
         </Field>
-        <TransporterFields values={transporter} set={set} />
+        <TransporterFields
+          contactLabel="Contact (optional)"
+          idTypeLabel="ID type (optional)"
+          values={transporter}
+          set={set}
+        />
       </div>
     </FormDialog>
   );

@@ -7,26 +7,26 @@ type Papers = Required<Omit<TransporterForm, 'logisticsName'>>;
 export function TransporterFields({
   values,
   set,
-  prefix = '',
+  contactLabel,
+  idTypeLabel,
   contactClass,
 }: {
   values: Papers;
   set: (changes: Partial<Papers>) => void;
-  /** Before the names of the fields, where others stand beside them. */
-  prefix?: 'Logistics ' | '';
+  contactLabel: string;
+  idTypeLabel: string;
   contactClass?: string;
 }) {
-  const named = (name: string) => `${prefix}${prefix ? name : name.charAt(0).toUpperCase() + name.slice(1)} (optional)`;
   return (
     <>
-      <Field label={named('contact')} className={contactClass}>
+      <Field label={contactLabel} className={contactClass}>
         <Input
           placeholder="e.g. 0917-123-4567"
           value={values.logisticsContact}
           onChange={(logisticsContact) => set({ logisticsContact })}
         />
       </Field>
-      <Field label={named('ID type')}>
+      <Field label={idTypeLabel}>
         <Select
           options={[{ value: '', label: '— None —' }, ...logisticsIdTypes]}
           value={values.logisticsIdType}
