@@ -10,6 +10,7 @@ import {
   canCameraScan,
   cx,
   Input,
+  intoSight,
   look,
   Notice,
   refusalMessage,
@@ -149,7 +150,7 @@ function Greeted({ kind, title, detail }: Greeting) {
   return (
     <Notice tone={tone} className="mt-4">
       <Icon className="mt-0.5 size-5 shrink-0" aria-hidden="true" />
-      <div className="min-w-0 wrap-anywhere">
+      <div ref={intoSight} className="min-w-0 wrap-anywhere">
         <b className="block text-base font-semibold">{title}</b>
         {detail}
       </div>
