@@ -1,3 +1,4 @@
+import { openBenchPage } from './browser.ts';
 import { type Figure, median } from './figures.ts';
 import { type BenchShop, openBareServer } from './shop.ts';
 
@@ -6,7 +7,27 @@ const PRODUCTS = Array.from({ length: LINES }, (_, at) => at + 1);
 
 /** The purchases of three years, and a large delivery. */
 export async function purchasingFigures(shop: BenchShop): Promise<Figure[]> {
-  return [await listOfOrders(shop), await largeDelivery(shop)];
+  return [await listOfOrders(shop), await largeDelivery(shop), ...(await screen(shop))];
+}
+
+/** How much script it takes to open the form of an order, and to draw all orders there are. */
+async function screen(shop: BenchShop): Promise<Figure[]> {
+  const { page, scriptOf, close } = await openBenchPage(shop, '/purchases');
+  const showAll = page.getByRole('button', { name: /^All \d/ });
+  await showAll.waitFor();
+  await page.waitForTimeout(1000);
+  const all = await scriptOf(() => showAll.click());
+  const drawn = await page.getByRole('article').count();
+  const form = await scriptOf(async () => {
+    await page.getByRole('button', { name: '+ New PO' }).click();
+    await page.getByLabel('Add a product').focus();
+  });
+  await close();
+  const figure = { beside: 0, unit: 'ms' } as const;
+  return [
+    { ...figure, name: 'all purchase orders', took: all, against: `of script, ${drawn} drawn`, wanted: '50 ms, 20' },
+    { ...figure, name: 'new order with 20,000 products', took: form, against: 'of script', wanted: '100 ms' },
+  ];
 }
 
 async function listOfOrders({ server, ask }: BenchShop): Promise<Figure> {

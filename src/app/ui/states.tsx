@@ -89,21 +89,30 @@ export function NotLoaded({
   );
 }
 
-/** What is missing, then (as children) what to do about it. What did not load is a `NotLoaded`. */
+/** What is missing, then (as children) what to do about it. What did not load is a `NotLoaded`. `card` stands by itself. */
 export function Empty({
   icon: Icon,
   title,
+  card,
   className,
   children,
 }: {
-  icon?: LucideIcon;
+  /** Or a pictogram. */
+  icon?: LucideIcon | string;
   title: string;
+  card?: boolean;
   className?: string;
   children?: ReactNode;
 }) {
   return (
-    <div className={cx(look.empty, className)}>
-      {Icon && <Icon className={look.emptyIcon} strokeWidth={1.5} aria-hidden="true" />}
+    <div className={cx(look.empty, card && `${look.card} py-16!`, className)}>
+      {typeof Icon === 'string' ? (
+        <span className="mb-2 text-2xl">
+          <Text>{Icon}</Text>
+        </span>
+      ) : (
+        Icon && <Icon className={look.emptyIcon} strokeWidth={1.5} aria-hidden="true" />
+      )}
       <div className={look.emptyTitle}>
         <Text>{title}</Text>
       </div>

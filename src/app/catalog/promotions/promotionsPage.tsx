@@ -5,7 +5,7 @@ import { Page } from '../../shell/page.tsx';
 import { refresh } from '../../shell/queries.ts';
 import { SectionTour } from '../../shell/tours/sectionTour.tsx';
 import type { TourStep } from '../../shell/tours/tour.tsx';
-import { Button, ConfirmDialog, cx, Loaded, look, SearchField, Text, useGlobalSearch } from '../../ui/index.ts';
+import { Button, ConfirmDialog, Empty, Loaded, SearchField, useGlobalSearch } from '../../ui/index.ts';
 import { deletePromotion, useProducts, usePromotionList } from '../api.ts';
 import { PromotionCard } from './promotionCard.tsx';
 import { PromotionEditor } from './promotionEditor.tsx';
@@ -43,24 +43,19 @@ export default function PromotionsPage() {
           const shown = rules.filter((rule) => isMatch(rule, text.trim().toLowerCase(), known));
           if (rules.length === 0) {
             return (
-              <Nothing
-                sign="🎁"
-                title="No promotions yet"
-                hint="Create quantity-based discounts that apply automatically at checkout."
-              >
+              <Empty card icon="🎁" title="No promotions yet">
+                <p>Create quantity-based discounts that apply automatically at checkout.</p>
                 <Button kind="soft" className="mt-3" onClick={() => setEditor({})}>
                   Create First Promotion
                 </Button>
-              </Nothing>
+              </Empty>
             );
           }
           if (shown.length === 0) {
             return (
-              <Nothing
-                sign="🔍"
-                title={`No promotions match "${text}"`}
-                hint="Try a different product name or barcode."
-              />
+              <Empty card icon="🔍" title={`No promotions match "${text}"`}>
+                Try a different product name or barcode.
+              </Empty>
             );
           }
           return (
@@ -117,29 +112,6 @@ const PROMOTIONS_TOUR_STEPS: readonly TourStep[] = [
     body: "Every promotion you've created shows up here, with its discount, price, and any loyalty tier requirement. Disabled promotions are dimmed but kept for later.",
   },
 ];
-
-function Nothing({
-  sign,
-  title,
-  hint,
-  children,
-}: {
-  sign: string;
-  title: string;
-  hint: string;
-  children?: React.ReactNode;
-}) {
-  return (
-    <div className={cx(look.card, look.empty, 'py-24!')}>
-      <span className="mb-2 text-2xl">
-        <Text>{sign}</Text>
-      </span>
-      <div className={look.emptyTitle}>{title}</div>
-      <p className={look.hint}>{hint}</p>
-      {children}
-    </div>
-  );
-}
 
 function isMatch(rule: Promotion, wanted: string, products: ReadonlyMap<number, ProductRecord>): boolean {
   const inBundle =

@@ -5,10 +5,9 @@ import type { RecurringBill } from '../../../domain/purchasing/recurringBills.ts
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
 import { useBranches } from '../../store/api.ts';
-import { Badge, Button, ConfirmDialog, cx, ErrorLine, look, refusalMessage } from '../../ui/index.ts';
+import { Badge, Button, ConfirmDialog, cx, Empty, ErrorLine, look, useAct } from '../../ui/index.ts';
 import { deactivateRecurringBill, generateRecurringBill } from '../api.ts';
 import { useOpenDialog } from '../dialogs.ts';
-import { Nothing } from '../nothing.tsx';
 import { BillDialog } from './billDialog.tsx';
 
 /** Bills of every month, and which of them are due. */
@@ -33,9 +32,9 @@ export function BillsTab({ bills }: { bills: readonly RecurringBill[] }) {
         )}
       </div>
       {bills.length === 0 ? (
-        <Nothing sign="🔁" title="No recurring bills yet">
+        <Empty card icon="🔁" title="No recurring bills yet">
           Add one for rent, electricity, water, or any other bill that comes due every month.
-        </Nothing>
+        </Empty>
       ) : (
         <ul className={cx(look.card, 'divide-y divide-line')}>
           {bills.map((bill) => (
@@ -69,19 +68,16 @@ function RecurringBillRow({
   const { hasFullAccess } = useAuth();
   const open = useOpenDialog();
   const [isAsking, setAsking] = useState(false);
-  const [error, setError] = useState('');
+  const { error, act } = useAct();
   const { id, name, category, active, duePeriodsCount, nextDueDate, notes } = bill;
   const isDue = active && duePeriodsCount > 0;
 
   async function generate() {
     onGenerating(id);
-    setError('');
-    try {
+    await act(async () => {
       await generateRecurringBill(id);
       await refresh('recurringBills', 'purchaseOrders');
-    } catch (reason) {
-      setError(refusalMessage(reason));
-    }
+    });
     onGenerating(undefined);
   }
 

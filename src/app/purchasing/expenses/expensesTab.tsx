@@ -14,6 +14,7 @@ import {
   type Column,
   ConfirmDialog,
   cx,
+  Empty,
   Facts,
   Figures,
   look,
@@ -23,7 +24,6 @@ import {
   Text,
 } from '../../ui/index.ts';
 import { useOpenDialog } from '../dialogs.ts';
-import { Nothing } from '../nothing.tsx';
 import { OrderDialog } from '../orders/orderDialog.tsx';
 import { EditExpenseDialog } from './editExpenseDialog.tsx';
 
@@ -95,17 +95,17 @@ export function ExpensesTab({
       {listed.length > 0 ? (
         <ExpenseList expenses={listed} />
       ) : expenses.length > 0 ? (
-        <Nothing sign="🔍" title="No expenses match your search or filters">
+        <Empty card icon="🔍" title="No expenses match your search or filters">
           Try a different keyword, category, or status — or{' '}
           <Button kind="link" onClick={clear}>
             clear them
           </Button>
           .
-        </Nothing>
+        </Empty>
       ) : (
-        <Nothing sign="💸" title="No expenses in this period">
+        <Empty card icon="💸" title="No expenses in this period">
           Cashiers record drawer expenses (rice, ice, supplies…) from the Sell page during their shift.
-        </Nothing>
+        </Empty>
       )}
     </div>
   );

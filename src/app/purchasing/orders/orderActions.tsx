@@ -4,7 +4,7 @@ import { isAwaitingApproval, isFullyPaid } from '../../../domain/purchasing/orde
 import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Button, type ButtonProps, ConfirmDialog, ErrorLine, refusalMessage, useIsMobileApp } from '../../ui/index.ts';
+import { Button, type ButtonProps, ConfirmDialog, ErrorLine, useAct, useIsMobileApp } from '../../ui/index.ts';
 import {
   closePurchaseOrderPartial,
   deletePurchaseOrder,
@@ -206,18 +206,10 @@ function EditExpenseButton({ expense }: { expense: PurchaseOrder }) {
 
 /** Sent to the supplier: nothing is asked, and a refusal stands below the buttons. */
 function OrderButton({ order: { id, status } }: { order: PurchaseOrder }) {
-  const [isBusy, setBusy] = useState(false);
-  const [error, setError] = useState('');
+  const { isBusy, error, act } = useAct();
   async function order() {
-    setBusy(true);
-    setError('');
-    try {
-      await setPurchaseOrderStatus(id, 'ordered');
-      await refresh('purchaseOrders');
-    } catch (reason) {
-      setError(refusalMessage(reason));
-    }
-    setBusy(false);
+    await setPurchaseOrderStatus(id, 'ordered');
+    await refresh('purchaseOrders');
   }
   return (
     <>
@@ -225,7 +217,7 @@ function OrderButton({ order: { id, status } }: { order: PurchaseOrder }) {
         size="small"
         busy={isBusy && 'Order'}
         obstacle={status !== 'pending' && 'Already ordered'}
-        onClick={order}
+        onClick={() => act(order)}
       >
         Order
       </Button>

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { createSupplier, useSuppliers } from '../../catalog/api.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Button, ErrorLine, Field, Input, refusalMessage, Select } from '../../ui/index.ts';
+import { Button, ErrorLine, Field, Input, Select, useAct } from '../../ui/index.ts';
 import type { OrderPartProps } from './orderDialog.tsx';
 
 const NEW = '__new__';
@@ -63,20 +63,12 @@ function NewSupplier({
 }) {
   const [name, setName] = useState('');
   const [contact, setContact] = useState('');
-  const [isBusy, setBusy] = useState(false);
-  const [error, setError] = useState('');
+  const { isBusy, error, act } = useAct();
 
   async function save() {
-    setBusy(true);
-    setError('');
-    try {
-      const supplier = await createSupplier({ companyName: name.trim(), contactDetails: contact.trim() || undefined });
-      await refresh('suppliers');
-      onAdded(supplier.companyName, supplier.contactDetails ?? '');
-    } catch (reason) {
-      setError(refusalMessage(reason));
-      setBusy(false);
-    }
+    const supplier = await createSupplier({ companyName: name.trim(), contactDetails: contact.trim() || undefined });
+    await refresh('suppliers');
+    onAdded(supplier.companyName, supplier.contactDetails ?? '');
   }
 
   return (
@@ -102,7 +94,7 @@ function NewSupplier({
           kind="soft"
           busy={isBusy && 'Saving…'}
           obstacle={!name.trim() && 'Type the company name.'}
-          onClick={save}
+          onClick={() => act(save)}
         >
           Save & Select
         </Button>

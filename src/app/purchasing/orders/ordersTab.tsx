@@ -7,8 +7,7 @@ import {
   shownOrders,
 } from '../../../domain/purchasing/orderState.ts';
 import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
-import { Button, Chip, type Option, Select } from '../../ui/index.ts';
-import { Nothing } from '../nothing.tsx';
+import { Button, Chip, Empty, type Option, Select } from '../../ui/index.ts';
 import { OrderList } from './orderList.tsx';
 
 const SORTS: Option<OrderSort>[] = [
@@ -91,11 +90,11 @@ export function OrdersTab({
       {shown.length > 0 ? (
         <OrderList key={JSON.stringify(filter)} orders={shown} byUrgency={sort === 'urgency'} />
       ) : orders.length > 0 ? (
-        <Nothing sign="🔍" title="No orders match these filters" />
+        <Empty card icon="🔍" title="No orders match these filters" />
       ) : (
-        <Nothing sign="📦" title="No purchase orders yet">
+        <Empty card icon="📦" title="No purchase orders yet">
           Create a PO to track supplier orders. Receiving a PO automatically updates product stock.
-        </Nothing>
+        </Empty>
       )}
     </div>
   );

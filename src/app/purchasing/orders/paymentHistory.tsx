@@ -5,7 +5,7 @@ import { countOf } from '../../../domain/numbers.ts';
 import type { PurchaseOrderPayment } from '../../../domain/purchasing/payments.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Button, ConfirmDialog, cx, ErrorLine, look, NotLoaded, refusalMessage, Text } from '../../ui/index.ts';
+import { Button, ConfirmDialog, cx, ErrorLine, look, NotLoaded, Text, useAct } from '../../ui/index.ts';
 import { decidePurchaseOrderPayment, deletePurchaseOrderPayment, usePurchaseOrderPayments } from '../api.ts';
 
 const sources = { cash: '💵 Cash', ewallet: '📱 E-Wallet', fund: '🏦 Store Fund' };
@@ -82,26 +82,18 @@ function Payment({ payment }: { payment: PurchaseOrderPayment }) {
 
 function PaymentActions({ payment: { id, poId, status, amount } }: { payment: PurchaseOrderPayment }) {
   const [isAsking, setAsking] = useState(false);
-  const [isBusy, setBusy] = useState(false);
-  const [error, setError] = useState('');
+  const { isBusy, error, act } = useAct();
   const isPending = status === 'pending';
 
   async function approve() {
-    setBusy(true);
-    setError('');
-    try {
-      await decidePurchaseOrderPayment(poId, id, 'approve');
-      await refreshPayments();
-    } catch (reason) {
-      setError(refusalMessage(reason, 'Failed to update the payment'));
-    }
-    setBusy(false);
+    await decidePurchaseOrderPayment(poId, id, 'approve');
+    await refreshPayments();
   }
 
   return (
     <span className="flex justify-end gap-1 wide:min-w-38 phone:order-1">
       {isPending && (
-        <Button kind="soft" className={small} busy={isBusy && 'Approving…'} onClick={approve}>
+        <Button kind="soft" className={small} busy={isBusy && 'Approving…'} onClick={() => act(approve)}>
           Approve
         </Button>
       )}

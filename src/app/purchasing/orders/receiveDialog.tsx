@@ -110,7 +110,7 @@ function DeliveryForm({
               <Th number>Ordered</Th>
               <Th number>Received</Th>
               <Th number>Unit Cost</Th>
-              <Th number className="pr-30!">
+              <Th number className="three:pr-30!">
                 New Price
               </Th>
               <Th>Expires</Th>
@@ -201,7 +201,7 @@ function Arrival({
   const isDearer = hasCostRisen(product, cost);
   return (
     <tr className="phone:block phone:border-b-8 phone:border-surface-3 phone:px-4 phone:py-2">
-      <Td className={cx(cell, 'min-w-44 pl-5! leading-5 font-semibold whitespace-normal! phone:text-base')}>
+      <Td className={cx(cell, 'min-w-36 pl-5! leading-5 font-semibold whitespace-normal! phone:text-base')}>
         {productName}
       </Td>
       <Td number className={cx(cell, 'pt-3!')}>
@@ -324,7 +324,7 @@ function NewPrice({
   children?: ReactNode;
 }) {
   return (
-    <div className="flex items-center justify-end gap-1.5">
+    <div className="flex items-center justify-end gap-x-1.5 wide:max-three:flex-wrap">
       {children && <span className="text-xs text-ink-3">{children}</span>}
       <NumericInput
         aria-label={name}
@@ -335,7 +335,7 @@ function NewPrice({
       />
       <span
         className={cx(
-          'money w-23 text-left text-xs phone:order-first phone:w-auto',
+          'money text-xs wide:max-three:w-full wide:max-three:text-right three:w-23 three:text-left phone:order-first',
           state === 'kept' ? 'font-medium text-good' : 'text-ink-3',
         )}
       >

@@ -5,19 +5,7 @@ import { bySupplier, type SupplierGroup, suggestedOrder } from '../../../domain/
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
 import { saveSettings, useSettings } from '../../store/api.ts';
-import {
-  Button,
-  cx,
-  ErrorLine,
-  Field,
-  look,
-  NumberField,
-  PlainTable,
-  refusalMessage,
-  Td,
-  Text,
-  Th,
-} from '../../ui/index.ts';
+import { Button, cx, ErrorLine, Field, look, NumberField, PlainTable, Td, Text, Th, useAct } from '../../ui/index.ts';
 import { useOpenDialog } from '../dialogs.ts';
 import { OrderDialog } from '../orders/orderDialog.tsx';
 
@@ -160,23 +148,15 @@ function Tuning({ onDone }: { onDone: () => void }) {
   const { data: settings } = useSettings();
   const [leadTime, setLeadTime] = useState(String(settings?.reorderDefaultLeadTimeDays ?? 7));
   const [buffer, setBuffer] = useState(String(settings?.reorderBufferDays ?? 3));
-  const [isBusy, setBusy] = useState(false);
-  const [error, setError] = useState('');
+  const { isBusy, error, act } = useAct();
 
   async function save() {
-    setBusy(true);
-    setError('');
-    try {
-      await saveSettings({
-        reorderDefaultLeadTimeDays: readNumber(leadTime) ?? 0,
-        reorderBufferDays: readNumber(buffer) ?? 0,
-      });
-      await refresh('reorderSuggestions');
-      onDone();
-    } catch (reason) {
-      setError(refusalMessage(reason));
-      setBusy(false);
-    }
+    await saveSettings({
+      reorderDefaultLeadTimeDays: readNumber(leadTime) ?? 0,
+      reorderBufferDays: readNumber(buffer) ?? 0,
+    });
+    await refresh('reorderSuggestions');
+    onDone();
   }
 
   return (
@@ -187,7 +167,7 @@ function Tuning({ onDone }: { onDone: () => void }) {
       <Field label="Safety buffer (days)" hint="Extra cushion added on top of lead time.">
         <NumberField allowDecimal={false} className="w-28!" value={buffer} onChange={setBuffer} />
       </Field>
-      <Button kind="soft" className="mt-6.5" busy={isBusy && 'Saving…'} onClick={save}>
+      <Button kind="soft" className="mt-6.5" busy={isBusy && 'Saving…'} onClick={() => act(save)}>
         Save
       </Button>
       {error && (
