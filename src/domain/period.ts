@@ -90,3 +90,8 @@ export function shortDayLabel(day: string): string {
   const [, month = 0, date = 0] = day.split('-').map(Number);
   return `${MONTH_NAMES[month - 1]?.slice(0, 3)} ${date}`;
 }
+
+/** "Mar 05", where days stand below each other. */
+export function formatShortDay(day: string): string {
+  return `${shortDayLabel(day).slice(0, 3)} ${day.slice(8)}`;
+}

@@ -56,6 +56,9 @@ export const useUserSchedules = (userId: number | null) =>
     queryFn: () => get<UserSchedule[]>(`/api/user-schedules${query({ userId })}`),
     enabled: userId !== null,
   });
+/** Those of everybody. */
+export const useAllUserSchedules = () =>
+  useQuery({ queryKey: ['user-schedules', 'all'], queryFn: () => get<UserSchedule[]>('/api/user-schedules') });
 /** Takes the place of the schedule that the person has in this slot. */
 export const createUserSchedule = (form: UserScheduleForm) => post<UserSchedule>('/api/user-schedules', form);
 export const deleteUserSchedule = (id: number) => remove(`/api/user-schedules/${id}`);

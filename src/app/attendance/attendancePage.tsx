@@ -1,5 +1,6 @@
 import { type ComponentType, useState } from 'react';
 import type { SessionUser } from '../../domain/people.ts';
+import { PayrollTab } from '../payroll/payrollTab.tsx';
 import { useAuth } from '../shell/auth.ts';
 import { Page } from '../shell/page.tsx';
 import { useUsers } from '../store/api.ts';
@@ -19,6 +20,7 @@ export default function AttendancePage() {
 const CONTENTS: Record<AttendanceTab, ComponentType> = {
   requests: RequestsTab,
   schedules: ScheduleOverridesPanel,
+  payroll: PayrollTab,
   admin: AdminTab,
 };
 

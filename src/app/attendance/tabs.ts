@@ -1,6 +1,6 @@
 import type { Role } from '../../domain/people.ts';
 
-export type AttendanceTab = 'requests' | 'schedules' | 'admin';
+export type AttendanceTab = 'requests' | 'schedules' | 'payroll' | 'admin';
 
 interface Tab {
   value: AttendanceTab;
@@ -12,6 +12,7 @@ interface Tab {
 const TABS: readonly Tab[] = [
   { value: 'requests', label: 'Requests' },
   { value: 'schedules', label: 'Schedules', roles: ['admin', 'manager'] },
+  { value: 'payroll', label: 'Payroll', roles: ['admin', 'manager', 'multibranch'] },
   { value: 'admin', label: 'Admin', roles: ['admin'] },
 ];
 

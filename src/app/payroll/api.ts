@@ -1,6 +1,11 @@
 import { useQuery } from '@tanstack/react-query';
+import type { DataSource } from '../../domain/deviceSync.ts';
 import type { UserPayAdjustment, UserPayAdjustmentForm } from '../../domain/payroll/payAdjustments.ts';
-import { get, post, put, query, remove } from '../shell/api.ts';
+import type { PayPeriodAdjustment, PayPeriodAdjustmentForm } from '../../domain/payroll/payPeriodAdjustments.ts';
+import type { PayrollItem, PayrollPayment, PayrollReport } from '../../domain/payroll/payroll.ts';
+import type { FinalizedItem, ThirteenthMonthReport, ThirteenthMonthRun } from '../../domain/payroll/thirteenthMonth.ts';
+import { filterQuery, get, post, put, query, remove } from '../shell/api.ts';
+import { download } from '../shell/download.ts';
 
 /** What is added to or taken from every pay of one person. */
 export const useUserPayAdjustments = (userId: number) =>
@@ -13,3 +18,39 @@ export const createUserPayAdjustment = (form: UserPayAdjustmentForm & { userId: 
 export const updateUserPayAdjustment = (id: number, changes: Partial<UserPayAdjustmentForm>) =>
   put<UserPayAdjustment>(`/api/user-pay-adjustments/${id}`, changes);
 export const deleteUserPayAdjustment = (id: number) => remove(`/api/user-pay-adjustments/${id}`);
+
+/** The pay periods around a day, by default those of today: they grow while people work. */
+export const usePayroll = ({ asOf, branchId }: { asOf?: string; branchId: string }) =>
+  useQuery({
+    queryKey: ['attendance', 'payroll', asOf ?? 'current', branchId],
+    queryFn: () =>
+      get<PayrollReport & { dataSource: DataSource }>(`/api/attendance/payroll${filterQuery({ asOf, branchId })}`),
+    refetchInterval: asOf ? false : 5 * 60_000,
+  });
+export const markPayrollPaid = ({ userId, periodStartBucket, periodEndBucket }: PayrollItem, paid: boolean) =>
+  post<PayrollPayment>('/api/attendance/payroll/mark-paid', { userId, periodStartBucket, periodEndBucket, paid });
+
+/** What is added to or taken from the pay of one period. */
+export const usePayPeriodAdjustments = (filter: { userId: number | null; from: string; to: string }) =>
+  useQuery({
+    queryKey: ['pay-period-adjustments', filter.userId, filter.from, filter.to],
+    queryFn: () => get<PayPeriodAdjustment[]>(`/api/pay-period-adjustments${filterQuery(filter)}`),
+  });
+export const createPayPeriodAdjustment = (form: PayPeriodAdjustmentForm & { syncId: string }) =>
+  post<PayPeriodAdjustment>('/api/pay-period-adjustments', form);
+export const deletePayPeriodAdjustment = (id: number) => remove(`/api/pay-period-adjustments/${id}`);
+
+/** An estimate until the year is finalized. */
+export const useThirteenthMonth = (year: number) =>
+  useQuery({
+    queryKey: ['thirteenth-month', year],
+    queryFn: () => get<ThirteenthMonthReport<FinalizedItem>>(`/api/thirteenth-month${query({ year })}`),
+  });
+export const exportThirteenthMonth = (year: number) => download(`/api/thirteenth-month/export.csv${query({ year })}`);
+export const finalizeThirteenthMonth = (year: number) => post('/api/thirteenth-month/finalize', { year });
+export const useThirteenthMonthRuns = () =>
+  useQuery({
+    queryKey: ['thirteenth-month-runs'],
+    queryFn: async () => (await get<{ runs: ThirteenthMonthRun[] }>('/api/thirteenth-month/runs')).runs,
+  });
+export const deleteThirteenthMonthRun = (id: number) => remove(`/api/thirteenth-month/runs/${id}`);

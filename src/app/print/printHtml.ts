@@ -10,13 +10,19 @@ declare global {
  * `onFailed` is told when nothing reached a printer, else `onPrinted`; a dialog that the user cancels is no failure.
  */
 export function printHtml(html: string, onFailed = () => {}, onPrinted = () => {}): void {
-  print(html).then((printed) => (printed ? onPrinted() : onFailed()), onFailed);
+  const shell = globalThis.orvekDesktop;
+  const printing = shell?.printContent
+    ? shell.printContent(html).then((result) => result?.success === true)
+    : openPrintDialog(html);
+  printing.then((printed) => (printed ? onPrinted() : onFailed()), onFailed);
 }
 
-async function print(html: string): Promise<boolean> {
-  const shell = globalThis.orvekDesktop;
-  if (shell?.printContent) return (await shell.printContent(html))?.success === true;
+/** With the browser's dialog in the desktop shell, too: there the user picks a printer, or a file. */
+export function printWithDialog(html: string, onFailed: () => void): void {
+  openPrintDialog(html).then((printed) => printed || onFailed(), onFailed);
+}
 
+async function openPrintDialog(html: string): Promise<boolean> {
   const frame = hiddenFrame(html);
   await new Promise((resolve) => {
     frame.addEventListener('load', resolve);

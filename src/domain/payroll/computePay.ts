@@ -68,6 +68,7 @@ export function computePay(
     halfDayCount: worked.halfDays,
     absentInPeriod: worked.absences,
     absentDeductionAmount: isMissed ? hundredths((worked.absences + worked.unpaidLeave) * dayOfMonth(wage)) : 0,
+    halfDayDeductionAmount: isMissed ? hundredths(0.5 * worked.halfDays * dayOfMonth(wage)) : 0,
     paidLeaveCount: worked.paidLeave,
     unpaidLeaveCount: worked.unpaidLeave,
     employmentStatus: person.employmentStatus,

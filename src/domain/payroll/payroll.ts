@@ -43,6 +43,8 @@ export interface PayrollItem {
   absentInPeriod: number;
   /** Of a monthly rate; the gross salary is without it already. */
   absentDeductionAmount: number;
+  /** The same for half days. */
+  halfDayDeductionAmount: number;
   paidLeaveCount: number;
   unpaidLeaveCount: number;
   employmentStatus: EmploymentStatus;
@@ -89,6 +91,15 @@ export interface PeriodAdjustmentLine
 }
 
 export type DayStatus = 'present' | 'in_progress' | 'paid_leave' | 'unpaid_leave' | 'absent' | 'day_off';
+
+export const DAY_STATUS_LABELS: Record<DayStatus, string> = {
+  present: 'Present',
+  in_progress: 'In Progress',
+  paid_leave: 'Paid Leave',
+  unpaid_leave: 'Unpaid Leave',
+  absent: 'Absent',
+  day_off: 'Day Off',
+};
 
 /** A day, or each time that somebody was there on it. */
 export interface DailyBreakdownEntry {

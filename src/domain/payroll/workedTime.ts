@@ -15,6 +15,7 @@ import {
   undertimeMinutesFor,
   workedMinutes,
 } from './clockedTime.ts';
+import { deductedMinutes } from './deductedMinutes.ts';
 import {
   type ApprovedHours,
   between,
@@ -186,7 +187,7 @@ function measureTime(time: ClockedTime, shift: Shift | null, rules: PayRules, no
   const missed = (minutesFor: typeof undertimeMinutesFor, multiplier: number): Missed => {
     if (!shift || multiplier <= 0) return { minutes: 0, deducted: 0 };
     const minutes = minutesFor(shift, time);
-    const deducted = Math.max(0, minutes - rules.graceMinutes) * multiplier;
+    const deducted = deductedMinutes(minutes, multiplier, rules.graceMinutes);
     return { minutes, deducted: Math.min(deducted, shiftMinutesOf(shift)) };
   };
   return {

@@ -1,0 +1,69 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { attendanceRecordsTable } from '../src/database/schema/index.ts';
+import { formatLocalDate } from '../src/domain/dates.ts';
+import { type OpenShop, openShop } from './support.ts';
+
+let open: OpenShop;
+beforeAll(async () => {
+  open = await openShop();
+});
+afterAll(() => open.close());
+
+test('the owner gives an advance, looks at the payslip and marks the pay as paid', async () => {
+  const { shop } = open;
+  const owner = await shop.signedIn('admin', { fullName: 'Carmen Cruz' });
+  const hired = { createdAt: new Date('2026-01-01'), payType: 'daily', payRate: '600', paySchedule: 'daily' } as const;
+  const { user } = await shop.signedIn('cashier', { fullName: 'Ana Reyes', ...hired });
+  const today = formatLocalDate();
+  const clockIn = new Date(Date.now() - 60_000);
+  const record = { orvekAccountId: shop.orvekAccountId, userId: user.id, userName: 'Ana Reyes', dayBucket: today };
+  await shop.db.insert(attendanceRecordsTable).values({ ...record, syncId: crypto.randomUUID(), clockIn });
+
+  const page = await open.pageOf(owner, '/attendance');
+  await page.getByRole('tab', { name: 'Payroll' }).click();
+  const payroll = page.getByRole('region', { name: 'Payroll' });
+  await payroll.getByText('₱600.00', { exact: true }).waitFor();
+  await page.getByLabel('Staff', { exact: true }).selectOption('Ana Reyes');
+  await page.getByRole('button', { name: 'Cash Advance' }).click();
+  await page.getByLabel('Amount').fill('250');
+  await page.getByRole('button', { name: 'Add', exact: true }).click();
+  await payroll.getByText('₱350.00', { exact: true }).waitFor();
+
+  await payroll.getByRole('button', { name: 'Payslip' }).click();
+  const dialog = page.getByRole('dialog', { name: 'Payslip — Ana Reyes' });
+  const paper = dialog.frameLocator('iframe');
+  await paper.getByText(/^Cash Advance \(/).waitFor();
+  await dialog.getByLabel('Paper').selectOption('58mm');
+  await paper.getByText('Regular pay (1 full + 0 half × ₱600.00)').waitFor();
+  await dialog.getByRole('button', { name: 'Close' }).click();
+
+  await payroll.getByLabel('Ana Reyes: paid').check();
+  await payroll.getByTitle('Paid by Carmen Cruz').waitFor();
+  await payroll.getByRole('button', { name: 'Time Record' }).click();
+  const timeRecord = page.frameLocator('iframe');
+  await timeRecord.getByText('OFFICIAL TIME RECORD').waitFor();
+  expect(await timeRecord.locator('body').innerText()).not.toContain('₱');
+});
+
+test('lateness costs nothing once the owner says so, and the schedules hang on the wall', async () => {
+  const owner = await open.shop.signedIn();
+  const { user } = await open.shop.signedIn('staff', { fullName: 'Ramon Villa' });
+  const hours = { morningClockIn: '08:00', morningClockOut: '12:00', afternoonClockIn: null, afternoonClockOut: null };
+  await owner.post('/api/user-schedules', { userId: user.id, slot: 2, name: '', daysOfWeek: '1,3,5', ...hours });
+  const page = await open.pageOf(owner, '/attendance');
+  await page.getByRole('tab', { name: 'Admin' }).click();
+  await page.getByLabel('Late Multiplier').fill('0');
+  await page.getByText('Late deduction is OFF.').waitFor();
+  await page.getByLabel('Undertime Multiplier').fill('25');
+  await page.getByText('Currently: 20× early clock-out.').waitFor();
+  await page.getByRole('button', { name: 'Save Policy' }).click();
+  await page.getByRole('button', { name: '✓ Saved!' }).waitFor();
+  await page.reload();
+  await page.getByText('Late deduction is OFF.').waitFor();
+
+  await page.getByRole('button', { name: 'Print Schedules' }).click();
+  await page
+    .frameLocator('iframe')
+    .getByRole('row', { name: 'Ramon Villa Staff Schedule 2 Mon Wed Fri 08:00' })
+    .waitFor();
+});

@@ -1,0 +1,125 @@
+import { type ReactNode, useState } from 'react';
+import { printHtml, printWithDialog } from '../print/printHtml.ts';
+import { PAPER_SIZE_LABELS, type StaffPaper, type StaffPaperSize } from '../print/staffPaper.ts';
+import { Button, cx, Dialog, Select, toast, useIsMobileApp } from '../ui/index.ts';
+
+/** Shows the very document that prints: `<PaperDialog title="Monthly Report" document={…} onClose={…} />`. */
+export function PaperDialog({
+  title,
+  document,
+  width,
+  beside,
+  actions,
+  onClose,
+}: {
+  title: string;
+  document: string;
+  /** Of a roll; else it is a page. */
+  width?: string;
+  beside?: ReactNode;
+  /** Before the one that prints. */
+  actions?: ReactNode;
+  onClose: () => void;
+}) {
+  return (
+    <Dialog
+      className={width ? 'max-w-[26.25rem]!' : 'max-w-[51.25rem]! phone:max-w-none!'}
+      title={title}
+      beside={beside}
+      onClose={onClose}
+      foot={
+        <>
+          <Button size="large" onClick={onClose}>
+            Close
+          </Button>
+          {actions}
+          <Button
+            kind="main"
+            size="large"
+            title="Opens the system print dialog — pick a printer or 'Save as PDF'"
+            onClick={() => printWithDialog(document, tellFailure)}
+          >
+            Print / PDF
+          </Button>
+        </>
+      }
+    >
+      <Preview key={width} document={document} width={width} />
+    </Dialog>
+  );
+}
+
+const tellFailure = () => toast('Nothing was printed.');
+
+/** As long as its text; on the phone a page is made smaller until it fits. */
+function Preview({ document, width }: { document: string; width?: string }) {
+  const isMobile = useIsMobileApp();
+  const [height, setHeight] = useState(600);
+  return (
+    <iframe
+      title="Preview"
+      sandbox="allow-same-origin"
+      srcDoc={document}
+      style={{ height, width }}
+      onLoad={({ currentTarget }) =>
+        setHeight(Math.ceil(currentTarget.contentDocument?.body.offsetHeight ?? height) + 4)
+      }
+      className={cx(
+        'rounded-sm border border-line bg-[#fff]',
+        width ? 'box-content border-dashed' : isMobile ? 'w-195 [zoom:0.457]' : 'w-full',
+      )}
+    />
+  );
+}
+
+/** The same for a paper that is printed on a page or on a roll, as somebody chooses. */
+export function StaffPaperDialog({
+  title,
+  paper,
+  documentOf,
+  onClose,
+}: {
+  title: string;
+  paper: StaffPaper;
+  documentOf: (paper: StaffPaper, size: StaffPaperSize) => string;
+  onClose: () => void;
+}) {
+  const [size, setSize] = useState<StaffPaperSize>('A4');
+  const document = documentOf(paper, size);
+  return (
+    <PaperDialog
+      title={`${title} — ${paper.item.userName}`}
+      document={document}
+      width={ROLL_WIDTHS[size]}
+      onClose={onClose}
+      beside={
+        <div className="flex items-center gap-2 text-sm font-medium text-ink-2">
+          <span className="phone:hidden">Paper</span>
+          <Select
+            aria-label="Paper"
+            className={ROLL_WIDTHS[size] ? 'w-34' : 'w-64 phone:w-34'}
+            options={SIZES}
+            value={size}
+            onChange={(chosen) => setSize(chosen)}
+          />
+        </div>
+      }
+      actions={
+        <Button
+          size="large"
+          title="Prints directly on the configured printer; works only in the desktop app"
+          onClick={() => printHtml(document, tellFailure)}
+        >
+          Thermal
+        </Button>
+      }
+    />
+  );
+}
+
+const SIZES = (Object.keys(PAPER_SIZE_LABELS) as StaffPaperSize[]).map((value) => ({
+  value,
+  label: PAPER_SIZE_LABELS[value],
+}));
+
+const ROLL_WIDTHS: Partial<Record<StaffPaperSize, string>> = { '58mm': '46mm', '80mm': '72mm' };

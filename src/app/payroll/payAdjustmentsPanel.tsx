@@ -1,0 +1,234 @@
+import { useState } from 'react';
+import { todayLocalDate } from '../../domain/dates.ts';
+import { currencySymbol, formatMoney } from '../../domain/money.ts';
+import { readNumber } from '../../domain/numbers.ts';
+import {
+  MAX_PERIOD_ADJUSTMENT_NAME,
+  MAX_PERIOD_ADJUSTMENT_NOTE,
+  type PayPeriodAdjustment,
+} from '../../domain/payroll/payPeriodAdjustments.ts';
+import type { Days } from '../../domain/period.ts';
+import type { StaffUser } from '../../domain/store/staff.ts';
+import { StaffSelect } from '../attendance/parts.tsx';
+import { randomId } from '../shell/api.ts';
+import { useAuth } from '../shell/auth.ts';
+import { refresh } from '../shell/queries.ts';
+import { useUsers } from '../store/api.ts';
+import {
+  Button,
+  Card,
+  type Column,
+  ConfirmDialog,
+  cx,
+  DateRange,
+  Empty,
+  Field,
+  InlineForm,
+  Input,
+  Loaded,
+  look,
+  MobileDatePicker,
+  NumberField,
+  Select,
+  Table,
+} from '../ui/index.ts';
+import { createPayPeriodAdjustment, deletePayPeriodAdjustment, usePayPeriodAdjustments } from './api.ts';
+
+const nameOf = ({ fullName, username }: StaffUser) => fullName || username;
+
+/** What is taken from or added to a pay once: advances, penalties, a bonus. */
+export function PayAdjustmentsPanel() {
+  const { isAdmin } = useAuth();
+  const { data: staff = [] } = useUsers();
+  const [userId, setUserId] = useState<number | null>(null);
+  const [days, setDays] = useState<Days>(() => ({ from: `${todayLocalDate().slice(0, 8)}01`, to: todayLocalDate() }));
+  const adjustments = usePayPeriodAdjustments({ userId, ...days });
+  const [deleting, setDeleting] = useState<PayPeriodAdjustment>();
+  const names = new Map(staff.map((person) => [person.id, nameOf(person)]));
+  const columns = columnsOf((id) => names.get(id) ?? `#${id}`);
+  return (
+    <Card title="Pay Adjustments · cash advance / penalty / breakage">
+      <div className="space-y-4 px-4 pb-4 phone:px-3">
+        <p className="text-sm text-ink-2">
+          One-off entries per pay period. The amount applies to whichever pay period the effective date falls in.
+        </p>
+        <div className="flex flex-wrap items-center gap-3">
+          <StaffSelect
+            aria-label="Staff"
+            staff={staff}
+            none="— all staff —"
+            labelOf={nameOf}
+            chosen={userId}
+            onChange={setUserId}
+            className="w-64 phone:w-full"
+          />
+          <DateRange named days={days} onChange={setDays} />
+        </div>
+        {isAdmin && <AddAdjustment userId={userId} />}
+      </div>
+      <Loaded query={adjustments} failed="The adjustments did not load">
+        {(adjustments) => (
+          <Table
+            label="Pay Adjustments"
+            rows={adjustments}
+            rowKey={({ id }) => id}
+            columns={isAdmin ? [...columns, deleteColumn(setDeleting)] : columns}
+            phoneHeight={80}
+            empty={<Empty title="No adjustments in this range." />}
+          />
+        )}
+      </Loaded>
+      {deleting && (
+        <ConfirmDialog
+          title={`Delete ${deleting.name} ${formatMoney(deleting.amount)}?`}
+          act="Delete"
+          doing="Deleting…"
+          onConfirm={async () => {
+            await deletePayPeriodAdjustment(deleting.id);
+            await refresh('pay-period-adjustments', 'attendance');
+          }}
+          onClose={() => setDeleting(undefined)}
+        />
+      )}
+    </Card>
+  );
+}
+
+type Kind = PayPeriodAdjustment['kind'];
+
+const KINDS: { value: Kind; label: string }[] = [
+  { value: 'deduction', label: 'Deduction (−)' },
+  { value: 'addition', label: 'Addition (+)' },
+];
+
+const PRESETS: readonly [act: string, name: string, kind: Kind][] = [
+  ['Cash Advance', 'Cash Advance', 'deduction'],
+  ['Penalty', 'Penalty', 'deduction'],
+  ['Breakage', 'Breakage', 'deduction'],
+  ['One-time bonus', 'Bonus', 'addition'],
+];
+
+function AddAdjustment({ userId }: { userId: number | null }) {
+  const [syncId, setSyncId] = useState(randomId);
+  const [effectiveDate, setDate] = useState(todayLocalDate);
+  const [kind, setKind] = useState<Kind>('deduction');
+  const [name, setName] = useState('');
+  const [typed, setTyped] = useState('');
+  const [note, setNote] = useState('');
+  const amount = readNumber(typed) ?? 0;
+
+  async function save() {
+    const form = { userId: userId!, effectiveDate, name: name.trim(), kind, amount, note: note.trim() || null };
+    await createPayPeriodAdjustment({ syncId, ...form });
+    setSyncId(randomId());
+    setName('');
+    setTyped('');
+    setNote('');
+    await refresh('pay-period-adjustments', 'attendance');
+  }
+
+  return (
+    <section className="space-y-3 rounded-md bg-surface-2 p-4 phone:p-3" aria-label="Add Adjustment">
+      <h3 className="font-semibold">Add Adjustment</h3>
+      <div className="flex gap-2 phone:scroll-quiet">
+        {PRESETS.map(([act, preset, presetKind]) => (
+          <Button
+            key={act}
+            size="small"
+            onClick={() => {
+              setName(preset);
+              setKind(presetKind);
+            }}
+          >
+            {act}
+          </Button>
+        ))}
+      </div>
+      <InlineForm
+        act="Add"
+        obstacle={
+          (!userId && 'Pick a staff first') ||
+          (!effectiveDate && 'Pick the date') ||
+          (!(amount > 0) && 'Amount must be > 0') ||
+          (!name.trim() && 'Name is required')
+        }
+        save={save}
+        className="flex-wrap items-end gap-3 phone:grid phone:grid-cols-2"
+      >
+        <Field label="Date" className="w-40 phone:w-auto">
+          <MobileDatePicker value={effectiveDate} onChange={setDate} className="w-full!" />
+        </Field>
+        <Field label="Kind" className="w-40 phone:w-auto">
+          <Select options={KINDS} value={kind} onChange={setKind} />
+        </Field>
+        <Field label="Name" className="min-w-40 flex-1 phone:min-w-0">
+          <Input
+            maxLength={MAX_PERIOD_ADJUSTMENT_NAME}
+            placeholder="e.g. Bale, Penalty, Bonus"
+            value={name}
+            onChange={setName}
+          />
+        </Field>
+        <Field label={`Amount (${currencySymbol()})`} className="w-32 phone:w-auto">
+          <NumberField className="text-right" placeholder="0.00" value={typed} onChange={setTyped} />
+        </Field>
+        <Field label="Note (optional)" className="min-w-40 flex-1 phone:col-span-2">
+          <Input maxLength={MAX_PERIOD_ADJUSTMENT_NOTE} value={note} onChange={setNote} />
+        </Field>
+      </InlineForm>
+      {!userId && <p className={look.hint}>Pick a staff above to enable Add.</p>}
+    </section>
+  );
+}
+
+const columnsOf = (nameOfUser: (id: number) => string): Column<PayPeriodAdjustment>[] => [
+  { name: 'Date', width: '7rem', phone: 'below', className: 'money', cell: ({ effectiveDate }) => effectiveDate },
+  { name: 'Staff', width: 'minmax(9rem, 1.2fr)', phone: 'below', cell: ({ userId }) => nameOfUser(userId) },
+  { name: 'Name', width: 'minmax(9rem, 1.2fr)', names: true, cell: ({ name }) => name },
+  {
+    name: 'Kind',
+    width: '8rem',
+    cell: ({ kind }) => (
+      <span className={toneOf(kind)}>{KINDS.find(({ value }) => value === kind)?.label ?? kind}</span>
+    ),
+  },
+  {
+    name: 'Amount',
+    width: '8rem',
+    number: true,
+    phone: 'amount',
+    cell: ({ kind, amount }) => (
+      <span className={cx('font-semibold', toneOf(kind))}>
+        {kind === 'addition' ? '+' : '−'}
+        {formatMoney(amount)}
+      </span>
+    ),
+  },
+  {
+    name: 'Note',
+    width: 'minmax(8rem, 1.5fr)',
+    phone: 'line',
+    className: 'text-ink-2 wide:pl-4',
+    cell: ({ note }) => note ?? '',
+  },
+];
+
+const toneOf = (kind: Kind) => (kind === 'addition' ? 'text-good' : 'text-danger');
+
+const deleteColumn = (onDelete: (adjustment: PayPeriodAdjustment) => void): Column<PayPeriodAdjustment> => ({
+  name: 'Delete',
+  head: <span className="sr-only">Delete</span>,
+  width: '4.5rem',
+  phone: 'amount',
+  cell: (adjustment) => (
+    <Button
+      kind="quiet"
+      size="small"
+      className={look.rowDelete}
+      aria-label={`Delete ${adjustment.name}`}
+      onClick={() => onDelete(adjustment)}
+    >
+      Delete
+    </Button>
+  ),
+});

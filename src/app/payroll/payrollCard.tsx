@@ -1,0 +1,269 @@
+import { useState } from 'react';
+import { formatLocalDate, todayLocalDate } from '../../domain/dates.ts';
+import type { DataSource } from '../../domain/deviceSync.ts';
+import { formatMoney } from '../../domain/money.ts';
+import { countOf, sum } from '../../domain/numbers.ts';
+import type { PayrollItem, PayrollReport } from '../../domain/payroll/payroll.ts';
+import { payPeriodHistory } from '../../domain/payroll/payrollTexts.ts';
+import { usePositions } from '../attendance/api.ts';
+import { monthlyPayrollReport } from '../print/monthlyPayrollReport.ts';
+import { timeRecordPages } from '../print/timeRecord.ts';
+import { useAuth } from '../shell/auth.ts';
+import { refresh } from '../shell/queries.ts';
+import { useAllStaff, useBranches, useSettings } from '../store/api.ts';
+import {
+  apiErrorMessage,
+  Badge,
+  Button,
+  Card,
+  Empty,
+  Loaded,
+  Menu,
+  MenuItem,
+  Select,
+  Table,
+  toast,
+  useIsMobileApp,
+} from '../ui/index.ts';
+import { markPayrollPaid, usePayroll } from './api.ts';
+import { PaperDialog } from './paperDialog.tsx';
+import { PayrollItemCard, payrollColumns } from './payrollRows.tsx';
+import { PayslipModal, TimeRecordModal } from './payslipModal.tsx';
+
+/** What everybody is paid for a period; past ones are a step back. */
+export function PayrollCard() {
+  const [asOf, setAsOf] = useState<string>();
+  const [branchId, setBranchId] = useState('');
+  const [printing, setPrinting] = useState<'records' | 'report'>();
+  const payroll = usePayroll({ asOf, branchId });
+  const { data: branches = [] } = useBranches();
+  const { data: settings } = useSettings();
+  const positionOf = usePositionNames();
+  const items = payroll.data?.items ?? [];
+  const [first] = items;
+  const obstacle = items.length === 0 && 'Nobody is paid in this period';
+
+  function goOn(day: string) {
+    setAsOf(day > todayLocalDate() ? undefined : day);
+  }
+
+  return (
+    <Card
+      title="Payroll"
+      note={first ? `· ${first.periodStartBucket} – ${first.periodEndBucket}` : '· Current Pay Period'}
+      beside={
+        <>
+          {asOf && <Badge tone="Info">Past period</Badge>}
+          {payroll.data && <Source dataSource={payroll.data.dataSource} />}
+          <Button
+            size="small"
+            title="Print a money-free time record for every staff member"
+            obstacle={obstacle}
+            onClick={() => setPrinting('records')}
+          >
+            🖨 Print All Time Records
+          </Button>
+          <Button
+            size="small"
+            title="Go to the previous pay period"
+            obstacle={obstacle}
+            onClick={() => first && setAsOf(dayBeside(first.periodStartBucket, -1))}
+          >
+            ← Prev period
+          </Button>
+          {asOf && (
+            <>
+              <Button
+                size="small"
+                title="Go to the next pay period"
+                obstacle={obstacle}
+                onClick={() => first && goOn(dayBeside(first.periodEndBucket, 1))}
+              >
+                Next period →
+              </Button>
+              <Button size="small" onClick={() => setAsOf(undefined)}>
+                Back to current
+              </Button>
+            </>
+          )}
+          {first && <PayPeriodHistoryMenu item={first} chosen={asOf} onChoose={setAsOf} />}
+          {branches.length > 1 && (
+            <Select
+              aria-label="Branch"
+              title="Filter payroll by branch"
+              className="w-36"
+              options={[
+                { value: '', label: 'All branches' },
+                ...branches.map(({ id, name }) => ({ value: String(id), label: name })),
+              ]}
+              value={branchId}
+              onChange={setBranchId}
+            />
+          )}
+          <Button
+            size="small"
+            title="Open the printable monthly attendance + payroll report"
+            obstacle={obstacle}
+            onClick={() => setPrinting('report')}
+          >
+            Monthly Report
+          </Button>
+          {!asOf && <span className="text-xs text-ink-3">Refreshes every 5 min</span>}
+        </>
+      }
+    >
+      <Loaded query={payroll} failed="The payroll did not load">
+        {({ items }) => <PayrollList items={items} />}
+      </Loaded>
+      {printing === 'records' && (
+        <PaperDialog
+          title={`Time Records — All Staff (${items.length})`}
+          document={timeRecordPages(items.map((item) => ({ item, settings, positionName: positionOf(item) })))}
+          onClose={() => setPrinting(undefined)}
+        />
+      )}
+      {printing === 'report' && payroll.data && (
+        <PaperDialog
+          title="Monthly Report"
+          document={monthlyPayrollReport(payroll.data, settings)}
+          onClose={() => setPrinting(undefined)}
+        />
+      )}
+    </Card>
+  );
+}
+
+function dayBeside(day: string, step: number): string {
+  const [year = 0, month = 1, date = 1] = day.split('-').map(Number);
+  return formatLocalDate(new Date(year, month - 1, date + step));
+}
+
+/** Also of those who no longer work here. */
+function usePositionNames() {
+  const { data: staff = [] } = useAllStaff();
+  const { data: positions = [] } = usePositions();
+  return ({ userId }: PayrollItem) => {
+    const person = staff.find(({ id }) => id === userId);
+    return positions.find(({ id }) => id === person?.positionId)?.name;
+  };
+}
+
+function Source({ dataSource }: { dataSource: DataSource }) {
+  if (dataSource === 'cloud') {
+    return (
+      <Badge title="This period isn't fully synced to this device yet, so these numbers were fetched live from the cloud.">
+        ☁ From cloud
+      </Badge>
+    );
+  }
+  return (
+    dataSource === 'local-partial-cloud-unreachable' && (
+      <Badge
+        tone="Amber"
+        title="This period isn't fully synced to this device, and the cloud couldn't be reached to fetch the rest — some staff here may be missing days worked and pay."
+      >
+        ⚠ Data may be incomplete
+      </Badge>
+    )
+  );
+}
+
+function PayPeriodHistoryMenu({
+  item,
+  chosen,
+  onChoose,
+}: {
+  item: PayrollItem;
+  chosen?: string;
+  onChoose: (day: string) => void;
+}) {
+  return (
+    <Menu
+      className="max-h-72 overflow-y-auto"
+      trigger={
+        <Button size="small" title="Jump to a specific pay period">
+          History ▾
+        </Button>
+      }
+    >
+      {payPeriodHistory(item.paySchedule, item.periodStartBucket).map(({ probe, label }) => (
+        <MenuItem key={probe} checked={probe === chosen} onSelect={() => onChoose(probe)}>
+          {label}
+        </MenuItem>
+      ))}
+    </Menu>
+  );
+}
+
+function PayrollList({ items }: { items: PayrollReport['items'] }) {
+  const { isAdmin } = useAuth();
+  const isMobile = useIsMobileApp();
+  const { data: branches = [] } = useBranches();
+  const { data: settings } = useSettings();
+  const positionOf = usePositionNames();
+  const [opened, setOpened] = useState<{ item: PayrollItem; paper: 'payslip' | 'record' }>();
+  const [marking, setMarking] = useState<PayrollItem>();
+  const total = formatMoney(sum(items, ({ salary }) => salary));
+
+  async function markPaid(item: PayrollItem) {
+    setMarking(item);
+    try {
+      await markPayrollPaid(item, !item.paid);
+      await refresh('attendance');
+    } catch (error) {
+      toast(apiErrorMessage(error));
+    }
+    setMarking(undefined);
+  }
+
+  const row = {
+    branchOf: branches.length > 1 ? branchNames(branches) : undefined,
+    onMarkPaid: isAdmin ? markPaid : undefined,
+    marking,
+    onPayslip: (item: PayrollItem) => setOpened({ item, paper: 'payslip' }),
+    onTimeRecord: (item: PayrollItem) => setOpened({ item, paper: 'record' }),
+  };
+  const Paper = opened?.paper === 'record' ? TimeRecordModal : PayslipModal;
+  return (
+    <>
+      <Table
+        label="Payroll"
+        rows={items}
+        rowKey={({ userId, periodStartBucket }) => `${userId} ${periodStartBucket}`}
+        columns={payrollColumns(row)}
+        tall
+        phone={(item) => <PayrollItemCard item={item} {...row} />}
+        phoneHeight={150}
+        rowClass={({ paid }) => (paid ? undefined : 'bg-amber-soft/35')}
+        empty={
+          <Empty title="No staff configured yet">
+            <p>
+              Configure a staff member's Pay Type, Pay Rate, and Pay Schedule in{' '}
+              <b className="font-semibold">Settings → Users</b> to see their salary computed here.
+            </p>
+          </Empty>
+        }
+      />
+      {items.length > 0 && (
+        <div className="flex items-baseline justify-between gap-4 border-t border-line bg-surface-2 px-4 py-3 phone:px-3 wide:justify-end">
+          <span className="mr-auto text-sm text-ink-3">{countOf(items.length, 'staff', 'staff')}</span>
+          <span className="font-medium">{isMobile ? 'Total payable' : 'Total payable this period:'}</span>
+          <b className="money text-lg font-semibold">{total}</b>
+        </div>
+      )}
+      {opened && (
+        <Paper
+          item={opened.item}
+          settings={settings}
+          positionName={positionOf(opened.item)}
+          onClose={() => setOpened(undefined)}
+        />
+      )}
+    </>
+  );
+}
+
+const branchNames =
+  (branches: readonly { id: number; name: string }[]) =>
+  ({ branchId }: PayrollItem): string =>
+    branchId === null ? 'No branch' : (branches.find(({ id }) => id === branchId)?.name ?? 'Unknown branch');

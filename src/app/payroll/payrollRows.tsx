@@ -1,0 +1,297 @@
+import { formatDay } from '../../domain/dates.ts';
+import { formatMoney } from '../../domain/money.ts';
+import { countOf } from '../../domain/numbers.ts';
+import type { PayrollItem } from '../../domain/payroll/payroll.ts';
+import {
+  daysUntil,
+  payDueText,
+  payPeriodShortLabel,
+  payRateText,
+  payScheduleColumnLabel,
+} from '../../domain/payroll/payrollTexts.ts';
+import { shortDayLabel } from '../../domain/period.ts';
+import { PAY_TYPE_LABELS } from '../../domain/store/staff.ts';
+import { Avatar, Badge, Button, Checkbox, type Column, cx, Text } from '../ui/index.ts';
+
+interface RowProps {
+  /** Absent where there is only one branch. */
+  branchOf?: (item: PayrollItem) => string;
+  /** Absent for who only reads. */
+  onMarkPaid?: (item: PayrollItem) => void;
+  /** What is being told to be paid, or not to be. */
+  marking?: PayrollItem;
+  onPayslip: (item: PayrollItem) => void;
+  onTimeRecord: (item: PayrollItem) => void;
+}
+
+const deductedFor = ({ lateDeductionAmount, undertimeDeductionAmount }: PayrollItem) =>
+  lateDeductionAmount + undertimeDeductionAmount;
+
+/** At once, also while the answer is on its way. */
+const isTicked = (item: PayrollItem, marking?: PayrollItem) => (marking === item ? !item.paid : item.paid);
+
+const small = 'block text-xs leading-4 text-ink-3';
+
+export function payrollColumns({ branchOf, ...row }: RowProps): Column<PayrollItem>[] {
+  const branch: Column<PayrollItem>[] = branchOf
+    ? [{ name: 'Branch', width: 'minmax(5rem, 1fr)', className: 'text-ink-2', cell: branchOf }]
+    : [];
+  return [
+    {
+      name: 'Staff',
+      width: 'minmax(9.5rem, 1.7fr)',
+      names: true,
+      cell: ({ userName }) => (
+        <span className="flex min-w-0 items-center gap-2">
+          <Avatar name={userName} />
+          <span className="truncate font-medium" title={userName}>
+            {userName}
+          </span>
+        </span>
+      ),
+    },
+    ...branch,
+    { name: 'Pay Type', width: '4.75rem', className: 'text-ink-2', cell: ({ payType }) => PAY_TYPE_LABELS[payType] },
+    {
+      name: 'Schedule',
+      width: 'minmax(5.5rem, 1fr)',
+      cell: ({ paySchedule }) => (
+        <span className="block text-xs leading-4 text-ink-2">{payScheduleColumnLabel(paySchedule)}</span>
+      ),
+    },
+    {
+      name: 'Period',
+      width: '5.5rem',
+      cell: (item) => <span className="block text-xs leading-4 text-ink-2">{payPeriodShortLabel(item)}</span>,
+    },
+    { name: 'Worked', width: '5rem', number: true, cell: (item) => <Worked item={item} /> },
+    { name: 'Rate', width: '7.5rem', number: true, className: 'text-ink-2', cell: (item) => <>{payRateText(item)}</> },
+    {
+      name: 'Late / UT',
+      head: (
+        <span title="Late (clock-in) and undertime (early clock-out) minutes in period × multiplier (set in Settings → Late & OT Policy). Half-days shown as ½ chips.">
+          Late / UT
+        </span>
+      ),
+      width: '8.5rem',
+      className: 'wide:pl-2',
+      cell: (item) => <Missed item={item} />,
+    },
+    {
+      name: 'Absent',
+      head: (
+        <span title="Scheduled days with no clock-in. Days not on any schedule are days off and don't count as absent.">
+          Absent
+        </span>
+      ),
+      width: '5rem',
+      cell: ({ absentInPeriod, absentDeductionAmount }) =>
+        absentInPeriod === 0 ? (
+          <span className="text-ink-3">—</span>
+        ) : (
+          <span className="money font-medium text-danger">
+            {countOf(absentInPeriod, 'day')}
+            {absentDeductionAmount > 0 && (
+              <span className="block text-xs leading-4">−{formatMoney(absentDeductionAmount)}</span>
+            )}
+          </span>
+        ),
+    },
+    {
+      name: 'Salary',
+      head: <span title="Gross salary minus late + absent deductions = Net Salary.">Salary</span>,
+      width: '7.5rem',
+      number: true,
+      cell: (item) => (
+        <>
+          <b className="text-base font-semibold">{formatMoney(item.salary)}</b>
+          {deductedFor(item) > 0 && item.grossSalary > 0 && (
+            <span className={small}>gross {formatMoney(item.grossSalary)}</span>
+          )}
+        </>
+      ),
+    },
+    { name: 'Next Pay', width: '4.75rem', className: 'wide:pl-2', cell: (item) => <NextPay item={item} /> },
+    {
+      name: 'Papers',
+      head: <span className="sr-only">Papers</span>,
+      width: '5.5rem',
+      cell: (item) => (
+        <span className="flex flex-col items-start *:h-6! *:px-2! *:text-xs!">
+          <PaperButtons item={item} {...row} />
+        </span>
+      ),
+    },
+    {
+      name: 'Paid',
+      width: '2.5rem',
+      cell: (item) => <Paid item={item} {...row} />,
+    },
+  ];
+}
+
+function Worked({ item: { payType, hoursInPeriod, daysInPeriod } }: { item: PayrollItem }) {
+  if (payType === 'hourly') return <>{hoursInPeriod.toFixed(2)} hrs</>;
+  return (
+    <>
+      {countOf(daysInPeriod, 'day')}
+      {payType === 'monthly' && <span className={small}>· {hoursInPeriod.toFixed(1)}h</span>}
+    </>
+  );
+}
+
+function Missed({ item }: { item: PayrollItem }) {
+  const { lateMinutesInPeriod: late, undertimeMinutesInPeriod: undertime, halfDayCount: halfDays } = item;
+  if (item.isFlexibleHours) {
+    const credited = item.flexCreditedHoursInPeriod ?? 0;
+    return <Badge title={`Flexible Hours — ${credited}h credited this period, no late/UT scoring`}>Flexible</Badge>;
+  }
+  if (late + undertime + halfDays === 0) return <span className="text-ink-3">—</span>;
+  return (
+    <span className="money block text-xs leading-4 text-danger">
+      {late > 0 && (
+        <span className="block">
+          {late}m late → −{item.lateDeductionMinutes}m
+        </span>
+      )}
+      {undertime > 0 && (
+        <span className="block">
+          {undertime}m UT → −{item.undertimeDeductionMinutes}m
+        </span>
+      )}
+      <span className="flex items-center gap-1">
+        {deductedFor(item) > 0 && <b className="font-semibold">−{formatMoney(deductedFor(item))}</b>}
+        {halfDays > 0 && <Badge tone="Amber">½ × {halfDays}</Badge>}
+      </span>
+    </span>
+  );
+}
+
+/** In two lines where there is room for them. */
+function NextPay({ item: { payDateBucket } }: { item: PayrollItem }) {
+  const days = daysUntil(payDateBucket);
+  const tone = days <= 1 ? 'font-medium text-amber' : days <= 3 && 'text-accent-strong';
+  return (
+    <span className={cx('money leading-4 wide:block', tone)}>
+      {shortDayLabel(payDateBucket)} <span className="text-xs wide:block">({payDueText(days)})</span>
+    </span>
+  );
+}
+
+function PaperButtons({
+  item,
+  onPayslip,
+  onTimeRecord,
+}: Pick<RowProps, 'onPayslip' | 'onTimeRecord'> & { item: PayrollItem }) {
+  return (
+    <>
+      <Button
+        kind="quiet"
+        size="small"
+        title="Money-free time record — no salary figures"
+        onClick={() => onTimeRecord(item)}
+      >
+        Time Record
+      </Button>
+      <Button
+        kind="quiet"
+        size="small"
+        title="Open the printable payslip for this employee"
+        onClick={() => onPayslip(item)}
+      >
+        Payslip
+      </Button>
+    </>
+  );
+}
+
+function Paid({ item, onMarkPaid, marking }: Pick<RowProps, 'onMarkPaid' | 'marking'> & { item: PayrollItem }) {
+  const { paid, paidByName, paidAt, userName } = item;
+  const by = paidByName ? ` by ${paidByName}` : '';
+  if (!onMarkPaid) return paid ? <span title={`Paid${by}`}>✓</span> : <span className="text-ink-3">—</span>;
+  const on = paidAt ? ` on ${formatDay(paidAt)}` : '';
+  return (
+    <Checkbox
+      aria-label={`${userName}: paid`}
+      title={paid ? `Paid${by}${on} — click to unmark` : 'Mark as paid'}
+      checked={isTicked(item, marking)}
+      disabled={marking !== undefined}
+      onChange={() => onMarkPaid(item)}
+    />
+  );
+}
+
+/** The same on the phone. */
+export function PayrollItemCard({ item, branchOf, onMarkPaid, marking, ...papers }: RowProps & { item: PayrollItem }) {
+  const { payType, employmentStatus, absentDeductionAmount, paidLeaveCount, unpaidLeaveCount, holidayPay } = item;
+  const { lateMinutesInPeriod: late, undertimeMinutesInPeriod: undertime, halfDayCount, absentInPeriod } = item;
+  const missed = [
+    late > 0 && `${late} min late`,
+    undertime > 0 && `${undertime} min undertime`,
+    halfDayCount > 0 && `½ day ×${halfDayCount}`,
+    deductedFor(item) > 0 && `−${formatMoney(deductedFor(item))}`,
+  ].filter(Boolean);
+  const isLess =
+    late + undertime + halfDayCount + absentInPeriod + unpaidLeaveCount > 0 && item.grossSalary > item.salary;
+  const worked = payType === 'hourly' ? `${item.hoursInPeriod.toFixed(1)} hrs` : countOf(item.daysInPeriod, 'day');
+  return (
+    <div className="money text-sm">
+      <div className="flex items-center justify-between gap-3">
+        <span className="flex min-w-0 flex-wrap items-center gap-x-2 text-base font-semibold">
+          <span className="truncate">{item.userName}</span>
+          {branchOf && <Badge>{branchOf(item)}</Badge>}
+          {employmentStatus !== 'active' && (
+            <Badge tone="Amber">
+              {employmentStatus === 'terminated'
+                ? `TERMINATED ${item.terminatedAt}`
+                : employmentStatus.replace('_', ' ').toUpperCase()}
+            </Badge>
+          )}
+        </span>
+        <span className="text-right">
+          {isLess && <s className="block text-xs leading-3 text-ink-3">{formatMoney(item.grossSalary)}</s>}
+          <b className="text-lg font-semibold">{formatMoney(item.salary)}</b>
+        </span>
+      </div>
+      <div className="text-ink-2">
+        {payPeriodShortLabel(item)} · {worked} · {payRateText(item)}
+      </div>
+      {missed.length > 0 && <div className="text-danger">{missed.join(' · ')}</div>}
+      {absentInPeriod > 0 && (
+        <div className="text-danger">
+          {countOf(absentInPeriod, 'day')} absent
+          {absentDeductionAmount > 0 && ` · −${formatMoney(absentDeductionAmount)}`}
+        </div>
+      )}
+      {paidLeaveCount > 0 && <div>{countOf(paidLeaveCount, 'day')} paid leave (included in pay)</div>}
+      {unpaidLeaveCount > 0 && (
+        <div className="text-danger">
+          {countOf(unpaidLeaveCount, 'day')} unpaid leave · −{formatMoney(absentDeductionAmount)}
+        </div>
+      )}
+      {holidayPay > 0 && (
+        <div className="text-good">
+          <Text>🎉 Holiday pay</Text> · +{formatMoney(holidayPay)}
+        </div>
+      )}
+      <div className="mt-1 flex items-center justify-between">
+        <span className="text-ink-2">
+          Next pay <NextPay item={item} />
+        </span>
+        <span>
+          <PaperButtons item={item} {...papers} />
+        </span>
+      </div>
+      {onMarkPaid && (
+        <Checkbox
+          checked={isTicked(item, marking)}
+          disabled={marking !== undefined}
+          onChange={() => onMarkPaid(item)}
+          className="mt-1 h-9 gap-2.5!"
+        >
+          {item.paid ? `Paid${item.paidByName ? ` by ${item.paidByName}` : ''}` : 'Mark as paid'}
+        </Checkbox>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,240 @@
+import { useState } from 'react';
+import { formatDay } from '../../domain/dates.ts';
+import { formatMoney } from '../../domain/money.ts';
+import { countOf, sum } from '../../domain/numbers.ts';
+import type { FinalizedItem, ThirteenthMonthReport, ThirteenthMonthRun } from '../../domain/payroll/thirteenthMonth.ts';
+import type { PosSettings } from '../../domain/store/settings.ts';
+import { useAuth } from '../shell/auth.ts';
+import { refresh } from '../shell/queries.ts';
+import { useSettings } from '../store/api.ts';
+import {
+  apiErrorMessage,
+  Badge,
+  Button,
+  Card,
+  type Column,
+  ConfirmDialog,
+  Empty,
+  Loaded,
+  look,
+  Notice,
+  Select,
+  Table,
+  toast,
+} from '../ui/index.ts';
+import {
+  deleteThirteenthMonthRun,
+  exportThirteenthMonth,
+  finalizeThirteenthMonth,
+  useThirteenthMonth,
+  useThirteenthMonthRuns,
+} from './api.ts';
+
+/** A twelfth of what everybody earned in the year, and its payout. Only where the owner has turned it on. */
+export function ThirteenthMonthPanel() {
+  const { hasFullAccess } = useAuth();
+  const { data: settings } = useSettings();
+  return hasFullAccess && settings?.thirteenthMonthPayEnabled && <ThirteenthMonthCard settings={settings} />;
+}
+
+const COLUMNS: readonly Column<FinalizedItem>[] = [
+  { name: 'Employee', width: 'minmax(10rem, 2fr)', names: true, cell: ({ userName }) => userName },
+  {
+    name: 'Basic Salary Earned',
+    width: '11rem',
+    number: true,
+    phone: 'named',
+    cell: ({ totalBasicSalaryEarned }) => formatMoney(totalBasicSalaryEarned),
+  },
+  {
+    name: '13th Month Pay',
+    width: '10rem',
+    number: true,
+    phone: 'amount',
+    className: 'font-semibold',
+    cell: ({ thirteenthMonthPay }) => formatMoney(thirteenthMonthPay),
+  },
+  {
+    name: 'Status',
+    width: '8rem',
+    phone: 'below',
+    className: 'wide:pl-4',
+    cell: ({ eligible, alreadyFinalized }) =>
+      eligible && alreadyFinalized ? <Badge tone="Good">Finalized</Badge> : eligible ? 'pending' : 'not eligible',
+  },
+];
+
+function ThirteenthMonthCard({ settings }: { settings: PosSettings }) {
+  const { isAdmin } = useAuth();
+  const thisYear = new Date().getFullYear();
+  const [year, setYear] = useState(thisYear);
+  const [showsHistory, setShowsHistory] = useState(false);
+  const report = useThirteenthMonth(year);
+  const years = Array.from({ length: 6 }, (_, back) => String(thisYear - back));
+  return (
+    <Card
+      title="13th Month Pay"
+      beside={
+        <>
+          <Select
+            aria-label="Year"
+            className="w-28"
+            options={years}
+            value={String(year)}
+            onChange={(y) => setYear(+y)}
+          />
+          <Button onClick={() => exportThirteenthMonth(year).catch((error) => toast(apiErrorMessage(error)))}>
+            Export CSV
+          </Button>
+          {isAdmin && (
+            <Button aria-expanded={showsHistory} onClick={() => setShowsHistory(!showsHistory)}>
+              History
+            </Button>
+          )}
+        </>
+      }
+    >
+      <p className="px-4 pb-3 text-sm text-ink-2 phone:px-3">
+        Total basic salary earned this year ÷ 12, per PD 851. Runs a live estimate any time — nothing is paid until you
+        Finalize.
+      </p>
+      <Loaded query={report} failed="The 13th month did not load" loading={<Computing />}>
+        {(report) => <Estimate report={report} settings={settings} />}
+      </Loaded>
+      {showsHistory && <History />}
+    </Card>
+  );
+}
+
+const Computing = () => (
+  <p role="status" className="px-4 pb-4 text-sm text-ink-3 phone:px-3">
+    Computing…
+  </p>
+);
+
+function Estimate({ report, settings }: { report: ThirteenthMonthReport<FinalizedItem>; settings: PosSettings }) {
+  const { isAdmin } = useAuth();
+  const [finalizing, setFinalizing] = useState(false);
+  const { year, items, periodsStillOpen: open } = report;
+  const eligible = items.filter((item) => item.eligible);
+  const total = formatMoney(sum(eligible, ({ thirteenthMonthPay }) => thirteenthMonthPay));
+  const isFinalized = eligible.every(({ alreadyFinalized }) => alreadyFinalized);
+  return (
+    <>
+      {open > 0 && (
+        <div className="px-4 pb-3 phone:px-3">
+          <Notice tone="Amber">
+            {countOf(open, 'pay period')} in {year} {open === 1 ? "hasn't" : "haven't"} closed yet — totals below may
+            still increase once they do.
+          </Notice>
+        </div>
+      )}
+      <Table
+        label="13th Month Pay"
+        rows={items}
+        rowKey={({ userId }) => userId}
+        columns={COLUMNS}
+        rowClass={({ eligible }) => (eligible ? undefined : 'text-ink-3')}
+        empty={<Empty title={`No eligible employees found for ${year}.`} />}
+      />
+      {eligible.length > 0 && (
+        <div className="flex flex-wrap items-center justify-between gap-3 border-t border-line px-4 py-3 phone:px-3">
+          <span className="money font-medium">
+            {countOf(eligible.length, 'eligible employee')} · total payout {total}
+          </span>
+          {isFinalized ? (
+            <span className={look.hint}>Already finalized for {year}.</span>
+          ) : (
+            isAdmin && (
+              <Button kind="main" onClick={() => setFinalizing(true)}>
+                Finalize &amp; Pay
+              </Button>
+            )
+          )}
+        </div>
+      )}
+      {finalizing && (
+        <ConfirmDialog
+          title={`Finalize ${year} 13th Month Pay`}
+          act={`Confirm — ${total}`}
+          doing="Finalizing…"
+          harmless
+          onConfirm={async () => {
+            await finalizeThirteenthMonth(year);
+            await refresh('thirteenth-month', 'thirteenth-month-runs', 'pay-period-adjustments', 'attendance');
+          }}
+          onClose={() => setFinalizing(false)}
+        >
+          This creates a payout entry for {countOf(eligible.length, 'employee')}, totaling {total}, dated into{' '}
+          {settings.thirteenthMonthPayoutMonth}/{settings.thirteenthMonthPayoutDay} — it appears on each employee's
+          payslip like any other pay adjustment. This cannot be undone from here; reversing a payout means deleting it
+          from Pay Adjustments above.
+        </ConfirmDialog>
+      )}
+    </>
+  );
+}
+
+function History() {
+  const runs = useThirteenthMonthRuns();
+  const [undoing, setUndoing] = useState<ThirteenthMonthRun>();
+  const columns: Column<ThirteenthMonthRun>[] = [
+    { name: 'Year', width: '5rem', names: true, className: 'money', cell: ({ year }) => year },
+    {
+      name: 'Locked',
+      width: 'minmax(12rem, 1fr)',
+      phone: 'below',
+      cell: ({ lockedAt, lockedByName }) => `${formatDay(lockedAt)} · ${lockedByName || '—'}`,
+    },
+    { name: 'Employees', width: '6rem', number: true, phone: 'named', cell: ({ itemCount }) => itemCount },
+    {
+      name: 'Total',
+      width: '9rem',
+      number: true,
+      phone: 'amount',
+      cell: ({ totalPayout }) => formatMoney(totalPayout),
+    },
+    {
+      name: 'Un-finalize',
+      head: <span className="sr-only">Un-finalize</span>,
+      width: '7rem',
+      phone: 'amount',
+      className: 'wide:pl-4',
+      cell: (run) => (
+        <Button kind="quiet" size="small" className={look.rowDelete} onClick={() => setUndoing(run)}>
+          Un-finalize
+        </Button>
+      ),
+    },
+  ];
+  return (
+    <section className="border-t border-line">
+      <h3 className="px-4 py-2.5 text-sm font-semibold phone:px-3">History</h3>
+      <Loaded query={runs} failed="The history did not load">
+        {(runs) => (
+          <Table
+            label="History"
+            rows={runs}
+            rowKey={({ id }) => id}
+            columns={columns}
+            empty={<Empty title="No finalized years yet." />}
+          />
+        )}
+      </Loaded>
+      {undoing && (
+        <ConfirmDialog
+          title={`Un-finalize ${undoing.year}?`}
+          act="Un-finalize"
+          onConfirm={async () => {
+            await deleteThirteenthMonthRun(undoing.id);
+            await refresh('thirteenth-month', 'thirteenth-month-runs');
+          }}
+          onClose={() => setUndoing(undefined)}
+        >
+          This removes the audit record only — any payout already generated stays on employees' payslips unless you
+          delete it separately from Pay Adjustments.
+        </ConfirmDialog>
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,97 @@
+import { html, type Markup } from '../../domain/html.ts';
+import { formatMoney } from '../../domain/money.ts';
+import { type Payslip, type PayslipLine, payslipOf } from '../../domain/payroll/payslip.ts';
+import { formatPickerDateLabel } from '../../domain/period.ts';
+import {
+  paperDocument,
+  receiptDividerRowHtml,
+  receiptHeadingRowHtml,
+  receiptLineHtml,
+  receiptRowHtml,
+  rollDocument,
+} from './paper.ts';
+import {
+  dailyLog,
+  generatedAt,
+  hoursOf,
+  missedMinutes,
+  paperHead,
+  periodOf,
+  rollLog,
+  rollPaper,
+  type StaffPaper,
+  type StaffPaperSize,
+  signatures,
+  staffPaperStyle,
+} from './staffPaper.ts';
+
+/** What somebody is paid for a period, and how it came about. */
+export function payslipDocument(paper: StaffPaper, size: StaffPaperSize): string {
+  if (size !== 'A4') return rollDocument('Payslip', rollPayslip(paper), size === '58mm' ? 58 : 80);
+  return paperDocument({ title: 'Payslip', style: staffPaperStyle + sumsStyle, body: pagePayslip(paper) });
+}
+
+function pagePayslip(paper: StaffPaper): Markup {
+  const { item, positionName } = paper;
+  const { earnings, grossPay, deductions, totalDeductions } = payslipOf(item);
+  const entries = item.dailyBreakdown;
+  return html`${paperHead(paper, 'PAYSLIP')}
+<div class="who"><b>${item.userName}</b><span>Period: ${periodOf(item)}</span><span>${positionName || '—'}</span><span>Pay Date: ${formatPickerDateLabel(item.payDateBucket)}</span></div>
+<div class="sums">${sums('EARNINGS', earnings, 'Gross Pay', grossPay)}${
+    totalDeductions > 0 && sums('DEDUCTIONS', deductions, 'Total Deductions', totalDeductions)
+  }</div>
+<div class="net"><span>NET PAY</span><span>${formatMoney(item.salary)}</span></div>
+${dailyLog(
+  entries,
+  [
+    { name: 'Hours', cell: (entry) => (entry.durationMinutes === undefined ? '' : hoursOf([entry])) },
+    { name: 'Late(m)', cell: ({ lateMinutes }) => missedMinutes(lateMinutes) },
+    { name: 'UT(m)', cell: ({ undertimeMinutes }) => missedMinutes(undertimeMinutes) },
+  ],
+  (ofDay) => (ofDay.length > 1 ? hoursRow('sub', 'Subtotal', hoursOf(ofDay)) : ''),
+  hoursRow('hours', 'TOTAL HOURS', hoursOf(entries)),
+)}
+${signatures('Received by (employee)', 'Authorized by')}
+<footer>Generated ${generatedAt()} · Orvek POS</footer>`;
+}
+
+function sums(title: string, lines: readonly PayslipLine[], total: string, amount: number): Markup {
+  return html`<section><h2>${title}</h2><table>${lines.map(
+    ({ label, details = [], amount }) =>
+      html`<tr><td>${label}${details.map((detail) => html`<br><small>${detail}</small>`)}</td><td>${formatMoney(amount)}</td></tr>`,
+  )}<tr class="sum"><td>${total}</td><td>${formatMoney(amount)}</td></tr></table></section>`;
+}
+
+const hoursRow = (look: string, label: string, hours: string) =>
+  html`<tr class="${look}"><td colspan="3">${label}</td><td class="n">${hours}</td><td colspan="2"></td></tr>`;
+
+const sumsStyle = `
+.sums { display: grid; grid-template-columns: 1fr 1fr; gap: 0 28px; align-items: start; }
+.sums td:last-child { padding-left: 12px; text-align: right; white-space: nowrap; }
+.sums .sum td { padding-top: 4px; border-top: 1px solid #000; font-weight: 700; }
+.net { display: flex; justify-content: space-between; margin-top: 14px; padding: 8px 14px; border-radius: 4px; background: #000; color: #fff; font-size: 20px; font-weight: 700; break-inside: avoid; }
+`;
+
+function rollPayslip(paper: StaffPaper): Markup {
+  const { item, settings } = paper;
+  const entries = item.dailyBreakdown;
+  const hours = html`${receiptRowHtml('TOTAL HOURS', `${hoursOf(entries)}h`, 'strong')}${receiptDividerRowHtml()}
+${receiptLineHtml('½=Half day')}${receiptDividerRowHtml()}`;
+  const rows = html`${receiptRowHtml('Pay Date:', formatPickerDateLabel(item.payDateBucket))}
+${receiptDividerRowHtml()}${rollSums(payslipOf(item, true))}
+${receiptDividerRowHtml('solid')}${receiptRowHtml('NET PAY', formatMoney(item.salary), 'total')}${receiptDividerRowHtml('solid')}
+${rollLog(entries, 'DAILY BREAKDOWN', true)}${entries.length > 0 && hours}`;
+  return rollPaper(paper, 'PAYSLIP', rows, settings?.storeTin);
+}
+
+function rollSums({ earnings, grossPay, deductions, totalDeductions }: Payslip): Markup {
+  const rows = (lines: readonly PayslipLine[]) =>
+    lines.map(
+      ({ label, amount, details = [] }) =>
+        html`${receiptRowHtml(label, formatMoney(amount))}${details.map((detail) => receiptLineHtml(detail, 'in'))}`,
+    );
+  return html`${receiptHeadingRowHtml('Earnings')}${rows(earnings)}${receiptDividerRowHtml()}
+${receiptRowHtml('Gross Pay', formatMoney(grossPay), 'strong')}${receiptDividerRowHtml()}
+${receiptHeadingRowHtml('Deductions')}${deductions.length > 0 ? rows(deductions) : receiptLineHtml('None')}${receiptDividerRowHtml()}
+${receiptRowHtml('Total Deductions', formatMoney(totalDeductions), 'strong')}`;
+}

@@ -1,0 +1,82 @@
+import { html, type Markup } from '../../domain/html.ts';
+import { paperDocument, receiptDividerRowHtml, receiptLineHtml, receiptRowHtml, rollDocument } from './paper.ts';
+import {
+  dailyLog,
+  missedMinutes,
+  paperHead,
+  periodOf,
+  rollLog,
+  rollPaper,
+  type StaffPaper,
+  type StaffPaperSize,
+  signatures,
+  staffPaperStyle,
+} from './staffPaper.ts';
+
+/** When somebody was there, without a word about money. */
+export function timeRecordDocument(paper: StaffPaper, size: StaffPaperSize): string {
+  return size === 'A4'
+    ? timeRecordPages([paper])
+    : rollDocument('Time Record', rollTimeRecord(paper), size === '58mm' ? 58 : 80);
+}
+
+/** Each person on a page of their own. */
+export function timeRecordPages(papers: readonly StaffPaper[]): string {
+  return paperDocument({
+    title: papers.length === 1 ? 'Time Record' : 'Time Records',
+    style: staffPaperStyle + recordStyle,
+    body: html`${papers.map((paper) => html`<article>${timeRecordBody(paper)}</article>`)}`,
+  });
+}
+
+const daysPresent = ({ item }: StaffPaper) =>
+  new Set(item.dailyBreakdown.flatMap(({ date, status }) => (status === 'present' ? date : []))).size;
+
+function timeRecordBody(paper: StaffPaper): Markup {
+  const { item, positionName } = paper;
+  const counts: [string, number][] = [
+    ['Days Present:', daysPresent(paper)],
+    ['Days Absent:', item.absentInPeriod],
+    ['Late (min):', item.lateMinutesInPeriod],
+    ['Undertime (min):', item.undertimeMinutesInPeriod],
+  ];
+  const extras: [string, number][] = [
+    ['Overtime (h):', item.otHoursInPeriod],
+    ['Paid Leave:', item.paidLeaveCount],
+    ['Unpaid Leave:', item.unpaidLeaveCount],
+  ];
+  return html`${paperHead(paper, 'OFFICIAL TIME RECORD')}
+<div class="who"><b>${item.userName}</b><span>Period: ${periodOf(item)}</span><span>${positionName || '—'}</span></div>
+<div class="counts">${[...counts, ...extras.filter(([, count]) => count > 0)].map(
+    ([label, count]) => html`<span><b>${label}</b> ${count}</span>`,
+  )}</div>
+${dailyLog(item.dailyBreakdown, [
+  { name: 'Late(m)', cell: ({ lateMinutes }) => missedMinutes(lateMinutes) },
+  { name: 'UT(m)', cell: ({ undertimeMinutes }) => missedMinutes(undertimeMinutes) },
+  { name: 'OT(h)', cell: ({ otHours }) => (otHours ? html`<b class="good">${otHours}</b>` : '') },
+])}
+${signatures('Employee Signature', 'Supervisor / Admin Signature')}`;
+}
+
+const recordStyle = `
+article + article { break-before: page; }
+.counts { display: grid; grid-template-columns: repeat(auto-fit, minmax(90px, 1fr)); gap: 4px 12px; margin-top: 10px; }
+@media screen { article + article { margin-top: 24px; padding-top: 24px; border-top: 1px dashed #999; } }
+`;
+
+function rollTimeRecord(paper: StaffPaper): Markup {
+  const { item } = paper;
+  const legend = html`${receiptLineHtml('½=Half day')}${receiptDividerRowHtml()}`;
+  return rollPaper(
+    paper,
+    'OFFICIAL TIME RECORD',
+    html`${receiptDividerRowHtml()}
+${receiptRowHtml('Days Present:', String(daysPresent(paper)))}
+${receiptRowHtml('Days Absent:', String(item.absentInPeriod))}
+${receiptRowHtml('Late (min):', String(item.lateMinutesInPeriod))}
+${receiptRowHtml('Undertime (min):', String(item.undertimeMinutesInPeriod))}
+${item.otHoursInPeriod > 0 && receiptRowHtml('Overtime (h):', String(item.otHoursInPeriod))}
+${receiptDividerRowHtml('solid')}
+${rollLog(item.dailyBreakdown, 'DAILY LOG', false)}${item.dailyBreakdown.length > 0 && legend}`,
+  );
+}

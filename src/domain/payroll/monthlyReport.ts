@@ -1,0 +1,86 @@
+import { sum } from '../numbers.ts';
+import type { DayStatus, PayrollItem } from './payroll.ts';
+
+/** Everybody who is paid for the same days. */
+export interface PayPeriodGroup {
+  start: string;
+  end: string;
+  /** "Weekly (Friday)", of the first of them. */
+  label: string;
+  items: PayrollItem[];
+}
+
+/** The earliest period first. */
+export function payPeriodGroups(items: readonly PayrollItem[]): PayPeriodGroup[] {
+  const groups = new Map<string, PayPeriodGroup>();
+  for (const item of items) {
+    const { periodStartBucket: start, periodEndBucket: end } = item;
+    const key = `${start}~${end}`;
+    const group = groups.get(key) ?? { start, end, label: payScheduleLabel(item.paySchedule), items: [] };
+    groups.set(key, { ...group, items: [...group.items, item] });
+  }
+  return [...groups.values()].sort((one, other) => one.start.localeCompare(other.start));
+}
+
+export const DAY_NAMES = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'] as const;
+
+export function payScheduleLabel(schedule?: string | null): string {
+  if (!schedule) return '—';
+  const label = SCHEDULE_LABELS[schedule];
+  if (label) return label;
+  const [, unit, day = ''] = /^(weekly|monthly)_(.+)$/.exec(schedule) ?? [];
+  if (unit === 'weekly') return `Weekly (${DAY_NAMES[Number(day)] ?? day})`;
+  return unit ? `Monthly (${day})` : schedule;
+}
+
+const SCHEDULE_LABELS: Readonly<Record<string, string>> = {
+  daily: 'Daily',
+  kinsenas: 'Bi-Monthly (15th & last)',
+  monthly_last: 'Monthly (last day)',
+  monthly_15: 'Monthly (15th)',
+  monthly_10_20_last: 'Tri-monthly (10th, 20th, last)',
+};
+
+export interface AttendanceCounts {
+  fullDays: number;
+  halfDays: number;
+  /** Days on which the person had to come, or came. */
+  scheduled: number;
+  absent: number;
+  /** From 0 to 1; nobody has one who had no such day. */
+  rate: number | null;
+}
+
+export function attendanceCounts(item: PayrollItem): AttendanceCounts {
+  const daysWith = (isWanted: (status: DayStatus) => boolean) =>
+    new Set(item.dailyBreakdown.flatMap(({ date, status }) => (isWanted(status) ? date : []))).size;
+  const isEmpty = item.dailyBreakdown.length === 0;
+  const absent = isEmpty ? item.absentInPeriod : daysWith((status) => status === 'absent');
+  const scheduled = isEmpty ? item.daysInPeriod + absent : daysWith((status) => status !== 'day_off');
+  return {
+    fullDays: Math.max(0, item.daysInPeriod - item.halfDayCount),
+    halfDays: item.halfDayCount,
+    scheduled,
+    absent,
+    rate: scheduled > 0 ? Math.max(0, scheduled - absent) / scheduled : null,
+  };
+}
+
+export const deductionsOf = (item: PayrollItem): number =>
+  item.lateDeductionAmount +
+  item.undertimeDeductionAmount +
+  item.absentDeductionAmount +
+  item.adjustmentDeductionsTotal +
+  item.periodAdjustmentDeductionsTotal;
+
+export interface PayrollTotals {
+  gross: number;
+  deductions: number;
+  net: number;
+}
+
+export const payrollTotals = (items: readonly PayrollItem[]): PayrollTotals => ({
+  gross: sum(items, ({ grossSalary }) => grossSalary),
+  deductions: sum(items, deductionsOf),
+  net: sum(items, ({ salary }) => salary),
+});

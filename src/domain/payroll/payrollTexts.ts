@@ -1,0 +1,63 @@
+import { formatLocalDate } from '../dates.ts';
+import { formatMoney } from '../money.ts';
+import { formatPickerDateLabel, shortDayLabel } from '../period.ts';
+import type { PaySchedule, PayType } from '../store/staff.ts';
+import { payScheduleLabel } from './monthlyReport.ts';
+import { computePayPeriod } from './payPeriods.ts';
+import type { PayrollItem } from './payroll.ts';
+
+// What the payroll says of each person.
+
+/** "Mar 1–15", or "Mar 16 – Apr 15". */
+export function payPeriodShortLabel({ periodStartBucket: start, periodEndBucket: end }: PayrollItem): string {
+  if (start.slice(0, 7) === end.slice(0, 7)) return `${shortDayLabel(start)}–${Number(end.slice(8))}`;
+  return `${shortDayLabel(start)} – ${shortDayLabel(end)}`;
+}
+
+export interface PayPeriodHistoryEntry {
+  /** Its first day. */
+  probe: string;
+  /** "Mar 1 – Mar 15, 2026" */
+  label: string;
+}
+
+const SHOWN_PERIODS: Partial<Record<string, number>> = { kinsenas: 24, weekly: 26, daily: 30 };
+
+/** The pay periods before the one that begins on this day, the newest first: about a year of them. */
+export function payPeriodHistory(
+  schedule: PaySchedule,
+  start: string,
+  count = SHOWN_PERIODS[schedule.replace(/_.*/, '')] ?? 12,
+): PayPeriodHistoryEntry[] {
+  let first = new Date(`${start}T00:00`);
+  return Array.from({ length: count }, () => {
+    const before = new Date(first.getFullYear(), first.getMonth(), first.getDate() - 1);
+    const period = computePayPeriod(schedule, before);
+    first = period.start;
+    const probe = formatLocalDate(first);
+    return { probe, label: `${shortDayLabel(probe)} – ${formatPickerDateLabel(formatLocalDate(period.end))}` };
+  });
+}
+
+/** How many days from today; negative once it is past. */
+export function daysUntil(day: string, now = new Date()): number {
+  return Math.round((Date.parse(day) - Date.parse(formatLocalDate(now))) / 86_400_000);
+}
+
+/** "today", "in 3d", "2d ago" */
+export function payDueText(days: number): string {
+  if (days < 0) return `${-days}d ago`;
+  return days === 0 ? 'today' : days === 1 ? 'tomorrow' : `in ${days}d`;
+}
+
+/** As a narrow column has it. */
+export function payScheduleColumnLabel(schedule: string): string {
+  if (schedule === 'kinsenas') return 'Bi-Monthly';
+  const [, day] = /^monthly_(\d+)$/.exec(schedule) ?? [];
+  return day ? `${day}th of month` : payScheduleLabel(schedule);
+}
+
+const PER: Record<PayType, string> = { hourly: '/h', daily: '/d', monthly: '/mo' };
+
+/** "₱610.00/d" */
+export const payRateText = ({ payRate, payType }: PayrollItem): string => formatMoney(payRate) + PER[payType];

@@ -1,0 +1,140 @@
+import { WEEKDAYS } from '../attendance/schedules.ts';
+import { formatMoney } from '../money.ts';
+import { countOf } from '../numbers.ts';
+import { formatShortDay } from '../period.ts';
+import type { AdjustmentLine, DailyBreakdownEntry, PayrollItem, PeriodAdjustmentLine } from './payroll.ts';
+
+/** What stands on a payslip. All amounts are those of the payroll: what is added up here are its lines. */
+export interface Payslip {
+  earnings: PayslipLine[];
+  grossPay: number;
+  deductions: PayslipLine[];
+  totalDeductions: number;
+}
+
+export interface PayslipLine {
+  label: string;
+  amount: number;
+  /** Small, below it. */
+  details?: string[];
+}
+
+/** A roll has less room than a page. */
+export function payslipOf(item: PayrollItem, isRoll = false): Payslip {
+  const deducted = item.lateDeductionAmount + item.undertimeDeductionAmount + item.absentDeductionAmount;
+  const regular = regularPay(item, isRoll);
+  const extras = item.otPay + item.offsetPay + item.holidayPay;
+  return {
+    earnings: [
+      regular,
+      ...lineOf(item.otHoursInPeriod > 0, `Overtime (${item.otHoursInPeriod.toFixed(2)}h)`, item.otPay),
+      ...lineOf(item.offsetHoursInPeriod > 0, `Offset (${item.offsetHoursInPeriod.toFixed(2)}h)`, item.offsetPay),
+      ...holidayLines(item),
+      ...adjustmentLines(item, 'addition'),
+    ],
+    grossPay: regular.amount + extras + item.adjustmentAdditionsTotal + item.periodAdjustmentAdditionsTotal,
+    deductions: [
+      ...missedLine(item, isRoll, 'Late', item.lateMinutesInPeriod, item.lateDeductionAmount, 'lateMinutes'),
+      ...missedLine(
+        item,
+        isRoll,
+        'Undertime',
+        item.undertimeMinutesInPeriod,
+        item.undertimeDeductionAmount,
+        'undertimeMinutes',
+      ),
+      ...lineOf(
+        item.absentInPeriod > 0 || item.absentDeductionAmount > 0,
+        absence(item, isRoll),
+        item.absentDeductionAmount,
+      ),
+      ...lineOf(item.halfDayDeductionAmount > 0, `Half-day (${item.halfDayCount})`, item.halfDayDeductionAmount),
+      ...adjustmentLines(item, 'deduction'),
+    ],
+    totalDeductions:
+      deducted + item.halfDayDeductionAmount + item.adjustmentDeductionsTotal + item.periodAdjustmentDeductionsTotal,
+  };
+}
+
+const lineOf = (isThere: boolean, label: string, amount: number): PayslipLine[] => (isThere ? [{ label, amount }] : []);
+
+/** A monthly rate stands there whole; what was missed of it is among the deductions. */
+function regularPay(item: PayrollItem, isRoll: boolean): PayslipLine {
+  const { payType, payRate, isFlexibleHours, daysInPeriod, halfDayCount, grossSalary } = item;
+  if (payType === 'monthly' && !isFlexibleHours) {
+    return { label: isRoll ? 'Monthly rate' : 'Regular pay', amount: payRate };
+  }
+  const credited = item.flexCreditedHoursInPeriod ?? 0;
+  const [hours, hourly] = isFlexibleHours
+    ? [credited, credited > 0 ? grossSalary / credited : 0]
+    : [item.hoursInPeriod, payRate];
+  const fullDays = Math.max(0, daysInPeriod - halfDayCount);
+  const isDaily = payType === 'daily' && !isFlexibleHours;
+  if (isRoll) {
+    const basis = isDaily ? `${fullDays} full + ${halfDayCount} half` : `${hours.toFixed(2)}h`;
+    return { label: `Regular pay (${basis} × ${formatMoney(hourly)})`, amount: grossSalary };
+  }
+  const halfDays = halfDayCount > 0 ? ` + ${halfDayCount} half` : '';
+  const detail = isDaily
+    ? `${countOf(fullDays, 'day')} × ${formatMoney(payRate)}/day${halfDays}`
+    : `${hours.toFixed(2)} hrs × ${formatMoney(hourly)}/hr`;
+  return { label: 'Regular pay', amount: grossSalary, details: [detail] };
+}
+
+/** The dates of several tell which is which. */
+function holidayLines({ holidayBreakdown }: PayrollItem): PayslipLine[] {
+  return holidayBreakdown.map(({ date, name, multiplier, amount }) => ({
+    label: `Holiday — ${name} (${holidayBreakdown.length > 1 ? `${date}, ` : ''}${multiplier}×)`,
+    amount,
+  }));
+}
+
+function adjustmentLines(item: PayrollItem, kind: AdjustmentLine['kind']): PayslipLine[] {
+  const isWanted = (line: AdjustmentLine | PeriodAdjustmentLine) => line.kind === kind;
+  return [
+    ...item.adjustments.filter(isWanted).map(({ name, amountType, amount, computedAmount }) => ({
+      label: amountType === 'percentage' ? `${name} (${amount}%)` : name,
+      amount: computedAmount,
+    })),
+    ...item.periodAdjustments.filter(isWanted).map(({ name, effectiveDate, amount }) => ({
+      label: `${name} (${formatShortDay(effectiveDate)})`,
+      amount,
+    })),
+  ];
+}
+
+function missedLine(
+  { dailyBreakdown }: PayrollItem,
+  isRoll: boolean,
+  name: string,
+  minutes: number,
+  amount: number,
+  field: 'lateMinutes' | 'undertimeMinutes',
+): PayslipLine[] {
+  if (amount <= 0) return [];
+  const missed = dailyBreakdown.filter((entry) => Number(entry[field]) > 0);
+  if (isRoll) return [{ label: `${name} — ${minutes}m`, amount, details: [missedByDay(missed, field)] }];
+  const texts = missed.map((entry) => `${formatShortDay(entry.date)}(${entry[field]})`);
+  const details = Array.from({ length: Math.ceil(texts.length / 4) }, (_, at) =>
+    texts.slice(at * 4, at * 4 + 4).join(' · '),
+  );
+  return [{ label: `${name} (${minutes} min)`, amount, details }];
+}
+
+/** "3T 12m · 10T 15m" */
+function missedByDay(missed: readonly DailyBreakdownEntry[], field: 'lateMinutes' | 'undertimeMinutes'): string {
+  const days = new Map<string, number>();
+  for (const entry of missed) {
+    const day = `${Number(entry.date.slice(8))}${WEEKDAYS[entry.dayOfWeek]?.[0]}`;
+    days.set(day, (days.get(day) ?? 0) + Number(entry[field]));
+  }
+  return [...days].map(([day, minutes]) => `${day} ${minutes}m`).join(' · ');
+}
+
+/** Days of unpaid leave are deducted with the others. */
+function absence({ absentInPeriod, unpaidLeaveCount, absentDeductionAmount }: PayrollItem, isRoll: boolean): string {
+  const written = (count: number) => (isRoll ? `${count}d` : countOf(count, 'day'));
+  const absent = absentInPeriod > 0 && `Absent (${written(absentInPeriod)})`;
+  const onLeave = unpaidLeaveCount > 0 && absentDeductionAmount > 0 && `Unpaid leave (${written(unpaidLeaveCount)})`;
+  return [absent, onLeave].filter(Boolean).join(', ');
+}

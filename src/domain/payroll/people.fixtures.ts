@@ -1,0 +1,78 @@
+import type { WeeklyHours } from '../attendance/workingHours.ts';
+import type { ClockedTime } from './clockedTime.ts';
+import { computePay } from './computePay.ts';
+import { computePayPeriod } from './payPeriods.ts';
+import type { PaidPerson, PayRecords, PayRules, WantedPeriod } from './payRecords.ts';
+import type { PayrollItem } from './payroll.ts';
+
+// The first half of June 2026: it begins on a Monday, and is over.
+const NOW = new Date('2026-06-20T12:00');
+export const kinsenas = computePayPeriod('kinsenas', new Date('2026-06-15T09:00'));
+
+const ANA: PaidPerson = {
+  id: 1,
+  fullName: 'Ana Reyes',
+  username: 'ana',
+  branchId: 1,
+  payType: 'daily',
+  payRate: '600.00',
+  paySchedule: 'kinsenas',
+  employmentStatus: 'active',
+  terminatedAt: null,
+  createdAt: new Date('2025-01-01T00:00'),
+  hireDate: null,
+  scheduledClockIn: null,
+  scheduledClockOut: null,
+  afternoonClockIn: null,
+  afternoonClockOut: null,
+  isFlexibleHours: false,
+  flexStandardHoursPerDay: null,
+  flexStandardDaysPerMonth: null,
+  flexMinHoursPerVisit: 0,
+  flexRoundingMinutes: 60,
+};
+const RULES: PayRules = {
+  lateMultiplier: 3,
+  undertimeMultiplier: 3,
+  overtimeMultiplier: 1.3,
+  graceMinutes: 5,
+  holidays: [],
+};
+
+/** "1 08:00-17:00": there on the first of June, until the next day if the end is earlier; "1 08:00-" is still there. */
+export const clocked = (...times: string[]): ClockedTime[] =>
+  times.map((time) => {
+    const [, date, from, until] = /^(\d+) (.{5})-(.*)$/.exec(time)!;
+    const at = (time: string, later = 0) =>
+      Date.parse(`2026-06-${String(Number(date) + later).padStart(2, '0')}T${time}`);
+    const clockOut = until ? at(until, until < from! ? 1 : 0) : null;
+    const day = `2026-06-${date!.padStart(2, '0')}`;
+    return { day, clockIn: at(from!), clockOut, durationMinutes: null };
+  });
+
+export const hours = (morning: string, afternoon = '-') => {
+  const [[morningClockIn, morningClockOut], [afternoonClockIn, afternoonClockOut]] = [morning, afternoon].map((part) =>
+    part.split('-').map((time) => time || null),
+  ) as [[string, string], [string, string]];
+  return { morningClockIn, morningClockOut, afternoonClockIn, afternoonClockOut };
+};
+export const weekly = (daysOfWeek: string, ...parts: [string, string?]): WeeklyHours => ({
+  daysOfWeek,
+  ...hours(...parts),
+});
+
+export function pay(
+  { person, ...records }: Partial<Omit<PayRecords, 'person'>> & { person?: Partial<PaidPerson> },
+  { rules, period = kinsenas, now = NOW }: { rules?: Partial<PayRules>; period?: WantedPeriod; now?: Date } = {},
+): PayrollItem {
+  const none = {
+    clocked: [],
+    overrides: [],
+    weekly: [],
+    approved: [],
+    adjustments: [],
+    periodAdjustments: [],
+    payments: [],
+  };
+  return computePay({ ...none, ...records, person: { ...ANA, ...person } }, period, { ...RULES, ...rules }, now)!;
+}
