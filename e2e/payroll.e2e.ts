@@ -67,3 +67,25 @@ test('lateness costs nothing once the owner says so, and the schedules hang on t
     .getByRole('row', { name: 'Ramon Villa Staff Schedule 2 Mon Wed Fri 08:00' })
     .waitFor();
 });
+
+test('a manager proposes to take a shortage from the pay, and the owner spreads it', async () => {
+  const { shop } = open;
+  const cashier = await shop.signedIn('cashier', { fullName: 'Ben Cruz', paySchedule: 'kinsenas' });
+  const fund = await cashier.post('/api/cash-funds/open', { openAmount: 500, deviceId: cashier.deviceId });
+  const report = { cashFundId: fund.body.id, snapshot: { variance: -100 }, htmlReport: '<p>' };
+  await cashier.post('/api/closing-reports', report);
+
+  const manager = await open.pageOf(await shop.signedIn('manager'), '/attendance');
+  const shortages = manager.getByRole('region', { name: 'Cash Shortages' });
+  await shortages.getByRole('button', { name: '→ Propose Deduction' }).click();
+  await manager.getByRole('dialog').getByRole('button', { name: 'Propose Deduction' }).click();
+  await shortages.getByText('Deduction pending').waitFor();
+
+  const owner = await open.pageOf(await shop.signedIn(), '/attendance');
+  await owner.getByRole('button', { name: 'Split…' }).click();
+  await owner.getByLabel('Number of payroll periods').fill('3');
+  await owner.getByText('≈ ₱33.33 per period').waitFor();
+  await owner.getByRole('button', { name: 'Approve — Split into 3' }).click();
+  await owner.getByText('No pending shortage-deduction proposals.').waitFor();
+  await shortages.getByText('Deduction approved').waitFor();
+});

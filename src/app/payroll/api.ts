@@ -3,7 +3,9 @@ import type { DataSource } from '../../domain/deviceSync.ts';
 import type { UserPayAdjustment, UserPayAdjustmentForm } from '../../domain/payroll/payAdjustments.ts';
 import type { PayPeriodAdjustment, PayPeriodAdjustmentForm } from '../../domain/payroll/payPeriodAdjustments.ts';
 import type { PayrollItem, PayrollPayment, PayrollReport } from '../../domain/payroll/payroll.ts';
+import type { ShortageDecision, ShortageDeduction } from '../../domain/payroll/shortageDeductions.ts';
 import type { FinalizedItem, ThirteenthMonthReport, ThirteenthMonthRun } from '../../domain/payroll/thirteenthMonth.ts';
+import type { ClosingReport } from '../../domain/register/closingReport.ts';
 import { filterQuery, get, post, put, query, remove } from '../shell/api.ts';
 import { download } from '../shell/download.ts';
 
@@ -54,3 +56,27 @@ export const useThirteenthMonthRuns = () =>
     queryFn: async () => (await get<{ runs: ThirteenthMonthRun[] }>('/api/thirteenth-month/runs')).runs,
   });
 export const deleteThirteenthMonthRun = (id: number) => remove(`/api/thirteenth-month/runs/${id}`);
+
+/** The last closes of the registers. */
+export const useClosingReports = () =>
+  useQuery({ queryKey: ['/api/closing-reports'], queryFn: () => get<ClosingReport[]>('/api/closing-reports') });
+/** What closes were short of and is, or may be, taken from somebody's pay. */
+export const useActiveShortageDeductions = () =>
+  useQuery({
+    queryKey: ['shortage-deductions-active'],
+    queryFn: () => listShortageDeductions('pending,delayed,approved'),
+  });
+/** What is still to be decided. */
+export const usePendingShortageDeductions = () =>
+  useQuery({
+    queryKey: ['all-pending-shortage-deductions'],
+    queryFn: () => listShortageDeductions('pending,delayed'),
+  });
+const listShortageDeductions = (status: string) =>
+  get<ShortageDeduction[]>(`/api/shortage-deductions${query({ status })}`);
+export const createShortageDeduction = (closingReportId: number) =>
+  post<ShortageDeduction>('/api/shortage-deductions', { closingReportId });
+export const decideShortageDeduction = (
+  id: number,
+  decision: { decision: ShortageDecision; decisionNotes?: string; installments?: number },
+) => post<ShortageDeduction>(`/api/shortage-deductions/${id}/decide`, decision);

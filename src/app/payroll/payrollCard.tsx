@@ -12,17 +12,17 @@ import { useAuth } from '../shell/auth.ts';
 import { refresh } from '../shell/queries.ts';
 import { useAllStaff, useBranches, useSettings } from '../store/api.ts';
 import {
-  apiErrorMessage,
   Badge,
   Button,
   Card,
   Empty,
+  ErrorLine,
   Loaded,
   Menu,
   MenuItem,
   Select,
   Table,
-  toast,
+  useAct,
   useIsMobileApp,
 } from '../ui/index.ts';
 import { markPayrollPaid, usePayroll } from './api.ts';
@@ -202,17 +202,16 @@ function PayrollList({ items }: { items: PayrollReport['items'] }) {
   const { data: settings } = useSettings();
   const positionOf = usePositionNames();
   const [opened, setOpened] = useState<{ item: PayrollItem; paper: 'payslip' | 'record' }>();
+  const { error, act } = useAct();
   const [marking, setMarking] = useState<PayrollItem>();
   const total = formatMoney(sum(items, ({ salary }) => salary));
 
   async function markPaid(item: PayrollItem) {
     setMarking(item);
-    try {
+    await act(async () => {
       await markPayrollPaid(item, !item.paid);
       await refresh('attendance');
-    } catch (error) {
-      toast(apiErrorMessage(error));
-    }
+    });
     setMarking(undefined);
   }
 
@@ -226,6 +225,11 @@ function PayrollList({ items }: { items: PayrollReport['items'] }) {
   const Paper = opened?.paper === 'record' ? TimeRecordModal : PayslipModal;
   return (
     <>
+      {error && (
+        <div className="px-4 pb-3 phone:px-3">
+          <ErrorLine>{error}</ErrorLine>
+        </div>
+      )}
       <Table
         label="Payroll"
         rows={items}

@@ -8,19 +8,19 @@ import { useAuth } from '../shell/auth.ts';
 import { refresh } from '../shell/queries.ts';
 import { useSettings } from '../store/api.ts';
 import {
-  apiErrorMessage,
   Badge,
   Button,
   Card,
   type Column,
   ConfirmDialog,
   Empty,
+  ErrorLine,
   Loaded,
   look,
   Notice,
   Select,
   Table,
-  toast,
+  useAct,
 } from '../ui/index.ts';
 import {
   deleteThirteenthMonthRun,
@@ -70,6 +70,7 @@ function ThirteenthMonthCard({ settings }: { settings: PosSettings }) {
   const [year, setYear] = useState(thisYear);
   const [showsHistory, setShowsHistory] = useState(false);
   const report = useThirteenthMonth(year);
+  const { isBusy, error, act } = useAct();
   const years = Array.from({ length: 6 }, (_, back) => String(thisYear - back));
   return (
     <Card
@@ -83,7 +84,7 @@ function ThirteenthMonthCard({ settings }: { settings: PosSettings }) {
             value={String(year)}
             onChange={(y) => setYear(+y)}
           />
-          <Button onClick={() => exportThirteenthMonth(year).catch((error) => toast(apiErrorMessage(error)))}>
+          <Button busy={isBusy && 'Exporting…'} onClick={() => act(() => exportThirteenthMonth(year))}>
             Export CSV
           </Button>
           {isAdmin && (
@@ -98,6 +99,11 @@ function ThirteenthMonthCard({ settings }: { settings: PosSettings }) {
         Total basic salary earned this year ÷ 12, per PD 851. Runs a live estimate any time — nothing is paid until you
         Finalize.
       </p>
+      {error && (
+        <div className="px-4 pb-3 phone:px-3">
+          <ErrorLine>{error}</ErrorLine>
+        </div>
+      )}
       <Loaded query={report} failed="The 13th month did not load" loading={<Computing />}>
         {(report) => <Estimate report={report} settings={settings} />}
       </Loaded>

@@ -1,3 +1,5 @@
+import { CashShortagesPanel } from '../../payroll/cashShortagesPanel.tsx';
+import { ShortageDeductionsPanel } from '../../payroll/shortageDeductionsPanel.tsx';
 import { ApprovalsQueue } from './approvalsQueue.tsx';
 import { AttendanceRequestsPanel } from './attendanceRequestsPanel.tsx';
 import { LeaveBalancesPanel } from './leaveBalancesPanel.tsx';
@@ -8,6 +10,8 @@ export function RequestsTab() {
     <div className="space-y-3">
       <AttendanceRequestsPanel />
       <ApprovalsQueue />
+      <CashShortagesPanel />
+      <ShortageDeductionsPanel />
       <LeaveBalancesPanel />
     </div>
   );

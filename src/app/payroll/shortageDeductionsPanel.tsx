@@ -1,0 +1,179 @@
+import { useState } from 'react';
+import { formatMoney } from '../../domain/money.ts';
+import { MAX_PERIOD_ADJUSTMENT_NOTE } from '../../domain/payroll/payPeriodAdjustments.ts';
+import { MAX_INSTALLMENTS, type ShortageDeduction } from '../../domain/payroll/shortageDeductions.ts';
+import { useAuth } from '../shell/auth.ts';
+import { refresh } from '../shell/queries.ts';
+import {
+  Button,
+  Card,
+  type Column,
+  Empty,
+  ErrorLine,
+  Field,
+  FormDialog,
+  Loaded,
+  NumericInput,
+  Table,
+  TextArea,
+  useAct,
+} from '../ui/index.ts';
+import { decideShortageDeduction, usePendingShortageDeductions } from './api.ts';
+
+/** Where an administrator decides what is taken from whose pay. */
+export function ShortageDeductionsPanel() {
+  const { isAdmin } = useAuth();
+  return isAdmin && <DeductionsCard />;
+}
+
+type Decision = Parameters<typeof decideShortageDeduction>[1];
+
+/** Somebody else may have decided: then the lists say how. */
+const decide = (deduction: ShortageDeduction, decision: Decision) =>
+  decideShortageDeduction(deduction.id, decision).finally(() =>
+    refresh('all-pending-shortage-deductions', 'shortage-deductions-active', 'attendance', 'pay-period-adjustments'),
+  );
+
+function DeductionsCard() {
+  const deductions = usePendingShortageDeductions();
+  const { isBusy, error, act } = useAct();
+  const [asking, setAsking] = useState<{ about: ShortageDeduction; dialog: typeof SplitDialog }>();
+  const columns: Column<ShortageDeduction>[] = [
+    { name: 'Cashier', width: 'minmax(9rem, 1.2fr)', names: true, cell: ({ userName }) => userName },
+    { name: 'Amount', width: '8rem', number: true, phone: 'amount', cell: ({ amount }) => formatMoney(amount) },
+    {
+      name: 'Proposed By',
+      width: 'minmax(8rem, 1fr)',
+      phone: 'named',
+      className: 'wide:pl-4',
+      cell: ({ proposedByName }) => proposedByName || '—',
+    },
+    {
+      name: 'Status',
+      width: '10rem',
+      phone: 'below',
+      cell: ({ status, effectiveDate }) => (status === 'delayed' ? `Delayed to ${effectiveDate}` : 'Pending'),
+    },
+    {
+      name: 'Effective Date',
+      width: '7rem',
+      phone: 'named',
+      className: 'money',
+      cell: ({ effectiveDate }) => effectiveDate,
+    },
+    {
+      name: 'Action',
+      width: '18rem',
+      phone: 'line',
+      cell: (deduction) => (
+        <span className="flex gap-1">
+          <Button
+            kind="soft"
+            size="small"
+            disabled={isBusy}
+            onClick={() => act(() => decide(deduction, { decision: 'approve' }))}
+          >
+            Approve
+          </Button>
+          <Button
+            kind="quiet"
+            size="small"
+            disabled={isBusy}
+            title="Approve, but spread this deduction across several payroll periods instead of one"
+            onClick={() => setAsking({ about: deduction, dialog: SplitDialog })}
+          >
+            Split…
+          </Button>
+          <Button
+            kind="quiet"
+            size="small"
+            disabled={isBusy}
+            onClick={() => act(() => decide(deduction, { decision: 'delay' }))}
+          >
+            Delay
+          </Button>
+          <Button
+            kind="quiet"
+            size="small"
+            disabled={isBusy}
+            onClick={() => setAsking({ about: deduction, dialog: DeclineDialog })}
+          >
+            Decline
+          </Button>
+        </span>
+      ),
+    },
+  ];
+  return (
+    <Card title={`Cash Shortage Deductions · ${deductions.data?.length ?? 0} pending`}>
+      {error && (
+        <div className="px-4 pb-3 phone:px-3">
+          <ErrorLine>{error}</ErrorLine>
+        </div>
+      )}
+      <Loaded query={deductions} failed="The payroll deductions did not load">
+        {(deductions) => (
+          <Table
+            label="Cash Shortage Deductions"
+            rows={deductions}
+            rowKey={({ id }) => id}
+            columns={columns}
+            tall
+            phoneHeight={120}
+            empty={<Empty title="No pending shortage-deduction proposals." />}
+          />
+        )}
+      </Loaded>
+      {asking && <asking.dialog deduction={asking.about} onClose={() => setAsking(undefined)} />}
+    </Card>
+  );
+}
+
+interface DialogProps {
+  deduction: ShortageDeduction;
+  onClose: () => void;
+}
+
+const FEWEST = 2;
+
+function SplitDialog({ deduction, onClose }: DialogProps) {
+  const [typed, setTyped] = useState(FEWEST);
+  const installments = Math.min(MAX_INSTALLMENTS, Math.max(FEWEST, typed));
+  const amount = formatMoney(deduction.amount);
+  return (
+    <FormDialog
+      title="Split Into Installments"
+      note={`${deduction.userName} — ${amount}`}
+      act={`Approve — Split into ${installments}`}
+      doing="Approving…"
+      save={() => decide(deduction, { decision: 'approve', installments })}
+      onClose={onClose}
+    >
+      <Field
+        label="Number of payroll periods"
+        hint={`≈ ${formatMoney(Number(deduction.amount) / installments)} per period, starting the period beginning ${deduction.effectiveDate}. The last installment absorbs any rounding remainder so the total still adds up to ${amount}.`}
+      >
+        <NumericInput allowDecimal={false} empty={FEWEST} value={typed} onChange={setTyped} />
+      </Field>
+    </FormDialog>
+  );
+}
+
+function DeclineDialog({ deduction, onClose }: DialogProps) {
+  const [notes, setNotes] = useState('');
+  return (
+    <FormDialog
+      title="Decline this deduction?"
+      note={`${deduction.userName} — ${formatMoney(deduction.amount)}`}
+      act="Decline"
+      doing="Declining…"
+      kind="danger"
+      save={() => decide(deduction, { decision: 'decline', decisionNotes: notes })}
+      onClose={onClose}
+    >
+      <Field label="Decline reason (optional):">
+        <TextArea rows={2} maxLength={MAX_PERIOD_ADJUSTMENT_NOTE} value={notes} onChange={setNotes} />
+      </Field>
+    </FormDialog>
+  );
+}
