@@ -55,6 +55,9 @@ export function grossSalary(worked: WorkedTime, wage: Wage, { isFlexibleHours }:
       return isRange
         ? paidDays * dayOfMonth(wage)
         : wage.rate - (0.5 * halfDays + absences + unpaidLeave) * dayOfMonth(wage);
+    default:
+      // Records from elsewhere may hold another kind of rate: nobody knows what it is for.
+      return 0;
   }
 }
 
