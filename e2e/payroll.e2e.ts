@@ -13,11 +13,15 @@ test('the owner gives an advance, looks at the payslip and marks the pay as paid
   const { shop } = open;
   const owner = await shop.signedIn('admin', { fullName: 'Carmen Cruz' });
   const hired = { createdAt: new Date('2026-01-01'), payType: 'daily', payRate: '600', paySchedule: 'daily' } as const;
-  const { user } = await shop.signedIn('cashier', { fullName: 'Ana Reyes', ...hired });
+  const ana = await shop.signedIn('cashier', { fullName: 'Ana Reyes', ...hired });
   const today = formatLocalDate();
   const clockIn = new Date(Date.now() - 60_000);
-  const record = { orvekAccountId: shop.orvekAccountId, userId: user.id, userName: 'Ana Reyes', dayBucket: today };
+  const record = { orvekAccountId: shop.orvekAccountId, userId: ana.user.id, userName: 'Ana Reyes', dayBucket: today };
   await shop.db.insert(attendanceRecordsTable).values({ ...record, syncId: crypto.randomUUID(), clockIn });
+
+  const own = await open.pageOf(ana, '/attendance', { viewport: { width: 390, height: 844 } });
+  await own.getByRole('tab', { name: 'My Info' }).click();
+  await own.getByText('₱600.00').waitFor();
 
   const page = await open.pageOf(owner, '/attendance');
   await page.getByRole('tab', { name: 'Payroll' }).click();
@@ -28,6 +32,7 @@ test('the owner gives an advance, looks at the payslip and marks the pay as paid
   await page.getByLabel('Amount').fill('250');
   await page.getByRole('button', { name: 'Add', exact: true }).click();
   await payroll.getByText('₱350.00', { exact: true }).waitFor();
+  await own.getByText('₱350.00').waitFor();
 
   await payroll.getByRole('button', { name: 'Payslip' }).click();
   const dialog = page.getByRole('dialog', { name: 'Payslip — Ana Reyes' });

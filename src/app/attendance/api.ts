@@ -73,6 +73,12 @@ export const createUserScheduleOverride = (form: Partial<WorkingHours> & { userI
   post<UserScheduleOverride>('/api/user-schedule-overrides', form);
 export const deleteUserScheduleOverride = (id: number) => remove(`/api/user-schedule-overrides/${id}`);
 
+/** The newest first. */
+export const useAttendance = (filter: { userId: number; from: string; to: string }) =>
+  useQuery({
+    queryKey: ['attendance', 'list', filter.userId, filter.from, filter.to],
+    queryFn: () => get<AttendanceRecord[]>(`/api/attendance${filterQuery(filter)}`),
+  });
 /** Entered by hand; without a clock-out the person is on duty. */
 export const createAttendance = (
   form: Partial<New> & { userId: number; clockIn: string; clockOut: string | null; notes?: string },

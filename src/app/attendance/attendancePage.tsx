@@ -6,6 +6,7 @@ import { Page } from '../shell/page.tsx';
 import { useUsers } from '../store/api.ts';
 import { Button, PageHead, Tabs } from '../ui/index.ts';
 import { AdminTab } from './admin/adminTab.tsx';
+import { MyInfoTab } from './myInfo/myInfoTab.tsx';
 import { ManualEntryModal } from './records/manualEntryDialog.tsx';
 import { RequestsTab } from './requests/requestsTab.tsx';
 import { ScheduleOverridesPanel } from './schedules/scheduleOverridesPanel.tsx';
@@ -18,6 +19,7 @@ export default function AttendancePage() {
 }
 
 const CONTENTS: Record<AttendanceTab, ComponentType> = {
+  me: MyInfoTab,
   requests: RequestsTab,
   schedules: ScheduleOverridesPanel,
   payroll: PayrollTab,

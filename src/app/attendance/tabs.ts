@@ -1,6 +1,6 @@
 import type { Role } from '../../domain/people.ts';
 
-export type AttendanceTab = 'requests' | 'schedules' | 'payroll' | 'admin';
+export type AttendanceTab = 'me' | 'requests' | 'schedules' | 'payroll' | 'admin';
 
 interface Tab {
   value: AttendanceTab;
@@ -10,6 +10,7 @@ interface Tab {
 }
 
 const TABS: readonly Tab[] = [
+  { value: 'me', label: 'My Info' },
   { value: 'requests', label: 'Requests' },
   { value: 'schedules', label: 'Schedules', roles: ['admin', 'manager'] },
   { value: 'payroll', label: 'Payroll', roles: ['admin', 'manager', 'multibranch'] },

@@ -29,6 +29,12 @@ export const usePayroll = ({ asOf, branchId }: { asOf?: string; branchId: string
       get<PayrollReport & { dataSource: DataSource }>(`/api/attendance/payroll${filterQuery({ asOf, branchId })}`),
     refetchInterval: asOf ? false : 5 * 60_000,
   });
+/** Of one person, whatever their branch. */
+export const useOwnPay = (userId: number) =>
+  useQuery({
+    queryKey: ['attendance', 'payroll', 'own', userId],
+    queryFn: () => get<PayrollReport>(`/api/attendance/payroll${query({ userId })}`),
+  });
 export const markPayrollPaid = ({ userId, periodStartBucket, periodEndBucket }: PayrollItem, paid: boolean) =>
   post<PayrollPayment>('/api/attendance/payroll/mark-paid', { userId, periodStartBucket, periodEndBucket, paid });
 

@@ -1,9 +1,9 @@
+import { WEEKDAYS } from '../../domain/attendance/schedules.ts';
 import { formatClockTime } from '../../domain/dates.ts';
 import { html, type Markup } from '../../domain/html.ts';
 import { formatMoney } from '../../domain/money.ts';
 import {
   attendanceCounts,
-  DAY_NAMES,
   deductionsOf,
   type PayPeriodGroup,
   payPeriodGroups,
@@ -129,7 +129,7 @@ function detailRow(entry: DailyBreakdownEntry): Markup {
   const [text, look] = describeStatus(entry);
   const late = lateMinutes > 0 && status !== 'absent' ? ' · Late' : '';
   const nextDay = clockIn && clockOut && endsNextDay(clockIn, clockOut) && html` <small>+1d</small>`;
-  return html`<tr><td>${shortDayLabel(date)}</td><td>${DAY_NAMES[dayOfWeek]?.slice(0, 3)}</td><td class="${look}">${text}${late}</td>
+  return html`<tr><td>${shortDayLabel(date)}</td><td>${WEEKDAYS[dayOfWeek]}</td><td class="${look}">${text}${late}</td>
 <td class="n">${clockIn ? formatClockTime(clockIn) : '—'}</td><td class="n">${clockOut ? formatClockTime(clockOut) : '—'}${nextDay}</td>
 <td class="n">${durationMinutes === undefined ? '—' : (durationMinutes / 60).toFixed(2)}</td><td class="n">${lateMinutes > 0 ? `${lateMinutes}m` : '—'}</td></tr>`;
 }

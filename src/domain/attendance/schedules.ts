@@ -25,6 +25,8 @@ export type UserScheduleForm = Omit<UserSchedule, 'id'>;
 
 export const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'] as const;
 
+export const WEEKDAY_NAMES = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'] as const;
+
 /** The weekdays that a list names, or a text such as "1, 2, x", each once and in order. */
 export function weekdaysIn(days: unknown): number[] {
   const named = new Set((Array.isArray(days) ? days : String(days ?? '').split(',')).map((day) => String(day).trim()));

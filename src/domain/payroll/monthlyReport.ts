@@ -1,3 +1,4 @@
+import { WEEKDAY_NAMES } from '../attendance/schedules.ts';
 import { sum } from '../numbers.ts';
 import type { DayStatus, PayrollItem } from './payroll.ts';
 
@@ -22,14 +23,12 @@ export function payPeriodGroups(items: readonly PayrollItem[]): PayPeriodGroup[]
   return [...groups.values()].sort((one, other) => one.start.localeCompare(other.start));
 }
 
-export const DAY_NAMES = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'] as const;
-
 export function payScheduleLabel(schedule?: string | null): string {
   if (!schedule) return '—';
   const label = SCHEDULE_LABELS[schedule];
   if (label) return label;
   const [, unit, day = ''] = /^(weekly|monthly)_(.+)$/.exec(schedule) ?? [];
-  if (unit === 'weekly') return `Weekly (${DAY_NAMES[Number(day)] ?? day})`;
+  if (unit === 'weekly') return `Weekly (${WEEKDAY_NAMES[Number(day)] ?? day})`;
   return unit ? `Monthly (${day})` : schedule;
 }
 
