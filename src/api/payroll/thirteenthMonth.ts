@@ -1,6 +1,5 @@
 import { and, desc, eq, inArray } from 'drizzle-orm';
 import {
-  attendanceRecordsTable,
   thirteenthMonthItemsTable as i,
   payPeriodAdjustmentsTable,
   posSettingsTable,
@@ -13,6 +12,7 @@ import {
   type FinalizedItem,
   type FinalizedThirteenthMonth,
   payoutDate,
+  type ThirteenthMonthEstimate,
   type ThirteenthMonthItem,
   type ThirteenthMonthReport,
   type ThirteenthMonthRun,
@@ -37,8 +37,8 @@ import { compute13thMonthReport } from './thirteenthMonthReport.ts';
 export const thirteenthMonth = Router();
 
 thirteenthMonth.get('/', requireRole('manager', 'admin'), longRead, async (req, res) => {
-  const { report } = await readYear(req, res, requestedYear(req), queryNumber(req, 'branchId'));
-  res.json<ThirteenthMonthReport<FinalizedItem>>(report);
+  const { dataSource, report } = await readYear(req, res, requestedYear(req), queryNumber(req, 'branchId'));
+  res.json<ThirteenthMonthEstimate>({ ...report, dataSource });
 });
 
 thirteenthMonth.get('/export.csv', requireRole('manager', 'admin'), longRead, async (req, res) => {
@@ -54,15 +54,12 @@ function requestedYear(req: RouteRequest): number {
 
 const isYear = (year: number, latest: number) => Number.isInteger(year) && year >= 2000 && year <= latest;
 
-/** A phone has the time records of the last weeks only, so it asks the store server. */
+/** A phone asks the store server: it has the time records of the last weeks only, and may not know of a payout yet. */
 async function readYear(req: RouteRequest, res: RouteResponse, year: number, branchId?: number) {
   const { dataSource, data } = await readHistory(req, res, {
     path: '/api/sync/thirteenth-month',
     query: { year: String(year), branchId: branchId?.toString() },
     tz: resolveTz(req.header('x-orvek-tz')),
-    table: attendanceRecordsTable,
-    time: attendanceRecordsTable.dayBucket,
-    since: `${year}-01-01`,
   });
   const report = data as ThirteenthMonthReport<FinalizedItem> | undefined;
   return { dataSource, report: report ?? (await withPaidOut(req, await compute13thMonthReport(req, year, branchId))) };
@@ -103,6 +100,7 @@ thirteenthMonth.post(
     if (dataSource === 'local-partial-cloud-unreachable') {
       refuse(503, "This device doesn't have the whole year. Connect it to the store server and try again.");
     }
+    if (report.items.some(({ alreadyFinalized }) => alreadyFinalized)) refuseSecond(year);
     const eligible = report.items.filter((item) => item.eligible);
     if (eligible.length === 0) refuse(400, `No eligible employees found for ${year}.`);
     const { payoutDate: requested } = req.body;
@@ -117,10 +115,11 @@ thirteenthMonth.post(
 
 async function refuseFinalized(work: Work, year: number): Promise<void> {
   const isOfYear = and(ofAccount(work, t), eq(t.year, year));
-  if (await work.db.select({ id: t.id }).from(t).where(isOfYear).get()) {
-    refuse(409, `Already finalized for ${year}. Delete the existing run first to re-finalize.`);
-  }
+  if (await work.db.select({ id: t.id }).from(t).where(isOfYear).get()) refuseSecond(year);
 }
+
+const refuseSecond = (year: number) =>
+  refuse(409, `Already finalized for ${year}. Delete the existing run first to re-finalize.`);
 
 /** Everybody finds their part on the payslip of the period around the day, as an addition. */
 async function payOut(work: Work, year: number, day: string, eligible: readonly ThirteenthMonthItem[]) {

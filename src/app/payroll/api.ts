@@ -4,7 +4,7 @@ import type { UserPayAdjustment, UserPayAdjustmentForm } from '../../domain/payr
 import type { PayPeriodAdjustment, PayPeriodAdjustmentForm } from '../../domain/payroll/payPeriodAdjustments.ts';
 import type { PayrollItem, PayrollPayment, PayrollReport } from '../../domain/payroll/payroll.ts';
 import type { ShortageDecision, ShortageDeduction } from '../../domain/payroll/shortageDeductions.ts';
-import type { FinalizedItem, ThirteenthMonthReport, ThirteenthMonthRun } from '../../domain/payroll/thirteenthMonth.ts';
+import type { ThirteenthMonthEstimate, ThirteenthMonthRun } from '../../domain/payroll/thirteenthMonth.ts';
 import type { ClosingReport } from '../../domain/register/closingReport.ts';
 import { filterQuery, get, post, put, query, remove } from '../shell/api.ts';
 import { download } from '../shell/download.ts';
@@ -52,7 +52,7 @@ export const deletePayPeriodAdjustment = (id: number) => remove(`/api/pay-period
 export const useThirteenthMonth = (year: number) =>
   useQuery({
     queryKey: ['thirteenth-month', year],
-    queryFn: () => get<ThirteenthMonthReport<FinalizedItem>>(`/api/thirteenth-month${query({ year })}`),
+    queryFn: () => get<ThirteenthMonthEstimate>(`/api/thirteenth-month${query({ year })}`),
   });
 export const exportThirteenthMonth = (year: number) => download(`/api/thirteenth-month/export.csv${query({ year })}`);
 export const finalizeThirteenthMonth = (year: number) => post('/api/thirteenth-month/finalize', { year });

@@ -2,7 +2,11 @@ import { useState } from 'react';
 import { formatDay } from '../../domain/dates.ts';
 import { formatMoney } from '../../domain/money.ts';
 import { countOf, sum } from '../../domain/numbers.ts';
-import type { FinalizedItem, ThirteenthMonthReport, ThirteenthMonthRun } from '../../domain/payroll/thirteenthMonth.ts';
+import type {
+  FinalizedItem,
+  ThirteenthMonthEstimate,
+  ThirteenthMonthRun,
+} from '../../domain/payroll/thirteenthMonth.ts';
 import type { PosSettings } from '../../domain/store/settings.ts';
 import { useAuth } from '../shell/auth.ts';
 import { refresh } from '../shell/queries.ts';
@@ -118,15 +122,23 @@ const Computing = () => (
   </p>
 );
 
-function Estimate({ report, settings }: { report: ThirteenthMonthReport<FinalizedItem>; settings: PosSettings }) {
+function Estimate({ report, settings }: { report: ThirteenthMonthEstimate; settings: PosSettings }) {
   const { isAdmin } = useAuth();
   const [finalizing, setFinalizing] = useState(false);
-  const { year, items, periodsStillOpen: open } = report;
+  const { year, items, periodsStillOpen: open, dataSource } = report;
   const eligible = items.filter((item) => item.eligible);
   const total = formatMoney(sum(eligible, ({ thirteenthMonthPay }) => thirteenthMonthPay));
   const isFinalized = eligible.every(({ alreadyFinalized }) => alreadyFinalized);
   return (
     <>
+      {dataSource === 'local-partial-cloud-unreachable' && (
+        <div className="px-4 pb-3 phone:px-3">
+          <Notice tone="Amber">
+            This device doesn't have the whole year, and the store server couldn't be reached: the sums below are too
+            small.
+          </Notice>
+        </div>
+      )}
       {open > 0 && (
         <div className="px-4 pb-3 phone:px-3">
           <Notice tone="Amber">

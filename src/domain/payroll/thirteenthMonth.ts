@@ -1,5 +1,6 @@
 import { csvLine } from '../csv.ts';
 import { formatLocalDate } from '../dates.ts';
+import type { DataSource } from '../deviceSync.ts';
 import { hundredths, sum } from '../numbers.ts';
 import type { EmploymentStatus, PaySchedule, PayType } from '../store/staff.ts';
 import { computePay } from './computePay.ts';
@@ -44,6 +45,9 @@ export interface FinalizedItem extends ThirteenthMonthItem {
   finalizedAmount: number | null;
   finalizedPaidAt: string | null;
 }
+
+/** As a screen reads it; a phone without a connection has only a part of the year. */
+export type ThirteenthMonthEstimate = ThirteenthMonthReport<FinalizedItem> & { dataSource: DataSource };
 
 /** The pay periods that end in a year, in their order. */
 export function periodsOfYear(schedule: PaySchedule, year: number): PayPeriod[] {
