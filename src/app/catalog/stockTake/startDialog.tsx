@@ -10,7 +10,7 @@ import { startStockTake, useCategories } from '../api.ts';
 
 export function StartStockTakeModal({ onClose }: { onClose: () => void }) {
   const { data: categories = [] } = useCategories();
-  const { data: branches = [] } = useBranches();
+  const branches = useBranches().data?.filter(({ active }) => active) ?? [];
   const { data: lock } = useDeviceBranchLock();
   const { user } = useAuth();
   const [syncId] = useState(randomId);
