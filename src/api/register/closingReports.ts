@@ -2,7 +2,7 @@ import { and, desc, eq, ne } from 'drizzle-orm';
 import { cashFundsTable, shortageDeductionsTable as s, closingReportsTable as t } from '../../database/schema/index.ts';
 import type { ClosingReport, StoredClose } from '../../domain/register/closingReport.ts';
 import { BRANCH_DENIED, branchPredicate, requestedBranchScope } from '../frame/branchScope.ts';
-import { findRow, insertRow, ofAccount, rowOfAccount, updateRow } from '../frame/changes.ts';
+import { findRow, findSent, insertRow, ofAccount, rowOfAccount, updateRow } from '../frame/changes.ts';
 import { optionalText } from '../frame/fields.ts';
 import { requireRole } from '../frame/guards.ts';
 import { refuse } from '../frame/response.ts';
@@ -51,18 +51,9 @@ closingReports.post('/', async (req, res) => {
     refuse(403, 'You can only submit a closing report for your own register.');
   }
   const syncId = optionalText(req.body.syncId) ?? undefined;
-  const stored = syncId && (await findBySyncId(req, syncId));
-  const report = stored || (await fileReport(req, fund, { syncId, snapshot, htmlReport }));
+  const report = (await findSent(req, t, syncId)) ?? (await fileReport(req, fund, { syncId, snapshot, htmlReport }));
   res.status(201).json<ClosingReport>(reportRecord(report));
 });
-
-function findBySyncId(work: Work, syncId: string) {
-  return work.db
-    .select()
-    .from(t)
-    .where(and(ofAccount(work, t), eq(t.syncId, syncId)))
-    .get();
-}
 
 /** In the name of the register's cashier, whoever closes it. */
 export function fileReport(

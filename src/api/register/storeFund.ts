@@ -2,7 +2,7 @@ import { and, desc, eq, gte, inArray, isNull, lte, sql } from 'drizzle-orm';
 import { revolvingFundEntriesTable as t } from '../../database/schema/index.ts';
 import { formatLocalDate } from '../../domain/dates.ts';
 import { FUND_CATEGORIES, type FundCategory, type FundEntry } from '../../domain/register/storeFund.ts';
-import { insertRow, ofAccount, rowOfAccount, updateRow, updateRows } from '../frame/changes.ts';
+import { findSent, insertRow, ofAccount, rowOfAccount, updateRow, updateRows } from '../frame/changes.ts';
 import { isNumeric, known, optionalText } from '../frame/fields.ts';
 import { requireRole } from '../frame/guards.ts';
 import { queryText } from '../frame/request.ts';
@@ -63,13 +63,7 @@ storeFund.get('/entries', requireRole('admin'), async (req, res) => {
 storeFund.post('/entries', requireRole('admin'), async (req, res) => {
   const { date, type, category, description, amount } = req.body;
   const syncId = optionalText(req.body.syncId) ?? undefined;
-  const stored =
-    syncId &&
-    (await req.db
-      .select()
-      .from(t)
-      .where(and(ofAccount(req, t), eq(t.syncId, syncId)))
-      .get());
+  const stored = await findSent(req, t, syncId);
   if (stored) return res.json<FundEntry>(stored);
   const entry = await insertRow(req, t, {
     syncId,

@@ -1,8 +1,8 @@
-import { and, desc, eq, max } from 'drizzle-orm';
+import { and, desc, max } from 'drizzle-orm';
 import { branchesTable as b, zReadingsTable as t } from '../../database/schema/index.ts';
 import { Z_NUMBER_TO_COME, type ZReading, type ZReadingFigures, zNumberText } from '../../domain/register/zReading.ts';
 import { BRANCH_DENIED, branchPredicate, requestedBranchScope } from '../frame/branchScope.ts';
-import { insertRow, ofAccount } from '../frame/changes.ts';
+import { findSent, insertRow, ofAccount } from '../frame/changes.ts';
 import { instant, isNumeric, optionalText } from '../frame/fields.ts';
 import { requireRole } from '../frame/guards.ts';
 import type { Body, RouteRequest } from '../frame/request.ts';
@@ -31,14 +31,7 @@ zReadings.post('/', async (req, res) => {
   const { cashFundId, htmlReport } = req.body;
   if (!cashFundId || !htmlReport) refuse(400, 'cashFundId and htmlReport are required');
   const syncId = optionalText(req.body.syncId) ?? undefined;
-  const stored = syncId
-    ? await req.db
-        .select()
-        .from(t)
-        .where(and(ofAccount(req, t), eq(t.syncId, syncId)))
-        .get()
-    : undefined;
-  const reading = stored ?? (await insertReading(req, syncId));
+  const reading = (await findSent(req, t, syncId)) ?? (await insertReading(req, syncId));
   res.status(201).json<ZReading>(readingRecord(reading));
 });
 

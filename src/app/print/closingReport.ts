@@ -1,10 +1,10 @@
 import { formatPrintedTime, formatTime } from '../../domain/dates.ts';
 import { html, type Markup } from '../../domain/html.ts';
 import { formatEffect, formatMoney, toCentavos } from '../../domain/money.ts';
-import { countOf, readNumber, sum } from '../../domain/numbers.ts';
+import { countOf, sum } from '../../domain/numbers.ts';
 import { nameInitials } from '../../domain/people.ts';
 import { accountOf, type RegisterClose } from '../../domain/register/closingSnapshot.ts';
-import { CASH_COUNT_DENOMINATIONS, denominationLabel } from '../../domain/register/denominations.ts';
+import { byKind, countedPieces, denominationLabel } from '../../domain/register/denominations.ts';
 import type { CashFundAdjustment } from '../../domain/register/register.ts';
 import { countedAccounts, expensesByCategory, isPrepaidLoad, varianceLabel } from '../../domain/register/tally.ts';
 import { ewalletAccountLabel } from '../../domain/store/settings.ts';
@@ -233,23 +233,20 @@ function expenseText({ time, category, salesInvoiceNumber, note }: CashFundAdjus
 }
 
 function cashCountRows({ denomCounts }: RegisterClose): Markup | false {
-  const counted = CASH_COUNT_DENOMINATIONS.map((each) => ({
-    ...each,
-    name: denominationLabel(each),
-    pieces: readNumber(denomCounts[each.key] ?? '') ?? 0,
-  })).filter(({ pieces }) => pieces > 0);
-  if (counted.length === 0) return false;
-  const [bills, coins] = (['bills', 'coins'] as const).map((kind) => {
-    const ofKind = counted.filter(({ sublabel }) => sublabel === kind);
-    if (ofKind.length === 0) return false;
-    const title = kind === 'bills' ? 'Bills' : 'Coins';
-    return [
-      receiptLineHtml(html`<b>${title} (${sum(ofKind, ({ pieces }) => pieces)} pcs)</b>`),
-      ...ofKind.map(({ name, pieces, value }) => row(`${name} × ${pieces} pcs`, formatMoney(value * pieces))),
-      row(`${title} Subtotal`, html`<b>${formatMoney(sum(ofKind, ({ value, pieces }) => value * pieces))}</b>`),
-    ];
-  });
-  return section('Cash Count', bills ?? false, !!bills && !!coins && receiptDividerRowHtml(), coins ?? false);
+  const kinds = byKind(countedPieces(denomCounts));
+  if (kinds.length === 0) return false;
+  return section(
+    'Cash Count',
+    ...kinds.flatMap(([title, denominations], at) => [
+      at > 0 && receiptDividerRowHtml(),
+      receiptLineHtml(html`<b>${title} (${sum(denominations, ({ pieces }) => pieces)} pcs)</b>`),
+      ...denominations.map((denomination) => {
+        const { pieces, value } = denomination;
+        return row(`${denominationLabel(denomination)} × ${pieces} pcs`, formatMoney(value * pieces));
+      }),
+      row(`${title} Subtotal`, html`<b>${formatMoney(sum(denominations, ({ value, pieces }) => value * pieces))}</b>`),
+    ]),
+  );
 }
 
 function outcomeRows({ tally: { expectedCash }, count: { actualCash, variance } }: RegisterClose): Rows {

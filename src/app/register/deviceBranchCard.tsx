@@ -1,6 +1,6 @@
 import { FormCard, look, Select, useBriefly } from '../ui/index.ts';
-import { branchLabel, useSellingBranches } from './branchToOpen.ts';
 import { setDeviceBranchId, useDeviceBranchId } from './deviceBranch.ts';
+import { branchLabel, useSellingBranches } from './open/branchToOpen.ts';
 
 /** Tells the device which branch it stands in. A shop with a single one never sees it. */
 export function DeviceBranchCard() {

@@ -1,14 +1,9 @@
 import { formatMoney } from '../../../domain/money.ts';
 import { readNumber } from '../../../domain/numbers.ts';
-import { CASH_COUNT_DENOMINATIONS, denominationLabel } from '../../../domain/register/denominations.ts';
+import { byKind, CASH_COUNT_DENOMINATIONS, denominationLabel } from '../../../domain/register/denominations.ts';
 import { cx, NumberField } from '../../ui/index.ts';
 
 export type DenomCounts = Readonly<Record<string, string>>;
-
-const kinds = [
-  ['bills', 'Bills'],
-  ['coins', 'Coins'],
-] as const;
 
 /** The drawer, bill by bill and coin by coin, as typed. */
 export function DenominationCount({
@@ -25,10 +20,10 @@ export function DenominationCount({
 }) {
   return (
     <div className="grid grid-cols-2 gap-x-8 gap-y-4 phone:grid-cols-1">
-      {kinds.map(([kind, title]) => (
-        <div key={kind}>
+      {byKind(CASH_COUNT_DENOMINATIONS).map(([title, denominations]) => (
+        <div key={title}>
           <h4 className="mb-1 text-xs font-semibold text-ink-2">{title}</h4>
-          {CASH_COUNT_DENOMINATIONS.filter(({ sublabel }) => sublabel === kind).map((denomination) => {
+          {denominations.map((denomination) => {
             const { key, value } = denomination;
             const amount = (readNumber(denomCounts[key] ?? '') ?? 0) * value;
             return (

@@ -1,9 +1,9 @@
 import { formatOpenTime } from '../../../domain/dates.ts';
 import { currencySymbol, formatEffect, formatMoney, toCentavos } from '../../../domain/money.ts';
-import { countOf, readNumber } from '../../../domain/numbers.ts';
+import { countOf } from '../../../domain/numbers.ts';
 import { nameInitials } from '../../../domain/people.ts';
 import { asOwnClose, type ClosingReport, type ClosingReportSnapshot } from '../../../domain/register/closingReport.ts';
-import { CASH_COUNT_DENOMINATIONS, denominationLabel } from '../../../domain/register/denominations.ts';
+import { byKind, countedPieces, denominationLabel } from '../../../domain/register/denominations.ts';
 import { accountKey } from '../../../domain/register/tally.ts';
 import { printHtml } from '../../print/printHtml.ts';
 import { Badge, Button, cx, Dialog, type Figure, Figures, Notice, toast } from '../../ui/index.ts';
@@ -183,40 +183,30 @@ function ewalletFigures(close: Snapshot): Figure[] {
   ];
 }
 
-const kinds = [
-  ['bills', 'Bills'],
-  ['coins', 'Coins'],
-] as const;
-
 function CountedCash({ close: { denomCounts = {}, actualCash, variance = 0 } }: { close: Snapshot }) {
-  const counted = CASH_COUNT_DENOMINATIONS.map((each) => ({
-    ...each,
-    name: denominationLabel(each),
-    pieces: readNumber(String(denomCounts[each.key] ?? '')) ?? 0,
-  })).filter(({ pieces }) => pieces > 0);
+  const counted = countedPieces(denomCounts);
   if (counted.length === 0 && actualCash === undefined) return null;
   return (
     <Section title={counted.length > 0 ? 'Denomination Count' : 'Cash Count'}>
       <div className="grid grid-cols-2 gap-x-8 gap-y-4 phone:grid-cols-1">
-        {kinds.map(([kind, title]) => {
-          const ofKind = counted.filter(({ sublabel }) => sublabel === kind);
-          if (ofKind.length === 0) return null;
-          return (
-            <div key={kind}>
-              <h4 className="mb-1 text-xs font-semibold text-ink-2">{title}</h4>
-              {ofKind.map(({ key, name, pieces, value }) => (
+        {byKind(counted).map(([title, denominations]) => (
+          <div key={title}>
+            <h4 className="mb-1 text-xs font-semibold text-ink-2">{title}</h4>
+            {denominations.map((denomination) => {
+              const { key, pieces, value } = denomination;
+              return (
                 <div
                   key={key}
                   className="money grid h-8 grid-cols-[4rem_3rem_1fr] items-center gap-2 border-b border-line last:border-0"
                 >
-                  <span className="text-right font-medium">{name}</span>
+                  <span className="text-right font-medium">{denominationLabel(denomination)}</span>
                   <span className="text-ink-2">× {denomCounts[key]}</span>
                   <span className="text-right">{formatMoney(value * pieces)}</span>
                 </div>
-              ))}
-            </div>
-          );
-        })}
+              );
+            })}
+          </div>
+        ))}
       </div>
       {actualCash !== undefined && (
         <div className="mt-3 rounded-md bg-surface-2 px-4 py-3">

@@ -1,0 +1,76 @@
+import type { ReactNode } from 'react';
+import { currencySymbol, formatEffect, formatMoney } from '../../../domain/money.ts';
+import { accountKey, type CountedAccount } from '../../../domain/register/tally.ts';
+import { cx, Field, NumberField } from '../../ui/index.ts';
+import { varianceTone, varianceWords } from './sections.tsx';
+
+/** What each e-wallet account should hold, and the place to write what it holds. */
+export function AccountCounts({
+  accounts,
+  expectedTotal,
+  typed,
+  onType,
+  outcome = '',
+  action,
+  moves,
+}: {
+  accounts: readonly CountedAccount[];
+  expectedTotal: number;
+  /** By `accountKey`. */
+  typed: Readonly<Record<string, string>>;
+  onType: (typed: Readonly<Record<string, string>>) => void;
+  /** Before "Over" or "Short". */
+  outcome?: string;
+  /** Beside the name of an account. */
+  action?: (account: CountedAccount) => ReactNode;
+  /** What made it so much. */
+  moves?: (account: CountedAccount) => ReactNode;
+}) {
+  const isSeveral = accounts.length > 1;
+  return (
+    <>
+      <div className={cx('grid gap-3 phone:grid-cols-1', isSeveral && 'grid-cols-2')}>
+        {accounts.map((account) => {
+          const { accountId, label, expected, variance } = account;
+          const key = accountKey(accountId);
+          return (
+            <div key={key} className="flex flex-col rounded-md border border-line p-3">
+              {(isSeveral || action) && (
+                <div className="mb-1 flex items-center justify-between gap-2">
+                  <span className="min-w-0 truncate font-semibold" title={label}>
+                    {isSeveral && label}
+                  </span>
+                  {action?.(account)}
+                </div>
+              )}
+              {moves?.(account)}
+              <div
+                className={cx('flex justify-between text-sm font-semibold', moves && 'mt-1 border-t border-line pt-1')}
+              >
+                <span>Expected</span>
+                <span className="money">{formatMoney(expected)}</span>
+              </div>
+              <Field label={`Actual (${currencySymbol()})`} className="mt-auto pt-3">
+                <NumberField
+                  className="text-right font-semibold"
+                  placeholder={formatMoney(expected)}
+                  value={typed[key] ?? ''}
+                  onChange={(text) => onType({ ...typed, [key]: text })}
+                />
+              </Field>
+              <div className={cx('money mt-1.5 h-5 text-right text-sm font-medium', varianceTone(variance ?? 0))}>
+                {variance !== null && `${outcome} ${varianceWords(variance)} ${formatEffect(variance)}`}
+              </div>
+            </div>
+          );
+        })}
+      </div>
+      {isSeveral && (
+        <div className="mt-3 flex justify-between px-3 font-semibold">
+          <span>Total Expected E-Wallet</span>
+          <span className="money">{formatMoney(expectedTotal)}</span>
+        </div>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,166 @@
+import { type ReactNode, useMemo, useState } from 'react';
+import { formatEffect, formatMoney, toCentavos } from '../../../domain/money.ts';
+import type { Supervisor } from '../../../domain/people.ts';
+import type { CashFund } from '../../../domain/register/register.ts';
+import { compareTakeoverCount, takeoverSnapshot, tallyTakeover } from '../../../domain/register/takeover.ts';
+import type { CountedAccount, DrawerCount, RegisterCloseTally } from '../../../domain/register/tally.ts';
+import { takeoverReportHtml } from '../../print/takeoverReport.ts';
+import { cx, type FormDraft, look, NotLoaded, PasswordInput, Text } from '../../ui/index.ts';
+import { useShift } from '../shift.ts';
+import { AccountCounts } from './accountCounts.tsx';
+import { DenominationCount } from './denominationCount.tsx';
+import { Section, varianceTone, varianceWords } from './sections.tsx';
+
+/** What is typed for a close with its cashier, and what comes of it. It outlasts a look at the other way to close. */
+export function useTakeoverCount(
+  register: CashFund,
+  isShown: boolean,
+  { values, set }: Pick<FormDraft<DrawerCount>, 'values' | 'set'>,
+) {
+  const [isWanted, setIsWanted] = useState(isShown);
+  if (isShown && !isWanted) setIsWanted(true);
+  const { shift, isKnown, isFresh, error, readAgain } = useShift(isWanted ? register : null);
+  const [cashierPassword, setCashierPassword] = useState('');
+  const { denomCounts, ewalletActuals } = values;
+  const tally = useMemo(() => (shift && isKnown ? tallyTakeover(shift) : undefined), [shift, isKnown]);
+  const counted = tally && compareTakeoverCount(tally, { denomCounts, ewalletActuals });
+  return {
+    ...{ tally, counted, error, readAgain, cashierPassword, setCashierPassword, denomCounts, ewalletActuals, set },
+    obstacle:
+      (!cashierPassword && `${register.userName} has to sign with their password.`) ||
+      (!isFresh && (error ? 'Some figures did not load.' : 'The figures of the shift are still being read.')) ||
+      (counted?.accounts.some(({ actual }) => actual === null) && 'Type what each e-wallet account holds.'),
+    result(supervisor: Supervisor) {
+      if (!shift || !tally || !counted) throw new Error('The figures of the shift are still being read.');
+      const snapshot = takeoverSnapshot(shift, tally, counted, denomCounts);
+      return {
+        cashierPassword,
+        closeAmount: counted.actualCash,
+        closeEwalletAmount: counted.actualEwallet,
+        snapshot,
+        htmlReport: takeoverReportHtml({ fund: register, snapshot, supervisor }),
+      };
+    },
+  };
+}
+
+export function TakeoverCount({
+  register: { userName },
+  count,
+}: {
+  register: CashFund;
+  count: ReturnType<typeof useTakeoverCount>;
+}) {
+  const { tally, counted, error, readAgain } = count;
+  return (
+    <>
+      <Section title="Original cashier signature">
+        <div className="rounded-md border border-accent-mid bg-accent-soft p-3">
+          <p className="mb-2 text-sm">{userName} must enter their password to sign this close.</p>
+          <PasswordInput
+            value={count.cashierPassword}
+            placeholder={`${userName}'s password`}
+            aria-label={`${userName}'s password`}
+            autoComplete="off"
+            onChange={count.setCashierPassword}
+          />
+        </div>
+      </Section>
+      {!!error && (
+        <NotLoaded line className="mt-4" title="Some figures did not load." error={error} again={readAgain} />
+      )}
+      {tally && counted && (
+        <>
+          <Section title="Session reconciliation">
+            <SessionReconciliation tally={tally} />
+          </Section>
+          <Section title="Cash drawer — denomination count">
+            <p className={cx(look.hint, '-mt-1 mb-2')}>Count each denomination in the drawer and enter the quantity.</p>
+            <DenominationCount
+              symbol="₱"
+              denomCounts={count.denomCounts}
+              onChange={(denomCounts) => count.set({ denomCounts })}
+            />
+            <div className="mt-3 rounded-md bg-surface-2 px-4 py-2.5">
+              <Line label="Actual Cash (counted)" className="font-semibold">
+                {formatMoney(counted.actualCash)}
+              </Line>
+              <VarianceRow label="Cash" variance={counted.variance} />
+            </div>
+          </Section>
+          {counted.accounts.length > 0 && (
+            <Section title={`E-Wallet count${onlyNamed(counted.accounts)}`}>
+              <AccountCounts
+                outcome="E-Wallet"
+                accounts={counted.accounts}
+                expectedTotal={tally.expectedEwallet}
+                typed={count.ewalletActuals}
+                onType={(ewalletActuals) => count.set({ ewalletActuals })}
+              />
+            </Section>
+          )}
+        </>
+      )}
+    </>
+  );
+}
+
+function onlyNamed([account, ...others]: readonly CountedAccount[]): string {
+  return account && others.length === 0 && account.accountId !== null ? ` — ${account.label}` : '';
+}
+
+function Line({ label, className, children }: { label: string; className?: string; children: ReactNode }) {
+  return (
+    <div className={cx('flex justify-between gap-4 py-0.5', className)}>
+      <span>
+        <Text>{label}</Text>
+      </span>
+      <span className="money">{children}</span>
+    </div>
+  );
+}
+
+function VarianceRow({ label, variance }: { label: string; variance: number }) {
+  return (
+    <Line label={`${label} ${varianceWords(variance)}`} className={cx('font-medium', varianceTone(variance))}>
+      {formatEffect(variance)}
+    </Line>
+  );
+}
+
+function SessionReconciliation({ tally }: { tally: RegisterCloseTally }) {
+  const { adjustmentTotal } = tally;
+  const more: [string, number][] = [
+    ['📒 Credit Sales (not paid)', tally.creditSales],
+    ['↳ Credit paid (cash)', tally.utangCash],
+    ['↳ Credit paid (e-wallet)', tally.utangEwallet],
+  ];
+  return (
+    <div className="rounded-md bg-surface-2 px-4 py-3 text-sm">
+      <Line label="Opening Cash">{formatMoney(tally.openAmount)}</Line>
+      <Line label="Opening E-Wallet">{formatMoney(tally.openEwalletAmount)}</Line>
+      <Line label="💵 Cash Sales">{formatMoney(tally.cashSales)}</Line>
+      <Line label="📱 E-Wallet Sales">{formatMoney(tally.ewalletSales)}</Line>
+      {more.map(
+        ([label, amount]) =>
+          amount > 0 && (
+            <Line key={label} label={label}>
+              {formatMoney(amount)}
+            </Line>
+          ),
+      )}
+      {toCentavos(adjustmentTotal) !== 0 && (
+        <Line label="± Cash Adjustments" className={adjustmentTotal < 0 ? 'text-danger' : 'text-accent-strong'}>
+          {formatEffect(adjustmentTotal)}
+        </Line>
+      )}
+      <hr className="my-2 border-dashed border-line-strong" />
+      <Line label="Expected Cash" className="font-semibold">
+        {formatMoney(tally.expectedCash)}
+      </Line>
+      <Line label="Expected E-Wallet" className="font-semibold">
+        {formatMoney(tally.expectedEwallet)}
+      </Line>
+    </div>
+  );
+}
