@@ -21,6 +21,8 @@ import { priced, type StoredPurchaseOrder } from './purchaseOrderRecords.ts';
 
 interface Receipt {
   lines: ReceivedItem[];
+  /** Names a delivery that two devices may take in before they hear of each other: its goods come into stock once. */
+  name?: string;
   /** Nothing more is expected. */
   isComplete: boolean;
   /** In place of the average. */
@@ -30,7 +32,7 @@ interface Receipt {
 
 /** Puts goods into stock at what they have cost in the end, and notes on the order what has come. */
 export async function applyReceiveOperation(work: Work, order: StoredPurchaseOrder, receipt: Receipt): Promise<void> {
-  const { lines, isComplete } = receipt;
+  const { lines, isComplete, name } = receipt;
   const products = await findProducts(work, lines);
   const changes = new Map<number, ProductChange>();
   const costs = givenCosts(receipt);
@@ -39,8 +41,8 @@ export async function applyReceiveOperation(work: Work, order: StoredPurchaseOrd
   const branchId = await branchOf(work, order);
   let value = 0;
 
-  for (const line of lines) {
-    const product = products.get(line.productId);
+  for (const [at, line] of lines.entries()) {
+    const product = products.get(figure(line.productId));
     const quantity = product ? netQuantity(line, product.isContainerDeposit) : 0;
     if (!product || quantity === 0) continue;
     value += quantity * figure(line.unitCost);
@@ -56,7 +58,8 @@ export async function applyReceiveOperation(work: Work, order: StoredPurchaseOrd
       costPrice: product.cost.toFixed(4),
       ...expiryOf(line, product.shelfLifeDays),
     });
-    await changeProductStock(work, { productId: product.id, branchId, delta, reason: 'po_receive' });
+    const opId = name && `${name} ${at}`;
+    await changeProductStock(work, { productId: product.id, branchId, delta, reason: 'po_receive', opId });
   }
 
   await updateRow(work, t, order.id, {

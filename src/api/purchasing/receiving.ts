@@ -68,7 +68,10 @@ receiving.post('/:id/approve-receive', requireRole('manager', 'admin'), async (r
   const lines = order.pendingReceiveItems ?? refuse(400, 'No pending receive to approve.');
   if (order.status === 'cancelled') refuseEnded(order);
   if (order.status === 'received') await updateRow(req, t, order.id, NOTHING_PENDING);
-  else await applyReceiveOperation(req, order, { lines, isComplete: req.body.markComplete !== false });
+  else {
+    const name = `${order.syncId} ${order.pendingReceiveAt?.getTime()}`;
+    await applyReceiveOperation(req, order, { lines, name, isComplete: req.body.markComplete !== false });
+  }
   await answer(req, res, order);
 });
 

@@ -51,9 +51,8 @@ export function deliveredUnitCost(
   { subtotal, discount, charges }: { subtotal: number; discount: number; charges: number },
 ): number {
   const ordered = subtotal > 0 && (discount > 0 || charges > 0) ? orderedLine(order, line) : undefined;
-  return (ordered?.unitCost ?? null) === null
-    ? figure(line.unitCost)
-    : landedUnitCost(ordered!, subtotal, discount, charges);
+  if (!ordered || ordered.unitCost == null) return figure(line.unitCost);
+  return landedUnitCost(ordered, subtotal, discount, charges);
 }
 
 /** What a piece costs on average once others have joined those in stock. */
