@@ -23,6 +23,7 @@ test('a cashier asks for leave on the phone, and the owner approves it', async (
   await phone.getByText('Changes saved.').waitFor();
 
   const page = await open.pageOf(owner, '/attendance');
+  await page.getByRole('tab', { name: 'Requests' }).click();
   const queue = page.getByRole('table', { name: 'Approvals Queue' });
   await queue.getByRole('row', { name: 'Family visit' }).getByRole('button', { name: 'Approve' }).click();
   await page.getByText('No pending requests.').waitFor();
@@ -66,4 +67,28 @@ test('an owner enters a day that the time clock has missed: the schedule fills i
   await dialog.waitFor({ state: 'detached' });
   const { body } = await owner.get(`/api/attendance?userId=${user.id}`);
   expect(body.map(({ durationMinutes }: { durationMinutes: number }) => durationMinutes)).toEqual([270, 240]);
+});
+
+test('an owner ends a shift that was forgotten and deletes one too many; whoever worked it sees what is left', async () => {
+  const owner = await open.shop.signedIn();
+  const mara = await open.shop.signedIn('staff', { fullName: 'Mara Lim', payType: 'hourly', payRate: '80' });
+  await mara.post('/api/attendance/clock-in');
+  const page = await open.pageOf(owner, '/attendance');
+  const onDuty = page.getByRole('table', { name: 'On Duty Now' }).getByRole('row', { name: 'Mara Lim' });
+  await onDuty.getByRole('button', { name: 'Clock Out' }).click();
+  await onDuty.waitFor({ state: 'detached' });
+
+  await mara.post('/api/attendance/clock-in');
+  const log = page.getByRole('grid', { name: 'Attendance Log' });
+  await log.getByRole('row', { name: 'Mara Lim' }).getByText('2 shifts').click();
+  await log.getByRole('row', { name: 'shift 2' }).getByRole('button', { name: 'Del' }).click();
+  await page
+    .getByRole('dialog', { name: 'Delete shift 2 for Mara Lim' })
+    .getByRole('button', { name: 'Delete' })
+    .click();
+  await log.getByRole('row', { name: 'Mara Lim' }).getByText('completed').waitFor();
+
+  const phone = await open.pageOf(mara, '/attendance', { viewport: { width: 390, height: 844 } });
+  await phone.getByRole('tab', { name: 'My Info' }).click();
+  await phone.getByRole('table', { name: 'Recent Clock Activity' }).getByText('0.00').waitFor();
 });

@@ -81,12 +81,14 @@ test('a manager proposes to take a shortage from the pay, and the owner spreads 
   await cashier.post('/api/closing-reports', report);
 
   const manager = await open.pageOf(await shop.signedIn('manager'), '/attendance');
+  await manager.getByRole('tab', { name: 'Requests' }).click();
   const shortages = manager.getByRole('region', { name: 'Cash Shortages' });
   await shortages.getByRole('button', { name: '→ Propose Deduction' }).click();
   await manager.getByRole('dialog').getByRole('button', { name: 'Propose Deduction' }).click();
   await shortages.getByText('Deduction pending').waitFor();
 
   const owner = await open.pageOf(await shop.signedIn(), '/attendance');
+  await owner.getByRole('tab', { name: 'Requests' }).click();
   await owner.getByRole('button', { name: 'Split…' }).click();
   await owner.getByLabel('Number of payroll periods').fill('3');
   await owner.getByText('≈ ₱33.33 per period').waitFor();

@@ -12,7 +12,10 @@ import type {
   UserScheduleForm,
   WorkingHours,
 } from '../../domain/attendance/schedules.ts';
+import type { AttendanceSummary } from '../../domain/attendance/summary.ts';
+import type { Days } from '../../domain/period.ts';
 import { filterQuery, get, patch, post, put, query, remove } from '../shell/api.ts';
+import { download } from '../shell/download.ts';
 
 export const checkScheduleLock = (now: { localDate: string; localTime: string }) =>
   get<ScheduleLockStatus>(`/api/attendance/schedule-lock-check${query(now)}`);
@@ -64,21 +67,49 @@ export const createUserSchedule = (form: UserScheduleForm) => post<UserSchedule>
 export const deleteUserSchedule = (id: number) => remove(`/api/user-schedules/${id}`);
 
 /** The days on which somebody works other hours than in other weeks. */
-export const useScheduleOverrides = (userId: number) =>
+export const useScheduleOverrides = (userId: number, days?: Days) =>
   useQuery({
-    queryKey: ['scheduleOverrides', userId],
-    queryFn: () => get<UserScheduleOverride[]>(`/api/user-schedule-overrides${query({ userId })}`),
+    queryKey: ['scheduleOverrides', userId, days],
+    queryFn: () => get<UserScheduleOverride[]>(`/api/user-schedule-overrides${query({ userId, ...days })}`),
   });
 export const createUserScheduleOverride = (form: Partial<WorkingHours> & { userId: number; date: string }) =>
   post<UserScheduleOverride>('/api/user-schedule-overrides', form);
 export const deleteUserScheduleOverride = (id: number) => remove(`/api/user-schedule-overrides/${id}`);
 
-/** The newest first. */
-export const useAttendance = (filter: { userId: number; from: string; to: string }) =>
+/** Who is on duty, and what people have worked in their pay period. */
+export const useAttendanceSummary = (enabled: boolean) =>
   useQuery({
-    queryKey: ['attendance', 'list', filter.userId, filter.from, filter.to],
-    queryFn: () => get<AttendanceRecord[]>(`/api/attendance${filterQuery(filter)}`),
+    queryKey: ['attendance', 'summary'],
+    queryFn: () => get<AttendanceSummary>('/api/attendance/summary'),
+    refetchInterval: 60_000,
+    refetchOnWindowFocus: true,
+    enabled,
   });
+
+interface RecordFilter extends Partial<Days> {
+  /** Null for everybody. */
+  userId?: number | null;
+  status?: 'open' | 'closed';
+}
+/** The last thousand time records, newest first. */
+export const useAttendance = ({ from, to, userId, status }: RecordFilter, enabled = true) =>
+  useQuery({
+    queryKey: ['attendance', 'list', from, to, userId, status],
+    queryFn: () => get<AttendanceRecord[]>(`/api/attendance${filterQuery({ from, to, userId, status })}`),
+    refetchOnWindowFocus: true,
+    enabled,
+  });
+export const exportAttendance = (filter: RecordFilter) =>
+  download(`/api/attendance/export.csv${filterQuery({ ...filter })}`);
+/** What was worked and what was scheduled, without a word about money. */
+export const exportTimeRecords = (filter: RecordFilter) =>
+  download(`/api/attendance/time-record-export.csv${filterQuery({ ...filter })}`);
+
+export const clockOut = (id: number) => post<AttendanceRecord>(`/api/attendance/${id}/clock-out`);
+/** Ends somebody's day at its scheduled time, so that it can be paid. */
+export const closeDay = (userId: number, date: string) => post('/api/attendance/close-day', { userId, date });
+export const reopenDay = (userId: number, date: string) => post('/api/attendance/reopen-day', { userId, date });
+export const deleteAttendance = (id: number) => remove(`/api/attendance/${id}`);
 /** Entered by hand; without a clock-out the person is on duty. */
 export const createAttendance = (
   form: Partial<New> & { userId: number; clockIn: string; clockOut: string | null; notes?: string },

@@ -1,16 +1,22 @@
-import { type ComponentType, useState } from 'react';
+import { type ReactNode, useState } from 'react';
+import { type AttendancePeriod, attendanceDays, payPeriodDays } from '../../domain/attendance/log.ts';
 import type { SessionUser } from '../../domain/people.ts';
+import type { ChosenPeriod, Days } from '../../domain/period.ts';
 import { PayrollTab } from '../payroll/payrollTab.tsx';
 import { useAuth } from '../shell/auth.ts';
 import { Page } from '../shell/page.tsx';
+import { SectionTour } from '../shell/tours/sectionTour.tsx';
 import { useUsers } from '../store/api.ts';
-import { Button, PageHead, Tabs } from '../ui/index.ts';
+import { ErrorLine, Tabs, useAct } from '../ui/index.ts';
 import { AdminTab } from './admin/adminTab.tsx';
+import { AttendanceHead } from './attendanceHead.tsx';
 import { MyInfoTab } from './myInfo/myInfoTab.tsx';
-import { ManualEntryModal } from './records/manualEntryDialog.tsx';
+import type { LogView } from './overview/attendanceLog.tsx';
+import { OverviewTab } from './overview/overviewTab.tsx';
 import { RequestsTab } from './requests/requestsTab.tsx';
 import { ScheduleOverridesPanel } from './schedules/scheduleOverridesPanel.tsx';
 import { type AttendanceTab, firstTab, rememberTab, tabsOf } from './tabs.ts';
+import { ATTENDANCE_TOUR_STEPS } from './tour.ts';
 
 /** The people who work here: who they are, when they come and what they earn. */
 export default function AttendancePage() {
@@ -18,7 +24,19 @@ export default function AttendancePage() {
   return user && <Attendance user={user} />;
 }
 
-const CONTENTS: Record<AttendanceTab, ComponentType> = {
+export interface TabProps {
+  /** The period that is chosen above the tabs. */
+  days: Days;
+  /** What is looked at in the log stays while other tabs are. */
+  log: LogView;
+  onLog: (changes: Partial<LogView>) => void;
+  /** Does something at once; a refusal stands under the tabs. */
+  act: ReturnType<typeof useAct>['act'];
+  isBusy: boolean;
+}
+
+const CONTENTS: Record<AttendanceTab, (props: TabProps) => ReactNode> = {
+  overview: OverviewTab,
   me: MyInfoTab,
   requests: RequestsTab,
   schedules: ScheduleOverridesPanel,
@@ -28,14 +46,15 @@ const CONTENTS: Record<AttendanceTab, ComponentType> = {
 
 function Attendance({ user }: { user: SessionUser }) {
   const [tab, setTab] = useState(() => firstTab(user.role));
-  const [entering, setEntering] = useState(false);
+  const [period, setPeriod] = useState<ChosenPeriod<AttendancePeriod>>({ period: 'today', from: '', to: '' });
+  const [log, setLog] = useState<LogView>({ userId: null, search: '', opened: new Set() });
   const { data: staff = [] } = useUsers();
+  const { error, act, isBusy } = useAct();
+  const payPeriod = payPeriodDays(staff, log.userId);
+  const days = attendanceDays(period, payPeriod);
   const Content = CONTENTS[tab];
   return (
     <Page>
-      <PageHead title="Attendance">
-        {user.role === 'admin' && <Button onClick={() => setEntering(true)}>+ Manual Entry</Button>}
-      </PageHead>
       <Tabs
         label="Attendance"
         tabs={tabsOf(user.role).map((part) => (part.value === 'admin' ? { ...part, className: 'ml-auto' } : part))}
@@ -44,11 +63,35 @@ function Attendance({ user }: { user: SessionUser }) {
           setTab(next);
           rememberTab(next);
         }}
-        className="space-y-3"
+        className="att-tab-strip space-y-3"
+        head={
+          <AttendanceHead
+            role={user.role}
+            period={period}
+            onPeriod={setPeriod}
+            payPeriod={payPeriod}
+            exported={{ ...days, userId: log.userId }}
+            act={act}
+          />
+        }
       >
-        <Content />
+        <div className="space-y-3">
+          {error && <ErrorLine>{error}</ErrorLine>}
+          <Content
+            days={days}
+            log={log}
+            onLog={(changes) => setLog((log) => ({ ...log, ...changes }))}
+            act={act}
+            isBusy={isBusy}
+          />
+        </div>
       </Tabs>
-      {entering && <ManualEntryModal staff={staff} onClose={() => setEntering(false)} />}
+      <SectionTour
+        sectionKey="attendance"
+        title="Attendance"
+        intro="Track who's clocked in, review hours and schedules, and manage payroll, leave, and overtime requests for your staff."
+        steps={ATTENDANCE_TOUR_STEPS}
+      />
     </Page>
   );
 }

@@ -7,10 +7,10 @@ afterEach(() => vi.unstubAllGlobals());
 test.each<[Role, string, string]>([
   ['cashier', 'admin', 'requests'],
   ['manager', 'schedules', 'schedules'],
-  ['manager', 'admin', 'requests'],
-  ['multibranch', 'schedules', 'requests'],
+  ['manager', 'admin', 'overview'],
+  ['multibranch', 'schedules', 'overview'],
   ['admin', 'admin', 'admin'],
-  ['admin', 'nonsense', 'requests'],
+  ['admin', 'nonsense', 'overview'],
 ])('a %s on a device that was last in "%s" begins with %s', (role, remembered, tab) => {
   vi.stubGlobal('localStorage', { getItem: () => remembered });
   expect(firstTab(role)).toBe(tab);

@@ -5,6 +5,7 @@ import type { PayPeriodAdjustment, PayPeriodAdjustmentForm } from '../../domain/
 import type { PayrollItem, PayrollPayment, PayrollReport } from '../../domain/payroll/payroll.ts';
 import type { ShortageDecision, ShortageDeduction } from '../../domain/payroll/shortageDeductions.ts';
 import type { ThirteenthMonthEstimate, ThirteenthMonthRun } from '../../domain/payroll/thirteenthMonth.ts';
+import type { Days } from '../../domain/period.ts';
 import type { ClosingReport } from '../../domain/register/closingReport.ts';
 import { filterQuery, get, post, put, query, remove } from '../shell/api.ts';
 import { download } from '../shell/download.ts';
@@ -34,6 +35,14 @@ export const useOwnPay = (userId: number) =>
   useQuery({
     queryKey: ['attendance', 'payroll', 'own', userId],
     queryFn: () => get<PayrollReport>(`/api/attendance/payroll${query({ userId })}`),
+  });
+/** What everybody earns on these days, whatever their pay periods. */
+export const usePayrollOfDays = ({ from, to }: Days) =>
+  useQuery({
+    queryKey: ['attendance', 'payroll-kpi', from, to],
+    queryFn: () => get<PayrollReport>(`/api/attendance/payroll${query({ from, to })}`),
+    refetchInterval: 5 * 60_000,
+    enabled: from !== '' && to !== '',
   });
 export const markPayrollPaid = ({ userId, periodStartBucket, periodEndBucket }: PayrollItem, paid: boolean) =>
   post<PayrollPayment>('/api/attendance/payroll/mark-paid', { userId, periodStartBucket, periodEndBucket, paid });

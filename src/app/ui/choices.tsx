@@ -53,12 +53,16 @@ export function Segments<Value extends string>({
   );
 }
 
-/** Changes what a page shows: `children` belong to the chosen tab. */
+/**
+ * Changes what a page shows: `children` belong to the chosen tab. With a `head` above them they stay while the page
+ * scrolls, on wide screens together with it.
+ */
 export function Tabs<Value extends string>({
   tabs,
   chosen,
   onChange,
   label,
+  head,
   className,
   children,
 }: {
@@ -66,10 +70,20 @@ export function Tabs<Value extends string>({
   chosen: Value;
   onChange: (chosen: Value) => void;
   label?: string;
+  head?: ReactNode;
   className?: string;
   children: ReactNode;
 }) {
   const parts = tabs.map(spelledOut);
+  const list = (
+    <Radix.List aria-label={label} className={cx(look.tabs, !!head && look.tabsStay)}>
+      {parts.map((part) => (
+        <Radix.Trigger key={part.value} value={part.value} title={part.title} className={cx(look.tab, part.className)}>
+          {part.label}
+        </Radix.Trigger>
+      ))}
+    </Radix.List>
+  );
   return (
     <Radix.Root
       value={chosen}
@@ -79,18 +93,14 @@ export function Tabs<Value extends string>({
       }}
       className={className}
     >
-      <Radix.List aria-label={label} className={look.tabs}>
-        {parts.map((part) => (
-          <Radix.Trigger
-            key={part.value}
-            value={part.value}
-            title={part.title}
-            className={cx(look.tab, part.className)}
-          >
-            {part.label}
-          </Radix.Trigger>
-        ))}
-      </Radix.List>
+      {head ? (
+        <div className={look.tabsHead}>
+          {head}
+          {list}
+        </div>
+      ) : (
+        list
+      )}
       <Radix.Content value={chosen} tabIndex={-1}>
         {children}
       </Radix.Content>

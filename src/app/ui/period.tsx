@@ -17,7 +17,7 @@ import { Field, Input, useLabelled } from './fields.tsx';
 import { useIsMobileApp } from './phone.ts';
 
 /** A period as it is offered: by its name, or with a label of the screen's own. */
-type PeriodOption<Name extends string> = (Name & PeriodName) | { value: Name; label: string };
+type PeriodOption<Name extends string> = (Name & PeriodName) | { value: Name; label: string; title?: string };
 
 /**
  * The period that every figure of a page hangs on. Its two dates follow while "Custom" is chosen.

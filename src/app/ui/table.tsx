@@ -65,6 +65,7 @@ export function Table<Row>({
   onOpen,
   details,
   canOpen,
+  isOpen,
   onEnd,
   empty,
   className,
@@ -92,8 +93,10 @@ export function Table<Row>({
   onOpen?: (row: Row) => void;
   /** What a row shows under itself once it is opened, by a click, Enter or Space. One is open at a time. */
   details?: (row: Row) => ReactNode;
-  /** Which rows have details; all of them without it. */
+  /** Which rows open; all of them without it. */
   canOpen?: (row: Row) => boolean;
+  /** For a row that opens into further rows of the list, by `onOpen`: whether it is open. */
+  isOpen?: (row: Row) => boolean;
   /** The last rows are coming into sight: for a list that is read in parts. */
   onEnd?: () => void;
   /** Stands in place of a table without rows. */
@@ -212,6 +215,7 @@ export function Table<Row>({
           {shown.map(({ index }) => {
             const row = sorted[index]!;
             const key = keyOf(index);
+            const opens = canOpen?.(row) !== false;
             return (
               <BodyRow
                 key={key}
@@ -225,8 +229,8 @@ export function Table<Row>({
                 isCurrent={index === current?.index}
                 className={cx(tall && !isStacked && 'h-13!', rowClass?.(row))}
                 isTabStop={index === tabStop}
-                onOpen={details ? (canOpen?.(row) === false ? undefined : toggle) : onOpen}
-                isOpen={details && canOpen?.(row) !== false ? key === openKey : undefined}
+                onOpen={opens ? (details ? toggle : onOpen) : undefined}
+                isOpen={opens ? (details ? key === openKey : isOpen?.(row)) : undefined}
                 details={key === openKey ? details?.(row) : undefined}
               />
             );

@@ -79,10 +79,8 @@ function Week(schedules: Parameters<typeof hoursForOwnWeek>[1]) {
 const span = (from: string | null, to: string | null) => (from && to ? `${from} – ${to}` : '—');
 
 function UpcomingChanges({ userId }: { userId: number }) {
-  const { data = [], error, refetch } = useScheduleOverrides(userId);
-  const changes = data
-    .filter(({ date }) => date >= todayLocalDate() && date <= daysFromNow(30))
-    .sort((one, other) => one.date.localeCompare(other.date));
+  const days = { from: todayLocalDate(), to: daysFromNow(30) };
+  const { data: changes = [], error, refetch } = useScheduleOverrides(userId, days);
   if (changes.length === 0 && !error) return null;
   return (
     <div className="border-t border-line px-4 py-3 phone:px-3">

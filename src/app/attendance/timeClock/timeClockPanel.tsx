@@ -22,7 +22,7 @@ import {
 import { scanAttendanceBadge, useRecentScans } from '../api.ts';
 
 /** Clocks whoever scans their badge in or out. Nobody has to be signed in. */
-export function TimeClockPanel() {
+export function TimeClockPanel({ className }: { className?: string }) {
   const recent = useRecentScans(30_000);
   const [code, setCode] = useState('');
   const [busy, setBusy] = useState(false);
@@ -57,7 +57,7 @@ export function TimeClockPanel() {
 
   if (recent.error) return null;
   return (
-    <section aria-label="Time Clock" className={cx(look.card, 'flex flex-col p-6 phone:p-4')}>
+    <section aria-label="Time Clock" className={cx(look.card, 'flex flex-col p-6 phone:p-4', className)}>
       <div className="flex items-start gap-3">
         <ScanBarcode className="mt-0.5 size-6 text-ink-2" aria-hidden="true" />
         <div>

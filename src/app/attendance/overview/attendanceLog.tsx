@@ -1,0 +1,129 @@
+import { useMemo, useState } from 'react';
+import {
+  groupAttendanceByDay,
+  hasShifts,
+  type LogLine,
+  logLines,
+  searchAttendance,
+} from '../../../domain/attendance/log.ts';
+import type { AttendanceRecord } from '../../../domain/attendance/records.ts';
+import { countOf } from '../../../domain/numbers.ts';
+import { useAuth } from '../../shell/auth.ts';
+import { refresh } from '../../shell/queries.ts';
+import { useUsers } from '../../store/api.ts';
+import { Card, ConfirmDialog, cx, Empty, Loaded, SearchField, Select, Table, useIsMobileApp } from '../../ui/index.ts';
+import { clockOut, deleteAttendance, reopenDay, useAttendance } from '../api.ts';
+import type { TabProps } from '../attendancePage.tsx';
+import { StaffSelect } from '../parts.tsx';
+import { EditAttendanceModal } from '../records/editAttendanceDialog.tsx';
+import { deletionOf, LogBlock, logColumns } from './logLine.tsx';
+
+/** What somebody looks at in the log. */
+export interface LogView {
+  /** Null for everybody. */
+  userId: number | null;
+  status?: 'open' | 'closed';
+  search: string;
+  /** The days whose shifts are shown. */
+  opened: ReadonlySet<string>;
+}
+
+/** The time records of the period, a line for each day of a person. */
+export function AttendanceLog({ days, log, onLog, act, isBusy }: TabProps) {
+  const { isAdmin } = useAuth();
+  const isMobile = useIsMobileApp();
+  const { data: staff = [] } = useUsers();
+  const [editing, setEditing] = useState<AttendanceRecord>();
+  const [deleting, setDeleting] = useState<LogLine>();
+  const { userId, status, search, opened } = log;
+  const records = useAttendance({ ...days, userId, status });
+  const found = useMemo(() => searchAttendance(records.data ?? [], search), [records.data, search]);
+  const groups = useMemo(() => groupAttendanceByDay(found), [found]);
+  const lines = useMemo(() => logLines(groups, opened), [groups, opened]);
+
+  const actions = {
+    isAdmin,
+    isBusy,
+    roleOf: (id: number) => staff.find((person) => person.id === id)?.role,
+    isOpened: ({ key }: LogLine) => opened.has(key),
+    onToggle({ key }: LogLine) {
+      const others = [...opened].filter((other) => other !== key);
+      onLog({ opened: new Set(opened.has(key) ? others : [...others, key]) });
+    },
+    onClose: ({ record }: LogLine) =>
+      act(() => clockOut(record.id).then(() => refresh('attendance')), 'Failed to clock out'),
+    onReopen: ({ record }: LogLine) =>
+      act(() => reopenDay(record.userId, record.dayBucket).then(() => refresh('attendance'))),
+    onEdit: ({ record }: LogLine) => setEditing(record),
+    onDelete: setDeleting,
+  };
+
+  return (
+    <Card
+      title="Attendance Log"
+      note={`${countOf(found.length, 'record')} · ${days.from || '…'} → ${days.to || '…'}`}
+      className="att-log-card"
+      beside={
+        <>
+          <SearchField
+            aria-label="Search staff and notes"
+            placeholder="Search staff / notes…"
+            className="w-52"
+            value={search}
+            onChange={(search) => onLog({ search })}
+          />
+          <StaffSelect
+            aria-label="Staff"
+            className="w-40"
+            none="All staff"
+            staff={staff}
+            labelOf={({ fullName, username }) => fullName || username}
+            chosen={userId}
+            onChange={(userId) => onLog({ userId })}
+          />
+          <Select
+            aria-label="Status"
+            className="w-34"
+            options={[
+              { value: '', label: 'All status' },
+              { value: 'open', label: 'Open only' },
+              { value: 'closed', label: 'Closed only' },
+            ]}
+            value={status ?? ''}
+            onChange={(status) => onLog({ status: status || undefined })}
+          />
+        </>
+      }
+    >
+      <Loaded query={records} failed="The attendance log did not load">
+        {() => (
+          <Table
+            label="Attendance Log"
+            rows={lines}
+            rowKey={({ key }) => key}
+            columns={logColumns(actions)}
+            phone={(line) => <LogBlock line={line} {...actions} />}
+            phoneHeight={110}
+            rowClass={(line) => cx(line.shift ? 'bg-surface-2' : line.isOpen && 'bg-amber-soft/35')}
+            canOpen={({ day, shift }) => !isMobile && !shift && hasShifts(day)}
+            isOpen={actions.isOpened}
+            onOpen={actions.onToggle}
+            searchedFor={search}
+            className="wide:max-h-[calc(100dvh-14rem)]"
+            empty={<Empty title="No records in this window. Try a wider date range or different staff filter." />}
+          />
+        )}
+      </Loaded>
+      {editing && <EditAttendanceModal record={editing} onClose={() => setEditing(undefined)} />}
+      {deleting && (
+        <ConfirmDialog
+          title={deletionOf(deleting)}
+          act="Delete"
+          doing="Deleting…"
+          onConfirm={() => deleteAttendance(deleting.record.id).then(() => refresh('attendance'))}
+          onClose={() => setDeleting(undefined)}
+        />
+      )}
+    </Card>
+  );
+}

@@ -1,0 +1,43 @@
+import type { AttendanceSummary, StaffHours } from '../../../domain/attendance/summary.ts';
+import { formatDateRange } from '../../../domain/period.ts';
+import { Bar, Card, cx } from '../../ui/index.ts';
+
+/** What everybody has worked in their pay period: whoever stays away comes into sight. */
+export function HoursCard({ summary: { perUserPeriod, uniformPeriod } }: { summary: AttendanceSummary }) {
+  const most = Math.max(0.1, ...perUserPeriod.map(({ hours }) => hours));
+  return (
+    <Card
+      title="Hours · Current Pay Period"
+      note={uniformPeriod ? formatDateRange(uniformPeriod.start, uniformPeriod.end) : 'per staff · own schedule'}
+      className="flex flex-1 flex-col"
+    >
+      {perUserPeriod.length === 0 ? (
+        <p className="flex-1 px-4 pb-3 text-sm text-ink-2 phone:px-3">No attendance recorded this period.</p>
+      ) : (
+        <ul className="flex-1 space-y-2.5 px-4 pt-1 pb-3 text-sm phone:px-3 wide:max-h-96 wide:overflow-y-auto">
+          {perUserPeriod.map((person) => (
+            <li key={person.userId} className="flex items-center gap-4">
+              <span className="w-32 truncate" title={nameWithPeriod(person)}>
+                {person.userName}
+              </span>
+              <Bar
+                share={Math.max(0.02, person.hours / most)}
+                tone={person.lowHours ? 'bg-ewallet' : undefined}
+                className="flex-1"
+              />
+              <span className={cx('money w-12 text-right font-semibold', person.lowHours && 'text-amber')}>
+                {person.hours.toFixed(1)}
+              </span>
+            </li>
+          ))}
+        </ul>
+      )}
+      <p className="border-t border-line px-4 py-2.5 text-xs text-ink-3 phone:px-3">
+        Amber bars highlight staff under the expected hours for their current pay period — possible attendance gap.
+      </p>
+    </Card>
+  );
+}
+
+const nameWithPeriod = ({ userName, periodStart, periodEnd }: StaffHours) =>
+  periodStart && periodEnd ? `${userName} — ${formatDateRange(periodStart, periodEnd)}` : userName;

@@ -1,0 +1,191 @@
+import { hasShifts, type LogLine } from '../../../domain/attendance/log.ts';
+import { isFinalDay } from '../../../domain/attendance/records.ts';
+import { formatClockTime, formatMinutesHM } from '../../../domain/dates.ts';
+import type { Role } from '../../../domain/people.ts';
+import { shortDayLabel } from '../../../domain/period.ts';
+import { Avatar, Badge, Button, type Column, cx, look } from '../../ui/index.ts';
+import { ElapsedSince, RoleBadge } from '../parts.tsx';
+
+interface LineActions {
+  isAdmin: boolean;
+  isBusy: boolean;
+  roleOf: (userId: number) => Role | undefined;
+  /** Whether the shifts of a day are shown. */
+  isOpened: (line: LogLine) => boolean;
+  onToggle: (line: LogLine) => void;
+  /** Ends an open shift now. */
+  onClose: (line: LogLine) => void;
+  /** Of a day that was closed for payroll. */
+  onReopen: (line: LogLine) => void;
+  onEdit: (line: LogLine) => void;
+  onDelete: (line: LogLine) => void;
+}
+
+/** What is asked before a time record is deleted. */
+export function deletionOf({ day, shift }: LogLine): string {
+  const what = shift ? `shift ${shift}` : 'attendance record';
+  return `Delete ${what} for ${day.userName} on ${shortDayLabel(day.dayBucket)}?`;
+}
+
+export function logColumns(actions: LineActions): Column<LogLine>[] {
+  const ofDay = (cell: Column<LogLine>['cell']) => (line: LogLine) => !line.shift && cell(line);
+  return [
+    {
+      name: 'Shifts',
+      head: <span className="sr-only">Shifts</span>,
+      width: '1rem',
+      className: 'text-ink-3',
+      cell: ofDay((line) => hasShifts(line.day) && (actions.isOpened(line) ? '▾' : '▸')),
+    },
+    {
+      name: 'Date',
+      width: '4rem',
+      className: 'money text-ink-2',
+      cell: ofDay(({ day }) => shortDayLabel(day.dayBucket)),
+    },
+    {
+      name: 'Staff',
+      width: 'minmax(13rem, 1.4fr)',
+      names: true,
+      cell: (line) =>
+        line.shift ? <span className="pl-9 text-ink-2">shift {line.shift}</span> : <Person line={line} />,
+    },
+    { name: 'Role', width: '6.5rem', cell: ofDay(({ day }) => <RoleBadge role={actions.roleOf(day.userId)} />) },
+    { name: 'Clock In', width: '4.5rem', className: 'money font-medium', cell: ({ from }) => formatClockTime(from) },
+    {
+      name: 'Clock Out',
+      width: '8rem',
+      className: 'money',
+      cell: ({ until }) => (until ? formatClockTime(until) : <span className="text-ink-3">— still on duty —</span>),
+    },
+    { name: 'Duration', width: '4.5rem', number: true, cell: (line) => <Duration line={line} /> },
+    {
+      name: 'Status',
+      width: '5.5rem',
+      className: 'pl-2',
+      cell: ofDay(({ isOpen }) =>
+        isOpen ? <Badge tone="Amber">⚠ open</Badge> : <span className="text-ink-2">completed</span>,
+      ),
+    },
+    {
+      name: 'Notes',
+      width: 'minmax(6rem, 1fr)',
+      className: 'text-ink-2',
+      cell: ({ notes }) => <span title={notes ?? undefined}>{notes || '—'}</span>,
+    },
+    {
+      name: 'Actions',
+      head: <span className="sr-only">Actions</span>,
+      width: '13rem',
+      className: 'text-right',
+      cell: (line) => (
+        <>
+          <Actions line={line} {...actions} />
+          {!line.shift && hasShifts(line.day) && (
+            <span className="px-2 text-xs text-ink-3">
+              {actions.isOpened(line) ? 'click to collapse' : 'click to expand'}
+            </span>
+          )}
+        </>
+      ),
+    },
+  ];
+}
+
+function Person({ line: { day } }: { line: LogLine }) {
+  return (
+    <span className="flex min-w-0 items-center gap-2">
+      <Avatar name={day.userName} className="wide:size-7!" />
+      <span className="truncate font-medium" title={day.userName}>
+        {day.userName}
+      </span>
+      {hasShifts(day) && (
+        <Badge title="This day has multiple clock segments. Click to expand." className="shrink-0">
+          {day.segments.length} shifts
+        </Badge>
+      )}
+    </span>
+  );
+}
+
+const Duration = ({ line: { isOpen, from, minutes } }: { line: LogLine }) =>
+  isOpen ? <ElapsedSince time={from} /> : formatMinutesHM(minutes ?? 0);
+
+function Actions({ line, isAdmin, isBusy, onClose, onReopen, onEdit, onDelete }: LineActions & { line: LogLine }) {
+  const { day, shift, record, isOpen } = line;
+  const isWhole = !shift && hasShifts(day);
+  if (isFinalDay(record.dayBucket)) {
+    return !isWhole && <Badge title="Older than 3 months — finalised, no further edits.">FINAL</Badge>;
+  }
+  if (!isAdmin) return null;
+  const button = { kind: 'quiet', size: 'small', className: 'px-2! wide:h-7!' } as const;
+  return (
+    <>
+      {!shift && record.dayClosed && (
+        <Button
+          {...button}
+          title="Their day is closed for payroll. Reopened, they can clock in again."
+          disabled={isBusy}
+          onClick={() => onReopen(line)}
+        >
+          Reopen
+        </Button>
+      )}
+      {!isWhole && isOpen && (
+        <Button {...button} title="Close this open shift now" disabled={isBusy} onClick={() => onClose(line)}>
+          Close
+        </Button>
+      )}
+      <Button
+        {...button}
+        title={isWhole ? 'Edit the first shift — expand the row to edit a specific shift instead' : undefined}
+        onClick={() => onEdit(line)}
+      >
+        Edit{isWhole && <span className="-ml-1 wide:hidden">first shift</span>}
+      </Button>
+      {!isWhole && (
+        <Button {...button} className={cx(button.className, look.rowDelete)} onClick={() => onDelete(line)}>
+          Del
+        </Button>
+      )}
+    </>
+  );
+}
+
+/** The same on the phone. */
+export function LogBlock({ line, ...actions }: LineActions & { line: LogLine }) {
+  const { day, shift, from, until, isOpen, notes } = line;
+  const isOpened = actions.isOpened(line);
+  return (
+    <div className="text-sm">
+      {!shift && (
+        <div className="mb-1 flex items-center gap-2">
+          <Person line={line} />
+          <RoleBadge role={actions.roleOf(day.userId)} />
+          <Badge tone={isOpen ? 'Amber' : 'Neutral'} className="ml-auto">
+            {isOpen ? 'open' : 'done'}
+          </Badge>
+        </div>
+      )}
+      <div className="money flex items-center gap-2">
+        <span className="text-ink-2">{shift ? `Shift ${shift}` : `${shortDayLabel(day.dayBucket)} ·`}</span>
+        <span className="font-medium">{formatClockTime(from)}</span>
+        <span>→ {until ? formatClockTime(until) : 'on duty'}</span>
+        <span className="ml-auto font-medium">
+          <Duration line={line} />
+        </span>
+      </div>
+      {notes && <p className="text-ink-2">{notes}</p>}
+      {!shift && hasShifts(day) && (
+        <Button size="small" className="mt-2 w-full" aria-expanded={isOpened} onClick={() => actions.onToggle(line)}>
+          {isOpened ? '▾ hide shifts' : `▸ show ${day.segments.length} shifts`}
+        </Button>
+      )}
+      {actions.isAdmin && (
+        <div className="mt-1 flex justify-end">
+          <Actions line={line} {...actions} />
+        </div>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,77 @@
+import type { AttendanceSummary } from '../../../domain/attendance/summary.ts';
+import { formatMoney } from '../../../domain/money.ts';
+import { sum } from '../../../domain/numbers.ts';
+import { type Days, formatDateRange } from '../../../domain/period.ts';
+import { usePayrollOfDays } from '../../payroll/api.ts';
+import { useAuth } from '../../shell/auth.ts';
+import { useUsers } from '../../store/api.ts';
+import { type Figure, Figures, NotLoaded } from '../../ui/index.ts';
+import { useAttendance, useAttendanceSummary } from '../api.ts';
+import type { TabProps } from '../attendancePage.tsx';
+import { seesSums } from '../tabs.ts';
+import { AttendanceLog } from './attendanceLog.tsx';
+import { HoursCard } from './hoursCard.tsx';
+import { OnDutyCard } from './onDutyCard.tsx';
+
+/** How today is going: who is on duty, what everybody has worked, and the time records behind it. */
+export function OverviewTab(props: TabProps) {
+  const { user } = useAuth();
+  const { summary, openRows, query } = useDuty(!!user && seesSums(user.role));
+  const { data: staff = [] } = useUsers();
+  const totalStaff = summary?.totalStaff ?? staff.filter(({ active }) => active).length;
+  const onDuty = openRows?.length ?? 0;
+  const figures: Figure[] = [
+    ['On Duty Now', String(onDuty), `of ${totalStaff} staff`, 'text-accent-strong'],
+    ...(summary ? sums(summary) : []),
+    ['Open Records', String(onDuty), onDuty > 0 ? 'currently clocked in' : '—', onDuty > 0 ? 'text-amber' : undefined],
+    ...useEstimate(props.days),
+  ];
+  return (
+    <div className="space-y-3">
+      {query.error && !openRows ? (
+        <NotLoaded line title="Who is on duty did not load." error={query.error} again={query.refetch} />
+      ) : (
+        <>
+          <div className="att-kpi-grid">
+            <Figures page loading={!openRows} figures={figures} />
+          </div>
+          <div className="att-side-grid flex gap-3 max-three:flex-col phone:flex-col">
+            <OnDutyCard records={openRows} {...props} />
+            {summary && <HoursCard summary={summary} />}
+          </div>
+        </>
+      )}
+      <AttendanceLog {...props} />
+    </div>
+  );
+}
+
+/** Who gets no sums sees from the time records who is on duty. */
+function useDuty(isSummed: boolean) {
+  const summary = useAttendanceSummary(isSummed);
+  const open = useAttendance({ status: 'open' }, !isSummed);
+  return {
+    summary: summary.data,
+    openRows: summary.data?.openRows ?? open.data,
+    query: isSummed ? summary : open,
+  };
+}
+
+const sums = ({ hoursToday, laborCostToday, hoursPeriod, uniformPeriod }: AttendanceSummary): Figure[] => [
+  ['Hours Today', hoursToday.toFixed(2), 'across all staff'],
+  ['Labor Cost Today', formatMoney(laborCostToday), 'est. pay for today'],
+  [
+    'Hours This Period',
+    hoursPeriod.toFixed(2),
+    uniformPeriod ? formatDateRange(uniformPeriod.start, uniformPeriod.end) : 'current pay period(s)',
+  ],
+];
+
+/** What the chosen days cost, once anybody is paid by them. */
+function useEstimate({ from, to }: Days): Figure[] {
+  const { data } = usePayrollOfDays({ from, to });
+  if (!data?.items.length) return [];
+  const days = from === to ? from : `${from} – ${to}`;
+  const total = formatMoney(sum(data.items, ({ salary }) => salary));
+  return [['Est. Payroll', total, `${days} · ${data.items.length} staff`]];
+}

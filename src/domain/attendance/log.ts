@@ -1,0 +1,126 @@
+import { formatClockTime, formatLocalDate } from '../dates.ts';
+import { sum } from '../numbers.ts';
+import { computePayPeriod } from '../payroll/payPeriods.ts';
+import { type ChosenPeriod, type Days, periodDays } from '../period.ts';
+import type { StaffUser } from '../store/staff.ts';
+import type { AttendanceRecord } from './records.ts';
+import { minuteOfDay } from './shifts.ts';
+
+/** What one person worked on one day. */
+export interface AttendanceDayGroup {
+  key: string;
+  dayBucket: string;
+  userId: number;
+  userName: string;
+  /** The first to begin comes first. */
+  segments: AttendanceRecord[];
+  firstIn: string;
+  /** Null while on duty. */
+  lastOut: string | null;
+  totalMinutes: number;
+  anyOpen: boolean;
+  notesCombined: string | null;
+}
+
+/** Who came last stands first. */
+export function groupAttendanceByDay(records: readonly AttendanceRecord[]): AttendanceDayGroup[] {
+  const days = new Map<string, AttendanceRecord[]>();
+  for (const record of records) {
+    const key = `${formatLocalDate(new Date(record.clockIn))}|${record.userId}`;
+    days.set(key, [...(days.get(key) ?? []), record]);
+  }
+  return [...days].map(dayGroup).sort((one, other) => Date.parse(other.firstIn) - Date.parse(one.firstIn));
+}
+
+function dayGroup([key, records]: [string, AttendanceRecord[]]): AttendanceDayGroup {
+  const segments = records.toSorted((one, other) => Date.parse(one.clockIn) - Date.parse(other.clockIn));
+  const { userId, clockIn } = segments[0]!;
+  const anyOpen = segments.some(({ clockOut }) => !clockOut);
+  const ends = segments
+    .flatMap(({ clockOut }) => clockOut ?? [])
+    .sort((one, other) => Date.parse(one) - Date.parse(other));
+  const notes = new Set(segments.flatMap(({ notes }) => notes?.trim() || []));
+  return {
+    key,
+    dayBucket: key.slice(0, 10),
+    userId,
+    userName: records[0]!.userName,
+    segments,
+    firstIn: clockIn,
+    lastOut: anyOpen ? null : ends.at(-1)!,
+    totalMinutes: sum(segments, ({ durationMinutes }) => durationMinutes ?? 0),
+    anyOpen,
+    notesCombined: [...notes].join(' · ') || null,
+  };
+}
+
+/** A line of the log: a day of somebody, or one of its shifts. */
+export interface LogLine {
+  key: string;
+  day: AttendanceDayGroup;
+  /** Counts from 1; absent for the day. */
+  shift?: number;
+  /** The time record that can be changed here; that of a day with several is its first. */
+  record: AttendanceRecord;
+  from: string;
+  until: string | null;
+  isOpen: boolean;
+  minutes: number | null;
+  notes: string | null;
+}
+
+/** The days, each followed by its shifts if it is opened. */
+export function logLines(days: readonly AttendanceDayGroup[], opened: ReadonlySet<string>): LogLine[] {
+  return days.flatMap((day) => {
+    const { key, segments, firstIn, lastOut, anyOpen, totalMinutes, notesCombined } = day;
+    const times = { from: firstIn, until: lastOut, isOpen: anyOpen, minutes: totalMinutes, notes: notesCombined };
+    const line = { key, day, record: segments[0]!, ...times };
+    return hasShifts(day) && opened.has(key)
+      ? [line, ...segments.map((record, at) => shiftLine(day, record, at + 1))]
+      : line;
+  });
+}
+
+export const hasShifts = ({ segments }: AttendanceDayGroup): boolean => segments.length > 1;
+
+function shiftLine(day: AttendanceDayGroup, record: AttendanceRecord, shift: number): LogLine {
+  const { clockIn: from, clockOut: until, durationMinutes: minutes, notes } = record;
+  return { key: `${day.key}|${shift}`, day, shift, record, from, until, isOpen: !until, minutes, notes };
+}
+
+/** Those whose person or notes have the text in them. */
+export function searchAttendance(records: readonly AttendanceRecord[], text: string): readonly AttendanceRecord[] {
+  const wanted = text.trim().toLowerCase();
+  if (!wanted) return records;
+  return records.filter(({ userName, notes }) => `${userName}\n${notes ?? ''}`.toLowerCase().includes(wanted));
+}
+
+const LATE_MINUTES = 10;
+
+/** Whether somebody came more than ten minutes after their usual start. */
+export function isLate(clockIn: string, scheduledClockIn: string): boolean {
+  const [came, due] = [minuteOfDay(formatClockTime(clockIn)), minuteOfDay(scheduledClockIn)];
+  return came !== null && due !== null && came - due > LATE_MINUTES;
+}
+
+/** From the first to the last day of the current pay periods, of one person or of all; undefined where there are none. */
+export function payPeriodDays(
+  staff: readonly Pick<StaffUser, 'id' | 'active' | 'paySchedule'>[],
+  userId: number | null,
+  now = new Date(),
+): Days | undefined {
+  const days = staff
+    .filter(({ id, active }) => active && (userId === null || id === userId))
+    .map(({ paySchedule }) => computePayPeriod(paySchedule, now))
+    .flatMap(({ start, end }) => [formatLocalDate(start), formatLocalDate(end)])
+    .sort();
+  return days.length > 0 ? { from: days[0]!, to: days.at(-1)! } : undefined;
+}
+
+export type AttendancePeriod = 'today' | 'week' | 'month' | 'payperiod' | 'custom';
+
+/** The days of a chosen period; today where nobody has a pay period. */
+export function attendanceDays({ period, ...custom }: ChosenPeriod<AttendancePeriod>, payPeriod?: Days): Days {
+  if (period !== 'payperiod') return periodDays(period, custom);
+  return payPeriod ?? periodDays('today', custom);
+}
