@@ -21,14 +21,14 @@ import { remittanceRecord } from './remittance.ts';
 export async function readTakings(work: Work, fund: StoredFund) {
   const from = instant(shiftStart(fundRecord(fund)));
   const { userId, deviceId } = fund;
-  const ofShift = (t: typeof l | typeof o | typeof r) =>
-    and(
-      ofAccount(work, t),
-      from ? gte(t.createdAt, from) : undefined,
-      eq(t.cashierId, userId),
-      // What is from before tills had names belongs to all of them.
-      deviceId ? or(eq(t.deviceId, deviceId), isNull(t.deviceId), eq(t.deviceId, '')) : undefined,
+  const ofShift = (t: typeof l | typeof o | typeof r) => {
+    const since = and(ofAccount(work, t), from ? gte(t.createdAt, from) : undefined);
+    // What is from before tills had names belongs to all of them. Each place is looked up in the index by itself.
+    const atTill = or(
+      ...[eq(t.deviceId, deviceId ?? ''), isNull(t.deviceId), eq(t.deviceId, '')].map((place) => and(since, place)),
     );
+    return and(eq(t.cashierId, userId), deviceId ? atTill : since);
+  };
   const { db } = work;
   const orders = db
     .select()

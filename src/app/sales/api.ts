@@ -44,7 +44,6 @@ export interface OrderFilter {
   deviceId?: string;
   branchId?: number;
 }
-export const listOrders = (filter: OrderFilter) => get<Order[]>(`/api/orders${query(filter)}`);
 
 /** Whether a sale was paid under that number before, other than those that this till tried to store. */
 export const checkEwalletRef = (provider: string, ref: string, tries: readonly string[]) =>

@@ -22,18 +22,15 @@ const unfinished = unfinishedForms<ReturnType<typeof formOf>>();
 /** Adds a customer, or changes one. */
 export function CustomerFormDialog({
   customer,
-  name = '',
   onSaved,
   onClose,
 }: {
   customer?: Customer;
-  /** Of a new one, as far as it was typed already. */
-  name?: string;
   onSaved?: (customer: Customer) => void;
   onClose: () => void;
 }) {
-  const [saved] = useState(() => formOf(customer, name));
-  const draft = useFormDraft(unfinished, customer?.id ?? name, saved);
+  const [saved] = useState(() => formOf(customer));
+  const draft = useFormDraft(unfinished, customer?.id, saved);
   const { referrer, ...form } = draft.values;
   const set = (field: keyof typeof form) => (value: string) => draft.set({ [field]: value });
   const [syncId] = useState(randomId);
@@ -111,11 +108,11 @@ export function CustomerFormDialog({
   );
 }
 
-function formOf(customer: Customer | undefined, name: string) {
+function formOf(customer?: Customer) {
   const known = customer?.referredByCustomerId;
   const referrer: Referrer | null = known ? { id: known, name: '(existing referrer)' } : null;
   return {
-    name: customer?.name ?? name,
+    name: customer?.name ?? '',
     phone: customer?.phone ?? '',
     email: customer?.email ?? '',
     creditLimit: customer?.creditLimit?.toString() ?? '',
