@@ -345,13 +345,18 @@ test('what changes on other screens reaches an open cart, and their sales cost i
   await owner.put('/api/settings', { currencySymbol: '₱' });
 });
 
-test('a cart waits while another customer is served, also over a reload', async () => {
+test('carts wait while another customer is served, also over a reload, and those of a second window with them', async () => {
   const { page } = await openTill();
+  const second = await page.context().newPage();
+  await second.goto('/');
+  await second.getByText('● Register Open').waitFor();
   await scan(page, NOODLES);
   await page.keyboard.press('F5');
   await page.getByText('Cart held as Customer 1').waitFor();
-  await scan(page, RICE);
-  await page.keyboard.press('F5');
+  await scan(second, RICE);
+  await second.getByRole('button', { name: 'Charge ₱54.00' }).waitFor();
+  await second.keyboard.press('F5');
+  await second.getByText('Cart held as Customer 2').waitFor();
   await page.reload();
   await page.getByRole('button', { name: 'Hold (2)' }).click();
   await page.getByText('1 item · just now').first().waitFor();

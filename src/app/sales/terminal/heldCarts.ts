@@ -24,11 +24,17 @@ export function useHeldCartsOf(userId: number | undefined) {
   useEffect(() => {
     const owner = `heldCarts.${userId ?? 'anon'}`;
     let isCurrent = true;
-    void localStoreGet(owner).then((stored) => {
+    async function read() {
+      const stored = await localStoreGet(owner);
       if (isCurrent) show({ owner, carts: Array.isArray(stored) ? stored.filter(isHeldCart) : [] });
-    });
+    }
+    void read();
+    // Another window of this till would else write its own list over what was held here.
+    const readAgain = ({ key }: StorageEvent) => key === owner && void read();
+    window.addEventListener('storage', readAgain);
     return () => {
       isCurrent = false;
+      window.removeEventListener('storage', readAgain);
       show({ carts: [] });
     };
   }, [userId]);
