@@ -141,11 +141,13 @@ test('sales from before the phone’s time come from the shop', async () => {
   const asked = `/orders?from=${createdAt.toISOString()}`;
   const listed = async () => (await phone.ask('GET', asked)).map(({ refNumber }: Order) => refNumber);
   expect(await listed()).toContain('OLD-1');
-  const { orders } = await phone.ask('GET', '/orders/page?search=old-1');
-  expect(orders).toMatchObject([{ refNumber: 'OLD-1' }]);
+  const searched = '/orders/page?search=old-1';
+  const { orders, isPartial } = await phone.ask('GET', searched);
+  expect([orders, isPartial]).toMatchObject([[{ refNumber: 'OLD-1' }], false]);
   expect(await phone.ask('GET', `/orders/${orders[0].id}`)).toMatchObject({ refNumber: 'OLD-1', items: [] });
   await phone.goOnline(false);
   expect(await listed()).not.toContain('OLD-1');
+  expect(await phone.ask('GET', searched)).toEqual({ orders: [], total: 0, isPartial: true });
 });
 
 test('a first pull that breaks off goes on where it was, and brings what has changed meanwhile', async () => {

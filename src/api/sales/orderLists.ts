@@ -31,8 +31,9 @@ orderLists.get('/page', readYearsBeside, async (req, res) => {
   const [search, before, beforeId] = ['search', 'before', 'beforeId'].map((name) => queryText(req, name));
   const query = { ...history.query, search, before, beforeId };
   const since = query.from ?? BEGINNING;
-  const { data } = await readHistory(req, res, { ...history, query, since, path: '/api/sync/orders/page' });
+  const { data, dataSource } = await readHistory(req, res, { ...history, query, since, path: '/api/sync/orders/page' });
   if (data !== undefined) return res.json<unknown>(data);
+  const isPartial = dataSource === 'local-partial-cloud-unreachable';
   const found = and(where, search ? mentions(search) : undefined);
   const older = before ? sql`(${t.createdAt}, ${t.id}) < (${Date.parse(before)}, ${Number(beforeId)})` : undefined;
   const rows = await req.db
@@ -43,7 +44,8 @@ orderLists.get('/page', readYearsBeside, async (req, res) => {
     .limit(ORDERS_PER_PAGE);
   const isAll = !older && rows.length < ORDERS_PER_PAGE;
   const total = isAll ? rows.length : older ? null : await countOrders(req, found);
-  res.json<OrderPage>(new JsonText(`{"orders":[${rows.map(({ record }) => record)}],"total":${total}}`));
+  const orders = `[${rows.map(({ record }) => record)}]`;
+  res.json<OrderPage>(new JsonText(`{"orders":${orders},"total":${total},"isPartial":${isPartial}}`));
 });
 
 /** Without a first day all sales are meant, also those that a phone does not hold. */

@@ -79,6 +79,8 @@ export interface OrderPage {
   orders: OrderSummary[];
   /** How many the whole list has; told with its first part. */
   total: number | null;
+  /** This device holds the last weeks only, and could not ask for those before. */
+  isPartial: boolean;
 }
 
 export interface OrderItem {

@@ -34,7 +34,8 @@ export function CustomerDisplayAdsCard() {
   const [editing, setEditing] = useState<{ ad?: CustomerDisplayAd }>();
   const [error, setError] = useState('');
   const [uploading, setUploading] = useState(false);
-  const displayOrder = ads.data?.length ?? 0;
+  // A new one comes last, also when some before it are gone.
+  const displayOrder = (ads.data?.at(-1)?.displayOrder ?? -1) + 1;
   const textAds = ads.data?.filter(({ mediaType }) => mediaType === 'text').length ?? 0;
 
   async function upload(file: File) {
@@ -91,7 +92,7 @@ export function CustomerDisplayAdsCard() {
         <Loaded query={ads} failed="The ads did not load">
           {(ads) => <AdList ads={ads} onEdit={(ad) => setEditing({ ad })} />}
         </Loaded>
-        <SameOnAllDevices count={displayOrder} />
+        <SameOnAllDevices count={ads.data?.length ?? 0} />
       </div>
       {editing && <TextAdDialog ad={editing.ad} displayOrder={displayOrder} onClose={() => setEditing(undefined)} />}
     </FormCard>

@@ -17,6 +17,7 @@ import {
   Empty,
   Loaded,
   look,
+  Notice,
   SearchField,
   Table,
   useGlobalSearch,
@@ -84,6 +85,11 @@ export default function HistoryPage() {
           className="orders-search ml-auto w-80 phone:w-full"
         />
       </div>
+      {pages.data?.pages.some(({ isPartial }) => isPartial) && (
+        <Notice role="status" tone="Amber">
+          The server can't be reached. Older sales may be missing here.
+        </Notice>
+      )}
       <Loaded query={{ ...pages, data: orders }} failed="Couldn't load your sales">
         {(orders) => (
           <Table
@@ -99,7 +105,7 @@ export default function HistoryPage() {
             onEnd={() => pages.hasNextPage && !pages.isFetching && void pages.fetchNextPage()}
             className="orders-table"
             empty={
-              <div className={look.card}>
+              <div className={cx(look.card, 'orders-table')}>
                 <Empty icon={ReceiptText} title="No orders found" className="py-20!" />
               </div>
             }
