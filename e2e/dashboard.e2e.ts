@@ -1,15 +1,18 @@
-import { afterAll, beforeAll, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { TestBrowser } from '../src/server/testing.ts';
 import { type OpenShop, openShop } from './support.ts';
 
 let open: OpenShop;
 let owner: TestBrowser;
+let cashier: TestBrowser;
 beforeAll(async () => {
   open = await openShop();
   owner = await open.shop.signedIn();
-  const cashier = await open.shop.signedIn('cashier', { fullName: 'Ana Reyes' });
+  await owner.put('/api/settings', { ewalletAccounts: [{ id: 'counter', label: 'Counter', provider: 'GCash' }] });
+  cashier = await open.shop.signedIn('cashier', { fullName: 'Ana Reyes' });
   const { deviceId } = cashier;
-  await cashier.post('/api/cash-funds/open', { openAmount: 1000, deviceId });
+  const ewalletOpenings = [{ accountId: 'counter', openAmount: 5000 }];
+  const register = await cashier.post('/api/cash-funds/open', { openAmount: 1000, ewalletOpenings, deviceId });
   await cashier.post('/api/orders', {
     deviceId,
     items: [{ productName: 'Rice', quantity: 1, unitPrice: 150, subtotal: 150 }],
@@ -17,6 +20,21 @@ beforeAll(async () => {
     total: 150,
     cashReceived: 150,
   });
+  const expense = { id: crypto.randomUUID(), amount: 80, category: 'Transport', salesInvoiceNumber: '0' };
+  await cashier.post(`/api/cash-funds/${register.body.id}/expense`, expense);
+  await cashier.post('/api/remittance', {
+    direction: 'send',
+    customerPaymentMethod: 'cash',
+    feePaymentMethod: 'cash',
+    platform: 'GCash',
+    recipientAccount: '0918 555 0177',
+    referenceNumber: '9014882317',
+    amount: 500,
+    serviceFee: 10,
+    deviceId,
+  });
+  const report = { cashFundId: register.body.id, htmlReport: '-', snapshot: { variance: -50.25 } };
+  await cashier.post('/api/closing-reports', report);
 });
 afterAll(() => open.close());
 
@@ -32,6 +50,43 @@ test('an owner reads what the day brought, and what it brought one branch', asyn
   await page.getByRole('button', { name: 'Week', exact: true }).click();
   await page.getByText('Daily Revenue').waitFor();
   await sales.getByText('₱150.00').waitFor();
+});
+
+test('an owner corrects what the registers recorded, and the figures follow', async () => {
+  const page = await open.pageOf(owner, '/dashboard');
+  const tile = (label: string, amount: string) => page.getByText(label).locator('..').getByText(amount).waitFor();
+  const section = (title: RegExp) => page.getByRole('button', { name: title }).first();
+  await tile('Other Expenses', '−₱80.00');
+  await section(/Expenses/).click();
+  await page.getByRole('button', { name: 'Edit', exact: true }).click();
+  await page.getByLabel('Amount').fill('95');
+  await page.getByLabel('SI #').fill('');
+  await page.keyboard.press('Enter');
+  await page.getByText('Enter 0 if there is no invoice.').waitFor();
+  await page.getByLabel('SI #').fill('0');
+  await page.keyboard.press('Enter');
+  await tile('Other Expenses', '−₱95.00');
+  await section(/Expenses/).click();
+
+  await tile('Expected E-Wallet', '₱4,500.00');
+  await section(/Remittances/).click();
+  await page.getByRole('button', { name: 'Edit', exact: true }).click();
+  await page.getByLabel('Amount').fill('700');
+  await page.getByLabel('Status').selectOption('Cancelled');
+  await page.getByRole('button', { name: 'Save Changes' }).click();
+  await tile('Expected E-Wallet', '₱4,300.00');
+  expect((await owner.get('/api/remittance')).body).toMatchObject([{ serviceFee: 10, status: 'cancelled' }]);
+});
+
+test('on the phone a shortage is found, and gone once it is paid', async () => {
+  const page = await open.pageOf(owner, '/dashboard', { viewport: { width: 390, height: 844 } });
+  await page.getByRole('button', { name: /All Transactions/ }).click();
+  await page.getByRole('button', { name: /Review/ }).click();
+  // One list is open at a time.
+  await page.getByRole('button', { name: /All Transactions/, expanded: false }).waitFor();
+  await page.getByRole('button', { name: 'Mark Paid' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Mark Paid' }).click();
+  await page.getByText('✓ All clear').waitFor();
 });
 
 test('whoever has nothing to look for here sells instead', async () => {

@@ -52,6 +52,17 @@ export function suggestionsFor(names: readonly string[], typed: string): string[
   return [...new Set(names)].filter((name) => name && plain(name).includes(wanted)).slice(0, 30);
 }
 
+/** Whether one of the texts has in it what is searched for; nothing searched for is in all. */
+export function isFound(search: string, ...texts: (string | null | undefined)[]): boolean {
+  const wanted = plain(search.trim());
+  return !wanted || texts.some((text) => text && plain(text).includes(wanted));
+}
+
+/** What a list can be narrowed to: each text that is in it once, in order. */
+export function textsIn(texts: readonly (string | null | undefined)[]): string[] {
+  return [...new Set(texts)].filter((text): text is string => !!text).sort((one, other) => one.localeCompare(other));
+}
+
 /** "Peña" is found by "pena". */
 function plain(text: string): string {
   return text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();

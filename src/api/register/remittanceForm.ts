@@ -18,7 +18,7 @@ const fields = {
   amount,
   serviceFee: fee,
   referenceNumber: clearable(text),
-  status: known(['completed', 'pending', 'failed']),
+  status: known(['completed', 'pending', 'failed', 'cancelled']),
   notes: clearable(text),
 } satisfies Record<keyof RemittanceForm, FieldReader>;
 

@@ -6,7 +6,6 @@ import type { PayrollItem, PayrollPayment, PayrollReport } from '../../domain/pa
 import type { ShortageDecision, ShortageDeduction } from '../../domain/payroll/shortageDeductions.ts';
 import type { ThirteenthMonthEstimate, ThirteenthMonthRun } from '../../domain/payroll/thirteenthMonth.ts';
 import type { Days } from '../../domain/period.ts';
-import type { ClosingReport } from '../../domain/register/closingReport.ts';
 import { filterQuery, get, post, put, query, remove } from '../shell/api.ts';
 import { download } from '../shell/download.ts';
 
@@ -72,9 +71,6 @@ export const useThirteenthMonthRuns = () =>
   });
 export const deleteThirteenthMonthRun = (id: number) => remove(`/api/thirteenth-month/runs/${id}`);
 
-/** The last closes of the registers. */
-export const useClosingReports = () =>
-  useQuery({ queryKey: ['/api/closing-reports'], queryFn: () => get<ClosingReport[]>('/api/closing-reports') });
 /** What closes were short of and is, or may be, taken from somebody's pay. */
 export const useActiveShortageDeductions = () =>
   useQuery({

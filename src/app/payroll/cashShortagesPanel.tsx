@@ -1,12 +1,11 @@
 import { useState } from 'react';
 import { formatShortTime } from '../../domain/dates.ts';
-import { formatMoney } from '../../domain/money.ts';
-import type { ShortageDeduction } from '../../domain/payroll/shortageDeductions.ts';
-import { type ClosingReport, cashVariance } from '../../domain/register/closingReport.ts';
+import { type ClosingReport, outstandingShortages } from '../../domain/register/closingReport.ts';
+import { useClosingReports } from '../register/api.ts';
 import { useAuth } from '../shell/auth.ts';
-import { refresh } from '../shell/queries.ts';
-import { Badge, Button, Card, type Column, ConfirmDialog, Empty, Loaded, Table } from '../ui/index.ts';
-import { createShortageDeduction, useActiveShortageDeductions, useClosingReports } from './api.ts';
+import { Card, type Column, Empty, Loaded, Table } from '../ui/index.ts';
+import { useActiveShortageDeductions } from './api.ts';
+import { ProposeDeduction, ShortageProposal, shortBy } from './shortageProposal.tsx';
 
 /** What registers were short of and nobody has paid back yet. */
 export function CashShortagesPanel() {
@@ -14,15 +13,11 @@ export function CashShortagesPanel() {
   return hasFullAccess && <ShortagesCard />;
 }
 
-const shortBy = ({ snapshot }: ClosingReport) => formatMoney(-(cashVariance(snapshot) ?? 0));
-
 function ShortagesCard() {
   const reports = useClosingReports();
   const deductions = useActiveShortageDeductions();
   const [proposing, setProposing] = useState<ClosingReport>();
-  const outstanding = reports.data?.filter(
-    ({ snapshot, shortPaidAt }) => (cashVariance(snapshot) ?? 0) < 0 && !shortPaidAt,
-  );
+  const outstanding = reports.data && outstandingShortages(reports.data);
   const columns: Column<ClosingReport>[] = [
     {
       name: 'Date',
@@ -45,7 +40,7 @@ function ShortagesCard() {
       phone: 'line',
       className: 'wide:pl-4',
       cell: (report) => (
-        <Proposal
+        <ShortageProposal
           report={report}
           deduction={deductions.data?.find(({ closingReportId }) => closingReportId === report.id)}
           onPropose={() => setProposing(report)}
@@ -72,44 +67,7 @@ function ShortagesCard() {
           </Loaded>
         )}
       </Loaded>
-      {proposing && (
-        <ConfirmDialog
-          title={`Propose ${shortBy(proposing)} shortage for ${proposing.userName} as a payroll deduction?`}
-          act="Propose Deduction"
-          doing="Proposing…"
-          harmless
-          onConfirm={async () => {
-            await createShortageDeduction(proposing.id);
-            await refresh('shortage-deductions-active', 'all-pending-shortage-deductions', '/api/closing-reports');
-          }}
-          onClose={() => setProposing(undefined)}
-        >
-          An admin will need to approve it.
-        </ConfirmDialog>
-      )}
+      {proposing && <ProposeDeduction report={proposing} onClose={() => setProposing(undefined)} />}
     </Card>
-  );
-}
-
-/** What becomes of a shortage. That of a register which somebody took over is taken from nobody's pay. */
-function Proposal({
-  report,
-  deduction,
-  onPropose,
-}: {
-  report: ClosingReport;
-  deduction?: ShortageDeduction;
-  onPropose: () => void;
-}) {
-  if (deduction?.status === 'pending') return <Badge tone="Amber">Deduction pending</Badge>;
-  if (deduction?.status === 'delayed') {
-    return <Badge tone="Amber">Deduction delayed → {deduction.effectiveDate}</Badge>;
-  }
-  if (deduction) return <Badge tone="Accent">Deduction approved</Badge>;
-  if ('opening' in report.snapshot) return <span className="text-ink-3">Taken over: no deduction</span>;
-  return (
-    <Button size="small" onClick={onPropose}>
-      → Propose Deduction
-    </Button>
   );
 }

@@ -25,7 +25,7 @@ import type { FundEntry, FundEntryForm } from '../../domain/register/storeFund.t
 import type { ShiftTakings } from '../../domain/register/tally.ts';
 import type { ZReading, ZReadingRequest, ZReportContext } from '../../domain/register/zReading.ts';
 import type { DeviceBranchLock } from '../../domain/store/devices.ts';
-import { filterQuery, get, getDeviceId, post, put, query, remove } from '../shell/api.ts';
+import { filterQuery, get, getDeviceId, patch, post, put, query, remove } from '../shell/api.ts';
 
 export interface OpenRegisterRequest {
   openAmount: number;
@@ -84,6 +84,12 @@ export const handOffEwalletAccount = (id: number, request: { id: string; account
 export const closeCashFund = (id: number, closeAmount: number) =>
   post<CashFund>(`/api/cash-funds/${id}/close`, { closeAmount });
 export const createClosingReport = (form: ClosingReportForm) => post<ClosingReport>('/api/closing-reports', form);
+
+/** The newest hundred. */
+export const useClosingReports = () =>
+  useQuery({ queryKey: ['/api/closing-reports'], queryFn: () => get<ClosingReport[]>('/api/closing-reports') });
+/** The cashier has paid what the register was short of. */
+export const settleClosingReportShort = (id: number) => patch<ClosingReport>(`/api/closing-reports/${id}/settle-short`);
 
 export interface SupervisorSignature {
   supervisorUsername: string;

@@ -1,10 +1,11 @@
-import { useQuery } from '@tanstack/react-query';
+import { queryOptions, useQuery } from '@tanstack/react-query';
 import type { Days } from '../../domain/period.ts';
 import type { PayInOutRow, PrepaidLoadRow, RegisterExpenseRow } from '../../domain/register/register.ts';
 import type { RemittanceTransaction } from '../../domain/register/remittance.ts';
-import { type DashboardAnswer, NOTHING_SOLD } from '../../domain/reports/dashboard.ts';
+import { type DashboardAnswer, type DashboardOrder, NOTHING_SOLD } from '../../domain/reports/dashboard.ts';
 import type { LoyaltySummary } from '../../domain/reports/loyaltySummary.ts';
 import { get, query } from '../shell/api.ts';
+import { queryClient } from '../shell/queries.ts';
 
 export interface DashboardFilter extends Days {
   branchId?: number;
@@ -18,6 +19,18 @@ export const useDashboard = (filter: DashboardFilter) =>
       hasDays(filter)
         ? get<DashboardAnswer>(`/api/dashboard${query({ ...filter, recentOrders: false })}`)
         : { ...NOTHING_SOLD, dataSource: 'local' },
+  });
+
+/** Every sale of the period, the newest first: for a list that is open. */
+export const useDashboardOrders = (filter: DashboardFilter, enabled: boolean) =>
+  useQuery({ ...ordersOf(filter), enabled });
+export const fetchDashboardOrders = (filter: DashboardFilter) => queryClient.fetchQuery(ordersOf(filter));
+
+const ordersOf = (filter: DashboardFilter) =>
+  queryOptions({
+    queryKey: ['admin-dashboard', 'orders', filter],
+    queryFn: async (): Promise<DashboardOrder[]> =>
+      hasDays(filter) ? ((await get<DashboardAnswer>(`/api/dashboard${query(filter)}`)).recentOrders ?? []) : [],
   });
 
 export const useLoyaltySummary = (days: Days, enabled: boolean) =>
@@ -39,17 +52,15 @@ export const useExpenses = (days: Days, enabled: boolean) =>
     queryFn: () => recordedIn<RegisterExpenseRow>('/api/cash-funds/expenses', days),
     enabled,
   });
-export const usePayInOut = (days: Days, enabled: boolean) =>
+export const usePayInOut = (days: Days) =>
   useQuery({
     queryKey: ['cashFund', 'payInOut', days],
     queryFn: () => recordedIn<PayInOutRow>('/api/cash-funds/pay-in-out', days),
-    enabled,
   });
-export const usePrepaidLoads = (days: Days, enabled: boolean) =>
+export const usePrepaidLoads = (days: Days) =>
   useQuery({
     queryKey: ['cashFund', 'prepaidLoads', days],
     queryFn: () => recordedIn<PrepaidLoadRow>('/api/cash-funds/prepaid-loads', days),
-    enabled,
   });
 
 /** A period that lacks one of its days holds nothing: without it the server would answer with everything. */

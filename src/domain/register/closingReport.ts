@@ -166,6 +166,10 @@ export function cashVariance(snapshot: StoredClose): number | null {
   return typeof cash === 'number' ? toCentavos(cash) / 100 : null;
 }
 
+/** Closes that came up short, and that nobody has paid for. */
+export const outstandingShortages = (reports: readonly ClosingReport[]): ClosingReport[] =>
+  reports.filter(({ snapshot, shortPaidAt }) => (cashVariance(snapshot) ?? 0) < 0 && !shortPaidAt);
+
 /** A stored close under the names of a cashier's own one, as far as it tells the same. */
 export function asOwnClose(snapshot: StoredClose): Partial<ClosingReportSnapshot> {
   if ('opening' in snapshot) {

@@ -19,7 +19,7 @@ export interface RemittanceTransaction {
   amount: number;
   serviceFee: number;
   referenceNumber: string | null;
-  status: 'completed' | 'pending' | 'failed';
+  status: 'completed' | 'pending' | 'failed' | 'cancelled';
   notes: string | null;
   cashierId: number | null;
   cashierName: string | null;

@@ -1,12 +1,12 @@
 import type { Order } from './orders.ts';
 
-type Payment = Pick<
+export type PaidOrder = Pick<
   Order,
   'paymentMethod' | 'ewalletProvider' | 'splitCashAmount' | 'splitEwalletAmount' | 'splitCreditAmount'
 >;
 
 /** "Cash", "GCash", "Split (Cash+Credit)" */
-export function paymentMethodLabel(order: Payment): string {
+export function paymentMethodLabel(order: PaidOrder): string {
   const wallet = order.ewalletProvider ?? 'E-Wallet';
   switch (order.paymentMethod) {
     case 'ewallet':

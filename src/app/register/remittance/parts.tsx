@@ -1,6 +1,6 @@
 import { formatMoney } from '../../../domain/money.ts';
-import type { RemittanceTransaction } from '../../../domain/register/remittance.ts';
-import { Badge, cx } from '../../ui/index.ts';
+import { REMITTANCE_PLATFORMS, type RemittanceTransaction } from '../../../domain/register/remittance.ts';
+import { Badge, cx, Field, Input, look } from '../../ui/index.ts';
 
 /** E-money out is blue, in is green. */
 export function RemittanceDirectionBadge({ direction }: Pick<RemittanceTransaction, 'direction'>) {
@@ -47,5 +47,91 @@ export function RemittanceSums({
         </div>
       )}
     </dl>
+  );
+}
+
+/** A transaction from elsewhere may name another one. */
+export const platformsWith = (platform: string): string[] => [...new Set([...REMITTANCE_PLATFORMS, platform])];
+
+const directions = [
+  {
+    direction: 'send',
+    act: '↑ CASH IN',
+    what: 'STORE SENDS E-WALLET',
+    tone: 'aria-pressed:border-info! aria-pressed:bg-info-soft! aria-pressed:text-info!',
+  },
+  {
+    direction: 'receive',
+    act: '↓ CASH OUT',
+    what: 'STORE RECEIVES E-WALLET',
+    tone: 'aria-pressed:border-good! aria-pressed:bg-good-soft! aria-pressed:text-good!',
+  },
+] as const;
+
+export function DirectionChoice({
+  chosen,
+  onChange,
+}: {
+  chosen: RemittanceTransaction['direction'];
+  onChange: (direction: RemittanceTransaction['direction']) => void;
+}) {
+  return (
+    <div className="grid grid-cols-2 gap-2">
+      {directions.map(({ direction, act, what, tone }) => (
+        <button
+          key={direction}
+          type="button"
+          aria-pressed={direction === chosen}
+          className={cx(look.button, look.choice, tone, 'h-14 flex-col gap-0! px-1')}
+          onClick={() => onChange(direction)}
+        >
+          <span className="text-base font-semibold">{act}</span>
+          <span className="text-xs font-normal">{what}</span>
+        </button>
+      ))}
+    </div>
+  );
+}
+
+type PeopleFields = Record<
+  'senderName' | 'senderContact' | 'recipientName' | 'recipientContact' | 'recipientAccount',
+  string
+>;
+
+/** Between whom the money moves. */
+export function People({
+  typed,
+  onChange,
+}: {
+  typed: PeopleFields;
+  onChange: (changes: Partial<PeopleFields>) => void;
+}) {
+  const field = (name: keyof PeopleFields, label: string, isContact = false) => (
+    <Field label={label} beside={isContact && '(optional)'}>
+      <Input
+        autoComplete="off"
+        placeholder={isContact ? '+63 xxx xxx xxxx' : 'Full name (optional)'}
+        value={typed[name]}
+        onChange={(text) => onChange({ [name]: text })}
+      />
+    </Field>
+  );
+  return (
+    <>
+      <div className="grid grid-cols-2 gap-3 phone:grid-cols-1">
+        {field('senderName', 'Sender Name')}
+        {field('senderContact', 'Sender Contact', true)}
+        {field('recipientName', 'Recipient Name')}
+        {field('recipientContact', 'Recipient Contact', true)}
+      </div>
+      <Field required label="Recipient Account / Number">
+        <Input
+          autoComplete="off"
+          placeholder="Phone number, account number, etc."
+          value={typed.recipientAccount}
+          onChange={(recipientAccount) => onChange({ recipientAccount })}
+        />
+      </Field>
+    </>
   );
 }

@@ -32,7 +32,7 @@ import { createRemittance, updateRemittance } from '../api.ts';
 import { CashOrEwallet } from '../cashOrEwallet.tsx';
 import { tellCustomerDisplay } from '../customerDisplay.ts';
 import { useDrawerBalance } from '../shift.ts';
-import { RemittanceSums } from './parts.tsx';
+import { DirectionChoice, People, platformsWith, RemittanceSums } from './parts.tsx';
 import { type ReferenceCheck, useRemittanceRefCheck } from './referenceCheck.ts';
 
 /** What is typed: of the stored form the amount as its text, and nothing that follows from it. */
@@ -260,83 +260,9 @@ function withOverride(
   return notes?.trim() ? `${notes}\n${mark}` : mark;
 }
 
-/** A transaction from elsewhere may name another one. */
-const platformsWith = (platform: string): string[] => [...new Set([...REMITTANCE_PLATFORMS, platform])];
-
-const directions = [
-  {
-    direction: 'send',
-    act: '↑ CASH IN',
-    what: 'STORE SENDS E-WALLET',
-    tone: 'aria-pressed:border-info! aria-pressed:bg-info-soft! aria-pressed:text-info!',
-  },
-  {
-    direction: 'receive',
-    act: '↓ CASH OUT',
-    what: 'STORE RECEIVES E-WALLET',
-    tone: 'aria-pressed:border-good! aria-pressed:bg-good-soft! aria-pressed:text-good!',
-  },
-] as const;
-
-function DirectionChoice({
-  chosen,
-  onChange,
-}: {
-  chosen: Typed['direction'];
-  onChange: (direction: Typed['direction']) => void;
-}) {
-  return (
-    <div className="grid grid-cols-2 gap-2">
-      {directions.map(({ direction, act, what, tone }) => (
-        <button
-          key={direction}
-          type="button"
-          aria-pressed={direction === chosen}
-          className={cx(look.button, look.choice, tone, 'h-14 flex-col gap-0! px-1')}
-          onClick={() => onChange(direction)}
-        >
-          <span className="text-base font-semibold">{act}</span>
-          <span className="text-xs font-normal">{what}</span>
-        </button>
-      ))}
-    </div>
-  );
-}
-
 interface PartProps {
   typed: Typed;
   onChange: (changes: Partial<Typed>) => void;
-}
-
-function People({ typed, onChange }: PartProps) {
-  const field = (name: keyof Typed & `${string}${'Name' | 'Contact'}`, label: string, isContact = false) => (
-    <Field label={label} beside={isContact && '(optional)'}>
-      <Input
-        autoComplete="off"
-        placeholder={isContact ? '+63 xxx xxx xxxx' : 'Full name (optional)'}
-        value={typed[name]}
-        onChange={(text) => onChange({ [name]: text })}
-      />
-    </Field>
-  );
-  return (
-    <>
-      <div className="grid grid-cols-2 gap-3 phone:grid-cols-1">
-        {field('senderName', 'Sender Name')}
-        {field('senderContact', 'Sender Contact', true)}
-        {field('recipientName', 'Recipient Name')}
-        {field('recipientContact', 'Recipient Contact', true)}
-      </div>
-      <Field required label="Recipient Account / Number">
-        <Input
-          autoComplete="off"
-          placeholder="Phone number, account number, etc."
-          value={typed.recipientAccount}
-          onChange={(recipientAccount) => onChange({ recipientAccount })}
-        />
-      </Field>
-    </>
-  );
 }
 
 function Reference({ check: { state, txnNumber }, typed, onChange }: PartProps & { check: ReferenceCheck }) {

@@ -1,17 +1,36 @@
 import { type ReactNode, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { Redirect } from 'wouter';
 import type { DataSource } from '../../../domain/deviceSync.ts';
+import { countOf } from '../../../domain/numbers.ts';
 import { type ChosenPeriod, periodDays, periodText } from '../../../domain/period.ts';
+import { outstandingShortages } from '../../../domain/register/closingReport.ts';
 import { summarizeRemittances } from '../../../domain/register/remittance.ts';
+import { EVERY_TRANSACTION, type TransactionFilter } from '../../../domain/reports/transactions.ts';
 import type { Branch } from '../../../domain/store/branches.ts';
+import { useClosingReports } from '../../register/api.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { AppErrorBoundary } from '../../shell/errorBoundary.tsx';
 import { Page } from '../../shell/page.tsx';
 import { SectionTour } from '../../shell/tours/sectionTour.tsx';
 import { useBranches, useSettings } from '../../store/api.ts';
-import { Badge, Loaded, NotLoaded, PageHead, Period, Select } from '../../ui/index.ts';
+import {
+  Badge,
+  cx,
+  Loaded,
+  look,
+  NotLoaded,
+  PageHead,
+  Period,
+  Select,
+  scrolling,
+  useIsMobileApp,
+} from '../../ui/index.ts';
 import { useDashboard, useExpenses, useLoyaltySummary, usePeriodRemittances } from '../api.ts';
+import { ClosingReports } from './closingReports.tsx';
+import { Expenses } from './expenses.tsx';
 import { HeadlineTiles } from './headlineTiles.tsx';
+import type { SectionState } from './listSection.tsx';
 import {
   CustomerCreditCard,
   EwalletAccounts,
@@ -20,8 +39,13 @@ import {
   SalesByCashier,
   TopProducts,
 } from './overviewCards.tsx';
+import { PayInOut } from './payInOut.tsx';
+import { PrepaidLoads } from './prepaidLoads.tsx';
+import { Remittances } from './remittances.tsx';
 import { RevenueCard } from './revenueCard.tsx';
+import { CashShortages, filteredShortages, type ShortageFilter } from './shortages.tsx';
 import { DASHBOARD_TOUR_STEPS } from './tour.ts';
+import { Transactions } from './transactions.tsx';
 
 /** For administrators, and for managers of several branches. */
 export default function DashboardPage() {
@@ -47,11 +71,24 @@ function Dashboard() {
   const figures = useDashboard({ ...days, branchId });
   const expenses = useExpenses(days, isAdmin);
   const remittances = usePeriodRemittances(days);
+  const reports = useClosingReports();
+  const shortages = outstandingShortages(reports.data ?? []);
+  const [shortageFilter, setShortageFilter] = useState<ShortageFilter>({ cashier: '', day: '' });
+  const listedShortages = filteredShortages(shortages, shortageFilter);
+  const [transactions, setTransactions] = useState(EVERY_TRANSACTION);
+  const sections = useSections();
   const { data: loyalty } = useLoyaltySummary(days, isAdmin && settings?.loyaltyEnabled === 'true');
   const summary = remittances.data && summarizeRemittances(remittances.data);
   const branch =
     branches.find(({ id }) => id === branchId)?.name ??
     (branches.length > 1 ? 'All branches' : settings?.storeName || 'Orvek POS');
+
+  /** A day outside the period becomes the period. */
+  function filterTransactions(filter: TransactionFilter) {
+    const { day } = filter;
+    setTransactions(filter);
+    if (day && (day < days.from || day > days.to)) setChosen({ period: 'custom', from: day, to: day });
+  }
 
   return (
     <Page>
@@ -111,6 +148,30 @@ function Dashboard() {
         )}
       </Loaded>
       {loyalty && <LoyaltyCard summary={loyalty} />}
+      {isAdmin && <ShortageBanner count={listedShortages.length} onReview={() => sections.show('shortages')} />}
+      <Transactions
+        section={sections.of('transactions')}
+        period={{ ...days, branchId }}
+        metrics={figures.data}
+        filter={transactions}
+        onFilter={filterTransactions}
+      />
+      {isAdmin && (
+        <>
+          <Expenses section={sections.of('expenses')} query={expenses} days={days} />
+          <PayInOut section={sections.of('payInOut')} days={days} />
+          <Remittances section={sections.of('remittances')} query={remittances} days={days} />
+          <PrepaidLoads section={sections.of('loads')} days={days} />
+          <CashShortages
+            section={sections.of('shortages')}
+            query={reports}
+            shortages={shortages}
+            filter={shortageFilter}
+            onFilter={setShortageFilter}
+          />
+          <ClosingReports section={sections.of('reports')} query={reports} />
+        </>
+      )}
       <SectionTour
         sectionKey="dashboard"
         title="Dashboard"
@@ -118,6 +179,42 @@ function Dashboard() {
         steps={DASHBOARD_TOUR_STEPS}
       />
     </Page>
+  );
+}
+
+type SectionName = 'transactions' | 'expenses' | 'payInOut' | 'remittances' | 'loads' | 'shortages' | 'reports';
+
+/** Which lists are open; on the phone one at a time. */
+function useSections() {
+  const isPhone = useIsMobileApp();
+  const [open, setOpen] = useState<readonly SectionName[]>([]);
+  return {
+    of: (name: SectionName): SectionState => ({
+      open: open.includes(name),
+      onToggle: () =>
+        setOpen(open.includes(name) ? open.filter((each) => each !== name) : [...(isPhone ? [] : open), name]),
+    }),
+    show: (name: SectionName) => setOpen([name]),
+  };
+}
+
+/** On the phone the shortages are far down the page. */
+function ShortageBanner({ count, onReview }: { count: number; onReview: () => void }) {
+  const isPhone = useIsMobileApp();
+  if (!isPhone || count === 0) return null;
+  return (
+    <button
+      type="button"
+      className={cx(look.notice, 'min-h-12 w-full items-center! bg-danger-soft text-left font-medium text-danger')}
+      onClick={() => {
+        // What opens and closes has its place before the page goes there.
+        flushSync(onReview);
+        document.querySelector('.dash-cash-shortages')?.scrollIntoView({ behavior: scrolling() });
+      }}
+    >
+      <span className="flex-1">⚠ {countOf(count, 'cash shortage')} outstanding</span>
+      Review ›
+    </button>
   );
 }
 

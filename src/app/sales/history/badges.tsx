@@ -1,5 +1,5 @@
 import type { OrderSummary } from '../../../domain/sales/orders.ts';
-import { paymentMethodLabel, paymentMethodTone } from '../../../domain/sales/payments.ts';
+import { type PaidOrder, paymentMethodLabel, paymentMethodTone } from '../../../domain/sales/payments.ts';
 import { Badge } from '../../ui/index.ts';
 
 export function RefundStatusBadge({ refundStatus }: Pick<OrderSummary, 'refundStatus'>) {
@@ -11,6 +11,6 @@ export function VoidedBadge({ voidedAt }: Pick<OrderSummary, 'voidedAt'>) {
   return voidedAt && <Badge tone="Danger">Voided</Badge>;
 }
 
-export function PaymentBadge({ order }: { order: OrderSummary }) {
+export function PaymentBadge({ order }: { order: PaidOrder }) {
   return <Badge tone={paymentMethodTone(order.paymentMethod)}>{paymentMethodLabel(order)}</Badge>;
 }

@@ -1,0 +1,51 @@
+import { formatMoney } from '../../domain/money.ts';
+import type { ShortageDeduction } from '../../domain/payroll/shortageDeductions.ts';
+import { type ClosingReport, cashVariance } from '../../domain/register/closingReport.ts';
+import { refresh } from '../shell/queries.ts';
+import { Badge, Button, type ButtonProps, ConfirmDialog } from '../ui/index.ts';
+import { createShortageDeduction } from './api.ts';
+
+export const shortBy = ({ snapshot }: ClosingReport): string => formatMoney(-(cashVariance(snapshot) ?? 0));
+
+/** What becomes of a shortage. That of a register which somebody took over is taken from nobody's pay. */
+export function ShortageProposal({
+  report,
+  deduction,
+  onPropose,
+  ...button
+}: {
+  report: ClosingReport;
+  deduction: ShortageDeduction | undefined;
+  onPropose: () => void;
+} & Pick<ButtonProps, 'kind' | 'className'>) {
+  if (deduction?.status === 'pending') return <Badge tone="Amber">Deduction pending</Badge>;
+  if (deduction?.status === 'delayed') {
+    return <Badge tone="Amber">Deduction delayed → {deduction.effectiveDate}</Badge>;
+  }
+  if (deduction) return <Badge tone="Accent">Deduction approved</Badge>;
+  if ('opening' in report.snapshot) return <span className="text-ink-3">Taken over: no deduction</span>;
+  return (
+    <Button size="small" onClick={onPropose} {...button}>
+      → Propose Deduction
+    </Button>
+  );
+}
+
+/** Asks before a shortage is proposed to be taken from its cashier's pay. */
+export function ProposeDeduction({ report, onClose }: { report: ClosingReport; onClose: () => void }) {
+  return (
+    <ConfirmDialog
+      title={`Propose ${shortBy(report)} shortage for ${report.userName} as a payroll deduction?`}
+      act="Propose Deduction"
+      doing="Proposing…"
+      harmless
+      onConfirm={async () => {
+        await createShortageDeduction(report.id);
+        await refresh('shortage-deductions-active', 'all-pending-shortage-deductions', '/api/closing-reports');
+      }}
+      onClose={onClose}
+    >
+      An admin will need to approve it.
+    </ConfirmDialog>
+  );
+}

@@ -1,0 +1,146 @@
+import { lazy, Suspense, useState } from 'react';
+import { isFound, textsIn } from '../../../domain/choices.ts';
+import { formatEffect, formatMoney } from '../../../domain/money.ts';
+import { asOwnClose, type ClosingReport, type ClosingReportSnapshot } from '../../../domain/register/closingReport.ts';
+import { printHtml } from '../../print/printHtml.ts';
+import type { useClosingReports } from '../../register/api.ts';
+import { Button, type Column, cx, MobileDatePicker, toast } from '../../ui/index.ts';
+import { ListSection, rowAction, SectionChoice, SectionSearch, type SectionState } from './listSection.tsx';
+import { closedOn } from './shortages.tsx';
+
+const ClosingReportDialog = lazy(() => import('../../register/reports/closingReportDialog.tsx'));
+
+const REPORTS_PER_PAGE = 10;
+
+/** The last closes of the registers, whatever the period. */
+export function ClosingReports({
+  section,
+  query,
+}: {
+  section: SectionState;
+  query: ReturnType<typeof useClosingReports>;
+}) {
+  const [search, setSearch] = useState('');
+  const [cashier, setCashier] = useState('');
+  const [day, setDay] = useState('');
+  const [viewed, setViewed] = useState<ClosingReport>();
+  const all = query.data ?? [];
+  const reports = all.filter(
+    ({ userName, date }) =>
+      isFound(search, userName, date) && (!cashier || userName === cashier) && date.startsWith(day),
+  );
+  const count = reports.length < all.length ? `${reports.length} of ${all.length}` : all.length;
+  return (
+    <>
+      <ListSection
+        section={section}
+        title="Closing Reports"
+        note={`${count} ${all.length === 1 ? 'session' : 'sessions'}`}
+        filters={
+          <>
+            <SectionSearch label="Search cashier…" value={search} onChange={setSearch} />
+            <SectionChoice
+              label="Cashier"
+              all="All users"
+              options={textsIn(all.map(({ userName }) => userName))}
+              value={cashier}
+              onChange={setCashier}
+            />
+            <MobileDatePicker label="Day" value={day} onChange={setDay} className="wide:h-9!" />
+          </>
+        }
+        query={query}
+        rows={reports}
+        listed={[search, cashier, day]}
+        pageSize={REPORTS_PER_PAGE}
+        empty={
+          all.length > 0
+            ? 'No reports match your search'
+            : 'No closing reports yet. Close a register session to generate one.'
+        }
+        rowKey={({ id }) => id}
+        columns={columns(setViewed)}
+        phoneHeight={132}
+      />
+      {viewed && (
+        <Suspense>
+          <ClosingReportDialog report={viewed} onClose={() => setViewed(undefined)} />
+        </Suspense>
+      )}
+    </>
+  );
+}
+
+const amount = (
+  name: string,
+  field: 'totalSales' | 'cashSales' | 'ewalletSales' | 'expectedCash' | 'actualCash',
+  more: Partial<Column<ClosingReport>> = {},
+): Column<ClosingReport> => ({
+  name,
+  width: 'minmax(6.5rem, 0.8fr)',
+  number: true,
+  phone: 'named',
+  cell: ({ snapshot }) => formatMoney(asOwnClose(snapshot)[field]),
+  ...more,
+});
+
+const columns = (onView: (report: ClosingReport) => void): Column<ClosingReport>[] => [
+  {
+    name: 'Date',
+    width: '9.5rem',
+    phone: 'below',
+    cell: (report) => <span className="money text-ink-2">{closedOn(report)}</span>,
+  },
+  { name: 'Cashier', width: 'minmax(7rem, 1fr)', names: true, cell: ({ userName }) => userName },
+  amount('Total Sales', 'totalSales', { phone: 'amount', className: 'font-semibold in-[tbody]:text-accent-strong' }),
+  amount('Cash', 'cashSales'),
+  amount('E-Wallet', 'ewalletSales', { className: 'in-[tbody]:text-amber' }),
+  amount('Expected Cash', 'expectedCash'),
+  amount('Actual Cash', 'actualCash'),
+  {
+    name: 'Variance',
+    width: 'minmax(6rem, 0.8fr)',
+    number: true,
+    phone: 'named',
+    cell: ({ snapshot }) => <Variance {...asOwnClose(snapshot)} />,
+  },
+  {
+    name: 'Orders',
+    width: '3.5rem',
+    number: true,
+    phone: 'named',
+    cell: ({ snapshot }) => asOwnClose(snapshot).totalOrderCount ?? 0,
+  },
+  {
+    name: 'Actions',
+    head: <span className="sr-only">Actions</span>,
+    width: '11rem',
+    phone: 'line',
+    className: 'text-right',
+    cell: (report) => (
+      <>
+        <Button kind="quiet" size="small" className={rowAction} onClick={() => onView(report)}>
+          👁 View
+        </Button>
+        {report.htmlReport && (
+          <Button
+            kind="quiet"
+            size="small"
+            className={rowAction}
+            onClick={() => printHtml(report.htmlReport, () => toast('The report did not print.'))}
+          >
+            🖨 Reprint
+          </Button>
+        )}
+      </>
+    ),
+  },
+];
+
+function Variance({ variance = 0 }: Pick<Partial<ClosingReportSnapshot>, 'variance'>) {
+  return (
+    <span className={cx(variance < 0 ? 'text-danger' : variance > 0 ? 'text-accent-strong' : 'text-ink-3')}>
+      {formatEffect(variance)}
+    </span>
+  );
+}

@@ -1,0 +1,143 @@
+import type { ReactNode } from 'react';
+import {
+  type Column,
+  cx,
+  Empty,
+  Fold,
+  Loaded,
+  type Option,
+  Pager,
+  SearchField,
+  Select,
+  Table,
+  usePages,
+} from '../../ui/index.ts';
+
+/** Whether a section is open; the page says so, for on the phone there is one at a time. */
+export interface SectionState {
+  open: boolean;
+  onToggle: () => void;
+}
+
+const ROWS_PER_PAGE = 25;
+
+/** A list that closes to its title, with its filters beside that, in pages. */
+export function ListSection<Row>({
+  section,
+  title,
+  note,
+  isNoted,
+  filters,
+  query,
+  rows,
+  listed,
+  pageSize = ROWS_PER_PAGE,
+  above,
+  empty,
+  className,
+  ...table
+}: {
+  section: SectionState;
+  title: string;
+  /** Short facts of what is listed, once it is there. */
+  note: ReactNode;
+  /** They are known before the list is. */
+  isNoted?: boolean;
+  filters: ReactNode;
+  query: { data: readonly unknown[] | undefined; error: unknown; refetch: () => unknown };
+  /** Those that the filters leave. */
+  rows: readonly Row[];
+  /** The filters and the period: with others the list begins anew. */
+  listed: unknown;
+  pageSize?: number;
+  /** Between the title and the list, while there is any. */
+  above?: ReactNode;
+  empty: string;
+  rowKey: (row: Row) => string | number;
+  columns: readonly Column<Row>[];
+  phoneHeight?: number;
+  rowClass?: (row: Row) => string | undefined;
+  className?: string;
+  details?: (row: Row) => ReactNode;
+}) {
+  const pages = usePages(rows, pageSize, listed);
+  const { data, error } = query;
+  return (
+    <Fold
+      title={title}
+      note={!data && error ? <span className="text-danger">did not load</span> : (data || isNoted) && note}
+      filters={filters}
+      className={cx(data?.length === 0 && !section.open && 'phone:opacity-55', className)}
+      {...section}
+    >
+      <Loaded query={query} failed={`${title} did not load`}>
+        {() => (
+          <>
+            {rows.length > 0 && above}
+            <Table
+              {...table}
+              label={title}
+              rows={pages.rows}
+              // The page scrolls, not the list.
+              className="wide:max-h-none!"
+              empty={<Empty title={empty} className="border-t border-line" />}
+            />
+            <Pager {...pages} />
+          </>
+        )}
+      </Loaded>
+    </Fold>
+  );
+}
+
+/** The filters of a section, in the height of its title. */
+export function SectionSearch({
+  label,
+  value,
+  onChange,
+}: {
+  label: string;
+  value: string;
+  onChange: (text: string) => void;
+}) {
+  return (
+    <SearchField
+      aria-label={label}
+      placeholder={label}
+      value={value}
+      onChange={onChange}
+      className="w-56 wide:[&_input]:h-9!"
+    />
+  );
+}
+
+export function SectionChoice<Value extends string>({
+  label,
+  all,
+  options,
+  value,
+  onChange,
+}: {
+  label: string;
+  /** The first option: nothing is left out. */
+  all: string;
+  options: readonly Option<Value>[];
+  value: Value | '';
+  onChange: (value: Value | '') => void;
+}) {
+  return (
+    <Select<Value | ''>
+      aria-label={label}
+      options={[{ value: '', label: all }, ...options]}
+      value={value}
+      onChange={onChange}
+      className="w-40 wide:[&_select]:h-9!"
+    />
+  );
+}
+
+/** The actions of a row: a word each, grey until the pointer is on it. */
+export const rowAction = 'h-7! px-2! phone:h-9!';
+
+/** The phone shows only what there is. */
+export const NothingThere = () => <span className="phone:hidden">—</span>;

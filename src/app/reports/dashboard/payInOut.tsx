@@ -1,0 +1,149 @@
+import { useState } from 'react';
+import { isFound } from '../../../domain/choices.ts';
+import { formatShortTime } from '../../../domain/dates.ts';
+import { currencySymbol, formatMoney } from '../../../domain/money.ts';
+import { countOf, readNumber, sum } from '../../../domain/numbers.ts';
+import { nameInitials } from '../../../domain/people.ts';
+import type { Days } from '../../../domain/period.ts';
+import type { PayInOutRow } from '../../../domain/register/register.ts';
+import { updateCashFundAdjustment } from '../../register/api.ts';
+import { refresh } from '../../shell/queries.ts';
+import { Button, type Column, cx, Field, FormDialog, Input, look, MoneyField, Text } from '../../ui/index.ts';
+import { usePayInOut } from '../api.ts';
+import { DeleteEntry } from './deleteEntry.tsx';
+import { ListSection, rowAction, SectionSearch, type SectionState } from './listSection.tsx';
+
+/** Money that went into the registers or out of them beside sales and expenses. */
+export function PayInOut({ section, days }: { section: SectionState; days: Days }) {
+  const query = usePayInOut(days);
+  const [search, setSearch] = useState('');
+  const [edited, setEdited] = useState<PayInOutRow>();
+  const [deleted, setDeleted] = useState<PayInOutRow>();
+  const entries = (query.data ?? []).filter(({ reason, cashierName }) => isFound(search, reason, cashierName));
+  const paidIn = sum(entries, ({ amount }) => Math.max(0, amount));
+  const paidOut = sum(entries, ({ amount }) => Math.max(0, -amount));
+  return (
+    <>
+      <ListSection
+        section={section}
+        title="↕ Pay In / Out"
+        note={
+          <>
+            {countOf(entries.length, 'entry', 'entries')}
+            {paidIn > 0 && (
+              <>
+                {' · '}
+                <span className="font-medium text-accent-strong">+{formatMoney(paidIn)} in</span>
+              </>
+            )}
+            {paidOut > 0 && (
+              <>
+                {' · '}
+                <span className="font-medium text-danger">−{formatMoney(paidOut)} out</span>
+              </>
+            )}
+          </>
+        }
+        filters={<SectionSearch label="Search reason, cashier…" value={search} onChange={setSearch} />}
+        query={query}
+        rows={entries}
+        listed={[days, search]}
+        empty={search ? 'No entries match your filter' : 'No Pay In / Out entries in this period'}
+        rowKey={({ fundId, time }) => `${fundId} ${time}`}
+        columns={columns(setEdited, setDeleted)}
+        phoneHeight={72}
+      />
+      {edited && <EditPayInOut entry={edited} onClose={() => setEdited(undefined)} />}
+      {deleted && (
+        <DeleteEntry
+          entry={deleted}
+          title={`Delete this Pay ${deleted.amount < 0 ? 'Out' : 'In'} of ${formatMoney(Math.abs(deleted.amount))}?`}
+          onClose={() => setDeleted(undefined)}
+        />
+      )}
+    </>
+  );
+}
+
+function columns(onEdit: (entry: PayInOutRow) => void, onDelete: (entry: PayInOutRow) => void): Column<PayInOutRow>[] {
+  return [
+    {
+      name: 'Date & Time',
+      width: '10rem',
+      phone: 'below',
+      cell: ({ time }) => <span className="money text-ink-2">{formatShortTime(time)}</span>,
+    },
+    {
+      name: 'Cashier',
+      width: '4.5rem',
+      phone: 'below',
+      cell: ({ cashierName }) => <span title={cashierName ?? undefined}>{nameInitials(cashierName)}</span>,
+    },
+    {
+      name: 'Medium',
+      width: '7rem',
+      phone: 'below',
+      cell: ({ medium }) => <Text>{medium === 'ewallet' ? '💳 E-Wallet' : '💵 Cash'}</Text>,
+    },
+    { name: 'Reason', width: 'minmax(10rem, 1fr)', names: true, cell: ({ reason }) => reason || '—' },
+    {
+      name: 'Amount',
+      width: '8rem',
+      number: true,
+      phone: 'amount',
+      cell: ({ amount }) => (
+        <span className={cx('font-medium', amount < 0 ? 'text-danger' : 'text-accent-strong')}>
+          {amount < 0 ? '−' : '+'}
+          {formatMoney(Math.abs(amount))}
+        </span>
+      ),
+    },
+    {
+      name: 'Actions',
+      head: <span className="sr-only">Actions</span>,
+      width: '8.5rem',
+      phone: 'below',
+      className: 'text-right phone:ml-auto',
+      cell: (entry) => (
+        <>
+          <Button kind="quiet" size="small" className={rowAction} onClick={() => onEdit(entry)}>
+            Edit
+          </Button>
+          <Button kind="quiet" size="small" className={cx(rowAction, look.rowDelete)} onClick={() => onDelete(entry)}>
+            Delete
+          </Button>
+        </>
+      ),
+    },
+  ];
+}
+
+/** Money that went out still does: only its size is typed. */
+function EditPayInOut({ entry, onClose }: { entry: PayInOutRow; onClose: () => void }) {
+  const [reason, setReason] = useState(entry.reason);
+  const [typed, setTyped] = useState(String(Math.abs(entry.amount)));
+  const amount = readNumber(typed) ?? 0;
+  return (
+    <FormDialog
+      title={`Edit Pay ${entry.amount < 0 ? 'Out' : 'In'}`}
+      note="This affects the closing-report math for the fund it was recorded against."
+      act="Save"
+      obstacle={!(amount > 0) && 'Amount must be greater than 0.'}
+      byEnter
+      save={async () => {
+        await updateCashFundAdjustment(entry.fundId, entry.time, { amount, reason: reason.trim() });
+        await refresh('cashFund');
+      }}
+      onClose={onClose}
+    >
+      <div className="space-y-3.5">
+        <Field label="Reason">
+          <Input placeholder="Reason" value={reason} onChange={setReason} />
+        </Field>
+        <Field label={`Amount (${currencySymbol()})`}>
+          <MoneyField value={typed} onChange={setTyped} />
+        </Field>
+      </div>
+    </FormDialog>
+  );
+}

@@ -1,0 +1,171 @@
+import { useState } from 'react';
+import { isFound, textsIn } from '../../../domain/choices.ts';
+import { formatShortTime } from '../../../domain/dates.ts';
+import { formatMoney } from '../../../domain/money.ts';
+import { countOf } from '../../../domain/numbers.ts';
+import { type Days, daysText } from '../../../domain/period.ts';
+import type { RemittanceTransaction } from '../../../domain/register/remittance.ts';
+import { deleteRemittance } from '../../register/api.ts';
+import { refresh } from '../../shell/queries.ts';
+import { Badge, Button, type Column, ConfirmDialog, cx, look } from '../../ui/index.ts';
+import type { usePeriodRemittances } from '../api.ts';
+import { EditRemittance } from './editRemittance.tsx';
+import { ListSection, rowAction, SectionChoice, SectionSearch, type SectionState } from './listSection.tsx';
+
+/** What customers cashed in and out in the period, to be corrected. */
+export function Remittances({
+  section,
+  query,
+  days,
+}: {
+  section: SectionState;
+  query: ReturnType<typeof usePeriodRemittances>;
+  days: Days;
+}) {
+  const [search, setSearch] = useState('');
+  const [direction, setDirection] = useState('');
+  const [chosenPlatform, setPlatform] = useState('');
+  const [edited, setEdited] = useState<RemittanceTransaction>();
+  const [deleted, setDeleted] = useState<RemittanceTransaction>();
+  const all = query.data ?? [];
+  const platforms = textsIn(all.map(({ platform }) => platform));
+  // One that can't be chosen in another period hides nothing there.
+  const platform = platforms.length > 1 && platforms.includes(chosenPlatform) ? chosenPlatform : '';
+  const remittances = all.filter(
+    (each) =>
+      (!direction || each.direction === direction) &&
+      (!platform || each.platform === platform) &&
+      isFound(search, each.txnNumber, each.senderName, each.recipientName, each.referenceNumber, each.cashierName),
+  );
+  return (
+    <>
+      <ListSection
+        section={section}
+        title="💸 Remittances"
+        note={
+          <>
+            {countOf(remittances.length, 'txn')}
+            {remittances.length < all.length && ` of ${all.length}`}
+            {days.from && days.to && <span className="ml-3 font-mono text-xs phone:ml-2">{daysText(days)}</span>}
+          </>
+        }
+        filters={
+          <>
+            <SectionSearch label="Search name, ref, txn…" value={search} onChange={setSearch} />
+            <SectionChoice
+              label="Direction"
+              all="All directions"
+              options={[
+                { value: 'send', label: 'Send' },
+                { value: 'receive', label: 'Receive' },
+              ]}
+              value={direction}
+              onChange={setDirection}
+            />
+            {platforms.length > 1 && (
+              <SectionChoice
+                label="Platform"
+                all="All platforms"
+                options={platforms}
+                value={platform}
+                onChange={setPlatform}
+              />
+            )}
+          </>
+        }
+        query={query}
+        rows={remittances}
+        listed={[days, search, direction, platform]}
+        empty={search || direction || platform ? 'No remittances match your filter' : 'No remittances in this period'}
+        rowKey={({ id }) => id}
+        columns={columns(setEdited, setDeleted)}
+        phoneHeight={104}
+      />
+      {edited && <EditRemittance transaction={edited} onClose={() => setEdited(undefined)} />}
+      {deleted && (
+        <ConfirmDialog
+          title="Delete Remittance?"
+          act="Delete"
+          doing="Deleting…"
+          onConfirm={async () => {
+            await deleteRemittance(deleted.id);
+            await refresh('/api/remittance');
+          }}
+          onClose={() => setDeleted(undefined)}
+        >
+          This permanently deletes the transaction. This action cannot be undone.
+        </ConfirmDialog>
+      )}
+    </>
+  );
+}
+
+type Act = (transaction: RemittanceTransaction) => void;
+
+const columns = (onEdit: Act, onDelete: Act): Column<RemittanceTransaction>[] => [
+  {
+    name: 'Date & Time',
+    width: '9.5rem',
+    phone: 'below',
+    cell: ({ createdAt }) => <span className="money text-ink-2">{formatShortTime(createdAt)}</span>,
+  },
+  {
+    name: 'Txn #',
+    width: '9rem',
+    phone: 'below',
+    cell: ({ txnNumber }) => <span className="font-mono text-xs text-ink-2">{txnNumber}</span>,
+  },
+  {
+    name: 'Direction',
+    width: '6rem',
+    phone: 'below',
+    cell: ({ direction }) =>
+      direction === 'send' ? <Badge tone="Danger">▲ Send</Badge> : <Badge tone="Accent">▼ Receive</Badge>,
+  },
+  { name: 'Platform', width: 'minmax(5.5rem, 0.6fr)', phone: 'below', cell: ({ platform }) => platform || '—' },
+  {
+    name: 'Sender / Recipient',
+    width: 'minmax(8rem, 1fr)',
+    names: true,
+    cell: ({ direction, senderName, recipientName }) => (direction === 'send' ? recipientName : senderName) || '—',
+  },
+  { name: 'Amount', width: '7rem', number: true, phone: 'amount', cell: ({ amount }) => formatMoney(amount) },
+  {
+    name: 'Fee',
+    width: '5.5rem',
+    number: true,
+    phone: 'named',
+    className: 'in-[tbody]:text-amber',
+    cell: ({ serviceFee }) => formatMoney(serviceFee),
+  },
+  {
+    name: 'Payment',
+    width: '6rem',
+    phone: 'below',
+    className: 'wide:pl-3',
+    cell: ({ customerPaymentMethod }) =>
+      customerPaymentMethod === 'cash' ? <Badge tone="Good">Cash</Badge> : <Badge tone="Amber">E-Wallet</Badge>,
+  },
+  { name: 'Cashier', width: 'minmax(6.5rem, 0.7fr)', phone: 'below', cell: ({ cashierName }) => cashierName || '—' },
+  {
+    name: 'Actions',
+    width: '6rem',
+    phone: 'below',
+    className: 'wide:text-right phone:ml-auto',
+    cell: (transaction) => (
+      <>
+        <Button kind="quiet" size="small" className={rowAction} onClick={() => onEdit(transaction)}>
+          Edit
+        </Button>
+        <Button
+          kind="quiet"
+          size="small"
+          className={cx(rowAction, look.rowDelete)}
+          onClick={() => onDelete(transaction)}
+        >
+          Del
+        </Button>
+      </>
+    ),
+  },
+];

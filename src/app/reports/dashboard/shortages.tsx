@@ -1,0 +1,170 @@
+import { useState } from 'react';
+import { textsIn } from '../../../domain/choices.ts';
+import { formatShortTime } from '../../../domain/dates.ts';
+import { formatMoney } from '../../../domain/money.ts';
+import type { ShortageDeduction } from '../../../domain/payroll/shortageDeductions.ts';
+import { asOwnClose, type ClosingReport } from '../../../domain/register/closingReport.ts';
+import { useActiveShortageDeductions } from '../../payroll/api.ts';
+import { ProposeDeduction, ShortageProposal, shortBy } from '../../payroll/shortageProposal.tsx';
+import { settleClosingReportShort, type useClosingReports } from '../../register/api.ts';
+import { refresh } from '../../shell/queries.ts';
+import { Badge, Button, type Column, ConfirmDialog, MobileDatePicker } from '../../ui/index.ts';
+import { ListSection, rowAction, SectionChoice, type SectionState } from './listSection.tsx';
+
+export interface ShortageFilter {
+  cashier: string;
+  day: string;
+}
+
+export const filteredShortages = (shortages: readonly ClosingReport[], { cashier, day }: ShortageFilter) =>
+  shortages.filter(({ userName, date }) => (!cashier || userName === cashier) && date.startsWith(day));
+
+/** Registers that closed with less cash than they should hold, whenever that was, until somebody pays for it. */
+export function CashShortages({
+  section,
+  query,
+  shortages,
+  filter,
+  onFilter,
+}: {
+  section: SectionState;
+  query: ReturnType<typeof useClosingReports>;
+  shortages: readonly ClosingReport[];
+  filter: ShortageFilter;
+  onFilter: (filter: ShortageFilter) => void;
+}) {
+  const { data: deductions = [] } = useActiveShortageDeductions();
+  const [asked, setAsked] = useState<{ report: ClosingReport; act: 'propose' | 'settle' }>();
+  const listed = filteredShortages(shortages, filter);
+  const deductionOf = new Map(deductions.map((deduction) => [deduction.closingReportId, deduction]));
+  return (
+    <>
+      <ListSection
+        section={section}
+        title="⚠ Cash Shortages"
+        className="dash-cash-shortages"
+        note={
+          shortages.length > 0 ? (
+            <Badge tone="Danger">
+              {listed.length}
+              {listed.length < shortages.length && ` of ${shortages.length}`} outstanding
+            </Badge>
+          ) : (
+            <span className="text-accent-strong">✓ All clear</span>
+          )
+        }
+        filters={
+          <>
+            <SectionChoice
+              label="Cashier"
+              all="All users"
+              options={textsIn(shortages.map(({ userName }) => userName))}
+              value={filter.cashier}
+              onChange={(cashier) => onFilter({ ...filter, cashier })}
+            />
+            <MobileDatePicker
+              label="Day"
+              value={filter.day}
+              onChange={(day) => onFilter({ ...filter, day })}
+              className="wide:h-9!"
+            />
+          </>
+        }
+        query={query}
+        rows={listed}
+        listed={filter}
+        pageSize={Number.POSITIVE_INFINITY}
+        empty="No outstanding cash shortages. Great job! 🎉"
+        rowKey={({ id }) => id}
+        rowClass={() => 'bg-danger-soft/40'}
+        columns={columns(deductionOf, (report, act) => setAsked({ report, act }))}
+        phoneHeight={112}
+      />
+      {asked?.act === 'propose' && <ProposeDeduction report={asked.report} onClose={() => setAsked(undefined)} />}
+      {asked?.act === 'settle' && (
+        <ConfirmDialog
+          harmless
+          title={`Mark ${shortBy(asked.report)} shortage for ${asked.report.userName} as paid?`}
+          act="Mark Paid"
+          doing="Settling…"
+          onConfirm={async () => {
+            await settleClosingReportShort(asked.report.id);
+            await refresh('/api/closing-reports');
+          }}
+          onClose={() => setAsked(undefined)}
+        />
+      )}
+    </>
+  );
+}
+
+function columns(
+  deductionOf: ReadonlyMap<number, ShortageDeduction>,
+  onAsk: (report: ClosingReport, act: 'propose' | 'settle') => void,
+): Column<ClosingReport>[] {
+  return [
+    {
+      name: 'Date',
+      width: '10rem',
+      phone: 'below',
+      cell: (report) => <span className="money text-ink-2">{closedOn(report)}</span>,
+    },
+    {
+      name: 'Cashier',
+      width: 'minmax(9rem, 1fr)',
+      names: true,
+      className: 'font-semibold',
+      cell: ({ userName }) => userName,
+    },
+    {
+      name: 'Expected',
+      width: '8rem',
+      number: true,
+      phone: 'named',
+      cell: ({ snapshot }) => formatMoney(asOwnClose(snapshot).expectedCash),
+    },
+    {
+      name: 'Actual',
+      width: '8rem',
+      number: true,
+      phone: 'named',
+      cell: ({ snapshot }) => formatMoney(asOwnClose(snapshot).actualCash),
+    },
+    {
+      name: 'Short By',
+      width: '8rem',
+      number: true,
+      phone: 'amount',
+      className: 'font-semibold in-[tbody]:text-danger',
+      cell: shortBy,
+    },
+    {
+      name: 'Actions',
+      head: <span className="sr-only">Actions</span>,
+      width: '17rem',
+      phone: 'line',
+      className: 'text-right',
+      cell: (report) => {
+        const deduction = deductionOf.get(report.id);
+        return (
+          <>
+            <ShortageProposal
+              kind="quiet"
+              className={rowAction}
+              report={report}
+              deduction={deduction}
+              onPropose={() => onAsk(report, 'propose')}
+            />
+            {!deduction && (
+              <Button kind="quiet" size="small" className={rowAction} onClick={() => onAsk(report, 'settle')}>
+                ✓ Mark Paid
+              </Button>
+            )}
+          </>
+        );
+      },
+    },
+  ];
+}
+
+export const closedOn = ({ closedAt, date }: ClosingReport): string => (closedAt ? formatShortTime(closedAt) : date);

@@ -1,0 +1,140 @@
+import { textsIn } from '../../../domain/choices.ts';
+import { formatDateTime } from '../../../domain/dates.ts';
+import { formatMoney } from '../../../domain/money.ts';
+import { nameInitials } from '../../../domain/people.ts';
+import type { DashboardMetrics, DashboardOrder } from '../../../domain/reports/dashboard.ts';
+import { filterTransactions, isFiltered, type TransactionFilter } from '../../../domain/reports/transactions.ts';
+import { PaymentBadge, RefundStatusBadge } from '../../sales/history/badges.tsx';
+import { ExpandedOrderPanel } from '../../sales/history/orderPanel.tsx';
+import { Badge, type Column, MobileDatePicker } from '../../ui/index.ts';
+import { type DashboardFilter, useDashboardOrders } from '../api.ts';
+import { ListSection, NothingThere, SectionChoice, SectionSearch, type SectionState } from './listSection.tsx';
+
+/** Every sale of the period. They are asked for once somebody wants to see them. */
+export function Transactions({
+  section,
+  period,
+  metrics,
+  filter,
+  onFilter,
+}: {
+  section: SectionState;
+  period: DashboardFilter;
+  metrics: DashboardMetrics | undefined;
+  filter: TransactionFilter;
+  onFilter: (filter: TransactionFilter) => void;
+}) {
+  const query = useDashboardOrders(period, section.open || isFiltered(filter));
+  const orders = query.data && filterTransactions(query.data, filter);
+  const all = query.data?.length ?? metrics?.totalOrders ?? 0;
+  const change = (changes: Partial<TransactionFilter>) => onFilter({ ...filter, ...changes });
+  return (
+    <ListSection
+      section={section}
+      title="All Transactions"
+      note={`${orders?.length ?? all} of ${all}`}
+      isNoted
+      filters={
+        <>
+          <SectionSearch label="Search ref, cashier…" value={filter.search} onChange={(search) => change({ search })} />
+          <SectionChoice
+            label="Cashier"
+            all="All users"
+            options={textsIn(metrics?.userSales.map(({ cashierName }) => cashierName) ?? [])}
+            value={filter.cashier}
+            onChange={(cashier) => change({ cashier })}
+          />
+          <span title="Jumps to that day — switches the date range above to Custom if needed">
+            <MobileDatePicker
+              label="Day"
+              value={filter.day}
+              onChange={(day) => change({ day })}
+              className="wide:h-9!"
+            />
+          </span>
+          <SectionChoice
+            label="Method"
+            all="All methods"
+            options={[
+              { value: 'cash', label: 'Cash' },
+              { value: 'ewallet', label: 'E-Wallet' },
+            ]}
+            value={filter.method}
+            onChange={(method) => change({ method })}
+          />
+        </>
+      }
+      query={query}
+      rows={orders ?? []}
+      listed={[period, filter]}
+      empty={isFiltered(filter) ? 'No transactions match your filter' : 'No transactions in this period'}
+      rowKey={({ id }) => id}
+      columns={columns}
+      rowClass={({ refundedTotal }) => (refundedTotal > 0 ? 'wide:h-12!' : undefined)}
+      details={({ id }) => <ExpandedOrderPanel id={id} />}
+      phoneHeight={84}
+    />
+  );
+}
+
+const columns: Column<DashboardOrder>[] = [
+  {
+    name: 'Ref #',
+    width: 'minmax(15rem, 1.2fr)',
+    names: true,
+    cell: (order) => (
+      <span className="flex items-center gap-2">
+        <span className="font-mono text-xs text-ink-2">{order.refNumber}</span>
+        <RefundStatusBadge {...order} />
+      </span>
+    ),
+  },
+  {
+    name: 'Date & Time',
+    width: '12rem',
+    phone: 'below',
+    cell: ({ createdAt }) => <span className="money text-ink-2">{formatDateTime(createdAt)}</span>,
+  },
+  {
+    name: 'Cashier',
+    width: '4.5rem',
+    phone: 'below',
+    cell: ({ cashierName }) => <span title={cashierName ?? undefined}>{nameInitials(cashierName)}</span>,
+  },
+  {
+    name: 'Customer',
+    width: 'minmax(8rem, 1fr)',
+    phone: 'below',
+    cell: ({ customerName }) => customerName || <NothingThere />,
+  },
+  {
+    name: 'Method',
+    width: 'minmax(7rem, 0.8fr)',
+    phone: 'below',
+    className: 'wide:text-right',
+    cell: (order) => <PaymentBadge order={order} />,
+  },
+  {
+    name: 'Mode',
+    width: '6rem',
+    phone: 'below',
+    className: 'wide:text-right',
+    cell: ({ priceMode }) => <Badge>{priceMode === 'wholesale' ? 'Wholesale' : 'Retail'}</Badge>,
+  },
+  {
+    name: 'Total',
+    width: '9rem',
+    number: true,
+    phone: 'amount',
+    cell: ({ total, refundedTotal }) => (
+      <>
+        <span className="font-semibold">{formatMoney(total)}</span>
+        {refundedTotal > 0 && (
+          <span className="block text-xs leading-4 font-medium text-danger">
+            −{formatMoney(refundedTotal)} refunded
+          </span>
+        )}
+      </>
+    ),
+  },
+];
