@@ -46,6 +46,16 @@ export function formatClockTime(instant: Instant): string {
   return written(clockTime, instant);
 }
 
+/** "12/23/2026, 14:47", where every millimetre counts. */
+export function formatNumericTime(instant: Instant): string {
+  return written(numericTime, instant);
+}
+
+/** "12/23, 14:47", where the year is plain as well. */
+export function formatTimeInYear(instant: Instant): string {
+  return written(timeInYear, instant);
+}
+
 // Made once: a list of orders writes hundreds, and making a format takes a hundred times as long as using it.
 const dateTime = new Intl.DateTimeFormat('en-PH', {
   month: 'short',
@@ -80,6 +90,22 @@ const openTime = new Intl.DateTimeFormat(undefined, {
   hour12: true,
 });
 const clockTime = new Intl.DateTimeFormat('en-PH', { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' });
+
+const timeInYear = new Intl.DateTimeFormat('en-PH', {
+  month: '2-digit',
+  day: '2-digit',
+  hour: '2-digit',
+  minute: '2-digit',
+  hourCycle: 'h23',
+});
+const numericTime = new Intl.DateTimeFormat('en-PH', {
+  year: 'numeric',
+  month: '2-digit',
+  day: '2-digit',
+  hour: '2-digit',
+  minute: '2-digit',
+  hourCycle: 'h23',
+});
 
 function written(format: Intl.DateTimeFormat, instant: Instant): string {
   const date = new Date(instant);

@@ -29,6 +29,14 @@ export function pesos(amount: number): string {
   return `₱${amount.toFixed(2)}`;
 }
 
+/** "₱1,234.50", "-₱20.00": the same with thousands apart, on the papers of the office. */
+export function groupedPesos(amount: number): string {
+  const text = grouped.format(Math.abs(amount));
+  return `${toCentavos(amount) < 0 ? '-' : ''}₱${text}`;
+}
+
+const grouped = new Intl.NumberFormat('en-PH', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
+
 /** What came in or went out: "+₱20.00", "₱-20.00". */
 export function formatEffect(amount: number): string {
   return toCentavos(amount) >= 0 ? `+${formatMoney(Math.abs(amount))}` : formatMoney(amount);

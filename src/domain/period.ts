@@ -60,6 +60,24 @@ export function daysText({ from, to }: Days): string {
   return from === to ? from : `${from} → ${to}`;
 }
 
+/** The whole month; January is 0. */
+export function monthDays(year: number, month: number): Days {
+  return { from: formatLocalDate(new Date(year, month)), to: formatLocalDate(new Date(year, month + 1, 0)) };
+}
+
+/** Each day of a period that has both its ends. */
+export function everyDay({ from, to }: Days): string[] {
+  const days: string[] = [];
+  for (let day = from; day <= to; day = formatLocalDate(nextDay(day))) days.push(day);
+  return days;
+}
+
+function nextDay(day: string): Date {
+  const next = new Date(`${day}T12:00`);
+  next.setDate(next.getDate() + 1);
+  return next;
+}
+
 export const MONTH_NAMES = [
   'January',
   'February',

@@ -4,7 +4,7 @@ import type { PayInOutRow, PrepaidLoadRow, RegisterExpenseRow } from '../../doma
 import type { RemittanceTransaction } from '../../domain/register/remittance.ts';
 import { type DashboardAnswer, type DashboardOrder, NOTHING_SOLD } from '../../domain/reports/dashboard.ts';
 import type { LoyaltySummary } from '../../domain/reports/loyaltySummary.ts';
-import { get, query } from '../shell/api.ts';
+import { get, post, query } from '../shell/api.ts';
 import { queryClient } from '../shell/queries.ts';
 
 export interface DashboardFilter extends Days {
@@ -15,11 +15,12 @@ export interface DashboardFilter extends Days {
 export const useDashboard = (filter: DashboardFilter) =>
   useQuery({
     queryKey: ['admin-dashboard', 'figures', filter],
-    queryFn: async (): Promise<DashboardAnswer> =>
-      hasDays(filter)
-        ? get<DashboardAnswer>(`/api/dashboard${query({ ...filter, recentOrders: false })}`)
-        : { ...NOTHING_SOLD, dataSource: 'local' },
+    queryFn: () => getDashboard(filter),
   });
+export async function getDashboard(filter: DashboardFilter): Promise<DashboardAnswer> {
+  if (!hasDays(filter)) return { ...NOTHING_SOLD, dataSource: 'local' };
+  return get<DashboardAnswer>(`/api/dashboard${query({ ...filter, recentOrders: false })}`);
+}
 
 /** Every sale of the period, the newest first: for a list that is open. */
 export const useDashboardOrders = (filter: DashboardFilter, enabled: boolean) =>
@@ -44,14 +45,18 @@ export const useLoyaltySummary = (days: Days, enabled: boolean) =>
 export const usePeriodRemittances = (days: Days) =>
   useQuery({
     queryKey: ['/api/remittance', 'period', days],
-    queryFn: () => recordedIn<RemittanceTransaction>('/api/remittance', days),
+    queryFn: () => listPeriodRemittances(days),
   });
+export const listPeriodRemittances = (days: Days) => recordedIn<RemittanceTransaction>('/api/remittance', days);
+
 export const useExpenses = (days: Days, enabled: boolean) =>
   useQuery({
     queryKey: ['cashFund', 'expenses', days],
-    queryFn: () => recordedIn<RegisterExpenseRow>('/api/cash-funds/expenses', days),
+    queryFn: () => listExpenses(days),
     enabled,
   });
+export const listExpenses = (days: Days) => recordedIn<RegisterExpenseRow>('/api/cash-funds/expenses', days);
+
 export const usePayInOut = (days: Days) =>
   useQuery({
     queryKey: ['cashFund', 'payInOut', days],
@@ -62,6 +67,9 @@ export const usePrepaidLoads = (days: Days) =>
     queryKey: ['cashFund', 'prepaidLoads', days],
     queryFn: () => recordedIn<PrepaidLoadRow>('/api/cash-funds/prepaid-loads', days),
   });
+
+/** Remittances, purchases, registers and credit; what was sold stays. */
+export const purgeBusinessData = (password: string) => post('/api/admin/purge-data', { password });
 
 /** A period that lacks one of its days holds nothing: without it the server would answer with everything. */
 async function recordedIn<Row>(path: string, days: Days): Promise<Row[]> {

@@ -2,9 +2,9 @@ import { lazy, Suspense, useState } from 'react';
 import { isFound, textsIn } from '../../../domain/choices.ts';
 import { formatEffect, formatMoney } from '../../../domain/money.ts';
 import { asOwnClose, type ClosingReport, type ClosingReportSnapshot } from '../../../domain/register/closingReport.ts';
-import { printHtml } from '../../print/printHtml.ts';
 import type { useClosingReports } from '../../register/api.ts';
-import { Button, type Column, cx, MobileDatePicker, toast } from '../../ui/index.ts';
+import { Button, type Column, cx, MobileDatePicker } from '../../ui/index.ts';
+import { printReport } from '../printReport.ts';
 import { ListSection, rowAction, SectionChoice, SectionSearch, type SectionState } from './listSection.tsx';
 import { closedOn } from './shortages.tsx';
 
@@ -123,12 +123,7 @@ const columns = (onView: (report: ClosingReport) => void): Column<ClosingReport>
           👁 View
         </Button>
         {report.htmlReport && (
-          <Button
-            kind="quiet"
-            size="small"
-            className={rowAction}
-            onClick={() => printHtml(report.htmlReport, () => toast('The report did not print.'))}
-          >
+          <Button kind="quiet" size="small" className={rowAction} onClick={() => printReport(report.htmlReport)}>
             🖨 Reprint
           </Button>
         )}

@@ -2,12 +2,14 @@ import { type ReactNode, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { Redirect } from 'wouter';
 import type { DataSource } from '../../../domain/deviceSync.ts';
-import { countOf } from '../../../domain/numbers.ts';
+import { countOf, sum } from '../../../domain/numbers.ts';
 import { type ChosenPeriod, periodDays, periodText } from '../../../domain/period.ts';
 import { outstandingShortages } from '../../../domain/register/closingReport.ts';
 import { summarizeRemittances } from '../../../domain/register/remittance.ts';
-import { EVERY_TRANSACTION, type TransactionFilter } from '../../../domain/reports/transactions.ts';
+import { expensesByCategory } from '../../../domain/register/tally.ts';
+import { EVERY_TRANSACTION, filterTransactions, type TransactionFilter } from '../../../domain/reports/transactions.ts';
 import type { Branch } from '../../../domain/store/branches.ts';
+import type { ReportHead } from '../../print/reportHead.ts';
 import { useClosingReports } from '../../register/api.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { AppErrorBoundary } from '../../shell/errorBoundary.tsx';
@@ -26,9 +28,10 @@ import {
   scrolling,
   useIsMobileApp,
 } from '../../ui/index.ts';
-import { useDashboard, useExpenses, useLoyaltySummary, usePeriodRemittances } from '../api.ts';
+import { fetchDashboardOrders, useDashboard, useExpenses, useLoyaltySummary, usePeriodRemittances } from '../api.ts';
 import { ClosingReports } from './closingReports.tsx';
 import { Expenses } from './expenses.tsx';
+import { HeadActions } from './headActions.tsx';
 import { HeadlineTiles } from './headlineTiles.tsx';
 import type { SectionState } from './listSection.tsx';
 import {
@@ -61,7 +64,7 @@ export default function DashboardPage() {
 
 /** How the business did over a period, in all branches or in one. */
 function Dashboard() {
-  const { isAdmin } = useAuth();
+  const { user, isAdmin } = useAuth();
   const { data: settings } = useSettings();
   const { data: branches = [] } = useBranches();
   const [chosen, setChosen] = useState<ChosenPeriod>({ period: 'today', from: '', to: '' });
@@ -79,12 +82,23 @@ function Dashboard() {
   const sections = useSections();
   const { data: loyalty } = useLoyaltySummary(days, isAdmin && settings?.loyaltyEnabled === 'true');
   const summary = remittances.data && summarizeRemittances(remittances.data);
-  const branch =
-    branches.find(({ id }) => id === branchId)?.name ??
-    (branches.length > 1 ? 'All branches' : settings?.storeName || 'Orvek POS');
+  const metrics = figures.data;
+  // Whoever may not see them has none.
+  const spent = isAdmin ? expenses.data : [];
+  const chosenBranch = branches.find(({ id }) => id === branchId);
+  const branch = chosenBranch?.name ?? (branches.length > 1 ? 'All branches' : settings?.storeName || 'Orvek POS');
+
+  const head: ReportHead = {
+    shop: settings?.storeName || 'Orvek POS',
+    tin: settings?.storeTin || null,
+    branch,
+    period,
+    days,
+    printedBy: user?.fullName || user?.username,
+  };
 
   /** A day outside the period becomes the period. */
-  function filterTransactions(filter: TransactionFilter) {
+  function narrowTransactions(filter: TransactionFilter) {
     const { day } = filter;
     setTransactions(filter);
     if (day && (day < days.from || day > days.to)) setChosen({ period: 'custom', from: day, to: day });
@@ -112,17 +126,30 @@ function Dashboard() {
             onChange={setChosen}
           />
         </div>
+        <HeadActions
+          report={
+            metrics &&
+            summary &&
+            spent && {
+              head,
+              metrics,
+              remittances: summary,
+              expenses: {
+                total: sum(spent, ({ amount }) => amount),
+                count: spent.length,
+                byCategory: expensesByCategory(spent),
+              },
+              shortages: listedShortages,
+            }
+          }
+          transactions={async () => filterTransactions(await fetchDashboardOrders({ ...days, branchId }), transactions)}
+          monthly={{ branchId, branch: chosenBranch?.name, head, shortages }}
+        />
       </PageHead>
       <Loaded query={figures} failed="The figures did not load">
         {(metrics) => (
           <>
-            <HeadlineTiles
-              metrics={metrics}
-              // Whoever may not see them has none.
-              expenses={isAdmin ? expenses.data : []}
-              remittances={summary}
-              settings={settings}
-            />
+            <HeadlineTiles metrics={metrics} expenses={spent} remittances={summary} settings={settings} />
             <EwalletAccounts metrics={metrics} settings={settings} />
             <RevenueCard metrics={metrics} isOneDay={days.from === days.to} period={period} />
             <div className="grid grid-cols-2 items-start gap-3 max-[62rem]:grid-cols-1">
@@ -154,7 +181,8 @@ function Dashboard() {
         period={{ ...days, branchId }}
         metrics={figures.data}
         filter={transactions}
-        onFilter={filterTransactions}
+        onFilter={narrowTransactions}
+        head={head}
       />
       {isAdmin && (
         <>

@@ -1,13 +1,18 @@
+import { useState } from 'react';
 import { textsIn } from '../../../domain/choices.ts';
 import { formatDateTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
+import { countOf } from '../../../domain/numbers.ts';
 import { nameInitials } from '../../../domain/people.ts';
 import type { DashboardMetrics, DashboardOrder } from '../../../domain/reports/dashboard.ts';
 import { filterTransactions, isFiltered, type TransactionFilter } from '../../../domain/reports/transactions.ts';
+import type { ReportHead } from '../../print/reportHead.ts';
+import { transactionsLedger } from '../../print/transactionsLedger.ts';
 import { PaymentBadge, RefundStatusBadge } from '../../sales/history/badges.tsx';
 import { ExpandedOrderPanel } from '../../sales/history/orderPanel.tsx';
-import { Badge, type Column, MobileDatePicker } from '../../ui/index.ts';
-import { type DashboardFilter, useDashboardOrders } from '../api.ts';
+import { apiErrorMessage, Badge, Button, type Column, MobileDatePicker, toast } from '../../ui/index.ts';
+import { type DashboardFilter, fetchDashboardOrders, useDashboardOrders } from '../api.ts';
+import { printReport } from '../printReport.ts';
 import { ListSection, NothingThere, SectionChoice, SectionSearch, type SectionState } from './listSection.tsx';
 
 /** Every sale of the period. They are asked for once somebody wants to see them. */
@@ -17,22 +22,39 @@ export function Transactions({
   metrics,
   filter,
   onFilter,
+  head,
 }: {
   section: SectionState;
   period: DashboardFilter;
   metrics: DashboardMetrics | undefined;
   filter: TransactionFilter;
   onFilter: (filter: TransactionFilter) => void;
+  /** Of the paper that lists them. */
+  head: ReportHead;
 }) {
   const query = useDashboardOrders(period, section.open || isFiltered(filter));
   const orders = query.data && filterTransactions(query.data, filter);
+  const count = orders?.length ?? metrics?.totalOrders ?? 0;
   const all = query.data?.length ?? metrics?.totalOrders ?? 0;
+  const [isPrinting, setPrinting] = useState(false);
   const change = (changes: Partial<TransactionFilter>) => onFilter({ ...filter, ...changes });
+  /** All of them, not only the page that is shown. */
+  async function print() {
+    setPrinting(true);
+    try {
+      const printed = orders ?? filterTransactions(await fetchDashboardOrders(period), filter);
+      printReport(transactionsLedger(head, printed, filter));
+    } catch (error) {
+      toast(`The transactions did not load. ${apiErrorMessage(error)}`);
+    }
+    setPrinting(false);
+  }
+
   return (
     <ListSection
       section={section}
       title="All Transactions"
-      note={`${orders?.length ?? all} of ${all}`}
+      note={`${count} of ${all}`}
       isNoted
       filters={
         <>
@@ -62,6 +84,16 @@ export function Transactions({
             value={filter.method}
             onChange={(method) => change({ method })}
           />
+          <Button
+            size="small"
+            className="h-9!"
+            title={`Print ${countOf(count, 'transaction')}`}
+            obstacle={count === 0 && 'No transactions to print'}
+            busy={isPrinting && 'Printing…'}
+            onClick={print}
+          >
+            🖨 Print
+          </Button>
         </>
       }
       query={query}

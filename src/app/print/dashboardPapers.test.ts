@@ -1,0 +1,70 @@
+import { expect, test } from 'vitest';
+import type { RegisterExpenseRow } from '../../domain/register/register.ts';
+import { summarizeRemittances } from '../../domain/register/remittance.ts';
+import { type DashboardOrder, NOTHING_SOLD } from '../../domain/reports/dashboard.ts';
+import { EVERY_TRANSACTION } from '../../domain/reports/transactions.ts';
+import { dashboardReport } from './dashboardReport.ts';
+import { monthlyReport } from './monthlyReport.ts';
+import type { ReportHead } from './reportHead.ts';
+import { readPaper } from './testing.ts';
+import { transactionsLedger } from './transactionsLedger.ts';
+
+const head: ReportHead = {
+  shop: 'Mini <b>Mart',
+  tin: null,
+  branch: 'All branches',
+  period: 'Today',
+  days: { from: '2028-02-01', to: '2028-02-29' },
+  printedBy: 'Dina',
+};
+const order = {
+  refNumber: '280201-123456',
+  paymentMethod: 'cash',
+  cashierName: 'Ana Reyes',
+  customerName: null,
+  createdAt: '2028-02-01T06:47:00.000Z',
+  total: 300,
+} as DashboardOrder;
+const split = { ...order, paymentMethod: 'split', total: 500, splitCashAmount: 300, splitCreditAmount: 200 } as const;
+const nothingSent = summarizeRemittances([]);
+
+test('the report on the roll tells the newest fifty sales, and leaves out what there was none of', () => {
+  const expenses = { total: 0, count: 0, byCategory: [] };
+  const transactions = Array<DashboardOrder>(60).fill(order);
+  const report = { head, metrics: NOTHING_SOLD, remittances: nothingSent, expenses, shortages: [], transactions };
+  const lines = readPaper(dashboardReport(report));
+  expect(lines[0]).toBe('Mini &lt;b&gt;Mart');
+  for (const line of ['Cash Sales ₱0.00\u00a0 —', 'Transactions (50)', '*02/01, 14:47 CSH Ana #123456 ₱300.00']) {
+    expect(lines).toContain(line);
+  }
+  expect(lines).not.toContain('Remittance');
+  expect(lines.filter((line) => line.includes('#123456'))).toHaveLength(50);
+});
+
+test('a sale that was paid in two ways counts in both subtotals of the ledger', () => {
+  const ledger = transactionsLedger(head, [order, split], { ...EVERY_TRANSACTION, cashier: 'Ana Reyes' });
+  const lines = readPaper(ledger).join('\n');
+  for (const text of [
+    'Split (Cash+Credit)',
+    'Cash subtotal ₱600.00',
+    'Credit subtotal ₱200.00',
+    'GRAND TOTAL ₱800.00',
+  ]) {
+    expect(lines).toContain(text);
+  }
+  expect(lines).not.toContain('E-Wallet subtotal');
+  expect(lines).toContain('Filters — cashier: Ana Reyes');
+  expect(transactionsLedger(head, [], EVERY_TRANSACTION)).not.toContain('GRAND TOTAL');
+});
+
+test('the report of a month has each of its days, and what is left after expenses', () => {
+  const day = { date: '2028-02-29', revenue: 500, cashRevenue: 500, ewalletRevenue: 0, orders: 2 };
+  const dailyRevenue = [{ ...day, profit: 100, laborCost: 0, margin: 100 }];
+  const metrics = { ...NOTHING_SOLD, totalRevenue: 500, totalProfit: 100, dailyRevenue };
+  const expenses = [{ category: 'Rent', amount: 150, time: '2028-02-03T01:00:00.000Z' } as RegisterExpenseRow];
+  const report = monthlyReport({ head, metrics, remittances: nothingSent, expenses, shortages: [] });
+  expect(report.match(/<td>(Mon|Tue|Wed|Thu|Fri|Sat|Sun)<\/td>/g)).toHaveLength(29);
+  expect(report).toContain('<td>Tue</td><td>29</td><td class="n">₱500.00</td>');
+  expect(report).toContain('= Net Profit</small><b class="red">-₱50.00</b>');
+  expect(report).toContain('No remittance activity this month.');
+});

@@ -1,0 +1,76 @@
+import { formatDateTime, formatPrintedTime } from '../../domain/dates.ts';
+import { html } from '../../domain/html.ts';
+import { groupedPesos } from '../../domain/money.ts';
+import { countOf, sum } from '../../domain/numbers.ts';
+import { daysText } from '../../domain/period.ts';
+import type { DashboardOrder } from '../../domain/reports/dashboard.ts';
+import type { TransactionFilter } from '../../domain/reports/transactions.ts';
+import { paymentMethodLabel } from '../../domain/sales/payments.ts';
+import { a4Document, listTable } from './list.ts';
+import { by, type ReportHead, underShop } from './reportHead.ts';
+
+/** Every sale that the filters leave, with what was paid in which way. */
+export function transactionsLedger(
+  head: ReportHead,
+  transactions: readonly DashboardOrder[],
+  filter: TransactionFilter,
+): string {
+  const { shop, period, days } = head;
+  const numbered = transactions.map((order, at) => ({ ...order, place: at + 1 }));
+  const totals = paidBy(transactions);
+  const grandTotal = sum(totals, ([, amount]) => amount);
+  const body = html`
+${
+  transactions.length === 0
+    ? html`<p class="note">No transactions match the current filter set.</p>`
+    : html`${listTable(numbered, [
+        { name: '#', number: true, cell: ({ place }) => place },
+        { name: 'Ref', cell: ({ refNumber }) => refNumber || '—' },
+        { name: 'Date / Time', cell: ({ createdAt }) => formatDateTime(createdAt) },
+        { name: 'Cashier', cell: ({ cashierName }) => cashierName || '—' },
+        { name: 'Customer', cell: ({ customerName }) => customerName || '—' },
+        { name: 'Method', cell: (order) => paymentMethodLabel(order) },
+        { name: 'Mode', cell: ({ priceMode }) => (priceMode === 'wholesale' ? 'Wholesale' : 'Retail') },
+        { name: 'Total', number: true, cell: ({ total }) => groupedPesos(total) },
+      ])}
+<table class="totals">
+${totals.map(([name, amount]) => amount > 0 && html`<tr><td>${name} subtotal</td><td class="n">${groupedPesos(amount)}</td></tr>`)}
+<tr class="most"><td>GRAND TOTAL</td><td class="n">${groupedPesos(grandTotal)}</td></tr>
+</table>`
+}
+<footer>Printed ${formatPrintedTime(Date.now())}${by(head)} · Orvek POS</footer>`;
+  const facts = [`${period} · ${daysText(days)}`, countOf(transactions.length, 'transaction'), filterText(filter)];
+  return a4Document(
+    {
+      shop,
+      under: underShop(head),
+      title: 'Transactions Ledger',
+      fileName: `Transactions — ${shop} (${period})`,
+      facts: facts.filter(Boolean),
+    },
+    body,
+  );
+}
+
+/** A sale that was paid in several ways counts in each of them. */
+function paidBy(transactions: readonly DashboardOrder[]): [name: string, amount: number][] {
+  const of = (method: string, part: 'splitCashAmount' | 'splitEwalletAmount' | 'splitCreditAmount') =>
+    sum(transactions, (order) =>
+      order.paymentMethod === method ? order.total : order.paymentMethod === 'split' ? (order[part] ?? 0) : 0,
+    );
+  return [
+    ['Cash', of('cash', 'splitCashAmount')],
+    ['E-Wallet', of('ewallet', 'splitEwalletAmount')],
+    ['Credit', of('credit', 'splitCreditAmount')],
+  ];
+}
+
+function filterText({ search, cashier, day, method }: TransactionFilter): string {
+  const parts = [
+    search && `search: "${search}"`,
+    cashier && `cashier: ${cashier}`,
+    day && `date: ${day}`,
+    method && `method: ${method}`,
+  ].filter(Boolean);
+  return parts.length > 0 ? `Filters — ${parts.join(' · ')}` : '';
+}

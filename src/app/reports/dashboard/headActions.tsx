@@ -1,0 +1,70 @@
+import { type ComponentProps, useState } from 'react';
+import type { DashboardOrder } from '../../../domain/reports/dashboard.ts';
+import { type DashboardReport, dashboardReport } from '../../print/dashboardReport.ts';
+import { apiErrorMessage, Button, type ButtonProps, Dialog, DialogMessage, toast } from '../../ui/index.ts';
+import { printReport } from '../printReport.ts';
+import { DeleteDataDialog } from './deleteDataDialog.tsx';
+import { MonthlyReportDialog } from './monthlyReportDialog.tsx';
+
+/** The papers of the dashboard, and the end of what is no longer wanted. */
+export function HeadActions({
+  report,
+  transactions,
+  monthly,
+}: {
+  /** Undefined until all of it has loaded. */
+  report: Omit<DashboardReport, 'transactions'> | undefined;
+  transactions: () => Promise<DashboardOrder[]>;
+  monthly: Omit<ComponentProps<typeof MonthlyReportDialog>, 'onClose'>;
+}) {
+  const [isPrinting, setPrinting] = useState(false);
+  const [dialog, setDialog] = useState<'monthly' | 'delete' | 'deleted'>();
+  const close = () => setDialog(undefined);
+
+  async function print() {
+    if (!report) return;
+    setPrinting(true);
+    try {
+      printReport(dashboardReport({ ...report, transactions: await transactions() }));
+    } catch (error) {
+      toast(`The transactions did not load. ${apiErrorMessage(error)}`);
+    }
+    setPrinting(false);
+  }
+
+  return (
+    <div className="flex gap-2 phone:grid phone:w-full phone:grid-cols-3">
+      <Action obstacle={!report && 'The figures have not loaded.'} busy={isPrinting && 'Printing…'} onClick={print}>
+        🖨 Print Report
+      </Action>
+      <Action onClick={() => setDialog('monthly')}>📄 Monthly Report</Action>
+      <Action
+        kind="dangerQuiet"
+        title="Sales history (orders, order items, closing reports) is never deleted by this action"
+        onClick={() => setDialog('delete')}
+      >
+        🗑 Delete Data
+      </Action>
+      {dialog === 'monthly' && <MonthlyReportDialog {...monthly} onClose={close} />}
+      {dialog === 'delete' && <DeleteDataDialog onDeleted={() => setDialog('deleted')} onClose={close} />}
+      {dialog === 'deleted' && (
+        <Dialog
+          title="Deleted"
+          onClose={close}
+          foot={
+            <Button kind="main" autoFocus data-first onClick={close}>
+              OK
+            </Button>
+          }
+        >
+          <DialogMessage>
+            Business data has been permanently deleted. Your sales history (orders, order items, and closing reports)
+            was preserved.
+          </DialogMessage>
+        </Dialog>
+      )}
+    </div>
+  );
+}
+
+const Action = (props: ButtonProps) => <Button className="px-3! phone:h-11! phone:px-1! phone:text-xs!" {...props} />;

@@ -1,0 +1,93 @@
+import { useState } from 'react';
+import { MONTH_NAMES, monthDays } from '../../../domain/period.ts';
+import type { ClosingReport } from '../../../domain/register/closingReport.ts';
+import { summarizeRemittances } from '../../../domain/register/remittance.ts';
+import { monthlyReport } from '../../print/monthlyReport.ts';
+import type { ReportHead } from '../../print/reportHead.ts';
+import { Field, FormDialog, Select } from '../../ui/index.ts';
+import { getDashboard, listExpenses, listPeriodRemittances } from '../api.ts';
+import { printReport } from '../printReport.ts';
+
+const FIRST_YEAR = 2024;
+
+/** Prints all of one month for the branch of the dashboard; the one before the current month unless another is chosen. */
+export function MonthlyReportDialog({
+  branchId,
+  branch,
+  head,
+  shortages,
+  onClose,
+}: {
+  branchId: number | undefined;
+  /** The name of a chosen one. */
+  branch: string | undefined;
+  head: Omit<ReportHead, 'period' | 'days'>;
+  /** All that are outstanding. */
+  shortages: readonly ClosingReport[];
+  onClose: () => void;
+}) {
+  const now = new Date();
+  const [thisYear, thisMonth] = [now.getFullYear(), now.getMonth()];
+  const [{ year, month }, setChosen] = useState(() => {
+    const last = new Date(thisYear, thisMonth - 1);
+    return { year: last.getFullYear(), month: last.getMonth() };
+  });
+  const isAhead = (at: number, of = year) => of === thisYear && at > thisMonth;
+  const period = `${MONTH_NAMES[month]} ${year}`;
+
+  async function print() {
+    const days = monthDays(year, month);
+    const [metrics, remittances, expenses] = await Promise.all([
+      getDashboard({ ...days, branchId }),
+      listPeriodRemittances(days),
+      listExpenses(days),
+    ]);
+    const paper = monthlyReport({
+      head: { ...head, period, days },
+      metrics,
+      remittances: summarizeRemittances(remittances),
+      expenses,
+      shortages: shortages.filter(({ date }) => date.startsWith(days.from.slice(0, 'YYYY-MM'.length))),
+    });
+    printReport(paper);
+  }
+
+  return (
+    <FormDialog
+      title="📄 Monthly Report"
+      note="Comprehensive A4 report for any past month — P&L, daily revenue, expenses, top products, sales by cashier."
+      act="🖨 Generate & Print"
+      doing="Generating…"
+      save={print}
+      onClose={onClose}
+    >
+      <div className="grid grid-cols-[1fr_7rem] gap-3">
+        <Field label="Month">
+          <Select
+            options={MONTH_NAMES.map((name, at) => ({
+              value: String(at),
+              label: isAhead(at) ? `${name} (future)` : name,
+              disabled: isAhead(at),
+            }))}
+            value={String(month)}
+            onChange={(month) => setChosen({ year, month: Number(month) })}
+          />
+        </Field>
+        <Field label="Year">
+          <Select
+            options={Array.from({ length: thisYear - FIRST_YEAR + 1 }, (_, at) => String(thisYear - at))}
+            value={String(year)}
+            onChange={(chosen) => {
+              const year = Number(chosen);
+              setChosen({ year, month: isAhead(month, year) ? thisMonth : month });
+            }}
+          />
+        </Field>
+      </div>
+      <p className="mt-4 text-ink-2">
+        Will print: <b className="font-semibold text-ink">{period}</b>
+        {branch && ` · ${branch}`}
+      </p>
+    </FormDialog>
+  );
+}
