@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { TestBrowser } from '../src/server/testing.ts';
+import { PASSWORD, type TestBrowser } from '../src/server/testing.ts';
 import { type OpenShop, openShop } from './support.ts';
 
 let open: OpenShop;
@@ -87,6 +87,28 @@ test('on the phone a shortage is found, and gone once it is paid', async () => {
   await page.getByRole('button', { name: 'Mark Paid' }).click();
   await page.getByRole('dialog').getByRole('button', { name: 'Mark Paid' }).click();
   await page.getByText('✓ All clear').waitFor();
+});
+
+test('an owner prints what the filters leave, and deletes business data but no sale', async () => {
+  const page = await open.pageOf(owner, '/dashboard');
+  const paper = page.locator('iframe').last().contentFrame();
+  await page.getByLabel('Search ref, cashier…').fill('ana');
+  await page.getByRole('button', { name: '🖨 Print', exact: true }).click();
+  await paper.getByText('Filters — search: "ana"').waitFor();
+  await paper.getByRole('row', { name: 'GRAND TOTAL ₱150.00' }).waitFor();
+  await page.getByRole('button', { name: 'Print Report' }).click();
+  await paper.getByText('TRANSACTIONS (1)').waitFor();
+
+  await page.getByRole('button', { name: 'Delete Data' }).click();
+  await page.getByLabel('Enter your own account password').fill(PASSWORD);
+  await page.keyboard.press('Enter');
+  await page.getByText('Type exactly "DELETE ALL DATA" to confirm.').waitFor();
+  await page.getByLabel('DELETE ALL DATA').fill('DELETE ALL DATA');
+  await page.keyboard.press('Enter');
+  await page.getByText('Business data has been permanently deleted.').waitFor();
+  await page.getByRole('button', { name: 'OK' }).click();
+  await page.getByText('0 txns · 0 sent / 0 rcv').waitFor();
+  await page.getByText('Total Gross Sales').locator('..').getByText('₱150.00').waitFor();
 });
 
 test('whoever has nothing to look for here sells instead', async () => {

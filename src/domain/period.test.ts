@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { formatPickerDateLabel, type PeriodName, periodDays } from './period.ts';
+import { datesInRange, formatPickerDateLabel, type PeriodName, periodDays } from './period.ts';
 
 const custom = { from: '2025-11-30', to: '' };
 
@@ -17,4 +17,10 @@ test.each<[now: string, period: PeriodName, from: string, to: string]>([
 
 test('a day is written as people say it', () => {
   expect(formatPickerDateLabel('2026-03-05')).toBe('Mar 5, 2026');
+});
+
+test('the days of a leave, over the end of February, the wrong way round, and without end', () => {
+  expect(datesInRange('2024-02-28', '2024-03-01')).toEqual(['2024-02-28', '2024-02-29', '2024-03-01']);
+  expect(datesInRange('2024-03-01', '2024-02-28')).toEqual([]);
+  expect(datesInRange('2024-01-01', '2030-01-01')).toHaveLength(366);
 });

@@ -65,17 +65,15 @@ export function monthDays(year: number, month: number): Days {
   return { from: formatLocalDate(new Date(year, month)), to: formatLocalDate(new Date(year, month + 1, 0)) };
 }
 
-/** Each day of a period that has both its ends. */
-export function everyDay({ from, to }: Days): string[] {
-  const days: string[] = [];
-  for (let day = from; day <= to; day = formatLocalDate(nextDay(day))) days.push(day);
-  return days;
-}
+const MOST_DAYS = 366;
 
-function nextDay(day: string): Date {
-  const next = new Date(`${day}T12:00`);
-  next.setDate(next.getDate() + 1);
-  return next;
+/** All days from the first to the last, a year at most. */
+export function datesInRange(first: string, last: string): string[] {
+  const [start, end] = [Date.parse(first), Date.parse(last)];
+  const count = Math.min((end - start) / 86_400_000 + 1, MOST_DAYS);
+  return Array.from({ length: Math.max(0, count) || 0 }, (_, at) =>
+    new Date(start + at * 86_400_000).toISOString().slice(0, 10),
+  );
 }
 
 export const MONTH_NAMES = [

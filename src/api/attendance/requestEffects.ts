@@ -1,6 +1,6 @@
 import { leaveLedgerTable, usersTable } from '../../database/schema/index.ts';
-import { datesInRange } from '../../domain/attendance/leave.ts';
 import { hoursForShiftSwap } from '../../domain/attendance/workingHours.ts';
+import { datesInRange } from '../../domain/period.ts';
 import { findRow, insertRow } from '../frame/changes.ts';
 import { refuse } from '../frame/response.ts';
 import type { Work } from '../frame/work.ts';

@@ -1,7 +1,7 @@
 import { usersTable } from '../../database/schema/index.ts';
-import { datesInRange } from '../../domain/attendance/leave.ts';
 import { LEAVE_KINDS, OVERTIME_MODES } from '../../domain/attendance/requests.ts';
 import { countOf } from '../../domain/numbers.ts';
+import { datesInRange } from '../../domain/period.ts';
 import { findRow } from '../frame/changes.ts';
 import { isDay, known } from '../frame/fields.ts';
 import type { Body, RouteRequest } from '../frame/request.ts';

@@ -3,7 +3,7 @@ import { html, type Markup } from '../../domain/html.ts';
 import { groupedPesos } from '../../domain/money.ts';
 import { countOf, sum } from '../../domain/numbers.ts';
 import { nameInitials } from '../../domain/people.ts';
-import { daysText, everyDay } from '../../domain/period.ts';
+import { datesInRange, daysText } from '../../domain/period.ts';
 import { type ClosingReport, cashVariance } from '../../domain/register/closingReport.ts';
 import type { RegisterExpenseRow } from '../../domain/register/register.ts';
 import type { RemittanceSummary } from '../../domain/register/remittance.ts';
@@ -87,7 +87,7 @@ const weekday = new Intl.DateTimeFormat('en-PH', { weekday: 'short' });
 function dailyRevenue({ head, metrics }: MonthlyReport): Markup {
   const sold = new Map(metrics.dailyRevenue.map((day) => [day.date, day]));
   const nothing = { revenue: 0, cashRevenue: 0, ewalletRevenue: 0, orders: 0 };
-  const days = everyDay(head.days).map((date) => ({ ...nothing, ...sold.get(date), date }));
+  const days = datesInRange(head.days.from, head.days.to).map((date) => ({ ...nothing, ...sold.get(date), date }));
   const most = Math.max(1, ...days.map(({ revenue }) => revenue));
   const amounts = (day: typeof nothing) =>
     html`${[day.revenue, day.cashRevenue, day.ewalletRevenue].map((amount) => html`<td class="n">${groupedPesos(amount)}</td>`)}<td class="n">${day.orders}</td>`;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { computeAutoAccrued, datesInRange } from './leave.ts';
+import { computeAutoAccrued } from './leave.ts';
 
 test.each([
   ['2024-03-14', 12, 0],
@@ -11,10 +11,4 @@ test.each([
 ])('who began on 2023-03-15 has on %s, with at least %i months, %i days', (day, minServiceMonths, days) => {
   const [start, asOf] = [new Date('2023-03-15T00:00'), new Date(`${day}T09:00`)];
   expect(computeAutoAccrued(start, asOf, { daysPerYear: 5, minServiceMonths })).toBe(days);
-});
-
-test('the days of a leave, over the end of February, the wrong way round, and without end', () => {
-  expect(datesInRange('2024-02-28', '2024-03-01')).toEqual(['2024-02-28', '2024-02-29', '2024-03-01']);
-  expect(datesInRange('2024-03-01', '2024-02-28')).toEqual([]);
-  expect(datesInRange('2024-01-01', '2030-01-01')).toHaveLength(366);
 });

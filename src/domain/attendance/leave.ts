@@ -55,14 +55,3 @@ export function leaveBalance(userId: number, start: Date | null, ledger: number,
       start && formatLocalDate(new Date(start.getFullYear(), start.getMonth() + minServiceMonths, start.getDate())),
   };
 }
-
-const MOST_DAYS = 366;
-
-/** All days from the first to the last, a year at most. */
-export function datesInRange(first: string, last: string): string[] {
-  const [start, end] = [Date.parse(first), Date.parse(last)];
-  const count = Math.min((end - start) / 86_400_000 + 1, MOST_DAYS);
-  return Array.from({ length: Math.max(0, count) || 0 }, (_, at) =>
-    new Date(start + at * 86_400_000).toISOString().slice(0, 10),
-  );
-}

@@ -1,5 +1,5 @@
 import { countOf } from '../numbers.ts';
-import { datesInRange } from './leave.ts';
+import { datesInRange } from '../period.ts';
 import type { AttendanceRequest, LeaveKind, RequestType } from './requests.ts';
 import { isTimeOfDay, type WorkingHours } from './schedules.ts';
 import { minuteOfDay } from './shifts.ts';

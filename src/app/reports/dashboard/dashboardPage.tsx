@@ -1,7 +1,6 @@
-import { type ReactNode, useState } from 'react';
+import { useState } from 'react';
 import { flushSync } from 'react-dom';
 import { Redirect } from 'wouter';
-import type { DataSource } from '../../../domain/deviceSync.ts';
 import { countOf, sum } from '../../../domain/numbers.ts';
 import { type ChosenPeriod, periodDays, periodText } from '../../../domain/period.ts';
 import { outstandingShortages } from '../../../domain/register/closingReport.ts';
@@ -16,19 +15,9 @@ import { AppErrorBoundary } from '../../shell/errorBoundary.tsx';
 import { Page } from '../../shell/page.tsx';
 import { SectionTour } from '../../shell/tours/sectionTour.tsx';
 import { useBranches, useSettings } from '../../store/api.ts';
-import {
-  Badge,
-  cx,
-  Loaded,
-  look,
-  NotLoaded,
-  PageHead,
-  Period,
-  Select,
-  scrolling,
-  useIsMobileApp,
-} from '../../ui/index.ts';
+import { cx, Loaded, look, NotLoaded, PageHead, Period, Select, scrolling, useIsMobileApp } from '../../ui/index.ts';
 import { fetchDashboardOrders, useDashboard, useExpenses, useLoyaltySummary, usePeriodRemittances } from '../api.ts';
+import { DataSourceBadge } from '../dataSourceBadge.tsx';
 import { ClosingReports } from './closingReports.tsx';
 import { Expenses } from './expenses.tsx';
 import { HeadActions } from './headActions.tsx';
@@ -108,7 +97,7 @@ function Dashboard() {
     <Page>
       <PageHead
         title="Admin Dashboard"
-        mark={figures.data && <SourceBadge source={figures.data.dataSource} />}
+        mark={<DataSourceBadge of={metrics?.dataSource} />}
         note={`· ${branch} · All users · ${period}`}
       >
         <div className="dash-period-pills flex flex-wrap items-center gap-2 phone:w-full">
@@ -270,26 +259,5 @@ function BranchChoice({
       value={String(chosen ?? '')}
       onChange={(id) => onChange(id ? Number(id) : undefined)}
     />
-  );
-}
-
-/** A phone holds the last weeks: older figures come from the store's server, or lack a part. */
-function SourceBadge({ source }: { source: DataSource }): ReactNode {
-  if (source === 'cloud') {
-    return (
-      <Badge title="This range isn't fully synced to this device yet, so these numbers were fetched live from the cloud.">
-        ☁ From cloud
-      </Badge>
-    );
-  }
-  return (
-    source === 'local-partial-cloud-unreachable' && (
-      <Badge
-        tone="Danger"
-        title="This range isn't fully synced to this device, and the cloud couldn't be reached to fetch the rest — some older data may be missing."
-      >
-        ⚠ Data may be incomplete
-      </Badge>
-    )
   );
 }
