@@ -13,6 +13,7 @@ import { findChoices, indexChoices } from '../../domain/choices.ts';
 import { cx, look } from './classes.ts';
 import { useCombobox } from './combobox.tsx';
 import { Input } from './fields.tsx';
+import { isEndOfScan } from './scans.ts';
 
 /** How a person or a product stands in the list. */
 export interface Choice {
@@ -296,8 +297,12 @@ function PickList<Item>({
       event.preventDefault();
       const now = searched === text ? found : findChoices(index, searched);
       const scanned = index.byCode.get(searched.trim());
+      // A barcode that nobody has may be a part of another one's: a person decides.
+      const isUnknown = !scanned && isEndOfScan(event.nativeEvent) && /^\d+$/.test(searched.trim());
       const taken = scanned ?? now[searched === text ? at : searched ? 0 : -1];
-      if (taken) onTake(taken.item, !!scanned);
+      // The next scan takes its place.
+      if (isUnknown) field.current?.select();
+      else if (taken) onTake(taken.item, !!scanned);
       else adding.current?.querySelector('input')?.focus();
     } else if (event.key === 'Escape' && open && hangs) {
       event.preventDefault();
