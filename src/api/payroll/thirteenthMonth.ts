@@ -37,14 +37,13 @@ import { compute13thMonthReport } from './thirteenthMonthReport.ts';
 export const thirteenthMonth = Router();
 
 thirteenthMonth.get('/', requireRole('manager', 'admin'), longRead, async (req, res) => {
-  const { dataSource, report } = await readYear(req, res, requestedYear(req), queryNumber(req, 'branchId'));
-  res.json<ThirteenthMonthEstimate>({ ...report, dataSource });
+  res.json<ThirteenthMonthEstimate>(await readYear(req, res, requestedYear(req), queryNumber(req, 'branchId')));
 });
 
 thirteenthMonth.get('/export.csv', requireRole('manager', 'admin'), longRead, async (req, res) => {
   const year = requestedYear(req);
-  const { report } = await readYear(req, res, year);
-  sendCsvNamed(res, `13th-month-pay-${year}`, thirteenthMonthCsv(report.items));
+  const { items } = await readYear(req, res, year);
+  sendCsvNamed(res, `13th-month-pay-${year}`, thirteenthMonthCsv(items));
 });
 
 function requestedYear(req: RouteRequest): number {
@@ -55,14 +54,27 @@ function requestedYear(req: RouteRequest): number {
 const isYear = (year: number, latest: number) => Number.isInteger(year) && year >= 2000 && year <= latest;
 
 /** A phone asks the store server: it has the time records of the last weeks only, and may not know of a payout yet. */
-async function readYear(req: RouteRequest, res: RouteResponse, year: number, branchId?: number) {
+async function readYear(
+  req: RouteRequest,
+  res: RouteResponse,
+  year: number,
+  branchId?: number,
+): Promise<ThirteenthMonthEstimate> {
   const { dataSource, data } = await readHistory(req, res, {
     path: '/api/sync/thirteenth-month',
     query: { year: String(year), branchId: branchId?.toString() },
     tz: resolveTz(req.header('x-orvek-tz')),
   });
   const report = data as ThirteenthMonthReport<FinalizedItem> | undefined;
-  return { dataSource, report: report ?? (await withPaidOut(req, await compute13thMonthReport(req, year, branchId))) };
+  return { ...(report ?? (await withPaidOut(req, await compute13thMonthReport(req, year, branchId)))), dataSource };
+}
+
+/** The same beside the tills, where there is a thread for it: a year takes a while to add up. */
+async function readYearBeside(req: RouteRequest, res: RouteResponse, year: number): Promise<ThirteenthMonthEstimate> {
+  const url = `/api/thirteenth-month?year=${year}`;
+  const answer = await req.host.readBeside?.({ method: 'GET', url, headers: req.headers }, req.session);
+  if (!answer) return readYear(req, res, year);
+  return answer.status === 200 ? JSON.parse(JSON.stringify(answer.body)) : refuse(500, 'The year was not added up.');
 }
 
 async function withPaidOut(work: Work, report: ThirteenthMonthReport): Promise<ThirteenthMonthReport<FinalizedItem>> {
@@ -95,13 +107,12 @@ thirteenthMonth.post(
       return refuse(403, '13th Month Pay is not enabled for this account. Turn it on in Settings first.');
     }
     await refuseFinalized(req, year);
-    // A year takes a while to add up: the tills go on meanwhile.
-    const { dataSource, report } = await readYear(req, res, year);
+    const { dataSource, items } = await readYearBeside(req, res, year);
     if (dataSource === 'local-partial-cloud-unreachable') {
       refuse(503, "This device doesn't have the whole year. Connect it to the store server and try again.");
     }
-    if (report.items.some(({ alreadyFinalized }) => alreadyFinalized)) refuseSecond(year);
-    const eligible = report.items.filter((item) => item.eligible);
+    if (items.some(({ alreadyFinalized }) => alreadyFinalized)) refuseSecond(year);
+    const eligible = items.filter((item) => item.eligible);
     if (eligible.length === 0) refuse(400, `No eligible employees found for ${year}.`);
     const { payoutDate: requested } = req.body;
     const day = isCalendarDay(requested) ? requested : payoutDate(year, settings);
