@@ -23,6 +23,7 @@ import {
   Select,
   Table,
   useAct,
+  useHasWidth,
   useIsMobileApp,
 } from '../ui/index.ts';
 import { markPayrollPaid, usePayroll } from './api.ts';
@@ -44,7 +45,7 @@ export function PayrollCard() {
   const obstacle = items.length === 0 && 'Nobody is paid in this period';
 
   function goOn(day: string) {
-    setAsOf(day > todayLocalDate() ? undefined : day);
+    setAsOf(day >= todayLocalDate() ? undefined : day);
   }
 
   return (
@@ -195,9 +196,13 @@ function PayPeriodHistoryMenu({
   );
 }
 
+/** What a narrow window does without. */
+const TOLD_ELSEWHERE = ['Branch', 'Pay Type', 'Schedule', 'Rate'];
+
 function PayrollList({ items }: { items: PayrollReport['items'] }) {
   const { isAdmin } = useAuth();
   const isMobile = useIsMobileApp();
+  const hasRoom = useHasWidth(1300);
   const { data: branches = [] } = useBranches();
   const { data: settings } = useSettings();
   const positionOf = usePositionNames();
@@ -222,6 +227,7 @@ function PayrollList({ items }: { items: PayrollReport['items'] }) {
     onPayslip: (item: PayrollItem) => setOpened({ item, paper: 'payslip' }),
     onTimeRecord: (item: PayrollItem) => setOpened({ item, paper: 'record' }),
   };
+  const columns = payrollColumns(row);
   const Paper = opened?.paper === 'record' ? TimeRecordModal : PayslipModal;
   return (
     <>
@@ -234,7 +240,7 @@ function PayrollList({ items }: { items: PayrollReport['items'] }) {
         label="Payroll"
         rows={items}
         rowKey={({ userId, periodStartBucket }) => `${userId} ${periodStartBucket}`}
-        columns={payrollColumns(row)}
+        columns={hasRoom ? columns : columns.filter(({ name }) => !TOLD_ELSEWHERE.includes(name))}
         tall
         phone={(item) => <PayrollItemCard item={item} {...row} />}
         phoneHeight={150}
