@@ -103,7 +103,9 @@ function Debt({ customer, amount, onChange }: { customer: Customer; amount: numb
   const warning = isOverLimit ? 'font-medium text-danger' : 'text-ink-2';
   const card = useRef<HTMLDivElement>(null);
   // In a split payment it would begin below the fold.
-  useEffect(() => card.current?.scrollIntoView({ block: 'nearest' }), []);
+  useEffect(() => {
+    card.current?.scrollIntoView({ block: 'nearest' });
+  }, []);
   return (
     <div ref={card} className="rounded-md border border-line-strong px-4 py-3">
       <div className="flex items-start justify-between gap-3">
