@@ -70,6 +70,7 @@ export const screens: readonly Screen[] = [
     label: 'Reports',
     icon: BarChart3,
     roles: till,
+    screen: lazy(() => import('./reports/own/reportsPage.tsx')),
   },
   {
     path: '/inventory',

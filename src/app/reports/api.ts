@@ -9,6 +9,7 @@ import { queryClient } from '../shell/queries.ts';
 
 export interface DashboardFilter extends Days {
   branchId?: number;
+  cashierId?: number;
 }
 
 /** The figures without the list of sales, which may be as long as a year. */
@@ -16,6 +17,7 @@ export const useDashboard = (filter: DashboardFilter) =>
   useQuery({
     queryKey: ['admin-dashboard', 'figures', filter],
     queryFn: () => getDashboard(filter),
+    ...sameShift(filter),
   });
 export async function getDashboard(filter: DashboardFilter): Promise<DashboardAnswer> {
   if (!hasDays(filter)) return { ...NOTHING_SOLD, dataSource: 'local' };
@@ -24,7 +26,7 @@ export async function getDashboard(filter: DashboardFilter): Promise<DashboardAn
 
 /** Every sale of the period, the newest first: for a list that is open. */
 export const useDashboardOrders = (filter: DashboardFilter, enabled: boolean) =>
-  useQuery({ ...ordersOf(filter), enabled });
+  useQuery({ ...ordersOf(filter), ...sameShift(filter), enabled });
 export const fetchDashboardOrders = (filter: DashboardFilter) => queryClient.fetchQuery(ordersOf(filter));
 
 const ordersOf = (filter: DashboardFilter) =>
@@ -46,16 +48,19 @@ export const usePeriodRemittances = (days: Days) =>
   useQuery({
     queryKey: ['/api/remittance', 'period', days],
     queryFn: () => listPeriodRemittances(days),
+    ...sameShift(days),
   });
 export const listPeriodRemittances = (days: Days) => recordedIn<RemittanceTransaction>('/api/remittance', days);
 
-export const useExpenses = (days: Days, enabled: boolean) =>
+export const useExpenses = (filter: Days & { cashierId?: number }, enabled: boolean) =>
   useQuery({
-    queryKey: ['cashFund', 'expenses', days],
-    queryFn: () => listExpenses(days),
+    queryKey: ['cashFund', 'expenses', filter],
+    queryFn: () => listExpenses(filter),
+    ...sameShift(filter),
     enabled,
   });
-export const listExpenses = (days: Days) => recordedIn<RegisterExpenseRow>('/api/cash-funds/expenses', days);
+export const listExpenses = (filter: Days & { cashierId?: number }) =>
+  recordedIn<RegisterExpenseRow>('/api/cash-funds/expenses', filter);
 
 export const usePayInOut = (days: Days) =>
   useQuery({
@@ -72,8 +77,14 @@ export const usePrepaidLoads = (days: Days) =>
 export const purgeBusinessData = (password: string) => post('/api/admin/purge-data', { password });
 
 /** A period that lacks one of its days holds nothing: without it the server would answer with everything. */
-async function recordedIn<Row>(path: string, days: Days): Promise<Row[]> {
-  return hasDays(days) ? get<Row[]>(`${path}${query(days)}`) : [];
+async function recordedIn<Row>(path: string, days: Days & { cashierId?: number }): Promise<Row[]> {
+  return hasDays(days) ? get<Row[]>(`${path}${query({ ...days })}`) : [];
 }
 
-const hasDays = ({ from, to }: Days): boolean => from !== '' && to !== '';
+export const hasDays = ({ from, to }: Days): boolean => from !== '' && to !== '';
+
+/** A shift is read again each minute, and shows what it was until then. Other periods are whole days. */
+const sameShift = ({ from }: Days) => ({
+  placeholderData: <Data>(before: Data | undefined, query?: { queryKey: readonly unknown[] }): Data | undefined =>
+    from.includes('T') && (query?.queryKey[2] as Days | undefined)?.from === from ? before : undefined,
+});

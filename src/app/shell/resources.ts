@@ -57,6 +57,8 @@ export const resources = {
   reorderSuggestions: ['products', 'suppliers'],
   'schedule-lock-check': [],
   scheduleOverrides: ['attendance'],
+  // A report stays as it was asked for.
+  'report-rows': [],
   settings: ['settings'],
   // Not of sales: a close asks when it opens, else every sale of every till would read it anew.
   shift: ['remittance'],

@@ -1,4 +1,5 @@
 import type { DataSource } from '../deviceSync.ts';
+import { groupedBy } from '../groups.ts';
 import type { Order } from '../sales/orders.ts';
 import type { PayType } from '../store/staff.ts';
 import { type ExpectedCashEwallet, expectedCashEwallet } from './expectedMoney.ts';
@@ -225,17 +226,6 @@ function takings(groups: readonly SalesGroup[]) {
 
 const profitOf = (groups: readonly SalesGroup[]) =>
   groups.reduce((profit, { lineTotals, cost }) => profit + lineTotals - cost, 0);
-
-function groupedBy<Key>(groups: readonly SalesGroup[], keyOf: (group: SalesGroup) => Key): Map<Key, SalesGroup[]> {
-  const grouped = new Map<Key, SalesGroup[]>();
-  for (const group of groups) {
-    const key = keyOf(group);
-    const same = grouped.get(key);
-    if (same) same.push(group);
-    else grouped.set(key, [group]);
-  }
-  return grouped;
-}
 
 /** Of a period without days, and so without anything. */
 export const NOTHING_SOLD: DashboardMetrics = {

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect } from 'react';
-import { formatMoney } from '../../../domain/money.ts';
+import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
 import type { FinancialPosition, IncomeStatement } from '../../../domain/reports/books.ts';
 import { booksReport } from '../../print/booksReport.ts';
 import { printHtml } from '../../print/printHtml.ts';
@@ -69,10 +69,10 @@ const taken = (amount: number) => `–${formatMoney(amount)}`;
 
 const figures = (of: IncomeStatement) =>
   [
-    ['Net Sales', formatMoney(of.netSales)],
-    ['Gross Profit', formatMoney(of.grossProfit), margin(of.grossMarginPct, 'gross margin')],
+    ['Net Sales', formatSignedMoney(of.netSales)],
+    ['Gross Profit', formatSignedMoney(of.grossProfit), margin(of.grossMarginPct, 'gross margin')],
     ['Operating Expenses', formatMoney(of.totalOperatingExpenses)],
-    ['Net Income', formatMoney(of.netIncome), margin(of.netMarginPct, 'net margin'), outcome(of.netIncome)],
+    ['Net Income', formatSignedMoney(of.netIncome), margin(of.netMarginPct, 'net margin'), outcome(of.netIncome)],
   ] satisfies Parameters<typeof Figures>[0]['figures'];
 
 function Statement({ of, period }: { of: IncomeStatement; period: BooksPeriod }) {
@@ -87,13 +87,13 @@ function Statement({ of, period }: { of: IncomeStatement; period: BooksPeriod })
           {taken(of.refunds)}
         </Entry>
         <Entry sum label="Net Sales">
-          {formatMoney(of.netSales)}
+          {formatSignedMoney(of.netSales)}
         </Entry>
       </Group>
       <Group title="Cost of Goods Sold">
         <Entry label="Cost of items sold">{taken(of.cogs)}</Entry>
         <Entry sum label="Gross Profit" note={<Margin of={of.grossMarginPct} />}>
-          {formatMoney(of.grossProfit)}
+          {formatSignedMoney(of.grossProfit)}
         </Entry>
       </Group>
       <Group title="Operating Expenses">
@@ -111,7 +111,9 @@ function Statement({ of, period }: { of: IncomeStatement; period: BooksPeriod })
         <span className="text-base font-semibold">
           Net Income <Margin of={of.netMarginPct} />
         </span>
-        <span className={cx('money text-xl font-semibold', outcome(of.netIncome))}>{formatMoney(of.netIncome)}</span>
+        <span className={cx('money text-xl font-semibold', outcome(of.netIncome))}>
+          {formatSignedMoney(of.netIncome)}
+        </span>
       </div>
     </Card>
   );
@@ -124,7 +126,7 @@ function Position({ of }: { of: FinancialPosition }) {
       <dl className="border-t border-line px-4 py-2 phone:px-3">
         <Entry label="Cash & e-wallet on hand">{formatMoney(of.cashOnHand + of.ewalletOnHand)}</Entry>
         <Entry label="Revolving fund" tone={cx(of.revolvingFundBalance < 0 && 'text-danger')}>
-          {formatMoney(of.revolvingFundBalance)}
+          {formatSignedMoney(of.revolvingFundBalance)}
         </Entry>
         <Entry label="Inventory value" note={wholeShop}>
           {formatMoney(of.inventoryValue)}
@@ -139,7 +141,7 @@ function Position({ of }: { of: FinancialPosition }) {
           {taken(of.depositLiability)}
         </Entry>
         <Entry sum label="Net Position" tone={cx('text-base', outcome(of.netPosition))}>
-          {formatMoney(of.netPosition)}
+          {formatSignedMoney(of.netPosition)}
         </Entry>
       </dl>
     </Card>

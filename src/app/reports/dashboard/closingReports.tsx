@@ -4,8 +4,8 @@ import { formatEffect, formatMoney } from '../../../domain/money.ts';
 import { asOwnClose, type ClosingReport, type ClosingReportSnapshot } from '../../../domain/register/closingReport.ts';
 import type { useClosingReports } from '../../register/api.ts';
 import { Button, type Column, cx, MobileDatePicker } from '../../ui/index.ts';
+import { ListSection, rowAction, SectionChoice, SectionSearch, type SectionState } from '../listSection.tsx';
 import { printReport } from '../printReport.ts';
-import { ListSection, rowAction, SectionChoice, SectionSearch, type SectionState } from './listSection.tsx';
 import { closedOn } from './shortages.tsx';
 
 const ClosingReportDialog = lazy(() => import('../../register/reports/closingReportDialog.tsx'));

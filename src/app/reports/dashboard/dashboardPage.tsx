@@ -18,11 +18,12 @@ import { useBranches, useSettings } from '../../store/api.ts';
 import { cx, Loaded, look, NotLoaded, PageHead, Period, Select, scrolling, useIsMobileApp } from '../../ui/index.ts';
 import { fetchDashboardOrders, useDashboard, useExpenses, useLoyaltySummary, usePeriodRemittances } from '../api.ts';
 import { DataSourceBadge } from '../dataSourceBadge.tsx';
+import type { SectionState } from '../listSection.tsx';
+import { RevenueCard } from '../revenueCard.tsx';
 import { ClosingReports } from './closingReports.tsx';
 import { Expenses } from './expenses.tsx';
 import { HeadActions } from './headActions.tsx';
 import { HeadlineTiles } from './headlineTiles.tsx';
-import type { SectionState } from './listSection.tsx';
 import {
   CustomerCreditCard,
   EwalletAccounts,
@@ -34,7 +35,6 @@ import {
 import { PayInOut } from './payInOut.tsx';
 import { PrepaidLoads } from './prepaidLoads.tsx';
 import { Remittances } from './remittances.tsx';
-import { RevenueCard } from './revenueCard.tsx';
 import { CashShortages, filteredShortages, type ShortageFilter } from './shortages.tsx';
 import { DASHBOARD_TOUR_STEPS } from './tour.ts';
 import { Transactions } from './transactions.tsx';
@@ -140,7 +140,12 @@ function Dashboard() {
           <>
             <HeadlineTiles metrics={metrics} expenses={spent} remittances={summary} settings={settings} />
             <EwalletAccounts metrics={metrics} settings={settings} />
-            <RevenueCard metrics={metrics} isOneDay={days.from === days.to} period={period} />
+            <RevenueCard
+              className="dash-revenue-chart"
+              metrics={metrics}
+              isOneDay={days.from === days.to}
+              period={period}
+            />
             <div className="grid grid-cols-2 items-start gap-3 max-[62rem]:grid-cols-1">
               <TopProducts metrics={metrics} />
               <div className="min-w-0 space-y-3">

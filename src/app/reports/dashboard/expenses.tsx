@@ -1,25 +1,17 @@
 import { useState } from 'react';
 import { isFound, textsIn } from '../../../domain/choices.ts';
-import { formatShortTime } from '../../../domain/dates.ts';
 import { currencySymbol, formatMoney } from '../../../domain/money.ts';
 import { countOf, readNumber, sum } from '../../../domain/numbers.ts';
 import { nameInitials } from '../../../domain/people.ts';
 import type { Days } from '../../../domain/period.ts';
 import type { RegisterExpenseRow } from '../../../domain/register/register.ts';
-import { expensesByCategory } from '../../../domain/register/tally.ts';
 import { updateCashFundAdjustment } from '../../register/api.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Bar, Button, type Column, cx, Field, FormDialog, Input, look, MoneyField, Text } from '../../ui/index.ts';
+import { Button, type Column, cx, Field, FormDialog, Input, look, MoneyField, Text } from '../../ui/index.ts';
 import type { useExpenses } from '../api.ts';
+import { ExpenseCategoryBars, expenseColumns } from '../expenseParts.tsx';
+import { ListSection, rowAction, SectionChoice, SectionSearch, type SectionState } from '../listSection.tsx';
 import { DeleteEntry } from './deleteEntry.tsx';
-import {
-  ListSection,
-  NothingThere,
-  rowAction,
-  SectionChoice,
-  SectionSearch,
-  type SectionState,
-} from './listSection.tsx';
 
 /** What the registers have spent in the period. */
 export function Expenses({
@@ -67,7 +59,7 @@ export function Expenses({
         query={query}
         rows={expenses}
         listed={[days, search, category]}
-        above={<ByCategory expenses={expenses} />}
+        above={<ExpenseCategoryBars expenses={expenses} />}
         empty={search || category ? 'No expenses match your filter' : 'No expenses recorded in this period'}
         rowKey={({ fundId, time }) => `${fundId} ${time}`}
         columns={columns(setEdited, setDeleted)}
@@ -85,73 +77,22 @@ export function Expenses({
   );
 }
 
-function ByCategory({ expenses }: { expenses: readonly RegisterExpenseRow[] }) {
-  const byCategory = expensesByCategory(expenses);
-  const most = byCategory[0]?.amount || 1;
-  return (
-    <div className="border-t border-line px-4 py-3 text-sm phone:px-3">
-      <div className="grid grid-cols-[auto_minmax(0,1fr)_auto] items-center gap-x-4 gap-y-1.5 wide:max-w-184">
-        {byCategory.map(({ category, amount }) => (
-          <div key={category} className="contents">
-            <span className="max-w-48 truncate text-ink-2 phone:max-w-28" title={category}>
-              {category}
-            </span>
-            <Bar share={amount / most} tone="bg-danger" />
-            <span className="money text-right font-medium">−{formatMoney(amount)}</span>
-          </div>
-        ))}
-      </div>
-    </div>
-  );
-}
-
 function columns(
   onEdit: (expense: RegisterExpenseRow) => void,
   onDelete: (expense: RegisterExpenseRow) => void,
 ): Column<RegisterExpenseRow>[] {
   return [
-    {
-      name: 'Date & Time',
-      width: '10rem',
-      phone: 'below',
-      cell: ({ time }) => <span className="money text-ink-2">{formatShortTime(time)}</span>,
-    },
-    {
-      name: 'Category',
-      width: 'minmax(8rem, 0.6fr)',
-      names: true,
-      className: 'font-semibold',
-      cell: (row) => row.category,
-    },
-    {
-      name: 'SI #',
-      width: '7rem',
-      phone: 'named',
-      cell: ({ salesInvoiceNumber: number }) => (
-        <span className={cx('money', number === '0' && 'text-ink-3')}>{number ?? '—'}</span>
-      ),
-    },
-    {
-      name: 'Note',
-      width: 'minmax(10rem, 2fr)',
-      phone: 'below',
-      className: 'phone:w-full',
-      cell: ({ note }) => note || <NothingThere />,
-    },
+    expenseColumns.time,
+    expenseColumns.category,
+    expenseColumns.invoice,
+    expenseColumns.note,
     {
       name: 'Cashier',
       width: '4.5rem',
       phone: 'below',
       cell: ({ cashierName }) => <span title={cashierName ?? undefined}>{nameInitials(cashierName)}</span>,
     },
-    {
-      name: 'Amount',
-      width: '8rem',
-      number: true,
-      phone: 'amount',
-      className: 'font-medium in-[tbody]:text-danger',
-      cell: ({ amount }) => `−${formatMoney(amount)}`,
-    },
+    expenseColumns.amount,
     {
       name: 'Actions',
       head: <span className="sr-only">Actions</span>,

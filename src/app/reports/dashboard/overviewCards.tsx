@@ -1,4 +1,3 @@
-import type { ReactNode } from 'react';
 import type { LoyaltyTier } from '../../../domain/catalog/promotions.ts';
 import { formatEffect, formatMoney } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
@@ -7,21 +6,8 @@ import type { RemittanceSummary } from '../../../domain/register/remittance.ts';
 import type { DashboardMetrics, UserSales } from '../../../domain/reports/dashboard.ts';
 import type { LoyaltySummary } from '../../../domain/reports/loyaltySummary.ts';
 import type { PosSettings } from '../../../domain/store/settings.ts';
-import {
-  Amount,
-  Badge,
-  Card,
-  cx,
-  Empty,
-  type Figure,
-  Figures,
-  look,
-  PlainTable,
-  Td,
-  Text,
-  Th,
-  type Tone,
-} from '../../ui/index.ts';
+import { Amount, Badge, Card, cx, Empty, look, PlainTable, Td, Text, Th, type Tone } from '../../ui/index.ts';
+import { FigureCard } from '../figureCard.tsx';
 
 interface PartProps {
   metrics: DashboardMetrics;
@@ -99,26 +85,6 @@ export function TopProducts({ metrics: { topProducts } }: PartProps) {
           </tbody>
         </PlainTable>
       )}
-    </Card>
-  );
-}
-
-/** Four figures under a card's title, hairlines between them. */
-function FigureCard({
-  title,
-  note,
-  figures,
-  children,
-}: {
-  title: string;
-  note: string;
-  figures: Figure[];
-  children?: ReactNode;
-}) {
-  return (
-    <Card title={title} note={note}>
-      <Figures figures={figures} className="rounded-none! border-x-0! border-b-0! wide:*:first:pl-4" />
-      {children}
     </Card>
   );
 }

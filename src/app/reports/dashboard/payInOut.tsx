@@ -10,8 +10,8 @@ import { updateCashFundAdjustment } from '../../register/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { Button, type Column, cx, Field, FormDialog, Input, look, MoneyField, Text } from '../../ui/index.ts';
 import { usePayInOut } from '../api.ts';
+import { ListSection, rowAction, SectionSearch, type SectionState } from '../listSection.tsx';
 import { DeleteEntry } from './deleteEntry.tsx';
-import { ListSection, rowAction, SectionSearch, type SectionState } from './listSection.tsx';
 
 /** Money that went into the registers or out of them beside sales and expenses. */
 export function PayInOut({ section, days }: { section: SectionState; days: Days }) {

@@ -7,7 +7,7 @@ import type { Days } from '../../../domain/period.ts';
 import type { PrepaidLoadRow } from '../../../domain/register/register.ts';
 import { Badge, type Column } from '../../ui/index.ts';
 import { usePrepaidLoads } from '../api.ts';
-import { ListSection, SectionSearch, type SectionState } from './listSection.tsx';
+import { ListSection, SectionSearch, type SectionState } from '../listSection.tsx';
 
 export function PrepaidLoads({ section, days }: { section: SectionState; days: Days }) {
   const query = usePrepaidLoads(days);

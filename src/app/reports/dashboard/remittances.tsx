@@ -9,8 +9,8 @@ import { deleteRemittance } from '../../register/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { Badge, Button, type Column, ConfirmDialog, cx, look } from '../../ui/index.ts';
 import type { usePeriodRemittances } from '../api.ts';
+import { ListSection, rowAction, SectionChoice, SectionSearch, type SectionState } from '../listSection.tsx';
 import { EditRemittance } from './editRemittance.tsx';
-import { ListSection, rowAction, SectionChoice, SectionSearch, type SectionState } from './listSection.tsx';
 
 /** What customers cashed in and out in the period, to be corrected. */
 export function Remittances({

@@ -9,7 +9,7 @@ import { ProposeDeduction, ShortageProposal, shortBy } from '../../payroll/short
 import { settleClosingReportShort, type useClosingReports } from '../../register/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { Badge, Button, type Column, ConfirmDialog, MobileDatePicker } from '../../ui/index.ts';
-import { ListSection, rowAction, SectionChoice, type SectionState } from './listSection.tsx';
+import { ListSection, rowAction, SectionChoice, type SectionState } from '../listSection.tsx';
 
 export interface ShortageFilter {
   cashier: string;

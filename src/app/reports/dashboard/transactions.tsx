@@ -12,8 +12,8 @@ import { PaymentBadge, RefundStatusBadge } from '../../sales/history/badges.tsx'
 import { ExpandedOrderPanel } from '../../sales/history/orderPanel.tsx';
 import { apiErrorMessage, Badge, Button, type Column, MobileDatePicker, toast } from '../../ui/index.ts';
 import { type DashboardFilter, fetchDashboardOrders, useDashboardOrders } from '../api.ts';
+import { ListSection, NothingThere, SectionChoice, SectionSearch, type SectionState } from '../listSection.tsx';
 import { printReport } from '../printReport.ts';
-import { ListSection, NothingThere, SectionChoice, SectionSearch, type SectionState } from './listSection.tsx';
 
 /** Every sale of the period. They are asked for once somebody wants to see them. */
 export function Transactions({

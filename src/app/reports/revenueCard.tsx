@@ -1,20 +1,26 @@
-import { useState } from 'react';
-import type { DashboardMetrics } from '../../../domain/reports/dashboard.ts';
-import { isNothingTaken, takingsByDay, takingsByHour } from '../../../domain/reports/takings.ts';
-import { Card, Chart, ChartForm, type ChartKind, Empty, Legend } from '../../ui/index.ts';
+import { type ComponentProps, useState } from 'react';
+import type { DashboardMetrics } from '../../domain/reports/dashboard.ts';
+import { isNothingTaken, takingsByDay, takingsByHour } from '../../domain/reports/takings.ts';
+import { Card, Chart, ChartForm, type ChartKind, Empty, Legend } from '../ui/index.ts';
 
 /** What came in by cash and by e-wallet: over the hours of one day, else over the days. */
 export function RevenueCard({
   metrics: { hourlyRevenue, dailyRevenue },
   isOneDay,
+  firstHour,
   period,
+  className,
+  ...chart
 }: {
   metrics: DashboardMetrics;
   isOneDay: boolean;
+  /** Of a shift, which may go on past midnight. */
+  firstHour?: number;
   period: string;
-}) {
+  className: string;
+} & Pick<ComponentProps<typeof Chart>, 'height' | 'write'>) {
   const [form, setForm] = useState<ChartKind>('bars');
-  const takings = isOneDay ? takingsByHour(hourlyRevenue) : takingsByDay(dailyRevenue);
+  const takings = isOneDay ? takingsByHour(hourlyRevenue, firstHour) : takingsByDay(dailyRevenue);
   const title = isOneDay ? 'Hourly Revenue' : 'Daily Revenue';
   const series = [
     { name: 'Cash', tone: 'cash', amounts: takings.cash },
@@ -22,7 +28,7 @@ export function RevenueCard({
   ] as const;
   return (
     <Card
-      className="dash-revenue-chart"
+      className={className}
       title={title}
       note={period}
       beside={
@@ -36,7 +42,7 @@ export function RevenueCard({
         <Empty title="No sales data for this period" />
       ) : (
         <div className="pt-3">
-          <Chart form={form} title={title} labels={takings.labels} series={series} />
+          <Chart {...chart} form={form} title={title} labels={takings.labels} series={series} />
         </div>
       )}
     </Card>

@@ -11,7 +11,7 @@ import {
   Select,
   Table,
   usePages,
-} from '../../ui/index.ts';
+} from '../ui/index.ts';
 
 /** Whether a section is open; the page says so, for on the phone there is one at a time. */
 export interface SectionState {

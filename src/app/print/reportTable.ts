@@ -1,0 +1,35 @@
+import { formatDateTime } from '../../domain/dates.ts';
+import type { ReportTable } from '../../domain/reports/reportTable.ts';
+import { listDocument } from './list.ts';
+
+/** A report that somebody put together, on A4 with all its rows. */
+export function reportTableA4({
+  table: { header, rows, footer },
+  storeName,
+  title,
+  days,
+  scope,
+}: {
+  table: ReportTable;
+  storeName: string;
+  title: string;
+  days: { from: string; to: string };
+  scope: string;
+}): string {
+  return listDocument<ReportTable['rows'][number]>({
+    shop: storeName,
+    title,
+    facts: [`${end(days.from)} → ${end(days.to)} · ${scope}`, `printed ${new Date().toLocaleString('en-PH')}`],
+    rows,
+    columns: header.map(({ label, num, money }, at) => {
+      const written = (cell: string | number | undefined) =>
+        typeof cell === 'number'
+          ? cell.toLocaleString('en-PH', { minimumFractionDigits: money ? 2 : 0, maximumFractionDigits: 2 })
+          : cell;
+      return { name: label, number: num, cell: (row) => written(row[at]) ?? '', total: written(footer?.[at]) };
+    }),
+  });
+}
+
+/** Days as they are, the instants of a shift to be read. */
+const end = (time: string) => (time.includes('T') ? formatDateTime(time) : time);

@@ -1,0 +1,69 @@
+import { formatPrintedTime } from '../../domain/dates.ts';
+import { html } from '../../domain/html.ts';
+import { formatMoney, formatSignedMoney } from '../../domain/money.ts';
+import { sum } from '../../domain/numbers.ts';
+import type { DashboardMetrics } from '../../domain/reports/dashboard.ts';
+import {
+  receiptDividerRowHtml,
+  receiptHeadingRowHtml,
+  receiptLineHtml,
+  rollDocument,
+  receiptRowHtml as row,
+} from './paper.ts';
+
+export interface SalesReportData {
+  metrics: DashboardMetrics;
+  expenses: { count: number; byCategory: readonly { category: string; amount: number }[] };
+}
+
+const MOST_PRODUCTS = 8;
+
+/** What somebody has sold in a period, on the roll of the till. */
+export function salesReport(
+  shop: { storeName: string; storeTin: string },
+  periodLabel: string,
+  { metrics, expenses }: SalesReportData,
+): string {
+  const { creditRevenue, creditOrders, utangPaymentsTotal, outstandingReceivables, topProducts } = metrics;
+  const body = html`
+<h1>${shop.storeName}</h1>
+${shop.storeTin && html`<p>${shop.storeTin}</p>`}
+<p class="title">SALES REPORT</p>
+<p>${periodLabel}</p>
+<table>
+${receiptDividerRowHtml()}
+${row('Total Revenue', formatMoney(metrics.totalRevenue), 'strong')}
+${row('Gross Profit', formatSignedMoney(metrics.totalProfit), 'strong')}
+${row('Total Orders', String(metrics.totalOrders))}
+${row('Cash Sales', formatMoney(metrics.cashRevenue))}
+${row('E-Wallet Sales', formatMoney(metrics.ewalletRevenue))}
+${
+  (creditRevenue !== 0 || utangPaymentsTotal !== 0 || outstandingReceivables !== 0) &&
+  html`${section('Customer Credit')}
+${creditRevenue !== 0 && row('Sales on Credit', formatMoney(creditRevenue))}
+${creditOrders > 0 && receiptLineHtml(`(${creditOrders} orders)`)}
+${utangPaymentsTotal !== 0 && row('Credit Payments Received', formatMoney(utangPaymentsTotal))}
+${outstandingReceivables !== 0 && row('Outstanding Receivables', formatMoney(outstandingReceivables), 'strong')}`
+}
+${
+  expenses.count > 0 &&
+  html`${section(`Expenses (${expenses.count})`)}
+${expenses.byCategory.map(({ category, amount }) => row(category, `-${formatMoney(amount)}`))}
+${row('Total Expenses', `-${formatMoney(sum(expenses.byCategory, ({ amount }) => amount))}`, 'strong')}`
+}
+${
+  topProducts.length > 0 &&
+  html`${section('Top Products')}
+${topProducts
+  .slice(0, MOST_PRODUCTS)
+  .map(({ productName, totalQty, totalRevenue }, at) =>
+    row(`${at + 1}. ${productName}`, `${totalQty} pcs / ${formatMoney(totalRevenue)}`, 'long'),
+  )}`
+}
+${receiptDividerRowHtml()}
+</table>
+<p>${formatPrintedTime(Date.now())}</p>`;
+  return rollDocument('Sales Report', body);
+}
+
+const section = (title: string) => html`${receiptDividerRowHtml()}${receiptHeadingRowHtml(title)}`;

@@ -1,0 +1,226 @@
+import { useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
+import type { Days } from '../../../domain/period.ts';
+import {
+  buildReportTable,
+  REPORT_DATASETS,
+  type ReportDataset,
+  type ReportRows,
+  type ReportTable,
+  reportCellText,
+  reportCsv,
+  reportFileName,
+  reportTitle,
+} from '../../../domain/reports/reportTable.ts';
+import { printHtml } from '../../print/printHtml.ts';
+import { reportTableA4 } from '../../print/reportTable.ts';
+import { get, query } from '../../shell/api.ts';
+import {
+  Button,
+  Checkbox,
+  cx,
+  Empty,
+  Field,
+  Fold,
+  Loaded,
+  look,
+  PlainTable,
+  Select,
+  saveFile,
+  Td,
+  Th,
+} from '../../ui/index.ts';
+
+interface ReportScope {
+  /** Days, or the instants of a shift. */
+  days: Days;
+  user: { id: number; name: string };
+  storeName: string;
+}
+
+/** Anybody's own table of a period: what it is about, how it is put together, which columns. */
+export function CustomReportBuilder({ hasFullAccess, ...scope }: ReportScope & { hasFullAccess: boolean }) {
+  return (
+    <Fold title="🛠 Custom Report Builder" note="build your own report · export CSV · print A4">
+      <Builder {...scope} hasFullAccess={hasFullAccess} />
+    </Fold>
+  );
+}
+
+const datasets = Object.entries(REPORT_DATASETS).map(([value, { label }]) => ({
+  value: value as ReportDataset,
+  label,
+}));
+const chosenAtFirst = Object.fromEntries(
+  Object.entries(REPORT_DATASETS).map(([name, { columns }]) => [
+    name,
+    columns.flatMap(({ key, isChosen }) => (isChosen ? [key] : [])),
+  ]),
+) as Record<ReportDataset, string[]>;
+
+const PREVIEWED = 100;
+
+function Builder({ days, user, storeName, hasFullAccess }: ReportScope & { hasFullAccess: boolean }) {
+  const [dataset, setDataset] = useState<ReportDataset>('sales');
+  const [group, setGroup] = useState('none');
+  const [staff, setStaff] = useState<'all' | 'me'>(hasFullAccess ? 'all' : 'me');
+  const [chosen, setChosen] = useState(chosenAtFirst);
+  const source = useReportRows(dataset, days, staff === 'me' ? user.id : undefined);
+  const table = buildReportTable(dataset, group, chosen[dataset], source.data ?? []);
+  const { columns, groups, none } = REPORT_DATASETS[dataset];
+  const nothing = table.rows.length === 0 && 'There is nothing to export in this period.';
+  const title = reportTitle(dataset, group);
+
+  return (
+    <>
+      <div className="flex flex-wrap items-end gap-3 border-t border-line px-4 py-3 phone:grid phone:grid-cols-2 phone:px-3">
+        <Field label="Dataset">
+          <Select
+            className="w-48 phone:w-full"
+            options={datasets}
+            value={dataset}
+            onChange={(next) => {
+              setDataset(next);
+              setGroup('none');
+            }}
+          />
+        </Field>
+        <Field label="Group By">
+          <Select
+            className="w-48 phone:w-full"
+            options={[{ value: 'none', label: none }, ...groups.map(({ value, label }) => ({ value, label }))]}
+            value={group}
+            onChange={setGroup}
+          />
+        </Field>
+        {hasFullAccess && (
+          <Field label="Staff Scope">
+            <Select
+              className="w-48 phone:w-full"
+              options={[
+                { value: 'all', label: 'All staff' },
+                { value: 'me', label: 'Only me' },
+              ]}
+              value={staff}
+              onChange={setStaff}
+            />
+          </Field>
+        )}
+        <div className="ml-auto flex gap-2 phone:col-span-2 phone:ml-0 phone:*:flex-1">
+          <Button obstacle={nothing} onClick={() => saveFile(reportFileName(dataset, group, days), reportCsv(table))}>
+            ⬇ Export CSV
+          </Button>
+          <Button
+            obstacle={nothing}
+            onClick={() => {
+              const scope = staff === 'me' ? user.name : 'All staff';
+              printHtml(reportTableA4({ table, storeName, title, days, scope }));
+            }}
+          >
+            🖨 Print A4
+          </Button>
+        </div>
+      </div>
+      {group === 'none' && (
+        <fieldset className="flex flex-wrap items-center gap-x-4 border-t border-line px-4 py-1.5 text-sm phone:px-3">
+          <legend className="contents">
+            <span className="font-medium text-ink-2 phone:w-full phone:pt-1">Columns:</span>
+          </legend>
+          {columns.map(({ key, label }) => {
+            const isChosen = chosen[dataset].includes(key);
+            return (
+              <Checkbox
+                key={key}
+                className={cx('h-8 phone:h-11', !isChosen && 'text-ink-3')}
+                checked={isChosen}
+                onChange={(tick) =>
+                  setChosen({
+                    ...chosen,
+                    [dataset]: tick ? [...chosen[dataset], key] : chosen[dataset].filter((other) => other !== key),
+                  })
+                }
+              >
+                {label}
+              </Checkbox>
+            );
+          })}
+        </fieldset>
+      )}
+      <Loaded query={source} failed={`${title} did not load`}>
+        {() => <Preview table={table} />}
+      </Loaded>
+    </>
+  );
+}
+
+function Preview({ table: { header, rows, footer } }: { table: ReportTable }) {
+  if (rows.length === 0) return <Empty title="No data for this period" className="border-t border-line" />;
+  const cells = (row: ReportTable['rows'][number], className?: string) =>
+    header.map((column, at) => (
+      <Td key={column.label} number={column.num} className={className}>
+        {reportCellText(row[at] ?? '', column)}
+      </Td>
+    ));
+  return (
+    <>
+      <div className="max-h-80 overflow-auto border-t border-line">
+        <PlainTable>
+          <thead>
+            <tr>
+              {header.map(({ label, num }) => (
+                <Th key={label} number={num}>
+                  {label}
+                </Th>
+              ))}
+            </tr>
+          </thead>
+          <tbody>
+            {rows.slice(0, PREVIEWED).map((row, at) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: rows have nothing else that is their own
+              <tr key={at} className={look.tableRow}>
+                {cells(row)}
+              </tr>
+            ))}
+          </tbody>
+          {footer && (
+            <tfoot className="sticky bottom-0 z-10">
+              <tr>{cells(footer, 'h-10! border-t border-b-0! border-line-strong bg-surface-2 font-semibold')}</tr>
+            </tfoot>
+          )}
+        </PlainTable>
+      </div>
+      {rows.length > PREVIEWED && (
+        <p className="border-t border-line px-4 py-2.5 text-xs text-ink-3 phone:px-3">
+          Showing first {PREVIEWED} of {rows.length} rows — Export CSV to get all of them.
+        </p>
+      )}
+    </>
+  );
+}
+
+const sources: Record<ReportDataset, string> = {
+  products: '/api/dashboard/product-sales',
+  sales: '/api/orders',
+  expenses: '/api/cash-funds/expenses',
+  remittances: '/api/remittance',
+};
+
+/** Everything of the period; with a `cashierId` only what is theirs. */
+function useReportRows<Name extends ReportDataset>(dataset: Name, days: Days, cashierId?: number) {
+  return useQuery({
+    queryKey: ['report-rows', dataset, days, cashierId],
+    queryFn: async () => {
+      if (!days.from || !days.to) return [];
+      const filter = dataset === 'remittances' ? days : { ...days, cashierId };
+      const rows = await get<ReportRows[Name][]>(`${sources[dataset]}${query({ ...filter })}`);
+      return rows.filter((row) => isCounted(row, cashierId));
+    },
+  });
+}
+
+/** A voided sale is none. Remittances come whoever made them; those of nobody are everybody's. */
+function isCounted(row: ReportRows[ReportDataset], cashierId?: number): boolean {
+  if ('voidedAt' in row) return !row.voidedAt;
+  if ('txnNumber' in row) return !cashierId || row.cashierId === null || row.cashierId === cashierId;
+  return true;
+}

@@ -1,0 +1,115 @@
+import { useState } from 'react';
+import { sum } from '../../../domain/numbers.ts';
+import type { SessionUser } from '../../../domain/people.ts';
+import type { ChosenPeriod } from '../../../domain/period.ts';
+import { expensesByCategory } from '../../../domain/register/tally.ts';
+import { formatAxisMoney } from '../../../domain/reports/chartAxis.ts';
+import {
+  periodToRange,
+  type ReportPeriod,
+  reportPeriodLabel,
+  summarizeOwnRemittances,
+} from '../../../domain/reports/ownSales.ts';
+import { printHtml } from '../../print/printHtml.ts';
+import { salesReport } from '../../print/salesReport.ts';
+import { useRegisterGate } from '../../register/gate.ts';
+import { useAuth } from '../../shell/auth.ts';
+import { Page } from '../../shell/page.tsx';
+import { SectionTour } from '../../shell/tours/sectionTour.tsx';
+import { useSettings } from '../../store/api.ts';
+import { Button, Loaded, PageHead, Period, useNow } from '../../ui/index.ts';
+import { hasDays, useDashboard, useExpenses, usePeriodRemittances } from '../api.ts';
+import { CustomReportBuilder } from '../builder/customReportBuilder.tsx';
+import { RevenueCard } from '../revenueCard.tsx';
+import { MyExpenses } from './myExpenses.tsx';
+import { OwnFigures, SideCards } from './ownFigures.tsx';
+import { REPORTS_TOUR_STEPS } from './tour.ts';
+import { TransactionHistory } from './transactionHistory.tsx';
+
+export default function ReportsPage() {
+  const { user } = useAuth();
+  return user && <Reports user={user} />;
+}
+
+/** What a member of staff has sold in a period. */
+function Reports({ user }: { user: SessionUser }) {
+  const { hasFullAccess } = useAuth();
+  const { data: settings } = useSettings();
+  const { ownFund } = useRegisterGate();
+  const [chosen, setChosen] = useState<ChosenPeriod<ReportPeriod>>({ period: 'today', from: '', to: '' });
+  const isSession = chosen.period === 'session';
+  const now = useNow(isSession && 60_000);
+  const openedAt = ownFund?.openTime ?? undefined;
+  const days = periodToRange(chosen, openedAt, now);
+  const label = reportPeriodLabel(chosen, openedAt);
+  const own = { ...days, cashierId: user.id };
+
+  const figures = useDashboard(own);
+  const { data: remitted = [] } = usePeriodRemittances(days);
+  const { data: expenses = [] } = useExpenses(own, hasFullAccess);
+  const remittances = summarizeOwnRemittances(remitted, user.id);
+  const storeName = settings?.storeName || 'Orvek POS';
+  const metrics = figures.data;
+
+  return (
+    <Page>
+      <PageHead title="Reports" className="reports-period">
+        <Period
+          options={['today', { value: 'session', label: 'This Session' }, 'week', 'month', 'year', 'custom']}
+          chosen={chosen}
+          onChange={setChosen}
+          className="phone:order-1"
+        />
+        {metrics && hasDays(days) && (
+          <Button
+            onClick={() =>
+              printHtml(
+                salesReport({ storeName, storeTin: settings?.storeTin ?? '' }, label, {
+                  metrics,
+                  expenses: { count: expenses.length, byCategory: expensesByCategory(expenses) },
+                }),
+              )
+            }
+          >
+            🖨 Print
+          </Button>
+        )}
+      </PageHead>
+      <Loaded query={figures} failed="The figures did not load">
+        {(metrics) => (
+          <>
+            <OwnFigures
+              metrics={metrics}
+              remittances={remittances}
+              expenses={{ total: sum(expenses, ({ amount }) => amount), count: expenses.length }}
+            />
+            <RevenueCard
+              className="reports-revenue"
+              metrics={metrics}
+              isOneDay={isSession || days.from === days.to}
+              firstHour={isSession && openedAt ? new Date(openedAt).getHours() : 0}
+              period={label}
+              height={200}
+              write={formatAxisMoney}
+            />
+            <SideCards metrics={metrics} remittances={remittances} />
+            {expenses.length > 0 && <MyExpenses expenses={expenses} />}
+          </>
+        )}
+      </Loaded>
+      <TransactionHistory period={own} count={metrics?.totalOrders ?? 0} />
+      <CustomReportBuilder
+        days={days}
+        user={{ id: user.id, name: user.fullName || user.username }}
+        storeName={storeName}
+        hasFullAccess={hasFullAccess}
+      />
+      <SectionTour
+        sectionKey="reports"
+        title="Reports"
+        intro="See your sales, profit, and cash-flow numbers for today or any period — revenue trends, top products, and full transaction history."
+        steps={REPORTS_TOUR_STEPS}
+      />
+    </Page>
+  );
+}

@@ -1,0 +1,90 @@
+import { useState } from 'react';
+import { formatDateTime } from '../../../domain/dates.ts';
+import { formatMoney } from '../../../domain/money.ts';
+import { nameInitials } from '../../../domain/people.ts';
+import type { DashboardOrder } from '../../../domain/reports/dashboard.ts';
+import { EVERY_TRANSACTION, filterTransactions, isFiltered } from '../../../domain/reports/transactions.ts';
+import { paymentMethodLabel } from '../../../domain/sales/payments.ts';
+import { Badge, type Column } from '../../ui/index.ts';
+import { type DashboardFilter, useDashboardOrders } from '../api.ts';
+import { ListSection, SectionChoice, SectionSearch } from '../listSection.tsx';
+
+/** Every sale of the period. They are asked for once somebody wants to see them; `count` is known before. */
+export function TransactionHistory({ period, count }: { period: DashboardFilter; count: number }) {
+  const [open, setOpen] = useState(false);
+  const [filter, setFilter] = useState(EVERY_TRANSACTION);
+  const query = useDashboardOrders(period, open || isFiltered(filter));
+  const orders = query.data && filterTransactions(query.data, filter);
+  const all = query.data?.length ?? count;
+  return (
+    <ListSection
+      section={{ open, onToggle: () => setOpen(!open) }}
+      className="reports-history"
+      title="Transaction History"
+      note={`${orders?.length ?? all} of ${all}`}
+      isNoted
+      filters={
+        <>
+          <SectionSearch
+            label="Search ref, cashier…"
+            value={filter.search}
+            onChange={(search) => setFilter({ ...filter, search })}
+          />
+          <SectionChoice
+            label="Method"
+            all="All methods"
+            options={[
+              { value: 'cash', label: 'Cash' },
+              { value: 'ewallet', label: 'E-Wallet' },
+            ]}
+            value={filter.method}
+            onChange={(method) => setFilter({ ...filter, method })}
+          />
+        </>
+      }
+      query={query}
+      rows={orders ?? []}
+      // A shift that grows keeps its page.
+      listed={[period.from, filter]}
+      empty={isFiltered(filter) ? 'No transactions match your filter' : 'No transactions in this period'}
+      rowKey={({ id }) => id}
+      columns={columns}
+    />
+  );
+}
+
+const columns: Column<DashboardOrder>[] = [
+  {
+    name: 'Ref #',
+    width: 'minmax(12rem, 1fr)',
+    names: true,
+    cell: ({ refNumber }) => <span className="money font-medium">{refNumber}</span>,
+  },
+  {
+    name: 'Date & Time',
+    width: '12rem',
+    phone: 'below',
+    cell: ({ createdAt }) => <span className="money text-ink-2">{formatDateTime(createdAt)}</span>,
+  },
+  {
+    name: 'Cashier',
+    width: '5rem',
+    phone: 'below',
+    cell: ({ cashierName }) => <span title={cashierName ?? undefined}>{nameInitials(cashierName)}</span>,
+  },
+  {
+    name: 'Method',
+    width: 'minmax(9rem, 1fr)',
+    phone: 'below',
+    cell: (order) => (
+      <Badge tone={order.paymentMethod === 'cash' ? 'Good' : 'Amber'}>{paymentMethodLabel(order)}</Badge>
+    ),
+  },
+  {
+    name: 'Total',
+    width: '9rem',
+    number: true,
+    phone: 'amount',
+    cell: ({ total }) => <b className="font-semibold">{formatMoney(total)}</b>,
+  },
+];

@@ -1,0 +1,290 @@
+import { csvCell } from '../csv.ts';
+import { formatLocalDate, formatTime } from '../dates.ts';
+import { groupedBy } from '../groups.ts';
+import { formatSignedMoney } from '../money.ts';
+import { countOf, hundredths, sum } from '../numbers.ts';
+import type { RegisterExpenseRow } from '../register/register.ts';
+import type { RemittanceTransaction } from '../register/remittance.ts';
+import type { Order } from '../sales/orders.ts';
+import { paymentMethodLabel } from '../sales/payments.ts';
+import type { ProductSalesRow } from './productSales.ts';
+
+/** What a report can be made of. */
+export interface ReportRows {
+  products: ProductSalesRow;
+  sales: Order;
+  expenses: RegisterExpenseRow;
+  remittances: RemittanceTransaction;
+}
+export type ReportDataset = keyof ReportRows;
+
+type Cell = string | number;
+interface Heading {
+  label: string;
+  /** A column of figures: summed, and right-aligned. */
+  num?: boolean;
+  money?: boolean;
+}
+
+/** A fact of each row. `total` stands under it, where that is not the sum of the cells. */
+export interface ReportColumn<Row> extends Heading {
+  key: string;
+  isChosen: boolean;
+  cell: (row: Row) => Cell;
+  total?: (rows: readonly Row[]) => number;
+}
+
+/** A figure of all rows that belong together. */
+interface GroupFigure<Row> extends Heading {
+  of: (rows: readonly Row[]) => number;
+}
+
+interface Dataset<Row> {
+  label: string;
+  columns: readonly ReportColumn<Row>[];
+  /** What one row is. */
+  row: string;
+  /** How it is called when nothing is put together. */
+  none: string;
+  groups: readonly { value: string; label: string; of: (row: Row) => string }[];
+  /** Heads the names of the groups. */
+  grouped: string;
+  figures: readonly GroupFigure<Row>[];
+  /** The figure of which the largest comes first; else the groups are in the order of their names. */
+  largest?: string;
+}
+
+export interface ReportTable {
+  header: Heading[];
+  rows: Cell[][];
+  footer?: Cell[];
+}
+
+const text = <Row>(key: string, label: string, cell: (row: Row) => Cell, isChosen = true): ReportColumn<Row> => ({
+  key,
+  label,
+  cell,
+  isChosen,
+});
+const count = <Row>(key: string, label: string, cell: (row: Row) => number, isChosen = true): ReportColumn<Row> => ({
+  ...text(key, label, cell, isChosen),
+  num: true,
+});
+const money = <Row>(key: string, label: string, cell: (row: Row) => number, isChosen = true): ReportColumn<Row> => ({
+  ...count(key, label, cell, isChosen),
+  money: true,
+});
+
+const numericDate = new Intl.DateTimeFormat('en-PH');
+const dateOf = (time: string) => numericDate.format(new Date(time));
+const dayOf = (time: string) => formatLocalDate(new Date(time));
+const hourOf = (time: string) => `${String(new Date(time).getHours()).padStart(2, '0')}:00`;
+const weekdays = ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday', 'Sunday'];
+function weekdayOf(time: string): string {
+  const day = (new Date(time).getDay() + 6) % 7;
+  return `${day + 1} ${weekdays[day]}`;
+}
+const tenths = (value: number) => Math.round(value * 10) / 10;
+
+const sales = {
+  revenue: (rows: readonly ProductSalesRow[]) => sum(rows, ({ revenue }) => revenue),
+  cost: (rows: readonly ProductSalesRow[]) => sum(rows, ({ cost }) => cost),
+  margin(rows: readonly ProductSalesRow[]) {
+    const revenue = sales.revenue(rows);
+    return revenue > 0 ? tenths(((revenue - sales.cost(rows)) / revenue) * 100) : 0;
+  },
+  gross: (rows: readonly Order[]) => sum(rows, ({ total }) => total),
+  refunds: (rows: readonly Order[]) => sum(rows, ({ refundedTotal }) => refundedTotal),
+};
+
+const PRODUCT_SALES_COLUMNS: readonly ReportColumn<ProductSalesRow>[] = [
+  text('product', 'Product', ({ productName }) => productName),
+  text('category', 'Category', ({ category }) => category),
+  count('qty', 'Qty Sold', ({ qtySold }) => qtySold),
+  count('refundedQty', 'Refunded Qty', ({ refundedQty }) => refundedQty, false),
+  money('revenue', 'Revenue', ({ revenue }) => revenue),
+  money('cost', 'Cost', ({ cost }) => cost),
+  money('profit', 'Profit', ({ profit }) => profit),
+  { ...count('margin', 'Margin %', ({ marginPct }) => tenths(marginPct)), total: sales.margin },
+];
+
+const ORDER_COLUMNS: readonly ReportColumn<Order>[] = [
+  text('ref', 'Ref #', ({ refNumber }) => refNumber),
+  text('date', 'Date', ({ createdAt }) => dateOf(createdAt)),
+  text('time', 'Time', ({ createdAt }) => formatTime(createdAt)),
+  text('cashier', 'Cashier', ({ cashierName }) => cashierName ?? '—'),
+  text('method', 'Method', paymentMethodLabel),
+  text('customer', 'Customer', ({ customerName }) => customerName ?? '', false),
+  text('priceMode', 'Price Mode', ({ priceMode }) => priceMode, false),
+  money('subtotal', 'Subtotal', ({ subtotal, total }) => subtotal ?? total, false),
+  money('discount', 'Discount', ({ discountTotal }) => discountTotal, false),
+  money('total', 'Total', ({ total }) => total),
+  money('refunded', 'Refunded', ({ refundedTotal }) => refundedTotal),
+  money('net', 'Net', ({ total, refundedTotal }) => total - refundedTotal),
+  text('note', 'Note', ({ note }) => note ?? '', false),
+];
+
+const EXPENSE_COLUMNS: readonly ReportColumn<RegisterExpenseRow>[] = [
+  text('date', 'Date', ({ time }) => dateOf(time)),
+  text('time', 'Time', ({ time }) => formatTime(time)),
+  text('category', 'Category', ({ category }) => category),
+  text('cashier', 'Cashier', ({ cashierName }) => cashierName ?? '—'),
+  text('recipient', 'Paid To', ({ recipient }) => recipient ?? '', false),
+  text('si', 'SI #', ({ salesInvoiceNumber }) => salesInvoiceNumber ?? '', false),
+  text('note', 'Note', ({ note }) => note ?? ''),
+  money('amount', 'Amount', ({ amount }) => amount),
+];
+
+const REMITTANCE_COLUMNS: readonly ReportColumn<RemittanceTransaction>[] = [
+  text('txn', 'Txn #', ({ txnNumber }) => txnNumber),
+  text('date', 'Date', ({ createdAt }) => dateOf(createdAt)),
+  text('time', 'Time', ({ createdAt }) => formatTime(createdAt)),
+  text('direction', 'Direction', ({ direction }) => direction),
+  text('platform', 'Platform', ({ platform }) => platform),
+  text('payMethod', 'Paid Via', ({ customerPaymentMethod }) => customerPaymentMethod, false),
+  text('cashier', 'Cashier', ({ cashierName }) => cashierName ?? '—'),
+  money('amount', 'Principal', ({ amount }) => amount),
+  money('fee', 'Fee', ({ serviceFee }) => serviceFee),
+  text('status', 'Status', ({ status }) => status, false),
+];
+
+const rowCount = { num: true, of: (rows: readonly unknown[]) => rows.length };
+
+/** In the order in which they are offered. */
+export const REPORT_DATASETS: { [Name in ReportDataset]: Dataset<ReportRows[Name]> } = {
+  products: {
+    label: 'Product Sales',
+    columns: PRODUCT_SALES_COLUMNS,
+    row: 'product',
+    none: 'None (per product)',
+    groups: [{ value: 'category', label: 'Category', of: ({ category }) => category }],
+    grouped: 'Category',
+    figures: [
+      { label: 'Products', ...rowCount },
+      { label: 'Qty Sold', num: true, of: (rows) => sum(rows, ({ qtySold }) => qtySold) },
+      { label: 'Revenue', money: true, of: sales.revenue },
+      { label: 'Cost', money: true, of: sales.cost },
+      { label: 'Profit', money: true, of: (rows) => sales.revenue(rows) - sales.cost(rows) },
+      { label: 'Margin %', num: true, of: sales.margin },
+    ],
+    largest: 'Revenue',
+  },
+  sales: {
+    label: 'Sales (Orders)',
+    columns: ORDER_COLUMNS,
+    row: 'row',
+    none: 'None (raw rows)',
+    groups: [
+      { value: 'day', label: 'Day', of: ({ createdAt }) => dayOf(createdAt) },
+      { value: 'hour', label: 'Hour of Day', of: ({ createdAt }) => hourOf(createdAt) },
+      { value: 'weekday', label: 'Day of Week', of: ({ createdAt }) => weekdayOf(createdAt) },
+      { value: 'cashier', label: 'Cashier', of: ({ cashierName }) => cashierName ?? '—' },
+      { value: 'method', label: 'Payment Method', of: paymentMethodLabel },
+    ],
+    grouped: 'Group',
+    figures: [
+      { label: 'Orders', ...rowCount },
+      { label: 'Gross', money: true, of: sales.gross },
+      { label: 'Refunds', money: true, of: sales.refunds },
+      { label: 'Net', money: true, of: (rows) => sales.gross(rows) - sales.refunds(rows) },
+    ],
+  },
+  expenses: {
+    label: 'Expenses',
+    columns: EXPENSE_COLUMNS,
+    row: 'row',
+    none: 'None (raw rows)',
+    groups: [
+      { value: 'day', label: 'Day', of: ({ time }) => dayOf(time) },
+      { value: 'category', label: 'Category', of: ({ category }) => category },
+      { value: 'cashier', label: 'Cashier', of: ({ cashierName }) => cashierName ?? '—' },
+    ],
+    grouped: 'Group',
+    figures: [
+      { label: 'Entries', ...rowCount },
+      { label: 'Total', money: true, of: (rows) => sum(rows, ({ amount }) => amount) },
+    ],
+    largest: 'Total',
+  },
+  remittances: {
+    label: 'Remittances',
+    columns: REMITTANCE_COLUMNS,
+    row: 'row',
+    none: 'None (raw rows)',
+    groups: [
+      { value: 'day', label: 'Day', of: ({ createdAt }) => dayOf(createdAt) },
+      { value: 'direction', label: 'Direction', of: ({ direction }) => direction },
+      { value: 'platform', label: 'Platform', of: ({ platform }) => platform || '—' },
+      { value: 'cashier', label: 'Cashier', of: ({ cashierName }) => cashierName ?? '—' },
+    ],
+    grouped: 'Group',
+    figures: [
+      { label: 'Txns', ...rowCount },
+      { label: 'Principal', money: true, of: (rows) => sum(rows, ({ amount }) => amount) },
+      { label: 'Fees', money: true, of: (rows) => sum(rows, ({ serviceFee }) => serviceFee) },
+    ],
+  },
+};
+
+/** The chosen columns of all rows, or with a `group` the figures of each. */
+export function buildReportTable<Name extends ReportDataset>(
+  name: Name,
+  group: string,
+  chosen: readonly string[],
+  rows: readonly ReportRows[Name][],
+): ReportTable {
+  const dataset: Dataset<ReportRows[Name]> = REPORT_DATASETS[name];
+  const grouping = dataset.groups.find(({ value }) => value === group);
+  if (grouping) return groupedTable(dataset, grouping.of, rows);
+  const columns = dataset.columns.filter(({ key }) => chosen.includes(key));
+  const total = ({ num, cell, total }: (typeof columns)[number]): Cell =>
+    num ? rounded(total ? total(rows) : sum(rows, (row) => Number(cell(row)) || 0)) : '';
+  const footer = columns.map(total);
+  if (columns[0] && !columns[0].num) footer[0] = countOf(rows.length, dataset.row, `${dataset.row}s`);
+  return {
+    header: columns,
+    rows: rows.map((row) => columns.map(({ cell }) => cell(row))),
+    footer: columns.some(({ num }) => num) ? footer : undefined,
+  };
+}
+
+function groupedTable<Row>(dataset: Dataset<Row>, groupOf: (row: Row) => string, rows: readonly Row[]): ReportTable {
+  const figures = (of: readonly Row[]) => dataset.figures.map((figure) => rounded(figure.of(of)));
+  const groups = [...groupedBy(rows, groupOf)].map(([group, of]): Cell[] => [group, ...figures(of)]);
+  const largest = 1 + dataset.figures.findIndex(({ label }) => label === dataset.largest);
+  groups.sort((one, other) => (largest ? Number(other[largest]) - Number(one[largest]) : one[0]! < other[0]! ? -1 : 1));
+  return {
+    header: [{ label: dataset.grouped }, ...dataset.figures.map((figure) => ({ ...figure, num: true }))],
+    rows: groups,
+    footer: ['TOTAL', ...figures(rows)],
+  };
+}
+
+/** Without the noise that sums of many amounts gather. */
+const rounded = (value: number) => hundredths(value);
+
+/** "Sales (Orders) by Hour of Day" */
+export function reportTitle(name: ReportDataset, group: string): string {
+  const { label, groups } = REPORT_DATASETS[name];
+  const by = groups.find(({ value }) => value === group);
+  return by ? `${label} by ${by.label}` : label;
+}
+
+/** "orvek-sales-by-day-20261201_20261220.csv" */
+export function reportFileName(name: ReportDataset, group: string, { from, to }: { from: string; to: string }): string {
+  const by = group === 'none' ? '' : `-by-${group}`;
+  return `orvek-${name}${by}-${`${from}_${to}`.replaceAll('-', '')}.csv`;
+}
+
+/** All rows, each cell in quotes. */
+export function reportCsv({ header, rows, footer }: ReportTable): string {
+  return [header.map(({ label }) => label), ...rows, ...(footer ? [footer] : [])]
+    .map((cells) => cells.map((cell) => csvCell(cell, 'always')).join(','))
+    .join('\r\n');
+}
+
+/** How a cell is read: amounts as money, other figures grouped. */
+export function reportCellText(cell: Cell, { money }: Heading): string {
+  if (typeof cell === 'string') return cell;
+  return money ? formatSignedMoney(cell) : cell.toLocaleString('en-PH');
+}
