@@ -2,9 +2,9 @@ import { type ReactNode, useEffect } from 'react';
 import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
 import type { FinancialPosition, IncomeStatement } from '../../../domain/reports/books.ts';
 import { booksReport } from '../../print/booksReport.ts';
-import { printHtml } from '../../print/printHtml.ts';
 import { useSettings } from '../../store/api.ts';
 import { Badge, Button, Card, cx, Empty, Figures, Loaded, SharesBar, TrendChart } from '../../ui/index.ts';
+import { printReport } from '../printReport.ts';
 import { type BooksPeriod, useBooksReport } from './api.ts';
 import type { BookProps } from './booksPage.tsx';
 
@@ -52,7 +52,7 @@ export function ExportPdf({ period, label, branchName }: { period: BooksPeriod; 
       className="px-3!"
       obstacle={!report && 'Waits for the report'}
       onClick={() =>
-        report && printHtml(booksReport(report, { periodLabel: label, branchName, storeName: settings?.storeName }))
+        report && printReport(booksReport(report, { periodLabel: label, branchName, storeName: settings?.storeName }))
       }
     >
       Export PDF

@@ -2,8 +2,8 @@ import { formatDateTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import { type ZReading, zNumberText } from '../../../domain/register/zReading.ts';
-import { printHtml } from '../../print/printHtml.ts';
 import { Button, type Column, cx, Loaded } from '../../ui/index.ts';
+import { printReport } from '../printReport.ts';
 import { useZReadings } from './api.ts';
 import { BookList } from './bookList.tsx';
 
@@ -82,7 +82,7 @@ const columns: Column<ZReading>[] = [
     width: '6.5rem',
     phone: 'line',
     cell: ({ htmlReport }) => (
-      <Button kind="quiet" className="h-7! px-2! phone:h-10!" onClick={() => printHtml(htmlReport)}>
+      <Button kind="quiet" className="h-7! px-2! phone:h-10!" onClick={() => printReport(htmlReport)}>
         🖨 Reprint
       </Button>
     ),

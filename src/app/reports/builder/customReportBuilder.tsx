@@ -12,7 +12,6 @@ import {
   reportFileName,
   reportTitle,
 } from '../../../domain/reports/reportTable.ts';
-import { printHtml } from '../../print/printHtml.ts';
 import { reportTableA4 } from '../../print/reportTable.ts';
 import { get, query } from '../../shell/api.ts';
 import {
@@ -30,6 +29,7 @@ import {
   Td,
   Th,
 } from '../../ui/index.ts';
+import { printReport } from '../printReport.ts';
 
 interface ReportScope {
   /** Days, or the instants of a shift. */
@@ -114,7 +114,7 @@ function Builder({ days, user, storeName, hasFullAccess }: ReportScope & { hasFu
             obstacle={nothing}
             onClick={() => {
               const scope = staff === 'me' ? user.name : 'All staff';
-              printHtml(reportTableA4({ table, storeName, title, days, scope }));
+              printReport(reportTableA4({ table, storeName, title, days, scope }));
             }}
           >
             🖨 Print A4

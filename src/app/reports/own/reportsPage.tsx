@@ -10,7 +10,6 @@ import {
   reportPeriodLabel,
   summarizeOwnRemittances,
 } from '../../../domain/reports/ownSales.ts';
-import { printHtml } from '../../print/printHtml.ts';
 import { salesReport } from '../../print/salesReport.ts';
 import { useRegisterGate } from '../../register/gate.ts';
 import { useAuth } from '../../shell/auth.ts';
@@ -20,6 +19,7 @@ import { useSettings } from '../../store/api.ts';
 import { Button, Loaded, PageHead, Period, useNow } from '../../ui/index.ts';
 import { hasDays, useDashboard, useExpenses, usePeriodRemittances } from '../api.ts';
 import { CustomReportBuilder } from '../builder/customReportBuilder.tsx';
+import { printReport } from '../printReport.ts';
 import { RevenueCard } from '../revenueCard.tsx';
 import { MyExpenses } from './myExpenses.tsx';
 import { OwnFigures, SideCards } from './ownFigures.tsx';
@@ -63,7 +63,7 @@ function Reports({ user }: { user: SessionUser }) {
         {metrics && hasDays(days) && (
           <Button
             onClick={() =>
-              printHtml(
+              printReport(
                 salesReport({ storeName, storeTin: settings?.storeTin ?? '' }, label, {
                   metrics,
                   expenses: { count: expenses.length, byCategory: expensesByCategory(expenses) },
