@@ -33,7 +33,8 @@ export function AttendanceHead({
     <header className={cx(look.pageHead, 'phone:gap-y-2')}>
       <h1 className={cx(look.pageTitle, 'phone:w-full')}>Attendance</h1>
       <Period
-        className="att-pills"
+        // The dates come below, so that nothing else in the row moves.
+        className="att-pills wide:contents wide:*:not-first:order-last"
         options={[
           'today',
           'week',
@@ -49,7 +50,9 @@ export function AttendanceHead({
         chosen={period}
         onChange={onPeriod}
       />
-      {period.period === 'payperiod' && payPeriodText && <span className="text-sm text-ink-2">{payPeriodText}</span>}
+      {period.period === 'payperiod' && payPeriodText && (
+        <span className="text-sm text-ink-2 wide:order-last">{payPeriodText}</span>
+      )}
       <div className="att-actions ml-auto flex gap-1.5 *:px-3! phone:ml-0 phone:w-full phone:*:h-11! phone:*:flex-1 phone:*:px-0.5! phone:*:text-xs! phone:*:leading-4! phone:*:text-balance phone:*:whitespace-normal!">
         <TimeClock />
         {seesSums(role) && (

@@ -64,6 +64,7 @@ function Attendance({ user }: { user: SessionUser }) {
           rememberTab(next);
         }}
         className="att-tab-strip space-y-3"
+        notice={error && <ErrorLine>{error}</ErrorLine>}
         head={
           <AttendanceHead
             role={user.role}
@@ -75,16 +76,13 @@ function Attendance({ user }: { user: SessionUser }) {
           />
         }
       >
-        <div className="space-y-3">
-          {error && <ErrorLine>{error}</ErrorLine>}
-          <Content
-            days={days}
-            log={log}
-            onLog={(changes) => setLog((log) => ({ ...log, ...changes }))}
-            act={act}
-            isBusy={isBusy}
-          />
-        </div>
+        <Content
+          days={days}
+          log={log}
+          onLog={(changes) => setLog((log) => ({ ...log, ...changes }))}
+          act={act}
+          isBusy={isBusy}
+        />
       </Tabs>
       <SectionTour
         sectionKey="attendance"

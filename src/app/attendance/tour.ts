@@ -7,7 +7,7 @@ export const ATTENDANCE_TOUR_STEPS: readonly TourStep[] = [
     body: 'Move between the daily overview, staff requests, schedules, payroll, and (for admins) policy settings.',
   },
   {
-    target: '.att-pills',
+    target: '.att-pills > *',
     title: 'Pick a date range',
     body: 'Every table and KPI on this tab reacts to this — switch to Today, This Week, This Month, or a custom window.',
   },

@@ -63,6 +63,7 @@ export function Tabs<Value extends string>({
   onChange,
   label,
   head,
+  notice,
   className,
   children,
 }: {
@@ -71,6 +72,8 @@ export function Tabs<Value extends string>({
   onChange: (chosen: Value) => void;
   label?: string;
   head?: ReactNode;
+  /** Stays in sight below them. */
+  notice?: ReactNode;
   className?: string;
   children: ReactNode;
 }) {
@@ -78,7 +81,15 @@ export function Tabs<Value extends string>({
   const list = (
     <Radix.List aria-label={label} className={cx(look.tabs, !!head && look.tabsStay)}>
       {parts.map((part) => (
-        <Radix.Trigger key={part.value} value={part.value} title={part.title} className={cx(look.tab, part.className)}>
+        <Radix.Trigger
+          key={part.value}
+          value={part.value}
+          title={part.title}
+          className={cx(look.tab, part.className)}
+          // By itself it takes the focus by script, and the browser would draw the ring after each click.
+          onMouseDownCapture={(event) => event.stopPropagation()}
+          onClick={() => part.value !== chosen && onChange(part.value)}
+        >
           {part.label}
         </Radix.Trigger>
       ))}
@@ -97,6 +108,7 @@ export function Tabs<Value extends string>({
         <div className={look.tabsHead}>
           {head}
           {list}
+          {notice && <div className={look.tabsNotice}>{notice}</div>}
         </div>
       ) : (
         list

@@ -17,7 +17,7 @@ export function Facts({ children }: { children: string }) {
     <span key={fact}>
       <span className="inline-block">
         <Text>{fact}</Text>
-        {at < facts.length - 1 && ' ·'}
+        {at < facts.length - 1 && '\u00A0·'}
       </span>{' '}
     </span>
   ));

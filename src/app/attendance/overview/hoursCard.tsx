@@ -14,18 +14,14 @@ export function HoursCard({ summary: { perUserPeriod, uniformPeriod } }: { summa
       {perUserPeriod.length === 0 ? (
         <p className="flex-1 px-4 pb-3 text-sm text-ink-2 phone:px-3">No attendance recorded this period.</p>
       ) : (
-        <ul className="flex-1 space-y-2.5 px-4 pt-1 pb-3 text-sm phone:px-3 wide:max-h-96 wide:overflow-y-auto">
+        <ul className="grid flex-1 grid-cols-[fit-content(45%)_minmax(0,1fr)_auto] content-start items-center gap-x-4 gap-y-2.5 px-4 pt-1 pb-3 text-sm phone:px-3 wide:max-h-96 wide:overflow-y-auto">
           {perUserPeriod.map((person) => (
-            <li key={person.userId} className="flex items-center gap-4">
-              <span className="w-32 truncate" title={nameWithPeriod(person)}>
+            <li key={person.userId} className="contents">
+              <span className="truncate" title={nameWithPeriod(person)}>
                 {person.userName}
               </span>
-              <Bar
-                share={Math.max(0.02, person.hours / most)}
-                tone={person.lowHours ? 'bg-ewallet' : undefined}
-                className="flex-1"
-              />
-              <span className={cx('money w-12 text-right font-semibold', person.lowHours && 'text-amber')}>
+              <Bar share={Math.max(0.02, person.hours / most)} tone={person.lowHours ? 'bg-ewallet' : undefined} />
+              <span className={cx('money text-right font-semibold', person.lowHours && 'text-amber')}>
                 {person.hours.toFixed(1)}
               </span>
             </li>

@@ -182,7 +182,7 @@ export function LogBlock({ line, ...actions }: LineActions & { line: LogLine }) 
         </Button>
       )}
       {actions.isAdmin && (
-        <div className="mt-1 flex justify-end">
+        <div className="-mr-2 -mb-1.5 flex justify-end">
           <Actions line={line} {...actions} />
         </div>
       )}

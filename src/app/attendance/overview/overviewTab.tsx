@@ -71,7 +71,8 @@ const sums = ({ hoursToday, laborCostToday, hoursPeriod, uniformPeriod }: Attend
 function useEstimate({ from, to }: Days): Figure[] {
   const { data } = usePayrollOfDays({ from, to });
   if (!data?.items.length) return [];
-  const days = from === to ? from : `${from} – ${to}`;
+  // A day is not broken in its middle.
+  const days = (from === to ? from : `${from} – ${to}`).replaceAll('-', '\u2011');
   const total = formatMoney(sum(data.items, ({ salary }) => salary));
   return [['Est. Payroll', total, `${days} · ${data.items.length} staff`]];
 }
