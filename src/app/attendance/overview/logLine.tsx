@@ -39,29 +39,29 @@ export function logColumns(actions: LineActions): Column<LogLine>[] {
     },
     {
       name: 'Date',
-      width: '4rem',
+      width: '3.5rem',
       className: 'money text-ink-2',
       cell: ofDay(({ day }) => shortDayLabel(day.dayBucket)),
     },
     {
       name: 'Staff',
-      width: 'minmax(13rem, 1.4fr)',
+      width: 'minmax(11.5rem, 1.6fr)',
       names: true,
       cell: (line) =>
         line.shift ? <span className="pl-9 text-ink-2">shift {line.shift}</span> : <Person line={line} />,
     },
-    { name: 'Role', width: '6.5rem', cell: ofDay(({ day }) => <RoleBadge role={actions.roleOf(day.userId)} />) },
-    { name: 'Clock In', width: '4.5rem', className: 'money font-medium', cell: ({ from }) => formatClockTime(from) },
+    { name: 'Role', width: '5.5rem', cell: ofDay(({ day }) => <RoleBadge role={actions.roleOf(day.userId)} />) },
+    { name: 'Clock In', width: '3.75rem', className: 'money font-medium', cell: ({ from }) => formatClockTime(from) },
     {
       name: 'Clock Out',
-      width: '8rem',
+      width: '7.5rem',
       className: 'money',
       cell: ({ until }) => (until ? formatClockTime(until) : <span className="text-ink-3">— still on duty —</span>),
     },
-    { name: 'Duration', width: '4.5rem', number: true, cell: (line) => <Duration line={line} /> },
+    { name: 'Duration', width: '3.75rem', number: true, cell: (line) => <Duration line={line} /> },
     {
       name: 'Status',
-      width: '5.5rem',
+      width: '5rem',
       className: 'pl-2',
       cell: ofDay(({ isOpen }) =>
         isOpen ? <Badge tone="Amber">⚠ open</Badge> : <span className="text-ink-2">completed</span>,
@@ -69,19 +69,19 @@ export function logColumns(actions: LineActions): Column<LogLine>[] {
     },
     {
       name: 'Notes',
-      width: 'minmax(6rem, 1fr)',
-      className: 'text-ink-2',
+      width: 'minmax(4rem, 1fr)',
+      className: 'truncate text-ink-2',
       cell: ({ notes }) => <span title={notes ?? undefined}>{notes || '—'}</span>,
     },
     {
       name: 'Actions',
       head: <span className="sr-only">Actions</span>,
-      width: '13rem',
-      className: 'text-right',
+      width: '10rem',
+      className: 'text-right whitespace-nowrap',
       cell: (line) => (
         <>
           <Actions line={line} {...actions} />
-          {!line.shift && hasShifts(line.day) && (
+          {!line.shift && hasShifts(line.day) && !(actions.isAdmin && line.record.dayClosed) && (
             <span className="px-2 text-xs text-ink-3">
               {actions.isOpened(line) ? 'click to collapse' : 'click to expand'}
             </span>
