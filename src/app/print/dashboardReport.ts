@@ -2,8 +2,9 @@ import { formatNumericTime, formatTimeInYear } from '../../domain/dates.ts';
 import { html, type Markup } from '../../domain/html.ts';
 import { sum } from '../../domain/numbers.ts';
 import { type ClosingReport, cashVariance } from '../../domain/register/closingReport.ts';
-import type { ExpenseSummary } from '../../domain/register/register.ts';
+import type { RegisterExpenseRow } from '../../domain/register/register.ts';
 import type { RemittanceSummary } from '../../domain/register/remittance.ts';
+import { expensesByCategory } from '../../domain/register/tally.ts';
 import type { DashboardMetrics, DashboardOrder } from '../../domain/reports/dashboard.ts';
 import {
   receiptLineHtml as line,
@@ -19,7 +20,7 @@ export interface DashboardReport {
   head: ReportHead;
   metrics: DashboardMetrics;
   remittances: RemittanceSummary;
-  expenses: ExpenseSummary;
+  expenses: readonly RegisterExpenseRow[];
   shortages: readonly ClosingReport[];
   transactions: readonly DashboardOrder[];
 }
@@ -100,14 +101,14 @@ ${receiptDividerRowHtml()}
 ${row('Outstanding (all-time)', money(metrics.outstandingReceivables), 'strong')}`;
 }
 
-function expenses({ count, total, byCategory }: ExpenseSummary) {
+function expenses(entries: readonly RegisterExpenseRow[]) {
   return (
-    count > 0 &&
+    entries.length > 0 &&
     html`
-${section(`Expenses (${count})`)}
-${byCategory.map(({ category, amount }) => row(category, money(-amount)))}
+${section(`Expenses (${entries.length})`)}
+${expensesByCategory(entries).map(({ category, amount }) => row(category, money(-amount)))}
 ${receiptDividerRowHtml()}
-${row('Total Expenses', money(-total), 'strong')}`
+${row('Total Expenses', money(-sum(entries, ({ amount }) => amount)), 'strong')}`
   );
 }
 

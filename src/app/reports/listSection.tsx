@@ -10,6 +10,7 @@ import {
   SearchField,
   Select,
   Table,
+  useHasWidth,
   usePages,
 } from '../ui/index.ts';
 
@@ -35,6 +36,7 @@ export function ListSection<Row>({
   above,
   empty,
   className,
+  needs = 0,
   ...table
 }: {
   section: SectionState;
@@ -58,10 +60,15 @@ export function ListSection<Row>({
   phoneHeight?: number;
   rowClass?: (row: Row) => string | undefined;
   className?: string;
+  /** How wide the window has to be for its columns; in a narrower one its rows are blocks. */
+  needs?: number;
   details?: (row: Row) => ReactNode;
 }) {
   const pages = usePages(rows, pageSize, listed);
   const { data, error } = query;
+  const hasRoom = useHasWidth(needs);
+  // Without its pictogram.
+  const name = title.replace(/^[^A-Z]+/, '');
   return (
     <Fold
       title={title}
@@ -70,13 +77,14 @@ export function ListSection<Row>({
       className={cx(data?.length === 0 && !section.open && 'phone:opacity-55', className)}
       {...section}
     >
-      <Loaded query={query} failed={`${title} did not load`}>
+      <Loaded query={query} failed={`${name} did not load`}>
         {() => (
           <>
             {rows.length > 0 && above}
             <Table
               {...table}
-              label={title}
+              label={name}
+              blocks={!hasRoom}
               rows={pages.rows}
               // The page scrolls, not the list.
               className="wide:max-h-none!"

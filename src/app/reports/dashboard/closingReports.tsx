@@ -61,6 +61,7 @@ export function ClosingReports({
         rowKey={({ id }) => id}
         columns={columns(setViewed)}
         phoneHeight={132}
+        needs={1200}
       />
       {viewed && (
         <Suspense>

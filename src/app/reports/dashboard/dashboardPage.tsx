@@ -1,11 +1,8 @@
 import { useState } from 'react';
-import { flushSync } from 'react-dom';
 import { Redirect } from 'wouter';
-import { countOf, sum } from '../../../domain/numbers.ts';
 import { type ChosenPeriod, periodDays, periodText } from '../../../domain/period.ts';
 import { outstandingShortages } from '../../../domain/register/closingReport.ts';
 import { summarizeRemittances } from '../../../domain/register/remittance.ts';
-import { expensesByCategory } from '../../../domain/register/tally.ts';
 import { EVERY_TRANSACTION, filterTransactions, type TransactionFilter } from '../../../domain/reports/transactions.ts';
 import type { Branch } from '../../../domain/store/branches.ts';
 import type { ReportHead } from '../../print/reportHead.ts';
@@ -15,26 +12,18 @@ import { AppErrorBoundary } from '../../shell/errorBoundary.tsx';
 import { Page } from '../../shell/page.tsx';
 import { SectionTour } from '../../shell/tours/sectionTour.tsx';
 import { useBranches, useSettings } from '../../store/api.ts';
-import { cx, Loaded, look, NotLoaded, PageHead, Period, Select, scrolling, useIsMobileApp } from '../../ui/index.ts';
+import { Loaded, PageHead, Period, Select } from '../../ui/index.ts';
 import { fetchDashboardOrders, useDashboard, useExpenses, useLoyaltySummary, usePeriodRemittances } from '../api.ts';
 import { DataSourceBadge } from '../dataSourceBadge.tsx';
-import type { SectionState } from '../listSection.tsx';
-import { RevenueCard } from '../revenueCard.tsx';
 import { ClosingReports } from './closingReports.tsx';
 import { Expenses } from './expenses.tsx';
 import { HeadActions } from './headActions.tsx';
-import { HeadlineTiles } from './headlineTiles.tsx';
-import {
-  CustomerCreditCard,
-  EwalletAccounts,
-  LoyaltyCard,
-  RemittanceCard,
-  SalesByCashier,
-  TopProducts,
-} from './overviewCards.tsx';
+import { Overview } from './overview.tsx';
+import { LoyaltyCard } from './overviewCards.tsx';
 import { PayInOut } from './payInOut.tsx';
 import { PrepaidLoads } from './prepaidLoads.tsx';
 import { Remittances } from './remittances.tsx';
+import { ShortageBanner, useSections } from './sections.tsx';
 import { CashShortages, filteredShortages, type ShortageFilter } from './shortages.tsx';
 import { DASHBOARD_TOUR_STEPS } from './tour.ts';
 import { Transactions } from './transactions.tsx';
@@ -119,17 +108,7 @@ function Dashboard() {
           report={
             metrics &&
             summary &&
-            spent && {
-              head,
-              metrics,
-              remittances: summary,
-              expenses: {
-                total: sum(spent, ({ amount }) => amount),
-                count: spent.length,
-                byCategory: expensesByCategory(spent),
-              },
-              shortages: listedShortages,
-            }
+            spent && { head, metrics, remittances: summary, expenses: spent, shortages: listedShortages }
           }
           transactions={async () => filterTransactions(await fetchDashboardOrders({ ...days, branchId }), transactions)}
           monthly={{ branchId, branch: chosenBranch?.name, head, shortages }}
@@ -137,35 +116,14 @@ function Dashboard() {
       </PageHead>
       <Loaded query={figures} failed="The figures did not load">
         {(metrics) => (
-          <>
-            <HeadlineTiles metrics={metrics} expenses={spent} remittances={summary} settings={settings} />
-            <EwalletAccounts metrics={metrics} settings={settings} />
-            <RevenueCard
-              className="dash-revenue-chart"
-              metrics={metrics}
-              isOneDay={days.from === days.to}
-              period={period}
-            />
-            <div className="grid grid-cols-2 items-start gap-3 max-[62rem]:grid-cols-1">
-              <TopProducts metrics={metrics} />
-              <div className="min-w-0 space-y-3">
-                {summary ? (
-                  <RemittanceCard summary={summary} />
-                ) : (
-                  remittances.error && (
-                    <NotLoaded
-                      line
-                      title="The remittances did not load."
-                      error={remittances.error}
-                      again={remittances.refetch}
-                    />
-                  )
-                )}
-                <CustomerCreditCard metrics={metrics} />
-                <SalesByCashier metrics={metrics} />
-              </div>
-            </div>
-          </>
+          <Overview
+            metrics={metrics}
+            expenses={spent}
+            remittances={remittances}
+            summary={summary}
+            isOneDay={days.from === days.to}
+            period={period}
+          />
         )}
       </Loaded>
       {loyalty && <LoyaltyCard summary={loyalty} />}
@@ -173,7 +131,7 @@ function Dashboard() {
       <Transactions
         section={sections.of('transactions')}
         period={{ ...days, branchId }}
-        metrics={figures.data}
+        metrics={metrics}
         filter={transactions}
         onFilter={narrowTransactions}
         head={head}
@@ -201,42 +159,6 @@ function Dashboard() {
         steps={DASHBOARD_TOUR_STEPS}
       />
     </Page>
-  );
-}
-
-type SectionName = 'transactions' | 'expenses' | 'payInOut' | 'remittances' | 'loads' | 'shortages' | 'reports';
-
-/** Which lists are open; on the phone one at a time. */
-function useSections() {
-  const isPhone = useIsMobileApp();
-  const [open, setOpen] = useState<readonly SectionName[]>([]);
-  return {
-    of: (name: SectionName): SectionState => ({
-      open: open.includes(name),
-      onToggle: () =>
-        setOpen(open.includes(name) ? open.filter((each) => each !== name) : [...(isPhone ? [] : open), name]),
-    }),
-    show: (name: SectionName) => setOpen([name]),
-  };
-}
-
-/** On the phone the shortages are far down the page. */
-function ShortageBanner({ count, onReview }: { count: number; onReview: () => void }) {
-  const isPhone = useIsMobileApp();
-  if (!isPhone || count === 0) return null;
-  return (
-    <button
-      type="button"
-      className={cx(look.notice, 'min-h-12 w-full items-center! bg-danger-soft text-left font-medium text-danger')}
-      onClick={() => {
-        // What opens and closes has its place before the page goes there.
-        flushSync(onReview);
-        document.querySelector('.dash-cash-shortages')?.scrollIntoView({ behavior: scrolling() });
-      }}
-    >
-      <span className="flex-1">⚠ {countOf(count, 'cash shortage')} outstanding</span>
-      Review ›
-    </button>
   );
 }
 

@@ -98,7 +98,7 @@ function columns(
       head: <span className="sr-only">Actions</span>,
       width: '8.5rem',
       phone: 'below',
-      className: 'text-right phone:ml-auto',
+      className: 'ml-auto text-right',
       cell: (expense) =>
         expense.paymentSource === 'ewallet' ? (
           <span className="px-2 text-ink-3" title="Paid via E-Wallet — manage from the purchase's payment history">

@@ -8,7 +8,7 @@ import { type Figure, Figures } from '../../ui/index.ts';
 
 interface Period {
   metrics: DashboardMetrics;
-  /** Undefined when they did not load, as the remittances below. */
+  /** Undefined until they have loaded, as the remittances below. */
   expenses: readonly RegisterExpenseRow[] | undefined;
   remittances: RemittanceSummary | undefined;
   settings: PosSettings | undefined;
@@ -51,7 +51,7 @@ function moneyFigures({ metrics, expenses, remittances }: Period): Figure[] {
     ['Expected E-Wallet', formatMoney(expectedEwallet), 'all e-wallet floats', amber],
     remittances
       ? ['Remittance Fees', formatMoney(remittances.fees), remittanceNote(remittances), amber]
-      : notLoaded('Remittance Fees'),
+      : unknown('Remittance Fees'),
     ['Cash Payments', formatMoney(cashRevenue), shareOf(cashRevenue, totalRevenue, 'sales'), accent],
     ['E-Wallet Payments', formatMoney(ewalletRevenue), shareOf(ewalletRevenue, totalRevenue, 'sales'), amber],
   ];
@@ -59,7 +59,7 @@ function moneyFigures({ metrics, expenses, remittances }: Period): Figure[] {
 
 /** Goods that a register has paid for are stock, and reach the profit once they are sold. */
 function expenseFigures(grossProfit: number, expenses: Period['expenses']): Figure[] {
-  if (!expenses) return ['Inventory Expenses', 'Other Expenses', 'Net Profit'].map(notLoaded);
+  if (!expenses) return ['Inventory Expenses', 'Other Expenses', 'Net Profit'].map(unknown);
   const stock = expenses.filter(({ category, convertedToPoId }) => category === 'Inventory' || convertedToPoId);
   const [spent, onStock] = [expenses, stock].map((entries) => sum(entries, ({ amount }) => amount)) as [number, number];
   const entries = (count: number) => countOf(count, 'entry', 'entries');
@@ -84,7 +84,7 @@ const outcome = (label: string, amount: number, note: string): Figure => [
   amount >= 0 ? accent : danger,
 ];
 
-const notLoaded = (label: string): Figure => [label, '—', 'did not load', 'text-ink-3'];
+const unknown = (label: string): Figure => [label, '—', undefined, 'text-ink-3'];
 
 const shareOf = (part: number, whole: number, name: string): string =>
   whole > 0 ? `${((part / whole) * 100).toFixed(1)}% of ${name}` : '—';

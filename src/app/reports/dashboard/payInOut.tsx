@@ -103,7 +103,7 @@ function columns(onEdit: (entry: PayInOutRow) => void, onDelete: (entry: PayInOu
       head: <span className="sr-only">Actions</span>,
       width: '8.5rem',
       phone: 'below',
-      className: 'text-right phone:ml-auto',
+      className: 'ml-auto text-right',
       cell: (entry) => (
         <>
           <Button kind="quiet" size="small" className={rowAction} onClick={() => onEdit(entry)}>

@@ -80,6 +80,7 @@ export function Remittances({
         rowKey={({ id }) => id}
         columns={columns(setEdited, setDeleted)}
         phoneHeight={104}
+        needs={1200}
       />
       {edited && <EditRemittance transaction={edited} onClose={() => setEdited(undefined)} />}
       {deleted && (
@@ -151,7 +152,7 @@ const columns = (onEdit: Act, onDelete: Act): Column<RemittanceTransaction>[] =>
     name: 'Actions',
     width: '6rem',
     phone: 'below',
-    className: 'wide:text-right phone:ml-auto',
+    className: 'ml-auto text-right',
     cell: (transaction) => (
       <>
         <Button kind="quiet" size="small" className={rowAction} onClick={() => onEdit(transaction)}>

@@ -118,21 +118,21 @@ function columns(
     },
     {
       name: 'Expected',
-      width: '8rem',
+      width: '7rem',
       number: true,
       phone: 'named',
       cell: ({ snapshot }) => formatMoney(asOwnClose(snapshot).expectedCash),
     },
     {
       name: 'Actual',
-      width: '8rem',
+      width: '7rem',
       number: true,
       phone: 'named',
       cell: ({ snapshot }) => formatMoney(asOwnClose(snapshot).actualCash),
     },
     {
       name: 'Short By',
-      width: '8rem',
+      width: '7rem',
       number: true,
       phone: 'amount',
       className: 'font-semibold in-[tbody]:text-danger',
@@ -141,7 +141,7 @@ function columns(
     {
       name: 'Actions',
       head: <span className="sr-only">Actions</span>,
-      width: '17rem',
+      width: '16.5rem',
       phone: 'line',
       className: 'text-right',
       cell: (report) => {

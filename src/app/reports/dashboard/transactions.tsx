@@ -112,7 +112,7 @@ export function Transactions({
 const columns: Column<DashboardOrder>[] = [
   {
     name: 'Ref #',
-    width: 'minmax(15rem, 1.2fr)',
+    width: 'minmax(12rem, 1.2fr)',
     names: true,
     cell: (order) => (
       <span className="flex items-center gap-2">
@@ -123,39 +123,39 @@ const columns: Column<DashboardOrder>[] = [
   },
   {
     name: 'Date & Time',
-    width: '12rem',
+    width: '11.5rem',
     phone: 'below',
     cell: ({ createdAt }) => <span className="money text-ink-2">{formatDateTime(createdAt)}</span>,
   },
   {
     name: 'Cashier',
-    width: '4.5rem',
+    width: '4rem',
     phone: 'below',
     cell: ({ cashierName }) => <span title={cashierName ?? undefined}>{nameInitials(cashierName)}</span>,
   },
   {
     name: 'Customer',
-    width: 'minmax(8rem, 1fr)',
+    width: 'minmax(7rem, 1fr)',
     phone: 'below',
     cell: ({ customerName }) => customerName || <NothingThere />,
   },
   {
     name: 'Method',
-    width: 'minmax(7rem, 0.8fr)',
+    width: 'minmax(6.5rem, 0.8fr)',
     phone: 'below',
     className: 'wide:text-right',
     cell: (order) => <PaymentBadge order={order} />,
   },
   {
     name: 'Mode',
-    width: '6rem',
+    width: '5.5rem',
     phone: 'below',
     className: 'wide:text-right',
     cell: ({ priceMode }) => <Badge>{priceMode === 'wholesale' ? 'Wholesale' : 'Retail'}</Badge>,
   },
   {
     name: 'Total',
-    width: '9rem',
+    width: '8rem',
     number: true,
     phone: 'amount',
     cell: ({ total, refundedTotal }) => (

@@ -1,0 +1,46 @@
+import type { RegisterExpenseRow } from '../../../domain/register/register.ts';
+import type { RemittanceSummary } from '../../../domain/register/remittance.ts';
+import type { DashboardMetrics } from '../../../domain/reports/dashboard.ts';
+import { useSettings } from '../../store/api.ts';
+import { NotLoaded } from '../../ui/index.ts';
+import type { usePeriodRemittances } from '../api.ts';
+import { RevenueCard } from '../revenueCard.tsx';
+import { HeadlineTiles } from './headlineTiles.tsx';
+import { CustomerCreditCard, EwalletAccounts, RemittanceCard, SalesByCashier, TopProducts } from './overviewCards.tsx';
+
+/** All that is read at a glance: the figures, the takings over time, and who and what brought them. */
+export function Overview({
+  metrics,
+  expenses,
+  remittances,
+  summary,
+  isOneDay,
+  period,
+}: {
+  metrics: DashboardMetrics;
+  expenses: readonly RegisterExpenseRow[] | undefined;
+  remittances: ReturnType<typeof usePeriodRemittances>;
+  /** Of the remittances, once they have loaded. */
+  summary: RemittanceSummary | undefined;
+  isOneDay: boolean;
+  period: string;
+}) {
+  const { data: settings } = useSettings();
+  const { error, refetch } = remittances;
+  return (
+    <>
+      <HeadlineTiles metrics={metrics} expenses={expenses} remittances={summary} settings={settings} />
+      <EwalletAccounts metrics={metrics} settings={settings} />
+      <RevenueCard className="dash-revenue-chart" metrics={metrics} isOneDay={isOneDay} period={period} />
+      <div className="grid grid-cols-2 items-start gap-3 max-[75rem]:grid-cols-1">
+        <TopProducts metrics={metrics} />
+        <div className="min-w-0 space-y-3">
+          {summary && <RemittanceCard summary={summary} />}
+          {!summary && error && <NotLoaded line title="The remittances did not load." error={error} again={refetch} />}
+          <CustomerCreditCard metrics={metrics} />
+          <SalesByCashier metrics={metrics} />
+        </div>
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,41 @@
+import { useState } from 'react';
+import { flushSync } from 'react-dom';
+import { countOf } from '../../../domain/numbers.ts';
+import { cx, look, scrolling, useIsMobileApp } from '../../ui/index.ts';
+import type { SectionState } from '../listSection.tsx';
+
+type SectionName = 'transactions' | 'expenses' | 'payInOut' | 'remittances' | 'loads' | 'shortages' | 'reports';
+
+/** Which lists are open; on the phone one at a time. */
+export function useSections() {
+  const isPhone = useIsMobileApp();
+  const [open, setOpen] = useState<readonly SectionName[]>([]);
+  return {
+    of: (name: SectionName): SectionState => ({
+      open: open.includes(name),
+      onToggle: () =>
+        setOpen(open.includes(name) ? open.filter((each) => each !== name) : [...(isPhone ? [] : open), name]),
+    }),
+    show: (name: SectionName) => setOpen([name]),
+  };
+}
+
+/** On the phone the shortages are far down the page. */
+export function ShortageBanner({ count, onReview }: { count: number; onReview: () => void }) {
+  const isPhone = useIsMobileApp();
+  if (!isPhone || count === 0) return null;
+  return (
+    <button
+      type="button"
+      className={cx(look.notice, 'min-h-12 w-full items-center! bg-danger-soft text-left font-medium text-danger')}
+      onClick={() => {
+        // What opens and closes has its place before the page goes there.
+        flushSync(onReview);
+        document.querySelector('.dash-cash-shortages')?.scrollIntoView({ behavior: scrolling() });
+      }}
+    >
+      <span className="flex-1">⚠ {countOf(count, 'cash shortage')} outstanding</span>
+      Review ›
+    </button>
+  );
+}
