@@ -70,7 +70,7 @@ export function Figures({
             <Text>{label}</Text>
           </div>
           <div aria-hidden={loading} className={cx(look.figureAmount, page && 'text-lg!', tone, shape)}>
-            <Amount className="text-left!">{amount}</Amount>
+            {loading ? amount : <Amount className="text-left!">{amount}</Amount>}
           </div>
           {note && (
             <div aria-hidden={loading} className={cx(look.figureNote, shape)}>
