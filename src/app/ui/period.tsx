@@ -1,5 +1,5 @@
 import { CalendarDays } from 'lucide-react';
-import { useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import {
   type ChosenPeriod,
   type Days,
@@ -32,6 +32,7 @@ export function Period<Name extends string = PeriodName>({
   onChange,
   sheet,
   joint,
+  before,
   className,
 }: {
   options: readonly PeriodOption<Name>[];
@@ -41,6 +42,8 @@ export function Period<Name extends string = PeriodName>({
   sheet?: boolean;
   /** Between the two dates. */
   joint?: string;
+  /** What else all figures hang on, as the branch: first in the same row. */
+  before?: ReactNode;
   className?: string;
 }) {
   const inSheet = useIsMobileApp() && sheet;
@@ -65,6 +68,7 @@ export function Period<Name extends string = PeriodName>({
   return (
     <div className={cx(look.periodBar, className)}>
       <div ref={row} className={look.periodRow}>
+        {before}
         <Segments
           period
           label="Period"

@@ -89,21 +89,20 @@ function Dashboard() {
         mark={<DataSourceBadge of={metrics?.dataSource} />}
         note={`· ${branch} · All users · ${period}`}
       >
-        <div className="dash-period-pills flex flex-wrap items-center gap-2 phone:w-full">
-          {branches.length > 1 && <BranchChoice branches={branches} chosen={branchId} onChange={setBranchId} />}
-          <Period
-            sheet
-            options={[
-              'today',
-              { value: 'week', label: 'Week' },
-              { value: 'month', label: 'Month' },
-              { value: 'year', label: 'Year' },
-              'custom',
-            ]}
-            chosen={chosen}
-            onChange={setChosen}
-          />
-        </div>
+        <Period
+          sheet
+          options={[
+            'today',
+            { value: 'week', label: 'Week' },
+            { value: 'month', label: 'Month' },
+            { value: 'year', label: 'Year' },
+            'custom',
+          ]}
+          chosen={chosen}
+          onChange={setChosen}
+          before={branches.length > 1 && <BranchChoice branches={branches} chosen={branchId} onChange={setBranchId} />}
+          className="dash-period-pills"
+        />
         <HeadActions
           report={
             metrics &&
@@ -175,7 +174,7 @@ function BranchChoice({
     <Select
       title="Filter by branch"
       aria-label="Branch"
-      className="w-44 phone:w-full"
+      className="w-44 shrink-0"
       options={[
         { value: '', label: '🏪 All Branches' },
         ...branches.map(({ id, name, isMain }) => ({
