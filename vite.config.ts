@@ -16,6 +16,12 @@ export default defineConfig({
   resolve: { alias: [{ find: /^barcode-decoder\.wasm/, replacement: barcodeDecoder() }] },
   // Every font and picture stays a file: the page's security policy takes no fonts from within a stylesheet.
   // How much the first visit loads is measured by a test.
-  build: { outDir: 'dist/page', assetsInlineLimit: 0, chunkSizeWarningLimit: 2000 },
+  build: {
+    outDir: 'dist/page',
+    assetsInlineLimit: 0,
+    chunkSizeWarningLimit: 2000,
+    // Else whatever is named beside what is used, as in `ui/index.ts`, comes with the first visit.
+    rolldownOptions: { treeshake: { moduleSideEffects: [{ test: /\/src\/app\/ui\//, sideEffects: false }] } },
+  },
   server: { proxy: { '/api': { target: server, ws: true } } },
 });

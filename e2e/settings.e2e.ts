@@ -42,7 +42,7 @@ test('an owner sets the shop up while somebody else changes something too', asyn
   expect(await field('Store Name').inputValue()).toBe('Tindahan ni Ana');
 
   await button('Save Settings').click();
-  await button('✓ Saved!').waitFor();
+  await page.getByText('Not saved:').waitFor({ state: 'detached' });
   const { body } = await owner.get('/api/settings');
   expect(body).toMatchObject({ storeName: 'Tindahan ni Ana', storeContact: '0917 555 0100', vatRate: 0 });
   expect(body.expenseCategories.at(-1)).toBe('Rent');
