@@ -31,7 +31,8 @@ export function UserMenu({ user, phoneThemes }: { user: SessionUser; phoneThemes
         'ml-1 size-9 rounded-full! text-xs font-semibold phone:size-10',
       )}
     >
-      {nameInitials(name)}
+      {/* More have no room. */}
+      {[...nameInitials(name)].slice(0, 3)}
     </button>
   );
   const head = (

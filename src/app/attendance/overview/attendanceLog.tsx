@@ -39,6 +39,7 @@ export function AttendanceLog({ days, log, onLog, act, isBusy }: TabProps) {
   const records = useAttendance({ ...days, userId, status });
   const found = useMemo(() => searchAttendance(records.data ?? [], search), [records.data, search]);
   const groups = useMemo(() => groupAttendanceByDay(found), [found]);
+  const period = `${days.from || '…'} → ${days.to || '…'}`;
   const lines = useMemo(() => logLines(groups, opened), [groups, opened]);
 
   const actions = {
@@ -61,7 +62,7 @@ export function AttendanceLog({ days, log, onLog, act, isBusy }: TabProps) {
   return (
     <Card
       title="Attendance Log"
-      note={`${countOf(found.length, 'record')} · ${days.from || '…'} → ${days.to || '…'}`}
+      note={records.data ? `${countOf(found.length, 'record')} · ${period}` : period}
       className="att-log-card"
       beside={
         <>
