@@ -1,6 +1,7 @@
 import { Menu as MenuIcon, Smartphone, X } from 'lucide-react';
-import { lazy, type ReactNode, Suspense, useEffect, useRef, useState } from 'react';
+import { lazy, type ReactNode, Suspense, useRef, useState } from 'react';
 import { Link, useLocation } from 'wouter';
+import { useRegisterGate } from '../register/gate.ts';
 import type { Screen } from '../screens.ts';
 import { useSettings } from '../store/api.ts';
 import {
@@ -175,35 +176,33 @@ const clockDay = new Intl.DateTimeFormat('en-PH', {
 
 declare global {
   /** What the sell terminal lends to the phone's top bar while it is on the screen. */
-  var __orvekTopbarActions:
-    | { openRegister(): void; openPayInOut(): void; openPrepaidLoad(): void; triggerScan(): void }
-    | undefined;
+  var __orvekTopbarActions: Record<TillAction | 'triggerScan', () => void> | undefined;
 }
 
+type TillAction = 'openRegister' | 'openPayInOut' | 'openPrepaidLoad';
+
 function RegisterShortcuts() {
-  const [isOpen, setIsOpen] = useState(false);
-  useEffect(() => {
-    const onChange = (event: Event) => event instanceof CustomEvent && setIsOpen(event.detail.isOpen);
-    window.addEventListener('orvek:register-change', onChange);
-    return () => window.removeEventListener('orvek:register-change', onChange);
-  }, []);
+  const isOpen = useRegisterGate().deviceActiveFund !== null;
+  const [, navigate] = useLocation();
+  /** On other screens they lead to the till first. */
+  function start(action: TillAction) {
+    const till = globalThis.__orvekTopbarActions;
+    if (till) till[action]();
+    else navigate('/');
+  }
   return (
     <>
       <TopButton
         title={isOpen ? 'Register Open — tap to close' : 'Open Register'}
         className={cx('text-base', isOpen && 'text-good!')}
-        onClick={() => globalThis.__orvekTopbarActions?.openRegister()}
+        onClick={() => start('openRegister')}
       >
         {isOpen ? '●' : '○'}
       </TopButton>
-      <TopButton
-        title="Pay In / Out"
-        className="text-lg"
-        onClick={() => globalThis.__orvekTopbarActions?.openPayInOut()}
-      >
+      <TopButton title="Pay In / Out" className="text-lg" onClick={() => start('openPayInOut')}>
         ±
       </TopButton>
-      <TopButton title="Prepaid Load" onClick={() => globalThis.__orvekTopbarActions?.openPrepaidLoad()}>
+      <TopButton title="Prepaid Load" onClick={() => start('openPrepaidLoad')}>
         <Smartphone className="size-5" />
       </TopButton>
     </>

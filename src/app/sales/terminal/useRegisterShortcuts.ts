@@ -4,11 +4,10 @@ import { startAction, useRegisterActions } from './registerActions.tsx';
 import { changeTerminal } from './terminal.ts';
 import { useLatest } from './useLatest.ts';
 
-/** Lends the phone's top bar what it can't do itself, and tells it whether a register is open. */
+/** Lends the phone's top bar what it can't do itself. */
 export function useRegisterShortcuts(triggerScan: () => void) {
-  const { deviceActiveFund, canTransact, isLoading } = useRegisterGate();
+  const { canTransact, isLoading } = useRegisterGate();
   const actions = useLatest(useRegisterActions());
-  const isOpen = deviceActiveFund !== null;
   useEffect(() => {
     globalThis.__orvekTopbarActions = {
       openRegister() {
@@ -18,9 +17,8 @@ export function useRegisterShortcuts(triggerScan: () => void) {
       openPrepaidLoad: () => startAction(actions.current.load),
       triggerScan,
     };
-    window.dispatchEvent(new CustomEvent('orvek:register-change', { detail: { isOpen } }));
     return () => {
       globalThis.__orvekTopbarActions = undefined;
     };
-  }, [isOpen, canTransact, isLoading, triggerScan, actions]);
+  }, [canTransact, isLoading, triggerScan, actions]);
 }
