@@ -7,14 +7,14 @@ import {
   stockTransfersTable as t,
   usersTable as u,
 } from '../../database/schema/index.ts';
-import type { NotificationItem } from '../../domain/reminders.ts';
 import {
   billReminders,
   deliveryReminders,
   inOrder,
   paydayReminders,
   transferReminders,
-} from '../../domain/reports/reminders.ts';
+} from '../../domain/reports/dueReminders.ts';
+import type { NotificationItem } from '../../domain/reports/reminders.ts';
 import { ofAccount } from '../frame/changes.ts';
 import { Router } from '../frame/router.ts';
 import { getSession } from '../frame/session.ts';

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { Bell, X } from 'lucide-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
-import { cleared, type Dismissals, type NotificationItem, notCleared } from '../../domain/reminders.ts';
+import { cleared, type Dismissals, type NotificationItem, notCleared } from '../../domain/reports/reminders.ts';
 import { apiErrorMessage, Button, cx, Dialog, ErrorLine, Popover } from '../ui/index.ts';
 import { ApiError, get } from './api.ts';
 import { TopButton } from './topButton.tsx';

@@ -1,139 +1,31 @@
-import { formatDay, formatLocalDate } from '../dates.ts';
-import { countOf } from '../numbers.ts';
-import { computePayPeriod } from '../payroll/payPeriods.ts';
-import { duePeriods, nextPeriod, periodDueDate, type RecurringBill } from '../purchasing/recurringBills.ts';
-import type { NotificationItem } from '../reminders.ts';
-import type { PaySchedule } from '../store/staff.ts';
-
-const LOOKAHEAD_DAYS = 7;
-const HOUR_MS = 3_600_000;
-
-/** Whole days of the calendar, below zero when `to` is the earlier one. */
-function daysBetween(from: Date, to: Date): number {
-  const midnight = (date: Date) => new Date(date.getFullYear(), date.getMonth(), date.getDate()).getTime();
-  return Math.round((midnight(to) - midnight(from)) / (24 * HOUR_MS));
+/** Something that is due: a payday, a delivery, a transfer to approve, a bill. */
+export interface NotificationItem {
+  /** "<type>:<key>" */
+  id: string;
+  type: 'payroll' | 'po_delivery' | 'stock_transfer' | 'recurring_bill';
+  severity: 'urgent' | 'upcoming';
+  title: string;
+  detail: string;
+  /** "YYYY-MM-DD" */
+  dueDate: string;
+  /** The screen where it is dealt with. */
+  link: string;
 }
 
-const severityOf = (days: number): NotificationItem['severity'] => (days <= 0 ? 'urgent' : 'upcoming');
+/** When each reminder was cleared, in milliseconds. */
+export type Dismissals = Readonly<Record<string, number>>;
 
-/** Of everybody who gets pay, how they are paid. */
-export function paydayReminders(schedules: readonly (PaySchedule | null)[], now: Date): NotificationItem[] {
-  const paydays = new Map<string, { date: Date; staff: number }>();
-  for (const schedule of schedules) {
-    const { payDate } = computePayPeriod(schedule, now);
-    const day = formatLocalDate(payDate);
-    paydays.set(day, { date: payDate, staff: (paydays.get(day)?.staff ?? 0) + 1 });
-  }
-  return [...paydays].flatMap(([day, { date, staff }]): NotificationItem[] => {
-    const days = daysBetween(now, date);
-    if (days > LOOKAHEAD_DAYS) return [];
-    return [
-      {
-        id: `payroll:${day}`,
-        type: 'payroll',
-        severity: severityOf(days),
-        title: days <= 0 ? 'Payday is today' : `Payday in ${countOf(days, 'day')}`,
-        detail: `${staff} staff · ${formatDay(date)}`,
-        dueDate: day,
-        link: '/attendance',
-      },
-    ];
-  });
+const NOTIFICATION_DISMISS_KEEP_MS = 60 * 24 * 3_600_000;
+
+/** One that gets urgent, or another day, is a new reminder. */
+const dismissKey = ({ id, dueDate, severity }: NotificationItem) => [id, dueDate, severity].join('|');
+
+export function notCleared(items: readonly NotificationItem[], dismissals: Dismissals): NotificationItem[] {
+  return items.filter((item) => !Object.hasOwn(dismissals, dismissKey(item)));
 }
 
-interface ExpectedDelivery {
-  id: number;
-  poNumber: string;
-  supplier: string;
-  expectedDeliveryDate: Date;
-}
-
-/** Late ones stay, however late. */
-export function deliveryReminders(orders: readonly ExpectedDelivery[], now: Date): NotificationItem[] {
-  return orders.flatMap(({ id, poNumber, supplier, expectedDeliveryDate }): NotificationItem[] => {
-    const days = daysBetween(now, expectedDeliveryDate);
-    if (!(days <= LOOKAHEAD_DAYS)) return [];
-    return [
-      {
-        id: `po:${id}`,
-        type: 'po_delivery',
-        severity: severityOf(days),
-        title:
-          (days < 0 && `Overdue by ${countOf(-days, 'day')}`) ||
-          (days === 0 && 'Delivery expected today') ||
-          `Delivery in ${countOf(days, 'day')}`,
-        detail: `PO ${poNumber} · ${supplier}`,
-        dueDate: formatLocalDate(expectedDeliveryDate),
-        link: '/purchases',
-      },
-    ];
-  });
-}
-
-interface ProposedTransfer {
-  id: number;
-  direction: string;
-  from: string | null;
-  to: string | null;
-  proposedAt: Date;
-}
-
-export function transferReminders(transfers: readonly ProposedTransfer[], now: Date): NotificationItem[] {
-  return transfers.map(({ id, direction, proposedAt, ...branches }) => {
-    const { from, to } = { from: branches.from ?? 'Unknown branch', to: branches.to ?? 'Unknown branch' };
-    return {
-      id: `stock_transfer:${id}`,
-      type: 'stock_transfer',
-      severity: now.getTime() - proposedAt.getTime() > 24 * HOUR_MS ? 'urgent' : 'upcoming',
-      title: direction === 'request' ? `${to} requested stock from ${from}` : `${from} proposed sending stock to ${to}`,
-      detail: `Transfer #${id} — awaiting approval`,
-      dueDate: formatLocalDate(proposedAt),
-      link: '/transfers',
-    };
-  });
-}
-
-type Bill = Pick<RecurringBill, 'id' | 'name' | 'category' | 'amount' | 'dayOfMonth' | 'lastGeneratedPeriod'> & {
-  createdAt: Date;
-};
-
-export function billReminders(bills: readonly Bill[], now: Date): NotificationItem[] {
-  return bills.flatMap((bill) => billReminder(bill, now) ?? []);
-}
-
-function billReminder(bill: Bill, now: Date): NotificationItem | undefined {
-  const amount = bill.amount.toLocaleString('en-PH', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
-  const what = `${bill.name} · ${bill.category} · ₱${amount}`;
-  const item = { id: `recurring_bill:${bill.id}`, type: 'recurring_bill', link: '/purchases' } as const;
-  const due = duePeriods(bill, now);
-  if (due[0]) {
-    const date = periodDueDate(due[0], bill.dayOfMonth);
-    const overdue = daysBetween(date, now);
-    return {
-      ...item,
-      severity: 'urgent',
-      title:
-        (due.length > 1 && `${due.length} periods overdue`) ||
-        (overdue <= 0 && 'Due today') ||
-        `Overdue by ${countOf(overdue, 'day')}`,
-      detail: `${what} — not yet recorded: press Generate in Purchases → Recurring Bills`,
-      dueDate: formatLocalDate(date),
-    };
-  }
-  const next = periodDueDate(nextPeriod(bill), bill.dayOfMonth);
-  const days = daysBetween(now, next);
-  if (days < 0 || days > LOOKAHEAD_DAYS) return undefined;
-  return {
-    ...item,
-    severity: 'upcoming',
-    title: days === 0 ? 'Due today' : `Due in ${countOf(days, 'day')}`,
-    detail: `${what} — reminder: generate it on the Recurring Bills tab when due`,
-    dueDate: formatLocalDate(next),
-  };
-}
-
-/** Urgent ones first, then by day. */
-export function inOrder(items: readonly NotificationItem[]): NotificationItem[] {
-  const rank = ({ severity }: NotificationItem) => (severity === 'urgent' ? 0 : 1);
-  return [...items].sort((one, other) => rank(one) - rank(other) || one.dueDate.localeCompare(other.dueDate));
+/** The dismissals with these reminders among them, and without those that nobody will be reminded of any more. */
+export function cleared(items: readonly NotificationItem[], dismissals: Dismissals, now = Date.now()): Dismissals {
+  const kept = Object.entries(dismissals).filter(([, at]) => at > now - NOTIFICATION_DISMISS_KEEP_MS);
+  return Object.fromEntries([...kept, ...items.map((item) => [dismissKey(item), now] as const)]);
 }
