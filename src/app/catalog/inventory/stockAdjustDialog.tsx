@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { ProductRecord } from '../../../domain/catalog/products.ts';
 import { STOCK_ADJUST_REASONS } from '../../../domain/catalog/stockAdjustments.ts';
 import { withoutNoise } from '../../../domain/numbers.ts';
-import { useRecording } from '../../register/recording.ts';
+import { useRecording } from '../../shell/recording.ts';
 import { cx, Field, FormDialog, Input, Segments, Select, Text } from '../../ui/index.ts';
 import { ABOUT_STOCK, adjustStock } from '../api.ts';
 

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { readNumber } from '../../../domain/numbers.ts';
 import type { RecurringBill } from '../../../domain/purchasing/recurringBills.ts';
-import { useRecording } from '../../register/recording.ts';
+import { useRecording } from '../../shell/recording.ts';
 import { useBranches } from '../../store/api.ts';
 import { Field, FormDialog, Input, MoneyField, NumberField, Select } from '../../ui/index.ts';
 import { createRecurringBill, updateRecurringBill } from '../api.ts';

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { formatMoney } from '../../../domain/money.ts';
 import { readNumber } from '../../../domain/numbers.ts';
 import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
-import { useRecording } from '../../register/recording.ts';
+import { useRecording } from '../../shell/recording.ts';
 import { useSettings } from '../../store/api.ts';
 import { DialogMessage, Field, FormDialog, Input, MoneyField, Select } from '../../ui/index.ts';
 import { createPayableExpense, updatePayableExpense } from '../api.ts';

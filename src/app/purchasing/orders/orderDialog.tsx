@@ -8,8 +8,8 @@ import {
 } from '../../../domain/purchasing/orderForm.ts';
 import { computePoTotal } from '../../../domain/purchasing/orderTotals.ts';
 import type { ConversionForm, PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
-import { useRecording } from '../../register/recording.ts';
 import { refresh } from '../../shell/queries.ts';
+import { useRecording } from '../../shell/recording.ts';
 import {
   Field,
   FormDialog,

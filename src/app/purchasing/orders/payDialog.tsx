@@ -5,9 +5,9 @@ import { remainingOf } from '../../../domain/purchasing/orderState.ts';
 import { type PaymentSource, TOLERANCE } from '../../../domain/purchasing/payments.ts';
 import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import { useFundBalance } from '../../register/api.ts';
-import { useRecording } from '../../register/recording.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
+import { useRecording } from '../../shell/recording.ts';
 import { Button, Field, Figures, FormDialog, Input, look, MoneyField, toast } from '../../ui/index.ts';
 import { addPurchaseOrderPayment } from '../api.ts';
 

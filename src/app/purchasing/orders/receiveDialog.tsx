@@ -16,7 +16,7 @@ import {
 import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import { netQuantity } from '../../../domain/purchasing/receiving.ts';
 import { useProducts } from '../../catalog/api.ts';
-import { useRecording } from '../../register/recording.ts';
+import { useRecording } from '../../shell/recording.ts';
 import {
   cx,
   Dialog,

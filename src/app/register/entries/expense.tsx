@@ -7,13 +7,13 @@ import { ewalletAccountLabel } from '../../../domain/store/settings.ts';
 import { useSuppliers } from '../../catalog/api.ts';
 import { createPurchaseDraft } from '../../purchasing/api.ts';
 import { refresh, refreshEverything } from '../../shell/queries.ts';
+import { useRecording } from '../../shell/recording.ts';
 import { useSettings } from '../../store/api.ts';
 import { Button, Field, FormDialog, Input, MoneyField, Select, Text, toast } from '../../ui/index.ts';
 import { addCashFundExpense } from '../api.ts';
 import { CashOrEwallet } from '../cashOrEwallet.tsx';
 import { shiftEwallet } from '../ewalletAccounts.ts';
 import { useRegisterGate } from '../gate.ts';
-import { useRecording } from '../recording.ts';
 import { refuseOverdraw } from '../shift.ts';
 
 /** The button and the form behind it, for a dialog that shows what the register has spent. */
@@ -44,7 +44,7 @@ function ExpenseDialog({ fund, onClose }: { fund: CashFund; onClose: () => void 
   const { data: suppliers = [] } = useSuppliers();
   const { accounts } = shiftEwallet(fund, settings);
   const [typed, setTyped] = useState(nothing);
-  const { record, isOpen } = useRecording();
+  const { record, isOpen } = useRecording('cashFund');
   const { category, supplier, paymentType, side } = typed;
   const amount = readNumber(typed.amount) ?? 0;
   const note = typed.note.trim() || undefined;

@@ -4,13 +4,13 @@ import type { CashFund } from '../../../domain/register/register.ts';
 import { tallyRegister } from '../../../domain/register/tally.ts';
 import { ewalletAccountLabel } from '../../../domain/store/settings.ts';
 import { useAuth } from '../../shell/auth.ts';
+import { useRecording } from '../../shell/recording.ts';
 import { SupervisorBox, useSupervisorApproval } from '../../shell/supervisorApproval.tsx';
 import { useSettings } from '../../store/api.ts';
 import { Field, FormDialog, NotLoaded, Select, toast } from '../../ui/index.ts';
 import { handOffEwalletAccount } from '../api.ts';
 import { shiftEwallet } from '../ewalletAccounts.ts';
 import { OwnRegister } from '../ownRegister.tsx';
-import { useRecording } from '../recording.ts';
 import { useShift } from '../shift.ts';
 
 interface HandOffProps {
@@ -32,7 +32,7 @@ function HandOff({ fund, accountId, over, onClose }: HandOffProps & { fund: Cash
   const { accounts } = shiftEwallet(fund, settings);
   const [chosen, setChosen] = useState(accountId);
   const { shift, isFresh, error, readAgain } = useShift(fund);
-  const { record, isOpen } = useRecording();
+  const { record, isOpen } = useRecording('cashFund');
   const held = accounts.find(({ id }) => id === chosen) ?? accounts[0];
   const atHand = { account: held, expected: held && shift && isFresh ? expectedIn(held.id, shift) : undefined };
   // After a lost answer the account may have left the shift already.

@@ -4,6 +4,7 @@ import { readNumber } from '../../../domain/numbers.ts';
 import { soundsLikeEwallet } from '../../../domain/register/entries.ts';
 import type { CashFund } from '../../../domain/register/register.ts';
 import { type EwalletAccount, ewalletAccountLabel } from '../../../domain/store/settings.ts';
+import { useRecording } from '../../shell/recording.ts';
 import { useSettings } from '../../store/api.ts';
 import {
   ConfirmDialog,
@@ -22,7 +23,6 @@ import { CashOrEwallet, type Side } from '../cashOrEwallet.tsx';
 import { activeEwalletAccounts, shiftEwallet } from '../ewalletAccounts.ts';
 import { OwnRegister } from '../ownRegister.tsx';
 import { QuickAmounts } from '../quickAmounts.tsx';
-import { useRecording } from '../recording.ts';
 import { refuseOverdraw } from '../shift.ts';
 import { SessionEntries } from './sessionEntries.tsx';
 
@@ -79,7 +79,7 @@ function PayInOut({
   const [asking, setAsking] = useState(false);
   const amountField = useRef<HTMLInputElement>(null);
   const account = useAccountChoice(fund);
-  const { record, isOpen } = useRecording();
+  const { record, isOpen } = useRecording('cashFund');
   const { title, note, directions, acts, example } = texts[side];
   const value = readNumber(amount) ?? 0;
   const obstacle =

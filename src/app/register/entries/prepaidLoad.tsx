@@ -4,6 +4,7 @@ import { readNumber } from '../../../domain/numbers.ts';
 import { prepaidLoadFee } from '../../../domain/register/entries.ts';
 import type { CashFund } from '../../../domain/register/register.ts';
 import { ewalletAccountLabel, type PosSettings } from '../../../domain/store/settings.ts';
+import { useRecording } from '../../shell/recording.ts';
 import { useSettings } from '../../store/api.ts';
 import { ConfirmDialog, Field, FormDialog, Input, MoneyField, Select, toast } from '../../ui/index.ts';
 import { adjustCashFund, adjustCashFundEwallet } from '../api.ts';
@@ -12,7 +13,6 @@ import { tellCustomerDisplay } from '../customerDisplay.ts';
 import { shiftEwallet } from '../ewalletAccounts.ts';
 import { OwnRegister } from '../ownRegister.tsx';
 import { QuickAmounts } from '../quickAmounts.tsx';
-import { useRecording } from '../recording.ts';
 import { SessionEntries } from './sessionEntries.tsx';
 
 /** Stays from one use to the next. */
@@ -33,7 +33,7 @@ function PrepaidLoad({ fund, settings, onClose }: { fund: CashFund; settings: Po
   const [typed, setTyped] = useState('');
   const [paidWith, setPaidWith] = useState<'cash' | 'ewallet'>('cash');
   const [accountId, setAccountId] = useState(lastAccountId);
-  const { record, isOpen } = useRecording();
+  const { record, isOpen } = useRecording('cashFund');
   const [leaving, setLeaving] = useState(false);
   const { accounts } = shiftEwallet(fund, settings);
   const ewalletAccountSyncId = (accounts.find(({ id }) => id === accountId) ?? accounts[0])?.id;

@@ -3,9 +3,9 @@ import { todayLocalDate } from '../../../domain/dates.ts';
 import { currencySymbol } from '../../../domain/money.ts';
 import { readNumber } from '../../../domain/numbers.ts';
 import { FUND_CATEGORIES, type FundEntry, MANUAL_CATEGORIES } from '../../../domain/register/storeFund.ts';
+import { useRecording } from '../../shell/recording.ts';
 import { Field, FormDialog, Input, look, MobileDatePicker, MoneyField, Segments, Select } from '../../ui/index.ts';
 import { createFundEntry } from '../api.ts';
-import { useRecording } from '../recording.ts';
 
 /** Money that the owner puts into the fund or takes out of it. */
 export function FundEntryModal({ onClose }: { onClose: () => void }) {

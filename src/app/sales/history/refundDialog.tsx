@@ -11,7 +11,7 @@ import {
   refundValue,
   remainingQty,
 } from '../../../domain/sales/refunds.ts';
-import { useRecording } from '../../register/recording.ts';
+import { useRecording } from '../../shell/recording.ts';
 import { useSettings } from '../../store/api.ts';
 import { Button, cx, FormDialog, look, PlainTable, Td, Th } from '../../ui/index.ts';
 import { refundOrder } from '../api.ts';

@@ -1,6 +1,6 @@
 import { type ComponentProps, useState } from 'react';
 import type { SupplierReturnForm } from '../../../../domain/catalog/supplierReturns.ts';
-import { useRecording } from '../../../register/recording.ts';
+import { useRecording } from '../../../shell/recording.ts';
 import { NumericInput } from '../../../ui/index.ts';
 import { ABOUT_STOCK, raiseClaim } from '../../api.ts';
 

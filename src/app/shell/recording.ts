@@ -1,30 +1,29 @@
 import { useRef, useState } from 'react';
-import { ApiError, randomId } from '../shell/api.ts';
-import { refresh } from '../shell/queries.ts';
-import type { Resource } from '../shell/resources.ts';
+import { ApiError, randomId } from './api.ts';
+import { refresh } from './queries.ts';
+import type { Resource } from './resources.ts';
 
 /**
  * Records what a dialog has typed, once, however often it is sent: `await record((id) => adjustCashFund(…, { id, … }))`.
  * Of several steps those that are done are not sent again. After a try without an answer nobody knows whether it was
  * stored: as long as `isOpen`, what was typed stays as it is. The given resources are read anew each time.
  */
-export function useRecording(...given: Resource[]) {
-  const resources = given.length > 0 ? given : (['cashFund'] as const);
+export function useRecording(...resources: Resource[]) {
   const [isOpen, setIsOpen] = useState(false);
-  const sale = useRef({ id: randomId(), done: 0 });
+  const recording = useRef({ id: randomId(), done: 0 });
 
   async function record(...steps: ((id: string) => Promise<unknown>)[]) {
-    const { id, done } = sale.current;
+    const { id, done } = recording.current;
     try {
       for (const [at, send] of steps.slice(done).entries()) {
         await send(`${id}-${done + at}`);
-        sale.current.done++;
+        recording.current.done++;
       }
-      sale.current = { id: randomId(), done: 0 };
+      recording.current = { id: randomId(), done: 0 };
       setIsOpen(false);
     } catch (error) {
       const isRefused = error instanceof ApiError && error.status < 500;
-      setIsOpen(sale.current.done > 0 || !isRefused);
+      setIsOpen(recording.current.done > 0 || !isRefused);
       throw error;
     } finally {
       await refresh(...resources);
