@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { categoriesTable, productsTable, supplierReturnsTable, suppliersTable } from '../src/database/schema/index.ts';
 import { PASSWORD } from '../src/server/testing.ts';
 import { type OpenShop, openShop, scan } from './support.ts';
 
@@ -9,6 +10,10 @@ beforeAll(async () => {
   open = await openShop();
 });
 afterAll(() => open.close());
+// What a walk left behind that failed must not fail its second try and those after it.
+beforeEach(async () => {
+  for (const table of [productsTable, categoriesTable, suppliersTable]) await open.shop.db.delete(table);
+});
 
 test('an owner fills the shop: adds a product, finds and changes it, imports a list, deletes', async () => {
   const owner = await open.shop.signedIn();
@@ -170,6 +175,20 @@ test('spoiled goods leave the shelf, and what the supplier gives for them is not
   await page.getByRole('row', { name: 'Fresh Milk' }).getByText('5', { exact: true }).waitFor();
   await page.getByRole('button', { name: 'Top Losses' }).click();
   await page.getByText('spoilage:4').waitFor();
+});
+
+test('a claim that the supplier has left open for long is not forgotten over the later ones', async () => {
+  const owner = await open.shop.signedIn();
+  const { body: product } = await owner.post('/api/products', { name: 'Corned Beef', costPrice: 30, stock: 10 });
+  const claim = { productId: product.id, quantity: 1, type: 'return', reason: 'damaged' };
+  const { body: old } = await owner.post('/api/supplier-returns', claim);
+  const { id, ...copy } = old;
+  const settled = { ...copy, status: 'refunded', createdAt: new Date(Date.now() + 1), updatedAt: new Date() };
+  const later = Array.from({ length: 200 }, () => ({ ...settled, syncId: crypto.randomUUID() }));
+  await open.shop.db.insert(supplierReturnsTable).values(later);
+  const page = await open.pageOf(owner, '/inventory');
+  await page.getByRole('button', { name: 'Supplier Returns 1' }).click();
+  await page.getByText('1 pending awaiting supplier action · 201 total').waitFor();
 });
 
 test('categories and suppliers are kept beside the catalogue', async () => {

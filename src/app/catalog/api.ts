@@ -108,11 +108,18 @@ export const useSpoilageRates = (enabled: boolean) =>
     },
     enabled,
   });
-/** Claims against suppliers, the newest first. */
+/** Claims against suppliers, the newest first; those that wait for the supplier however old they are. */
 export const useSupplierReturns = (enabled: boolean) =>
   useQuery({
     queryKey: ['supplierReturns'],
-    queryFn: () => get<SupplierReturn[]>('/api/supplier-returns'),
+    queryFn: async () => {
+      const [newest, pending] = await Promise.all([
+        get<SupplierReturn[]>('/api/supplier-returns'),
+        get<SupplierReturn[]>('/api/supplier-returns?status=pending'),
+      ]);
+      const known = new Set(newest.map(({ id }) => id));
+      return [...newest, ...pending.filter(({ id }) => !known.has(id))];
+    },
     enabled,
   });
 
