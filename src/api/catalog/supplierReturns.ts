@@ -120,7 +120,9 @@ async function settle(req: RouteRequest, claim: typeof t.$inferSelect, action: C
   const product = await findRow(req, p, claim.productId);
   if (product) {
     const note = `Supplier replacement for return #${claim.id}`;
-    const movement = { deltaQty: quantity, reason: 'correction', note } as const;
+    // Where two devices settle it before they hear of each other the goods come back once.
+    const syncId = `${claim.syncId} replaced`;
+    const movement = { syncId, deltaQty: quantity, reason: 'correction', note } as const;
     await adjustStock(req, product, claim.branchId, movement, 'return_replacement');
   }
   return { replacedQty: quantity };
