@@ -25,5 +25,8 @@ test('a badge clocks in on the sign-in screen, wherever the cursor stands', asyn
   await page.getByText('Ana Reyes is already clocked in').waitFor();
   await page.getByLabel('Employee barcode').fill('nobody');
   await page.keyboard.press('Enter');
-  await page.getByText('Ask admin to assign your barcode').waitFor();
+  await page.getByText('Badge not recognized').waitFor();
+  await page.context().setOffline(true);
+  await scan(page, 'badge-7');
+  await page.getByText('Time clock not available').waitFor();
 });

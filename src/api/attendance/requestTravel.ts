@@ -15,3 +15,6 @@ export function ofPeople(work: Work): Travel<typeof attendanceRequestsTable> {
     }),
   };
 }
+
+/** The store server has to know whether a request was still open when it was cancelled: it may have been approved since. */
+export const whatWasCancelled: Travel<typeof attendanceRequestsTable> = { payload: ({ status }) => ({ status }) };

@@ -11,7 +11,7 @@ import { Router } from '../frame/router.ts';
 import { requestedUserId } from '../store/staffForm.ts';
 import { takeEffect } from './requestEffects.ts';
 import { readDetails } from './requestForm.ts';
-import { ofPeople, type StoredRequest } from './requestTravel.ts';
+import { ofPeople, type StoredRequest, whatWasCancelled } from './requestTravel.ts';
 
 /** What staff ask for: overtime, other hours, a swap, leave. Anybody may file for a co-worker. */
 export const attendanceRequests = Router();
@@ -79,7 +79,7 @@ attendanceRequests.patch('/:id', requireAuthenticated(), async (req, res) => {
 attendanceRequests.delete('/:id', requireAuthenticated(), async (req, res) => {
   const { id, status } = await readAccessible(req);
   if (status !== 'pending' && req.session.userRole !== 'admin') refuse(409, 'Cannot cancel a decided request');
-  await deleteRow(req, t, id);
+  await deleteRow(req, t, id, whatWasCancelled);
   res.json({ ok: true });
 });
 

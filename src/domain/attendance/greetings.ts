@@ -32,3 +32,9 @@ function describeArrival(scheduled?: string | null, lateBy?: number | null): str
   if (lateBy > ON_TIME_MINUTES) return `Scheduled ${scheduled} — ${lateBy} min late today`;
   return `Scheduled ${scheduled} — ${lateBy < -ON_TIME_MINUTES ? `${-lateBy} min early` : 'on time'}`;
 }
+
+/** What stands above the reason when a scan did not count. The status is that of the answer, if there was any. */
+export function failureTitle(status = 0): string {
+  if (status === 400 || status === 404) return 'Badge not recognized';
+  return status === 403 ? 'Not clocked in or out' : 'Time clock not available';
+}

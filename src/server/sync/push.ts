@@ -16,6 +16,7 @@ import { clearBranches } from '../../api/store/branches.ts';
 import { isIndispensable } from '../../api/store/users.ts';
 import { CONSTRAINT_VIOLATED, DatabaseError } from '../../database/database.ts';
 import {
+  attendanceRequestsTable,
   branchesTable,
   departmentsTable,
   ordersTable,
@@ -29,7 +30,7 @@ import { type Arrival, findRows } from '../../database/sync/knownRows.ts';
 import { parentsOf } from '../../database/sync/parents.ts';
 import { ONBOARD_STEPS, PUSHED_TABLES } from '../../database/sync/steps.ts';
 import type { PairedDevice } from './devices.ts';
-import { storeRecord } from './receivedRecords.ts';
+import { keepApproved, storeRecord } from './receivedRecords.ts';
 import { noteDeletion, sendAgain, type Taken, TOMBSTONED, wasDeleted } from './receivedRows.ts';
 
 export interface PushResult {
@@ -122,6 +123,9 @@ async function deleteRecord(work: Work, table: SQLiteTable, record: Body, arriva
   if (table === usersTable && (await isIndispensable(work, (await findRow(work, usersTable, id))!))) {
     await bringBack(work, id);
     return { status: 'skipped', error: 'The shop cannot be without an administrator.' };
+  }
+  if (table === attendanceRequestsTable && record.status === 'pending' && (await keepApproved(work, id))) {
+    return { status: 'skipped', error: 'This request was approved meanwhile.' };
   }
   const { deletedAt } = record;
   if (table === purchaseOrderPaymentsTable && timeIn(deletedAt)) {

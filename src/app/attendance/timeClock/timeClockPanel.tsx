@@ -1,8 +1,9 @@
 import { Camera, Check, Info, type LucideIcon, ScanBarcode, X } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
-import { type Greeting, greetingFor } from '../../../domain/attendance/greetings.ts';
+import { failureTitle, type Greeting, greetingFor } from '../../../domain/attendance/greetings.ts';
 import type { AttendanceScanEvent } from '../../../domain/attendance/records.ts';
 import { formatDurationMinutes, formatMinutesAgo } from '../../../domain/dates.ts';
+import { ApiError } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import {
   Avatar,
@@ -41,7 +42,8 @@ export function TimeClockPanel({ className }: { className?: string }) {
       greet(greetingFor(await scanAttendanceBadge(badge)));
       void refresh('attendanceScanRecent');
     } catch (error) {
-      greet({ kind: 'err', title: 'Badge not recognized', detail: refusalMessage(error) });
+      const title = failureTitle(error instanceof ApiError ? error.status : undefined);
+      greet({ kind: 'err', title, detail: refusalMessage(error) });
     }
     setBusy(false);
     setCode('');
@@ -55,7 +57,8 @@ export function TimeClockPanel({ className }: { className?: string }) {
     }
   }
 
-  if (recent.error) return null;
+  // What became of a scan is told all the same.
+  if (recent.error && !greeting) return null;
   return (
     <section aria-label="Time Clock" className={cx(look.card, 'flex flex-col p-6 phone:p-4', className)}>
       <div className="flex items-start gap-3">

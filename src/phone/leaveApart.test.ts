@@ -1,0 +1,65 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../server/testing.ts';
+import { startTestPhone } from './testing.ts';
+
+let shop: TestShop;
+let office: TestBrowser;
+let phone: Awaited<ReturnType<typeof startTestPhone>>;
+beforeAll(async () => {
+  shop = await startTestShop();
+  office = await shop.signedIn();
+  phone = await startTestPhone(shop.url);
+  await phone.ask('POST', '/auth/login', { username: office.user.username, password: PASSWORD });
+});
+afterAll(() => shop.close());
+
+const LEAVE = { type: 'leave', leaveKind: 'paid', targetDate: '2026-02-02', endDate: '2026-02-03' };
+
+async function fileLeave() {
+  const { user } = await shop.signedIn('cashier', { syncId: crypto.randomUUID() });
+  await office.post('/api/leave-balance/adjust', { userId: user.id, days: 5 });
+  const { id } = (await office.post('/api/attendance-requests', { ...LEAVE, userId: user.id })).body;
+  await phone.goOnline(true);
+  await phone.goOnline(false);
+  return {
+    onPhone: (method: string, path = '', body?: object) => phone.ask(method, `/attendance-requests/${id}${path}`, body),
+    inOffice: (approve: boolean) => office.post(`/api/attendance-requests/${id}/decide`, { approve }),
+    change: (endDate: string) => office.patch(`/api/attendance-requests/${id}`, { ...LEAVE, endDate }),
+    /** What shop and phone hold once they have heard of each other: status, last day, days of leave, balance. */
+    async outcome() {
+      for (let round = 0; round < 2; round++) expect(await phone.goOnline(true)).toEqual({ ok: true });
+      const outcomes = [shop, phone].map(({ database }) => database.all(OUTCOME, [id, user.id]));
+      const [ofShop, ofPhone] = (await Promise.all(outcomes)).map(String);
+      expect(ofPhone).toBe(ofShop);
+      return ofShop;
+    },
+  };
+}
+
+const OUTCOME = `SELECT (SELECT status || ' until ' || end_date FROM attendance_requests WHERE id = ?1),
+  (SELECT count(*) FROM user_schedule_overrides WHERE user_id = ?2 AND is_leave),
+  (SELECT sum(days) FROM leave_ledger WHERE user_id = ?2)`;
+
+const APPROVED = 'approved until 2026-02-03,2,3';
+
+test('leave that one device approves and another rejects or changes is approved on both', async () => {
+  const approvedFirst = await fileLeave();
+  await approvedFirst.onPhone('POST', '/decide', { approve: true });
+  await approvedFirst.inOffice(false);
+  expect(await approvedFirst.outcome()).toBe(APPROVED);
+
+  const rejectedFirst = await fileLeave();
+  await rejectedFirst.inOffice(true);
+  await rejectedFirst.onPhone('POST', '/decide', { approve: false });
+  expect(await rejectedFirst.outcome()).toBe(APPROVED);
+
+  const changed = await fileLeave();
+  await changed.onPhone('POST', '/decide', { approve: true });
+  await changed.change('2026-02-05');
+  expect(await changed.outcome()).toBe(APPROVED);
+
+  const cancelled = await fileLeave();
+  await cancelled.inOffice(true);
+  await cancelled.onPhone('DELETE');
+  expect(await cancelled.outcome()).toBe(APPROVED);
+});
