@@ -136,7 +136,7 @@ function Suggestion({ suggestion }: { suggestion: ReorderSuggestion }) {
       <Td number className={cx(look.stackCell, below, "phone:before:content-['Lead_time_']")}>
         {leadTimeDays}d
       </Td>
-      <Td number className={cx(look.stackCell, 'font-semibold phone:order-2 phone:ml-auto')}>
+      <Td number className={cx(look.stackCell, 'font-semibold phone:order-2 phone:ml-auto phone:min-w-1/5')}>
         {suggestedQty}
       </Td>
     </tr>
