@@ -1,17 +1,30 @@
+import { writeFileSync } from 'node:fs';
 import { defineConfig } from 'vitest/config';
 import type { Reporter } from 'vitest/node';
 
 // The shop's calendar, also on a machine that lives elsewhere.
 process.env.TZ = 'Asia/Manila';
 
-/** Ends the run with one line that says how it went. */
+/** Ends the run with one line that says how it went, and leaves what failed to `npm test`. */
 const summary: Reporter = {
   onTestRunEnd(modules, errors) {
+    const passedIn = (module: (typeof modules)[number]) =>
+      [...module.children.allTests()].filter((test) => test.result().state === 'passed').length;
     const tests = modules.flatMap((module) => [...module.children.allTests()]);
-    const passed = tests.filter((test) => test.result().state === 'passed').length;
+    const before = Number(process.env.PASSED_BEFORE ?? 0);
+    const passed = modules.reduce((sum, module) => sum + passedIn(module), before);
     const broken = modules.filter((module) => module.errors().length > 0).length;
     const failed = tests.filter((test) => test.result().state === 'failed').length + broken + errors.length;
     process.on('exit', () => console.log(`${passed} passed, ${failed} failed`));
+
+    const failing = modules.filter((module) => module.state() === 'failed');
+    if (!process.env.TEST_OUTCOME || failing.length === 0) return;
+    const outcome = {
+      onlyInBrowser: failing.every(({ project }) => project.name === 'browser'),
+      files: failing.map((module) => module.relativeModuleId),
+      passed: passed - failing.reduce((sum, module) => sum + passedIn(module), 0),
+    };
+    writeFileSync(process.env.TEST_OUTCOME, JSON.stringify(outcome));
   },
 };
 
@@ -26,8 +39,6 @@ export default defineConfig({
           include: ['e2e/**/*.e2e.ts'],
           testTimeout: 120_000,
           hookTimeout: 120_000,
-          // A machine that stalls for seconds must not count as a fault; one that comes again does.
-          retry: 1,
           // Afterwards and few at a time: people's browsers have a machine of their own.
           sequence: { groupOrder: 1 },
           maxWorkers: 3,

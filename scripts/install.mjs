@@ -10,20 +10,19 @@ export function install() {
   const lock = readFileSync(`${root}package-lock.json`, 'utf8');
   if (existsSync(installed) && readFileSync(installed, 'utf8') === lock) return;
   console.log('Installing packages …');
-  run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error']);
+  endUnless0(run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error']));
   writeFileSync(installed, lock);
 }
 
-/** Runs a program in the project's folder and ends this one when it fails. */
-export function run(program, args, env = {}) {
+/** Runs a program in the project's folder. Answers 0 when all went well. */
+function run(program, args) {
   const { status, error } = spawnSync(program, args, {
     cwd: root,
     stdio: 'inherit',
-    env: { ...process.env, ...env },
     shell: process.platform === 'win32',
   });
   if (error) console.error(`${program} could not be started: ${error.message}`);
-  if (status !== 0) process.exit(status ?? 1);
+  return status ?? 1;
 }
 
 const tools = {
@@ -34,7 +33,15 @@ const tools = {
   vitest: 'vitest/vitest.mjs',
 };
 
-/** Runs a tool that the project has installed. */
+/** Runs a tool that the project has installed, and ends this program when that fails. */
 export function tool(name, ...args) {
-  run(process.execPath, [`${root}node_modules/${tools[name]}`, ...args]);
+  endUnless0(tryTool(name, ...args));
+}
+
+export function tryTool(name, ...args) {
+  return run(process.execPath, [`${root}node_modules/${tools[name]}`, ...args]);
+}
+
+function endUnless0(status) {
+  if (status !== 0) process.exit(status);
 }
