@@ -65,5 +65,7 @@ export function textsIn(texts: readonly (string | null | undefined)[]): string[]
 
 /** "Peña" is found by "pena". */
 function plain(text: string): string {
-  return text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
+  // Few texts have an accent, and lists are long.
+  const letters = /[^ -~]/.test(text) ? text.normalize('NFD').replace(/\p{M}/gu, '') : text;
+  return letters.toLowerCase();
 }

@@ -124,7 +124,10 @@ ${listTable(expensesByCategory(expenses), [
 ${listTable(expenses, [
   { name: 'When', cell: ({ time }) => formatDayAndTime(time) },
   { name: 'Category', cell: ({ category }) => category },
-  { name: 'SI #', cell: ({ salesInvoiceNumber }) => salesInvoiceNumber || '—' },
+  {
+    name: 'SI #',
+    cell: ({ salesInvoiceNumber: number }) => (number === '0' ? html`<span class="quiet">0</span>` : number || '—'),
+  },
   { name: 'Note', cell: ({ note }) => note || '—' },
   { name: 'By', cell: ({ cashierName }) => nameInitials(cashierName) },
   { name: 'Amount', number: true, cell: ({ amount }) => taken(amount) },

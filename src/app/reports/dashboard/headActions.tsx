@@ -33,7 +33,7 @@ export function HeadActions({
   }
 
   return (
-    <div className="ml-auto flex gap-2 phone:grid phone:w-full phone:grid-cols-3">
+    <div className="flex gap-2 phone:grid phone:w-full phone:grid-cols-3">
       <Action obstacle={!report && 'The figures have not loaded.'} busy={isPrinting && 'Printing…'} onClick={print}>
         🖨 Print Report
       </Action>

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useDeferredValue, useMemo, useState } from 'react';
 import { textsIn } from '../../../domain/choices.ts';
 import { formatDateTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
@@ -33,7 +33,9 @@ export function Transactions({
   head: ReportHead;
 }) {
   const query = useDashboardOrders(period, section.open || isFiltered(filter));
-  const orders = query.data && filterTransactions(query.data, filter);
+  // Of a year there may be a hundred thousand: the typing goes first.
+  const wanted = useDeferredValue(filter);
+  const orders = useMemo(() => query.data && filterTransactions(query.data, wanted), [query.data, wanted]);
   const count = orders?.length ?? metrics?.totalOrders ?? 0;
   const all = query.data?.length ?? metrics?.totalOrders ?? 0;
   const [isPrinting, setPrinting] = useState(false);
@@ -42,7 +44,7 @@ export function Transactions({
   async function print() {
     setPrinting(true);
     try {
-      const printed = orders ?? filterTransactions(await fetchDashboardOrders(period), filter);
+      const printed = filterTransactions(query.data ?? (await fetchDashboardOrders(period)), filter);
       printReport(transactionsLedger(head, printed, filter));
     } catch (error) {
       toast(`The transactions did not load. ${apiErrorMessage(error)}`);
