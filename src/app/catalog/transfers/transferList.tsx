@@ -13,13 +13,16 @@ type ActionsOf = (transfer: StockTransfer) => ReactNode;
 export function TransferList({ transfers, actions }: { transfers: StockTransfer[]; actions: ActionsOf }) {
   const hasRoom = useHasWidth(1160);
   const hasRoomForTimes = useHasWidth(1360);
+  // What a phone has proposed has a long number.
+  const digits = String(Math.max(0, ...transfers.map(({ id }) => id))).length;
+  const columns = columnsOf(actions, `${Math.max(3.5, 1.5 + digits * 0.6)}rem`);
   return (
     <Table
       tall
       label="Transfers"
       rows={transfers}
       rowKey={({ id }) => id}
-      columns={columnsOf(actions).filter(({ name }) => hasRoomForTimes || name !== 'Sent / Received')}
+      columns={columns.filter(({ name }) => hasRoomForTimes || name !== 'Sent / Received')}
       blocks={!hasRoom}
       phone={(transfer) => <TransferCard transfer={transfer} actions={actions} />}
       phoneHeight={150}
@@ -30,8 +33,8 @@ export function TransferList({ transfers, actions }: { transfers: StockTransfer[
   );
 }
 
-const columnsOf = (actions: ActionsOf): Column<StockTransfer>[] => [
-  { name: '#', width: '3.5rem', cell: ({ id }) => <span className="money text-ink-3">#{id}</span> },
+const columnsOf = (actions: ActionsOf, numberWidth: string): Column<StockTransfer>[] => [
+  { name: '#', width: numberWidth, cell: ({ id }) => <span className="money text-ink-3">#{id}</span> },
   {
     name: 'From → To',
     width: 'minmax(12rem, 1fr)',
