@@ -89,6 +89,11 @@ test('a branch is compared with what it holds itself', async () => {
 test('a cleared count is no count', async () => {
   await startCount();
   await count({ [products.Rice!]: 1, [products.Soap!]: 1 });
+  device.takeOutbox();
   const { body } = await count({ [products.Salt!]: 2 }, [products.Rice!]);
   expect(Object.keys(body.counts).map(Number)).toEqual([products.Soap, products.Salt]);
+  // Other devices hear of these two, not of all that was counted before.
+  expect(JSON.stringify(device.takeOutbox())).not.toContain(`"${products.Soap}"`);
+  const [listed] = (await ask('GET', '/stock-take-sessions?counts=total')).body;
+  expect([listed.countedItems, listed.counts]).toEqual([2, undefined]);
 });

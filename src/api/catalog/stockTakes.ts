@@ -1,15 +1,17 @@
-import { and, asc, count, desc, eq, inArray } from 'drizzle-orm';
+import { and, asc, count, desc, eq, getTableColumns, inArray, sql } from 'drizzle-orm';
 import { categoriesTable, productsTable as p, stockTakeSessionsTable as t } from '../../database/schema/index.ts';
 import {
+  type ListedStockTake,
   type StockTakeCount,
   type StockTakeDetail,
   type StockTakeResult,
   type StockTakeSession,
   stockVariance,
 } from '../../domain/catalog/stockTakes.ts';
-import { findRow, findSent, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
+import { findRow, findSent, insertRow, ofAccount, type Travel, updateRow } from '../frame/changes.ts';
 import { isNumeric, known, optionalText } from '../frame/fields.ts';
 import { requireRole } from '../frame/guards.ts';
+import { longRead } from '../frame/longRead.ts';
 import type { RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -25,18 +27,33 @@ const MOST = 200;
 
 type Stored = typeof t.$inferSelect;
 
-stockTakes.get('/', managers, async (req, res) => {
+const { counts, ...facts } = getTableColumns(t);
+const listed = { ...facts, countedItems: sql<number>`(SELECT count(*) FROM json_each(${counts}))` };
+
+/** With `counts=total` a session says how many they are: all counts of some years are many megabytes. */
+stockTakes.get('/', managers, longRead, async (req, res) => {
   const status = known(['open', 'committed', 'cancelled'])(req.query.status);
+  const wanted = and(ofAccount(req, t), status && eq(t.status, status));
+  const newest = [desc(t.startedAt), desc(t.id)];
+  if (req.query.counts === 'total') {
+    const sessions = await req.db
+      .select(listed)
+      .from(t)
+      .where(wanted)
+      .orderBy(...newest)
+      .limit(MOST);
+    return res.json<ListedStockTake[]>(sessions);
+  }
   const sessions = await req.db
     .select()
     .from(t)
-    .where(and(ofAccount(req, t), status && eq(t.status, status)))
-    .orderBy(desc(t.startedAt), desc(t.id))
+    .where(wanted)
+    .orderBy(...newest)
     .limit(MOST);
   res.json<StockTakeSession[]>(sessions);
 });
 
-stockTakes.get('/:id', managers, async (req, res) => {
+stockTakes.get('/:id', managers, longRead, async (req, res) => {
   const session = await readSession(req);
   const products = await req.db
     .select({
@@ -106,8 +123,11 @@ stockTakes.put('/:id/counts', managers, async (req, res) => {
     if (!Number.isNaN(id) && isNumeric(quantity)) merged[id] = countOf(req, Number(quantity));
   }
   for (const id of Array.isArray(removed) ? removed : []) delete merged[String(id)];
-  res.json<StockTakeSession>((await updateRow(req, t, session.id, { counts: merged }))!);
+  res.json<StockTakeSession>((await updateRow(req, t, session.id, { counts: merged }, onlyNewCounts))!);
 });
+
+/** The change itself tells them. With all others each time, a day of counting on a phone would not fit into its outbox. */
+const onlyNewCounts: Travel<typeof t> = { payload: ({ counts, ...session }) => session };
 
 function countOf({ session }: RouteRequest, qty: number): StockTakeCount {
   return {

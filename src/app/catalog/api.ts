@@ -6,6 +6,7 @@ import { type ProductChanges, type ProductRecord, withChanges } from '../../doma
 import type { Promotion, PromotionForm } from '../../domain/catalog/promotions.ts';
 import type { SpoilageRate, StockAdjustment, StockAdjustmentForm } from '../../domain/catalog/stockAdjustments.ts';
 import type {
+  ListedStockTake,
   StockTakeCountsForm,
   StockTakeDetail,
   StockTakeForm,
@@ -192,7 +193,7 @@ export const deletePromotion = (id: number) => remove(`/api/promotions/${id}`);
 export const useStockTakes = (status?: StockTakeSession['status']) =>
   useQuery({
     queryKey: ['stockTakeSessions', status],
-    queryFn: () => get<StockTakeSession[]>(`/api/stock-take-sessions${query({ status })}`),
+    queryFn: () => get<ListedStockTake[]>(`/api/stock-take-sessions${query({ status, counts: 'total' })}`),
   });
 export const useStockTake = (id: number) =>
   useQuery({

@@ -32,6 +32,11 @@ export interface StockTakeSession {
   updatedAt: string;
 }
 
+/** As the list of all sessions has it. */
+export interface ListedStockTake extends Omit<StockTakeSession, 'counts'> {
+  countedItems: number;
+}
+
 export interface StockTakeCount {
   qty: number;
   countedAt: number;

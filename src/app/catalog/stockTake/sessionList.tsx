@@ -1,7 +1,7 @@
 import { ClipboardList } from 'lucide-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
-import { percentOf, type StockTakeSession } from '../../../domain/catalog/stockTakes.ts';
+import { type ListedStockTake, percentOf } from '../../../domain/catalog/stockTakes.ts';
 import { formatDayAndTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
@@ -24,7 +24,7 @@ import {
 import { useStockTakes } from '../api.ts';
 import { StartStockTakeModal } from './startDialog.tsx';
 
-type Status = StockTakeSession['status'];
+type Status = ListedStockTake['status'];
 
 export function StockTakeSessionList() {
   const [status, setStatus] = useState<Status | ''>('');
@@ -91,7 +91,7 @@ export function StockTakeSessionList() {
 const tones: Record<Status, Tone> = { open: 'Amber', committed: 'Good', cancelled: 'Neutral' };
 const bars: Record<Status, string> = { open: 'bg-amber', committed: 'bg-good', cancelled: 'bg-ink-3' };
 
-const columns: Column<StockTakeSession>[] = [
+const columns: Column<ListedStockTake>[] = [
   { name: 'Name', width: 'minmax(12rem, 2fr)', names: true, className: 'font-semibold', cell: ({ name }) => name },
   { name: 'Status', width: '6rem', cell: ({ status }) => <Badge tone={tones[status]}>{status}</Badge> },
   {
@@ -111,23 +111,22 @@ const columns: Column<StockTakeSession>[] = [
   },
 ];
 
-function Progress({ session: { status, counts, plannedItemCount } }: { session: StockTakeSession }) {
-  const counted = Object.keys(counts).length;
+function Progress({ session: { status, countedItems, plannedItemCount } }: { session: ListedStockTake }) {
   return (
     <span className="flex items-center gap-3">
       <Bar
-        share={counted / plannedItemCount || 0}
+        share={countedItems / plannedItemCount || 0}
         tone={bars[status]}
         className={cx('h-1.5! w-24', status !== 'open' && 'phone:hidden')}
       />
       <span className="money">
-        {counted}/{plannedItemCount} ({percentOf(counted, plannedItemCount)}%)
+        {countedItems}/{plannedItemCount} ({percentOf(countedItems, plannedItemCount)}%)
       </span>
     </span>
   );
 }
 
-function Variance({ session }: { session: StockTakeSession }) {
+function Variance({ session }: { session: ListedStockTake }) {
   const items = session.committedVarianceCount ?? 0;
   const value = Number(session.committedVarianceValue);
   if (session.status !== 'committed') return '—';
@@ -139,7 +138,7 @@ function Variance({ session }: { session: StockTakeSession }) {
   );
 }
 
-function OpenButton({ session: { id, name, status } }: { session: StockTakeSession }) {
+function OpenButton({ session: { id, name, status } }: { session: ListedStockTake }) {
   const [, navigate] = useLocation();
   const isOpen = status === 'open';
   return (
@@ -156,7 +155,7 @@ function OpenButton({ session: { id, name, status } }: { session: StockTakeSessi
 }
 
 /** A session on the phone. */
-function SessionBlock({ session }: { session: StockTakeSession }) {
+function SessionBlock({ session }: { session: ListedStockTake }) {
   const { name, status, startedAt, startedByName } = session;
   const isOpen = status === 'open';
   const opens = (
