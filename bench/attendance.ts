@@ -1,14 +1,12 @@
-import type { Database } from '../src/database/database.ts';
 import { formatLocalDate } from '../src/domain/dates.ts';
 import { type Figure, median } from './figures.ts';
 import { type BenchShop, openBareServer } from './shop.ts';
+import { hireStaff, STAFF } from './staff.ts';
 
-const STAFF = 200;
-
-/** Two hundred people who come and go twice a day. */
+/** The month of two hundred people. */
 export async function attendanceFigures({ server, ask }: BenchShop): Promise<Figure[]> {
   const { database } = server;
-  await clockMonth(database);
+  await hireStaff(database, 'monthly_last');
   const [from, to] = [30, 0].map((days) => formatLocalDate(new Date(Date.now() - days * 86_400_000)));
   const days = `day_bucket BETWEEN '${from}' AND '${to}'`;
   const medianOfReads = async (...reads: string[]) => {
@@ -49,21 +47,3 @@ export async function attendanceFigures({ server, ask }: BenchShop): Promise<Fig
 }
 
 const RECORDS = 'FROM attendance_records WHERE orvek_account_id = 2';
-
-async function clockMonth(database: Database): Promise<void> {
-  const count = (n: number) => `WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < ${n})`;
-  const yesterday = Date.parse(`${formatLocalDate()}T08:00+08:00`) - 86_400_000;
-  await database.withTransaction((tx) =>
-    tx.exec(`
-      ${count(STAFF)} INSERT INTO pos_users (id, sync_id, orvek_account_id, username, password_hash, full_name, role, barcode,
-          pay_type, pay_rate, pay_schedule)
-        SELECT 8000 + i, 'clerk-' || i, 2, 'clerk' || i, '-', 'Clerk ' || i, 'staff', 'clerk-' || i, 'daily', '600',
-          'monthly_last' FROM n;
-      ${count(60)} INSERT INTO attendance_records (sync_id, orvek_account_id, user_id, user_name, clock_in, clock_out,
-          duration_minutes, day_bucket)
-        SELECT 'clerk-' || u.id || '-' || i, 2, u.id, u.full_name, time, time + 144e5, 240,
-          date(time / 1000 + 28800, 'unixepoch')
-        FROM (SELECT i, ${yesterday} - (i - 1) / 2 * 864e5 + i % 2 * 18e6 AS time FROM n) CROSS JOIN pos_users u
-        WHERE u.id > 8000;`),
-  );
-}

@@ -39,10 +39,10 @@ try {
     print('Dashboard', await dashboardFigures(shop));
     print('Till', await tillFigures(shop));
     print('Store fund', await fundFigures(shop));
-    print('Attendance', await attendanceFigures(shop));
     print('Phone', await phoneFigures(shop));
     print('Purchasing', await purchasingFigures(shop));
     print('Inventory screen', await inventoryFigures(shop));
+    print('Attendance', await attendanceFigures(shop));
     print('Payroll', await payrollFigures(shop));
   } finally {
     await shop.close();
