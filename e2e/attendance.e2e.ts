@@ -24,6 +24,14 @@ test('a cashier asks for leave on the phone, and the owner approves it', async (
 
   const page = await open.pageOf(owner, '/attendance');
   await page.getByRole('tab', { name: 'Requests' }).click();
+  const { user } = ana;
+  await owner.post('/api/leave-balance/adjust', { userId: user.id, days: -28 });
+  await page.getByRole('table', { name: 'Requests' }).getByRole('button', { name: 'View' }).click();
+  const details = page.getByRole('dialog', { name: 'Request Details' });
+  await details.getByRole('button', { name: 'Approve' }).click();
+  await details.getByText('Cannot approve').waitFor();
+  await details.getByRole('button', { name: 'Close' }).click();
+  await owner.post('/api/leave-balance/adjust', { userId: user.id, days: 28 });
   const queue = page.getByRole('table', { name: 'Approvals Queue' });
   await queue.getByRole('row', { name: 'Family visit' }).getByRole('button', { name: 'Approve' }).click();
   await page.getByText('No pending requests.').waitFor();

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { localDateTimeToIso, proposeShifts, shiftObstacle, type TypedShift } from './typedShifts.ts';
+import { lastDayOf, localDateTimeToIso, proposeShifts, shiftObstacle, type TypedShift } from './typedShifts.ts';
 
 const MORNING = { morningClockIn: '08:00', morningClockOut: '12:00' };
 const AFTERNOON = { afternoonClockIn: '13:00', afternoonClockOut: '17:00' };
@@ -36,4 +36,12 @@ test.each([
 test('a typed time is one of this device', () => {
   expect(localDateTimeToIso('2026-12-23', '08:00')).toBe(new Date(2026, 11, 23, 8).toISOString());
   expect([localDateTimeToIso('', '08:00'), localDateTimeToIso('2026-12-23', '8:00')]).toEqual([undefined, undefined]);
+});
+
+test.each([
+  ['22:00-06:00', '2027-01-01'],
+  ['08:00-17:00', '2026-12-31'],
+  ['08:00-', '2026-12-31'],
+])('on New Year’s Eve %s ends on %s', (shift, day) => {
+  expect(lastDayOf('2026-12-31', shifts(shift)[0]!)).toBe(day);
 });

@@ -1,3 +1,4 @@
+import { formatLocalDate } from '../dates.ts';
 import { isTimeOfDay, type WorkingHours } from './schedules.ts';
 
 /** A clock-in and clock-out as they are typed, "HH:MM" or empty. */
@@ -34,6 +35,14 @@ export function localDateTimeToIso(day: string, time: string): string | undefine
   const instant = new Date(`${day}T${time}`);
   return isTimeOfDay(time) && !Number.isNaN(instant.getTime()) ? instant.toISOString() : undefined;
 }
+
+/** Whoever comes at 22:00 and leaves at 06:00 leaves on the next day. */
+export const endsNextDay = ({ clockIn, clockOut }: TypedShift): boolean =>
+  isTimeOfDay(clockIn) && isTimeOfDay(clockOut) && clockOut < clockIn;
+
+/** The day of the clock-out. */
+export const lastDayOf = (day: string, shift: TypedShift): string =>
+  endsNextDay(shift) ? formatLocalDate(new Date(`${day}T24:00`)) : day;
 
 /** What is wrong with the typed parts of a day. A second one without a clock-in is left out. */
 export function shiftObstacle([first = NO_SHIFT, second = NO_SHIFT]: readonly TypedShift[]): string | undefined {

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { localDateTimeToIso } from '../../../domain/attendance/typedShifts.ts';
+import { lastDayOf, localDateTimeToIso } from '../../../domain/attendance/typedShifts.ts';
 import { formatClockTime, todayLocalDate } from '../../../domain/dates.ts';
 import type { StaffUser } from '../../../domain/store/staff.ts';
 import { randomId } from '../../shell/api.ts';
@@ -24,7 +24,8 @@ export function ClockInStaffModal({
   const [userId, setUserId] = useState<number | null>(null);
   const [day, setDay] = useState(todayLocalDate);
   const [shift, setShift] = useState(() => ({ clockIn: formatClockTime(Date.now()), clockOut: '' }));
-  const [from, until] = [localDateTimeToIso(day, shift.clockIn), localDateTimeToIso(day, shift.clockOut)];
+  const from = localDateTimeToIso(day, shift.clockIn);
+  const until = localDateTimeToIso(lastDayOf(day, shift), shift.clockOut);
 
   async function save() {
     const syncId = `${entryId} ${userId}`;

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { AttendanceRecord } from '../../../domain/attendance/records.ts';
 import { isTimeOfDay } from '../../../domain/attendance/schedules.ts';
-import { localDateTimeToIso, shiftsOfDay, type TypedShift } from '../../../domain/attendance/typedShifts.ts';
+import { lastDayOf, localDateTimeToIso, shiftsOfDay, type TypedShift } from '../../../domain/attendance/typedShifts.ts';
 import { hoursForManualEntry } from '../../../domain/attendance/workingHours.ts';
 import { formatClockTime, formatLocalDate } from '../../../domain/dates.ts';
 import { shortDayLabel } from '../../../domain/period.ts';
@@ -22,9 +22,10 @@ export function EditAttendanceModal({ record, onClose }: { record: AttendanceRec
     await refresh('attendance');
   }
 
-  function take({ clockIn, clockOut }: TypedShift) {
+  function take(shift: TypedShift) {
+    const { clockIn, clockOut } = shift;
     if (clockIn) setFrom({ ...from, time: clockIn });
-    setUntil({ day: until.day || day, time: clockOut || until.time });
+    setUntil({ day: until.day || lastDayOf(day, shift), time: clockOut || until.time });
   }
 
   return (

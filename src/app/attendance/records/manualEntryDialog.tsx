@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import {
+  lastDayOf,
   localDateTimeToIso,
   NO_SHIFT,
   proposeShifts,
@@ -28,15 +29,15 @@ export function ManualEntryModal({ staff, onClose }: { staff: readonly StaffUser
     setShifts(shifts.map((each, at) => (at === changed ? shift : each)));
 
   async function save() {
-    for (const [at, { clockIn, clockOut }] of shifts.entries()) {
-      const from = localDateTimeToIso(day, clockIn);
+    for (const [at, shift] of shifts.entries()) {
+      const from = localDateTimeToIso(day, shift.clockIn);
       if (!from) continue;
       await createAttendance({
         // What is stored already when the second one fails is not stored again.
         syncId: `${entryId} ${userId} ${at}`,
         userId: userId!,
         clockIn: from,
-        clockOut: localDateTimeToIso(day, clockOut) ?? null,
+        clockOut: localDateTimeToIso(lastDayOf(day, shift), shift.clockOut) ?? null,
         notes: notes.trim() || undefined,
       });
     }

@@ -1,4 +1,4 @@
-import type { TypedShift } from '../../../domain/attendance/typedShifts.ts';
+import { endsNextDay, type TypedShift } from '../../../domain/attendance/typedShifts.ts';
 import { Field, TimeInput } from '../../ui/index.ts';
 
 export function ShiftFields({ shift, onChange }: { shift: TypedShift; onChange: (shift: TypedShift) => void }) {
@@ -7,7 +7,7 @@ export function ShiftFields({ shift, onChange }: { shift: TypedShift; onChange: 
       <Field label="Clock In">
         <TimeInput value={shift.clockIn} onChange={(clockIn) => onChange({ ...shift, clockIn })} />
       </Field>
-      <Field label="Clock Out" beside="(optional)">
+      <Field label="Clock Out" beside="(optional)" hint={endsNextDay(shift) && 'On the next day'}>
         <TimeInput value={shift.clockOut} onChange={(clockOut) => onChange({ ...shift, clockOut })} />
       </Field>
     </div>

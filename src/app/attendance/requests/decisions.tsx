@@ -39,6 +39,8 @@ export function useDecisions(staff: readonly StaffUser[], onDecided?: () => void
         </Button>
       </>
     ),
+    error,
+    forgetError: () => setError(''),
     refusal: error && (
       <div className="px-4 pb-3 phone:px-3">
         <ErrorLine>{error}</ErrorLine>

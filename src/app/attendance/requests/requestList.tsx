@@ -24,7 +24,11 @@ export function RequestList({
   const [viewedId, setViewedId] = useState<number>();
   const [cancelling, setCancelling] = useState(false);
   const close = () => setViewedId(undefined);
-  const { buttons, refusal, dialogs } = useDecisions(staff, close);
+  const { buttons, error, forgetError, refusal, dialogs } = useDecisions(staff, close);
+  const view = (id: number) => {
+    forgetError();
+    setViewedId(id);
+  };
   const viewed = requests.find(({ id }) => id === viewedId);
 
   async function cancel(request: AttendanceRequest) {
@@ -59,7 +63,7 @@ export function RequestList({
             </>
           )}
           {isDecider && (
-            <Button kind="quiet" size="small" onClick={() => setViewedId(request.id)}>
+            <Button kind="quiet" size="small" onClick={() => view(request.id)}>
               View
             </Button>
           )}
@@ -72,7 +76,7 @@ export function RequestList({
       <h3 className="border-t border-line px-4 py-2.5 text-sm font-semibold phone:px-3">
         {hasFullAccess || isMultiBranchManager ? 'All requests' : 'My requests'}
       </h3>
-      {refusal}
+      {!viewed && refusal}
       <Table
         label="Requests"
         rows={requests}
@@ -83,7 +87,7 @@ export function RequestList({
         empty={null}
       />
       {viewed && (
-        <RequestDetails request={viewed} staff={staff} onClose={close}>
+        <RequestDetails request={viewed} staff={staff} error={error} onClose={close}>
           {viewed.status === 'pending' && buttons(viewed)}
         </RequestDetails>
       )}
@@ -95,11 +99,14 @@ export function RequestList({
 function RequestDetails({
   request,
   staff,
+  error,
   onClose,
   children,
 }: {
   request: AttendanceRequest;
   staff: readonly StaffUser[];
+  /** Why it could not be decided. */
+  error: string;
   onClose: () => void;
   children: ReactNode;
 }) {
@@ -122,6 +129,7 @@ function RequestDetails({
   return (
     <Dialog
       title="Request Details"
+      error={error}
       onClose={onClose}
       foot={
         <>
