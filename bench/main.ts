@@ -6,6 +6,7 @@ import { attendanceFigures } from './attendance.ts';
 import { catalogFigures } from './catalog.ts';
 import { closeFigures } from './close.ts';
 import { counterFigures } from './counter.ts';
+import { customerDisplayFigures } from './customerDisplay.ts';
 import { customerFigures } from './customers.ts';
 import { dashboardFigures } from './dashboard.ts';
 import { print } from './figures.ts';
@@ -36,6 +37,7 @@ try {
     print('Customers', await customerFigures(shop));
     print('Sale', await saleFigures(shop));
     print('Sales history', await orderFigures(shop));
+    print('Customer display', await customerDisplayFigures(shop));
     print('Dashboard', await dashboardFigures(shop));
     print('Till', await tillFigures(shop));
     print('Store fund', await fundFigures(shop));
