@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { startTestShop } from '../../server/testing.ts';
 import { startTestDevice } from '../testing.ts';
 
 const picture = (text: string, type = 'image/png') => `data:${type};base64,${btoa(text)}`;
@@ -30,6 +31,25 @@ test('the second screen shows the shop, its active ads in order, and where to pa
   });
   const linked = (await ask('GET', '/customer-display/state?media=links')).body.ads[0].imageData;
   expect(linked).toMatch(/^\/api\/customer-display\/ads\/\d+\/media\?\w{64}$/);
+});
+
+test('a video comes whole, or in the parts that a browser asks for', async () => {
+  const shop = await startTestShop();
+  try {
+    const owner = await shop.signedIn();
+    await owner.post('/api/customer-display/ads', { imageData: picture('a short clip', 'video/mp4') });
+    const [{ imageData }] = (await owner.get('/api/customer-display/ads?media=links')).body;
+    const fetched = async (range?: string) => {
+      const { status, body, headers } = await owner.get(imageData, range ? { range } : {});
+      return [status, body, headers.get('content-range')];
+    };
+    expect(await fetched()).toEqual([200, 'a short clip', null]);
+    expect(await fetched('bytes=0-1')).toEqual([206, 'a ', 'bytes 0-1/12']);
+    expect(await fetched('bytes=8-')).toEqual([206, 'clip', 'bytes 8-11/12']);
+    expect(await fetched('bytes=99-')).toEqual([200, 'a short clip', null]);
+  } finally {
+    await shop.close();
+  }
 });
 
 test.each([

@@ -19,6 +19,7 @@ import {
   updateRow,
 } from '../frame/changes.ts';
 import { isNumeric, optionalText, readFields } from '../frame/fields.ts';
+import { sendMedia } from '../frame/media.ts';
 import type { Body, RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -96,9 +97,7 @@ function adRecord(req: RouteRequest, ad: Ad): CustomerDisplayAd {
 customerDisplay.get('/ads/:id/media', async (req, res) => {
   const { imageData } = (await findRow(req, t, req.params.id)) ?? refuse(404, NOT_FOUND);
   const [, type, data] = MEDIA.exec(imageData) ?? refuse(404, NOT_FOUND);
-  res.setHeader('content-type', type!);
-  res.setHeader('cache-control', 'private, max-age=31536000, immutable');
-  res.send(Uint8Array.from(atob(data!), (character) => character.charCodeAt(0)));
+  sendMedia(req, res, type!, data!);
 });
 
 /** What a browser shows and never runs. */
