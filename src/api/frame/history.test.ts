@@ -47,10 +47,13 @@ test.each([
   expect(body[0] === 'old').toBe(source === 'cloud');
 });
 
-test('a register that was opened before the phone had data hears of its credit payments from the server', async () => {
+test.each([
+  ['the credit payments of an older register', '/customers/ledger/all', '/api/sync/customer-ledger', 'deviceId=till'],
+  ['what sold best in a year', '/dashboard/product-sales', '/api/sync/product-sales', 'cashierId=7'],
+])('a phone that lacks the days before hears from the server %s', async (_, path, onServer, filter) => {
   const { asked, device } = await startPhone();
-  const { body } = await device.ask('GET', `/customers/ledger/all?from=${dayAgo(2)}&deviceId=till`);
-  expect([asked, body]).toEqual([[`/api/sync/customer-ledger?from=${dayAgo(2)}&deviceId=till`], ['old']]);
+  const { body } = await device.ask('GET', `${path}?from=${dayAgo(2)}&${filter}`);
+  expect([asked, body]).toEqual([[`${onServer}?from=${dayAgo(2)}&${filter}`], ['old']]);
 });
 
 test('each read says what tells the age of its rows, and whether branches count', async () => {

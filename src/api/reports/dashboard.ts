@@ -7,7 +7,7 @@ import type { ProductSalesRow } from '../../domain/reports/productSales.ts';
 import { notOpenOrder, scopedUserId } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
 import { requireRole } from '../frame/guards.ts';
-import { type History, readHistory } from '../frame/history.ts';
+import { type History, type HistoryRead, readHistory } from '../frame/history.ts';
 import { localDateString, parseLocalDayStart, resolveTz } from '../frame/localDays.ts';
 import { longRead } from '../frame/longRead.ts';
 import { queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
@@ -51,14 +51,16 @@ dashboard.get('/zreport-context', longRead, async (req, res) => {
 });
 
 dashboard.get('/product-sales', requireRole('admin', 'manager', 'multibranch'), longRead, async (req, res) => {
-  const cashierId = queryNumber(req, 'cashierId');
-  res.json<ProductSalesRow[]>(await productSales(req, { ...(await reportRange(req)), cashierId }));
+  const range = { ...(await reportRange(req)), cashierId: queryNumber(req, 'cashierId') };
+  const { data } = await readElsewhere(req, res, '/api/sync/product-sales', range);
+  if (data) return res.json<unknown>(data);
+  res.json<ProductSalesRow[]>(await productSales(req, range));
 });
 
 dashboard.get('/', requireRole('admin', 'manager', 'multibranch', 'cashier'), longRead, async (req, res) => {
   const cashierId = scopedUserId(req, queryNumber(req, 'cashierId'));
   const range = { ...(await reportRange(req)), cashierId };
-  const { dataSource, data } = await readElsewhere(req, res, range);
+  const { dataSource, data } = await readElsewhere(req, res, '/api/sync/dashboard', range);
   if (data) return res.json<unknown>({ ...Object(data), dataSource });
   const metrics = await computeDashboardMetrics(req, range, { orders: queryText(req, 'recentOrders') !== 'false' });
   res.json<DashboardAnswer>({ ...metrics, dataSource });
@@ -69,7 +71,12 @@ dashboard.get('/loyalty', requireRole('admin'), longRead, async (req, res) => {
 });
 
 /** Of today a phone knows only what it sold itself, so a shop with several devices asks its server. */
-async function readElsewhere(req: RouteRequest, res: RouteResponse, range: ReportRange): Promise<History> {
+async function readElsewhere(
+  req: RouteRequest,
+  res: RouteResponse,
+  path: HistoryRead['path'],
+  range: ReportRange,
+): Promise<History> {
   const { from, to, tz, scope, cashierId } = range;
   const query = {
     from,
@@ -77,7 +84,7 @@ async function readElsewhere(req: RouteRequest, res: RouteResponse, range: Repor
     cashierId: cashierId == null ? undefined : String(cashierId),
     recentOrders: queryText(req, 'recentOrders'),
   };
-  const read = { path: '/api/sync/dashboard', query, tz, scope } as const;
+  const read = { path, query, tz, scope };
   const isToday =
     from !== undefined && +parseLocalDayStart(from, tz) === +parseLocalDayStart(localDateString(new Date(), tz), tz);
   const isAlone = !isToday || (await readSettings(req, 'knownDevices')).knownDevices.length <= 1;

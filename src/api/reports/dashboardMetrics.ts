@@ -139,7 +139,11 @@ async function laborCosts(work: Work, { from, to, scope }: ReportRange): Promise
 }
 
 async function recentOrders(work: Work, range: ReportRange): Promise<DashboardOrder[]> {
-  const orders = await work.db.select(listed).from(o).where(soldOrders(work, range)).orderBy(desc(o.createdAt));
+  const orders = await work.db
+    .select(listed)
+    .from(o)
+    .where(soldOrders(work, range))
+    .orderBy(desc(o.createdAt), desc(o.id));
   return orders.map((order) => ({ ...order, createdAt: order.createdAt.toISOString() }));
 }
 

@@ -1,6 +1,6 @@
 import { formatDateTime } from '../../domain/dates.ts';
 import { html, type Markup } from '../../domain/html.ts';
-import { formatMoney } from '../../domain/money.ts';
+import { groupedPesos as money } from '../../domain/money.ts';
 import type { BooksReport } from '../../domain/reports/books.ts';
 import { a4Document, listTable } from './list.ts';
 
@@ -14,13 +14,13 @@ interface BooksReportOptions {
 /** A month's Profit & Loss on A4. */
 export function booksReport(report: BooksReport, options: BooksReportOptions): string {
   const { incomeStatement: earned, financialPosition: held, expenseMix, trend } = report;
-  const { periodLabel, branchName, storeName = 'Orvek POS', printedBy } = options;
+  const { periodLabel, branchName, storeName, printedBy } = options;
   const generated = formatDateTime(new Date());
   const profit = money(earned.netIncome);
   const tone = signed(earned.netIncome);
   return a4Document(
     {
-      shop: storeName,
+      shop: storeName || 'Orvek POS',
       under: `${branchName} · Books (Profit & Loss) · cash basis`,
       title: periodLabel,
       fileName: `Books — ${periodLabel}`,
@@ -72,7 +72,6 @@ ${listTable(trend, [
   );
 }
 
-const money = (amount: number) => (amount < 0 ? `-${formatMoney(-amount)}` : formatMoney(amount));
 const taken = (amount: number) => `-${money(amount)}`;
 const signed = (amount: number) => (amount < 0 ? 'red' : 'good');
 const margin = (share: number | null) => (share === null ? '—' : `${share.toFixed(1)}% margin`);

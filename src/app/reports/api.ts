@@ -1,4 +1,4 @@
-import { queryOptions, useQuery } from '@tanstack/react-query';
+import { type QueryKey, useQuery } from '@tanstack/react-query';
 import type { Days } from '../../domain/period.ts';
 import type { PayInOutRow, PrepaidLoadRow, RegisterExpenseRow } from '../../domain/register/register.ts';
 import type { RemittanceTransaction } from '../../domain/register/remittance.ts';
@@ -15,9 +15,8 @@ export interface DashboardFilter extends Days {
 /** The figures without the list of sales, which may be as long as a year. */
 export const useDashboard = (filter: DashboardFilter) =>
   useQuery({
-    queryKey: ['admin-dashboard', 'figures', filter],
+    ...sameShift(['admin-dashboard', 'figures', filter]),
     queryFn: () => getDashboard(filter),
-    ...sameShift(filter),
   });
 export async function getDashboard(filter: DashboardFilter): Promise<DashboardAnswer> {
   if (!hasDays(filter)) return { ...NOTHING_SOLD, dataSource: 'local' };
@@ -26,15 +25,14 @@ export async function getDashboard(filter: DashboardFilter): Promise<DashboardAn
 
 /** Every sale of the period, the newest first: for a list that is open. */
 export const useDashboardOrders = (filter: DashboardFilter, enabled: boolean) =>
-  useQuery({ ...ordersOf(filter), ...sameShift(filter), enabled });
+  useQuery({ ...ordersOf(filter), enabled });
 export const fetchDashboardOrders = (filter: DashboardFilter) => queryClient.fetchQuery(ordersOf(filter));
 
-const ordersOf = (filter: DashboardFilter) =>
-  queryOptions({
-    queryKey: ['admin-dashboard', 'orders', filter],
-    queryFn: async (): Promise<DashboardOrder[]> =>
-      hasDays(filter) ? ((await get<DashboardAnswer>(`/api/dashboard${query(filter)}`)).recentOrders ?? []) : [],
-  });
+const ordersOf = (filter: DashboardFilter) => ({
+  ...sameShift(['admin-dashboard', 'orders', filter]),
+  queryFn: async (): Promise<DashboardOrder[]> =>
+    hasDays(filter) ? ((await get<DashboardAnswer>(`/api/dashboard${query(filter)}`)).recentOrders ?? []) : [],
+});
 
 export const useLoyaltySummary = (days: Days, enabled: boolean) =>
   useQuery({
@@ -46,17 +44,15 @@ export const useLoyaltySummary = (days: Days, enabled: boolean) =>
 /** What the registers recorded in a period, in all branches; the newest first. */
 export const usePeriodRemittances = (days: Days) =>
   useQuery({
-    queryKey: ['/api/remittance', 'period', days],
+    ...sameShift(['/api/remittance', 'period', days]),
     queryFn: () => listPeriodRemittances(days),
-    ...sameShift(days),
   });
 export const listPeriodRemittances = (days: Days) => recordedIn<RemittanceTransaction>('/api/remittance', days);
 
 export const useExpenses = (filter: Days & { cashierId?: number }, enabled: boolean) =>
   useQuery({
-    queryKey: ['cashFund', 'expenses', filter],
+    ...sameShift(['cashFund', 'expenses', filter]),
     queryFn: () => listExpenses(filter),
-    ...sameShift(filter),
     enabled,
   });
 export const listExpenses = (filter: Days & { cashierId?: number }) =>
@@ -84,7 +80,11 @@ async function recordedIn<Row>(path: string, days: Days & { cashierId?: number }
 export const hasDays = ({ from, to }: Days): boolean => from !== '' && to !== '';
 
 /** A shift is read again each minute, and shows what it was until then. Other periods are whole days. */
-const sameShift = ({ from }: Days) => ({
-  placeholderData: <Data>(before: Data | undefined, query?: { queryKey: readonly unknown[] }): Data | undefined =>
-    from.includes('T') && (query?.queryKey[2] as Days | undefined)?.from === from ? before : undefined,
+export const sameShift = (queryKey: QueryKey) => ({
+  queryKey,
+  placeholderData: <Data>(before: Data | undefined, query?: { queryKey: QueryKey }): Data | undefined =>
+    query && withoutNow(query.queryKey) === withoutNow(queryKey) ? before : undefined,
 });
+
+const withoutNow = (queryKey: QueryKey) =>
+  JSON.stringify(queryKey, (name, value) => (name === 'to' && value.includes('T') ? undefined : value));

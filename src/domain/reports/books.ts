@@ -1,6 +1,7 @@
 import { csvLine } from '../csv.ts';
 import { formatLocalDate } from '../dates.ts';
 import type { DataSource } from '../deviceSync.ts';
+import { hundredths } from '../numbers.ts';
 import { invoiceNumberText } from '../sales/invoices.ts';
 
 export interface CategoryAmount {
@@ -123,7 +124,7 @@ export function incomeStatement(sold: Sold, expenses: readonly CategoryAmount[],
   };
 }
 
-const money = (amount: number): string => amount.toFixed(2);
+const money = (amount: number): string => hundredths(amount).toFixed(2);
 const percent = (share: number | null): string => share?.toFixed(1) ?? '';
 
 /** `period` is "2026-12-01 to 2026-12-31". */

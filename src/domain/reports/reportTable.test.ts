@@ -44,7 +44,9 @@ test('groups have their own figures: of products the best first, of sales by the
 
 test('a report leaves as a file with all its rows', () => {
   const table = buildReportTable('products', 'none', ['product', 'revenue'], [soap as ProductSalesRow]);
-  expect(reportCsv(table)).toBe('"Product","Revenue"\r\n"Soap ""Mild""","30.1"\r\n"1 product","30.1"');
+  expect(reportCsv(table)).toBe('"Product","Revenue"\r\n"Soap ""Mild""","30.1"\r\n"1 products","30.1"');
+  const partlyRefunded = { total: 30.3, refundedTotal: 10.1 } as Order;
+  expect(reportCsv(buildReportTable('sales', 'none', ['net'], [partlyRefunded]))).toBe('"Net"\r\n"20.2"\r\n"20.2"');
   const days = { from: '2026-12-01', to: '2026-12-20' };
   expect(reportFileName('sales', 'day', days)).toBe('orvek-sales-by-day-20261201_20261220.csv');
   expect(reportTitle('sales', 'hour')).toBe('Sales (Orders) by Hour of Day');

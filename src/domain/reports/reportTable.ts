@@ -2,7 +2,7 @@ import { csvCell } from '../csv.ts';
 import { formatLocalDate, formatTime } from '../dates.ts';
 import { groupedBy } from '../groups.ts';
 import { formatSignedMoney } from '../money.ts';
-import { countOf, hundredths, sum } from '../numbers.ts';
+import { hundredths, sum, withoutNoise } from '../numbers.ts';
 import type { RegisterExpenseRow } from '../register/register.ts';
 import type { RemittanceTransaction } from '../register/remittance.ts';
 import type { Order } from '../sales/orders.ts';
@@ -71,7 +71,7 @@ const count = <Row>(key: string, label: string, cell: (row: Row) => number, isCh
   num: true,
 });
 const money = <Row>(key: string, label: string, cell: (row: Row) => number, isChosen = true): ReportColumn<Row> => ({
-  ...count(key, label, cell, isChosen),
+  ...count(key, label, (row) => withoutNoise(cell(row)), isChosen),
   money: true,
 });
 
@@ -238,9 +238,9 @@ export function buildReportTable<Name extends ReportDataset>(
   if (grouping) return groupedTable(dataset, grouping.of, rows);
   const columns = dataset.columns.filter(({ key }) => chosen.includes(key));
   const total = ({ num, cell, total }: (typeof columns)[number]): Cell =>
-    num ? rounded(total ? total(rows) : sum(rows, (row) => Number(cell(row)) || 0)) : '';
+    num ? hundredths(total ? total(rows) : sum(rows, (row) => Number(cell(row)) || 0)) : '';
   const footer = columns.map(total);
-  if (columns[0] && !columns[0].num) footer[0] = countOf(rows.length, dataset.row, `${dataset.row}s`);
+  if (columns[0] && !columns[0].num) footer[0] = `${rows.length} ${dataset.row}s`;
   return {
     header: columns,
     rows: rows.map((row) => columns.map(({ cell }) => cell(row))),
@@ -249,7 +249,7 @@ export function buildReportTable<Name extends ReportDataset>(
 }
 
 function groupedTable<Row>(dataset: Dataset<Row>, groupOf: (row: Row) => string, rows: readonly Row[]): ReportTable {
-  const figures = (of: readonly Row[]) => dataset.figures.map((figure) => rounded(figure.of(of)));
+  const figures = (of: readonly Row[]) => dataset.figures.map((figure) => hundredths(figure.of(of)));
   const groups = [...groupedBy(rows, groupOf)].map(([group, of]): Cell[] => [group, ...figures(of)]);
   const largest = 1 + dataset.figures.findIndex(({ label }) => label === dataset.largest);
   groups.sort((one, other) => (largest ? Number(other[largest]) - Number(one[largest]) : one[0]! < other[0]! ? -1 : 1));
@@ -259,9 +259,6 @@ function groupedTable<Row>(dataset: Dataset<Row>, groupOf: (row: Row) => string,
     footer: ['TOTAL', ...figures(rows)],
   };
 }
-
-/** Without the noise that sums of many amounts gather. */
-const rounded = (value: number) => hundredths(value);
 
 /** "Sales (Orders) by Hour of Day" */
 export function reportTitle(name: ReportDataset, group: string): string {

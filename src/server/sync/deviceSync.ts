@@ -89,6 +89,7 @@ const HISTORY_READS: readonly [string, string][] = [
   ['/orders/:id', '/orders/:id'],
   ['/reorder-suggestions', '/products/reorder-suggestions'],
   ['/dashboard', '/dashboard'],
+  ['/product-sales', '/dashboard/product-sales'],
   ['/zreport-context', '/dashboard/zreport-context'],
   ['/remittance', '/remittance'],
   ['/customer-ledger', '/customers/ledger/all'],

@@ -124,15 +124,15 @@ function Position({ of }: { of: FinancialPosition }) {
   return (
     <Card title="Financial Position" note={`as of ${of.asOf.slice(0, 10)}`}>
       <dl className="border-t border-line px-4 py-2 phone:px-3">
-        <Entry label="Cash & e-wallet on hand">{formatMoney(of.cashOnHand + of.ewalletOnHand)}</Entry>
+        <Entry label="Cash & e-wallet on hand">{formatSignedMoney(of.cashOnHand + of.ewalletOnHand)}</Entry>
         <Entry label="Revolving fund" tone={cx(of.revolvingFundBalance < 0 && 'text-danger')}>
           {formatSignedMoney(of.revolvingFundBalance)}
         </Entry>
         <Entry label="Inventory value" note={wholeShop}>
-          {formatMoney(of.inventoryValue)}
+          {formatSignedMoney(of.inventoryValue)}
         </Entry>
         <Entry label="Customer credit (A/R)" note={wholeShop}>
-          {formatMoney(of.accountsReceivable)}
+          {formatSignedMoney(of.accountsReceivable)}
         </Entry>
         <Entry label="Owed to suppliers (A/P)" tone="text-danger">
           {taken(of.accountsPayable)}

@@ -56,7 +56,7 @@ function columns({ rows, totals }: SalesBook): Column<SalesBookRow>[] {
     },
     {
       name: 'Ref No.',
-      width: '9.5rem',
+      width: '10.25rem',
       phone: 'below',
       cell: ({ refNumber }) => <span className="money text-ink-2">{refNumber}</span>,
     },

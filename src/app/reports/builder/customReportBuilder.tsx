@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import type { Days } from '../../../domain/period.ts';
 import {
   buildReportTable,
@@ -29,6 +29,7 @@ import {
   Td,
   Th,
 } from '../../ui/index.ts';
+import { sameShift } from '../api.ts';
 import { printReport } from '../printReport.ts';
 
 interface ReportScope {
@@ -66,7 +67,12 @@ function Builder({ days, user, storeName, hasFullAccess }: ReportScope & { hasFu
   const [staff, setStaff] = useState<'all' | 'me'>(hasFullAccess ? 'all' : 'me');
   const [chosen, setChosen] = useState(chosenAtFirst);
   const source = useReportRows(dataset, days, staff === 'me' ? user.id : undefined);
-  const table = buildReportTable(dataset, group, chosen[dataset], source.data ?? []);
+  const { [dataset]: shown } = chosen;
+  // A year is tens of thousands of rows.
+  const table = useMemo(
+    () => buildReportTable(dataset, group, shown, source.data ?? []),
+    [dataset, group, shown, source.data],
+  );
   const { columns, groups, none } = REPORT_DATASETS[dataset];
   const nothing = table.rows.length === 0 && 'There is nothing to export in this period.';
   const title = reportTitle(dataset, group);
@@ -208,7 +214,7 @@ const sources: Record<ReportDataset, string> = {
 /** Everything of the period; with a `cashierId` only what is theirs. */
 function useReportRows<Name extends ReportDataset>(dataset: Name, days: Days, cashierId?: number) {
   return useQuery({
-    queryKey: ['report-rows', dataset, days, cashierId],
+    ...sameShift(['report-rows', dataset, days, cashierId]),
     queryFn: async () => {
       if (!days.from || !days.to) return [];
       const filter = dataset === 'remittances' ? days : { ...days, cashierId };

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { sum } from '../../../domain/numbers.ts';
 import type { SessionUser } from '../../../domain/people.ts';
 import type { ChosenPeriod } from '../../../domain/period.ts';
+import { shiftStart } from '../../../domain/register/register.ts';
 import { expensesByCategory } from '../../../domain/register/tally.ts';
 import { formatAxisMoney } from '../../../domain/reports/chartAxis.ts';
 import {
@@ -38,8 +39,9 @@ function Reports({ user }: { user: SessionUser }) {
   const { ownFund } = useRegisterGate();
   const [chosen, setChosen] = useState<ChosenPeriod<ReportPeriod>>({ period: 'today', from: '', to: '' });
   const isSession = chosen.period === 'session';
-  const now = useNow(isSession && 60_000);
-  const openedAt = ownFund?.openTime ?? undefined;
+  // Also a day may end while somebody looks at it. Another pace tells the time at once.
+  const now = useNow(isSession ? 60_000 : 30_000);
+  const openedAt = ownFund ? shiftStart(ownFund) : undefined;
   const days = periodToRange(chosen, openedAt, now);
   const label = reportPeriodLabel(chosen, openedAt);
   const own = { ...days, cashierId: user.id };
