@@ -3,9 +3,10 @@ import type { PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
 import { findRow, findSent } from '../frame/changes.ts';
 import { isNumeric, optionalText } from '../frame/fields.ts';
 import { requireRole } from '../frame/guards.ts';
+import { isFirst } from '../frame/once.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
-import { replaceEntry } from '../register/entries.ts';
+import { convertedOrderName, replaceEntry } from '../register/entries.ts';
 import { readGoods, requiredSupplier } from './purchaseOrderForm.ts';
 import { insertOrder, orderRecord } from './purchaseOrderRecords.ts';
 
@@ -14,8 +15,6 @@ export const conversions = Router();
 
 conversions.post('/convert-from-expense', requireRole('manager', 'admin'), async (req, res) => {
   const { body } = req;
-  const sent = await findSent(req, t, body.syncId);
-  if (sent) return res.status(201).json<PurchaseOrder>(await orderRecord(req, sent.id));
   const time = optionalText(body.expenseTime);
   if (!isNumeric(body.fundId) || !time) refuse(400, 'fundId and expenseTime are required.');
   const supplier = requiredSupplier(body.supplier);
@@ -26,11 +25,15 @@ conversions.post('/convert-from-expense', requireRole('manager', 'admin'), async
   const expense =
     fund.adjustments?.find((entry) => entry.type === 'expense' && entry.time === time) ??
     refuse(404, 'Source expense not found');
+  const syncId = await convertedOrderName(req, fund, expense);
+  const requestId = optionalText(body.requestId);
+  const made = requestId && !(await isFirst(req, requestId)) && (await findSent(req, t, syncId));
+  if (made) return res.status(201).json<PurchaseOrder>(await orderRecord(req, made.id));
   if (expense.convertedToPoId) refuse(409, 'This expense was already converted to a purchase order.');
 
   const invoice = optionalText(expense.salesInvoiceNumber);
   const order = await insertOrder(req, {
-    syncId: optionalText(body.syncId) ?? undefined,
+    syncId,
     supplier,
     ...goods,
     paymentStatus: 'paid',

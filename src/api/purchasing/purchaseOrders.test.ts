@@ -93,8 +93,9 @@ test('an expense of a register becomes an order once', async () => {
   expect((await convert({ items: [] })).body.error).toBe('Add at least one item to the purchase order.');
   expect((await convert({ expenseTime: 'never' })).body.error).toBe('Source expense not found');
 
-  const answers = await Promise.all([convert(), convert()]);
+  const answers = await Promise.all([convert({ requestId: 'one' }), convert({ requestId: 'other' })]);
   expect(answers.map(({ status }) => status)).toEqual([201, 409]);
+  expect(await convert({ requestId: 'one' })).toEqual(answers[0]);
   const order = answers[0]!.body;
   expect(order).toMatchObject({ totalCost: 950, amountPaid: 950, paymentStatus: 'paid', paymentReference: 'SI#77' });
   const { body: fund } = await device.ask('GET', `/cash-funds/${fundId}`);

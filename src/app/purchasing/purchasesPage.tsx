@@ -3,6 +3,8 @@ import { type ChosenPeriod, periodDays, periodLabels } from '../../domain/period
 import { ALL_EXPENSES, listedExpenses } from '../../domain/purchasing/expenses.ts';
 import type { OrderFilter } from '../../domain/purchasing/orderState.ts';
 import { ordersOf } from '../../domain/purchasing/overview.ts';
+import type { PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
+import type { RegisterExpenseRow } from '../../domain/register/register.ts';
 import { useReorderSuggestions } from '../catalog/api.ts';
 import { useRegisterExpenses } from '../register/api.ts';
 import { useAuth } from '../shell/auth.ts';
@@ -41,14 +43,13 @@ export default function PurchasesPage() {
   const [opened, setOpened] = useState<{ dialog: OpenedDialog }>();
   const [open] = useState(() => (dialog: OpenedDialog) => setOpened({ dialog }));
 
-  // Supervisors only: nobody else is told.
   const days = periodDays(period.period, period);
   const orders = usePurchaseOrders();
+  // Only supervisors are told of these. Nobody else is shown a place for them: it would look as if there were none.
   const expenses = useRegisterExpenses(days, hasFullAccess);
   const bills = useRecurringBills(hasFullAccess);
   const { data: suggestions = [] } = useReorderSuggestions(hasFullAccess);
-  const spent = expenses.data ?? [];
-  const listed = listedExpenses(spent, expenseFilter);
+  const listed = expenses.data && listedExpenses(expenses.data, expenseFilter);
 
   const isOnApproval = orderFilter.queue === 'approval';
   function showApproval() {
@@ -58,13 +59,24 @@ export default function PurchasesPage() {
 
   const tabs = useTabs({
     pos: orders.data?.filter(({ status }) => status !== 'cancelled').length,
-    expenses: listed.length,
+    expenses: listed?.length,
     recurring: bills.data?.filter(({ active, duePeriodsCount }) => active && duePeriodsCount > 0).length,
   });
+  const overviewOf = (orders: PurchaseOrder[], expenses?: RegisterExpenseRow[]) => (
+    <OverviewTab period={period} orders={ordersOf(orders, days)} expenses={expenses} filter={expenseFilter} />
+  );
   const bodies: Record<Tab, () => ReactNode> = {
     overview: () => (
       <Loaded query={orders} failed="The purchase orders did not load">
-        {(orders) => <OverviewTab period={period} orders={ordersOf(orders, days)} expenses={spent} listed={listed} />}
+        {(orders) =>
+          hasFullAccess ? (
+            <Loaded query={expenses} failed="The expenses did not load">
+              {(expenses) => overviewOf(orders, expenses)}
+            </Loaded>
+          ) : (
+            overviewOf(orders)
+          )
+        }
       </Loaded>
     ),
     pos: () => (
@@ -73,14 +85,12 @@ export default function PurchasesPage() {
       </Loaded>
     ),
     expenses: () => (
-      <Loaded query={hasFullAccess ? expenses : NOTHING} failed="The expenses did not load">
-        {(expenses) => (
-          <ExpensesTab expenses={expenses} listed={listed} filter={expenseFilter} onFilter={setExpenseFilter} />
-        )}
+      <Loaded query={expenses} failed="The expenses did not load">
+        {(expenses) => <ExpensesTab expenses={expenses} filter={expenseFilter} onFilter={setExpenseFilter} />}
       </Loaded>
     ),
     recurring: () => (
-      <Loaded query={hasFullAccess ? bills : NOTHING} failed="The recurring bills did not load">
+      <Loaded query={bills} failed="The recurring bills did not load">
         {(bills) => <BillsTab bills={bills} />}
       </Loaded>
     ),
@@ -118,7 +128,7 @@ export default function PurchasesPage() {
         {isTopShown && (
           <KpiStrip
             orders={orders.data}
-            expenses={spent}
+            expenses={expenses.data}
             listed={listed}
             periodLabel={periodLabels[period.period]}
             isOnApproval={isOnApproval}
@@ -150,17 +160,15 @@ export default function PurchasesPage() {
   );
 }
 
-const NOTHING = { data: [], error: null, refetch: () => undefined };
-
 /** The tabs, each with how much there is to see. */
 function useTabs(counts: Partial<Record<Tab, number>>) {
+  const { hasFullAccess } = useAuth();
   const isPhone = useIsMobileApp();
   const names: [Tab, long: string, short: string][] = [
     ['overview', 'Overview', 'Overview'],
     ['pos', 'Purchase Orders', 'Orders'],
-    ['expenses', 'Expenses', 'Expenses'],
-    ['recurring', 'Recurring Bills', 'Recurring'],
   ];
+  if (hasFullAccess) names.push(['expenses', 'Expenses', 'Expenses'], ['recurring', 'Recurring Bills', 'Recurring']);
   return names.map(([value, long, short]) => ({
     value,
     label: (

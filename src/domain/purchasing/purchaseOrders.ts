@@ -83,7 +83,9 @@ export interface PayableExpenseForm {
 }
 
 /** An expense of a register that becomes an order: it names the register and the time of the entry. */
-export interface ConversionForm extends Omit<PurchaseOrderForm, 'branchId'> {
+export interface ConversionForm extends Omit<PurchaseOrderForm, 'branchId' | 'syncId'> {
+  /** Made by the screen: sent again after a lost answer, the expense is converted once. */
+  requestId?: string;
   fundId: number;
   expenseTime: string;
 }

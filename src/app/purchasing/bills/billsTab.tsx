@@ -12,7 +12,7 @@ import { BillDialog } from './billDialog.tsx';
 
 /** Bills of every month, and which of them are due. */
 export function BillsTab({ bills }: { bills: readonly RecurringBill[] }) {
-  const { hasFullAccess } = useAuth();
+  const { isAdmin } = useAuth();
   const open = useOpenDialog();
   const { data: branches = [] } = useBranches();
   const names = new Map(branches.map(({ id, name }) => [id, name]));
@@ -25,7 +25,7 @@ export function BillsTab({ bills }: { bills: readonly RecurringBill[] }) {
           Set up templates for rent, utilities, and other monthly bills. When one's due, generate it to create the same
           payable expense a manual one creates — it shows up as Accounts Payable and, once paid, in Books.
         </p>
-        {hasFullAccess && (
+        {isAdmin && (
           <Button kind="soft" className="phone:w-full" onClick={() => open((close) => <BillDialog onClose={close} />)}>
             + Add Recurring Bill
           </Button>
@@ -65,7 +65,7 @@ function RecurringBillRow({
   generatingId: number | undefined;
   onGenerating: (id: number | undefined) => void;
 }) {
-  const { hasFullAccess } = useAuth();
+  const { isAdmin } = useAuth();
   const open = useOpenDialog();
   const [isAsking, setAsking] = useState(false);
   const { error, act } = useAct();
@@ -105,7 +105,7 @@ function RecurringBillRow({
         {notes && <div className="text-sm text-ink-3 italic">"{notes}"</div>}
       </div>
       <span className="money text-base font-semibold">{formatMoney(bill.amount)}</span>
-      {hasFullAccess && active && (
+      {active && (isAdmin || isDue) && (
         <span className="flex gap-1 phone:w-full phone:*:flex-1">
           {isDue && (
             <Button
@@ -118,12 +118,16 @@ function RecurringBillRow({
               Generate
             </Button>
           )}
-          <Button size="small" onClick={() => open((close) => <BillDialog bill={bill} onClose={close} />)}>
-            Edit
-          </Button>
-          <Button size="small" onClick={() => setAsking(true)}>
-            Deactivate
-          </Button>
+          {isAdmin && (
+            <>
+              <Button size="small" onClick={() => open((close) => <BillDialog bill={bill} onClose={close} />)}>
+                Edit
+              </Button>
+              <Button size="small" onClick={() => setAsking(true)}>
+                Deactivate
+              </Button>
+            </>
+          )}
         </span>
       )}
       {error && (

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { formatDateTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
-import { ALL_EXPENSES, type ExpenseFilter, isFiltered } from '../../../domain/purchasing/expenses.ts';
+import { ALL_EXPENSES, type ExpenseFilter, isFiltered, listedExpenses } from '../../../domain/purchasing/expenses.ts';
 import { expenseFigures } from '../../../domain/purchasing/overview.ts';
 import type { RegisterExpenseRow } from '../../../domain/register/register.ts';
 import { deleteCashFundAdjustment } from '../../register/api.ts';
@@ -30,19 +30,18 @@ import { EditExpenseDialog } from './editExpenseDialog.tsx';
 /** What cashiers have paid from their registers, to be looked through and put right. */
 export function ExpensesTab({
   expenses,
-  listed,
   filter,
   onFilter,
 }: {
   /** All of the period. */
   expenses: readonly RegisterExpenseRow[];
-  listed: readonly RegisterExpenseRow[];
   filter: ExpenseFilter;
   onFilter: (filter: ExpenseFilter) => void;
 }) {
   const { search, category, status } = filter;
   const change = (changes: Partial<ExpenseFilter>) => onFilter({ ...filter, ...changes });
   const clear = () => onFilter(ALL_EXPENSES);
+  const listed = listedExpenses(expenses, filter);
   const figures = expenseFigures(listed);
   const categories = [...new Set(expenses.map((expense) => expense.category))].filter(Boolean).sort();
   return (

@@ -84,7 +84,8 @@ export function OrderActions({ order }: { order: PurchaseOrder }) {
             (isReceived && 'Already complete') ||
             (isCancelled && 'Order is cancelled') ||
             (!isPaid && 'Pay in full before marking complete') ||
-            (order.items.length === 0 && 'Add items first — this draft has no products yet'),
+            (order.items.length === 0 && 'Add items first — this draft has no products yet') ||
+            (!hasFullAccess && 'Only admin or manager can mark a PO as fully received.'),
           onClick: () =>
             setQuestion({
               title: 'Mark this PO as complete?',

@@ -1,5 +1,5 @@
 import { ChevronDown } from 'lucide-react';
-import { formatDateTime } from '../../../domain/dates.ts';
+import { formatDateTime, formatDay } from '../../../domain/dates.ts';
 import { formatMoney, pesos } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import { orderStatusLabel } from '../../../domain/purchasing/labels.ts';
@@ -115,8 +115,8 @@ function Badges({ order }: { order: PurchaseOrder }) {
 function factsOf(order: PurchaseOrder): string[] {
   const { orderDate, expectedDeliveryDate, receivedAt, receivedByName, supplierContact } = order;
   return [
-    orderDate && `Ordered ${formatDateTime(orderDate)}`,
-    expectedDeliveryDate && `Expected ${formatDateTime(expectedDeliveryDate)}`,
+    orderDate && `Ordered ${formatDay(orderDate)}`,
+    expectedDeliveryDate && `Expected ${formatDay(expectedDeliveryDate)}`,
     receivedAt && `Received ${formatDateTime(receivedAt)}${receivedByName ? ` by ${receivedByName}` : ''}`,
     contentOf(order),
     supplierContact,
@@ -126,8 +126,8 @@ function factsOf(order: PurchaseOrder): string[] {
 function shortFactsOf(order: PurchaseOrder): string[] {
   const { orderDate, expectedDeliveryDate, receivedAt } = order;
   return [
-    orderDate && `Ordered ${formatDateTime(orderDate)}`,
-    expectedDeliveryDate && `Due ${formatDateTime(expectedDeliveryDate)}`,
+    orderDate && `Ordered ${formatDay(orderDate)}`,
+    expectedDeliveryDate && `Due ${formatDay(expectedDeliveryDate)}`,
     receivedAt && `Received ${formatDateTime(receivedAt)}`,
     contentOf(order),
   ].filter((fact) => !!fact) as string[];

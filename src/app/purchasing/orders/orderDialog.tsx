@@ -63,12 +63,12 @@ export function OrderDialog({
 
   async function save() {
     const sent = purchaseOrderFormToPayload(draft);
-    await record((syncId) => {
+    await record((id) => {
       if (expense) {
         const { fundId, expenseTime } = expense;
-        return convertExpenseToPurchaseOrder({ ...sent, syncId, fundId, expenseTime });
+        return convertExpenseToPurchaseOrder({ ...sent, requestId: id, fundId, expenseTime });
       }
-      return order ? updatePurchaseOrder(order.id, sent) : createPurchaseOrder({ ...sent, syncId });
+      return order ? updatePurchaseOrder(order.id, sent) : createPurchaseOrder({ ...sent, syncId: id });
     });
     void refresh('cashFund', 'notifications');
   }

@@ -5,6 +5,7 @@ import { isAwaitingApproval } from '../../../domain/purchasing/orderState.ts';
 import { expenseFigures } from '../../../domain/purchasing/overview.ts';
 import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import type { RegisterExpenseRow } from '../../../domain/register/register.ts';
+import { useAuth } from '../../shell/auth.ts';
 import { cx, look } from '../../ui/index.ts';
 
 /** How the desk stands, on every tab. The submissions lead to their pile, and back. */
@@ -16,17 +17,19 @@ export function KpiStrip({
   isOnApproval,
   onApproval,
 }: {
+  /** Undefined until they are there, like the expenses. */
   orders: readonly PurchaseOrder[] | undefined;
-  expenses: readonly RegisterExpenseRow[];
-  listed: readonly RegisterExpenseRow[];
+  expenses: readonly RegisterExpenseRow[] | undefined;
+  listed: readonly RegisterExpenseRow[] | undefined;
   periodLabel: string;
   isOnApproval: boolean;
   onApproval: () => void;
 }) {
+  const { hasFullAccess } = useAuth();
   const known = orders ?? [];
   const waiting = known.filter(isAwaitingApproval).length;
   const unpaid = known.filter(({ paymentStatus, totalCost }) => paymentStatus !== 'paid' && totalCost > 0).length;
-  const spent = expenseFigures(listed);
+  const spent = expenseFigures(listed ?? []);
   const count = (value: number) => (orders ? String(value) : '—');
   return (
     <div className={cx(look.figures, look.figuresPage, 'pur-kpi-strip')}>
@@ -51,22 +54,26 @@ export function KpiStrip({
           tone={waiting > 0 && 'text-amber'}
         />
       </button>
-      <div className={look.figure}>
-        <Figure
-          label={`Expenses (${periodLabel})`}
-          amount={formatMoney(spent.total)}
-          note={countOf(expenses.length, 'entry', 'entries')}
-          tone={spent.total > 0 && 'text-danger'}
-        />
-      </div>
-      <div className={look.figure}>
-        <Figure
-          label="Unconfirmed"
-          amount={String(spent.unconfirmed)}
-          note="expenses need review"
-          tone={spent.unconfirmed > 0 && 'text-amber'}
-        />
-      </div>
+      {hasFullAccess && (
+        <>
+          <div className={look.figure}>
+            <Figure
+              label={`Expenses (${periodLabel})`}
+              amount={listed ? formatMoney(spent.total) : '—'}
+              note={countOf(expenses?.length ?? 0, 'entry', 'entries')}
+              tone={spent.total > 0 && 'text-danger'}
+            />
+          </div>
+          <div className={look.figure}>
+            <Figure
+              label="Unconfirmed"
+              amount={listed ? String(spent.unconfirmed) : '—'}
+              note="expenses need review"
+              tone={spent.unconfirmed > 0 && 'text-amber'}
+            />
+          </div>
+        </>
+      )}
     </div>
   );
 }

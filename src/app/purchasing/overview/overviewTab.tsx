@@ -2,40 +2,32 @@ import type { ReactNode } from 'react';
 import { formatMoney } from '../../../domain/money.ts';
 import { countOf, sum } from '../../../domain/numbers.ts';
 import type { ChosenPeriod } from '../../../domain/period.ts';
+import { type ExpenseFilter, listedExpenses } from '../../../domain/purchasing/expenses.ts';
 import { expenseFigures, orderFigures, periodCaption, topCategories } from '../../../domain/purchasing/overview.ts';
 import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import type { RegisterExpenseRow } from '../../../domain/register/register.ts';
-import { Bar, Card, Figures, look } from '../../ui/index.ts';
+import { Bar, Card, type Figure, Figures, look } from '../../ui/index.ts';
 
-/** A period's orders and expenses side by side. */
+/** A period's orders and, for who is told of them, its expenses side by side. */
 export function OverviewTab({
   period,
   orders,
   expenses,
-  listed,
+  filter,
 }: {
   period: ChosenPeriod;
-  /** Of the period. */
+  /** Of the period, like the expenses. */
   orders: readonly PurchaseOrder[];
-  expenses: readonly RegisterExpenseRow[];
-  listed: readonly RegisterExpenseRow[];
+  expenses?: readonly RegisterExpenseRow[];
+  filter: ExpenseFilter;
 }) {
   const caption = periodCaption(period);
   const ordered = orderFigures(orders);
-  const spent = expenseFigures(listed);
-  const linked = expenses.filter(({ convertedToPoId }) => convertedToPoId);
-  const combined = ordered.totalValue + spent.total;
-  const categories = topCategories(listed);
+  const listed = expenses && listedExpenses(expenses, filter);
   return (
     <div className="space-y-4 pt-3">
       <p className="text-sm text-ink-2">Showing data for: {caption}</p>
-      <section className={`${look.card} px-4 py-3`}>
-        <h2 className="text-sm text-ink-2">Combined Spend ({caption})</h2>
-        <div className="money text-2xl font-semibold">{spending(combined)}</div>
-        <p className="text-sm text-ink-2">
-          Purchase Orders: {formatMoney(ordered.totalValue)} · Expenses: {formatMoney(spent.total)}
-        </p>
-      </section>
+      {listed && <CombinedSpend caption={caption} ordered={ordered.totalValue} spent={expenseFigures(listed).total} />}
       <Group title="Purchase Orders">
         <Figures
           page
@@ -51,15 +43,38 @@ export function OverviewTab({
             ],
             ['Received', String(ordered.received), 'fully received', 'text-good'],
             ['Drafts', String(ordered.drafts), 'awaiting items', ordered.drafts > 0 ? 'text-amber' : ''],
-            [
-              'Inventory PO Expenses',
-              formatMoney(sum(linked, ({ amount }) => amount)),
-              countOf(linked.length, 'linked expense'),
-              'text-accent-strong',
-            ],
+            ...(expenses ? [linkedExpenses(expenses)] : []),
           ]}
         />
       </Group>
+      {listed && <OperatingExpenses listed={listed} />}
+    </div>
+  );
+}
+
+function linkedExpenses(expenses: readonly RegisterExpenseRow[]): Figure {
+  const linked = expenses.filter(({ convertedToPoId }) => convertedToPoId);
+  const amount = formatMoney(sum(linked, ({ amount }) => amount));
+  return ['Inventory PO Expenses', amount, countOf(linked.length, 'linked expense'), 'text-accent-strong'];
+}
+
+function CombinedSpend({ caption, ordered, spent }: { caption: string; ordered: number; spent: number }) {
+  return (
+    <section className={`${look.card} px-4 py-3`}>
+      <h2 className="text-sm text-ink-2">Combined Spend ({caption})</h2>
+      <div className="money text-2xl font-semibold">{spending(ordered + spent)}</div>
+      <p className="text-sm text-ink-2">
+        Purchase Orders: {formatMoney(ordered)} · Expenses: {formatMoney(spent)}
+      </p>
+    </section>
+  );
+}
+
+function OperatingExpenses({ listed }: { listed: readonly RegisterExpenseRow[] }) {
+  const spent = expenseFigures(listed);
+  const categories = topCategories(listed);
+  return (
+    <>
       <Group title="Operating Expenses">
         <Figures
           page
@@ -91,7 +106,7 @@ export function OverviewTab({
           </ul>
         </Card>
       )}
-    </div>
+    </>
   );
 }
 
