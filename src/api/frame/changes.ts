@@ -317,6 +317,7 @@ const topics: Record<string, Topic> = {
   purchase_orders: 'purchaseOrders',
   recurring_bills: 'recurringBills',
   remittance_transactions: 'remittance',
+  revolving_fund_entries: 'funds',
   shortage_deductions: 'attendance',
   stock_adjustments: 'stockAdjustments',
   stock_take_sessions: 'stockTakeSessions',

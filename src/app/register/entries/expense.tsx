@@ -6,7 +6,7 @@ import type { CashFund } from '../../../domain/register/register.ts';
 import { ewalletAccountLabel } from '../../../domain/store/settings.ts';
 import { useSuppliers } from '../../catalog/api.ts';
 import { createPurchaseDraft } from '../../purchasing/api.ts';
-import { refresh, refreshEverything } from '../../shell/queries.ts';
+import { refreshEverything } from '../../shell/queries.ts';
 import { useRecording } from '../../shell/recording.ts';
 import { useSettings } from '../../store/api.ts';
 import { Button, Field, FormDialog, Input, MoneyField, Select, Text, toast } from '../../ui/index.ts';
@@ -82,7 +82,6 @@ function ExpenseDialog({ fund, onClose }: { fund: CashFund; onClose: () => void 
         ...byEwallet,
       }),
     );
-    void refresh('dashboard');
     toast(`−${formatMoney(amount)} ${category} expense recorded${isEwallet ? ' (e-wallet)' : ''}`);
   }
 
