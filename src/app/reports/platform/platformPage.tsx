@@ -37,7 +37,7 @@ function Numbers({ stats }: { stats: PlatformStats }) {
   const hidden = stats.accounts.length - accounts.length;
   const byDay = (entries: readonly { day: string; count: number }[]): Row[] =>
     entries.map(({ day, count }) => ({ label: shortDay(day), count }));
-  const pair = 'grid grid-cols-2 items-start gap-4 phone:grid-cols-1';
+  const pair = 'grid grid-cols-2 items-start gap-3 phone:grid-cols-1';
   return (
     <>
       <Figures
@@ -114,7 +114,7 @@ function Bars({ title, rows, none }: { title: string; rows: readonly Row[]; none
   const most = Math.max(1, ...rows.map(({ count }) => count));
   return (
     <Card title={title}>
-      <ul className="space-y-1.5 px-4 pb-4 text-sm">
+      <ul className="space-y-1.5 px-4 pb-4 text-sm phone:px-3">
         {rows.map(({ label, count }) => (
           <li key={label} className="grid grid-cols-[minmax(4rem,8rem)_1fr_3.5rem] items-center gap-3">
             <span className="truncate text-ink-2">{label}</span>
