@@ -12,7 +12,7 @@ import { AppErrorBoundary } from '../../shell/errorBoundary.tsx';
 import { Page } from '../../shell/page.tsx';
 import { SectionTour } from '../../shell/tours/sectionTour.tsx';
 import { useBranches, useSettings } from '../../store/api.ts';
-import { Loaded, PageHead, Period, Select } from '../../ui/index.ts';
+import { Loaded, PageHead, Period, Select, useNow } from '../../ui/index.ts';
 import { fetchDashboardOrders, useDashboard, useExpenses, useLoyaltySummary, usePeriodRemittances } from '../api.ts';
 import { DataSourceBadge } from '../dataSourceBadge.tsx';
 import { ClosingReports } from './closingReports.tsx';
@@ -47,7 +47,8 @@ function Dashboard() {
   const { data: branches = [] } = useBranches();
   const [chosen, setChosen] = useState<ChosenPeriod>({ period: 'today', from: '', to: '' });
   const [branchId, setBranchId] = useState<number>();
-  const days = periodDays(chosen.period, chosen);
+  // Open over night, today is the next day.
+  const days = periodDays(chosen.period, chosen, useNow(30_000));
   const period = periodText(chosen);
   const figures = useDashboard({ ...days, branchId });
   const expenses = useExpenses(days, isAdmin);
