@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { formatDateTime } from '../../../domain/dates.ts';
+import { formatDay } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { figure } from '../../../domain/numbers.ts';
 import { paymentMethodLabel, paymentStatusLabel } from '../../../domain/purchasing/labels.ts';
@@ -80,8 +80,8 @@ function factsOf(order: PurchaseOrder): [label: string, value: ReactNode][] {
         ];
   const facts: [string, ReactNode][] = [
     ['Contact', order.supplierContact],
-    ['Order Date', order.orderDate && formatDateTime(order.orderDate)],
-    ['Expected Delivery', order.expectedDeliveryDate && formatDateTime(order.expectedDeliveryDate)],
+    ['Order Date', order.orderDate && formatDay(order.orderDate)],
+    ['Expected Delivery', order.expectedDeliveryDate && formatDay(order.expectedDeliveryDate)],
     ['Payment', paymentStatusLabel(order.paymentStatus)],
     ...payments,
     ['Ordered by', order.createdByName],

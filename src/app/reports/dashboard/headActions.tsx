@@ -4,7 +4,7 @@ import { type DashboardReport, dashboardReport } from '../../print/dashboardRepo
 import { apiErrorMessage, Button, type ButtonProps, Dialog, DialogMessage, toast } from '../../ui/index.ts';
 import { printReport } from '../printReport.ts';
 import { DeleteDataDialog } from './deleteDataDialog.tsx';
-import { MonthlyReportDialog } from './monthlyReportDialog.tsx';
+import { lastMonth, MonthlyReportDialog } from './monthlyReportDialog.tsx';
 
 /** The papers of the dashboard, and the end of what is no longer wanted. */
 export function HeadActions({
@@ -15,10 +15,11 @@ export function HeadActions({
   /** Undefined until all of it has loaded. */
   report: Omit<DashboardReport, 'transactions'> | undefined;
   transactions: () => Promise<DashboardOrder[]>;
-  monthly: Omit<ComponentProps<typeof MonthlyReportDialog>, 'onClose'>;
+  monthly: Omit<ComponentProps<typeof MonthlyReportDialog>, 'chosen' | 'onChoose' | 'onClose'>;
 }) {
   const [isPrinting, setPrinting] = useState(false);
   const [dialog, setDialog] = useState<'monthly' | 'delete' | 'deleted'>();
+  const [month, setMonth] = useState(lastMonth);
   const close = () => setDialog(undefined);
 
   async function print() {
@@ -45,7 +46,7 @@ export function HeadActions({
       >
         🗑 Delete Data
       </Action>
-      {dialog === 'monthly' && <MonthlyReportDialog {...monthly} onClose={close} />}
+      {dialog === 'monthly' && <MonthlyReportDialog {...monthly} chosen={month} onChoose={setMonth} onClose={close} />}
       {dialog === 'delete' && <DeleteDataDialog onDeleted={() => setDialog('deleted')} onClose={close} />}
       {dialog === 'deleted' && (
         <Dialog

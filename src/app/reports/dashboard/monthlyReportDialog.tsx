@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { MONTH_NAMES, monthDays } from '../../../domain/period.ts';
 import type { ClosingReport } from '../../../domain/register/closingReport.ts';
 import { summarizeRemittances } from '../../../domain/register/remittance.ts';
@@ -10,12 +9,26 @@ import { printReport } from '../printReport.ts';
 
 const FIRST_YEAR = 2024;
 
-/** Prints all of one month for the branch of the dashboard; the one before the current month unless another is chosen. */
+interface Month {
+  year: number;
+  /** From 0, as a `Date` has it. */
+  month: number;
+}
+
+export function lastMonth(): Month {
+  const now = new Date();
+  const last = new Date(now.getFullYear(), now.getMonth() - 1);
+  return { year: last.getFullYear(), month: last.getMonth() };
+}
+
+/** Prints all of one month for the branch of the dashboard. */
 export function MonthlyReportDialog({
   branchId,
   branch,
   head,
   shortages,
+  chosen: { year, month },
+  onChoose,
   onClose,
 }: {
   branchId: number | undefined;
@@ -24,14 +37,12 @@ export function MonthlyReportDialog({
   head: Omit<ReportHead, 'period' | 'days'>;
   /** All that are outstanding. */
   shortages: readonly ClosingReport[];
+  chosen: Month;
+  onChoose: (month: Month) => void;
   onClose: () => void;
 }) {
   const now = new Date();
   const [thisYear, thisMonth] = [now.getFullYear(), now.getMonth()];
-  const [{ year, month }, setChosen] = useState(() => {
-    const last = new Date(thisYear, thisMonth - 1);
-    return { year: last.getFullYear(), month: last.getMonth() };
-  });
   const isAhead = (at: number, of = year) => of === thisYear && at > thisMonth;
   const period = `${MONTH_NAMES[month]} ${year}`;
 
@@ -70,7 +81,7 @@ export function MonthlyReportDialog({
               disabled: isAhead(at),
             }))}
             value={String(month)}
-            onChange={(month) => setChosen({ year, month: Number(month) })}
+            onChange={(month) => onChoose({ year, month: Number(month) })}
           />
         </Field>
         <Field label="Year">
@@ -79,7 +90,7 @@ export function MonthlyReportDialog({
             value={String(year)}
             onChange={(chosen) => {
               const year = Number(chosen);
-              setChosen({ year, month: isAhead(month, year) ? thisMonth : month });
+              onChoose({ year, month: isAhead(month, year) ? thisMonth : month });
             }}
           />
         </Field>
