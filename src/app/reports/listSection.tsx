@@ -1,10 +1,12 @@
 import type { ReactNode } from 'react';
 import {
+  Button,
   type Column,
   cx,
   Empty,
   Fold,
   Loaded,
+  look,
   type Option,
   Pager,
   SearchField,
@@ -146,6 +148,26 @@ export function SectionChoice<Value extends string>({
 
 /** The actions of a row: a word each, grey until the pointer is on it. */
 export const rowAction = 'h-7! px-2! phone:h-9!';
+
+/** What most rows end with. */
+export const EditAndDelete = ({
+  onEdit,
+  onDelete,
+  deleteLabel = 'Delete',
+}: {
+  onEdit: () => void;
+  onDelete: () => void;
+  deleteLabel?: string;
+}) => (
+  <>
+    <Button kind="quiet" size="small" className={rowAction} onClick={onEdit}>
+      Edit
+    </Button>
+    <Button kind="quiet" size="small" className={cx(rowAction, look.rowDelete)} onClick={onDelete}>
+      {deleteLabel}
+    </Button>
+  </>
+);
 
 /** The phone shows only what there is. */
 export const NothingThere = () => <span className="phone:hidden">—</span>;

@@ -7,10 +7,10 @@ import type { Days } from '../../../domain/period.ts';
 import type { RegisterExpenseRow } from '../../../domain/register/register.ts';
 import { updateCashFundAdjustment } from '../../register/api.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Button, type Column, cx, Field, FormDialog, Input, look, MoneyField, Text } from '../../ui/index.ts';
+import { type Column, Field, FormDialog, Input, MoneyField, Text } from '../../ui/index.ts';
 import type { useExpenses } from '../api.ts';
 import { ExpenseCategoryBars, expenseColumns } from '../expenseParts.tsx';
-import { ListSection, rowAction, SectionChoice, SectionSearch, type SectionState } from '../listSection.tsx';
+import { EditAndDelete, ListSection, SectionChoice, SectionSearch, type SectionState } from '../listSection.tsx';
 import { DeleteEntry } from './deleteEntry.tsx';
 
 /** What the registers have spent in the period. */
@@ -105,19 +105,7 @@ function columns(
             <Text>📱 E-Wallet</Text>
           </span>
         ) : (
-          <>
-            <Button kind="quiet" size="small" className={rowAction} onClick={() => onEdit(expense)}>
-              Edit
-            </Button>
-            <Button
-              kind="quiet"
-              size="small"
-              className={cx(rowAction, look.rowDelete)}
-              onClick={() => onDelete(expense)}
-            >
-              Delete
-            </Button>
-          </>
+          <EditAndDelete onEdit={() => onEdit(expense)} onDelete={() => onDelete(expense)} />
         ),
     },
   ];

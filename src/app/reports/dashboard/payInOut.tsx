@@ -8,9 +8,9 @@ import type { Days } from '../../../domain/period.ts';
 import type { PayInOutRow } from '../../../domain/register/register.ts';
 import { updateCashFundAdjustment } from '../../register/api.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Button, type Column, cx, Field, FormDialog, Input, look, MoneyField, Text } from '../../ui/index.ts';
+import { type Column, cx, Field, FormDialog, Input, MoneyField, Text } from '../../ui/index.ts';
 import { usePayInOut } from '../api.ts';
-import { ListSection, rowAction, SectionSearch, type SectionState } from '../listSection.tsx';
+import { EditAndDelete, ListSection, SectionSearch, type SectionState } from '../listSection.tsx';
 import { DeleteEntry } from './deleteEntry.tsx';
 
 /** Money that went into the registers or out of them beside sales and expenses. */
@@ -104,16 +104,7 @@ function columns(onEdit: (entry: PayInOutRow) => void, onDelete: (entry: PayInOu
       width: '8.5rem',
       phone: 'below',
       className: 'ml-auto text-right',
-      cell: (entry) => (
-        <>
-          <Button kind="quiet" size="small" className={rowAction} onClick={() => onEdit(entry)}>
-            Edit
-          </Button>
-          <Button kind="quiet" size="small" className={cx(rowAction, look.rowDelete)} onClick={() => onDelete(entry)}>
-            Delete
-          </Button>
-        </>
-      ),
+      cell: (entry) => <EditAndDelete onEdit={() => onEdit(entry)} onDelete={() => onDelete(entry)} />,
     },
   ];
 }

@@ -7,9 +7,9 @@ import { type Days, daysText } from '../../../domain/period.ts';
 import type { RemittanceTransaction } from '../../../domain/register/remittance.ts';
 import { deleteRemittance } from '../../register/api.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Badge, Button, type Column, ConfirmDialog, cx, look } from '../../ui/index.ts';
+import { Badge, type Column, ConfirmDialog } from '../../ui/index.ts';
 import type { usePeriodRemittances } from '../api.ts';
-import { ListSection, rowAction, SectionChoice, SectionSearch, type SectionState } from '../listSection.tsx';
+import { EditAndDelete, ListSection, SectionChoice, SectionSearch, type SectionState } from '../listSection.tsx';
 import { EditRemittance } from './editRemittance.tsx';
 
 /** What customers cashed in and out in the period, to be corrected. */
@@ -154,19 +154,7 @@ const columns = (onEdit: Act, onDelete: Act): Column<RemittanceTransaction>[] =>
     phone: 'below',
     className: 'ml-auto text-right',
     cell: (transaction) => (
-      <>
-        <Button kind="quiet" size="small" className={rowAction} onClick={() => onEdit(transaction)}>
-          Edit
-        </Button>
-        <Button
-          kind="quiet"
-          size="small"
-          className={cx(rowAction, look.rowDelete)}
-          onClick={() => onDelete(transaction)}
-        >
-          Del
-        </Button>
-      </>
+      <EditAndDelete onEdit={() => onEdit(transaction)} onDelete={() => onDelete(transaction)} deleteLabel="Del" />
     ),
   },
 ];
