@@ -19,7 +19,8 @@ export function StatusPill({
   tone: Tone;
   icon: LucideIcon;
   turning?: boolean;
-  iconOnPhone?: boolean;
+  /** There is little room: `only` leaves out the label. */
+  iconOnPhone?: boolean | 'only';
   onClick?: () => void;
 }) {
   const className = cx(
@@ -32,7 +33,7 @@ export function StatusPill({
         className={cx('size-3.5 shrink-0', turning && 'animate-spin', !iconOnPhone && 'phone:hidden')}
         aria-hidden="true"
       />
-      <span className="truncate">{label}</span>
+      <span className={cx('truncate', iconOnPhone === 'only' && 'phone:sr-only')}>{label}</span>
       {figure && <span className="money">{figure}</span>}
     </>
   );
@@ -44,7 +45,16 @@ export function StatusPill({
     );
   }
   return (
-    <button type="button" title={title} className={cx(className, 'phone:h-10')} onClick={onClick}>
+    <button
+      type="button"
+      title={title}
+      className={cx(
+        className,
+        'phone:h-10',
+        iconOnPhone === 'only' && 'phone:w-10 phone:shrink-0 phone:justify-center',
+      )}
+      onClick={onClick}
+    >
       {content}
     </button>
   );

@@ -21,6 +21,7 @@ export function VerifyEmailPill({ me }: { me: OrvekAccount }) {
       <StatusPill
         tone="Amber"
         icon={Mail}
+        iconOnPhone="only"
         label="Verify email"
         title="Verify your email — unverified accounts are removed after 48 hours"
         onClick={() => setOpen(true)}
