@@ -7,8 +7,10 @@ import type { ReceivedItem } from '../../domain/purchasing/purchaseOrders.ts';
 import {
   blendedCost,
   type CostUpdate,
+  countedLines,
   deliveredUnitCost,
   netQuantity,
+  orderedLines,
   type PriceUpdate,
   piecesPerUnit,
 } from '../../domain/purchasing/receiving.ts';
@@ -32,7 +34,9 @@ interface Receipt {
 
 /** Puts goods into stock at what they have cost in the end, and notes on the order what has come. */
 export async function applyReceiveOperation(work: Work, order: StoredPurchaseOrder, receipt: Receipt): Promise<void> {
-  const { lines, isComplete, name } = receipt;
+  const { isComplete, name } = receipt;
+  const lines = countedLines(order.items, receipt.lines);
+  const ordered = orderedLines(order.items, lines);
   const products = await findProducts(work, lines);
   const changes = new Map<number, ProductChange>();
   const costs = givenCosts(receipt);
@@ -48,7 +52,7 @@ export async function applyReceiveOperation(work: Work, order: StoredPurchaseOrd
     value += quantity * figure(line.unitCost);
     const packs = piecesPerUnit(line);
     const delta = quantity * packs;
-    const delivered = { pieces: delta, cost: deliveredUnitCost(line, order, shares) / packs };
+    const delivered = { pieces: delta, cost: deliveredUnitCost(line, ordered[at], shares) / packs };
     // A later line of the same product meets what this one has changed.
     product.cost = costs.get(product.id) ?? blendedCost({ pieces: product.stock, cost: product.cost }, delivered);
     product.stock += delta;
@@ -102,15 +106,16 @@ function givenCosts({ costUpdates = [] }: Receipt): Map<number, number> {
 }
 
 function givenPrices({ priceUpdates = [] }: Receipt): Map<number, ProductChange> {
-  return new Map(
-    priceUpdates.map(({ productId, newPricePiece, newPriceWholesale }) => [
-      figure(productId),
-      {
-        ...(figure(newPricePiece) > 0 && { pricePiece: figure(newPricePiece).toFixed(4) }),
-        ...(figure(newPriceWholesale) > 0 && { priceWholesale: figure(newPriceWholesale).toFixed(4) }),
-      },
-    ]),
-  );
+  const prices = new Map<number, ProductChange>();
+  for (const { productId, newPricePiece, newPriceWholesale } of priceUpdates) {
+    const id = figure(productId);
+    prices.set(id, {
+      ...prices.get(id),
+      ...(figure(newPricePiece) > 0 && { pricePiece: figure(newPricePiece).toFixed(4) }),
+      ...(figure(newPriceWholesale) > 0 && { priceWholesale: figure(newPriceWholesale).toFixed(4) }),
+    });
+  }
+  return prices;
 }
 
 const DAY = 86_400_000;

@@ -78,11 +78,22 @@ test('a piece and a case of one product have each their own cost; new prices cou
   const byCase = { productId, orderMode: 'wholesale', packsPerUnit: 10, quantity: 1, unitCost: 80 };
   const { id } = await order([{ productId, unitCost: 12 }, byCase], { discountAmount: 50, discountType: 'percent' });
   await receive(id, [{ ...line(byCase), receivedQty: 1 }], {
-    priceUpdates: [{ productId, newPricePiece: 0, newPriceWholesale: 95 }],
+    priceUpdates: [
+      { productId, newPricePiece: 16 },
+      { productId, newPricePiece: 0, newPriceWholesale: 95 },
+    ],
   });
-  expect(await product(productId)).toMatchObject({ stock: 10, costPrice: 4, pricePiece: 15, priceWholesale: 95 });
+  expect(await product(productId)).toMatchObject({ stock: 10, costPrice: 4, pricePiece: 16, priceWholesale: 95 });
   await receive(id, [{ ...line({ productId }), receivedQty: 1 }], { costUpdates: [{ productId, newCostPrice: 0 }] });
   expect(await product(productId)).toMatchObject({ stock: 11, costPrice: 0 });
+});
+
+test('a caller that names no unit has counted in the one that was ordered', async () => {
+  const productId = await newProduct({ stock: 0, costPrice: 0 });
+  const { id } = await order([{ productId, quantity: 2, unitCost: 480, orderMode: 'wholesale', packsPerUnit: 24 }]);
+  const { body } = await receive(id, [{ productId, receivedQty: 2, unitCost: 480 }]);
+  expect(body.receivedItems).toMatchObject([{ orderMode: 'wholesale', packsPerUnit: 24 }]);
+  expect(await product(productId)).toMatchObject({ stock: 48, costPrice: 20 });
 });
 
 test('a delivery that completes the order decides on its total; after earlier ones the order does', async () => {

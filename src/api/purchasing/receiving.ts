@@ -1,7 +1,7 @@
 import { purchaseOrdersTable as t } from '../../database/schema/index.ts';
 import { isCovered } from '../../domain/purchasing/payments.ts';
-import type { PurchaseOrder, ReceivedItem } from '../../domain/purchasing/purchaseOrders.ts';
-import type { CostUpdate, PriceUpdate } from '../../domain/purchasing/receiving.ts';
+import type { PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
+import { type CostUpdate, countedLines, type PriceUpdate } from '../../domain/purchasing/receiving.ts';
 import { updateRow } from '../frame/changes.ts';
 import { optionalText } from '../frame/fields.ts';
 import { requireAuthenticated, requireRole } from '../frame/guards.ts';
@@ -50,7 +50,7 @@ function refuseEnded({ status }: StoredPurchaseOrder): void {
 
 receiving.post('/:id/receive-pending', requireAuthenticated(), async (req, res) => {
   const order = await readOrder(req);
-  const lines = records<ReceivedItem>(req.body.receivedItems);
+  const lines = countedLines(order.items, records(req.body.receivedItems));
   if (lines.length === 0) refuse(400, 'receivedItems must be a non-empty array.');
   refuseEnded(order);
   await updateRow(req, t, order.id, {

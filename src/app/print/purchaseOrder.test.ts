@@ -56,3 +56,14 @@ test('a narrow roll tells how much was ordered and has come', () => {
     ]),
   );
 });
+
+test('a product that is ordered by the piece and by the case has two lines that tell so', () => {
+  const [cases] = order().items;
+  const items = [cases, { ...cases, orderMode: 'retail', quantity: 5, unitCost: 9 }];
+  const receivedItems = [
+    { productId: 1, orderMode: 'retail', receivedQty: 4 },
+    { productId: 1, orderMode: 'wholesale', receivedQty: 2 },
+  ];
+  const pages = builders.map((build) => read(build(order({ items, receivedItems }), 'Shop', '')).join('\n'));
+  for (const page of pages) expect(page).toMatch(/Cola x12.*₱200\.00.*Cola.*₱36\.00/s);
+});

@@ -3,8 +3,8 @@ import { html, type Markup } from '../../domain/html.ts';
 import { figure, sum } from '../../domain/numbers.ts';
 import { orderStatusLabel, paymentMethodLabel, paymentStatusLabel } from '../../domain/purchasing/labels.ts';
 import { computePoTotal } from '../../domain/purchasing/orderTotals.ts';
-import type { PurchaseOrder, PurchaseOrderItem } from '../../domain/purchasing/purchaseOrders.ts';
-import { piecesPerUnit } from '../../domain/purchasing/receiving.ts';
+import type { PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
+import { type ArrivedLine, arrivedLines, piecesPerUnit } from '../../domain/purchasing/receiving.ts';
 import { a4Document, listTable } from './list.ts';
 import {
   receiptDividerRowHtml,
@@ -40,14 +40,6 @@ export async function printPurchaseOrder(
 
 const peso = (amount: unknown) => receiptMoneyHtml(figure(amount), '₱');
 
-const receivedOf = ({ receivedItems }: PurchaseOrder, { productId }: PurchaseOrderItem) => {
-  const line = receivedItems?.find((received) => received.productId === productId);
-  return line && figure(line.receivedQty);
-};
-
-const lineTotal = (order: PurchaseOrder, line: PurchaseOrderItem) =>
-  peso((receivedOf(order, line) ?? figure(line.quantity)) * figure(line.unitCost));
-
 /** The rows under the goods. Where a discount or charges are printed, the total is what comes of them. */
 function totalsOf(order: PurchaseOrder, labelLength: number) {
   const { subtotal, discount, charges, total } = computePoTotal(order);
@@ -67,12 +59,16 @@ function totalsOf(order: PurchaseOrder, labelLength: number) {
 }
 
 /** How a line is counted on a roll, and what its name ends with. */
-function unitOf(line: PurchaseOrderItem, quantity: number): { unit: string; packs: string } {
+function unitOf(line: ArrivedLine): { unit: string; packs: string } {
   if (line.orderMode !== 'wholesale') return { unit: 'pcs', packs: '' };
   const packs = piecesPerUnit(line);
   if (packs <= 1) return { unit: line.wholesaleUnit || 'unit', packs: '' };
-  return { unit: quantity === 1 ? 'case' : 'cases', packs: ` x${packs}` };
+  return { unit: (line.received ?? line.quantity) === 1 ? 'case' : 'cases', packs: ` x${packs}` };
 }
+
+/** Some of it may be ordered by the piece and some by the case. */
+const isInSeveralLines = ({ items }: PurchaseOrder, { productId }: ArrivedLine) =>
+  items.filter((line) => line.productId === productId).length > 1;
 
 const row = (label: string, value: string | null | undefined) => value && receiptRowHtml(label, value);
 const day = (instant: string | null) => instant && formatDay(instant);
@@ -95,13 +91,13 @@ ${row('Order Date:', day(order.orderDate))}
 ${row('Exp. Delivery:', day(order.expectedDeliveryDate))}
 ${receiptDividerRowHtml()}
 ${receiptHeadingRowHtml('Items')}
-${order.items.map((line) => {
-  const received = receivedOf(order, line);
-  const { unit, packs } = unitOf(line, received ?? line.quantity);
+${arrivedLines(order).map((line) => {
+  const { received, amount } = line;
+  const { unit, packs } = unitOf(line);
   const counted =
     received === undefined ? `Qty:${line.quantity} ${unit}` : `Ord:${line.quantity} ${unit} Rcv:${received} ${unit}`;
   return html`${receiptLineHtml(html`<b>${line.productName}${packs}</b>`)}
-${receiptRowHtml(html`${counted} @${peso(line.unitCost)}`, html`<b>${lineTotal(order, line)}</b>`)}`;
+${receiptRowHtml(html`${counted} @${peso(line.unitCost)}`, html`<b>${peso(amount)}</b>`)}`;
 })}
 ${receiptDividerRowHtml()}
 ${totals.rows.map(([label, amount]) => receiptRowHtml(`${label}:`, amount))}
@@ -139,13 +135,13 @@ ${row('Exp. Delivery:', day(order.expectedDeliveryDate))}
 ${receiptDividerRowHtml()}
 ${receiptRowHtml('Item', 'Total', 'strong')}
 ${receiptDividerRowHtml('solid')}
-${order.items.map((line) => {
-  const received = receivedOf(order, line);
-  const { unit, packs } = unitOf(line, received ?? line.quantity);
+${arrivedLines(order).map((line) => {
+  const { received, amount } = line;
+  const { unit, packs } = unitOf(line);
   const counted = received === undefined ? `${line.quantity} ${unit}` : `Ord:${line.quantity} Rcv:${received} ${unit}`;
   return receiptRowHtml(
     html`${line.productName}${packs}<br><span class="small">${counted} @${peso(line.unitCost)}</span>`,
-    html`<b>${lineTotal(order, line)}</b>`,
+    html`<b>${peso(amount)}</b>`,
   );
 })}
 ${receiptDividerRowHtml()}
@@ -185,12 +181,12 @@ ${factsHtml([
   ['Date:', formatDay(order.createdAt)],
 ])}
 </div>
-${listTable(order.items, [
-  { name: 'Product', cell: ({ productName }) => productName },
+${listTable(arrivedLines(order), [
+  { name: 'Product', cell: (line) => `${line.productName}${isInSeveralLines(order, line) ? unitOf(line).packs : ''}` },
   { name: 'Qty Ordered', number: true, cell: ({ quantity }) => quantity },
-  { name: 'Qty Received', number: true, cell: (line) => receivedOf(order, line) ?? '—' },
+  { name: 'Qty Received', number: true, cell: ({ received }) => received ?? '—' },
   { name: 'Unit Cost', number: true, cell: ({ unitCost }) => peso(unitCost) },
-  { name: 'Total', number: true, cell: (line) => html`<b>${lineTotal(order, line)}</b>` },
+  { name: 'Total', number: true, cell: ({ amount }) => html`<b>${peso(amount)}</b>` },
 ])}
 <table class="totals">
 ${totals.rows.map(([label, amount]) => html`<tr><td>${label}</td><td class="n">${amount}</td></tr>`)}

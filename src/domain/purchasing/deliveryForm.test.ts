@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ProductRecord } from '../catalog/products.ts';
-import { costChanges, deliveryRows, deliveryTotals, markupText, priceState } from './deliveryForm.ts';
+import { costChanges, deliveryRows, deliveryTotals, markupText, priceState, withRowChanged } from './deliveryForm.ts';
 import type { PurchaseOrder } from './purchaseOrders.ts';
 
 const products = (details: object) =>
@@ -23,6 +23,18 @@ test.each([
   ['stays where nothing was known', {}, { costPrice: 0 }, 13],
 ])('the price %s', (_, line, product, price) => {
   expect(deliveryRows(order(line), products(product))[0]!.newPricePiece).toBe(price);
+});
+
+test('a product in two lines has one new price, wherever it is typed', () => {
+  const piece = order({}).items[0]!;
+  const box = { ...piece, unitCost: 264, orderMode: 'wholesale' as const, packsPerUnit: 24 };
+  const rows = deliveryRows({ items: [piece, box] }, products({}));
+  expect(rows.map(({ newPricePiece }) => newPricePiece)).toEqual([15.6, 15.6]);
+  const changed = withRowChanged(rows, 0, { newPricePiece: 16, receivedQty: 1 });
+  expect(changed).toMatchObject([
+    { newPricePiece: 16, receivedQty: 1 },
+    { newPricePiece: 16, receivedQty: 6 },
+  ]);
 });
 
 test('a price tells what it earns, and whether that is as before', () => {

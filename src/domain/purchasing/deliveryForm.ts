@@ -3,7 +3,7 @@ import { formatLocalDate } from '../dates.ts';
 import { figure, sum } from '../numbers.ts';
 import { costShares, landedUnitCost } from './orderTotals.ts';
 import type { PurchaseOrder, PurchaseOrderItem, ReceivedItem } from './purchaseOrders.ts';
-import { netQuantity, type PriceUpdate, piecesPerUnit } from './receiving.ts';
+import { netQuantity, orderedLines, type PriceUpdate, piecesPerUnit } from './receiving.ts';
 
 /** What is written down about a line while goods are being counted in. */
 export interface DeliveryRow extends ReceivedItem {
@@ -15,11 +15,14 @@ export interface DeliveryRow extends ReceivedItem {
 
 type Products = ReadonlyMap<number, ProductRecord>;
 
-/** A row for each ordered line, as if all had come. Where the cost went up, the new prices keep what was earned. */
+/**
+ * A row for each ordered line, as if all had come. Where the cost went up, the new prices keep what was earned; a product
+ * in several rows has one price, by the dearest of them.
+ */
 export function deliveryRows({ items }: Pick<PurchaseOrder, 'items'>, products: Products): DeliveryRow[] {
   return items.map(({ quantity, ...line }) => {
     const product = products.get(line.productId);
-    const cost = pieceCost(line);
+    const cost = Math.max(...items.filter(({ productId }) => productId === line.productId).map(pieceCost));
     return {
       ...line,
       orderedQty: quantity,
@@ -31,6 +34,15 @@ export function deliveryRows({ items }: Pick<PurchaseOrder, 'items'>, products: 
       isContainerDeposit: product?.isContainerDeposit === true,
     };
   });
+}
+
+/** The rows after a change to one of them. A new price is that of the product, in however many rows it stands. */
+export function withRowChanged(rows: readonly DeliveryRow[], at: number, changes: Partial<DeliveryRow>): DeliveryRow[] {
+  const changed = { ...rows[at]!, ...changes };
+  const { productId, newPricePiece, newPriceWholesale } = changed;
+  return rows
+    .map((row) => (row.productId === productId ? { ...row, newPricePiece, newPriceWholesale } : row))
+    .with(at, changed);
 }
 
 function expiryOf(shelfLifeDays: number): string | null {
@@ -103,8 +115,9 @@ export function costChanges(
   products: Products,
 ): { count: number; reason: string } {
   const { subtotal, discount, charges } = costShares(order);
-  const { length: count } = rows.filter(({ productId, receivedQty }) => {
-    const line = order.items.find((ordered) => ordered.productId === productId);
+  const ordered = orderedLines(order.items, rows);
+  const { length: count } = rows.filter(({ productId, receivedQty }, at) => {
+    const line = ordered[at];
     if (!line || !(receivedQty > 0)) return false;
     const cost = landedUnitCost(line, subtotal, discount, charges) / piecesPerUnit(line);
     return Math.abs(cost - (products.get(productId)?.costPrice ?? 0)) >= 0.01;

@@ -1,4 +1,5 @@
-import type { PurchaseOrder } from './purchaseOrders.ts';
+import { withoutNoise } from '../numbers.ts';
+import type { PurchaseOrder, PurchaseOrderItem } from './purchaseOrders.ts';
 
 /** What orders say of themselves, on the screen and on paper. What came with other data is shown as it stands. */
 const orderStatuses: Record<PurchaseOrder['status'], string> = {
@@ -30,3 +31,12 @@ const paymentMethods: Record<string, string> = {
 export const orderStatusLabel = (status: PurchaseOrder['status']): string => orderStatuses[status] ?? status;
 export const paymentStatusLabel = (status: PurchaseOrder['paymentStatus']): string => paymentStatuses[status] ?? status;
 export const paymentMethodLabel = (method: string): string => paymentMethods[method] ?? method;
+
+/** What stands below a number of wholesale units: "cases (=48 units)". */
+export function wholesaleText(
+  { wholesaleUnit, packsPerUnit }: Pick<PurchaseOrderItem, 'wholesaleUnit' | 'packsPerUnit'>,
+  quantity: number,
+): string {
+  const pieces = withoutNoise(quantity * (packsPerUnit || 1));
+  return `${wholesaleUnit || 'box'}${quantity === 1 ? '' : 's'} (=${pieces} units)`;
+}

@@ -1,4 +1,4 @@
-import { figure, withoutNoise } from '../numbers.ts';
+import { figure, sum, withoutNoise } from '../numbers.ts';
 import { landedUnitCost } from './orderTotals.ts';
 import type { PurchaseOrder, PurchaseOrderItem, ReceivedItem } from './purchaseOrders.ts';
 
@@ -30,13 +30,53 @@ export function piecesPerUnit({ orderMode, packsPerUnit }: Pick<PurchaseOrderIte
   return orderMode === 'wholesale' ? Math.max(1, figure(packsPerUnit)) : 1;
 }
 
-/** Goods that an order has promised, by product and unit. */
-export function orderedLine(order: Pick<PurchaseOrder, 'items'>, line: Pick<ReceivedItem, 'productId' | 'orderMode'>) {
-  const isWholesale = (mode: unknown) => mode === 'wholesale';
-  return order.items.find(
-    ({ productId, orderMode }) =>
-      productId === line.productId && isWholesale(orderMode) === isWholesale(line.orderMode),
-  );
+type Items = readonly PurchaseOrderItem[];
+
+const isByTheCase = ({ orderMode }: { orderMode?: unknown }) => orderMode === 'wholesale';
+
+/**
+ * The ordered line that each received one belongs to: of the same product, counted in the same unit. A line that does not
+ * say how it was counted belongs to the only one of its product, or else to that by the piece. Of lines that are alike the
+ * first one received belongs to the first one ordered.
+ */
+export function orderedLines(items: Items, received: readonly ReceivedItem[]): (PurchaseOrderItem | undefined)[] {
+  const taken = new Set<PurchaseOrderItem>();
+  return received.map((line) => {
+    const ofProduct = items.filter(({ productId }) => figure(productId) === figure(line.productId));
+    const isOnly = !line.orderMode && ofProduct.length === 1;
+    const alike = isOnly ? ofProduct : ofProduct.filter((item) => isByTheCase(item) === isByTheCase(line));
+    const ordered = alike.find((item) => !taken.has(item)) ?? alike[0];
+    if (ordered) taken.add(ordered);
+    return ordered;
+  });
+}
+
+/** Received lines that all say how they were counted: where nobody said it, as they were ordered. */
+export function countedLines(items: Items, received: readonly ReceivedItem[]): ReceivedItem[] {
+  const ordered = orderedLines(items, received);
+  return received.map((line, at) => {
+    if (line.orderMode) return line;
+    const { orderMode = 'retail', packsPerUnit, wholesaleUnit } = ordered[at] ?? {};
+    return { ...line, orderMode, packsPerUnit, wholesaleUnit };
+  });
+}
+
+/** An ordered line beside what the latest delivery brought of it. */
+export interface ArrivedLine extends PurchaseOrderItem {
+  /** Undefined where nothing was noted. */
+  received?: number;
+  /** What has come costs, or else what was ordered. */
+  amount: number;
+}
+
+export function arrivedLines({ items, receivedItems }: Pick<PurchaseOrder, 'items' | 'receivedItems'>): ArrivedLine[] {
+  const ordered = orderedLines(items, receivedItems ?? []);
+  return items.map((line) => {
+    const arrivals = receivedItems?.filter((_, at) => ordered[at] === line) ?? [];
+    const received =
+      arrivals.length > 0 ? withoutNoise(sum(arrivals, ({ receivedQty }) => figure(receivedQty))) : undefined;
+    return { ...line, received, amount: (received ?? figure(line.quantity)) * figure(line.unitCost) };
+  });
 }
 
 /** What has come of a line, less the empties that went back with the driver. */
@@ -47,11 +87,11 @@ export function netQuantity({ receivedQty, emptiesReturned }: ReceivedItem, isCo
 /** What a unit of a delivered line has cost, once the discount and the charges of the order are spread over its goods. */
 export function deliveredUnitCost(
   line: ReceivedItem,
-  order: Pick<PurchaseOrder, 'items'>,
+  ordered: PurchaseOrderItem | undefined,
   { subtotal, discount, charges }: { subtotal: number; discount: number; charges: number },
 ): number {
-  const ordered = subtotal > 0 && (discount > 0 || charges > 0) ? orderedLine(order, line) : undefined;
-  if (!ordered || ordered.unitCost == null) return figure(line.unitCost);
+  const isSpread = subtotal > 0 && (discount > 0 || charges > 0);
+  if (!isSpread || ordered?.unitCost == null) return figure(line.unitCost);
   return landedUnitCost(ordered, subtotal, discount, charges);
 }
 

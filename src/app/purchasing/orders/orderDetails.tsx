@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react';
 import { formatDay } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
-import { figure } from '../../../domain/numbers.ts';
-import { paymentMethodLabel, paymentStatusLabel } from '../../../domain/purchasing/labels.ts';
+import { paymentMethodLabel, paymentStatusLabel, wholesaleText } from '../../../domain/purchasing/labels.ts';
 import { isAwaitingApproval, isFullyPaid, isRejected, remainingOf } from '../../../domain/purchasing/orderState.ts';
-import type { PurchaseOrder, PurchaseOrderItem } from '../../../domain/purchasing/purchaseOrders.ts';
+import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
+import { type ArrivedLine, arrivedLines } from '../../../domain/purchasing/receiving.ts';
 import { cx, look, Notice, PlainTable, Td, Text, Th } from '../../ui/index.ts';
 import { differenceTone } from '../tones.ts';
 import { OrderFooter } from './orderActions.tsx';
@@ -50,9 +50,9 @@ export function OrderDetails({ order }: { order: PurchaseOrder }) {
             </tr>
           </thead>
           <tbody className="phone:block">
-            {order.items.map((line, at) => (
+            {arrivedLines(order).map((line, at) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: a product may stand in several lines
-              <PurchaseOrderLineRow key={at} line={line} order={order} />
+              <PurchaseOrderLineRow key={at} line={line} />
             ))}
           </tbody>
         </PlainTable>
@@ -93,9 +93,8 @@ function factsOf(order: PurchaseOrder): [label: string, value: ReactNode][] {
 const tall = 'h-11! phone:h-auto!';
 
 /** An ordered line beside what has come of it. */
-function PurchaseOrderLineRow({ line, order }: { line: PurchaseOrderItem; order: PurchaseOrder }) {
-  const { quantity, unitCost } = line;
-  const received = order.receivedItems?.find(({ productId }) => productId === line.productId)?.receivedQty;
+function PurchaseOrderLineRow({ line }: { line: ArrivedLine }) {
+  const { quantity, unitCost, received, amount } = line;
   const isWholesale = line.orderMode === 'wholesale';
   const unit = line.wholesaleUnit || 'box';
   const packs = line.packsPerUnit || 1;
@@ -110,7 +109,7 @@ function PurchaseOrderLineRow({ line, order }: { line: PurchaseOrderItem; order:
         className={cx(look.stackCell, tall, "phone:order-3 phone:text-left phone:before:content-['Ordered_']")}
       >
         {quantity}
-        {below(`${unit}${quantity === 1 ? '' : 's'} (=${quantity * packs} units)`)}
+        {below(wholesaleText(line, quantity))}
       </Td>
       <Td
         number
@@ -130,7 +129,7 @@ function PurchaseOrderLineRow({ line, order }: { line: PurchaseOrderItem; order:
         {below(`per ${unit}`)}
       </Td>
       <Td number className={cx(look.stackCell, tall, 'font-semibold phone:order-2')}>
-        {formatMoney(figure(received ?? quantity) * figure(unitCost))}
+        {formatMoney(amount)}
       </Td>
     </tr>
   );

@@ -12,7 +12,9 @@ import {
   pieceCost,
   priceState,
   priceUpdates,
+  withRowChanged,
 } from '../../../domain/purchasing/deliveryForm.ts';
+import { wholesaleText } from '../../../domain/purchasing/labels.ts';
 import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import { netQuantity } from '../../../domain/purchasing/receiving.ts';
 import { useProducts } from '../../catalog/api.ts';
@@ -126,7 +128,7 @@ function DeliveryForm({
                 key={at}
                 row={row}
                 product={known.get(row.productId)}
-                onChange={(changes) => draft.set({ rows: rows.with(at, { ...row, ...changes }) })}
+                onChange={(changes) => draft.set({ rows: withRowChanged(rows, at, changes) })}
               />
             ))}
           </tbody>
@@ -208,7 +210,7 @@ function Arrival({
         {label('Ordered')}
         <span>
           {orderedQty}
-          {isWholesale && below(`${unit}${orderedQty === 1 ? '' : 's'} (=${orderedQty * packs} units)`)}
+          {isWholesale && below(wholesaleText(row, orderedQty))}
         </span>
       </Td>
       <Td number className={cell}>

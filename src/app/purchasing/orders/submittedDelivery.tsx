@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { formatDateTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
+import { wholesaleText } from '../../../domain/purchasing/labels.ts';
 import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
@@ -36,13 +37,18 @@ export function SubmittedDelivery({ order }: { order: PurchaseOrder }) {
           </tr>
         </thead>
         <tbody>
-          {pendingReceiveItems?.map(({ productName, orderedQty, receivedQty, unitCost }, at) => (
+          {pendingReceiveItems?.map(({ productName, orderedQty, receivedQty, unitCost, ...unit }, at) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: a product may stand in several lines
             <tr key={at}>
               <Td className="whitespace-normal!">{productName}</Td>
               <Td number>{orderedQty}</Td>
               <Td number className={cx('font-semibold', differenceTone(receivedQty, orderedQty))}>
                 {receivedQty}
+                {unit.orderMode === 'wholesale' && (
+                  <span className="block text-xs leading-4 font-normal text-ink-3">
+                    {wholesaleText(unit, receivedQty)}
+                  </span>
+                )}
               </Td>
               <Td number>{formatMoney(unitCost)}</Td>
             </tr>

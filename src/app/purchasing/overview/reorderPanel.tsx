@@ -2,10 +2,24 @@ import { useState } from 'react';
 import type { ReorderSuggestion } from '../../../domain/catalog/productReports.ts';
 import { countOf, readNumber } from '../../../domain/numbers.ts';
 import { bySupplier, type SupplierGroup, suggestedOrder } from '../../../domain/purchasing/reorder.ts';
+import type { PosSettings } from '../../../domain/store/settings.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
 import { saveSettings, useSettings } from '../../store/api.ts';
-import { Button, cx, ErrorLine, Field, look, NumberField, PlainTable, Td, Text, Th, useAct } from '../../ui/index.ts';
+import {
+  Button,
+  cx,
+  ErrorLine,
+  Field,
+  Loaded,
+  look,
+  NumberField,
+  PlainTable,
+  Td,
+  Text,
+  Th,
+  useAct,
+} from '../../ui/index.ts';
 import { useOpenDialog } from '../dialogs.ts';
 import { OrderDialog } from '../orders/orderDialog.tsx';
 
@@ -14,6 +28,7 @@ export function ReorderSuggestionsPanel({ suggestions }: { suggestions: readonly
   const { isAdmin } = useAuth();
   const [isOpen, setOpen] = useState(true);
   const [isTuning, setTuning] = useState(false);
+  const settings = useSettings();
   const groups = bySupplier(suggestions);
   return (
     <section className="overflow-hidden rounded-lg border border-amber bg-surface">
@@ -47,7 +62,11 @@ export function ReorderSuggestionsPanel({ suggestions }: { suggestions: readonly
           {isOpen ? '▲' : '▼'}
         </Button>
       </div>
-      {isTuning && <Tuning onDone={() => setTuning(false)} />}
+      {isTuning && (
+        <Loaded query={settings} failed="The settings did not load">
+          {(settings) => <Tuning settings={settings} onDone={() => setTuning(false)} />}
+        </Loaded>
+      )}
       {isOpen && (
         <div className="max-h-96 divide-y divide-line overflow-y-auto">
           {groups.map((group) => (
@@ -144,10 +163,9 @@ function Suggestion({ suggestion }: { suggestion: ReorderSuggestion }) {
 }
 
 /** What the suggestions reckon with where a supplier says nothing. */
-function Tuning({ onDone }: { onDone: () => void }) {
-  const { data: settings } = useSettings();
-  const [leadTime, setLeadTime] = useState(String(settings?.reorderDefaultLeadTimeDays ?? 7));
-  const [buffer, setBuffer] = useState(String(settings?.reorderBufferDays ?? 3));
+function Tuning({ settings, onDone }: { settings: PosSettings; onDone: () => void }) {
+  const [leadTime, setLeadTime] = useState(String(settings.reorderDefaultLeadTimeDays));
+  const [buffer, setBuffer] = useState(String(settings.reorderBufferDays));
   const { isBusy, error, act } = useAct();
 
   async function save() {

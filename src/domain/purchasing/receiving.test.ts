@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import type { PurchaseOrderItem, ReceivedItem } from './purchaseOrders.ts';
+import { arrivedLines, countedLines, orderedLines } from './receiving.ts';
+
+const piece = { productId: 1, orderMode: 'retail', quantity: 10, unitCost: 5 } as PurchaseOrderItem;
+const box = { ...piece, orderMode: 'wholesale', quantity: 2, unitCost: 100, packsPerUnit: 24 } as PurchaseOrderItem;
+const free = { ...piece, unitCost: 0 };
+const got = (orderMode?: string, receivedQty = 1) => ({ productId: 1, orderMode, receivedQty }) as ReceivedItem;
+
+test.each([
+  ['by their unit', [piece, box], [got('wholesale'), got('retail')], [1, 0]],
+  ['to the only line, where they name no unit', [box], [got()], [0]],
+  ['to the pieces, where they could be either', [box, piece], [got()], [1]],
+  ['to nothing that was ordered in another unit', [box], [got('retail')], [-1]],
+  ['in their order to lines that are alike', [piece, free], [got('retail'), got('retail')], [0, 1]],
+  ['to one line, as two batches', [piece], [got('retail'), got('retail')], [0, 0]],
+])('what has come belongs %s', (_, items, received, expected) => {
+  expect(orderedLines(items, received).map((line) => items.indexOf(line!))).toEqual(expected);
+});
+
+test('a delivery that names no unit was counted as it was ordered', () => {
+  expect(countedLines([box], [got()])).toMatchObject([{ orderMode: 'wholesale', packsPerUnit: 24 }]);
+});
+
+test('each line tells what came of it, in all its batches', () => {
+  const receivedItems = [got('wholesale', 2), got('retail', 3), got('retail', 4)];
+  expect(arrivedLines({ items: [piece, box, free], receivedItems })).toMatchObject([
+    { received: 3, amount: 15 },
+    { received: 2, amount: 200 },
+    { received: 4, amount: 0 },
+  ]);
+  expect(arrivedLines({ items: [piece], receivedItems: null })).toMatchObject([{ received: undefined, amount: 50 }]);
+});
