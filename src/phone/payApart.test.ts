@@ -1,16 +1,20 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { Database } from '../database/database.ts';
 import { attendanceRecordsTable, closingReportsTable, posSettingsTable } from '../database/schema/index.ts';
 import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../server/testing.ts';
 import { startTestPhone } from './testing.ts';
 
 let shop: TestShop;
-let [office, ben]: TestBrowser[] = [];
+let [office, ben, cy]: TestBrowser[] = [];
 beforeAll(async () => {
   shop = await startTestShop();
   office = await shop.signedIn();
-  const hired = { createdAt: new Date('2025-01-01'), payType: 'daily', payRate: '600', syncId: 'ben' } as const;
+  const hired = { createdAt: new Date('2024-01-01'), payType: 'daily', payRate: '600', syncId: 'ben' } as const;
   ben = await shop.signedIn('cashier', { fullName: 'Ben', ...hired });
+  cy = await shop.signedIn('staff', { fullName: 'Cy', ...hired, syncId: 'cy' });
+  const { orvekAccountId } = shop;
+  await shop.db
+    .insert(posSettingsTable)
+    .values({ syncId: 'settings', orvekAccountId, thirteenthMonthPayEnabled: true });
 });
 afterAll(() => shop.close());
 
@@ -20,58 +24,124 @@ async function openPhone() {
   return phone;
 }
 
-const adjustmentsOf = async (database: Database) =>
-  (await database.all('SELECT name, amount, user_id FROM pay_period_adjustments ORDER BY name')).map((row) =>
-    row.join(),
-  );
+type TestPhone = Awaited<ReturnType<typeof openPhone>>;
 
-test('a shortage that a phone and the office approve apart is taken once', async () => {
+let closes = 0;
+
+/** A register of Ben's that lacked 90. */
+async function closeShort(): Promise<number> {
   const { orvekAccountId, branchIds } = shop;
-  await shop.db.insert(closingReportsTable).values({
-    id: 7,
-    syncId: 'short',
+  const id = ++closes;
+  const close = {
+    id,
+    syncId: `short ${id}`,
     orvekAccountId,
     branchId: branchIds[0],
     cashFundId: 1,
-    userId: ben!.user.id,
-    userName: 'Ben',
     date: '2026-06-01',
-    snapshot: { variance: -90 },
-    htmlReport: '',
-  });
-  const proposal = (await office!.post('/api/shortage-deductions', { closingReportId: 7 })).body;
-  const phone = await openPhone();
-  await phone.goOnline(false);
-  const decision = { decision: 'approve', installments: 2 };
-  await phone.ask('POST', `/shortage-deductions/${proposal.id}/decide`, decision);
-  expect((await office!.post(`/api/shortage-deductions/${proposal.id}/decide`, decision)).status).toBe(200);
-  await phone.goOnline(true);
-  const taken = [1, 2].map((part) => `Cash Shortage — Ben (${part}/2),45.00,${ben!.user.id}`);
-  expect(await adjustmentsOf(shop.database)).toEqual(taken);
-  expect(await adjustmentsOf(phone.database)).toEqual(taken);
-});
+  };
+  const report = { ...close, userId: ben!.user.id, userName: 'Ben', snapshot: { variance: -90 }, htmlReport: '' };
+  await shop.db.insert(closingReportsTable).values(report);
+  return id;
+}
 
-test('a phone pays out the 13th month of a year that only the shop has', async () => {
-  const { orvekAccountId } = shop;
-  await shop.db
-    .insert(posSettingsTable)
-    .values({ syncId: 'settings', orvekAccountId, thirteenthMonthPayEnabled: true });
-  const [clockIn, clockOut] = [new Date('2025-03-03T08:00+08:00'), new Date('2025-03-03T17:00+08:00')];
-  const worked = { syncId: 'worked', clockIn, clockOut, durationMinutes: 540, dayBucket: '2025-03-03' };
+/** For a day of the year, at 600. */
+async function work({ user }: TestBrowser, year: number): Promise<void> {
+  const day = `${year}-03-03`;
+  const [clockIn, clockOut] = [new Date(`${day}T08:00+08:00`), new Date(`${day}T17:00+08:00`)];
+  const person = { orvekAccountId: shop.orvekAccountId, userId: user.id, userName: '', syncId: `${user.id} ${day}` };
   await shop.db
     .insert(attendanceRecordsTable)
-    .values({ orvekAccountId, userId: ben!.user.id, userName: 'Ben', ...worked });
-  const phone = await openPhone();
-  expect(await phone.database.all('SELECT 1 FROM attendance_records')).toEqual([]);
-  const run = await phone.ask('POST', '/thirteenth-month/finalize', { year: 2025 });
-  expect(run).toMatchObject({ totalPayout: 50, itemCount: 1 });
-  await phone.goOnline(true);
-  const { body } = await office!.get(`/api/thirteenth-month/runs/${run.id}`);
-  expect(body).toMatchObject({
-    year: 2025,
-    totalPayout: 50,
-    items: [{ userId: ben!.user.id, thirteenthMonthPay: 50 }],
-  });
-  expect(await adjustmentsOf(shop.database)).toContain(`13th Month Pay 2025,50.00,${ben!.user.id}`);
-  expect((await office!.post('/api/thirteenth-month/finalize', { year: 2025 })).status).toBe(409);
+    .values({ ...person, clockIn, clockOut, durationMinutes: 540, dayBucket: day });
+}
+
+/** What the shop and the phones agree on in the end. */
+async function agreed(phones: TestPhone[], text: string, params: unknown[] = []) {
+  for (const phone of [...phones, ...phones]) expect(await phone.goOnline(true)).toEqual({ ok: true });
+  const [ofShop, ...ofPhones] = await Promise.all([shop, ...phones].map(({ database }) => database.all(text, params)));
+  for (const rows of ofPhones) expect(rows).toEqual(ofShop);
+  return ofShop!.map((row) => row.join());
+}
+
+const approve = (installments: number) => ({ decision: 'approve', installments });
+const [decline, delay] = [{ decision: 'decline' }, { decision: 'delay' }];
+
+test.each([[[0, 1]], [[1, 0]]])(
+  'of what two phones decide on apart about a shortage the first that arrives counts: %j',
+  async (order) => {
+    const phones = [await openPhone(), await openPhone()];
+    const SHORTAGE = `SELECT status FROM shortage_deductions WHERE closing_report_id = ?1
+    UNION ALL SELECT * FROM (SELECT a.amount FROM pay_period_adjustments a JOIN shortage_deductions d
+      ON a.sync_id GLOB d.sync_id || '*' AND d.closing_report_id = ?1 ORDER BY a.effective_date)`;
+    const inThree = ['approved', '30.00', '30.00', '30.00'];
+    const inTwo = ['approved', '45.00', '45.00'];
+    for (const [first, second, outcome] of [
+      [approve(3), approve(2), inThree],
+      [approve(2), approve(3), inTwo],
+      [approve(2), { ...approve(2), effectiveDate: '2030-01-01' }, inTwo],
+      [approve(3), decline, inThree],
+      [decline, approve(3), ['declined']],
+      [delay, approve(3), inThree],
+      [approve(3), delay, inThree],
+    ] as const) {
+      const report = await closeShort();
+      const { id } = (await office!.post('/api/shortage-deductions', { closingReportId: report })).body;
+      for (const phone of phones) await phone.goOnline(true);
+      for (const phone of phones) await phone.goOnline(false);
+      for (const at of order) {
+        await phones[at]!.ask('POST', `/shortage-deductions/${id}/decide`, [first, second][at]);
+      }
+      expect(await agreed(phones, SHORTAGE, [report])).toEqual(outcome);
+    }
+
+    // What both propose, and approve at once, is one as well.
+    const report = await closeShort();
+    for (const phone of phones) await phone.goOnline(true);
+    for (const at of order) {
+      await phones[at]!.goOnline(false);
+      const { id } = await phones[at]!.ask('POST', '/shortage-deductions', { closingReportId: report });
+      await phones[at]!.ask('POST', `/shortage-deductions/${id}/decide`, approve(2 + at));
+    }
+    expect(await agreed(phones, SHORTAGE, [report])).toEqual(inTwo);
+  },
+);
+
+test.each([[[0, 1]], [[1, 0]]])(
+  'a shortage that is paid in cash on one phone is not taken from the pay by another: %j',
+  async (order) => {
+    const phones = [await openPhone(), await openPhone()];
+    const [payer, approver] = order.map((at) => phones[at]!);
+    const report = await closeShort();
+    for (const phone of phones) await phone.goOnline(true);
+    for (const phone of phones) await phone.goOnline(false);
+    await payer!.ask('PATCH', `/closing-reports/${report}/settle-short`);
+    const { id, syncId } = await approver!.ask('POST', '/shortage-deductions', { closingReportId: report });
+    await approver!.ask('POST', `/shortage-deductions/${id}/decide`, approve(2));
+    const PAID = `SELECT short_paid_at > 0, (SELECT count(*) FROM pay_period_adjustments WHERE sync_id GLOB ?1 || '*'),
+        (SELECT count(*) FROM shortage_deductions d WHERE d.closing_report_id = r.id AND status <> 'declined')
+      FROM closing_reports r WHERE id = ?2`;
+    expect(await agreed(phones, PAID, [syncId, report])).toEqual(['1,0,0']);
+  },
+);
+
+test.each([
+  [2024, [0, 1]],
+  [2025, [1, 0]],
+])('the 13th month of %i that two phones pay out at once is paid once', async (year, order) => {
+  const phones = [await openPhone(), await openPhone()];
+  for (const [at, phone] of order.entries()) {
+    // The second has heard of somebody more.
+    await work([ben, cy][at]!, year);
+    const run = await phones[phone]!.ask('POST', '/thirteenth-month/finalize', { year });
+    expect(run).toMatchObject({ itemCount: at + 1 });
+    await phones[phone]!.goOnline(false);
+  }
+  const PAID = `SELECT full_name, amount, i.thirteenth_month_pay, total_payout, item_count,
+      (SELECT count(*) FROM thirteenth_month_items WHERE run_id = r.id)
+    FROM pay_period_adjustments a JOIN pos_users u ON u.id = a.user_id
+      LEFT JOIN thirteenth_month_items i ON i.payout_adjustment_id = a.id LEFT JOIN thirteenth_month_runs r ON r.id = i.run_id
+    WHERE name = '13th Month Pay ' || ? ORDER BY 1`;
+  const both = ['Ben,50.00,50.00,100.00,2,2', 'Cy,50.00,50.00,100.00,2,2'];
+  expect(await agreed(phones, PAID, [year])).toEqual(order[0] === 0 ? ['Ben,50.00,50.00,50.00,1,1'] : both);
+  expect((await office!.post('/api/thirteenth-month/finalize', { year })).status).toBe(409);
 });

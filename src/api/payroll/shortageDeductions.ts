@@ -62,8 +62,7 @@ shortageDeductions.post('/', requireRole('manager', 'admin'), async (req, res) =
   const variance = varianceOfCashier(report.snapshot);
   if (variance >= 0) refuse(400, "This closing report isn't short — nothing to propose a deduction for.");
   if (report.shortPaidAt) refuse(409, 'This shortage was already settled as paid.');
-  const isActive = and(ofAccount(req, t), eq(t.closingReportId, report.id), ne(t.status, 'declined'));
-  if (await req.db.select({ id: t.id }).from(t).where(isActive).get()) {
+  if (await findActiveDeduction(req, report.id)) {
     refuse(409, 'A deduction is already pending, delayed, or approved for this shortage.');
   }
   const cashier =
@@ -80,6 +79,12 @@ shortageDeductions.post('/', requireRole('manager', 'admin'), async (req, res) =
   };
   res.status(201).json<ShortageDeduction>(await insertRow(req, t, deduction, ofShortage(req)));
 });
+
+/** The proposal or approval that is in the way of another, and of cash in its place. */
+export function findActiveDeduction(work: Work, closingReportId: number): Promise<Stored | undefined> {
+  const isActive = and(ofAccount(work, t), eq(t.closingReportId, closingReportId), ne(t.status, 'declined'));
+  return work.db.select().from(t).where(isActive).get();
+}
 
 /** What a register lacked that somebody else took over is nobody's debt alone. */
 const varianceOfCashier = (snapshot: StoredClose): number =>
@@ -128,12 +133,12 @@ async function takeFromPay(
   schedule: PaySchedule | null,
 ) {
   const parts = installments(amount, count, day ?? effectiveDate, schedule);
+  const names = installmentNames({ syncId, status: 'approved', installmentCount: count });
   const adjustments = await insertRows(
     work,
     payPeriodAdjustmentsTable,
     parts.map((part, at) => ({
-      // The office and a phone without a connection may both approve it: it is taken once.
-      syncId: syncId ? `${syncId}-${at + 1}` : undefined,
+      syncId: names[at],
       userId,
       effectiveDate: part.day,
       name: `Cash Shortage — ${userName}${count > 1 ? ` (${at + 1}/${count})` : ''}`,
@@ -150,6 +155,17 @@ async function takeFromPay(
     installmentCount: count > 1 ? count : null,
     installmentAdjustmentIds: count > 1 ? JSON.stringify(ids) : null,
   };
+}
+
+/**
+ * What an approved shortage takes from the pay, by the names that it has on all devices. The office and a phone without a
+ * connection may both approve it: in as many parts, these are the same.
+ */
+export function installmentNames({ syncId, status, installmentCount }: Partial<Record<keyof Stored, unknown>> = {}) {
+  const count = Number(installmentCount) || 1;
+  return syncId && status === 'approved'
+    ? Array.from({ length: count }, (_, at) => `${syncId}-${at + 1}/${count}`)
+    : [];
 }
 
 function ofShortage(work: Work): Travel<typeof t> {

@@ -1,5 +1,5 @@
-import { and, desc, eq, ne } from 'drizzle-orm';
-import { cashFundsTable, shortageDeductionsTable as s, closingReportsTable as t } from '../../database/schema/index.ts';
+import { and, desc } from 'drizzle-orm';
+import { cashFundsTable, closingReportsTable as t } from '../../database/schema/index.ts';
 import type { ClosingReport, StoredClose } from '../../domain/register/closingReport.ts';
 import { BRANCH_DENIED, branchPredicate, requestedBranchScope } from '../frame/branchScope.ts';
 import { findRow, findSent, insertRow, ofAccount, rowOfAccount, updateRow } from '../frame/changes.ts';
@@ -8,6 +8,7 @@ import { requireRole } from '../frame/guards.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
+import { findActiveDeduction } from '../payroll/shortageDeductions.ts';
 import type { StoredFund } from './fundRecords.ts';
 
 /** What the close of each register said. */
@@ -76,12 +77,7 @@ export function fileReport(
 closingReports.patch('/:id/settle-short', requireRole('manager', 'admin'), async (req, res) => {
   const report = (await findRow(req, t, req.params.id)) ?? refuse(404, NOT_FOUND);
   if (report.shortPaidAt) refuse(409, 'Short already settled');
-  const proposal = await req.db
-    .select({ id: s.id })
-    .from(s)
-    .where(and(ofAccount(req, s), eq(s.closingReportId, report.id), ne(s.status, 'declined')))
-    .get();
-  if (proposal) {
+  if (await findActiveDeduction(req, report.id)) {
     refuse(409, 'A payroll-deduction proposal is active for this shortage — resolve or decline it first.');
   }
   const settled = await updateRow(req, t, report.id, {

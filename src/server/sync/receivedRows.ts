@@ -149,6 +149,20 @@ export async function wasDeleted(
   return found !== undefined;
 }
 
+/** A record is to be gone, whether it is here or still on the way. */
+export async function dropRecord(work: Work, table: SQLiteTable, name: RowName, arrival: Arrival): Promise<Taken> {
+  // What goes on here as another record is not deleted with it.
+  if (await wasDeleted(work, table, name)) return { status: 'skipped' };
+  const [id] = await findRows(work.sql, table, [name], arrival);
+  if (!id) {
+    await noteDeletion(work, table, name);
+    return { status: 'skipped' };
+  }
+  await work.sql.run(`DELETE FROM ${getTableName(table)} WHERE id = ?`, [id]);
+  announceTable(work, table);
+  return { status: 'applied' };
+}
+
 /** A device has rows otherwise than they stay here: they go out with the next pull, as if they had changed. */
 export async function sendAgain(work: Work, table: BusinessTable, condition: SQL): Promise<void> {
   await work.silent

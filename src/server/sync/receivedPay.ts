@@ -1,0 +1,65 @@
+import { findRow, updateRow } from '../../api/frame/changes.ts';
+import type { Body } from '../../api/frame/request.ts';
+import type { Work } from '../../api/frame/work.ts';
+import { findActiveDeduction, installmentNames } from '../../api/payroll/shortageDeductions.ts';
+import {
+  closingReportsTable,
+  payPeriodAdjustmentsTable,
+  shortageDeductionsTable,
+  thirteenthMonthItemsTable,
+  thirteenthMonthRunsTable,
+} from '../../database/schema/index.ts';
+import { type Arrival, findRows } from '../../database/sync/knownRows.ts';
+import { storeDecided } from './decidedOnce.ts';
+import { dropRecord, storeReceived, type Taken } from './receivedRows.ts';
+
+// What two devices may do to somebody's pay before they hear of each other: it is paid, or taken from them, once.
+
+/** What a register was short of is taken from the pay once: what else was proposed or approved apart is taken back. */
+export async function storeShortage(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
+  const t = shortageDeductionsTable;
+  const read = async () => {
+    const [id] = await findRows(work.sql, t, [record], arrival);
+    return findRow(work, t, id);
+  };
+  const isOpen = (await read()) || !(await isSettled(work, record, arrival));
+  const taken = await (isOpen ? storeDecided(work, t, record, arrival) : dropRecord(work, t, record, arrival));
+  const kept = installmentNames(await read());
+  const surplus = installmentNames(record).filter((name) => !kept.includes(name));
+  await takeBack(work, surplus, arrival);
+  return taken;
+}
+
+/** Whether the shop has the cash already, or another proposal. */
+async function isSettled(work: Work, { closingReportId, closingReportSyncId }: Body, arrival: Arrival) {
+  const name = { id: closingReportId, syncId: closingReportSyncId };
+  const [id] = await findRows(work.sql, closingReportsTable, [name], arrival);
+  const report = await findRow(work, closingReportsTable, id);
+  return report && (report.shortPaidAt || (await findActiveDeduction(work, report.id)));
+}
+
+/** Cash that the cashier has brought ends what was to be taken from their pay. */
+export async function storeClosingReport(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
+  const taken = await storeReceived(work, closingReportsTable, record, arrival);
+  const [id] = record.shortPaidAt ? await findRows(work.sql, closingReportsTable, [record], arrival) : [];
+  const report = await findRow(work, closingReportsTable, id);
+  const deduction = report?.shortPaidAt && (await findActiveDeduction(work, report.id));
+  if (!deduction) return taken;
+  const { shortPaidAt: decidedAt, shortPaidBy: decidedByName } = report;
+  await updateRow(work, shortageDeductionsTable, deduction.id, { status: 'declined', decidedAt, decidedByName });
+  await takeBack(work, installmentNames(deduction), arrival);
+  return taken;
+}
+
+async function takeBack(work: Work, adjustments: readonly unknown[], arrival: Arrival): Promise<void> {
+  for (const syncId of adjustments) await dropRecord(work, payPeriodAdjustmentsTable, { syncId }, arrival);
+}
+
+/** Two devices may pay out the 13th month of a year apart: the run that comes first stands, and of the other nothing. */
+export async function storeThirteenthMonth(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
+  const { runId: id, runSyncId: syncId, payoutAdjustmentSyncId } = record;
+  const [own, ofYear] = await findRows(work.sql, thirteenthMonthRunsTable, [{ syncId }, { id, syncId }], arrival);
+  if (own === ofYear) return storeReceived(work, thirteenthMonthItemsTable, record, arrival);
+  await takeBack(work, [payoutAdjustmentSyncId], arrival);
+  return dropRecord(work, thirteenthMonthItemsTable, record, arrival);
+}
