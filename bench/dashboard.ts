@@ -4,7 +4,7 @@ import { type BenchShop, openBareServer } from './shop.ts';
 
 const DAY = 86_400_000;
 
-/** The dashboard of a day and of a month, as the owner's screen asks for them. */
+/** The dashboard of a day and of a month, and reports of a year, as their screens ask for them. */
 export async function dashboardFigures({ server: { database }, ask }: BenchShop): Promise<Figure[]> {
   const dayBefore = (days: number) => formatLocalDate(new Date(Date.now() - days * DAY));
   const dashboard = (days: number, runs: number) =>
@@ -13,6 +13,11 @@ export async function dashboardFigures({ server: { database }, ask }: BenchShop)
   const bare = await openBareServer(() => database.all(LINES, [Date.now() - 30 * DAY]));
   const pass = await median(() => bare.ask('GET', '/'), 8);
   bare.close();
+  const year = `from=${dayBefore(365)}&to=${dayBefore(1)}`;
+  const report = (path: string) => median(() => ask('GET', `/api/dashboard/${path}&${year}`), 8);
+  const bareYear = await openBareServer(() => database.all(HOURS, [Date.now() - 365 * DAY]));
+  const hours = await median(() => bareYear.ask('GET', '/'), 8);
+  bareYear.close();
   return [
     { name: 'dashboard of a day', took: day, beside: 0, unit: 'ms', against: '', wanted: '100 ms' },
     {
@@ -23,6 +28,22 @@ export async function dashboardFigures({ server: { database }, ask }: BenchShop)
       against: 'one pass over its lines',
       wanted: '3 ×',
     },
+    {
+      name: 'own report: a year of sales by day',
+      took: await report('sales-report?group=day'),
+      beside: hours,
+      unit: 'ms',
+      against: 'one pass over its sales',
+      wanted: '5 ×',
+    },
+    {
+      name: 'own report: the first sales of a year',
+      took: await report('sales-report?most=100'),
+      beside: hours,
+      unit: 'ms',
+      against: 'one pass over its sales',
+      wanted: '1 ×',
+    },
   ];
 }
 
@@ -30,3 +51,6 @@ const LINES = `SELECT i.product_id, i.product_name, total(i.quantity * i.packs_p
     total(i.cost_price * i.quantity * i.packs_per_unit)
   FROM orders o JOIN order_items i ON i.order_id = o.id WHERE o.orvek_account_id = 2 AND o.created_at >= ? GROUP BY 1, 2
   ORDER BY 3 DESC LIMIT 10`;
+
+const HOURS = `SELECT created_at / 3600000, count(*), total(total), total(refunded_total) FROM orders
+  WHERE orvek_account_id = 2 AND created_at >= ? GROUP BY 1`;

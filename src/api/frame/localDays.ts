@@ -32,6 +32,11 @@ export function localDateString(at: Date, tz: string): string {
   return dayFormat(tz).format(at);
 }
 
+/** "2026-12-23T14:47:09", as the clocks of a zone show it. Read without a zone it says the same anywhere. */
+export function localTimeString(at: Date, tz: string): string {
+  return timeFormat(tz).format(at).replace(' ', 'T');
+}
+
 /** The first instant of a local day; a text with a time stands for itself. */
 export function parseLocalDayStart(input: string, tz?: string): Date {
   return localInstant(input, '00:00:00.000', tz);
@@ -71,5 +76,11 @@ const dayFormat = (timeZone: string) =>
   cached(`day ${timeZone}`, () => {
     return new Intl.DateTimeFormat('en-CA', { timeZone, year: 'numeric', month: '2-digit', day: '2-digit' });
   });
+/** Swedish times are written as those of a program. */
+const timeFormat = (timeZone: string) =>
+  cached(
+    `time ${timeZone}`,
+    () => new Intl.DateTimeFormat('sv-SE', { timeZone, dateStyle: 'short', timeStyle: 'medium' }),
+  );
 const offsetFormat = (timeZone: string) =>
   cached(`offset ${timeZone}`, () => new Intl.DateTimeFormat('en-US', { timeZone, timeZoneName: 'shortOffset' }));

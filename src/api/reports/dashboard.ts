@@ -4,6 +4,7 @@ import type { ZReportContext } from '../../domain/register/zReading.ts';
 import type { DashboardAnswer } from '../../domain/reports/dashboard.ts';
 import type { LoyaltySummary } from '../../domain/reports/loyaltySummary.ts';
 import type { ProductSalesRow } from '../../domain/reports/productSales.ts';
+import type { ReportTable } from '../../domain/reports/reportTable.ts';
 import { notOpenOrder, scopedUserId } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
 import { requireRole } from '../frame/guards.ts';
@@ -19,6 +20,7 @@ import { readSettings } from '../store/settingsRecord.ts';
 import { computeDashboardMetrics } from './dashboardMetrics.ts';
 import { loyaltySummary } from './loyaltySummary.ts';
 import { productSales } from './productSales.ts';
+import { salesReport } from './salesReport.ts';
 import { periodOf, type ReportRange, reportRange } from './soldOrders.ts';
 
 /** What the owner wants to know of the whole shop. */
@@ -57,12 +59,22 @@ dashboard.get('/product-sales', requireRole('admin', 'manager', 'multibranch'), 
   res.json<ProductSalesRow[]>(await productSales(req, range));
 });
 
+/** For a report that somebody puts together: of a year's sales only the figures leave, or as many rows as are looked at. */
+dashboard.get('/sales-report', longRead, async (req, res) => {
+  const range = { ...(await reportRange(req)), cashierId: scopedUserId(req, queryNumber(req, 'cashierId')) };
+  const [group = 'none', most] = [queryText(req, 'group'), queryText(req, 'most')];
+  const { data } = await readElsewhere(req, res, '/api/sync/sales-report', range, { group, most });
+  if (data) return res.json<unknown>(data);
+  res.json<ReportTable>(await salesReport(req, range, group, queryNumber(req, 'most')));
+});
+
 dashboard.get('/', requireRole('admin', 'manager', 'multibranch', 'cashier'), longRead, async (req, res) => {
   const cashierId = scopedUserId(req, queryNumber(req, 'cashierId'));
   const range = { ...(await reportRange(req)), cashierId };
-  const { dataSource, data } = await readElsewhere(req, res, '/api/sync/dashboard', range);
+  const recentOrders = queryText(req, 'recentOrders');
+  const { dataSource, data } = await readElsewhere(req, res, '/api/sync/dashboard', range, { recentOrders });
   if (data) return res.json<unknown>({ ...Object(data), dataSource });
-  const metrics = await computeDashboardMetrics(req, range, { orders: queryText(req, 'recentOrders') !== 'false' });
+  const metrics = await computeDashboardMetrics(req, range, { orders: recentOrders !== 'false' });
   res.json<DashboardAnswer>({ ...metrics, dataSource });
 });
 
@@ -76,14 +88,10 @@ async function readElsewhere(
   res: RouteResponse,
   path: HistoryRead['path'],
   range: ReportRange,
+  more?: HistoryRead['query'],
 ): Promise<History> {
   const { from, to, tz, scope, cashierId } = range;
-  const query = {
-    from,
-    to,
-    cashierId: cashierId == null ? undefined : String(cashierId),
-    recentOrders: queryText(req, 'recentOrders'),
-  };
+  const query = { from, to, cashierId: cashierId == null ? undefined : String(cashierId), ...more };
   const read = { path, query, tz, scope };
   const isToday =
     from !== undefined && +parseLocalDayStart(from, tz) === +parseLocalDayStart(localDateString(new Date(), tz), tz);

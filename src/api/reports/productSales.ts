@@ -42,23 +42,35 @@ export async function topProducts(work: Work, range: ReportRange): Promise<TopPr
 
 /** All that was sold, what brought most first. */
 export async function productSales(work: Work, range: ReportRange): Promise<ProductSalesRow[]> {
-  const products = await work.db
+  // The category of each product is looked up once, not for every line.
+  const sold = work.db
     .select({
       productId: i.productId,
       productName: i.productName,
-      category: c.name,
-      pieces,
-      refunded: sql<number>`total(${i.refundedQty} * ${packs})`,
-      revenue,
-      cost: costOfGoods,
+      pieces: pieces.as('pieces'),
+      refunded: sql<number>`total(${i.refundedQty} * ${packs})`.as('refunded'),
+      revenue: revenue.as('revenue'),
+      cost: costOfGoods.as('cost'),
     })
     .from(o)
     .innerJoin(i, eq(i.orderId, o.id))
-    .leftJoin(p, and(eq(p.id, i.productId), ofAccount(work, p)))
-    .leftJoin(c, and(eq(c.id, p.categoryId), ofAccount(work, c)))
     .where(soldOrders(work, range))
     .groupBy(i.productId, i.productName)
-    .orderBy(desc(revenue));
+    .as('sold');
+  const products = await work.db
+    .select({
+      productId: sold.productId,
+      productName: sold.productName,
+      category: c.name,
+      pieces: sold.pieces,
+      refunded: sold.refunded,
+      revenue: sold.revenue,
+      cost: sold.cost,
+    })
+    .from(sold)
+    .leftJoin(p, and(eq(p.id, sold.productId), ofAccount(work, p)))
+    .leftJoin(c, and(eq(c.id, p.categoryId), ofAccount(work, c)))
+    .orderBy(desc(sold.revenue));
   return products.map(({ category, pieces, refunded, ...product }) => {
     const profit = product.revenue - product.cost;
     return {

@@ -6,13 +6,18 @@ import { hundredths, sum, withoutNoise } from '../numbers.ts';
 import type { RegisterExpenseRow } from '../register/register.ts';
 import type { RemittanceTransaction } from '../register/remittance.ts';
 import type { Order } from '../sales/orders.ts';
-import { paymentMethodLabel } from '../sales/payments.ts';
+import { type PaidOrder, paymentMethodLabel } from '../sales/payments.ts';
 import type { ProductSalesRow } from './productSales.ts';
+
+/** A sale as a report shows it, or as many as `orders` says that need not be told apart. */
+export type ReportSale = PaidOrder &
+  Pick<Order, 'refNumber' | 'createdAt' | 'cashierName' | 'customerName' | 'priceMode' | 'note'> &
+  Pick<Order, 'subtotal' | 'discountTotal' | 'total' | 'refundedTotal'> & { orders: number };
 
 /** What a report can be made of. */
 export interface ReportRows {
   products: ProductSalesRow;
-  sales: Order;
+  sales: ReportSale;
   expenses: RegisterExpenseRow;
   remittances: RemittanceTransaction;
 }
@@ -20,6 +25,8 @@ export type ReportDataset = keyof ReportRows;
 
 type Cell = string | number;
 interface Heading {
+  /** Names a fact of each row. Figures of groups have none. */
+  key?: string;
   label: string;
   /** A column of figures: summed, and right-aligned. */
   num?: boolean;
@@ -49,7 +56,8 @@ interface Dataset<Row> {
   groups: readonly { value: string; label: string; of: (row: Row) => string }[];
   /** Heads the names of the groups. */
   grouped: string;
-  figures: readonly GroupFigure<Row>[];
+  /** The first tells how many rows there are. */
+  figures: readonly [GroupFigure<Row>, ...GroupFigure<Row>[]];
   /** The figure of which the largest comes first; else the groups are in the order of their names. */
   largest?: string;
 }
@@ -58,6 +66,8 @@ export interface ReportTable {
   header: Heading[];
   rows: Cell[][];
   footer?: Cell[];
+  /** Of all rows, also where only the first of them stand here. */
+  count: number;
 }
 
 const text = <Row>(key: string, label: string, cell: (row: Row) => Cell, isChosen = true): ReportColumn<Row> => ({
@@ -93,8 +103,9 @@ const sales = {
     const revenue = sales.revenue(rows);
     return revenue > 0 ? tenths(((revenue - sales.cost(rows)) / revenue) * 100) : 0;
   },
-  gross: (rows: readonly Order[]) => sum(rows, ({ total }) => total),
-  refunds: (rows: readonly Order[]) => sum(rows, ({ refundedTotal }) => refundedTotal),
+  orders: (rows: readonly ReportSale[]) => sum(rows, ({ orders }) => orders),
+  gross: (rows: readonly ReportSale[]) => sum(rows, ({ total }) => total),
+  refunds: (rows: readonly ReportSale[]) => sum(rows, ({ refundedTotal }) => refundedTotal),
 };
 
 const PRODUCT_SALES_COLUMNS: readonly ReportColumn<ProductSalesRow>[] = [
@@ -108,7 +119,7 @@ const PRODUCT_SALES_COLUMNS: readonly ReportColumn<ProductSalesRow>[] = [
   { ...count('margin', 'Margin %', ({ marginPct }) => tenths(marginPct)), total: sales.margin },
 ];
 
-const ORDER_COLUMNS: readonly ReportColumn<Order>[] = [
+const ORDER_COLUMNS: readonly ReportColumn<ReportSale>[] = [
   text('ref', 'Ref #', ({ refNumber }) => refNumber),
   text('date', 'Date', ({ createdAt }) => dateOf(createdAt)),
   text('time', 'Time', ({ createdAt }) => formatTime(createdAt)),
@@ -116,7 +127,7 @@ const ORDER_COLUMNS: readonly ReportColumn<Order>[] = [
   text('method', 'Method', paymentMethodLabel),
   text('customer', 'Customer', ({ customerName }) => customerName ?? '', false),
   text('priceMode', 'Price Mode', ({ priceMode }) => priceMode, false),
-  money('subtotal', 'Subtotal', ({ subtotal, total }) => subtotal ?? total, false),
+  money('subtotal', 'Subtotal', ({ subtotal }) => subtotal, false),
   money('discount', 'Discount', ({ discountTotal }) => discountTotal, false),
   money('total', 'Total', ({ total }) => total),
   money('refunded', 'Refunded', ({ refundedTotal }) => refundedTotal),
@@ -183,7 +194,7 @@ export const REPORT_DATASETS: { [Name in ReportDataset]: Dataset<ReportRows[Name
     ],
     grouped: 'Group',
     figures: [
-      { label: 'Orders', ...rowCount },
+      { label: 'Orders', num: true, of: sales.orders },
       { label: 'Gross', money: true, of: sales.gross },
       { label: 'Refunds', money: true, of: sales.refunds },
       { label: 'Net', money: true, of: (rows) => sales.gross(rows) - sales.refunds(rows) },
@@ -226,25 +237,27 @@ export const REPORT_DATASETS: { [Name in ReportDataset]: Dataset<ReportRows[Name
   },
 };
 
-/** The chosen columns of all rows, or with a `group` the figures of each. */
+/**
+ * All columns of the rows, or with a `group` the figures of each. Where `rows` are only the first of them, `all` holds what
+ * the sums are made of.
+ */
 export function buildReportTable<Name extends ReportDataset>(
   name: Name,
   group: string,
-  chosen: readonly string[],
   rows: readonly ReportRows[Name][],
+  all = rows,
 ): ReportTable {
   const dataset: Dataset<ReportRows[Name]> = REPORT_DATASETS[name];
   const grouping = dataset.groups.find(({ value }) => value === group);
-  if (grouping) return groupedTable(dataset, grouping.of, rows);
-  const columns = dataset.columns.filter(({ key }) => chosen.includes(key));
-  const total = ({ num, cell, total }: (typeof columns)[number]): Cell =>
-    num ? hundredths(total ? total(rows) : sum(rows, (row) => Number(cell(row)) || 0)) : '';
-  const footer = columns.map(total);
-  if (columns[0] && !columns[0].num) footer[0] = `${rows.length} ${dataset.row}s`;
+  if (grouping) return groupedTable(dataset, grouping.of, all);
+  const { columns } = dataset;
   return {
-    header: columns,
+    header: columns.map(({ key, label, num, money }) => ({ key, label, num, money })),
     rows: rows.map((row) => columns.map(({ cell }) => cell(row))),
-    footer: columns.some(({ num }) => num) ? footer : undefined,
+    footer: columns.map(({ num, cell, total }) =>
+      num ? hundredths(total ? total(all) : sum(all, (row) => Number(cell(row)) || 0)) : '',
+    ),
+    count: dataset.figures[0].of(all),
   };
 }
 
@@ -254,9 +267,25 @@ function groupedTable<Row>(dataset: Dataset<Row>, groupOf: (row: Row) => string,
   const largest = 1 + dataset.figures.findIndex(({ label }) => label === dataset.largest);
   groups.sort((one, other) => (largest ? Number(other[largest]) - Number(one[largest]) : one[0]! < other[0]! ? -1 : 1));
   return {
-    header: [{ label: dataset.grouped }, ...dataset.figures.map((figure) => ({ ...figure, num: true }))],
+    header: [{ label: dataset.grouped }, ...dataset.figures.map(({ label, money }) => ({ label, money, num: true }))],
     rows: groups,
     footer: ['TOTAL', ...figures(rows)],
+    count: groups.length,
+  };
+}
+
+/** Of a table of rows the columns that somebody chose, in the order of the table. */
+export function chooseColumns(name: ReportDataset, table: ReportTable, chosen: readonly string[]): ReportTable {
+  const places = table.header.flatMap(({ key }, at) => (key && chosen.includes(key) ? [at] : []));
+  const ofChosen = <T>(cells: readonly T[]) => places.map((at) => cells[at]!);
+  const header = ofChosen(table.header);
+  const footer = ofChosen(table.footer ?? []);
+  if (header[0] && !header[0].num) footer[0] = `${table.count} ${REPORT_DATASETS[name].row}s`;
+  return {
+    header,
+    rows: table.rows.map(ofChosen),
+    footer: header.some(({ num }) => num) ? footer : undefined,
+    count: table.count,
   };
 }
 

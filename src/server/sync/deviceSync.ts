@@ -90,6 +90,7 @@ const HISTORY_READS: readonly [string, string][] = [
   ['/reorder-suggestions', '/products/reorder-suggestions'],
   ['/dashboard', '/dashboard'],
   ['/product-sales', '/dashboard/product-sales'],
+  ['/sales-report', '/dashboard/sales-report'],
   ['/zreport-context', '/dashboard/zreport-context'],
   ['/remittance', '/remittance'],
   ['/customer-ledger', '/customers/ledger/all'],

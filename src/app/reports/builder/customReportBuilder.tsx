@@ -1,8 +1,9 @@
 import { useQuery } from '@tanstack/react-query';
-import { useMemo, useState } from 'react';
+import { useCallback, useState } from 'react';
 import type { Days } from '../../../domain/period.ts';
 import {
   buildReportTable,
+  chooseColumns,
   REPORT_DATASETS,
   type ReportDataset,
   type ReportRows,
@@ -19,6 +20,7 @@ import {
   Checkbox,
   cx,
   Empty,
+  ErrorLine,
   Field,
   Fold,
   Loaded,
@@ -28,8 +30,9 @@ import {
   saveFile,
   Td,
   Th,
+  useAct,
 } from '../../ui/index.ts';
-import { sameShift } from '../api.ts';
+import { hasDays, sameShift } from '../api.ts';
 import { printReport } from '../printReport.ts';
 
 interface ReportScope {
@@ -66,15 +69,19 @@ function Builder({ days, user, storeName, hasFullAccess }: ReportScope & { hasFu
   const [group, setGroup] = useState('none');
   const [staff, setStaff] = useState<'all' | 'me'>(hasFullAccess ? 'all' : 'me');
   const [chosen, setChosen] = useState(chosenAtFirst);
-  const source = useReportRows(dataset, days, staff === 'me' ? user.id : undefined);
-  const { [dataset]: shown } = chosen;
-  // A year is tens of thousands of rows.
-  const table = useMemo(
-    () => buildReportTable(dataset, group, shown, source.data ?? []),
-    [dataset, group, shown, source.data],
-  );
+  const cashierId = staff === 'me' ? user.id : undefined;
+  const chosenReport = { dataset, group, days, cashierId };
+  const report = useReport(chosenReport);
+  const arranged = (table: ReportTable) => (group === 'none' ? chooseColumns(dataset, table, chosen[dataset]) : table);
   const { columns, groups, none } = REPORT_DATASETS[dataset];
-  const nothing = table.rows.length === 0 && 'There is nothing to export in this period.';
+  const nothing = !report.data?.count && 'There is nothing to export in this period.';
+  const [file, paper] = [useAct(), useAct()];
+  const refusal = file.error || paper.error;
+  /** With all rows, also those that are not shown. */
+  const readWhole = async () => {
+    const table = report.data!;
+    return arranged(table.rows.length < table.count ? await readSales(chosenReport) : table);
+  };
   const title = reportTitle(dataset, group);
 
   return (
@@ -113,15 +120,24 @@ function Builder({ days, user, storeName, hasFullAccess }: ReportScope & { hasFu
           </Field>
         )}
         <div className="ml-auto flex gap-2 phone:col-span-2 phone:ml-0 phone:*:flex-1">
-          <Button obstacle={nothing} onClick={() => saveFile(reportFileName(dataset, group, days), reportCsv(table))}>
+          <Button
+            obstacle={nothing}
+            busy={file.isBusy && 'Exporting…'}
+            onClick={() =>
+              file.act(async () => saveFile(reportFileName(dataset, group, days), reportCsv(await readWhole())))
+            }
+          >
             ⬇ Export CSV
           </Button>
           <Button
             obstacle={nothing}
-            onClick={() => {
-              const scope = staff === 'me' ? user.name : 'All staff';
-              printReport(reportTableA4({ table, storeName, title, days, scope }));
-            }}
+            busy={paper.isBusy && 'Printing…'}
+            onClick={() =>
+              paper.act(async () => {
+                const scope = staff === 'me' ? user.name : 'All staff';
+                printReport(reportTableA4({ table: await readWhole(), storeName, title, days, scope }));
+              })
+            }
           >
             🖨 Print A4
           </Button>
@@ -152,14 +168,19 @@ function Builder({ days, user, storeName, hasFullAccess }: ReportScope & { hasFu
           })}
         </fieldset>
       )}
-      <Loaded query={source} failed={`${title} did not load`}>
-        {() => <Preview table={table} />}
+      {refusal && (
+        <div className="px-4 pb-3 phone:px-3">
+          <ErrorLine>{refusal}</ErrorLine>
+        </div>
+      )}
+      <Loaded query={report} failed={`${title} did not load`}>
+        {(table) => <Preview table={arranged(table)} />}
       </Loaded>
     </>
   );
 }
 
-function Preview({ table: { header, rows, footer } }: { table: ReportTable }) {
+function Preview({ table: { header, rows, footer, count } }: { table: ReportTable }) {
   if (rows.length === 0) return <Empty title="No data for this period" className="border-t border-line" />;
   const cells = (row: ReportTable['rows'][number], className?: string) =>
     header.map((column, at) => (
@@ -195,38 +216,56 @@ function Preview({ table: { header, rows, footer } }: { table: ReportTable }) {
           )}
         </PlainTable>
       </div>
-      {rows.length > PREVIEWED && (
+      {count > PREVIEWED && (
         <p className="border-t border-line px-4 py-2.5 text-xs text-ink-3 phone:px-3">
-          Showing first {PREVIEWED} of {rows.length} rows — Export CSV to get all of them.
+          Showing first {PREVIEWED} of {count} rows — Export CSV to get all of them.
         </p>
       )}
     </>
   );
 }
 
-const sources: Record<ReportDataset, string> = {
+interface ChosenReport {
+  dataset: ReportDataset;
+  group: string;
+  days: Days;
+  /** Everybody's without one. */
+  cashierId?: number;
+}
+
+/** Sales may be a hundred thousand: their table comes as it is shown. Of all else the rows come, in any group the same. */
+function useReport(report: ChosenReport) {
+  const { dataset, group, days, cashierId } = report;
+  const isOfSales = dataset === 'sales';
+  return useQuery({
+    ...sameShift(['report-rows', dataset, days, cashierId, isOfSales && group]),
+    queryFn: () => (isOfSales ? readSales(report, PREVIEWED) : readRows(report)),
+    select: useCallback(
+      (read: ReportTable | ReportRows[ReportDataset][]) =>
+        Array.isArray(read) ? buildReportTable(dataset, group, read) : read,
+      [dataset, group],
+    ),
+  });
+}
+
+/** Without a number of the `most` rows all of them. */
+async function readSales({ group, days, cashierId }: ChosenReport, most?: number): Promise<ReportTable> {
+  if (!hasDays(days)) return buildReportTable('sales', group, []);
+  return get<ReportTable>(`/api/dashboard/sales-report${query({ ...days, cashierId, group, most })}`);
+}
+
+const sources = {
   products: '/api/dashboard/product-sales',
-  sales: '/api/orders',
   expenses: '/api/cash-funds/expenses',
   remittances: '/api/remittance',
 };
 
-/** Everything of the period; with a `cashierId` only what is theirs. */
-function useReportRows<Name extends ReportDataset>(dataset: Name, days: Days, cashierId?: number) {
-  return useQuery({
-    ...sameShift(['report-rows', dataset, days, cashierId]),
-    queryFn: async () => {
-      if (!days.from || !days.to) return [];
-      const filter = dataset === 'remittances' ? days : { ...days, cashierId };
-      const rows = await get<ReportRows[Name][]>(`${sources[dataset]}${query({ ...filter })}`);
-      return rows.filter((row) => isCounted(row, cashierId));
-    },
-  });
-}
-
-/** A voided sale is none. Remittances come whoever made them; those of nobody are everybody's. */
-function isCounted(row: ReportRows[ReportDataset], cashierId?: number): boolean {
-  if ('voidedAt' in row) return !row.voidedAt;
-  if ('txnNumber' in row) return !cashierId || row.cashierId === null || row.cashierId === cashierId;
-  return true;
+async function readRows({ dataset, days, cashierId }: ChosenReport): Promise<ReportRows[ReportDataset][]> {
+  if (!hasDays(days) || dataset === 'sales') return [];
+  const filter = dataset === 'remittances' ? days : { ...days, cashierId };
+  const rows = await get<ReportRows[typeof dataset][]>(`${sources[dataset]}${query(filter)}`);
+  // Remittances come whoever made them; those of nobody are everybody's.
+  const isTheirs = (row: (typeof rows)[number]) =>
+    !cashierId || !('txnNumber' in row) || row.cashierId === null || row.cashierId === cashierId;
+  return rows.filter(isTheirs);
 }
