@@ -4,7 +4,7 @@ import { type BenchShop, openBareServer } from './shop.ts';
 
 const DAY = 86_400_000;
 
-/** The dashboard of a day and of a month, and reports of a year, as their screens ask for them. */
+/** The dashboard of a day and of a month, the sales and reports of a year, as their screens ask for them. */
 export async function dashboardFigures({ server: { database }, ask }: BenchShop): Promise<Figure[]> {
   const dayBefore = (days: number) => formatLocalDate(new Date(Date.now() - days * DAY));
   const dashboard = (days: number, runs: number) =>
@@ -20,6 +20,14 @@ export async function dashboardFigures({ server: { database }, ask }: BenchShop)
   bareYear.close();
   return [
     { name: 'dashboard of a day', took: day, beside: 0, unit: 'ms', against: '', wanted: '100 ms' },
+    {
+      name: "a page of a year's sales",
+      took: await report('orders?skip=50000&most=25'),
+      beside: 0,
+      unit: 'ms',
+      against: '',
+      wanted: '100 ms',
+    },
     {
       name: 'dashboard of a month',
       took: month,

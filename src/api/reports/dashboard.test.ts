@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { ordersTable } from '../../database/schema/index.ts';
 import { Z_NUMBER_TO_COME, type ZReadingRequest } from '../../domain/register/zReading.ts';
+import type { DashboardOrder } from '../../domain/reports/dashboard.ts';
 import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
 
 let shop: TestShop;
@@ -91,6 +93,51 @@ test('the dashboard of a day adds up its sales, each seller sees their own, and 
   ]);
   expect((await ana.get('/api/dashboard/product-sales')).status).toBe(403);
   expect((await shop.signedIn('staff').then((staff) => staff.get('/api/dashboard'))).status).toBe(403);
+});
+
+test('the sales behind the figures are filtered and turned by page where they are stored', async () => {
+  const ana = await shop.signedIn('cashier', { fullName: 'Ana Reyes' });
+  const sale = { orvekAccountId: 2, branchId: 1, cashierId: ana.user.id, cashierName: 'Ana Reyes' };
+  const at = (time: string) => new Date(`2026-03-${time}:00+08:00`);
+  await shop.db.insert(ordersTable).values([
+    { ...sale, syncId: 'l1', refNumber: 'A-1', total: '1', paymentMethod: 'cash', createdAt: at('05T00:10') },
+    { ...sale, syncId: 'l2', refNumber: 'A-2', total: '2', paymentMethod: 'split', createdAt: at('04T23:50') },
+    { ...sale, syncId: 'l3', refNumber: 'A-3', total: '3', customerName: 'LORNA PEÑA', createdAt: at('03T09:00') },
+    { ...sale, syncId: 'l4', refNumber: 'A-4', total: '4', voidedAt: new Date(), createdAt: at('03T08:00') },
+  ]);
+  const listed = async (query: string, by = manager) => {
+    const { orders, total } = (await by.get(`/api/dashboard/orders?from=2026-03-01&to=2026-03-31&${query}`)).body;
+    return [total, ...orders.map((order: DashboardOrder) => order.refNumber)].join(' ');
+  };
+  const found = Object.fromEntries(
+    await Promise.all(
+      [
+        '',
+        'method=split',
+        'cashier=Ana Reyes&search=a-1',
+        'search= peña',
+        'search=reyes&most=1',
+        // The day of the shop, not that of the instant.
+        'day=2026-03-05',
+        'day=2026-03-04&method=cash',
+        'most=2&skip=2',
+        // The last sale of the page was voided meanwhile.
+        'most=2&skip=4',
+      ].map(async (query) => [query, await listed(query)]),
+    ),
+  );
+  expect(found).toEqual({
+    '': '3 A-1 A-2 A-3',
+    'method=split': '1 A-2',
+    'cashier=Ana Reyes&search=a-1': '1 A-1',
+    'search= peña': '1 A-3',
+    'search=reyes&most=1': '3 A-1',
+    'day=2026-03-05': '1 A-1',
+    'day=2026-03-04&method=cash': '0',
+    'most=2&skip=2': '3 A-3',
+    'most=2&skip=4': '3 A-3',
+  });
+  expect(await listed(`cashierId=${ana.user.id}`, await shop.signedIn('cashier'))).toBe('0');
 });
 
 test('the points of the programme are summed up by what moved them', async () => {

@@ -5,6 +5,7 @@ import type { DashboardAnswer } from '../../domain/reports/dashboard.ts';
 import type { LoyaltySummary } from '../../domain/reports/loyaltySummary.ts';
 import type { ProductSalesRow } from '../../domain/reports/productSales.ts';
 import type { ReportTable } from '../../domain/reports/reportTable.ts';
+import type { TransactionPage } from '../../domain/reports/transactions.ts';
 import { notOpenOrder, scopedUserId } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
 import { requireRole } from '../frame/guards.ts';
@@ -22,6 +23,7 @@ import { loyaltySummary } from './loyaltySummary.ts';
 import { productSales } from './productSales.ts';
 import { salesReport } from './salesReport.ts';
 import { periodOf, type ReportRange, reportRange } from './soldOrders.ts';
+import { findTransactions } from './transactions.ts';
 
 /** What the owner wants to know of the whole shop. */
 export const dashboard = Router();
@@ -68,7 +70,9 @@ dashboard.get('/sales-report', longRead, async (req, res) => {
   res.json<ReportTable>(await salesReport(req, range, group, queryNumber(req, 'most')));
 });
 
-dashboard.get('/', requireRole('admin', 'manager', 'multibranch', 'cashier'), longRead, async (req, res) => {
+const sellers = requireRole('admin', 'manager', 'multibranch', 'cashier');
+
+dashboard.get('/', sellers, longRead, async (req, res) => {
   const cashierId = scopedUserId(req, queryNumber(req, 'cashierId'));
   const range = { ...(await reportRange(req)), cashierId };
   const recentOrders = queryText(req, 'recentOrders');
@@ -76,6 +80,17 @@ dashboard.get('/', requireRole('admin', 'manager', 'multibranch', 'cashier'), lo
   if (data) return res.json<unknown>({ ...Object(data), dataSource });
   const metrics = await computeDashboardMetrics(req, range, { orders: recentOrders !== 'false' });
   res.json<DashboardAnswer>({ ...metrics, dataSource });
+});
+
+/** The sales behind the figures. Of a year there may be a hundred thousand: screens ask for a page of them. */
+dashboard.get('/orders', sellers, longRead, async (req, res) => {
+  const range = { ...(await reportRange(req)), cashierId: scopedUserId(req, queryNumber(req, 'cashierId')) };
+  const names = ['search', 'cashier', 'day', 'method', 'skip', 'most'];
+  const asked = Object.fromEntries(names.map((name) => [name, queryText(req, name)]));
+  const { data } = await readElsewhere(req, res, '/api/sync/dashboard/orders', range, asked);
+  if (data) return res.json<unknown>(data);
+  const part = { skip: queryNumber(req, 'skip'), most: queryNumber(req, 'most') };
+  res.json<TransactionPage>(await findTransactions(req, range, asked, part));
 });
 
 dashboard.get('/loyalty', requireRole('admin'), longRead, async (req, res) => {

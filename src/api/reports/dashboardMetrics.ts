@@ -1,4 +1,4 @@
-import { and, desc, eq, gte, isNotNull, lte, type SQL, sql } from 'drizzle-orm';
+import { and, eq, gte, isNotNull, lte, type SQL, sql } from 'drizzle-orm';
 import {
   attendanceRecordsTable as a,
   orderItemsTable as i,
@@ -7,7 +7,6 @@ import {
 } from '../../database/schema/index.ts';
 import {
   type DashboardMetrics,
-  type DashboardOrder,
   laborCostByDay,
   type SalesGroup,
   salesMetrics,
@@ -26,6 +25,7 @@ import {
 } from './expectedMoney.ts';
 import { costOfGoods, topProducts } from './productSales.ts';
 import { type ReportRange, soldOrders } from './soldOrders.ts';
+import { recentOrders } from './transactions.ts';
 
 /** All figures of a period. Its list of sales may be thousands long: only with `orders`. */
 export async function computeDashboardMetrics(
@@ -137,41 +137,3 @@ async function laborCosts(work: Work, { from, to, scope }: ReportRange): Promise
     );
   return laborCostByDay(records, pay, new Date());
 }
-
-async function recentOrders(work: Work, range: ReportRange): Promise<DashboardOrder[]> {
-  const orders = await work.db
-    .select(listed)
-    .from(o)
-    .where(soldOrders(work, range))
-    .orderBy(desc(o.createdAt), desc(o.id));
-  return orders.map((order) => ({ ...order, createdAt: order.createdAt.toISOString() }));
-}
-
-const orNull = (column: typeof o.cashReceived) => sql<number | null>`${realCast(column)}`;
-
-const listed = {
-  id: o.id,
-  refNumber: o.refNumber,
-  status: o.status,
-  total: realCast(o.total),
-  subtotal: realCast(o.subtotal),
-  discountTotal: realCast(o.discountTotal),
-  discountPct: realCast(o.discountPct),
-  taxAmount: realCast(o.taxAmount),
-  paymentMethod: o.paymentMethod,
-  cashReceived: orNull(o.cashReceived),
-  changeDue: orNull(o.changeDue),
-  ewalletProvider: o.ewalletProvider,
-  ewalletRef: o.ewalletRef,
-  cashierId: o.cashierId,
-  cashierName: o.cashierName,
-  priceMode: o.priceMode,
-  customerName: o.customerName,
-  note: o.note,
-  createdAt: o.createdAt,
-  refundStatus: o.refundStatus,
-  refundedTotal: realCast(o.refundedTotal),
-  splitCashAmount: orNull(o.splitCashAmount),
-  splitEwalletAmount: orNull(o.splitEwalletAmount),
-  splitCreditAmount: orNull(o.splitCreditAmount),
-};

@@ -25,7 +25,8 @@ export interface DashboardReport {
   transactions: readonly DashboardOrder[];
 }
 
-const MOST = { cashiers: 25, products: 15, transactions: 50 };
+/** The roll ends somewhere. */
+export const MOST = { cashiers: 25, products: 15, transactions: 50 };
 
 /** What the dashboard shows of a period, for the roll of the till. Always in pesos. */
 export function dashboardReport(report: DashboardReport): string {

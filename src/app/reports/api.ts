@@ -2,10 +2,10 @@ import { type QueryKey, useQuery } from '@tanstack/react-query';
 import type { Days } from '../../domain/period.ts';
 import type { PayInOutRow, PrepaidLoadRow, RegisterExpenseRow } from '../../domain/register/register.ts';
 import type { RemittanceTransaction } from '../../domain/register/remittance.ts';
-import { type DashboardAnswer, type DashboardOrder, NOTHING_SOLD } from '../../domain/reports/dashboard.ts';
+import { type DashboardAnswer, NOTHING_SOLD } from '../../domain/reports/dashboard.ts';
 import type { LoyaltySummary } from '../../domain/reports/loyaltySummary.ts';
-import { get, post, query } from '../shell/api.ts';
-import { queryClient } from '../shell/queries.ts';
+import type { TransactionFilter, TransactionPage } from '../../domain/reports/transactions.ts';
+import { filterQuery, get, post, query } from '../shell/api.ts';
 
 export interface DashboardFilter extends Days {
   branchId?: number;
@@ -23,16 +23,26 @@ export async function getDashboard(filter: DashboardFilter): Promise<DashboardAn
   return get<DashboardAnswer>(`/api/dashboard${query({ ...filter, recentOrders: false })}`);
 }
 
-/** Every sale of the period, the newest first: for a list that is open. */
-export const useDashboardOrders = (filter: DashboardFilter, enabled: boolean) =>
-  useQuery({ ...ordersOf(filter), enabled });
-export const fetchDashboardOrders = (filter: DashboardFilter) => queryClient.fetchQuery(ordersOf(filter));
+/** A part of the sales behind the figures, the newest first: of a year they are too many to come at once. */
+export const useTransactions = (asked: TransactionRequest, enabled: boolean) =>
+  useQuery({
+    ...sameShift(['admin-dashboard', 'orders', asked.period], asked.filter, asked.skip),
+    queryFn: () => getTransactions(asked),
+    enabled,
+  });
 
-const ordersOf = (filter: DashboardFilter) => ({
-  ...sameShift(['admin-dashboard', 'orders', filter]),
-  queryFn: async (): Promise<DashboardOrder[]> =>
-    hasDays(filter) ? ((await get<DashboardAnswer>(`/api/dashboard${query(filter)}`)).recentOrders ?? []) : [],
-});
+/** For paper: all that the filters leave unless `most` says otherwise. */
+export async function getTransactions({ period, filter, ...part }: TransactionRequest): Promise<TransactionPage> {
+  if (!hasDays(period)) return { orders: [], total: 0 };
+  return get<TransactionPage>(`/api/dashboard/orders${filterQuery({ ...period, ...filter, ...part })}`);
+}
+
+interface TransactionRequest {
+  period: DashboardFilter;
+  filter: TransactionFilter;
+  skip?: number;
+  most?: number;
+}
 
 export const useLoyaltySummary = (days: Days, enabled: boolean) =>
   useQuery({
@@ -79,12 +89,15 @@ async function recordedIn<Row>(path: string, days: Days & { cashierId?: number }
 
 export const hasDays = ({ from, to }: Days): boolean => from !== '' && to !== '';
 
-/** A shift is read again each minute, and shows what it was until then. Other periods are whole days. */
-export const sameShift = (queryKey: QueryKey) => ({
-  queryKey,
+/**
+ * A shift is read again each minute, and shows what it was until then. Other periods are whole days. So does a list of
+ * which another `part` is asked for.
+ */
+export const sameShift = (list: QueryKey, ...part: unknown[]) => ({
+  queryKey: [...list, ...part] as const,
   placeholderData: <Data>(before: Data | undefined, query?: { queryKey: QueryKey }): Data | undefined =>
-    query && withoutNow(query.queryKey) === withoutNow(queryKey) ? before : undefined,
+    query && withoutNow(query.queryKey.slice(0, list.length)) === withoutNow(list) ? before : undefined,
 });
 
-const withoutNow = (queryKey: QueryKey) =>
+export const withoutNow = (queryKey: readonly unknown[]) =>
   JSON.stringify(queryKey, (name, value) => (name === 'to' && value.includes('T') ? undefined : value));

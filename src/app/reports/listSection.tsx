@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import type { ComponentProps, ReactNode } from 'react';
 import {
   Button,
   type Column,
@@ -22,7 +22,7 @@ export interface SectionState {
   onToggle: () => void;
 }
 
-const ROWS_PER_PAGE = 25;
+export const ROWS_PER_PAGE = 25;
 
 /** A list that closes to its title, with its filters beside that, in pages. */
 export function ListSection<Row>({
@@ -32,8 +32,10 @@ export function ListSection<Row>({
   isNoted,
   filters,
   query,
+  isEmpty = query.data?.length === 0,
   rows,
   listed,
+  pages,
   pageSize = ROWS_PER_PAGE,
   above,
   empty,
@@ -49,10 +51,14 @@ export function ListSection<Row>({
   isNoted?: boolean;
   filters: ReactNode;
   query: { data: readonly unknown[] | undefined; error: unknown; refetch: () => unknown };
+  /** There is nothing at all, whatever the filters. */
+  isEmpty?: boolean;
   /** Those that the filters leave. */
   rows: readonly Row[];
   /** The filters and the period: with others the list begins anew. */
-  listed: unknown;
+  listed?: unknown;
+  /** Where the server turns the pages; `rows` are then those of one. */
+  pages?: ComponentProps<typeof Pager>;
   pageSize?: number;
   /** Between the title and the list, while there is any. */
   above?: ReactNode;
@@ -66,7 +72,7 @@ export function ListSection<Row>({
   needs?: number;
   details?: (row: Row) => ReactNode;
 }) {
-  const pages = usePages(rows, pageSize, listed);
+  const { rows: shown, ...turned } = usePages(rows, pageSize, listed);
   const { data, error } = query;
   const hasRoom = useHasWidth(needs);
   // Without its pictogram.
@@ -76,7 +82,7 @@ export function ListSection<Row>({
       title={title}
       note={!data && error ? <span className="text-danger">did not load</span> : (data || isNoted) && note}
       filters={filters}
-      className={cx(data?.length === 0 && !section.open && 'phone:opacity-55', className)}
+      className={cx(isEmpty && !section.open && 'phone:opacity-55', className)}
       {...section}
     >
       <Loaded query={query} failed={`${name} did not load`}>
@@ -87,12 +93,12 @@ export function ListSection<Row>({
               {...table}
               label={name}
               blocks={!hasRoom}
-              rows={pages.rows}
+              rows={pages ? rows : shown}
               // The page scrolls, not the list.
               className="wide:max-h-none!"
               empty={<Empty title={empty} className="border-t border-line" />}
             />
-            <Pager {...pages} />
+            <Pager {...(pages ?? turned)} />
           </>
         )}
       </Loaded>

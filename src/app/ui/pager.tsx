@@ -3,16 +3,23 @@ import { Button } from './button.tsx';
 
 /** The rows of one page. Those of another search or period, which `of` names, begin with their first page. */
 export function usePages<Row>(rows: readonly Row[], size: number, of: unknown) {
+  const [chosen, onPage] = useChosenPage(of);
+  const pager = { ...pageOf(chosen, rows.length, size), onPage };
+  return { ...pager, rows: rows.slice((pager.page - 1) * size, pager.page * size) };
+}
+
+/** Where the server turns the pages: the one to ask for. `pageOf` says which one came, once it is known how many rows there are. */
+export function useChosenPage(of: unknown): [page: number, onPage: (page: number) => void] {
   const list = JSON.stringify(of);
   const [chosen, setChosen] = useState({ list, page: 1 });
-  const count = Math.max(1, Math.ceil(rows.length / size));
-  const page = chosen.list === list ? Math.min(chosen.page, count) : 1;
-  return {
-    page,
-    count,
-    rows: rows.slice((page - 1) * size, page * size),
-    onPage: (page: number) => setChosen({ list, page }),
-  };
+  // Also a list that is back begins anew.
+  if (chosen.list !== list) setChosen({ list, page: 1 });
+  return [chosen.list === list ? chosen.page : 1, (page) => setChosen({ list, page })];
+}
+
+export function pageOf(chosen: number, rows: number, size: number): { page: number; count: number } {
+  const count = Math.max(1, Math.ceil(rows / size));
+  return { page: Math.min(chosen, count), count };
 }
 
 /**

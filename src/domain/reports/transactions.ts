@@ -1,10 +1,9 @@
-import { isFound } from '../choices.ts';
-import { formatLocalDate } from '../dates.ts';
 import type { PaymentMethod } from '../sales/orders.ts';
 import type { DashboardOrder } from './dashboard.ts';
 
 /** What the list of a period's sales is narrowed to; empty texts leave nothing out. */
 export interface TransactionFilter {
+  /** A part of the reference, or of the cashier's or customer's name. */
   search: string;
   cashier: string;
   day: string;
@@ -16,15 +15,9 @@ export const EVERY_TRANSACTION: TransactionFilter = { search: '', cashier: '', d
 
 export const isFiltered = (filter: TransactionFilter): boolean => Object.values(filter).some(Boolean);
 
-export function filterTransactions(
-  orders: readonly DashboardOrder[],
-  { search, cashier, day, method }: TransactionFilter,
-): DashboardOrder[] {
-  return orders.filter(
-    (order) =>
-      (!method || order.paymentMethod === method) &&
-      (!cashier || order.cashierName === cashier) &&
-      (!day || formatLocalDate(new Date(order.createdAt)) === day) &&
-      isFound(search, order.refNumber, order.cashierName, order.customerName),
-  );
+/** A part of the sales that the filters leave, or all of them. */
+export interface TransactionPage {
+  orders: DashboardOrder[];
+  /** How many they leave. */
+  total: number;
 }

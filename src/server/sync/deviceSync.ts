@@ -89,6 +89,7 @@ const HISTORY_READS: readonly [string, string][] = [
   ['/orders/:id', '/orders/:id'],
   ['/reorder-suggestions', '/products/reorder-suggestions'],
   ['/dashboard', '/dashboard'],
+  ['/dashboard/orders', '/dashboard/orders'],
   ['/product-sales', '/dashboard/product-sales'],
   ['/sales-report', '/dashboard/sales-report'],
   ['/zreport-context', '/dashboard/zreport-context'],

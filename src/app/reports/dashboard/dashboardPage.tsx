@@ -3,7 +3,7 @@ import { Redirect } from 'wouter';
 import { type ChosenPeriod, periodDays, periodText } from '../../../domain/period.ts';
 import { outstandingShortages } from '../../../domain/register/closingReport.ts';
 import { summarizeRemittances } from '../../../domain/register/remittance.ts';
-import { EVERY_TRANSACTION, filterTransactions, type TransactionFilter } from '../../../domain/reports/transactions.ts';
+import { EVERY_TRANSACTION, type TransactionFilter } from '../../../domain/reports/transactions.ts';
 import type { Branch } from '../../../domain/store/branches.ts';
 import type { ReportHead } from '../../print/reportHead.ts';
 import { useClosingReports } from '../../register/api.ts';
@@ -13,7 +13,7 @@ import { Page } from '../../shell/page.tsx';
 import { SectionTour } from '../../shell/tours/sectionTour.tsx';
 import { useBranches, useSettings } from '../../store/api.ts';
 import { Loaded, PageHead, Period, Select, useNow } from '../../ui/index.ts';
-import { fetchDashboardOrders, useDashboard, useExpenses, useLoyaltySummary, usePeriodRemittances } from '../api.ts';
+import { useDashboard, useExpenses, useLoyaltySummary, usePeriodRemittances } from '../api.ts';
 import { DataSourceBadge } from '../dataSourceBadge.tsx';
 import { ClosingReports } from './closingReports.tsx';
 import { Expenses } from './expenses.tsx';
@@ -111,7 +111,7 @@ function Dashboard() {
             summary &&
             spent && { head, metrics, remittances: summary, expenses: spent, shortages: listedShortages }
           }
-          transactions={async () => filterTransactions(await fetchDashboardOrders({ ...days, branchId }), transactions)}
+          transactions={{ period: { ...days, branchId }, filter: transactions }}
           monthly={{ branchId, branch: chosenBranch?.name, head, shortages }}
         />
       </PageHead>

@@ -1,7 +1,7 @@
 import { type ComponentProps, useState } from 'react';
-import type { DashboardOrder } from '../../../domain/reports/dashboard.ts';
-import { type DashboardReport, dashboardReport } from '../../print/dashboardReport.ts';
+import { type DashboardReport, dashboardReport, MOST } from '../../print/dashboardReport.ts';
 import { apiErrorMessage, Button, type ButtonProps, Dialog, DialogMessage, toast } from '../../ui/index.ts';
+import { getTransactions } from '../api.ts';
 import { printReport } from '../printReport.ts';
 import { DeleteDataDialog } from './deleteDataDialog.tsx';
 import { lastMonth, MonthlyReportDialog } from './monthlyReportDialog.tsx';
@@ -14,7 +14,8 @@ export function HeadActions({
 }: {
   /** Undefined until all of it has loaded. */
   report: Omit<DashboardReport, 'transactions'> | undefined;
-  transactions: () => Promise<DashboardOrder[]>;
+  /** Those that the page lists. */
+  transactions: Parameters<typeof getTransactions>[0];
   monthly: Omit<ComponentProps<typeof MonthlyReportDialog>, 'chosen' | 'onChoose' | 'onClose'>;
 }) {
   const [isPrinting, setPrinting] = useState(false);
@@ -26,7 +27,8 @@ export function HeadActions({
     if (!report) return;
     setPrinting(true);
     try {
-      printReport(dashboardReport({ ...report, transactions: await transactions() }));
+      const { orders } = await getTransactions({ ...transactions, most: MOST.transactions });
+      printReport(dashboardReport({ ...report, transactions: orders }));
     } catch (error) {
       toast(`The transactions did not load. ${apiErrorMessage(error)}`);
     }

@@ -1,21 +1,22 @@
-import { useDeferredValue, useMemo, useState } from 'react';
+import { useState } from 'react';
 import { textsIn } from '../../../domain/choices.ts';
 import { formatDateTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import { nameInitials } from '../../../domain/people.ts';
 import type { DashboardMetrics, DashboardOrder } from '../../../domain/reports/dashboard.ts';
-import { filterTransactions, isFiltered, type TransactionFilter } from '../../../domain/reports/transactions.ts';
+import type { TransactionFilter } from '../../../domain/reports/transactions.ts';
 import type { ReportHead } from '../../print/reportHead.ts';
 import { transactionsLedger } from '../../print/transactionsLedger.ts';
 import { PaymentBadge, RefundStatusBadge } from '../../sales/history/badges.tsx';
 import { ExpandedOrderPanel } from '../../sales/history/orderPanel.tsx';
 import { apiErrorMessage, Badge, Button, type Column, MobileDatePicker, toast } from '../../ui/index.ts';
-import { type DashboardFilter, fetchDashboardOrders, useDashboardOrders } from '../api.ts';
+import { type DashboardFilter, getTransactions } from '../api.ts';
 import { ListSection, NothingThere, SectionChoice, SectionSearch, type SectionState } from '../listSection.tsx';
 import { printReport } from '../printReport.ts';
+import { useTransactionList } from '../transactionList.ts';
 
-/** Every sale of the period. They are asked for once somebody wants to see them. */
+/** Every sale of the period. */
 export function Transactions({
   section,
   period,
@@ -32,20 +33,20 @@ export function Transactions({
   /** Of the paper that lists them. */
   head: ReportHead;
 }) {
-  const query = useDashboardOrders(period, section.open || isFiltered(filter));
-  // Of a year there may be a hundred thousand: the typing goes first.
-  const wanted = useDeferredValue(filter);
-  const orders = useMemo(() => query.data && filterTransactions(query.data, wanted), [query.data, wanted]);
-  const count = orders?.length ?? metrics?.totalOrders ?? 0;
-  const all = query.data?.length ?? metrics?.totalOrders ?? 0;
+  const { total, list } = useTransactionList({
+    period,
+    filter,
+    isOpen: section.open,
+    sold: metrics?.totalOrders,
+  });
   const [isPrinting, setPrinting] = useState(false);
   const change = (changes: Partial<TransactionFilter>) => onFilter({ ...filter, ...changes });
   /** All of them, not only the page that is shown. */
   async function print() {
     setPrinting(true);
     try {
-      const printed = filterTransactions(query.data ?? (await fetchDashboardOrders(period)), filter);
-      printReport(transactionsLedger(head, printed, filter));
+      const { orders } = await getTransactions({ period, filter });
+      printReport(transactionsLedger(head, orders, filter));
     } catch (error) {
       toast(`The transactions did not load. ${apiErrorMessage(error)}`);
     }
@@ -56,8 +57,7 @@ export function Transactions({
     <ListSection
       section={section}
       title="All Transactions"
-      note={`${count} of ${all}`}
-      isNoted
+      {...list}
       filters={
         <>
           <SectionSearch label="Search ref, cashier…" value={filter.search} onChange={(search) => change({ search })} />
@@ -89,8 +89,8 @@ export function Transactions({
           <Button
             size="small"
             className="h-9!"
-            title={`Print ${countOf(count, 'transaction')}`}
-            obstacle={count === 0 && 'No transactions to print'}
+            title={`Print ${countOf(total, 'transaction')}`}
+            obstacle={total === 0 && 'No transactions to print'}
             busy={isPrinting && 'Printing…'}
             onClick={print}
           >
@@ -98,10 +98,6 @@ export function Transactions({
           </Button>
         </>
       }
-      query={query}
-      rows={orders ?? []}
-      listed={[period, filter]}
-      empty={isFiltered(filter) ? 'No transactions match your filter' : 'No transactions in this period'}
       rowKey={({ id }) => id}
       columns={columns}
       rowClass={({ refundedTotal }) => (refundedTotal > 0 ? 'wide:h-12!' : undefined)}

@@ -99,7 +99,7 @@ function Reports({ user }: { user: SessionUser }) {
           </>
         )}
       </Loaded>
-      <TransactionHistory period={own} count={metrics?.totalOrders ?? 0} />
+      <TransactionHistory period={own} count={metrics?.totalOrders} />
       <CustomReportBuilder
         days={days}
         user={{ id: user.id, name: user.fullName || user.username }}

@@ -3,26 +3,24 @@ import { formatDateTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { nameInitials } from '../../../domain/people.ts';
 import type { DashboardOrder } from '../../../domain/reports/dashboard.ts';
-import { EVERY_TRANSACTION, filterTransactions, isFiltered } from '../../../domain/reports/transactions.ts';
+import { EVERY_TRANSACTION } from '../../../domain/reports/transactions.ts';
 import { paymentMethodLabel } from '../../../domain/sales/payments.ts';
 import { Badge, type Column } from '../../ui/index.ts';
-import { type DashboardFilter, useDashboardOrders } from '../api.ts';
+import type { DashboardFilter } from '../api.ts';
 import { ListSection, SectionChoice, SectionSearch } from '../listSection.tsx';
+import { useTransactionList } from '../transactionList.ts';
 
-/** Every sale of the period. They are asked for once somebody wants to see them; `count` is known before. */
-export function TransactionHistory({ period, count }: { period: DashboardFilter; count: number }) {
+/** Every sale of the period, as many as the figures say. */
+export function TransactionHistory({ period, count: sold }: { period: DashboardFilter; count: number | undefined }) {
   const [open, setOpen] = useState(false);
   const [filter, setFilter] = useState(EVERY_TRANSACTION);
-  const query = useDashboardOrders(period, open || isFiltered(filter));
-  const orders = query.data && filterTransactions(query.data, filter);
-  const all = query.data?.length ?? count;
+  const { list } = useTransactionList({ period, filter, isOpen: open, sold });
   return (
     <ListSection
       section={{ open, onToggle: () => setOpen(!open) }}
       className="reports-history"
       title="Transaction History"
-      note={`${orders?.length ?? all} of ${all}`}
-      isNoted
+      {...list}
       filters={
         <>
           <SectionSearch
@@ -42,11 +40,6 @@ export function TransactionHistory({ period, count }: { period: DashboardFilter;
           />
         </>
       }
-      query={query}
-      rows={orders ?? []}
-      // A shift that grows keeps its page.
-      listed={[period.from, filter]}
-      empty={isFiltered(filter) ? 'No transactions match your filter' : 'No transactions in this period'}
       rowKey={({ id }) => id}
       columns={columns}
     />
