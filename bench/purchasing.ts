@@ -7,7 +7,12 @@ const PRODUCTS = Array.from({ length: LINES }, (_, at) => at + 1);
 
 /** The purchases of three years, and a large delivery. */
 export async function purchasingFigures(shop: BenchShop): Promise<Figure[]> {
-  return [await listOfOrders(shop), await largeDelivery(shop), ...(await screen(shop))];
+  return [
+    await listOfOrders(shop, 'as the screen shows them', '?brief=true', SHOWN),
+    await listOfOrders(shop, 'with all there is', '', '*'),
+    await largeDelivery(shop),
+    ...(await screen(shop)),
+  ];
 }
 
 /** How much script it takes to open the form of an order, and to draw all orders there are. */
@@ -30,18 +35,23 @@ async function screen(shop: BenchShop): Promise<Figure[]> {
   ];
 }
 
-async function listOfOrders({ server, ask }: BenchShop): Promise<Figure> {
+const SHOWN = `id, po_number, supplier, supplier_contact, status, order_date, expected_delivery_date, payment_status,
+  total_cost, amount_paid, expense_category, received_by_name, received_at, pending_receive_items, pending_receive_notes,
+  created_at, json_array_length(items)`;
+
+/** The screen asks for them after every change of one. */
+async function listOfOrders({ server, ask }: BenchShop, name: string, query: string, columns: string): Promise<Figure> {
   const bare = await openBareServer(async () => [
-    await server.database.all('SELECT * FROM purchase_orders WHERE orvek_account_id = 2 ORDER BY created_at'),
+    await server.database.all(`SELECT ${columns} FROM purchase_orders WHERE orvek_account_id = 2 ORDER BY created_at`),
     await server.database.all(
       'SELECT po_id, paid_by_name, max(paid_at) FROM purchase_order_payments WHERE orvek_account_id = 2 GROUP BY po_id',
     ),
   ]);
-  const took = await median(() => ask('GET', '/api/purchase-orders'), 15);
+  const took = await median(() => ask('GET', `/api/purchase-orders${query}`), 15);
   const beside = await median(() => bare.ask('GET', '/'), 15);
   bare.close();
   return {
-    name: 'list of 6,500 purchase orders',
+    name: `6,500 purchase orders ${name}`,
     took,
     beside,
     unit: 'ms',

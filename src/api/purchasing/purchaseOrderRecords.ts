@@ -2,7 +2,7 @@ import { and, asc, eq, like, max, type SQL, sql } from 'drizzle-orm';
 import { jsonObject } from '../../database/json.ts';
 import { purchaseOrderPaymentsTable as p, purchaseOrdersTable as t } from '../../database/schema/index.ts';
 import { formatLocalDate } from '../../domain/dates.ts';
-import type { PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
+import { LISTED_FIELDS, type PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
 import { findRow, insertRow, type NewRow, ofAccount, type RowId } from '../frame/changes.ts';
 import type { RouteRequest } from '../frame/request.ts';
 import { JsonText, refuse } from '../frame/response.ts';
@@ -50,8 +50,13 @@ const fields = {
   createdAt: t.createdAt,
 } satisfies Record<Exclude<keyof PurchaseOrder, 'lastPaidByName'>, unknown>;
 
+const listedFields = {
+  ...Object.fromEntries(LISTED_FIELDS.map((name) => [name, fields[name]])),
+  itemCount: sql`json_array_length(${t.items})`,
+};
+
 /** The orders, the oldest first, each with who paid last. */
-export async function listOrders(work: Work, condition: SQL | undefined): Promise<JsonText> {
+export async function listOrders(work: Work, condition: SQL | undefined, isBrief: boolean): Promise<JsonText> {
   const payers = work.db
     .select({ poId: p.poId, paidByName: p.paidByName, at: max(p.paidAt).as('at') })
     .from(p)
@@ -59,7 +64,7 @@ export async function listOrders(work: Work, condition: SQL | undefined): Promis
     .groupBy(p.poId)
     .as('payers');
   const rows = await work.db
-    .select({ record: jsonObject({ ...fields, lastPaidByName: payers.paidByName }) })
+    .select({ record: jsonObject({ ...(isBrief ? listedFields : fields), lastPaidByName: payers.paidByName }) })
     .from(t)
     .leftJoin(payers, eq(payers.poId, t.id))
     .where(and(ofAccount(work, t), condition))

@@ -43,6 +43,16 @@ test('a new order has a supplier, and is there once however often it is sent', a
   expect(body).toEqual([{ ...first.body, lastPaidByName: null }]);
 });
 
+test('a list for the screen has no lines; these come with each order', async () => {
+  const { body: order } = await create();
+  const { body: list } = await device.ask('GET', '/purchase-orders?brief=true');
+  const [{ itemCount, lastPaidByName, ...shown }] = list;
+  expect([itemCount, lastPaidByName, shown.items]).toEqual([1, null, undefined]);
+  expect(order).toMatchObject(shown);
+  expect((await device.ask('GET', `/purchase-orders/${order.id}`)).body).toEqual(order);
+  expect((await device.ask('GET', '/purchase-orders/99')).body).toEqual({ error: 'Not found' });
+});
+
 test('an edit keeps what it does not say, and what was paid', async () => {
   const { id } = (await create({ branchId: 1, notes: 'Call first' })).body;
   expect(await edit(id, { items: [item] })).toMatchObject({ branchId: 1, supplier: 'Lumbra', notes: null });

@@ -1,6 +1,6 @@
 import { purchaseOrdersTable as t } from '../../database/schema/index.ts';
 import { isCovered } from '../../domain/purchasing/payments.ts';
-import type { PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
+import type { ListedOrder, PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
 import { BRANCH_DENIED, branchPredicate, requestedBranchScope, scopedBranchIds } from '../frame/branchScope.ts';
 import { deleteRow, findRow, findSent, updateRow } from '../frame/changes.ts';
 import { known, optionalText } from '../frame/fields.ts';
@@ -29,10 +29,16 @@ const ofOwnBranches: Handler = async (req, _, next) => {
 };
 purchaseOrders.use(ofOwnBranches);
 
+/** With `brief=true` it answers what a list shows of each: the orders of some years are many megabytes. */
 purchaseOrders.get('/', longRead, async (req, res) => {
   const scope = await requestedBranchScope(req);
   if (scope.mode === 'deny') refuse(403, BRANCH_DENIED);
-  res.json<PurchaseOrder[]>(await listOrders(req, branchPredicate(scope, t.branchId)));
+  const orders = await listOrders(req, branchPredicate(scope, t.branchId), req.query.brief === 'true');
+  res.json<PurchaseOrder[] | ListedOrder[]>(orders);
+});
+
+purchaseOrders.get('/:id', async (req, res) => {
+  res.json<PurchaseOrder>(await orderRecord(req, (await readOrder(req)).id));
 });
 
 purchaseOrders.post('/', requireRole('manager', 'admin'), async (req, res) => {

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import type { PaymentForm, PaymentResult, PurchaseOrderPayment } from '../../domain/purchasing/payments.ts';
 import type {
   ConversionForm,
+  ListedOrder,
   PayableExpenseForm,
   PurchaseDraftForm,
   PurchaseOrder,
@@ -15,7 +16,11 @@ const ORDERS = '/api/purchase-orders';
 
 /** All orders, drafts and bills, the oldest first. */
 export const usePurchaseOrders = () =>
-  useQuery({ queryKey: ['purchaseOrders'], queryFn: () => get<PurchaseOrder[]>(ORDERS) });
+  useQuery({ queryKey: ['purchaseOrders'], queryFn: () => get<ListedOrder[]>(`${ORDERS}?brief=true`) });
+/** All there is to know of one. */
+export const usePurchaseOrder = (id: number) =>
+  useQuery({ queryKey: ['purchaseOrders', id], queryFn: () => readPurchaseOrder(id) });
+export const readPurchaseOrder = (id: number) => get<PurchaseOrder>(`${ORDERS}/${id}`);
 
 export const createPurchaseOrder = (form: PurchaseOrderForm) => post<PurchaseOrder>(ORDERS, form);
 export const updatePurchaseOrder = (id: number, form: PurchaseOrderForm) => put<PurchaseOrder>(`${ORDERS}/${id}`, form);

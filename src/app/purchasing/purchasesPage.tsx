@@ -3,7 +3,7 @@ import { type ChosenPeriod, periodDays, periodLabels } from '../../domain/period
 import { ALL_EXPENSES, listedExpenses } from '../../domain/purchasing/expenses.ts';
 import type { OrderFilter } from '../../domain/purchasing/orderState.ts';
 import { ordersOf } from '../../domain/purchasing/overview.ts';
-import type { PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
+import type { ListedOrder } from '../../domain/purchasing/purchaseOrders.ts';
 import type { RegisterExpenseRow } from '../../domain/register/register.ts';
 import { useReorderSuggestions } from '../catalog/api.ts';
 import { useRegisterExpenses } from '../register/api.ts';
@@ -62,7 +62,7 @@ export default function PurchasesPage() {
     expenses: listed?.length,
     recurring: bills.data?.filter(({ active, duePeriodsCount }) => active && duePeriodsCount > 0).length,
   });
-  const overviewOf = (orders: PurchaseOrder[], expenses?: RegisterExpenseRow[]) => (
+  const overviewOf = (orders: ListedOrder[], expenses?: RegisterExpenseRow[]) => (
     <OverviewTab period={period} orders={ordersOf(orders, days)} expenses={expenses} filter={expenseFilter} />
   );
   const bodies: Record<Tab, () => ReactNode> = {

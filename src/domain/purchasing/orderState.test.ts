@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { poUrgencyRank, shownOrders } from './orderState.ts';
-import type { PurchaseOrder } from './purchaseOrders.ts';
+import type { ListedOrder } from './purchaseOrders.ts';
 
-const order = (details: object): PurchaseOrder =>
+const order = (details: object): ListedOrder =>
   ({
     status: 'ordered',
     supplier: 'Mill',
@@ -11,7 +11,7 @@ const order = (details: object): PurchaseOrder =>
     pendingReceiveItems: null,
     createdAt: '2026-12-01',
     ...details,
-  }) as PurchaseOrder;
+  }) as ListedOrder;
 
 const submitted = { pendingReceiveItems: [{}] };
 

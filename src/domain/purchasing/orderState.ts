@@ -1,5 +1,5 @@
 import { isCovered } from './payments.ts';
-import type { PurchaseOrder } from './purchaseOrders.ts';
+import type { ListedOrder, PurchaseOrder } from './purchaseOrders.ts';
 
 type Owed = Pick<PurchaseOrder, 'totalCost' | 'amountPaid'>;
 type State = Owed & Pick<PurchaseOrder, 'status' | 'pendingReceiveItems'>;
@@ -67,9 +67,9 @@ export type OrderSort = 'urgency' | 'newest' | 'oldest' | 'amount_desc';
 
 /** What a filter lets through, in its order. Orders that are equal stay as they came, the oldest first. */
 export function shownOrders(
-  orders: readonly PurchaseOrder[],
+  orders: readonly ListedOrder[],
   { queue, supplier, paymentStatus, sort }: OrderFilter,
-): PurchaseOrder[] {
+): ListedOrder[] {
   return orders
     .filter(
       (order) =>
@@ -80,7 +80,7 @@ export function shownOrders(
     .sort(ORDERS_BY[sort]);
 }
 
-type Compare = (a: PurchaseOrder, b: PurchaseOrder) => number;
+type Compare = (a: ListedOrder, b: ListedOrder) => number;
 
 const byAge: Compare = (a, b) => (a.createdAt < b.createdAt ? -1 : a.createdAt > b.createdAt ? 1 : 0);
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { RegisterExpenseRow } from '../register/register.ts';
 import { ALL_EXPENSES, listedExpenses } from './expenses.ts';
 import { ordersOf, topCategories } from './overview.ts';
-import type { PurchaseOrder } from './purchaseOrders.ts';
+import type { ListedOrder } from './purchaseOrders.ts';
 
 const expense = (details: object) =>
   ({ category: 'Ice', amount: 10, confirmed: true, ...details }) as RegisterExpenseRow;
@@ -28,7 +28,7 @@ test('the largest categories have their share of all', () => {
 });
 
 test('an order counts for the day on which it was written here', () => {
-  const order = { createdAt: '2026-12-22T17:00:00.000Z' } as PurchaseOrder;
+  const order = { createdAt: '2026-12-22T17:00:00.000Z' } as ListedOrder;
   expect(ordersOf([order], { from: '2026-12-23', to: '' })).toEqual([order]);
   expect(ordersOf([order], { from: '', to: '2026-12-22' })).toEqual([]);
 });

@@ -3,19 +3,19 @@ import { sum } from '../numbers.ts';
 import { type ChosenPeriod, type Days, periodLabels } from '../period.ts';
 import type { RegisterExpenseRow } from '../register/register.ts';
 import { expensesByCategory } from '../register/tally.ts';
-import type { PurchaseOrder } from './purchaseOrders.ts';
+import type { ListedOrder } from './purchaseOrders.ts';
 
 /** Orders that were written on these days of the device's calendar. */
-export function ordersOf(orders: readonly PurchaseOrder[], { from, to }: Days): PurchaseOrder[] {
+export function ordersOf(orders: readonly ListedOrder[], { from, to }: Days): ListedOrder[] {
   return orders.filter(({ createdAt }) => {
     const day = formatLocalDate(new Date(createdAt));
     return (!from || day >= from) && (!to || day <= to);
   });
 }
 
-const valueOfOrders = (orders: readonly PurchaseOrder[]) => sum(orders, ({ totalCost }) => totalCost);
+const valueOfOrders = (orders: readonly ListedOrder[]) => sum(orders, ({ totalCost }) => totalCost);
 
-export function orderFigures(orders: readonly PurchaseOrder[]) {
+export function orderFigures(orders: readonly ListedOrder[]) {
   const paid = orders.filter(({ paymentStatus }) => paymentStatus === 'paid');
   const pending = orders.filter(({ paymentStatus }) => paymentStatus !== 'paid');
   return {

@@ -45,6 +45,30 @@ export interface PurchaseOrder {
   lastPaidByName?: string | null;
 }
 
+/** What a list shows of each order. The rest is read when somebody opens one or does something with it. */
+export const LISTED_FIELDS = [
+  'id',
+  'poNumber',
+  'supplier',
+  'supplierContact',
+  'status',
+  'orderDate',
+  'expectedDeliveryDate',
+  'paymentStatus',
+  'totalCost',
+  'amountPaid',
+  'expenseCategory',
+  'receivedByName',
+  'receivedAt',
+  'pendingReceiveItems',
+  'pendingReceiveNotes',
+  'createdAt',
+] as const satisfies (keyof PurchaseOrder)[];
+
+export interface ListedOrder extends Pick<PurchaseOrder, (typeof LISTED_FIELDS)[number] | 'lastPaidByName'> {
+  itemCount: number;
+}
+
 /** An order as it is written down; what is left out is empty. */
 export interface PurchaseOrderForm
   extends Pick<PurchaseOrder, 'supplier' | 'items'>,

@@ -1,7 +1,7 @@
 import { Ban } from 'lucide-react';
 import { useState } from 'react';
 import { isAwaitingApproval, isFullyPaid } from '../../../domain/purchasing/orderState.ts';
-import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
+import type { ListedOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
 import { Button, type ButtonProps, ConfirmDialog, ErrorLine, useAct, useIsMobileApp } from '../../ui/index.ts';
@@ -9,6 +9,7 @@ import {
   closePurchaseOrderPartial,
   deletePurchaseOrder,
   markPurchaseOrderComplete,
+  readPurchaseOrder,
   setPurchaseOrderStatus,
 } from '../api.ts';
 import { useOpenDialog } from '../dialogs.ts';
@@ -28,16 +29,15 @@ interface Question {
   run: () => Promise<unknown>;
 }
 
-const cancelQuestion = ({ id }: PurchaseOrder): Question => ({
+const cancelQuestion = ({ id }: ListedOrder): Question => ({
   title: 'Cancel this PO?',
   act: 'Cancel order',
   run: () => setPurchaseOrderStatus(id, 'cancelled'),
 });
 
 /** All that can be done with an order. A step that can't be taken now stays in its place and says why. */
-export function OrderActions({ order }: { order: PurchaseOrder }) {
+export function OrderActions({ order }: { order: ListedOrder }) {
   const { isAdmin, hasFullAccess } = useAuth();
-  const isPhone = useIsMobileApp();
   const open = useOpenDialog();
   const [question, setQuestion] = useState<Question>();
   const { id, status, expenseCategory, amountPaid } = order;
@@ -51,56 +51,70 @@ export function OrderActions({ order }: { order: PurchaseOrder }) {
   const canClose = isGoods && hasFullAccess && (isPartial || status === 'ordered' || status === 'pending');
   const canDelete = status === 'pending' || isCancelled || (!isGoods && amountPaid <= 0);
 
-  /** On the phone the sign stands for the words, which are its title. */
-  const step = (label: string, sign: string, props: ButtonProps) => (
-    <Button size="small" title={isPhone ? label : undefined} aria-label={label} {...props}>
-      {isPhone ? sign : label}
-    </Button>
-  );
-
   return (
     <div className="relative flex w-[33.5rem] shrink-0 flex-wrap items-center justify-end gap-1 max-three:order-1 max-three:w-full phone:-order-1 phone:border-b phone:border-line phone:pb-2.5 phone:*:min-w-0 phone:*:flex-1 phone:*:px-0! phone:*:text-xs!">
-      {isGoods &&
-        (!isOver || isWaiting) &&
-        step('Receive', '↙', {
-          kind: 'soft',
-          obstacle: isWaiting && 'Awaiting manager approval',
-          onClick: () => open((close) => <ReceiveDialog order={order} onClose={close} />),
-        })}
-      {isGoods && !isReceived && status !== 'draft' && <OrderButton order={order} />}
-      <Button
+      {isGoods && (!isOver || isWaiting) && (
+        <Step
+          label="Receive"
+          sign="↙"
+          kind="soft"
+          obstacle={isWaiting && 'Awaiting manager approval'}
+          act={async () => {
+            const whole = await readPurchaseOrder(id);
+            open((close) => <ReceiveDialog order={whole} onClose={close} />);
+          }}
+        />
+      )}
+      {isGoods && !isReceived && status !== 'draft' && (
+        <Step
+          label="Order"
+          obstacle={status !== 'pending' && 'Already ordered'}
+          act={async () => {
+            await setPurchaseOrderStatus(id, 'ordered');
+            await refresh('purchaseOrders');
+          }}
+        />
+      )}
+      <Step
+        label="Pay"
         kind="soft"
-        size="small"
         obstacle={(isPaid && 'Already fully paid') || (isCancelled && 'Order is cancelled')}
         onClick={() => open((close) => <PayDialog order={order} onClose={close} />)}
-      >
-        Pay
-      </Button>
-      {isGoods &&
-        step('✓ Complete', '✓', {
-          kind: 'soft',
-          title: 'Mark this PO as fully received and complete',
-          obstacle:
+      />
+      {isGoods && (
+        <Step
+          label="✓ Complete"
+          sign="✓"
+          kind="soft"
+          title="Mark this PO as fully received and complete"
+          obstacle={
             (isReceived && 'Already complete') ||
             (isCancelled && 'Order is cancelled') ||
             (!isPaid && 'Pay in full before marking complete') ||
-            (order.items.length === 0 && 'Add items first — this draft has no products yet') ||
-            (!hasFullAccess && 'Only admin or manager can mark a PO as fully received.'),
-          onClick: () =>
+            (order.itemCount === 0 && 'Add items first — this draft has no products yet') ||
+            (!hasFullAccess && 'Only admin or manager can mark a PO as fully received.')
+          }
+          onClick={() =>
             setQuestion({
               title: 'Mark this PO as complete?',
               text: 'This finalizes the delivery.',
               act: '✓ Complete',
               harmless: true,
               run: () => markPurchaseOrderComplete(id),
-            }),
-        })}
-      {canClose &&
-        step('Close', '⊠', {
-          title: isPartial
-            ? 'Close partial delivery — marks it complete; remaining items written off'
-            : 'Close this order — supplier cannot fulfill it; no stock added, remaining balance written off',
-          onClick: () =>
+            })
+          }
+        />
+      )}
+      {canClose && (
+        <Step
+          label="Close"
+          sign="⊠"
+          title={
+            isPartial
+              ? 'Close partial delivery — marks it complete; remaining items written off'
+              : 'Close this order — supplier cannot fulfill it; no stock added, remaining balance written off'
+          }
+          onClick={() =>
             setQuestion({
               title: isPartial ? 'Close this PO?' : 'Close this order?',
               text: isPartial
@@ -108,8 +122,10 @@ export function OrderActions({ order }: { order: PurchaseOrder }) {
                 : 'The supplier cannot fulfill it. No stock will be added. Any advance payments are already recorded.',
               act: 'Close',
               run: () => closePurchaseOrderPartial(id),
-            }),
-        })}
+            })
+          }
+        />
+      )}
       {isGoods ? <EditButton order={order} /> : <EditExpenseButton expense={order} />}
       <PoPrintMenu order={order} className={iconButton} />
       <Button
@@ -141,9 +157,40 @@ export function OrderActions({ order }: { order: PurchaseOrder }) {
   );
 }
 
+/** One of the buttons. On the phone a sign stands for its words. What it does at once is `act`: a refusal stands below. */
+function Step({
+  label,
+  sign = label,
+  act,
+  ...props
+}: ButtonProps & { label: string; sign?: string; act?: () => Promise<unknown> }) {
+  const isPhone = useIsMobileApp();
+  const { isBusy, error, act: run } = useAct();
+  const shown = isPhone ? sign : label;
+  return (
+    <>
+      <Button
+        size="small"
+        aria-label={label}
+        busy={isBusy && shown}
+        onClick={act && (() => run(act))}
+        {...props}
+        title={props.title || (isPhone ? label : undefined)}
+      >
+        {shown}
+      </Button>
+      {error && (
+        <div className="order-last w-full basis-full">
+          <ErrorLine>{error}</ErrorLine>
+        </div>
+      )}
+    </>
+  );
+}
+
 const iconButton = 'w-9! px-0! phone:w-10!';
 
-function Asked({ order, question, onClose }: { order: PurchaseOrder; question: Question; onClose: () => void }) {
+function Asked({ order, question, onClose }: { order: ListedOrder; question: Question; onClose: () => void }) {
   const { title, text, act, harmless, run } = question;
   return (
     <ConfirmDialog
@@ -164,75 +211,51 @@ function Asked({ order, question, onClose }: { order: PurchaseOrder; question: Q
   );
 }
 
-function EditButton({ order }: { order: PurchaseOrder }) {
+function EditButton({ order }: { order: ListedOrder }) {
   const { isAdmin } = useAuth();
-  const isPhone = useIsMobileApp();
   const open = useOpenDialog();
   const isDraft = order.status === 'draft';
   const hasPayments = !isDraft && order.amountPaid > 0;
   const isLocked = hasPayments && !isAdmin;
-  const title =
-    (isDraft && 'Add line items to complete this draft') ||
-    (hasPayments && 'Admin — edit even with recorded payments. Cash amounts not changed.');
   return (
-    <Button
-      size="small"
+    <Step
+      label={isLocked ? '🔒 Edit' : 'Edit'}
+      sign={isLocked ? '🔒' : '✏'}
       aria-label="Edit"
-      title={title || (isPhone ? 'Edit' : undefined)}
+      title={
+        (isDraft && 'Add line items to complete this draft') ||
+        (hasPayments && 'Admin — edit even with recorded payments. Cash amounts not changed.') ||
+        undefined
+      }
       obstacle={isLocked && 'Void all payments first to edit (or ask an admin)'}
-      onClick={() => open((close) => <OrderDialog order={order} onClose={close} />)}
-    >
-      {isLocked ? (isPhone ? '🔒' : '🔒 Edit') : isPhone ? '✏' : 'Edit'}
-    </Button>
+      act={async () => {
+        const whole = await readPurchaseOrder(order.id);
+        open((close) => <OrderDialog order={whole} onClose={close} />);
+      }}
+    />
   );
 }
 
-function EditExpenseButton({ expense }: { expense: PurchaseOrder }) {
+function EditExpenseButton({ expense }: { expense: ListedOrder }) {
   const { isAdmin } = useAuth();
-  const isPhone = useIsMobileApp();
   const open = useOpenDialog();
   const isPaid = expense.amountPaid > 0;
   if (isPaid && !isAdmin) return null;
   return (
-    <Button
-      size="small"
-      aria-label="Edit"
+    <Step
+      label="Edit"
+      sign="✏"
       title={isPaid ? 'Edit this expense (admin) — recorded payments are preserved' : 'Edit this expense'}
-      onClick={() => open((close) => <PayableExpenseDialog expense={expense} onClose={close} />)}
-    >
-      {isPhone ? '✏' : 'Edit'}
-    </Button>
-  );
-}
-
-/** Sent to the supplier: nothing is asked, and a refusal stands below the buttons. */
-function OrderButton({ order: { id, status } }: { order: PurchaseOrder }) {
-  const { isBusy, error, act } = useAct();
-  async function order() {
-    await setPurchaseOrderStatus(id, 'ordered');
-    await refresh('purchaseOrders');
-  }
-  return (
-    <>
-      <Button
-        size="small"
-        busy={isBusy && 'Order'}
-        obstacle={status !== 'pending' && 'Already ordered'}
-        onClick={() => act(order)}
-      >
-        Order
-      </Button>
-      {error && (
-        <div className="order-last w-full basis-full">
-          <ErrorLine>{error}</ErrorLine>
-        </div>
-      )}
-    </>
+      act={async () => {
+        const whole = await readPurchaseOrder(expense.id);
+        open((close) => <PayableExpenseDialog expense={whole} onClose={close} />);
+      }}
+    />
   );
 }
 
 /** The last line of an opened order. */
-export function OrderFooter({ order }: { order: PurchaseOrder }) {
+export function OrderFooter({ order }: { order: ListedOrder }) {
   const { isAdmin } = useAuth();
   const open = useOpenDialog();
   const [isCancelling, setCancelling] = useState(false);

@@ -10,10 +10,10 @@ import {
   poUrgencyRank,
   remainingOf,
 } from '../../../domain/purchasing/orderState.ts';
-import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
+import type { ListedOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import { Amount, Badge, Bar, cx, Facts, look, Text, useIsMobileApp } from '../../ui/index.ts';
 import { statusTones } from '../tones.ts';
-import { OrderActions } from './orderActions.tsx';
+import { OrderActions, OrderFooter } from './orderActions.tsx';
 import { OrderDetails } from './orderDetails.tsx';
 
 /** The edge of a card by its urgency. */
@@ -26,7 +26,7 @@ export function PurchaseOrderCard({
   showsUrgency,
   onToggle,
 }: {
-  order: PurchaseOrder;
+  order: ListedOrder;
   isOpen: boolean;
   showsUrgency: boolean;
   onToggle: () => void;
@@ -84,12 +84,13 @@ export function PurchaseOrderCard({
           </div>
         )}
       </div>
-      {isOpen && <OrderDetails order={order} />}
+      {isOpen && <OrderDetails id={order.id} />}
+      {isOpen && <OrderFooter order={order} />}
     </article>
   );
 }
 
-function Badges({ order }: { order: PurchaseOrder }) {
+function Badges({ order }: { order: ListedOrder }) {
   const isPaid = isFullyPaid(order);
   const isWaiting = isAwaitingApproval(order);
   return (
@@ -112,7 +113,7 @@ function Badges({ order }: { order: PurchaseOrder }) {
   );
 }
 
-function factsOf(order: PurchaseOrder): string[] {
+function factsOf(order: ListedOrder): string[] {
   const { orderDate, expectedDeliveryDate, receivedAt, receivedByName, supplierContact } = order;
   return [
     orderDate && `Ordered ${formatDay(orderDate)}`,
@@ -123,7 +124,7 @@ function factsOf(order: PurchaseOrder): string[] {
   ].filter((fact) => !!fact) as string[];
 }
 
-function shortFactsOf(order: PurchaseOrder): string[] {
+function shortFactsOf(order: ListedOrder): string[] {
   const { orderDate, expectedDeliveryDate, receivedAt } = order;
   return [
     orderDate && `Ordered ${formatDay(orderDate)}`,
@@ -133,10 +134,10 @@ function shortFactsOf(order: PurchaseOrder): string[] {
   ].filter((fact) => !!fact) as string[];
 }
 
-const contentOf = ({ expenseCategory, items }: PurchaseOrder) => expenseCategory ?? countOf(items.length, 'item');
+const contentOf = ({ expenseCategory, itemCount }: ListedOrder) => expenseCategory ?? countOf(itemCount, 'item');
 
 /** What is paid of what is owed: the sum, the bar that repeats it, and the words. */
-function Progress({ order }: { order: PurchaseOrder }) {
+function Progress({ order }: { order: ListedOrder }) {
   const { totalCost, amountPaid } = order;
   const isPaid = isFullyPaid(order);
   const tone = isPaid ? 'text-good' : amountPaid > 0 ? 'text-amber' : 'text-danger';

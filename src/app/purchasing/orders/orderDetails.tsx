@@ -5,17 +5,27 @@ import { paymentMethodLabel, paymentStatusLabel, wholesaleText } from '../../../
 import { isAwaitingApproval, isFullyPaid, isRejected, remainingOf } from '../../../domain/purchasing/orderState.ts';
 import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import { type ArrivedLine, arrivedLines } from '../../../domain/purchasing/receiving.ts';
-import { cx, look, Notice, PlainTable, Td, Text, Th } from '../../ui/index.ts';
+import { cx, Loaded, look, Notice, PlainTable, Td, Text, Th } from '../../ui/index.ts';
+import { usePurchaseOrder } from '../api.ts';
 import { differenceTone } from '../tones.ts';
-import { OrderFooter } from './orderActions.tsx';
 import { PoPaymentHistory } from './paymentHistory.tsx';
 import { SubmittedDelivery } from './submittedDelivery.tsx';
 
-/** All that is known of an order. */
-export function OrderDetails({ order }: { order: PurchaseOrder }) {
-  const reason = order.pendingReceiveNotes?.replace(/^REJECTED:?\s*/, '');
+/** All that is known of an order, read as it opens. */
+export function OrderDetails({ id }: { id: number }) {
   return (
     <div className="border-t border-line">
+      <Loaded query={usePurchaseOrder(id)} failed="The order did not load">
+        {(order) => <Details order={order} />}
+      </Loaded>
+    </div>
+  );
+}
+
+function Details({ order }: { order: PurchaseOrder }) {
+  const reason = order.pendingReceiveNotes?.replace(/^REJECTED:?\s*/, '');
+  return (
+    <>
       {isAwaitingApproval(order) && <SubmittedDelivery order={order} />}
       {isRejected(order) && (
         <Notice tone="Danger" className="m-3">
@@ -61,8 +71,7 @@ export function OrderDetails({ order }: { order: PurchaseOrder }) {
         <PoPaymentHistory poId={order.id} />
         <Totals order={order} />
       </div>
-      <OrderFooter order={order} />
-    </div>
+    </>
   );
 }
 

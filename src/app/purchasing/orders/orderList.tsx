@@ -1,16 +1,16 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { needsAttention } from '../../../domain/purchasing/orderState.ts';
-import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
+import type { ListedOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import { cx, scrollerOf, useIsMobileApp } from '../../ui/index.ts';
 import { PurchaseOrderCard } from './orderCard.tsx';
 
-type Row = PurchaseOrder | { title: string; tone: string };
+type Row = ListedOrder | { title: string; tone: string };
 
-const isOrder = (row: Row): row is PurchaseOrder => 'poNumber' in row;
+const isOrder = (row: Row): row is ListedOrder => 'poNumber' in row;
 
 /** A card for each order; only those in sight exist. One is open at a time. */
-export function OrderList({ orders, byUrgency }: { orders: readonly PurchaseOrder[]; byUrgency: boolean }) {
+export function OrderList({ orders, byUrgency }: { orders: readonly ListedOrder[]; byUrgency: boolean }) {
   const isPhone = useIsMobileApp();
   const [openId, setOpenId] = useState<number>();
   const rows = useMemo(() => (byUrgency ? grouped(orders) : orders), [orders, byUrgency]);
@@ -69,7 +69,7 @@ export function OrderList({ orders, byUrgency }: { orders: readonly PurchaseOrde
 }
 
 /** What needs attention, then what is settled, each under its title. */
-function grouped(orders: readonly PurchaseOrder[]): Row[] {
+function grouped(orders: readonly ListedOrder[]): Row[] {
   const urgent = orders.filter(needsAttention);
   const settled = orders.filter((order) => !needsAttention(order));
   return [

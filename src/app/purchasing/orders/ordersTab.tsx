@@ -6,7 +6,7 @@ import {
   type OrderSort,
   shownOrders,
 } from '../../../domain/purchasing/orderState.ts';
-import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
+import type { ListedOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import { Button, Chip, Empty, type Option, Select } from '../../ui/index.ts';
 import { OrderList } from './orderList.tsx';
 
@@ -30,7 +30,7 @@ export function OrdersTab({
   filter,
   onFilter,
 }: {
-  orders: readonly PurchaseOrder[];
+  orders: readonly ListedOrder[];
   filter: OrderFilter;
   onFilter: (filter: OrderFilter) => void;
 }) {

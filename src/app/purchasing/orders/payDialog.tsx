@@ -3,7 +3,7 @@ import { formatMoney, pesos } from '../../../domain/money.ts';
 import { readNumber } from '../../../domain/numbers.ts';
 import { remainingOf } from '../../../domain/purchasing/orderState.ts';
 import { type PaymentSource, TOLERANCE } from '../../../domain/purchasing/payments.ts';
-import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
+import type { ListedOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import { useFundBalance } from '../../register/api.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
@@ -18,7 +18,7 @@ const SOURCES: Record<PaymentSource, string> = {
 };
 
 /** One payment to a supplier. Several can settle an order, each from another register. */
-export function PayDialog({ order, onClose }: { order: PurchaseOrder; onClose: () => void }) {
+export function PayDialog({ order, onClose }: { order: ListedOrder; onClose: () => void }) {
   const { hasFullAccess } = useAuth();
   const remaining = remainingOf(order);
   const [typed, setTyped] = useState(remaining > 0 ? remaining.toFixed(2) : '');

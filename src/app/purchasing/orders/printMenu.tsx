@@ -1,15 +1,19 @@
-import { useState } from 'react';
-import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
+import type { ListedOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import { PO_PRINT_FORMATS, type PoPrintFormat, printPurchaseOrder } from '../../print/purchaseOrder.ts';
 import { useSettings } from '../../store/api.ts';
-import { Button, ErrorLine, Menu, MenuItem } from '../../ui/index.ts';
+import { Button, ErrorLine, Menu, MenuItem, useAct } from '../../ui/index.ts';
+import { readPurchaseOrder } from '../api.ts';
 
 /** The papers that an order can be printed on. */
-export function PoPrintMenu({ order, className }: { order: PurchaseOrder; className?: string }) {
+export function PoPrintMenu({ order, className }: { order: ListedOrder; className?: string }) {
   const { data: settings } = useSettings();
-  const [error, setError] = useState<string>();
-  const print = async (format: PoPrintFormat) =>
-    setError(await printPurchaseOrder(order, settings?.storeName || 'Orvek POS', settings?.storeTin ?? '', format));
+  const { error, act } = useAct();
+  async function print(format: PoPrintFormat) {
+    const whole = await readPurchaseOrder(order.id);
+    const { storeName, storeTin } = settings ?? {};
+    const problem = await printPurchaseOrder(whole, storeName || 'Orvek POS', storeTin ?? '', format);
+    if (problem) throw new Error(problem);
+  }
   return (
     <>
       <Menu
@@ -21,7 +25,7 @@ export function PoPrintMenu({ order, className }: { order: PurchaseOrder; classN
         className="w-44!"
       >
         {(Object.keys(PO_PRINT_FORMATS) as PoPrintFormat[]).map((format) => (
-          <MenuItem key={format} onSelect={() => print(format)}>
+          <MenuItem key={format} onSelect={() => act(() => print(format))}>
             {PO_PRINT_FORMATS[format]}
           </MenuItem>
         ))}

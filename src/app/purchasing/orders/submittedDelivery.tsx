@@ -40,15 +40,15 @@ export function SubmittedDelivery({ order }: { order: PurchaseOrder }) {
           {pendingReceiveItems?.map(({ productName, orderedQty, receivedQty, unitCost, ...unit }, at) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: a product may stand in several lines
             <tr key={at}>
-              <Td className="whitespace-normal!">{productName}</Td>
+              <Td className="whitespace-normal!">
+                {productName}
+                {unit.orderMode === 'wholesale' && (
+                  <span className="block text-xs leading-4 text-ink-3">{wholesaleText(unit, receivedQty)}</span>
+                )}
+              </Td>
               <Td number>{orderedQty}</Td>
               <Td number className={cx('font-semibold', differenceTone(receivedQty, orderedQty))}>
                 {receivedQty}
-                {unit.orderMode === 'wholesale' && (
-                  <span className="block text-xs leading-4 font-normal text-ink-3">
-                    {wholesaleText(unit, receivedQty)}
-                  </span>
-                )}
               </Td>
               <Td number>{formatMoney(unitCost)}</Td>
             </tr>

@@ -3,7 +3,7 @@ import { formatMoney } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import { isAwaitingApproval } from '../../../domain/purchasing/orderState.ts';
 import { expenseFigures } from '../../../domain/purchasing/overview.ts';
-import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
+import type { ListedOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import type { RegisterExpenseRow } from '../../../domain/register/register.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { cx, look } from '../../ui/index.ts';
@@ -18,7 +18,7 @@ export function KpiStrip({
   onApproval,
 }: {
   /** Undefined until they are there, like the expenses. */
-  orders: readonly PurchaseOrder[] | undefined;
+  orders: readonly ListedOrder[] | undefined;
   expenses: readonly RegisterExpenseRow[] | undefined;
   listed: readonly RegisterExpenseRow[] | undefined;
   periodLabel: string;

@@ -4,7 +4,7 @@ import { countOf, sum } from '../../../domain/numbers.ts';
 import type { ChosenPeriod } from '../../../domain/period.ts';
 import { type ExpenseFilter, listedExpenses } from '../../../domain/purchasing/expenses.ts';
 import { expenseFigures, orderFigures, periodCaption, topCategories } from '../../../domain/purchasing/overview.ts';
-import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
+import type { ListedOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import type { RegisterExpenseRow } from '../../../domain/register/register.ts';
 import { Bar, Card, type Figure, Figures, look } from '../../ui/index.ts';
 
@@ -17,7 +17,7 @@ export function OverviewTab({
 }: {
   period: ChosenPeriod;
   /** Of the period, like the expenses. */
-  orders: readonly PurchaseOrder[];
+  orders: readonly ListedOrder[];
   expenses?: readonly RegisterExpenseRow[];
   filter: ExpenseFilter;
 }) {
