@@ -94,6 +94,25 @@ test('a server that does not answer is given up after 30 seconds', async () => {
   await answer;
 });
 
+test('a change goes by the same name until it is answered', async () => {
+  let answer: () => Promise<Response> = () => Promise.reject(new TypeError('Failed to fetch'));
+  const names: unknown[] = [];
+  vi.stubGlobal('fetch', (_url: string, { headers }: RequestInit) => {
+    names.push(new Headers(headers).get('x-orvek-request-id'));
+    return answer();
+  });
+  const send = (path: string, body: object) => post(path, body).catch(() => undefined);
+  await send('/api/orders/1/void', { reason: 'Twice' });
+  answer = async () => new Response('{}');
+  // Who signs it is asked in between.
+  await send('/api/auth/verify-supervisor', {});
+  await send('/api/orders/1/void', { reason: 'Twice' });
+  await send('/api/orders/1/void', { reason: 'Twice' });
+  const [lost, signature, again, later] = names;
+  expect(again).toBe(lost);
+  expect(new Set([lost, signature, later]).size).toBe(3);
+});
+
 test('what goes into the address', () => {
   const filter = { from: '', status: 'R&D a', userId: 0, branchId: null, to: undefined };
   expect(query(filter)).toBe('?from=&status=R%26D+a&userId=0&branchId=null');

@@ -9,6 +9,9 @@ test.each([
   ['4800012345678', 'other', false, 'stray'],
   ['4800012345678', 'text', false, 'text'],
   ['4800012345678', 'scans', false, 'field'],
+  // Nor the reason of a void.
+  ['4800012345678', 'lines', false, 'stray'],
+  ['spoilage', 'lines', false, 'field'],
   ['1234567.50', 'other', false, 'typed'],
   ['12345', 'other', false, 'typed'],
   ['two words', 'other', false, 'typed'],

@@ -3,8 +3,8 @@ import { playRefusal } from './refusalSound.ts';
 import { toast } from './toast.tsx';
 
 /*
- * A scanner types into whatever has the cursor and ends with Enter. On every screen a number, a date or a password stays as
- * it was, and no dialog is confirmed. A text field keeps what was scanned.
+ * A scanner types into whatever has the cursor and ends with Enter. On every screen a number, a date, a password or a note
+ * stays as it was, and no dialog is confirmed. A text field of one line keeps what was scanned.
  *
  * A field for barcodes has `data-takes-scans`: there the Enter is its own, and its dialog still waits for one of a person.
  */
@@ -89,7 +89,8 @@ export function placeOfScan(code: string, kind: Kind, isProduct = false): 'typed
   if (isProduct) return 'stray';
   // Amounts have a point, names a space.
   if (!/^[^\s.]{6,}$/.test(code)) return 'typed';
-  if (kind === 'lines') return 'field';
+  // A reason or a note is words.
+  if (kind === 'lines') return /^\d+$/.test(code) ? 'stray' : 'field';
   return kind === 'text' ? 'text' : 'stray';
 }
 

@@ -1,4 +1,5 @@
-import { withoutNoise } from '../numbers.ts';
+import { toCentavos } from '../money.ts';
+import { sum, withoutNoise } from '../numbers.ts';
 import type { Order, OrderItem } from './orders.ts';
 
 export interface RefundRequest {
@@ -39,9 +40,9 @@ export function refundedLines<L extends Line>(lines: readonly L[], { full, items
   });
 }
 
-/** At the prices paid; discounts of the whole sale stay with the shop. */
+/** At the prices paid, in whole centavos; discounts of the whole sale stay with the shop. */
 export function refundValue(lines: readonly { line: Pick<Line, 'unitPrice'>; qty: number }[]): number {
-  return lines.reduce((sum, { line, qty }) => sum + line.unitPrice * qty, 0);
+  return toCentavos(sum(lines, ({ line, qty }) => line.unitPrice * qty)) / 100;
 }
 
 export function refundStatusOf(lines: readonly Pick<Line, 'quantity' | 'refundedQty'>[]): Order['refundStatus'] {

@@ -89,7 +89,7 @@ describe('the order request', () => {
     // 27 less 6.75, and 480 less 60 for the crate: 440.25, less 10 %, less ₱5 for points.
     const { items, ...order } = sent({});
     expect(order).toEqual({
-      total: 391.225,
+      total: 391.23,
       subtotal: 447,
       discountTotal: 55.775,
       discountPct: 10,

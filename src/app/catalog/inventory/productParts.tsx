@@ -366,6 +366,7 @@ export function Barcodes({
     <Field label={label} beside={beside} hint={hint} error={error}>
       <div className="relative">
         <TextArea
+          data-takes-scans
           rows={2}
           className="font-mono phone:pr-12"
           placeholder={placeholder}
