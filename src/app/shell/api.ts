@@ -146,7 +146,10 @@ export class ResponseParseError extends AnswerError {
 }
 
 /** The last change to each part of the API that got no answer: nobody knows whether it was made. */
-const unanswered = new Map<string, { change: string; id: string }>();
+const unanswered = new Map<string, { change: string; id: string; until: number }>();
+
+/** Later the same is meant once more. */
+const SENT_AGAIN_WITHIN_MS = 5 * 60_000;
 
 /** A change that is sent again after its answer was lost goes by the same name, and the shop's server makes it once. */
 async function fetchOnce(path: string, init: RequestInit & { headers: Headers }): Promise<Response> {
@@ -155,17 +158,13 @@ async function fetchOnce(path: string, init: RequestInit & { headers: Headers })
   const part = path.split(/[/?]/, 3).join('/');
   const change = `${method} ${path} ${body}`;
   const last = unanswered.get(part);
-  const id = last?.change === change ? last.id : randomId();
+  const isAgain = last?.change === change && Date.now() < last.until;
+  const id = isAgain ? last.id : randomId();
   headers.set('x-orvek-request-id', id);
-  try {
-    const response = await fetchWithTimeout(path, init);
-    if (response.status < 500) unanswered.delete(part);
-    else unanswered.set(part, { change, id });
-    return response;
-  } catch (error) {
-    unanswered.set(part, { change, id });
-    throw error;
-  }
+  unanswered.set(part, { change, id, until: Date.now() + SENT_AGAIN_WITHIN_MS });
+  const response = await fetchWithTimeout(path, init);
+  if (response.status < 500) unanswered.delete(part);
+  return response;
 }
 
 const REQUEST_TIMEOUT_MS = 30_000;
