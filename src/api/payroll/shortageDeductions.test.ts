@@ -72,7 +72,10 @@ test('a proposal is delayed by a pay period each time, and may come again once i
   const delayed = await decide(id, 'delay', { effectiveDate: '2026-05-01' });
   expect(delayed.body).toMatchObject({ status: 'delayed', effectiveDate: '2026-05-01', amount: '15.50' });
   expect((await decide(id, 'delay', { effectiveDate: '2026-02-30' })).body.effectiveDate).toBe('2026-05-16');
-  expect((await decide(id, 'delay')).body.effectiveDate).toBe('2026-06-01');
+  for (const _ of ['sent', 'sent again']) {
+    expect((await decide(id, 'delay', { delayedFrom: '2026-05-16' })).body.effectiveDate).toBe('2026-06-01');
+  }
+  expect((await decide(id, 'delay')).body.effectiveDate).toBe('2026-06-16');
   expect((await manager!.get(`${url}?status=pending, delayed`)).body).toMatchObject([{ id }]);
   expect((await decide(id, 'decline')).body).toMatchObject({ status: 'declined', payPeriodAdjustmentId: null });
   expect((await propose(report)).status).toBe(201);

@@ -99,13 +99,15 @@ shortageDeductions.post('/:id/decide', requireRole('admin'), async (req, res) =>
   if (status === 'approved' || status === 'declined') refuse(409, `deduction is already ${status}`);
   const decisionNotes = readNote(req.body.decisionNotes);
   const day = isCalendarDay(req.body.effectiveDate) ? req.body.effectiveDate : undefined;
+  // Asked for once more after a lost answer, or by somebody else, it is still one period.
+  const delayedFrom = isCalendarDay(req.body.delayedFrom) ? req.body.delayedFrom : deduction.effectiveDate;
   const schedule = (await findRow(req, usersTable, deduction.userId))?.paySchedule ?? null;
   const consequences = {
     approve: () =>
       takeFromPay(req, { ...deduction, decisionNotes }, installmentCount(req.body.installments), day, schedule),
     delay: () => ({
       status: 'delayed' as const,
-      effectiveDate: day ?? nextPeriodStart(schedule, deduction.effectiveDate),
+      effectiveDate: day ?? nextPeriodStart(schedule, delayedFrom),
     }),
     decline: () => ({ status: 'declined' as const }),
   };

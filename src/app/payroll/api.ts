@@ -89,5 +89,5 @@ export const createShortageDeduction = (closingReportId: number) =>
   post<ShortageDeduction>('/api/shortage-deductions', { closingReportId });
 export const decideShortageDeduction = (
   id: number,
-  decision: { decision: ShortageDecision; decisionNotes?: string; installments?: number },
+  decision: { decision: ShortageDecision; decisionNotes?: string; installments?: number; delayedFrom?: string },
 ) => post<ShortageDeduction>(`/api/shortage-deductions/${id}/decide`, decision);

@@ -7,13 +7,14 @@ import {
   MAX_PERIOD_ADJUSTMENT_NOTE,
   type PayPeriodAdjustment,
 } from '../../domain/payroll/payPeriodAdjustments.ts';
+import { earliest, latest } from '../../domain/payroll/payRecords.ts';
 import type { Days } from '../../domain/period.ts';
 import type { StaffUser } from '../../domain/store/staff.ts';
 import { StaffSelect } from '../attendance/parts.tsx';
 import { randomId } from '../shell/api.ts';
 import { useAuth } from '../shell/auth.ts';
 import { refresh } from '../shell/queries.ts';
-import { useUsers } from '../store/api.ts';
+import { useAllStaff, useUsers } from '../store/api.ts';
 import {
   Button,
   Card,
@@ -44,8 +45,16 @@ export function PayAdjustmentsPanel() {
   const [days, setDays] = useState<Days>(() => ({ from: `${todayLocalDate().slice(0, 8)}01`, to: todayLocalDate() }));
   const adjustments = usePayPeriodAdjustments({ userId, ...days });
   const [deleting, setDeleting] = useState<PayPeriodAdjustment>();
-  const names = new Map(staff.map((person) => [person.id, nameOf(person)]));
+  // Whoever has left had adjustments, too.
+  const { data: everybody = staff } = useAllStaff();
+  const names = new Map(everybody.map((person) => [person.id, nameOf(person)]));
   const columns = columnsOf((id) => names.get(id) ?? `#${id}`);
+
+  /** Whoever doesn't see what they have added would add it again. */
+  function showDay(day: string) {
+    setDays(({ from, to }) => ({ from: from && earliest(from, day), to: to && latest(to, day) }));
+  }
+
   return (
     <Card title="Pay Adjustments · cash advance / penalty / breakage">
       <div className="space-y-4 px-4 pb-4 phone:px-3">
@@ -64,7 +73,7 @@ export function PayAdjustmentsPanel() {
           />
           <DateRange named days={days} onChange={setDays} />
         </div>
-        {isAdmin && <AddAdjustment userId={userId} />}
+        {isAdmin && <AddAdjustment userId={userId} onAdded={showDay} />}
       </div>
       <Loaded query={adjustments} failed="The adjustments did not load">
         {(adjustments) => (
@@ -108,7 +117,7 @@ const PRESETS: readonly [act: string, name: string, kind: Kind][] = [
   ['One-time bonus', 'Bonus', 'addition'],
 ];
 
-function AddAdjustment({ userId }: { userId: number | null }) {
+function AddAdjustment({ userId, onAdded }: { userId: number | null; onAdded: (day: string) => void }) {
   const [syncId, setSyncId] = useState(randomId);
   const [effectiveDate, setDate] = useState(todayLocalDate);
   const [kind, setKind] = useState<Kind>('deduction');
@@ -124,6 +133,7 @@ function AddAdjustment({ userId }: { userId: number | null }) {
     setName('');
     setTyped('');
     setNote('');
+    onAdded(effectiveDate);
     await refresh('pay-period-adjustments', 'attendance');
   }
 

@@ -161,7 +161,11 @@ function Missed({ item }: { item: PayrollItem }) {
       )}
       <span className="flex items-center gap-1">
         {deductedFor(item) > 0 && <b className="font-semibold">−{formatMoney(deductedFor(item))}</b>}
-        {halfDays > 0 && <Badge tone="Amber">½ × {halfDays}</Badge>}
+        {halfDays > 0 && (
+          <Badge tone="Amber" className="h-4!">
+            ½ × {halfDays}
+          </Badge>
+        )}
       </span>
     </span>
   );
@@ -230,7 +234,7 @@ export function PayrollItemCard({ item, branchOf, onMarkPaid, marking, ...papers
     undertime > 0 && `${undertime} min undertime`,
     halfDayCount > 0 && `½ day ×${halfDayCount}`,
     deductedFor(item) > 0 && `−${formatMoney(deductedFor(item))}`,
-  ].filter(Boolean);
+  ].filter((text) => text !== false);
   const isLess =
     late + undertime + halfDayCount + absentInPeriod + unpaidLeaveCount > 0 && item.grossSalary > item.salary;
   const worked = payType === 'hourly' ? `${item.hoursInPeriod.toFixed(1)} hrs` : countOf(item.daysInPeriod, 'day');
@@ -256,7 +260,16 @@ export function PayrollItemCard({ item, branchOf, onMarkPaid, marking, ...papers
       <div className="text-ink-2">
         {payPeriodShortLabel(item)} · {worked} · {payRateText(item)}
       </div>
-      {missed.length > 0 && <div className="text-danger">{missed.join(' · ')}</div>}
+      {missed.length > 0 && (
+        <div className="flex flex-wrap gap-x-1 text-danger">
+          {missed.map((text, at) => (
+            <span key={text}>
+              {text}
+              {at < missed.length - 1 && ' ·'}
+            </span>
+          ))}
+        </div>
+      )}
       {absentInPeriod > 0 && (
         <div className="text-danger">
           {countOf(absentInPeriod, 'day')} absent

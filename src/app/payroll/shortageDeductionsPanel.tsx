@@ -88,7 +88,7 @@ function DeductionsCard() {
             kind="quiet"
             size="small"
             disabled={isBusy}
-            onClick={() => act(() => decide(deduction, { decision: 'delay' }))}
+            onClick={() => act(() => decide(deduction, { decision: 'delay', delayedFrom: deduction.effectiveDate }))}
           >
             Delay
           </Button>

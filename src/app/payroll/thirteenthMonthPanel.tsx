@@ -129,6 +129,8 @@ function Estimate({ report, settings }: { report: ThirteenthMonthEstimate; setti
   const eligible = items.filter((item) => item.eligible);
   const total = formatMoney(sum(eligible, ({ thirteenthMonthPay }) => thirteenthMonthPay));
   const isFinalized = eligible.every(({ alreadyFinalized }) => alreadyFinalized);
+  // Its answer may be lost, or somebody else was first: nobody is asked to pay it out once more.
+  if (finalizing && isFinalized) setFinalizing(false);
   return (
     <>
       {dataSource === 'local-partial-cloud-unreachable' && (

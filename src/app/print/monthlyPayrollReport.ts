@@ -148,8 +148,8 @@ section { margin-top: 14px; }
 .bar { display: flex; justify-content: space-between; padding: 5px 10px; background: #111; color: #fff; break-after: avoid; }
 section > .log { font-size: 10px; }
 .amber { color: #8a4b00; font-weight: 600; }
-.person { margin-top: 8px; font-size: 10px; }
-.person table { break-inside: avoid; }
+.person { margin-top: 8px; font-size: 10px; break-inside: avoid; }
+.person table { table-layout: fixed; }
 .person p { margin: 2px 0; color: #555; }
 .grand { display: grid; grid-template-columns: 1fr repeat(3, auto); gap: 24px; align-items: center; margin-top: 16px; padding: 8px 12px; border: 2px solid #000; break-inside: avoid; }
 .grand .n { text-align: right; }

@@ -69,7 +69,7 @@ const sumsStyle = `
 .sums { display: grid; grid-template-columns: 1fr 1fr; gap: 0 28px; align-items: start; }
 .sums td:last-child { padding-left: 12px; text-align: right; white-space: nowrap; }
 .sums .sum td { padding-top: 4px; border-top: 1px solid #000; font-weight: 700; }
-.net { display: flex; justify-content: space-between; margin-top: 14px; padding: 8px 14px; border-radius: 4px; background: #000; color: #fff; font-size: 20px; font-weight: 700; break-inside: avoid; }
+.net { display: flex; justify-content: space-between; margin-top: 12px; padding: 5px 14px; border-radius: 4px; background: #000; color: #fff; font-size: 20px; font-weight: 700; break-inside: avoid; }
 `;
 
 function rollPayslip(paper: StaffPaper): Markup {

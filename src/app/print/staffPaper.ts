@@ -56,18 +56,18 @@ export function dailyLog(
 ): Markup | '' {
   if (entries.length === 0) return '';
   return html`<h2>DAILY LOG</h2>
-<table class="log">
+<table class="log days">
 <thead><tr><th>Date</th><th>Status</th><th>In – Out</th>${numbers.map(({ name }) => html`<th class="n">${name}</th>`)}</tr></thead>
-<tbody>${byDay(entries).map(
-    (ofDay) =>
-      html`${ofDay.map(
-        (entry) => html`<tr class="${entry.status}">
+${byDay(entries).map(
+  (ofDay) =>
+    html`<tbody>${ofDay.map(
+      (entry) => html`<tr class="${entry.status}">
 <td>${formatShortDay(entry.date)}</td>
 <td class="status">${DAY_STATUS_LABELS[entry.status]}${entry.halfDay && entry === ofDay[0] && ' ½'}</td>
 <td>${clockTimes(entry)}</td>${numbers.map(({ cell }) => html`<td class="n">${cell(entry)}</td>`)}
 </tr>`,
-      )}${afterDay(ofDay)}`,
-  )}${end}</tbody>
+    )}${afterDay(ofDay)}</tbody>`,
+)}<tbody>${end}</tbody>
 </table>
 <p class="legend">P = Present · ½ = Half-day · A = Absent · PL = Paid Leave · UL = Unpaid Leave</p>`;
 }
@@ -136,7 +136,7 @@ html { background: #fff; }
 body { margin: 0; padding: 4mm; color: #000; font: 11px/1.35 Peso, Inter, Arial, sans-serif; font-variant-numeric: tabular-nums; print-color-adjust: exact; -webkit-print-color-adjust: exact; }
 header { padding-bottom: 8px; border-bottom: 2px solid #000; text-align: center; }
 h1 { margin: 0; font-size: 16px; }
-h2 { margin: 14px 0 4px; padding-bottom: 3px; border-bottom: 1px solid #000; font-size: 12px; letter-spacing: 0.06em; }
+h2 { break-after: avoid; margin: 12px 0 4px; padding-bottom: 3px; border-bottom: 1px solid #000; font-size: 12px; letter-spacing: 0.06em; }
 small { color: #444; font-size: 10px; }
 .title { margin-top: 4px; font-size: 12px; font-weight: 700; letter-spacing: 0.25em; }
 .who { display: grid; grid-template-columns: 1fr auto; gap: 2px 24px; margin-top: 10px; padding: 8px 12px; border: 1px solid #000; border-radius: 4px; }
@@ -144,9 +144,13 @@ small { color: #444; font-size: 10px; }
 table { width: 100%; border-collapse: collapse; }
 td, th { padding: 2px 0; text-align: left; vertical-align: baseline; }
 tr { break-inside: avoid; }
-.log td, .log th { padding: 2.5px 8px 2.5px 0; border-bottom: 1px solid #ccc; }
+.log td, .log th { padding: 1px 8px 1px 0; border-bottom: 1px solid #ccc; line-height: 1.3; }
 .log th { border-bottom-color: #000; font-size: 10px; }
 .log .n { padding-right: 0; text-align: right; }
+.days td { padding-block: 0; border-bottom: 0; line-height: 1.2; }
+.days tr:first-child td { padding-top: 1px; }
+.days tbody { border-bottom: 1px solid #ccc; break-inside: avoid; }
+.days tbody:last-child { border: 0; }
 .day_off td { color: #555; }
 .absent .status { color: #a31515; font-weight: 700; }
 .unpaid_leave .status { color: #8a4b00; font-weight: 700; }
@@ -156,7 +160,7 @@ tr { break-inside: avoid; }
 .red { color: #a31515; font-weight: 600; }
 .good { color: #1a6641; font-weight: 600; }
 .legend { margin: 4px 0 0; color: #444; font-size: 10px; }
-.signs { display: grid; grid-template-columns: 1fr 1fr; gap: 28px; margin-top: 44px; text-align: center; break-inside: avoid; }
+.signs { display: grid; grid-template-columns: 1fr 1fr; gap: 28px; margin-top: 30px; text-align: center; break-inside: avoid; }
 .signs div { padding-top: 4px; border-top: 1px solid #000; }
-footer { margin-top: 16px; color: #444; font-size: 10px; text-align: right; }
+footer { margin-top: 8px; color: #444; font-size: 10px; text-align: right; }
 `;

@@ -60,7 +60,8 @@ ${signatures('Employee Signature', 'Supervisor / Admin Signature')}`;
 
 const recordStyle = `
 article + article { break-before: page; }
-.counts { display: grid; grid-template-columns: repeat(auto-fit, minmax(90px, 1fr)); gap: 4px 12px; margin-top: 10px; }
+.days tr td { padding-block: 1.5px; }
+.counts { display: flex; flex-wrap: wrap; justify-content: space-between; gap: 4px 16px; margin-top: 10px; }
 @media screen { article + article { margin-top: 24px; padding-top: 24px; border-top: 1px dashed #999; } }
 `;
 

@@ -56,7 +56,7 @@ export const weekdayListLabel = (days: string | null): string =>
 
 const sheetStyle = `
 @page { size: A4 landscape; margin: 12mm; }
-td { vertical-align: top; }
+.log td { padding-block: 3px; vertical-align: top; }
 .key { margin: 10px 0; padding: 5px 10px; border: 1px solid #999; border-radius: 4px; font-size: 10px; }
 .log .c { text-align: center; }
 .none { color: #555; font-style: italic; }

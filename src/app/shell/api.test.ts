@@ -10,6 +10,7 @@ import {
   put,
   query,
   ResponseParseError,
+  remove,
   setApiBaseUrl,
 } from './api.ts';
 
@@ -118,6 +119,13 @@ test('what goes into the address', () => {
   expect(query(filter)).toBe('?from=&status=R%26D+a&userId=0&branchId=null');
   expect(filterQuery(filter)).toBe('?status=R%26D+a&userId=0');
   expect([query(), query({ to: undefined }), filterQuery({ to: '' })]).toEqual(['', '', '']);
+});
+
+test('what is gone already is deleted', async () => {
+  answerWith('{"error":"not found"}', { type: 'application/json', status: 404 });
+  await expect(remove('/api/holidays/7')).resolves.toBeUndefined();
+  answerWith('{"error":"Still in use"}', { type: 'application/json', status: 409 });
+  await expect(remove('/api/holidays/7')).rejects.toThrow(ApiError);
 });
 
 test('with an engine in the page nothing goes over the network', async () => {

@@ -18,8 +18,11 @@ export const put = <Answer>(path: string, body?: object, options?: RequestOption
   send<Answer>('PUT', path, body, options);
 export const patch = <Answer>(path: string, body?: object, options?: RequestOptions) =>
   send<Answer>('PATCH', path, body, options);
+/** What is gone already is deleted: somebody else was first, or the answer to the same request was lost. */
 export const remove = <Answer>(path: string, body?: object, options?: RequestOptions) =>
-  send<Answer>('DELETE', path, body, options);
+  send<Answer>('DELETE', path, body, options).catch((refusal) => {
+    if (!(refusal instanceof ApiError && refusal.status === 404)) throw refusal;
+  });
 
 function send<Answer>(method: string, path: string, body?: object, options?: RequestOptions) {
   return customFetch<Answer>(path, { ...options, method, body: body && JSON.stringify(body) });

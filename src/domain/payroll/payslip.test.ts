@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { PayrollItem } from './payroll.ts';
 import { payslipOf } from './payslip.ts';
-import { clocked, pay, weekly } from './people.fixtures.ts';
+import { clocked, hours, pay, weekly } from './people.fixtures.ts';
 
 const written = (item: PayrollItem, isRoll = false) => {
   const { earnings, grossPay, deductions, totalDeductions } = payslipOf(item, isRoll);
@@ -15,31 +15,36 @@ test('a payslip explains a daily pay line by line', () => {
     person: { payRate: '640' },
     weekly: [weekly('1,2,3,4,5', '08:00-12:00', '13:00-17:00')],
     clocked: clocked('1 08:20-12:00', '1 13:00-17:00', '2 08:10-12:00', '2 13:10-17:00', '3 08:00-12:00'),
+    overrides: [{ day: '2026-06-04', isLeave: true, leaveKind: 'paid', ...hours('-') }],
     approved: [{ day: '2026-06-01', type: 'overtime', hours: 2, multiplier: 1.5 }],
     adjustments: [{ id: 1, name: 'Tax', kind: 'deduction', amountType: 'percentage', amount: '5.0000', active: true }],
     periodAdjustments: [{ id: 1, day: '2026-06-09', name: 'Bonus', kind: 'addition', amount: '100.00', note: null }],
   });
   // An hour is 80. Late are 15 + 5 + 5 minutes beyond the grace, three times deducted: 75 minutes.
-  const sums = { grossPay: 1940, totalDeductions: 192 };
+  const sums = { grossPay: 2580, totalDeductions: 224 };
   expect(written(item)).toEqual({
     earnings: [
-      'Regular pay 1600.00 | 2 days × ₱640.00/day + 1 half',
+      'Regular pay 2240.00 | 2 days × ₱640.00/day + 1 half + 1 paid leave',
       'Overtime (2.00h) 240.00',
       'Bonus (Jun 09) 100.00',
     ],
     deductions: [
       'Late (40 min) 100.00 | Jun 01(20) · Jun 02(10) · Jun 02(10)',
-      'Absent (8 days) 0.00',
-      'Tax (5%) 92.00',
+      'Absent (7 days) 0.00',
+      'Tax (5%) 124.00',
     ],
     ...sums,
   });
   expect(written(item, true)).toEqual({
-    earnings: ['Regular pay (2 full + 1 half × ₱640.00) 1600.00', 'Overtime (2.00h) 240.00', 'Bonus (Jun 09) 100.00'],
-    deductions: ['Late — 40m 100.00 | 1M 20m · 2T 20m', 'Absent (8d) 0.00', 'Tax (5%) 92.00'],
+    earnings: [
+      'Regular pay (2 full + 1 half + 1 paid leave × ₱640.00) 2240.00',
+      'Overtime (2.00h) 240.00',
+      'Bonus (Jun 09) 100.00',
+    ],
+    deductions: ['Late — 40m 100.00 | 1M 20m · 2T 20m', 'Absent (7d) 0.00', 'Tax (5%) 124.00'],
     ...sums,
   });
-  expect(item.salary).toBe(1748);
+  expect(item.salary).toBe(2356);
 });
 
 test('of a monthly rate the missed days are deducted, and what is left is the pay', () => {
@@ -51,17 +56,7 @@ test('of a monthly rate the missed days are deducted, and what is left is the pa
       ...[1, 2, 3, 4, 5, 8, 9, 10].flatMap((day) => [`${day} 08:00-12:00`, `${day} 13:00-17:00`]),
       '11 08:00-12:00',
     ),
-    overrides: [
-      {
-        day: '2026-06-15',
-        isLeave: true,
-        leaveKind: 'unpaid',
-        morningClockIn: null,
-        morningClockOut: null,
-        afternoonClockIn: null,
-        afternoonClockOut: null,
-      },
-    ],
+    overrides: [{ day: '2026-06-15', isLeave: true, leaveKind: 'unpaid', ...hours('-') }],
   });
   const payslip = written(item);
   expect(payslip).toMatchObject({

@@ -60,7 +60,7 @@ const lineOf = (isThere: boolean, label: string, amount: number): PayslipLine[] 
 
 /** A monthly rate stands there whole; what was missed of it is among the deductions. */
 function regularPay(item: PayrollItem, isRoll: boolean): PayslipLine {
-  const { payType, payRate, isFlexibleHours, daysInPeriod, halfDayCount, grossSalary } = item;
+  const { payType, payRate, isFlexibleHours, daysInPeriod, halfDayCount, paidLeaveCount, grossSalary } = item;
   if (payType === 'monthly' && !isFlexibleHours) {
     return { label: isRoll ? 'Monthly rate' : 'Regular pay', amount: payRate };
   }
@@ -70,15 +70,17 @@ function regularPay(item: PayrollItem, isRoll: boolean): PayslipLine {
     : [item.hoursInPeriod, payRate];
   const fullDays = Math.max(0, daysInPeriod - halfDayCount);
   const isDaily = payType === 'daily' && !isFlexibleHours;
+  // Paid leave is in the amount: without it the sum would seem wrong.
+  const leave = paidLeaveCount > 0 ? ` + ${paidLeaveCount} paid leave` : '';
   if (isRoll) {
-    const basis = isDaily ? `${fullDays} full + ${halfDayCount} half` : `${hours.toFixed(2)}h`;
+    const basis = (isDaily ? `${fullDays} full + ${halfDayCount} half` : `${hours.toFixed(2)}h`) + leave;
     return { label: `Regular pay (${basis} × ${formatMoney(hourly)})`, amount: grossSalary };
   }
   const halfDays = halfDayCount > 0 ? ` + ${halfDayCount} half` : '';
   const detail = isDaily
     ? `${countOf(fullDays, 'day')} × ${formatMoney(payRate)}/day${halfDays}`
     : `${hours.toFixed(2)} hrs × ${formatMoney(hourly)}/hr`;
-  return { label: 'Regular pay', amount: grossSalary, details: [detail] };
+  return { label: 'Regular pay', amount: grossSalary, details: [detail + leave] };
 }
 
 /** The dates of several tell which is which. */
