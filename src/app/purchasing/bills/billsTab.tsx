@@ -39,7 +39,8 @@ export function BillsTab({ bills }: { bills: readonly RecurringBill[] }) {
         <ul className={cx(look.card, 'divide-y divide-line')}>
           {bills.map((bill) => (
             <RecurringBillRow
-              key={bill.id}
+              // What went wrong with the last months is not said of the next.
+              key={`${bill.id} ${bill.duePeriodsCount}`}
               bill={bill}
               branch={
                 bill.branchId === null ? 'All branches' : (names.get(bill.branchId) ?? `Branch #${bill.branchId}`)
@@ -67,7 +68,6 @@ function RecurringBillRow({
 }) {
   const { isAdmin } = useAuth();
   const open = useOpenDialog();
-  const [isAsking, setAsking] = useState(false);
   const { error, act } = useAct();
   const { id, name, category, active, duePeriodsCount, nextDueDate, notes } = bill;
   const isDue = active && duePeriodsCount > 0;
@@ -80,6 +80,20 @@ function RecurringBillRow({
     });
     onGenerating(undefined);
   }
+
+  const askToDeactivate = (close: () => void) => (
+    <ConfirmDialog
+      title={`Deactivate "${name}"?`}
+      act="Deactivate"
+      onConfirm={async () => {
+        await deactivateRecurringBill(id);
+        await refresh('recurringBills');
+      }}
+      onClose={close}
+    >
+      It won't be offered for generation again, but this doesn't affect any PO already created from it.
+    </ConfirmDialog>
+  );
 
   return (
     <li className={cx('flex flex-wrap items-center gap-x-4 gap-y-2 px-4 py-3 phone:px-3', !active && 'opacity-55')}>
@@ -123,7 +137,7 @@ function RecurringBillRow({
               <Button size="small" onClick={() => open((close) => <BillDialog bill={bill} onClose={close} />)}>
                 Edit
               </Button>
-              <Button size="small" onClick={() => setAsking(true)}>
+              <Button size="small" onClick={() => open(askToDeactivate)}>
                 Deactivate
               </Button>
             </>
@@ -134,19 +148,6 @@ function RecurringBillRow({
         <div className="w-full">
           <ErrorLine>{error}</ErrorLine>
         </div>
-      )}
-      {isAsking && (
-        <ConfirmDialog
-          title={`Deactivate "${name}"?`}
-          act="Deactivate"
-          onConfirm={async () => {
-            await deactivateRecurringBill(id);
-            await refresh('recurringBills');
-          }}
-          onClose={() => setAsking(false)}
-        >
-          It won't be offered for generation again, but this doesn't affect any PO already created from it.
-        </ConfirmDialog>
       )}
     </li>
   );

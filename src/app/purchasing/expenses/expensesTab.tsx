@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { formatDateTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
@@ -173,7 +172,6 @@ function About({ expense }: { expense: RegisterExpenseRow }) {
 function Actions({ expense }: { expense: RegisterExpenseRow }) {
   const { hasFullAccess, isAdmin } = useAuth();
   const open = useOpenDialog();
-  const [isDeleting, setDeleting] = useState(false);
   const { fundId, time, amount, category, confirmed, recipient, note } = expense;
   if (!hasFullAccess || expense.paymentSource !== 'cash') return null;
 
@@ -188,6 +186,20 @@ function Actions({ expense }: { expense: RegisterExpenseRow }) {
       <OrderDialog expense={{ fundId, expenseTime: time, amount }} prefilled={prefilled} onClose={close} />
     ));
   };
+  const askToDelete = (close: () => void) => (
+    <ConfirmDialog
+      title={`Delete this ${formatMoney(amount)} expense (${category || 'Uncategorised'})?`}
+      act="Delete"
+      doing="Deleting…"
+      onConfirm={async () => {
+        await deleteCashFundAdjustment(fundId, time);
+        await refresh('expenses', 'purchaseOrders');
+      }}
+      onClose={close}
+    >
+      This removes it from the register's cash record and can't be undone.
+    </ConfirmDialog>
+  );
   return (
     <span className="flex justify-end gap-1">
       {confirmed ? (
@@ -219,24 +231,10 @@ function Actions({ expense }: { expense: RegisterExpenseRow }) {
           size="small"
           title="Delete this expense (admin only) — removes it from the register's cash record"
           className={look.rowDelete}
-          onClick={() => setDeleting(true)}
+          onClick={() => open(askToDelete)}
         >
           Del
         </Button>
-      )}
-      {isDeleting && (
-        <ConfirmDialog
-          title={`Delete this ${formatMoney(amount)} expense (${category || 'Uncategorised'})?`}
-          act="Delete"
-          doing="Deleting…"
-          onConfirm={async () => {
-            await deleteCashFundAdjustment(fundId, time);
-            await refresh('expenses', 'purchaseOrders');
-          }}
-          onClose={() => setDeleting(false)}
-        >
-          This removes it from the register's cash record and can't be undone.
-        </ConfirmDialog>
       )}
     </span>
   );

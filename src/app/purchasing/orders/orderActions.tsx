@@ -1,5 +1,4 @@
 import { Ban } from 'lucide-react';
-import { useState } from 'react';
 import { isAwaitingApproval, isFullyPaid } from '../../../domain/purchasing/orderState.ts';
 import type { ListedOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import { useAuth } from '../../shell/auth.ts';
@@ -29,6 +28,12 @@ interface Question {
   run: () => Promise<unknown>;
 }
 
+/** The page holds the question: the card may be on another pile before the answer is there. */
+function useAsk(order: ListedOrder) {
+  const open = useOpenDialog();
+  return (question: Question) => open((close) => <Asked order={order} question={question} onClose={close} />);
+}
+
 const cancelQuestion = ({ id }: ListedOrder): Question => ({
   title: 'Cancel this PO?',
   act: 'Cancel order',
@@ -39,7 +44,7 @@ const cancelQuestion = ({ id }: ListedOrder): Question => ({
 export function OrderActions({ order }: { order: ListedOrder }) {
   const { isAdmin, hasFullAccess } = useAuth();
   const open = useOpenDialog();
-  const [question, setQuestion] = useState<Question>();
+  const ask = useAsk(order);
   const { id, status, expenseCategory, amountPaid } = order;
   const isGoods = expenseCategory === null;
   const isReceived = status === 'received';
@@ -67,6 +72,8 @@ export function OrderActions({ order }: { order: ListedOrder }) {
       )}
       {isGoods && !isReceived && status !== 'draft' && (
         <Step
+          // What went wrong is not said any more once it is ordered.
+          key={status}
           label="Order"
           obstacle={status !== 'pending' && 'Already ordered'}
           act={async () => {
@@ -95,7 +102,7 @@ export function OrderActions({ order }: { order: ListedOrder }) {
             (!hasFullAccess && 'Only admin or manager can mark a PO as fully received.')
           }
           onClick={() =>
-            setQuestion({
+            ask({
               title: 'Mark this PO as complete?',
               text: 'This finalizes the delivery.',
               act: '✓ Complete',
@@ -115,7 +122,7 @@ export function OrderActions({ order }: { order: ListedOrder }) {
               : 'Close this order — supplier cannot fulfill it; no stock added, remaining balance written off'
           }
           onClick={() =>
-            setQuestion({
+            ask({
               title: isPartial ? 'Close this PO?' : 'Close this order?',
               text: isPartial
                 ? 'The supplier will not deliver the remaining items.'
@@ -135,7 +142,7 @@ export function OrderActions({ order }: { order: ListedOrder }) {
         title="Cancel order"
         aria-label="Cancel order"
         obstacle={(isCancelled && 'Already cancelled') || (isReceived && 'Already received — cannot cancel')}
-        onClick={() => setQuestion(cancelQuestion(order))}
+        onClick={() => ask(cancelQuestion(order))}
       >
         <Ban className="size-4" aria-hidden="true" />
       </Button>
@@ -147,12 +154,11 @@ export function OrderActions({ order }: { order: ListedOrder }) {
           title="Delete"
           aria-label="Delete"
           obstacle={!canDelete && "Can't delete a received or paid PO"}
-          onClick={() => setQuestion({ title: 'Delete this PO?', act: 'Delete', run: () => deletePurchaseOrder(id) })}
+          onClick={() => ask({ title: 'Delete this PO?', act: 'Delete', run: () => deletePurchaseOrder(id) })}
         >
           ×
         </Button>
       )}
-      {question && <Asked order={order} question={question} onClose={() => setQuestion(undefined)} />}
     </div>
   );
 }
@@ -258,7 +264,7 @@ function EditExpenseButton({ expense }: { expense: ListedOrder }) {
 export function OrderFooter({ order }: { order: ListedOrder }) {
   const { isAdmin } = useAuth();
   const open = useOpenDialog();
-  const [isCancelling, setCancelling] = useState(false);
+  const ask = useAsk(order);
   const isCancelled = order.status === 'cancelled';
   const canPay = !isCancelled && !isFullyPaid(order);
   const canCancel = order.expenseCategory === null && (!isCancelled || isAdmin);
@@ -266,7 +272,7 @@ export function OrderFooter({ order }: { order: ListedOrder }) {
   return (
     <div className="flex border-t border-line px-4 py-2.5 phone:px-3">
       {canCancel && (
-        <Button kind="dangerQuiet" size="small" onClick={() => setCancelling(true)}>
+        <Button kind="dangerQuiet" size="small" onClick={() => ask(cancelQuestion(order))}>
           <Ban className="size-4" aria-hidden="true" /> Cancel order
         </Button>
       )}
@@ -280,7 +286,6 @@ export function OrderFooter({ order }: { order: ListedOrder }) {
           Pay
         </Button>
       )}
-      {isCancelling && <Asked order={order} question={cancelQuestion(order)} onClose={() => setCancelling(false)} />}
     </div>
   );
 }

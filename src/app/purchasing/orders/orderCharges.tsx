@@ -16,7 +16,7 @@ export function DiscountAndCharges({ draft, change, isReceived }: OrderPartProps
     <section className="space-y-3 border-t border-line py-4">
       <h3 className="font-semibold">Discount & Charges</h3>
       <div className="flex flex-wrap items-center gap-2">
-        <span className="w-36 text-sm text-ink-2">Supplier discount</span>
+        <span className="w-36 text-sm text-ink-2 phone:w-full">Supplier discount</span>
         <Select
           aria-label="Type of the supplier discount"
           className="w-36"

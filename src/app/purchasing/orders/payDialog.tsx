@@ -5,6 +5,7 @@ import { remainingOf } from '../../../domain/purchasing/orderState.ts';
 import { type PaymentSource, TOLERANCE } from '../../../domain/purchasing/payments.ts';
 import type { ListedOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import { useFundBalance } from '../../register/api.ts';
+import { useRegisterGate } from '../../register/gate.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
 import { useRecording } from '../../shell/recording.ts';
@@ -22,7 +23,10 @@ export function PayDialog({ order, onClose }: { order: ListedOrder; onClose: () 
   const { hasFullAccess } = useAuth();
   const remaining = remainingOf(order);
   const [typed, setTyped] = useState(remaining > 0 ? remaining.toFixed(2) : '');
-  const [method, setMethod] = useState<PaymentSource>('cash');
+  const { canTransact, isLoading } = useRegisterGate();
+  const noRegister = !canTransact && !isLoading && 'No open register on this device. Open the register first.';
+  const [chosen, setChosen] = useState<PaymentSource>();
+  const method = chosen ?? (noRegister && hasFullAccess ? 'fund' : 'cash');
   const [note, setNote] = useState('');
   const { record, isOpen } = useRecording('purchaseOrders');
   const amount = readNumber(typed) ?? 0;
@@ -50,6 +54,7 @@ export function PayDialog({ order, onClose }: { order: ListedOrder; onClose: () 
       doing="Paying…"
       size="large"
       obstacle={
+        (method !== 'fund' && noRegister) ||
         (!(amount > 0) && 'Enter a valid amount greater than 0.') ||
         (amount > remaining + TOLERANCE && `Amount ${pesos(amount)} exceeds remaining balance ${pesos(remaining)}.`)
       }
@@ -83,7 +88,8 @@ export function PayDialog({ order, onClose }: { order: ListedOrder; onClose: () 
                   kind="choice"
                   aria-pressed={source === method}
                   className="flex-1 px-2!"
-                  onClick={() => setMethod(source)}
+                  obstacle={source !== 'fund' && noRegister}
+                  onClick={() => setChosen(source)}
                 >
                   {SOURCES[source]}
                 </Button>

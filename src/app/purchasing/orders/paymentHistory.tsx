@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { formatDateTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
@@ -7,10 +6,15 @@ import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
 import { Button, ConfirmDialog, cx, ErrorLine, look, NotLoaded, Text, useAct } from '../../ui/index.ts';
 import { decidePurchaseOrderPayment, deletePurchaseOrderPayment, usePurchaseOrderPayments } from '../api.ts';
+import { useOpenDialog } from '../dialogs.ts';
 
 const sources = { cash: '💵 Cash', ewallet: '📱 E-Wallet', fund: '🏦 Store Fund' };
 
-const refreshPayments = () => refresh('purchaseOrders', 'poPayments', 'cashFund', 'fund');
+/** Done with a payment, and everything that it changes read anew. */
+async function decide(decision: () => Promise<unknown>) {
+  await decision();
+  await refresh('purchaseOrders', 'poPayments', 'cashFund', 'fund');
+}
 
 /** What was paid for an order, the newest first. */
 export function PoPaymentHistory({ poId }: { poId: number }) {
@@ -75,46 +79,59 @@ function Payment({ payment }: { payment: PurchaseOrderPayment }) {
       >
         {note}
       </span>
-      {hasFullAccess && <PaymentActions payment={payment} />}
+      {hasFullAccess && <PaymentActions key={status} payment={payment} />}
     </li>
   );
 }
 
 function PaymentActions({ payment: { id, poId, status, amount } }: { payment: PurchaseOrderPayment }) {
-  const [isAsking, setAsking] = useState(false);
+  const open = useOpenDialog();
   const { isBusy, error, act } = useAct();
   const isPending = status === 'pending';
 
-  async function approve() {
-    await decidePurchaseOrderPayment(poId, id, 'approve');
-    await refreshPayments();
-  }
-
+  const reject = (close: () => void) => (
+    <ConfirmDialog
+      title="Reject this payment proposal?"
+      act="Reject"
+      onConfirm={() => decide(() => decidePurchaseOrderPayment(poId, id, 'reject'))}
+      onClose={close}
+    >
+      The cash will be restored to the cashier's register.
+    </ConfirmDialog>
+  );
+  const takeBack = (close: () => void) => (
+    <ConfirmDialog
+      title={`Void this payment of ${formatMoney(amount)}?`}
+      act="Void"
+      onConfirm={() => decide(() => deletePurchaseOrderPayment(poId, id))}
+      onClose={close}
+    >
+      The cash adjustment will be reversed.
+    </ConfirmDialog>
+  );
   return (
-    <span className="flex justify-end gap-1 wide:min-w-38 phone:order-1">
-      {isPending && (
-        <Button kind="soft" className={small} busy={isBusy && 'Approving…'} onClick={() => act(approve)}>
-          Approve
+    <>
+      <span className="flex justify-end gap-1 wide:min-w-38 phone:order-1">
+        {isPending && (
+          <Button
+            kind="soft"
+            className={small}
+            busy={isBusy && 'Approving…'}
+            onClick={() => act(() => decide(() => decidePurchaseOrderPayment(poId, id, 'approve')))}
+          >
+            Approve
+          </Button>
+        )}
+        <Button kind="dangerQuiet" className={small} onClick={() => open(isPending ? reject : takeBack)}>
+          {isPending ? 'Reject' : 'Void'}
         </Button>
+      </span>
+      {error && (
+        <div className="order-last w-full">
+          <ErrorLine>{error}</ErrorLine>
+        </div>
       )}
-      <Button kind="dangerQuiet" className={small} onClick={() => setAsking(true)}>
-        {isPending ? 'Reject' : 'Void'}
-      </Button>
-      {error && <ErrorLine>{error}</ErrorLine>}
-      {isAsking && (
-        <ConfirmDialog
-          title={isPending ? 'Reject this payment proposal?' : `Void this payment of ${formatMoney(amount)}?`}
-          act={isPending ? 'Reject' : 'Void'}
-          onConfirm={async () => {
-            await (isPending ? decidePurchaseOrderPayment(poId, id, 'reject') : deletePurchaseOrderPayment(poId, id));
-            await refreshPayments();
-          }}
-          onClose={() => setAsking(false)}
-        >
-          {isPending ? "The cash will be restored to the cashier's register." : 'The cash adjustment will be reversed.'}
-        </ConfirmDialog>
-      )}
-    </span>
+    </>
   );
 }
 

@@ -7,15 +7,15 @@ import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
 import { Button, ConfirmDialog, cx, Field, FormDialog, Input, PlainTable, Td, Text, Th } from '../../ui/index.ts';
 import { approvePurchaseOrderReceive, rejectPurchaseOrderReceive } from '../api.ts';
+import { useOpenDialog } from '../dialogs.ts';
 import { differenceTone } from '../tones.ts';
 
 /** Goods that somebody has counted in, and that come into stock once a supervisor agrees. */
 export function SubmittedDelivery({ order }: { order: PurchaseOrder }) {
   const { hasFullAccess } = useAuth();
-  const [asking, setAsking] = useState<'approve' | 'reject'>();
+  const open = useOpenDialog();
   const { pendingReceiveItems, pendingReceiveByName, pendingReceiveAt } = order;
   const isReceived = order.status === 'received';
-  const close = () => setAsking(undefined);
   return (
     <section className="m-3 overflow-hidden rounded-md bg-amber-soft text-sm">
       <div className="px-3 py-2.5 text-amber">
@@ -57,35 +57,46 @@ export function SubmittedDelivery({ order }: { order: PurchaseOrder }) {
       </PlainTable>
       {hasFullAccess ? (
         <div className="flex flex-wrap justify-end gap-2 p-2.5">
-          <Button kind="dangerQuiet" size="small" onClick={() => setAsking('reject')}>
+          <Button
+            kind="dangerQuiet"
+            size="small"
+            onClick={() => open((close) => <RejectDialog order={order} onClose={close} />)}
+          >
             ✗ Reject
           </Button>
-          <Button kind={isReceived ? 'plain' : 'main'} size="small" onClick={() => setAsking('approve')}>
+          <Button
+            kind={isReceived ? 'plain' : 'main'}
+            size="small"
+            onClick={() => open((close) => <ApproveDialog order={order} onClose={close} />)}
+          >
             {isReceived ? '✓ Dismiss Pending (already received)' : '✓ Approve + Commit to Inventory'}
           </Button>
         </div>
       ) : (
         <p className="px-3 py-2.5 text-ink-2">Waiting for a manager or admin to review.</p>
       )}
-      {asking === 'reject' && <RejectDialog order={order} onClose={close} />}
-      {asking === 'approve' && (
-        <ConfirmDialog
-          harmless
-          title={isReceived ? 'Dismiss this submission?' : 'Approve this receive?'}
-          act={isReceived ? 'Dismiss' : 'Approve'}
-          doing="Processing…"
-          onConfirm={async () => {
-            await approvePurchaseOrderReceive(order.id);
-            await refresh('purchaseOrders');
-          }}
-          onClose={close}
-        >
-          {isReceived
-            ? 'This PO was already received directly. This dismisses the pending submission without adding stock again.'
-            : 'Stock and cost basis will update immediately.'}
-        </ConfirmDialog>
-      )}
     </section>
+  );
+}
+
+function ApproveDialog({ order: { id, status }, onClose }: { order: PurchaseOrder; onClose: () => void }) {
+  const isReceived = status === 'received';
+  return (
+    <ConfirmDialog
+      harmless
+      title={isReceived ? 'Dismiss this submission?' : 'Approve this receive?'}
+      act={isReceived ? 'Dismiss' : 'Approve'}
+      doing="Processing…"
+      onConfirm={async () => {
+        await approvePurchaseOrderReceive(id);
+        await refresh('purchaseOrders');
+      }}
+      onClose={onClose}
+    >
+      {isReceived
+        ? 'This PO was already received directly. This dismisses the pending submission without adding stock again.'
+        : 'Stock and cost basis will update immediately.'}
+    </ConfirmDialog>
   );
 }
 
