@@ -434,10 +434,16 @@ function Block<Row>({
 }
 
 function TotalRow<Row>({ columns, isStacked }: { columns: readonly Column<Row>[]; isStacked: boolean }) {
+  const [first] = columns;
+  /** What the sums are called stands in the first column; in a block it stands in place of the row's name. */
+  const inBlock = (column: Column<Row>) => {
+    if (column.names) return column.total ?? first?.total;
+    return column === first ? undefined : column.total;
+  };
   return (
     <tr className={look.bigTableTotal} style={isStacked ? undefined : tracksOf(columns)}>
       {isStacked ? (
-        <Block columns={columns} contentOf={({ total }) => total} />
+        <Block columns={columns} contentOf={inBlock} />
       ) : (
         columns.map(({ name, number, total }) => (
           <td key={name} className={cx('min-w-0 whitespace-nowrap', number && look.tableNumber)}>

@@ -72,7 +72,7 @@ const columns: Column<AuditLogEntry>[] = [
     phone: 'line',
     cell: ({ beforeValue: before, afterValue: after }) => (
       <span
-        className="block max-w-105 truncate font-mono text-xs text-ink-2"
+        className="block max-w-105 truncate font-mono text-xs text-ink-2 phone:whitespace-normal phone:wrap-anywhere"
         title={JSON.stringify({ before, after }, null, 2)}
       >
         {JSON.stringify(after ?? before ?? {})}

@@ -51,7 +51,7 @@ function columns({ rows, totals }: SalesBook): Column<SalesBookRow>[] {
     {
       name: 'SI No.',
       width: '6.5rem',
-      phone: 'below',
+      phone: 'named',
       cell: ({ siNumber }) => <span className="money">{siNumber === null ? '—' : invoiceNumberText(siNumber)}</span>,
     },
     {

@@ -74,7 +74,10 @@ function Builder({ days, user, storeName, hasFullAccess }: ReportScope & { hasFu
   const report = useReport(chosenReport);
   const arranged = (table: ReportTable) => (group === 'none' ? chooseColumns(dataset, table, chosen[dataset]) : table);
   const { columns, groups, none } = REPORT_DATASETS[dataset];
-  const nothing = !report.data?.count && 'There is nothing to export in this period.';
+  const nothing = report.data
+    ? (report.data.count === 0 && 'There is nothing to export in this period.') ||
+      (group === 'none' && chosen[dataset].length === 0 && 'Choose a column first.')
+    : 'Waits for the report';
   const [file, paper] = [useAct(), useAct()];
   const refusal = file.error || paper.error;
   /** With all rows, also those that are not shown. */
@@ -86,7 +89,7 @@ function Builder({ days, user, storeName, hasFullAccess }: ReportScope & { hasFu
 
   return (
     <>
-      <div className="flex flex-wrap items-end gap-3 border-t border-line px-4 py-3 phone:grid phone:grid-cols-2 phone:px-3">
+      <div className="flex flex-wrap items-end gap-3 border-t border-line px-4 py-3 phone:grid phone:grid-cols-[11fr_12fr] phone:px-3">
         <Field label="Dataset">
           <Select
             className="w-48 phone:w-full"
@@ -181,7 +184,8 @@ function Builder({ days, user, storeName, hasFullAccess }: ReportScope & { hasFu
 }
 
 function Preview({ table: { header, rows, footer, count } }: { table: ReportTable }) {
-  if (rows.length === 0) return <Empty title="No data for this period" className="border-t border-line" />;
+  const none = rows.length === 0 ? 'No data for this period' : header.length === 0 && 'No column is chosen';
+  if (none) return <Empty title={none} className="border-t border-line" />;
   const cells = (row: ReportTable['rows'][number], className?: string) =>
     header.map((column, at) => (
       <Td key={column.label} number={column.num} className={className}>
