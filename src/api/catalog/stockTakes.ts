@@ -8,6 +8,7 @@ import {
   type StockTakeSession,
   stockVariance,
 } from '../../domain/catalog/stockTakes.ts';
+import { withoutNoise } from '../../domain/numbers.ts';
 import { findRow, findSent, insertRow, ofAccount, type Travel, updateRow } from '../frame/changes.ts';
 import { isNumeric, known, optionalText } from '../frame/fields.ts';
 import { requireRole } from '../frame/guards.ts';
@@ -67,7 +68,7 @@ stockTakes.get('/:id', managers, longRead, async (req, res) => {
     .from(p)
     .where(inScope(req, session.categoryId))
     .orderBy(asc(p.name));
-  const stockOf = await stockAtBranch(req, session.branchId);
+  const stockOf = await stockWhenCounted(req, session);
   res.json<StockTakeDetail>({
     session,
     products: products.map((product) => ({ ...product, stock: stockOf(product) })),
@@ -150,7 +151,7 @@ stockTakes.post('/:id/commit', managers, async (req, res) => {
 
   let value = 0;
   const adjustments = [];
-  const stockOf = await stockAtBranch(req, session.branchId);
+  const stockOf = await stockWhenCounted(req, session);
   for (const product of await readCounted(req, [...counts.keys()])) {
     const counted = counts.get(product.id);
     const stock = Number(stockOf(product));
@@ -172,6 +173,28 @@ stockTakes.post('/:id/commit', managers, async (req, res) => {
   });
   res.json<StockTakeResult>({ session: committed!, adjustments });
 });
+
+/** The shop sells while it counts: what was sold of a product after somebody has counted it is no difference. */
+async function stockWhenCounted(work: Work, { branchId, counts }: Stored) {
+  const stockOf = await stockAtBranch(work, branchId);
+  const rows = await work.sql.all(SOLD_SINCE_COUNTED, [work.orvekAccountId, JSON.stringify(counts), branchId]);
+  const sold = new Map(rows.map(([id, pieces]) => [id, Number(pieces)]));
+  return (product: { id: number; stock: string }) => {
+    const pieces = sold.get(product.id);
+    return pieces ? String(withoutNoise(Number(stockOf(product)) + pieces)) : stockOf(product);
+  };
+}
+
+const SOLD_SINCE_COUNTED = `
+  WITH counted AS (SELECT CAST(key AS INTEGER) AS id, value ->> 'countedAt' AS at FROM json_each(?2))
+  SELECT counted.id, total((CAST(line.quantity AS REAL) - line.refunded_qty)
+    * CASE line.price_type WHEN 'wholesale' THEN max(line.packs_per_unit, 1) ELSE 1 END)
+  FROM orders sale
+  JOIN order_items line ON line.order_id = sale.id
+  JOIN counted ON counted.id = line.product_id AND counted.at < sale.created_at
+  WHERE sale.orvek_account_id = ?1 AND sale.created_at > (SELECT min(at) FROM counted)
+    AND sale.voided_at IS NULL AND (?3 IS NULL OR sale.branch_id = ?3)
+  GROUP BY counted.id`;
 
 /** A few hundred at a time: a statement takes only so many values. */
 async function readCounted(work: Work, ids: number[]) {
