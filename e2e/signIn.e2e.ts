@@ -93,6 +93,16 @@ test('who signs out is signed out in every tab', async () => {
   await otherTab.getByText('Staff Login').waitFor();
 });
 
+test('who is dismissed at work is signed out', async () => {
+  const owner = await open.shop.signedIn();
+  const cashier = await open.shop.signedIn('cashier');
+  const page = await open.pageOf(cashier, '/');
+  await page.getByText('Online').waitFor();
+  await owner.put(`/api/users/${cashier.user.id}`, { active: false });
+  // At the latest when the till looks for its register.
+  await page.getByText('Staff Login').waitFor({ timeout: 20_000 });
+});
+
 test('who signed out without a connection stays signed out', async () => {
   const page = await signedInPage();
   await page.route('**/api/auth/logout', (route) => route.abort());

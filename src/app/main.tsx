@@ -3,7 +3,7 @@ import { createRoot } from 'react-dom/client';
 import { screens } from './screens.ts';
 import { installEngineTransport, setApiBaseUrl } from './shell/api.ts';
 import { App } from './shell/app.tsx';
-import { followOtherTabs } from './shell/auth.ts';
+import { followSignOuts } from './shell/auth.ts';
 import { startLiveSync } from './shell/liveSync.ts';
 import { OpenElsewhere } from './shell/openElsewhere.tsx';
 import { Starting } from './shell/starting.tsx';
@@ -32,7 +32,7 @@ async function startApp() {
   });
   await startEngine();
   startLiveSync();
-  followOtherTabs();
+  followSignOuts();
   globalThis.__orvekBootStage?.('frontend:mounting');
   show(<App />);
   globalThis.__orvekBootStage?.('frontend:mounted');
