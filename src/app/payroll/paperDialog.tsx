@@ -8,24 +8,24 @@ export function PaperDialog({
   title,
   document,
   width,
-  beside,
   actions,
   onClose,
+  children,
 }: {
   title: string;
   document: string;
   /** Of a roll; else it is a page. */
   width?: string;
-  beside?: ReactNode;
   /** Before the one that prints. */
   actions?: ReactNode;
   onClose: () => void;
+  /** What is chosen above the paper. */
+  children?: ReactNode;
 }) {
   return (
     <Dialog
       className={width ? 'max-w-[26.25rem]!' : 'max-w-[51.25rem]! phone:max-w-none!'}
       title={title}
-      beside={beside}
       onClose={onClose}
       foot={
         <>
@@ -44,6 +44,7 @@ export function PaperDialog({
         </>
       }
     >
+      {children}
       <Preview key={width} document={document} width={width} />
     </Dialog>
   );
@@ -92,18 +93,6 @@ export function StaffPaperDialog({
       document={document}
       width={ROLL_WIDTHS[size]}
       onClose={onClose}
-      beside={
-        <div className="flex items-center gap-2 text-sm font-medium text-ink-2">
-          <span className="phone:hidden">Paper</span>
-          <Select
-            aria-label="Paper"
-            className={ROLL_WIDTHS[size] ? 'w-34' : 'w-64 phone:w-34'}
-            options={SIZES}
-            value={size}
-            onChange={(chosen) => setSize(chosen)}
-          />
-        </div>
-      }
       actions={
         <Button
           size="large"
@@ -113,7 +102,18 @@ export function StaffPaperDialog({
           Thermal
         </Button>
       }
-    />
+    >
+      <div className="mb-3 flex items-center gap-3 text-sm font-medium text-ink-2">
+        Paper
+        <Select
+          aria-label="Paper"
+          className="w-68 phone:flex-1"
+          options={SIZES}
+          value={size}
+          onChange={(chosen) => setSize(chosen)}
+        />
+      </div>
+    </PaperDialog>
   );
 }
 

@@ -32,6 +32,7 @@ import {
   NumberField,
   Select,
   Table,
+  useHasWidth,
 } from '../ui/index.ts';
 import { createPayPeriodAdjustment, deletePayPeriodAdjustment, usePayPeriodAdjustments } from './api.ts';
 
@@ -48,7 +49,9 @@ export function PayAdjustmentsPanel() {
   // Whoever has left had adjustments, too.
   const { data: everybody = staff } = useAllStaff();
   const names = new Map(everybody.map((person) => [person.id, nameOf(person)]));
-  const columns = columnsOf((id) => names.get(id) ?? `#${id}`);
+  const hasRoom = useHasWidth(960);
+  // The sign and the colour of the amount say it as well.
+  const columns = columnsOf((id) => names.get(id) ?? `#${id}`).filter(({ name }) => hasRoom || name !== 'Kind');
 
   /** Whoever doesn't see what they have added would add it again. */
   function showDay(day: string) {

@@ -196,13 +196,16 @@ function PayPeriodHistoryMenu({
   );
 }
 
-/** What a narrow window does without. */
+/** What a narrow window does without, and a tablet held upright: the payslip says it as well. */
 const TOLD_ELSEWHERE = ['Branch', 'Pay Type', 'Schedule', 'Rate'];
+const TOLD_ON_PAYSLIP = [...TOLD_ELSEWHERE, 'Period', 'Worked'];
 
 function PayrollList({ items }: { items: PayrollReport['items'] }) {
   const { isAdmin } = useAuth();
   const isMobile = useIsMobileApp();
-  const hasRoom = useHasWidth(1300);
+  const isNarrow = !useHasWidth(1300);
+  const isUpright = !useHasWidth(1000);
+  const leftOut = isUpright ? TOLD_ON_PAYSLIP : isNarrow ? TOLD_ELSEWHERE : [];
   const { data: branches = [] } = useBranches();
   const { data: settings } = useSettings();
   const positionOf = usePositionNames();
@@ -240,7 +243,7 @@ function PayrollList({ items }: { items: PayrollReport['items'] }) {
         label="Payroll"
         rows={items}
         rowKey={({ userId, periodStartBucket }) => `${userId} ${periodStartBucket}`}
-        columns={hasRoom ? columns : columns.filter(({ name }) => !TOLD_ELSEWHERE.includes(name))}
+        columns={columns.filter(({ name }) => !leftOut.includes(name))}
         tall
         phone={(item) => <PayrollItemCard item={item} {...row} />}
         phoneHeight={150}

@@ -242,7 +242,7 @@ export function PayrollItemCard({ item, branchOf, onMarkPaid, marking, ...papers
     <div className="money text-sm">
       <div className="flex items-center justify-between gap-3">
         <span className="flex min-w-0 flex-wrap items-center gap-x-2 text-base font-semibold">
-          <span className="truncate">{item.userName}</span>
+          <span className="whitespace-normal">{item.userName}</span>
           {branchOf && <Badge>{branchOf(item)}</Badge>}
           {employmentStatus !== 'active' && (
             <Badge tone="Amber">
