@@ -99,7 +99,7 @@ shortageDeductions.post('/:id/decide', requireRole('admin'), async (req, res) =>
   if (status === 'approved' || status === 'declined') refuse(409, `deduction is already ${status}`);
   const decisionNotes = readNote(req.body.decisionNotes);
   const day = isCalendarDay(req.body.effectiveDate) ? req.body.effectiveDate : undefined;
-  // Asked for once more after a lost answer, or by somebody else, it is still one period.
+  // When two people delay the same, it is still by one period.
   const delayedFrom = isCalendarDay(req.body.delayedFrom) ? req.body.delayedFrom : deduction.effectiveDate;
   const schedule = (await findRow(req, usersTable, deduction.userId))?.paySchedule ?? null;
   const consequences = {

@@ -11,9 +11,9 @@ import { earliest, latest } from '../../domain/payroll/payRecords.ts';
 import type { Days } from '../../domain/period.ts';
 import type { StaffUser } from '../../domain/store/staff.ts';
 import { StaffSelect } from '../attendance/parts.tsx';
-import { randomId } from '../shell/api.ts';
 import { useAuth } from '../shell/auth.ts';
 import { refresh } from '../shell/queries.ts';
+import { useRecording } from '../shell/recording.ts';
 import { useAllStaff, useUsers } from '../store/api.ts';
 import {
   Button,
@@ -45,6 +45,7 @@ export function PayAdjustmentsPanel() {
   const [userId, setUserId] = useState<number | null>(null);
   const [days, setDays] = useState<Days>(() => ({ from: `${todayLocalDate().slice(0, 8)}01`, to: todayLocalDate() }));
   const adjustments = usePayPeriodAdjustments({ userId, ...days });
+  const recording = useRecording('pay-period-adjustments', 'attendance');
   const [deleting, setDeleting] = useState<PayPeriodAdjustment>();
   // Whoever has left had adjustments, too.
   const { data: everybody = staff } = useAllStaff();
@@ -70,13 +71,14 @@ export function PayAdjustmentsPanel() {
             staff={staff}
             none="— all staff —"
             labelOf={nameOf}
+            disabled={recording.isOpen}
             chosen={userId}
             onChange={setUserId}
             className="w-64 phone:w-full"
           />
           <DateRange named days={days} onChange={setDays} />
         </div>
-        {isAdmin && <AddAdjustment userId={userId} onAdded={showDay} />}
+        {isAdmin && <AddAdjustment userId={userId} recording={recording} onAdded={showDay} />}
       </div>
       <Loaded query={adjustments} failed="The adjustments did not load">
         {(adjustments) => (
@@ -120,8 +122,15 @@ const PRESETS: readonly [act: string, name: string, kind: Kind][] = [
   ['One-time bonus', 'Bonus', 'addition'],
 ];
 
-function AddAdjustment({ userId, onAdded }: { userId: number | null; onAdded: (day: string) => void }) {
-  const [syncId, setSyncId] = useState(randomId);
+function AddAdjustment({
+  userId,
+  recording: { record, isOpen },
+  onAdded,
+}: {
+  userId: number | null;
+  recording: ReturnType<typeof useRecording>;
+  onAdded: (day: string) => void;
+}) {
   const [effectiveDate, setDate] = useState(todayLocalDate);
   const [kind, setKind] = useState<Kind>('deduction');
   const [name, setName] = useState('');
@@ -131,13 +140,11 @@ function AddAdjustment({ userId, onAdded }: { userId: number | null; onAdded: (d
 
   async function save() {
     const form = { userId: userId!, effectiveDate, name: name.trim(), kind, amount, note: note.trim() || null };
-    await createPayPeriodAdjustment({ syncId, ...form });
-    setSyncId(randomId());
+    await record((syncId) => createPayPeriodAdjustment({ syncId, ...form }));
     setName('');
     setTyped('');
     setNote('');
     onAdded(effectiveDate);
-    await refresh('pay-period-adjustments', 'attendance');
   }
 
   return (
@@ -148,6 +155,7 @@ function AddAdjustment({ userId, onAdded }: { userId: number | null; onAdded: (d
           <Button
             key={act}
             size="small"
+            disabled={isOpen}
             onClick={() => {
               setName(preset);
               setKind(presetKind);
@@ -168,26 +176,28 @@ function AddAdjustment({ userId, onAdded }: { userId: number | null; onAdded: (d
         save={save}
         className="flex-wrap items-end gap-3 phone:grid phone:grid-cols-2"
       >
-        <Field label="Date" className="w-40 phone:w-auto">
-          <MobileDatePicker value={effectiveDate} onChange={setDate} className="w-full!" />
-        </Field>
-        <Field label="Kind" className="w-40 phone:w-auto">
-          <Select options={KINDS} value={kind} onChange={setKind} />
-        </Field>
-        <Field label="Name" className="min-w-40 flex-1 phone:min-w-0">
-          <Input
-            maxLength={MAX_PERIOD_ADJUSTMENT_NAME}
-            placeholder="e.g. Bale, Penalty, Bonus"
-            value={name}
-            onChange={setName}
-          />
-        </Field>
-        <Field label={`Amount (${currencySymbol()})`} className="w-32 phone:w-auto">
-          <NumberField className="text-right" placeholder="0.00" value={typed} onChange={setTyped} />
-        </Field>
-        <Field label="Note (optional)" className="min-w-40 flex-1 phone:col-span-2">
-          <Input maxLength={MAX_PERIOD_ADJUSTMENT_NOTE} value={note} onChange={setNote} />
-        </Field>
+        <fieldset disabled={isOpen} className="contents">
+          <Field label="Date" className="w-40 phone:w-auto">
+            <MobileDatePicker value={effectiveDate} onChange={setDate} className="w-full!" />
+          </Field>
+          <Field label="Kind" className="w-40 phone:w-auto">
+            <Select options={KINDS} value={kind} onChange={setKind} />
+          </Field>
+          <Field label="Name" className="min-w-40 flex-1 phone:min-w-0">
+            <Input
+              maxLength={MAX_PERIOD_ADJUSTMENT_NAME}
+              placeholder="e.g. Bale, Penalty, Bonus"
+              value={name}
+              onChange={setName}
+            />
+          </Field>
+          <Field label={`Amount (${currencySymbol()})`} className="w-32 phone:w-auto">
+            <NumberField className="text-right" placeholder="0.00" value={typed} onChange={setTyped} />
+          </Field>
+          <Field label="Note (optional)" className="min-w-40 flex-1 phone:col-span-2">
+            <Input maxLength={MAX_PERIOD_ADJUSTMENT_NOTE} value={note} onChange={setNote} />
+          </Field>
+        </fieldset>
       </InlineForm>
       {!userId && <p className={look.hint}>Pick a staff above to enable Add.</p>}
     </section>

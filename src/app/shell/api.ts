@@ -18,7 +18,7 @@ export const put = <Answer>(path: string, body?: object, options?: RequestOption
   send<Answer>('PUT', path, body, options);
 export const patch = <Answer>(path: string, body?: object, options?: RequestOptions) =>
   send<Answer>('PATCH', path, body, options);
-/** What is gone already is deleted: somebody else was first, or the answer to the same request was lost. */
+/** What somebody else has deleted already is deleted. */
 export const remove = <Answer>(path: string, body?: object, options?: RequestOptions) =>
   send<Answer>('DELETE', path, body, options).catch((refusal) => {
     if (!(refusal instanceof ApiError && refusal.status === 404)) throw refusal;
