@@ -89,8 +89,7 @@ ${receiptRowHtml('Supplier:', order.supplier)}
 ${row('Contact:', order.supplierContact)}
 ${row('Order Date:', day(order.orderDate))}
 ${row('Exp. Delivery:', day(order.expectedDeliveryDate))}
-${receiptDividerRowHtml()}
-${receiptHeadingRowHtml('Items')}
+${order.items.length > 0 && html`${receiptDividerRowHtml()}${receiptHeadingRowHtml('Items')}`}
 ${arrivedLines(order).map((line) => {
   const { received, amount } = line;
   const { unit, packs } = unitOf(line);
@@ -132,9 +131,12 @@ ${receiptRowHtml('Status:', orderStatusLabel(order.status))}
 ${receiptRowHtml('Supplier:', order.supplier)}
 ${row('Order Date:', day(order.orderDate))}
 ${row('Exp. Delivery:', day(order.expectedDeliveryDate))}
-${receiptDividerRowHtml()}
+${
+  order.items.length > 0 &&
+  html`${receiptDividerRowHtml()}
 ${receiptRowHtml('Item', 'Total', 'strong')}
-${receiptDividerRowHtml('solid')}
+${receiptDividerRowHtml('solid')}`
+}
 ${arrivedLines(order).map((line) => {
   const { received, amount } = line;
   const { unit, packs } = unitOf(line);
@@ -181,13 +183,19 @@ ${factsHtml([
   ['Date:', formatDay(order.createdAt)],
 ])}
 </div>
-${listTable(arrivedLines(order), [
-  { name: 'Product', cell: (line) => `${line.productName}${isInSeveralLines(order, line) ? unitOf(line).packs : ''}` },
-  { name: 'Qty Ordered', number: true, cell: ({ quantity }) => quantity },
-  { name: 'Qty Received', number: true, cell: ({ received }) => received ?? '—' },
-  { name: 'Unit Cost', number: true, cell: ({ unitCost }) => peso(unitCost) },
-  { name: 'Total', number: true, cell: ({ amount }) => html`<b>${peso(amount)}</b>` },
-])}
+${
+  order.items.length > 0 &&
+  listTable(arrivedLines(order), [
+    {
+      name: 'Product',
+      cell: (line) => `${line.productName}${isInSeveralLines(order, line) ? unitOf(line).packs : ''}`,
+    },
+    { name: 'Qty Ordered', number: true, cell: ({ quantity }) => quantity },
+    { name: 'Qty Received', number: true, cell: ({ received }) => received ?? '—' },
+    { name: 'Unit Cost', number: true, cell: ({ unitCost }) => peso(unitCost) },
+    { name: 'Total', number: true, cell: ({ amount }) => html`<b>${peso(amount)}</b>` },
+  ])
+}
 <table class="totals">
 ${totals.rows.map(([label, amount]) => html`<tr><td>${label}</td><td class="n">${amount}</td></tr>`)}
 <tr class="most"><td>TOTAL COST</td><td class="n">${totals.total}</td></tr>
