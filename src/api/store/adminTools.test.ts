@@ -22,6 +22,14 @@ test('the books begin anew with the administrator’s own password, and sales st
   expect(await purge(admin, 'wrong')).toMatchObject({ status: 401 });
   expect((await admin.get('/api/customers')).body).toMatchObject([{ balance: 54 }]);
 
+  // All of it or nothing.
+  await shop.database.run(
+    'CREATE TRIGGER full BEFORE DELETE ON cash_funds BEGIN SELECT RAISE(ABORT, "disk full"); END',
+  );
+  expect((await purge(admin, PASSWORD)).status).toBe(500);
+  expect((await admin.get('/api/customers')).body).toMatchObject([{ balance: 54 }]);
+  await shop.database.run('DROP TRIGGER full');
+
   expect((await purge(admin, PASSWORD)).body).toEqual({ ok: true, salesRecordsPreserved: true });
   expect((await admin.get('/api/customers')).body).toMatchObject([{ balance: 0 }]);
   expect((await admin.get('/api/orders')).body).toHaveLength(1);

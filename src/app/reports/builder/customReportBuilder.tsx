@@ -14,7 +14,7 @@ import {
   reportTitle,
 } from '../../../domain/reports/reportTable.ts';
 import { reportTableA4 } from '../../print/reportTable.ts';
-import { get, query } from '../../shell/api.ts';
+import { ApiError, get, query } from '../../shell/api.ts';
 import {
   Button,
   Checkbox,
@@ -267,7 +267,11 @@ const sources = {
 async function readRows({ dataset, days, cashierId }: ChosenReport): Promise<ReportRows[ReportDataset][]> {
   if (!hasDays(days) || dataset === 'sales') return [];
   const filter = dataset === 'remittances' ? days : { ...days, cashierId };
-  const rows = await get<ReportRows[typeof dataset][]>(`${sources[dataset]}${query(filter)}`);
+  const rows = await get<ReportRows[typeof dataset][]>(`${sources[dataset]}${query(filter)}`).catch((error) => {
+    // What somebody may not see is nothing to them.
+    if (error instanceof ApiError && error.status === 403) return [];
+    throw error;
+  });
   // Remittances come whoever made them; those of nobody are everybody's.
   const isTheirs = (row: (typeof rows)[number]) =>
     !cashierId || !('txnNumber' in row) || row.cashierId === null || row.cashierId === cashierId;

@@ -3,7 +3,7 @@ import { countOf } from '../../../domain/numbers.ts';
 import type { PlatformStats } from '../../../domain/reports/platformStats.ts';
 import { get } from '../../shell/api.ts';
 import { Page } from '../../shell/page.tsx';
-import { Bar, Card, Empty, Figures, Loading, PageHead, PlainTable, refusalMessage, Td, Th } from '../../ui/index.ts';
+import { Bar, Card, type Column, Empty, Figures, Loading, PageHead, refusalMessage, Table } from '../../ui/index.ts';
 
 /** Accounts that were opened to try something end with it. */
 const TEST_DOMAIN = import.meta.env.VITE_TEST_ACCOUNT_DOMAIN;
@@ -69,26 +69,14 @@ function Numbers({ stats }: { stats: PlatformStats }) {
         title="Accounts"
         beside={hidden > 0 && <span className="text-sm text-ink-3">+{countOf(hidden, 'test account')} hidden</span>}
       >
-        <div className="overflow-x-auto">
-          <PlainTable>
-            <thead>
-              <tr>
-                <Th>Business</Th>
-                <Th>Email</Th>
-                <Th>Signed up</Th>
-              </tr>
-            </thead>
-            <tbody>
-              {accounts.map(({ id, businessName, email, createdAt }) => (
-                <tr key={id}>
-                  <Td className="font-semibold">{businessName}</Td>
-                  <Td>{email}</Td>
-                  <Td className="money">{signedUp.format(new Date(createdAt))}</Td>
-                </tr>
-              ))}
-            </tbody>
-          </PlainTable>
-        </div>
+        <Table
+          label="Accounts"
+          rows={accounts}
+          rowKey={({ id }) => id}
+          columns={columns}
+          className="wide:max-h-96"
+          empty={null}
+        />
       </Card>
       <Bars
         title="New accounts by week"
@@ -100,6 +88,24 @@ function Numbers({ stats }: { stats: PlatformStats }) {
 
 const NO_VIEWS = 'No pageviews logged yet.';
 const signedUp = new Intl.DateTimeFormat('en-PH', { year: 'numeric', month: 'short', day: 'numeric' });
+const columns: Column<PlatformStats['accounts'][number]>[] = [
+  {
+    name: 'Business',
+    width: '1fr',
+    names: true,
+    cell: ({ businessName }) => <b className="font-semibold">{businessName}</b>,
+  },
+  { name: 'Email', width: '1fr', phone: 'below', cell: ({ email }) => email },
+  {
+    name: 'Signed up',
+    width: '12rem',
+    phone: 'amount',
+    cell: ({ createdAt }) => (
+      <span className="money font-normal text-ink-2">{signedUp.format(new Date(createdAt))}</span>
+    ),
+  },
+];
+
 const monthAndDay = new Intl.DateTimeFormat('en-PH', { month: 'short', day: 'numeric' });
 
 /** "Mar 1", of a day as of an instant. */
