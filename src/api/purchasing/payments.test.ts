@@ -104,10 +104,9 @@ test('who is limited to branches reaches only the orders of these', async () => 
   ]);
   const denied = { error: 'You do not have access to that branch.' };
   expect((await elsewhere.get(path())).body).toEqual(denied);
-  expect((await elsewhere.get(`/api/purchase-orders/${orderId}`)).body).toEqual(denied);
   expect((await elsewhere.post(path(), {})).body).toEqual(denied);
   expect((await elsewhere.patch(`/api/purchase-orders/${orderId}/status`, {})).body).toEqual(denied);
-  expect((await elsewhere.get('/api/purchase-orders')).body).toEqual([]);
+  expect((await elsewhere.get(`/api/purchase-orders?id=${orderId}`)).body).toEqual([]);
   expect((await elsewhere.get('/api/purchase-orders?branchId=2')).body).toEqual(denied);
   await admin!.put(`/api/purchase-orders/${orderId}`, { branchId: '1' });
   expect((await elsewhere.get('/api/purchase-orders')).body).toMatchObject([{ id: orderId }]);

@@ -49,8 +49,9 @@ test('a list for the screen has no lines; these come with each order', async () 
   const [{ itemCount, lastPaidByName, ...shown }] = list;
   expect([itemCount, lastPaidByName, shown.items]).toEqual([1, null, undefined]);
   expect(order).toMatchObject(shown);
-  expect((await device.ask('GET', `/purchase-orders/${order.id}`)).body).toEqual(order);
-  expect((await device.ask('GET', '/purchase-orders/99')).body).toEqual({ error: 'Not found' });
+  await create();
+  const { body: one } = await device.ask('GET', `/purchase-orders?id=${order.id}`);
+  expect(one).toEqual([{ ...order, lastPaidByName: null }]);
 });
 
 test('an edit keeps what it does not say, and what was paid', async () => {

@@ -1,3 +1,4 @@
+import { and, eq } from 'drizzle-orm';
 import { purchaseOrdersTable as t } from '../../database/schema/index.ts';
 import { isCovered } from '../../domain/purchasing/payments.ts';
 import type { ListedOrder, PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
@@ -6,7 +7,7 @@ import { deleteRow, findRow, findSent, updateRow } from '../frame/changes.ts';
 import { known, optionalText } from '../frame/fields.ts';
 import { requireAuthenticated, requireRole } from '../frame/guards.ts';
 import { longRead } from '../frame/longRead.ts';
-import type { Body } from '../frame/request.ts';
+import { type Body, queryNumber } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { type Handler, Router } from '../frame/router.ts';
 import { conversions } from './conversions.ts';
@@ -29,17 +30,22 @@ const ofOwnBranches: Handler = async (req, _, next) => {
 };
 purchaseOrders.use(ofOwnBranches);
 
-/** With `brief=true` it answers what a list shows of each: the orders of some years are many megabytes. */
-purchaseOrders.get('/', longRead, async (req, res) => {
+/**
+ * With `brief=true` it answers what a list shows of each: the orders of some years are many megabytes. With an `id` it
+ * answers that one, without a wait for long reads.
+ */
+purchaseOrders.get('/', unlessOne(longRead), async (req, res) => {
   const scope = await requestedBranchScope(req);
   if (scope.mode === 'deny') refuse(403, BRANCH_DENIED);
-  const orders = await listOrders(req, branchPredicate(scope, t.branchId), req.query.brief === 'true');
+  const id = queryNumber(req, 'id');
+  const wanted = and(branchPredicate(scope, t.branchId), id === undefined ? undefined : eq(t.id, id));
+  const orders = await listOrders(req, wanted, req.query.brief === 'true');
   res.json<PurchaseOrder[] | ListedOrder[]>(orders);
 });
 
-purchaseOrders.get('/:id', async (req, res) => {
-  res.json<PurchaseOrder>(await orderRecord(req, (await readOrder(req)).id));
-});
+function unlessOne(read: Handler): Handler {
+  return (req, res, next) => (queryNumber(req, 'id') === undefined ? read(req, res, next) : next());
+}
 
 purchaseOrders.post('/', requireRole('manager', 'admin'), async (req, res) => {
   const { body } = req;

@@ -16,11 +16,23 @@ const ORDERS = '/api/purchase-orders';
 
 /** All orders, drafts and bills, the oldest first. */
 export const usePurchaseOrders = () =>
-  useQuery({ queryKey: ['purchaseOrders'], queryFn: () => get<ListedOrder[]>(`${ORDERS}?brief=true`) });
+  useQuery({
+    queryKey: ['purchaseOrders'],
+    queryFn: async () => (await get<(ListedOrder | PurchaseOrder)[]>(`${ORDERS}?brief=true`)).map(listed),
+  });
 /** All there is to know of one. */
 export const usePurchaseOrder = (id: number) =>
   useQuery({ queryKey: ['purchaseOrders', id], queryFn: () => readPurchaseOrder(id) });
-export const readPurchaseOrder = (id: number) => get<PurchaseOrder>(`${ORDERS}/${id}`);
+export async function readPurchaseOrder(id: number): Promise<PurchaseOrder> {
+  const orders = await get<PurchaseOrder[]>(`${ORDERS}?id=${id}`);
+  const order = orders.find((each) => each.id === id);
+  if (!order) throw new Error('This order was deleted meanwhile.');
+  return order;
+}
+
+/** The desktop shell's own server answers all orders, and the whole of each, whatever it is asked for. */
+const listed = (order: ListedOrder | PurchaseOrder): ListedOrder =>
+  'items' in order ? { ...order, itemCount: order.items.length } : order;
 
 export const createPurchaseOrder = (form: PurchaseOrderForm) => post<PurchaseOrder>(ORDERS, form);
 export const updatePurchaseOrder = (id: number, form: PurchaseOrderForm) => put<PurchaseOrder>(`${ORDERS}/${id}`, form);
