@@ -40,6 +40,7 @@ entryReports.get('/pay-in-out', requireRole('admin'), longRead, async (req, res)
         time: entry.time,
         amount: Number(entry.amount) || 0,
         reason: entry.reason ?? '',
+        isHandoff: entry.type === 'handoff',
         medium,
       })),
   );

@@ -42,7 +42,7 @@ export function RevenueCard({
         <Empty title="No sales data for this period" />
       ) : (
         <div className="pt-3">
-          <Chart {...chart} form={form} title={title} labels={takings.labels} series={series} />
+          <Chart {...chart} form={form} title={title} labels={takings.labels} axis={takings.axis} series={series} />
         </div>
       )}
     </Card>

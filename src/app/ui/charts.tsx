@@ -20,6 +20,8 @@ interface ChartProps {
   title: string;
   series: readonly Series[];
   labels: readonly string[];
+  /** What stands under the chart instead: the tooltip names the day, the axis its month. */
+  axis?: readonly string[];
   height?: number;
   /** How the tooltip writes an amount. */
   write?: (amount: number) => string;
@@ -207,12 +209,13 @@ interface Drawing {
 function Plot({
   title,
   labels,
+  axis = labels,
   height = 168,
   most,
   tell,
   drawing,
   children,
-}: Pick<ChartProps, 'title' | 'labels' | 'height'> & {
+}: Pick<ChartProps, 'title' | 'labels' | 'axis' | 'height'> & {
   most: number;
   /** What stands at a label, for those who don't see it. */
   tell: (at: number) => string;
@@ -260,7 +263,7 @@ function Plot({
           {formatAxisMoney(tick)}
         </span>
       ))}
-      {labels.map((label, at) => (
+      {axis.map((label, at) => (
         <span
           // biome-ignore lint/suspicious/noArrayIndexKey: as above
           key={at}
@@ -295,7 +298,7 @@ function Plot({
 /** Which labels are written: on the phone fewer, and none that would touch the last. */
 function naming(count: number) {
   const wide = count > 24 ? Math.ceil(count / 12) : 1;
-  const phone = count > 14 ? 4 : count > 7 ? 2 : 1;
+  const phone = count > 14 ? Math.max(4, Math.ceil(count / 7)) : count > 7 ? 2 : 1;
   return (at: number) => {
     const left = count - 1 - at;
     return cx(

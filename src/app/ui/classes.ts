@@ -106,7 +106,7 @@ export const look = {
   card: 'rounded-lg border border-line bg-surface',
   cardHead: 'flex min-h-12 flex-wrap items-center gap-x-3 gap-y-2 px-4 py-2 phone:px-3',
   cardTitle: 'text-base font-semibold',
-  cardNote: 'money text-sm text-ink-3 phone:block phone:text-xs',
+  cardNote: 'money text-sm text-ink-3 phone:block phone:text-xs phone:whitespace-normal! *:whitespace-nowrap',
   cardBeside:
     'flex flex-wrap items-center gap-2 phone:scroll-quiet phone:-mr-3 phone:max-w-[calc(100%+0.75rem)] phone:flex-nowrap phone:pr-3 phone:*:shrink-0',
   pageHead: 'flex flex-wrap items-center gap-x-4 gap-y-3',

@@ -176,6 +176,8 @@ export interface PayInOutRow {
   /** Below zero for money that went out. */
   amount: number;
   reason: string;
+  /** The next shift went on with this money of an e-wallet account. */
+  isHandoff: boolean;
   medium: 'cash' | 'ewallet';
 }
 

@@ -13,9 +13,10 @@ test('the hours of a shift begin with its first one', () => {
   expect(isNothingTaken(takingsByHour([]))).toBe(true);
 });
 
-test('days are told by their date, more than a month of them by their month', () => {
+test('days are told by their date; under more than a month of them stand their months', () => {
   const days = (count: number) =>
     Array.from({ length: count }, (_, at) => ({ ...sold, date: `2026-${at < 20 ? '11' : '12'}-05` }) as DailyRevenue);
   expect(takingsByDay(days(31)).labels[0]).toBe('Nov 5');
-  expect(takingsByDay(days(32)).labels.at(-1)).toBe('Dec');
+  const { labels, axis } = takingsByDay(days(32));
+  expect([labels.at(-1), axis?.at(-1)]).toEqual(['Dec 5', 'Dec']);
 });

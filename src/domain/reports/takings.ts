@@ -4,6 +4,8 @@ import type { DailyRevenue, HourlyRevenue } from './dashboard.ts';
 /** What a chart of takings shows: an amount of each kind for each label. */
 export interface Takings {
   labels: string[];
+  /** What the axis has instead of the labels, where those are too many. */
+  axis?: string[];
   cash: number[];
   ewallet: number[];
 }
@@ -21,8 +23,10 @@ export function takingsByHour(sold: readonly HourlyRevenue[], firstHour = 0): Ta
 
 /** The days that sold something. More than a month of them are told by their months. */
 export function takingsByDay(days: readonly DailyRevenue[]): Takings {
+  const labels = days.map(({ date }) => shortDayLabel(date));
   return {
-    labels: days.map(({ date }) => (days.length > 31 ? shortDayLabel(date).slice(0, 3) : shortDayLabel(date))),
+    labels,
+    axis: days.length > 31 ? labels.map((label) => label.slice(0, 3)) : undefined,
     cash: days.map(({ cashRevenue }) => cashRevenue),
     ewallet: days.map(({ ewalletRevenue }) => ewalletRevenue),
   };

@@ -5,8 +5,9 @@ import { useSettings } from '../../store/api.ts';
 import { NotLoaded } from '../../ui/index.ts';
 import type { usePeriodRemittances } from '../api.ts';
 import { RevenueCard } from '../revenueCard.tsx';
+import { TopProducts } from '../topProducts.tsx';
 import { HeadlineTiles } from './headlineTiles.tsx';
-import { CustomerCreditCard, EwalletAccounts, RemittanceCard, SalesByCashier, TopProducts } from './overviewCards.tsx';
+import { CustomerCreditCard, EwalletAccounts, RemittanceCard, SalesByCashier } from './overviewCards.tsx';
 
 /** All that is read at a glance: the figures, the takings over time, and who and what brought them. */
 export function Overview({
@@ -33,7 +34,7 @@ export function Overview({
       <EwalletAccounts metrics={metrics} settings={settings} />
       <RevenueCard className="dash-revenue-chart" metrics={metrics} isOneDay={isOneDay} period={period} />
       <div className="grid grid-cols-2 items-start gap-3 max-[75rem]:grid-cols-1">
-        <TopProducts metrics={metrics} />
+        <TopProducts className="dash-top-products" metrics={metrics} most={10} withProfit />
         <div className="min-w-0 space-y-3">
           {summary && <RemittanceCard summary={summary} />}
           {!summary && error && <NotLoaded line title="The remittances did not load." error={error} again={refetch} />}

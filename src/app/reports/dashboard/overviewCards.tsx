@@ -6,7 +6,7 @@ import type { RemittanceSummary } from '../../../domain/register/remittance.ts';
 import type { DashboardMetrics, UserSales } from '../../../domain/reports/dashboard.ts';
 import type { LoyaltySummary } from '../../../domain/reports/loyaltySummary.ts';
 import type { PosSettings } from '../../../domain/store/settings.ts';
-import { Amount, Badge, Card, cx, Empty, look, PlainTable, Td, Text, Th, type Tone } from '../../ui/index.ts';
+import { Amount, Badge, Card, cx, look, PlainTable, Td, Text, Th, type Tone } from '../../ui/index.ts';
 import { FigureCard } from '../figureCard.tsx';
 
 interface PartProps {
@@ -32,60 +32,6 @@ export function EwalletAccounts({ metrics, settings }: PartProps & { settings: P
         </span>
       ))}
     </section>
-  );
-}
-
-const MOST_PRODUCTS = 10;
-
-/* On the phone the name has a line of its own, and the three figures stand under their heads. */
-const productRow =
-  'phone:grid phone:grid-cols-[1fr_1fr_4rem] phone:border-b phone:border-line phone:px-3 phone:*:block phone:*:border-0 phone:*:px-0';
-
-export function TopProducts({ metrics: { topProducts } }: PartProps) {
-  return (
-    <Card className="dash-top-products" title="Top Products" note={`${topProducts.length} items`}>
-      {topProducts.length === 0 ? (
-        <Empty title="No data" />
-      ) : (
-        <PlainTable className="phone:block">
-          <thead className="phone:block">
-            <tr className={cx(productRow, 'phone:bg-surface-2 phone:*:leading-9')}>
-              <Th className="phone:hidden!">#&nbsp; Product</Th>
-              <Th number>Revenue</Th>
-              <Th number>Profit</Th>
-              <Th number>Sold</Th>
-            </tr>
-          </thead>
-          <tbody className="phone:block">
-            {topProducts
-              .slice(0, MOST_PRODUCTS)
-              .map(({ productId, productName, totalRevenue, totalProfit, totalQty }, at) => (
-                <tr
-                  key={`${productId} ${productName}`}
-                  className={cx(look.tableRow, productRow, 'phone:py-2 phone:*:h-auto')}
-                >
-                  <Td
-                    title={productName}
-                    className={cx(look.tableName, 'phone:col-span-full phone:max-w-none phone:font-medium')}
-                  >
-                    <span className="money inline-block w-7 text-xs text-ink-3">#{at + 1}</span>
-                    {productName}
-                  </Td>
-                  <Td number className="font-semibold">
-                    {formatMoney(totalRevenue)}
-                  </Td>
-                  <Td number className="text-good">
-                    {formatMoney(totalProfit)}
-                  </Td>
-                  <Td number className="text-ink-3">
-                    {totalQty}
-                  </Td>
-                </tr>
-              ))}
-          </tbody>
-        </PlainTable>
-      )}
-    </Card>
   );
 }
 

@@ -19,7 +19,7 @@ export function PayInOut({ section, days }: { section: SectionState; days: Days 
   const [search, setSearch] = useState('');
   const [edited, setEdited] = useState<PayInOutRow>();
   const [deleted, setDeleted] = useState<PayInOutRow>();
-  const entries = (query.data ?? []).filter(({ reason, cashierName }) => isFound(search, reason, cashierName));
+  const entries = (query.data ?? []).filter((entry) => isFound(search, reasonOf(entry), entry.cashierName));
   const paidIn = sum(entries, ({ amount }) => Math.max(0, amount));
   const paidOut = sum(entries, ({ amount }) => Math.max(0, -amount));
   return (
@@ -65,6 +65,9 @@ export function PayInOut({ section, days }: { section: SectionState; days: Days 
   );
 }
 
+/** A shift that hands an account to the next one gives no reason. */
+const reasonOf = ({ reason, isHandoff }: PayInOutRow): string => reason || (isHandoff ? 'Handoff' : '');
+
 function columns(onEdit: (entry: PayInOutRow) => void, onDelete: (entry: PayInOutRow) => void): Column<PayInOutRow>[] {
   return [
     {
@@ -85,7 +88,7 @@ function columns(onEdit: (entry: PayInOutRow) => void, onDelete: (entry: PayInOu
       phone: 'below',
       cell: ({ medium }) => <Text>{medium === 'ewallet' ? '💳 E-Wallet' : '💵 Cash'}</Text>,
     },
-    { name: 'Reason', width: 'minmax(10rem, 1fr)', names: true, cell: ({ reason }) => reason || '—' },
+    { name: 'Reason', width: 'minmax(10rem, 1fr)', names: true, cell: (entry) => reasonOf(entry) || '—' },
     {
       name: 'Amount',
       width: '8rem',

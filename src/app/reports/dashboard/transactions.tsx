@@ -113,8 +113,8 @@ const columns: Column<DashboardOrder>[] = [
     width: 'minmax(12rem, 1.2fr)',
     names: true,
     cell: (order) => (
-      <span className="flex items-center gap-2">
-        <span className="font-mono text-xs text-ink-2">{order.refNumber}</span>
+      <span className="flex items-center gap-x-2 phone:flex-wrap">
+        <span className="font-mono text-xs whitespace-nowrap text-ink-2">{order.refNumber}</span>
         <RefundStatusBadge {...order} />
       </span>
     ),

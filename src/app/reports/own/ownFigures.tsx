@@ -2,8 +2,9 @@ import { formatEffect, formatMoney, formatSignedMoney } from '../../../domain/mo
 import { countOf } from '../../../domain/numbers.ts';
 import type { RemittanceSummary } from '../../../domain/register/remittance.ts';
 import type { DashboardMetrics } from '../../../domain/reports/dashboard.ts';
-import { Card, Empty, Figures, look, PlainTable, Td, Th } from '../../ui/index.ts';
+import { Figures } from '../../ui/index.ts';
 import { FigureCard } from '../figureCard.tsx';
+import { TopProducts } from '../topProducts.tsx';
 
 const accent = 'text-accent-strong';
 const amber = 'text-amber';
@@ -58,7 +59,7 @@ export function SideCards({ metrics, remittances }: { metrics: DashboardMetrics;
   const payments = countOf(utangPaymentsCount, 'payment');
   return (
     <div className="reports-side-cards grid grid-cols-2 items-start gap-3 max-three:grid-cols-1">
-      <TopProducts metrics={metrics} />
+      <TopProducts metrics={metrics} most={5} />
       <div className="min-w-0 space-y-3">
         <FigureCard
           title="Remittance"
@@ -82,43 +83,5 @@ export function SideCards({ metrics, remittances }: { metrics: DashboardMetrics;
         />
       </div>
     </div>
-  );
-}
-
-const MOST_PRODUCTS = 5;
-
-function TopProducts({ metrics: { topProducts } }: { metrics: DashboardMetrics }) {
-  return (
-    <Card title="Top Products" note={`${topProducts.length} items`}>
-      {topProducts.length === 0 ? (
-        <Empty title="No data" />
-      ) : (
-        <PlainTable>
-          <thead>
-            <tr>
-              <Th>#&nbsp; Product</Th>
-              <Th number>Revenue</Th>
-              <Th number>Sold</Th>
-            </tr>
-          </thead>
-          <tbody>
-            {topProducts.slice(0, MOST_PRODUCTS).map(({ productId, productName, totalRevenue, totalQty }, at) => (
-              <tr key={`${productId} ${productName}`} className={look.tableRow}>
-                <Td title={productName} className={look.tableName}>
-                  <span className="money inline-block w-7 text-xs text-ink-3">#{at + 1}</span>
-                  {productName}
-                </Td>
-                <Td number className="font-semibold">
-                  {formatMoney(totalRevenue)}
-                </Td>
-                <Td number className="text-ink-3">
-                  {totalQty}
-                </Td>
-              </tr>
-            ))}
-          </tbody>
-        </PlainTable>
-      )}
-    </Card>
   );
 }

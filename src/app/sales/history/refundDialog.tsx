@@ -11,6 +11,7 @@ import {
   refundValue,
   remainingQty,
 } from '../../../domain/sales/refunds.ts';
+import { refresh } from '../../shell/queries.ts';
 import { useRecording } from '../../shell/recording.ts';
 import { useSettings } from '../../store/api.ts';
 import { Button, cx, FormDialog, look, PlainTable, Td, Th } from '../../ui/index.ts';
@@ -45,6 +46,7 @@ export function RefundDialog({ order: latest, onClose }: { order: Order; onClose
     await record(async (requestId) => {
       answer = await refundOrder(order.id, { items: asked, refundMethod, requestId, ...signedBy });
     }).finally(() => setIsSending(false));
+    void refresh('admin-dashboard');
     const { refunded = asked } = answer!;
     printOrderRefundReceipt(answer!, new Map(refunded.map(({ orderItemId, qty }) => [orderItemId, qty])), settings);
     return true;

@@ -20,6 +20,7 @@ export function VoidOrderDialog({ order, onClose }: { order: Order; onClose: () 
     // A try without an answer may have arrived.
     const voided = order.voidedAt ? order : await voidOrder(order.id, { reason, ...signedBy });
     await refresh('orders');
+    void refresh('admin-dashboard');
     void reprintOrder(voided, settings);
     return true;
   }
