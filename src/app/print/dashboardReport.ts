@@ -124,8 +124,9 @@ ${best.map(
 ${line(html`<b>${(sales.cashierName || '(unknown)').slice(0, 22)}</b>`)}
 ${row(`${sales.totalOrders} orders`, html`<b>${money(sales.totalRevenue)}</b>`)}
 ${row(
-  html`cash ${money(sales.cashSales)} \u00a0ewl ${money(sales.ewalletSales)}${
-    sales.creditSales > 0 && html` \u00a0utang ${money(sales.creditSales)}`
+  // Where a line ends, each amount keeps its name.
+  html`cash\u00a0${money(sales.cashSales)} ewl\u00a0${money(sales.ewalletSales)}${
+    sales.creditSales > 0 && html` utang\u00a0${money(sales.creditSales)}`
   }`,
   html`profit ${money(sales.totalProfit)}`,
 )}`,
