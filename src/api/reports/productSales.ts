@@ -5,6 +5,7 @@ import {
   ordersTable as o,
   productsTable as p,
 } from '../../database/schema/index.ts';
+import { withoutNoise } from '../../domain/numbers.ts';
 import type { TopProduct } from '../../domain/reports/dashboard.ts';
 import type { ProductSalesRow } from '../../domain/reports/productSales.ts';
 import { ofAccount } from '../frame/changes.ts';
@@ -35,10 +36,13 @@ export async function topProducts(work: Work, range: ReportRange): Promise<TopPr
     .limit(10);
   return products.map(({ pieces, cost, ...product }) => ({
     ...product,
-    totalQty: Math.trunc(pieces),
+    totalQty: wholePieces(pieces),
     totalProfit: product.totalRevenue - cost,
   }));
 }
+
+/** Ten times 0.1 is one piece. */
+const wholePieces = (pieces: number): number => Math.trunc(withoutNoise(pieces));
 
 /** All that was sold, what brought most first. */
 export async function productSales(work: Work, range: ReportRange): Promise<ProductSalesRow[]> {
@@ -76,8 +80,8 @@ export async function productSales(work: Work, range: ReportRange): Promise<Prod
     return {
       ...product,
       category: category ?? 'Uncategorized',
-      qtySold: Math.trunc(pieces),
-      refundedQty: Math.trunc(refunded),
+      qtySold: wholePieces(pieces),
+      refundedQty: wholePieces(refunded),
       profit,
       marginPct: product.revenue > 0 ? (profit / product.revenue) * 100 : 0,
     };

@@ -54,9 +54,9 @@ function Dashboard() {
   const expenses = useExpenses(days, isAdmin);
   const remittances = usePeriodRemittances(days);
   const reports = useClosingReports();
-  const shortages = outstandingShortages(reports.data ?? []);
+  const shortages = reports.data && outstandingShortages(reports.data);
   const [shortageFilter, setShortageFilter] = useState<ShortageFilter>({ cashier: '', day: '' });
-  const listedShortages = filteredShortages(shortages, shortageFilter);
+  const listedShortages = shortages && filteredShortages(shortages, shortageFilter);
   const [transactions, setTransactions] = useState(EVERY_TRANSACTION);
   const sections = useSections();
   const { data: loyalty } = useLoyaltySummary(days, isAdmin && settings?.loyaltyEnabled === 'true');
@@ -109,7 +109,8 @@ function Dashboard() {
           report={
             metrics &&
             summary &&
-            spent && { head, metrics, remittances: summary, expenses: spent, shortages: listedShortages }
+            spent &&
+            listedShortages && { head, metrics, remittances: summary, expenses: spent, shortages: listedShortages }
           }
           transactions={{ period: { ...days, branchId }, filter: transactions }}
           monthly={{ branchId, branch: chosenBranch?.name, head, shortages }}
@@ -128,7 +129,7 @@ function Dashboard() {
         )}
       </Loaded>
       {loyalty && <LoyaltyCard summary={loyalty} />}
-      {isAdmin && <ShortageBanner count={listedShortages.length} onReview={() => sections.show('shortages')} />}
+      {isAdmin && <ShortageBanner count={listedShortages?.length ?? 0} onReview={() => sections.show('shortages')} />}
       <Transactions
         section={sections.of('transactions')}
         period={{ ...days, branchId }}
@@ -146,7 +147,7 @@ function Dashboard() {
           <CashShortages
             section={sections.of('shortages')}
             query={reports}
-            shortages={shortages}
+            shortages={shortages ?? []}
             filter={shortageFilter}
             onFilter={setShortageFilter}
           />

@@ -35,8 +35,8 @@ export function MonthlyReportDialog({
   /** The name of a chosen one. */
   branch: string | undefined;
   head: Omit<ReportHead, 'period' | 'days'>;
-  /** All that are outstanding. */
-  shortages: readonly ClosingReport[];
+  /** All that are outstanding; undefined until they have loaded. */
+  shortages: readonly ClosingReport[] | undefined;
   chosen: Month;
   onChoose: (month: Month) => void;
   onClose: () => void;
@@ -58,7 +58,7 @@ export function MonthlyReportDialog({
       metrics,
       remittances: summarizeRemittances(remittances),
       expenses,
-      shortages: shortages.filter(({ date }) => date.startsWith(days.from.slice(0, 'YYYY-MM'.length))),
+      shortages: (shortages ?? []).filter(({ date }) => date.startsWith(days.from.slice(0, 'YYYY-MM'.length))),
     });
     printReport(paper);
   }
@@ -69,6 +69,7 @@ export function MonthlyReportDialog({
       note="Comprehensive A4 report for any past month — P&L, daily revenue, expenses, top products, sales by cashier."
       act="🖨 Generate & Print"
       doing="Generating…"
+      obstacle={!shortages && 'The closing reports have not loaded.'}
       save={print}
       onClose={onClose}
     >
