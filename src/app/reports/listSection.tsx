@@ -40,7 +40,7 @@ export function ListSection<Row>({
   above,
   empty,
   className,
-  needs = 0,
+  needs = 1024,
   ...table
 }: {
   section: SectionState;

@@ -137,7 +137,7 @@ export function Fold({
   const isOpen = open ?? own;
   return (
     <section data-card className={cx(look.card, 'min-w-0 scroll-mt-3 overflow-clip', className)} {...rest}>
-      <div className={cx(look.cardHead, 'relative')}>
+      <div className={cx(look.cardHead, 'relative', !!filters && 'wide:pr-12')}>
         <h2 className="peer contents">
           <button
             type="button"
@@ -172,7 +172,15 @@ export function Fold({
             {filters}
           </div>
         )}
-        <ChevronDown aria-hidden="true" className={cx(look.opensArrow, isOpen && 'rotate-180')} />
+        <ChevronDown
+          aria-hidden="true"
+          className={cx(
+            look.opensArrow,
+            isOpen && 'rotate-180',
+            // Beside the title, also where the filters take lines of their own.
+            !!filters && 'pointer-events-none wide:absolute wide:top-4 wide:right-4',
+          )}
+        />
       </div>
       {isOpen && children}
     </section>

@@ -100,9 +100,10 @@ export function Transactions({
       }
       rowKey={({ id }) => id}
       columns={columns}
-      rowClass={({ refundedTotal }) => (refundedTotal > 0 ? 'wide:h-12!' : undefined)}
+      rowClass={({ refundedTotal }) => (refundedTotal > 0 ? 'wide:min-h-12' : undefined)}
       details={({ id }) => <ExpandedOrderPanel id={id} />}
       phoneHeight={84}
+      needs={1200}
     />
   );
 }
@@ -110,7 +111,7 @@ export function Transactions({
 const columns: Column<DashboardOrder>[] = [
   {
     name: 'Ref #',
-    width: 'minmax(12rem, 1.2fr)',
+    width: 'minmax(14rem, 1.2fr)',
     names: true,
     cell: (order) => (
       <span className="flex items-center gap-x-2 phone:flex-wrap">
