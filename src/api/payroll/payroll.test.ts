@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { attendanceRecordsTable, userBranchScopesTable } from '../../database/schema/index.ts';
+import { formatLocalDate } from '../../domain/dates.ts';
 import { startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
 import { startTestDevice } from '../testing.ts';
 
@@ -141,6 +142,7 @@ test('a payroll is locked once as it was seen, until it is deleted', async () =>
 });
 
 test('a phone asks the store server for the pay of periods before its time records', async () => {
+  const lastMonth = formatLocalDate(new Date(new Date().setDate(0))).slice(0, 7);
   const asked: string[] = [];
   const phone = await startTestDevice({
     async fetchHistory(path) {
@@ -156,5 +158,24 @@ test('a phone asks the store server for the pay of periods before its time recor
   });
   expect((await phone.ask('GET', path)).body).toMatchObject({ dataSource: 'local-partial-cloud-unreachable' });
   expect((await phone.ask('GET', '/attendance/payroll')).body).toMatchObject({ dataSource: 'local' });
-  expect(asked).toEqual(['/api/sync/payroll?asOf=2026-01-10&branchId=2', '/api/sync/payroll?asOf=2026-01-10&userId=2']);
+
+  // Its time records begin on the 10th: all of one pay period is there, of the other only the end.
+  const { id } = (
+    await phone.ask('POST', '/users', { username: 'ben', fullName: 'Ben', role: 'staff', password: 'secret1' })
+  ).body;
+  await phone.ask('POST', '/attendance', {
+    userId: id,
+    clockIn: `${lastMonth}-10T08:00`,
+    clockOut: `${lastMonth}-10T09:00`,
+  });
+  const sourceFor = async (paySchedule: string) => {
+    await phone.ask('PUT', `/users/${id}`, { payType: 'daily', payRate: 600, paySchedule });
+    return (await phone.ask('GET', `/attendance/payroll?asOf=${lastMonth}-12`)).body.dataSource;
+  };
+  expect(await sourceFor('daily')).toBe('local');
+  expect(await sourceFor('kinsenas')).toBe('local-partial-cloud-unreachable');
+  expect(asked.slice(0, 2)).toEqual([
+    '/api/sync/payroll?asOf=2026-01-10&branchId=2',
+    '/api/sync/payroll?asOf=2026-01-10&userId=2',
+  ]);
 });

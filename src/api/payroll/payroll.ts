@@ -15,7 +15,7 @@ import { queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { ofPerson } from '../store/staffTravel.ts';
-import { computePayrollReport, requestedRange } from './payrollReport.ts';
+import { computePayrollReport, firstPaidDay, requestedRange } from './payrollReport.ts';
 
 /** What everybody is paid, and who has got it. */
 export const payroll = Router();
@@ -38,7 +38,7 @@ payroll.get('/payroll', requireAuthenticated(), longRead, async (req, res) => {
     scope: branches,
     table: attendanceRecordsTable,
     time: attendanceRecordsTable.dayBucket,
-    since: queryText(req, 'from') ?? (asOf && localDateString(asOf, tz)),
+    since: queryText(req, 'from') ?? (asOf && (await firstPaidDay(req, localDateString(asOf, tz)))),
   });
   const report =
     (data as PayrollReport | undefined) ?? (await computePayrollReport(req, { asOf, range, branches, onlyUserId }));

@@ -1,11 +1,12 @@
-import { and, eq } from 'drizzle-orm';
+import { and, eq, isNotNull } from 'drizzle-orm';
 import { usersTable } from '../../database/schema/index.ts';
 import { formatLocalDate, isCalendarDay } from '../../domain/dates.ts';
 import { computePay } from '../../domain/payroll/computePay.ts';
-import { computePayPeriod } from '../../domain/payroll/payPeriods.ts';
+import { computePayPeriod, periodStart } from '../../domain/payroll/payPeriods.ts';
 import { earliest, isPaid, latest, type WantedPeriod } from '../../domain/payroll/payRecords.ts';
 import type { PayrollReport } from '../../domain/payroll/payroll.ts';
 import { type BranchScope, branchPredicate } from '../frame/branchScope.ts';
+import { ofAccount } from '../frame/changes.ts';
 import { queryText, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import type { Work } from '../frame/work.ts';
@@ -39,6 +40,16 @@ export async function computePayrollReport(work: Work, options: PayrollReportOpt
   const items = records.flatMap((person, at) => computePay(person, periods[at]!, rules, now) ?? []);
   items.sort((one, other) => Date.parse(one.payDate) - Date.parse(other.payDate));
   return { asOf: asOf.toISOString(), items };
+}
+
+/** Of all pay periods around a day: it may be in the time records of a phone, and the days before it not. */
+export async function firstPaidDay(work: Work, day: string): Promise<string> {
+  const schedules = await work.db
+    .selectDistinct({ paySchedule: usersTable.paySchedule })
+    .from(usersTable)
+    .where(and(ofAccount(work, usersTable), isNotNull(usersTable.payRate)));
+  const at = new Date(`${day}T00:00`);
+  return earliest(day, ...schedules.map(({ paySchedule }) => periodStart(paySchedule, at)));
 }
 
 function periodOf({ from, to }: { from: string; to: string }): WantedPeriod {

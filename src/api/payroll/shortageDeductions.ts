@@ -6,12 +6,12 @@ import {
   usersTable,
 } from '../../database/schema/index.ts';
 import { isCalendarDay } from '../../domain/dates.ts';
+import { periodStart } from '../../domain/payroll/payPeriods.ts';
 import {
   DECISIONS,
   installments,
   MAX_INSTALLMENTS,
   nextPeriodStart,
-  periodStart,
   type ShortageDeduction,
 } from '../../domain/payroll/shortageDeductions.ts';
 import { cashVariance, type StoredClose } from '../../domain/register/closingReport.ts';

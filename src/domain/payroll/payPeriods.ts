@@ -1,3 +1,4 @@
+import { formatLocalDate } from '../dates.ts';
 import type { PaySchedule } from '../store/staff.ts';
 
 /** In the calendar of the device. Everybody is paid on the last day of their period. */
@@ -33,3 +34,7 @@ export function computePayPeriod(schedule: PaySchedule | null, date: Date): PayP
     return day <= payday ? [payday + 1 - endOfLastMonth, payday] : [payday + 1, endOfMonth + payday];
   }
 }
+
+/** The first day of the pay period around an instant. */
+export const periodStart = (schedule: PaySchedule | null, at: Date): string =>
+  formatLocalDate(computePayPeriod(schedule, at).start);

@@ -1,7 +1,6 @@
-import { formatLocalDate } from '../dates.ts';
 import { toCentavos } from '../money.ts';
 import type { PaySchedule } from '../store/staff.ts';
-import { computePayPeriod } from './payPeriods.ts';
+import { computePayPeriod, periodStart } from './payPeriods.ts';
 
 export const DECISIONS = ['approve', 'delay', 'decline'] as const;
 export type ShortageDecision = (typeof DECISIONS)[number];
@@ -35,10 +34,6 @@ export interface ShortageDeduction {
   createdAt: string;
   updatedAt: string;
 }
-
-/** The first day of the pay period around an instant. */
-export const periodStart = (schedule: PaySchedule | null, at: Date): string =>
-  formatLocalDate(computePayPeriod(schedule, at).start);
 
 /** The first day of the pay period after the one around this day. */
 export function nextPeriodStart(schedule: PaySchedule | null, day: string): string {
