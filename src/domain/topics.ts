@@ -27,3 +27,6 @@ export type Topic =
   | 'suppliers'
   | 'userBranchScopes'
   | 'users';
+
+/** Closes the live socket of a page where somebody has signed in. The page connects anew; nothing is wrong. */
+export const NEW_SIGN_IN = 4000;

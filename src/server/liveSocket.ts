@@ -1,6 +1,7 @@
 import type { IncomingMessage } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { type WebSocket, WebSocketServer } from 'ws';
+import { NEW_SIGN_IN } from '../domain/topics.ts';
 
 const PING_INTERVAL = 30_000;
 
@@ -40,7 +41,7 @@ export class LiveSocket {
    */
   drop(formerId: string): void {
     for (const [socket, sessionId] of this.#browsers) {
-      if (sessionId === formerId) socket.close();
+      if (sessionId === formerId) socket.close(NEW_SIGN_IN);
     }
   }
 
