@@ -126,9 +126,16 @@ test('a slip of the hand loses nothing that was typed', async () => {
 
 test('a cashier looks and changes nothing', async () => {
   const owner = await open.shop.signedIn();
-  await owner.post('/api/products', { name: 'Soap', pricePiece: 12 });
+  for (const [name, barcode] of [
+    ['Salt', '4801234567883'],
+    ['Soap', '4801234567890'],
+  ]) {
+    await owner.post('/api/products', { name, pricePiece: 12, barcodes: [barcode] });
+  }
   const page = await open.pageOf(await open.shop.signedIn('cashier'), '/inventory');
-  await page.getByLabel('Search products').fill('soap');
+  await page.getByLabel('Search products').focus();
+  await scan(page, '4801234567883', '4801234567890');
+  await page.getByText('Salt', { exact: true }).waitFor({ state: 'detached' });
   await page.getByText('Soap', { exact: true }).click();
   expect(await page.getByRole('dialog').count()).toBe(0);
   expect(await page.getByRole('main').getByRole('button').allInnerTexts()).toEqual(['Clear', 'Report Loss']);

@@ -72,8 +72,12 @@ function endScan(event: KeyboardEvent, code: string, before: ReadonlyMap<TypedIn
   if (use === 'field') return;
   event.preventDefault();
   event.stopImmediatePropagation();
-  if (use === 'text') return;
-  for (const [field, text] of before) putBack(field, text);
+  if (use === 'text') {
+    // The next scan looks for something else.
+    if (event.target instanceof HTMLInputElement && event.target.type === 'search') write(event.target, code);
+    return;
+  }
+  for (const [field, text] of before) write(field, text);
   if (taker) taker.take(code);
   else refuseScan('That was a barcode. Nothing was changed.');
 }
@@ -116,7 +120,7 @@ function isTypedInto(target: EventTarget | null): target is TypedInto {
 }
 
 /** As if the person had typed it, so that the owner of the field hears of it. */
-function putBack(field: TypedInto, text: string) {
+function write(field: TypedInto, text: string) {
   if (field.value === text) return;
   // React looks for changes made past the setter that it puts on each field.
   Reflect.set(Object.getPrototypeOf(field), 'value', text, field);
