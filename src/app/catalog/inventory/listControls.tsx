@@ -1,5 +1,5 @@
 import type { RefObject } from 'react';
-import { Button, ErrorLine, Input, ScanIconButton, useFieldScan } from '../../ui/index.ts';
+import { Button, ErrorLine, ScanIconButton, SearchField, useFieldScan } from '../../ui/index.ts';
 import { Filters, NO_FILTER } from './filters.tsx';
 import type { ProductList } from './productList.ts';
 
@@ -16,13 +16,12 @@ export function ListControls({ list, field }: { list: ProductList; field: RefObj
   return (
     <>
       <div className="relative max-w-80 min-w-36 flex-1 phone:max-w-none phone:flex-none">
-        <Input
+        <SearchField
           ref={field}
           value={search.text}
           placeholder="Search products…"
           aria-label="Search products"
-          autoComplete="off"
-          className="phone:h-11! phone:pr-12"
+          className="phone:[&_input]:h-11! phone:[&_input]:pr-12"
           onChange={setText}
         />
         <ScanIconButton
