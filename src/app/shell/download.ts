@@ -16,5 +16,10 @@ export async function download(path: string): Promise<void> {
   await saveFile(given ?? nameOf(path), file);
 }
 
-/** The phone's engine tells no name: "/api/books/export.csv?from=…" is "books-export.csv" there. */
-const nameOf = (path: string) => path.replace(/\?.*/, '').replace('/api/', '').replaceAll('/', '-');
+/** The phone's engine tells no name. There it is "books-export-2026-12-01-to-2026-12-31.csv". */
+function nameOf(path: string): string {
+  const [place = '', asked] = path.replace('/api/', '').split('?');
+  const query = new URLSearchParams(asked);
+  const time = ['year', 'from', 'to'].flatMap((name) => query.get(name) || []).join('-to-');
+  return place.replaceAll('/', '-').replace('.csv', `${time && `-${time}`}.csv`);
+}
