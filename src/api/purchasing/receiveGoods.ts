@@ -59,7 +59,7 @@ export async function applyReceiveOperation(work: Work, order: StoredPurchaseOrd
     changes.set(product.id, {
       ...prices.get(product.id),
       ...changes.get(product.id),
-      costPrice: product.cost.toFixed(4),
+      costPrice: decimal(product.cost),
       ...expiryOf(line, product.shelfLifeDays),
     });
     const opId = name && `${name} ${at}`;
@@ -77,6 +77,9 @@ export async function applyReceiveOperation(work: Work, order: StoredPurchaseOrd
     await updateRow(work, p, id, { ...change, lastReceivedAt }, changedProduct(work));
   }
 }
+
+/** To four places, without noughts at the end: "13.0000" would pass for a change of "13", and undo those of other devices. */
+const decimal = (amount: number) => String(Number(amount.toFixed(4)));
 
 type ProductChange = Partial<typeof p.$inferInsert>;
 
@@ -111,8 +114,8 @@ function givenPrices({ priceUpdates = [] }: Receipt): Map<number, ProductChange>
     const id = figure(productId);
     prices.set(id, {
       ...prices.get(id),
-      ...(figure(newPricePiece) > 0 && { pricePiece: figure(newPricePiece).toFixed(4) }),
-      ...(figure(newPriceWholesale) > 0 && { priceWholesale: figure(newPriceWholesale).toFixed(4) }),
+      ...(figure(newPricePiece) > 0 && { pricePiece: decimal(figure(newPricePiece)) }),
+      ...(figure(newPriceWholesale) > 0 && { priceWholesale: decimal(figure(newPriceWholesale)) }),
     });
   }
   return prices;

@@ -30,7 +30,7 @@ const receive = (id: number, lines: object[], details: object = {}) =>
 const product = async (id: number) => (await device.ask('GET', `/products/${id}`)).body;
 
 test('goods come into stock at what they cost after the discount and the charges', async () => {
-  const [a, b] = [await newProduct(), await newProduct({ stock: 0, costPrice: 0 })];
+  const [a, b] = [await newProduct({ pricePiece: 130 }), await newProduct({ stock: 0, costPrice: 0 })];
   const { id } = await order([{ productId: a }, { productId: b, quantity: 5, unitCost: 200 }], {
     branchId: 1,
     discountAmount: 10,
@@ -38,10 +38,11 @@ test('goods come into stock at what they cost after the discount and the charges
     extraCharges: [{ label: 'Freight', amount: 100 }],
   });
   device.takeOutbox();
-  const { status, body } = await receive(id, [
+  const lines = [
     { ...line({ productId: a }), receivedQty: '10', expiresAt: '2027-05-01' },
     { ...line({ productId: b }), receivedQty: 5, unitCost: 1 },
-  ]);
+  ];
+  const { status, body } = await receive(id, lines, { priceUpdates: [{ productId: a, newPricePiece: 130 }] });
   expect([status, body.status, body.totalCost, body.receivedAt]).toEqual([200, 'partially_received', 1900, null]);
   // 10 at 90 and 10 at 95.
   expect(await product(a)).toMatchObject({ stock: 20, costPrice: 92.5, expiresAt: '2027-05-01T00:00:00.000Z' });
@@ -55,6 +56,8 @@ test('goods come into stock at what they cost after the discount and the charges
   ]);
   expect(sent[1]!.payload).toMatchObject({ delta: 10, reason: 'po_receive', branchSyncId: 'branch-1' });
   expect(sent[5]!.payload).not.toHaveProperty('stock');
+  // A price that is sent as it was may have been changed on another device.
+  expect(sent[5]!.payload).not.toHaveProperty('changes.pricePiece');
 });
 
 test.each([

@@ -74,8 +74,8 @@ function DeliveryForm({
   // Once, when it opens: prices that somebody looks at don't change by themselves.
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above
   const ordered = useMemo(() => ({ rows: deliveryRows(order, known) }), []);
-  // What was counted before is of no use once the order has changed or more has come.
-  const about = JSON.stringify([order.id, order.items, order.receivedItems]);
+  // What was counted before is of no use once the form would begin otherwise, or more has come.
+  const about = JSON.stringify([order.id, ordered, order.receivedItems]);
   const draft = useFormDraft(unfinished, about, ordered);
   const { record, isOpen } = useRecording('purchaseOrders');
   const { rows } = draft.values;
