@@ -177,6 +177,7 @@ function Step({
     <>
       <Button
         size="small"
+        className={sign === label ? 'phone:grow-[1.4]!' : ''}
         aria-label={label}
         busy={isBusy && shown}
         onClick={act && (() => run(act))}

@@ -92,7 +92,7 @@ export function PurchaseOrderCard({
 
 function Badges({ order }: { order: ListedOrder }) {
   const isPaid = isFullyPaid(order);
-  const isWaiting = isAwaitingApproval(order);
+  const isPhone = useIsMobileApp();
   return (
     <>
       <Badge tone={statusTones[order.status] ?? 'Amber'}>{orderStatusLabel(order.status)}</Badge>
@@ -103,12 +103,12 @@ function Badges({ order }: { order: ListedOrder }) {
       ) : (
         <Badge tone="Danger">Not Paid</Badge>
       )}
-      {isWaiting && (
+      {isAwaitingApproval(order) && (
         <Badge tone="Amber">
-          <Text>⏳ Awaiting approval</Text>
+          <Text>{isPhone ? '⏳ Awaiting' : '⏳ Awaiting approval'}</Text>
         </Badge>
       )}
-      {isRejected(order) && <Badge tone="Danger">✗ Submission rejected</Badge>}
+      {isRejected(order) && <Badge tone="Danger">{isPhone ? '✗ Rejected' : '✗ Submission rejected'}</Badge>}
     </>
   );
 }

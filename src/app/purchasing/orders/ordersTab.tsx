@@ -7,7 +7,7 @@ import {
   shownOrders,
 } from '../../../domain/purchasing/orderState.ts';
 import type { ListedOrder } from '../../../domain/purchasing/purchaseOrders.ts';
-import { Button, Chip, Empty, type Option, Select } from '../../ui/index.ts';
+import { Button, Chip, cx, Empty, type Option, Select } from '../../ui/index.ts';
 import { OrderList } from './orderList.tsx';
 
 const SORTS: Option<OrderSort>[] = [
@@ -72,7 +72,10 @@ export function OrdersTab({
           />
           <Select
             aria-label="Sort"
-            className="w-44 phone:shrink-0"
+            className={cx(
+              'w-44 phone:shrink-0',
+              sort === 'urgency' && '[&>select]:border-accent-mid! [&>select]:bg-accent-soft!',
+            )}
             options={SORTS}
             value={sort}
             onChange={(sort) => change({ sort })}
