@@ -218,7 +218,12 @@ function OrderLine({
           </button>
         )}
         <span
-          className={cx('money text-right text-sm phone:hidden', product && stockTone(product.stock))}
+          className={cx(
+            "money text-right text-sm phone:order-2 phone:col-span-full phone:text-left phone:before:content-['Stock_']",
+            product && stockTone(product.stock),
+            // The warning below says it.
+            product && product.stock <= 5 && 'phone:hidden',
+          )}
           title={product && `${product.stock} currently on hand`}
         >
           {product?.stock ?? '—'}
@@ -237,7 +242,7 @@ function OrderLine({
           value={unitCost}
           onChange={(unitCost) => onChange({ ...line, unitCost })}
         />
-        <span className="money text-right font-semibold phone:order-1">
+        <span className="money text-right font-semibold phone:order-1 phone:col-span-2">
           {formatMoney(figure(quantity) * figure(unitCost))}
         </span>
         {!isReceived && <RemoveButton title={`Remove ${productName}`} onClick={onRemove} />}

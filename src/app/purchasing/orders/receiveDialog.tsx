@@ -90,6 +90,7 @@ function DeliveryForm({
       doing="Processing…"
       size="large"
       stays
+      result={<DeliverySums rows={rows} />}
       draft={draft}
       save={() =>
         record((requestId) =>
@@ -136,26 +137,23 @@ function DeliveryForm({
           </tbody>
         </PlainTable>
       </fieldset>
-      <div className="mt-3 flex gap-6 phone:flex-col phone:gap-3">
-        <div className="flex-1 space-y-2">
-          {rows.some(({ receivedQty, orderedQty }) => receivedQty !== orderedQty) && (
-            <Notice tone="Amber">
-              ⚠ Some quantities differ from what was ordered. Only the received quantities will be added to stock.
-            </Notice>
-          )}
-          {costs.count > 0 && (
-            <Notice tone="Info" className="block!">
-              <b className="font-semibold">
-                Inventory costs will auto-update for {costs.count} {costs.count === 1 ? 'item' : 'items'}.
-              </b>{' '}
-              The new units' effective cost (after {costs.reason}, distributed proportionally) is blended with your
-              existing stock's cost basis using a weighted average. Old stock keeps its purchase cost; new stock
-              contributes what you paid this time. You can manually override any product's cost from the Inventory page
-              later.
-            </Notice>
-          )}
-        </div>
-        <DeliverySums rows={rows} />
+      <div className="mt-3 space-y-2">
+        {rows.some(({ receivedQty, orderedQty }) => receivedQty !== orderedQty) && (
+          <Notice tone="Amber">
+            ⚠ Some quantities differ from what was ordered. Only the received quantities will be added to stock.
+          </Notice>
+        )}
+        {costs.count > 0 && (
+          <Notice tone="Info" className="block!">
+            <b className="font-semibold">
+              Inventory costs will auto-update for {costs.count} {costs.count === 1 ? 'item' : 'items'}.
+            </b>{' '}
+            The new units' effective cost (after {costs.reason}, distributed proportionally) is blended with your
+            existing stock's cost basis using a weighted average. Old stock keeps its purchase cost; new stock
+            contributes what you paid this time. You can manually override any product's cost from the Inventory page
+            later.
+          </Notice>
+        )}
       </div>
     </FormDialog>
   );
@@ -170,9 +168,9 @@ function DeliverySums({ rows }: { rows: readonly DeliveryRow[] }) {
   }
   sums.push(['Total Received Cost', goods + deposit, 'text-base font-semibold']);
   return (
-    <dl className="w-72 shrink-0 space-y-1 phone:w-full">
+    <dl className="flex items-baseline justify-end gap-x-8 gap-y-1 phone:flex-col phone:items-stretch">
       {sums.map(([label, amount, tone]) => (
-        <div key={label} className={cx('flex items-baseline justify-between', tone)}>
+        <div key={label} className={cx('flex items-baseline justify-between gap-x-3', tone)}>
           <dt>{label}</dt>
           <dd className="money">{formatSignedMoney(amount)}</dd>
         </div>
