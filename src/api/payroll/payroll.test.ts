@@ -57,6 +57,8 @@ test('everybody has the pay period of their schedule, and the next to be paid co
     ['Ben D. Cruz, Jr.', '2026-06-01', '2026-06-15', 1200, false],
     ['=Carla', '2026-06-01', '2026-06-30', 0, false],
   ]);
+  const sums = await admin!.get('/api/attendance/payroll?asOf=2026-06-10&dailyBreakdown=false');
+  expect(sums.body.items).toEqual(body.items.map((item: object) => ({ ...item, dailyBreakdown: [] })));
   const range = await admin!.get('/api/attendance/payroll?from=2026-06-02&to=2026-06-02');
   expect(range.body.items.map(({ salary }: { salary: number }) => salary)).toEqual([600, 0, 0]);
   expect((await admin!.get('/api/attendance/payroll?from=2026-02-30&to=2026-06-02')).status).toBe(400);

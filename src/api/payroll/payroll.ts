@@ -33,6 +33,7 @@ payroll.get('/payroll', requireAuthenticated(), longRead, async (req, res) => {
       to: queryText(req, 'to'),
       asOf: queryText(req, 'asOf'),
       userId: onlyUserId?.toString(),
+      dailyBreakdown: queryText(req, 'dailyBreakdown'),
     },
     tz,
     scope: branches,
@@ -40,8 +41,10 @@ payroll.get('/payroll', requireAuthenticated(), longRead, async (req, res) => {
     time: attendanceRecordsTable.dayBucket,
     since: queryText(req, 'from') ?? (asOf && (await firstPaidDay(req, localDateString(asOf, tz)))),
   });
+  const withDays = queryText(req, 'dailyBreakdown') !== 'false';
   const report =
-    (data as PayrollReport | undefined) ?? (await computePayrollReport(req, { asOf, range, branches, onlyUserId }));
+    (data as PayrollReport | undefined) ??
+    (await computePayrollReport(req, { asOf, range, branches, onlyUserId, withDays }));
   res.json<PayrollReport & { dataSource: DataSource }>({ ...report, dataSource });
 });
 

@@ -21,10 +21,12 @@ export interface PayrollReportOptions {
   branches?: BranchScope;
   /** Whether they still work here or not; else all who do. */
   onlyUserId?: number;
+  /** Else without the daily breakdown. */
+  withDays?: boolean;
 }
 
 export async function computePayrollReport(work: Work, options: PayrollReportOptions): Promise<PayrollReport> {
-  const { asOf = new Date(), range, branches, onlyUserId } = options;
+  const { asOf = new Date(), range, branches, onlyUserId, withDays } = options;
   const isWanted = onlyUserId === undefined ? usersTable.active : eq(usersTable.id, onlyUserId);
   const isThere = branches && branchPredicate(branches, usersTable.branchId);
   const staff = (await findStaff(work, and(isWanted, isThere))).filter(isPaid);
@@ -37,7 +39,7 @@ export async function computePayrollReport(work: Work, options: PayrollReportOpt
   const records = await loadPayRecords(work, staff, days);
   const rules = await loadPayRules(work);
   const now = new Date();
-  const items = records.flatMap((person, at) => computePay(person, periods[at]!, rules, now) ?? []);
+  const items = records.flatMap((person, at) => computePay(person, periods[at]!, rules, now, withDays) ?? []);
   items.sort((one, other) => Date.parse(one.payDate) - Date.parse(other.payDate));
   return { asOf: asOf.toISOString(), items };
 }

@@ -82,6 +82,7 @@ async function payrollOf(work: Work, { from, to, tz, scope }: ReportRange): Prom
   const { items } = await computePayrollReport(work, {
     range: from && to ? { from: dayOf(from), to: dayOf(to) } : undefined,
     branches: isEverywhere ? undefined : scope,
+    withDays: false,
   });
   return sum(items, ({ salary }) => salary);
 }

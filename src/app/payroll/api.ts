@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import type { DataSource } from '../../domain/deviceSync.ts';
 import type { UserPayAdjustment, UserPayAdjustmentForm } from '../../domain/payroll/payAdjustments.ts';
 import type { PayPeriodAdjustment, PayPeriodAdjustmentForm } from '../../domain/payroll/payPeriodAdjustments.ts';
-import type { PayrollItem, PayrollPayment, PayrollReport } from '../../domain/payroll/payroll.ts';
+import type { PayrollPayment, PayrollReport, PayrollSums } from '../../domain/payroll/payroll.ts';
 import type { ShortageDecision, ShortageDeduction } from '../../domain/payroll/shortageDeductions.ts';
 import type { ThirteenthMonthEstimate, ThirteenthMonthRun } from '../../domain/payroll/thirteenthMonth.ts';
 import type { Days } from '../../domain/period.ts';
@@ -26,9 +26,14 @@ export const usePayroll = ({ asOf, branchId }: { asOf?: string; branchId: string
   useQuery({
     queryKey: ['attendance', 'payroll', asOf ?? 'current', branchId],
     queryFn: () =>
-      get<PayrollReport & { dataSource: DataSource }>(`/api/attendance/payroll${filterQuery({ asOf, branchId })}`),
+      get<PayrollReport<PayrollSums> & { dataSource: DataSource }>(
+        `/api/attendance/payroll${filterQuery({ asOf, branchId, dailyBreakdown: false })}`,
+      ),
     refetchInterval: asOf ? false : 5 * 60_000,
   });
+/** The same with all that papers tell. */
+export const loadPayroll = (filter: { asOf?: string; branchId: string; userId?: number }) =>
+  get<PayrollReport>(`/api/attendance/payroll${filterQuery(filter)}`);
 /** Of one person, whatever their branch. */
 export const useOwnPay = (userId: number) =>
   useQuery({
@@ -39,11 +44,12 @@ export const useOwnPay = (userId: number) =>
 export const usePayrollOfDays = ({ from, to }: Days) =>
   useQuery({
     queryKey: ['attendance', 'payroll-kpi', from, to],
-    queryFn: () => get<PayrollReport>(`/api/attendance/payroll${query({ from, to })}`),
+    queryFn: () =>
+      get<PayrollReport<PayrollSums>>(`/api/attendance/payroll${query({ from, to, dailyBreakdown: false })}`),
     refetchInterval: 5 * 60_000,
     enabled: from !== '' && to !== '',
   });
-export const markPayrollPaid = ({ userId, periodStartBucket, periodEndBucket }: PayrollItem, paid: boolean) =>
+export const markPayrollPaid = ({ userId, periodStartBucket, periodEndBucket }: PayrollSums, paid: boolean) =>
   post<PayrollPayment>('/api/attendance/payroll/mark-paid', { userId, periodStartBucket, periodEndBucket, paid });
 
 /** What is added to or taken from the pay of one period. */

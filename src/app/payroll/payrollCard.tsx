@@ -3,7 +3,7 @@ import { formatLocalDate, todayLocalDate } from '../../domain/dates.ts';
 import type { DataSource } from '../../domain/deviceSync.ts';
 import { formatMoney } from '../../domain/money.ts';
 import { countOf, sum } from '../../domain/numbers.ts';
-import type { PayrollItem, PayrollReport } from '../../domain/payroll/payroll.ts';
+import type { PayrollReport, PayrollSums } from '../../domain/payroll/payroll.ts';
 import { payPeriodHistory } from '../../domain/payroll/payrollTexts.ts';
 import { usePositions } from '../attendance/api.ts';
 import { monthlyPayrollReport } from '../print/monthlyPayrollReport.ts';
@@ -26,7 +26,7 @@ import {
   useHasWidth,
   useIsMobileApp,
 } from '../ui/index.ts';
-import { markPayrollPaid, usePayroll } from './api.ts';
+import { loadPayroll, markPayrollPaid, usePayroll } from './api.ts';
 import { PaperDialog } from './paperDialog.tsx';
 import { PayrollItemCard, payrollColumns } from './payrollRows.tsx';
 import { PayslipModal, TimeRecordModal } from './payslipModal.tsx';
@@ -35,11 +35,10 @@ import { PayslipModal, TimeRecordModal } from './payslipModal.tsx';
 export function PayrollCard() {
   const [asOf, setAsOf] = useState<string>();
   const [branchId, setBranchId] = useState('');
-  const [printing, setPrinting] = useState<'records' | 'report'>();
+  const [opened, setOpened] = useState<{ paper: Paper; report: PayrollReport }>();
+  const { error, act } = useAct();
   const payroll = usePayroll({ asOf, branchId });
   const { data: branches = [] } = useBranches();
-  const { data: settings } = useSettings();
-  const positionOf = usePositionNames();
   const items = payroll.data?.items ?? [];
   const [first] = items;
   const obstacle = items.length === 0 && 'Nobody is paid in this period';
@@ -47,6 +46,9 @@ export function PayrollCard() {
   function goOn(day: string) {
     setAsOf(day >= todayLocalDate() ? undefined : day);
   }
+
+  const open = (paper: Paper, userId?: number) =>
+    act(async () => setOpened({ paper, report: await loadPayroll({ asOf, branchId, userId }) }));
 
   return (
     <Card
@@ -60,7 +62,7 @@ export function PayrollCard() {
             size="small"
             title="Print a money-free time record for every staff member"
             obstacle={obstacle}
-            onClick={() => setPrinting('records')}
+            onClick={() => open('records')}
           >
             🖨 Print All Time Records
           </Button>
@@ -105,7 +107,7 @@ export function PayrollCard() {
             size="small"
             title="Open the printable monthly attendance + payroll report"
             obstacle={obstacle}
-            onClick={() => setPrinting('report')}
+            onClick={() => open('report')}
           >
             Monthly Report
           </Button>
@@ -113,23 +115,11 @@ export function PayrollCard() {
         </>
       }
     >
+      {error && <Refusal>{error}</Refusal>}
       <Loaded query={payroll} failed="The payroll did not load">
-        {({ items }) => <PayrollList items={items} />}
+        {({ items }) => <PayrollList items={items} onOpen={open} />}
       </Loaded>
-      {printing === 'records' && (
-        <PaperDialog
-          title={`Time Records — All Staff (${items.length})`}
-          document={timeRecordPages(items.map((item) => ({ item, settings, positionName: positionOf(item) })))}
-          onClose={() => setPrinting(undefined)}
-        />
-      )}
-      {printing === 'report' && payroll.data && (
-        <PaperDialog
-          title="Monthly Report"
-          document={monthlyPayrollReport(payroll.data, settings)}
-          onClose={() => setPrinting(undefined)}
-        />
-      )}
+      {opened && <OpenedPaper {...opened} onClose={() => setOpened(undefined)} />}
     </Card>
   );
 }
@@ -139,11 +129,35 @@ function dayBeside(day: string, step: number): string {
   return formatLocalDate(new Date(year, month - 1, date + step));
 }
 
+const Refusal = ({ children }: { children: string }) => (
+  <div className="px-4 pb-3 phone:px-3">
+    <ErrorLine>{children}</ErrorLine>
+  </div>
+);
+
+/** Of one person or of all. */
+type Paper = 'payslip' | 'record' | 'records' | 'report';
+
+function OpenedPaper({ paper, report, onClose }: { paper: Paper; report: PayrollReport; onClose: () => void }) {
+  const { data: settings } = useSettings();
+  const positionOf = usePositionNames();
+  const papers = report.items.map((item) => ({ item, settings, positionName: positionOf(item) }));
+  if (paper === 'report') {
+    return <PaperDialog title="Monthly Report" document={monthlyPayrollReport(report, settings)} onClose={onClose} />;
+  }
+  if (paper === 'records') {
+    const title = `Time Records — All Staff (${papers.length})`;
+    return <PaperDialog title={title} document={timeRecordPages(papers)} onClose={onClose} />;
+  }
+  const Modal = paper === 'record' ? TimeRecordModal : PayslipModal;
+  return papers[0] && <Modal {...papers[0]} onClose={onClose} />;
+}
+
 /** Also of those who no longer work here. */
 function usePositionNames() {
   const { data: staff = [] } = useAllStaff();
   const { data: positions = [] } = usePositions();
-  return ({ userId }: PayrollItem) => {
+  return ({ userId }: PayrollSums) => {
     const person = staff.find(({ id }) => id === userId);
     return positions.find(({ id }) => id === person?.positionId)?.name;
   };
@@ -174,7 +188,7 @@ function PayPeriodHistoryMenu({
   chosen,
   onChoose,
 }: {
-  item: PayrollItem;
+  item: PayrollSums;
   chosen?: string;
   onChoose: (day: string) => void;
 }) {
@@ -200,21 +214,18 @@ function PayPeriodHistoryMenu({
 const TOLD_ELSEWHERE = ['Branch', 'Pay Type', 'Schedule', 'Rate'];
 const TOLD_ON_PAYSLIP = [...TOLD_ELSEWHERE, 'Period', 'Worked'];
 
-function PayrollList({ items }: { items: PayrollReport['items'] }) {
+function PayrollList({ items, onOpen }: { items: PayrollSums[]; onOpen: (paper: Paper, userId: number) => void }) {
   const { isAdmin } = useAuth();
   const isMobile = useIsMobileApp();
   const isNarrow = !useHasWidth(1300);
   const isUpright = !useHasWidth(1000);
   const leftOut = isUpright ? TOLD_ON_PAYSLIP : isNarrow ? TOLD_ELSEWHERE : [];
   const { data: branches = [] } = useBranches();
-  const { data: settings } = useSettings();
-  const positionOf = usePositionNames();
-  const [opened, setOpened] = useState<{ item: PayrollItem; paper: 'payslip' | 'record' }>();
   const { error, act } = useAct();
-  const [marking, setMarking] = useState<PayrollItem>();
+  const [marking, setMarking] = useState<PayrollSums>();
   const total = formatMoney(sum(items, ({ salary }) => salary));
 
-  async function markPaid(item: PayrollItem) {
+  async function markPaid(item: PayrollSums) {
     setMarking(item);
     await act(async () => {
       await markPayrollPaid(item, !item.paid);
@@ -227,18 +238,13 @@ function PayrollList({ items }: { items: PayrollReport['items'] }) {
     branchOf: branches.length > 1 ? branchNames(branches) : undefined,
     onMarkPaid: isAdmin ? markPaid : undefined,
     marking,
-    onPayslip: (item: PayrollItem) => setOpened({ item, paper: 'payslip' }),
-    onTimeRecord: (item: PayrollItem) => setOpened({ item, paper: 'record' }),
+    onPayslip: ({ userId }: PayrollSums) => onOpen('payslip', userId),
+    onTimeRecord: ({ userId }: PayrollSums) => onOpen('record', userId),
   };
   const columns = payrollColumns(row);
-  const Paper = opened?.paper === 'record' ? TimeRecordModal : PayslipModal;
   return (
     <>
-      {error && (
-        <div className="px-4 pb-3 phone:px-3">
-          <ErrorLine>{error}</ErrorLine>
-        </div>
-      )}
+      {error && <Refusal>{error}</Refusal>}
       <Table
         label="Payroll"
         rows={items}
@@ -264,19 +270,11 @@ function PayrollList({ items }: { items: PayrollReport['items'] }) {
           <b className="money text-lg font-semibold">{total}</b>
         </div>
       )}
-      {opened && (
-        <Paper
-          item={opened.item}
-          settings={settings}
-          positionName={positionOf(opened.item)}
-          onClose={() => setOpened(undefined)}
-        />
-      )}
     </>
   );
 }
 
 const branchNames =
   (branches: readonly { id: number; name: string }[]) =>
-  ({ branchId }: PayrollItem): string =>
+  ({ branchId }: PayrollSums): string =>
     branchId === null ? 'No branch' : (branches.find(({ id }) => id === branchId)?.name ?? 'Unknown branch');

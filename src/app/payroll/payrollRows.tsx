@@ -1,7 +1,7 @@
 import { formatDay } from '../../domain/dates.ts';
 import { formatMoney } from '../../domain/money.ts';
 import { countOf } from '../../domain/numbers.ts';
-import type { PayrollItem } from '../../domain/payroll/payroll.ts';
+import type { PayrollSums } from '../../domain/payroll/payroll.ts';
 import {
   daysUntil,
   payDueText,
@@ -15,25 +15,25 @@ import { Avatar, Badge, Button, Checkbox, type Column, cx, Text } from '../ui/in
 
 interface RowProps {
   /** Absent where there is only one branch. */
-  branchOf?: (item: PayrollItem) => string;
+  branchOf?: (item: PayrollSums) => string;
   /** Absent for who only reads. */
-  onMarkPaid?: (item: PayrollItem) => void;
+  onMarkPaid?: (item: PayrollSums) => void;
   /** What is being told to be paid, or not to be. */
-  marking?: PayrollItem;
-  onPayslip: (item: PayrollItem) => void;
-  onTimeRecord: (item: PayrollItem) => void;
+  marking?: PayrollSums;
+  onPayslip: (item: PayrollSums) => void;
+  onTimeRecord: (item: PayrollSums) => void;
 }
 
-const deductedFor = ({ lateDeductionAmount, undertimeDeductionAmount }: PayrollItem) =>
+const deductedFor = ({ lateDeductionAmount, undertimeDeductionAmount }: PayrollSums) =>
   lateDeductionAmount + undertimeDeductionAmount;
 
 /** At once, also while the answer is on its way. */
-const isTicked = (item: PayrollItem, marking?: PayrollItem) => (marking === item ? !item.paid : item.paid);
+const isTicked = (item: PayrollSums, marking?: PayrollSums) => (marking === item ? !item.paid : item.paid);
 
 const small = 'block text-xs leading-4 text-ink-3';
 
-export function payrollColumns({ branchOf, ...row }: RowProps): Column<PayrollItem>[] {
-  const branch: Column<PayrollItem>[] = branchOf
+export function payrollColumns({ branchOf, ...row }: RowProps): Column<PayrollSums>[] {
+  const branch: Column<PayrollSums>[] = branchOf
     ? [{ name: 'Branch', width: 'minmax(5rem, 1fr)', className: 'text-ink-2', cell: branchOf }]
     : [];
   return [
@@ -130,7 +130,7 @@ export function payrollColumns({ branchOf, ...row }: RowProps): Column<PayrollIt
   ];
 }
 
-function Worked({ item: { payType, hoursInPeriod, daysInPeriod } }: { item: PayrollItem }) {
+function Worked({ item: { payType, hoursInPeriod, daysInPeriod } }: { item: PayrollSums }) {
   if (payType === 'hourly') return <>{hoursInPeriod.toFixed(2)} hrs</>;
   return (
     <>
@@ -140,7 +140,7 @@ function Worked({ item: { payType, hoursInPeriod, daysInPeriod } }: { item: Payr
   );
 }
 
-function Missed({ item }: { item: PayrollItem }) {
+function Missed({ item }: { item: PayrollSums }) {
   const { lateMinutesInPeriod: late, undertimeMinutesInPeriod: undertime, halfDayCount: halfDays } = item;
   if (item.isFlexibleHours) {
     const credited = item.flexCreditedHoursInPeriod ?? 0;
@@ -172,7 +172,7 @@ function Missed({ item }: { item: PayrollItem }) {
 }
 
 /** In two lines where there is room for them. */
-function NextPay({ item: { payDateBucket } }: { item: PayrollItem }) {
+function NextPay({ item: { payDateBucket } }: { item: PayrollSums }) {
   const days = daysUntil(payDateBucket);
   const tone = days <= 1 ? 'font-medium text-amber' : days <= 3 && 'text-accent-strong';
   return (
@@ -186,7 +186,7 @@ function PaperButtons({
   item,
   onPayslip,
   onTimeRecord,
-}: Pick<RowProps, 'onPayslip' | 'onTimeRecord'> & { item: PayrollItem }) {
+}: Pick<RowProps, 'onPayslip' | 'onTimeRecord'> & { item: PayrollSums }) {
   return (
     <>
       <Button
@@ -209,7 +209,7 @@ function PaperButtons({
   );
 }
 
-function Paid({ item, onMarkPaid, marking }: Pick<RowProps, 'onMarkPaid' | 'marking'> & { item: PayrollItem }) {
+function Paid({ item, onMarkPaid, marking }: Pick<RowProps, 'onMarkPaid' | 'marking'> & { item: PayrollSums }) {
   const { paid, paidByName, paidAt, userName } = item;
   const by = paidByName ? ` by ${paidByName}` : '';
   if (!onMarkPaid) return paid ? <span title={`Paid${by}`}>✓</span> : <span className="text-ink-3">—</span>;
@@ -226,7 +226,7 @@ function Paid({ item, onMarkPaid, marking }: Pick<RowProps, 'onMarkPaid' | 'mark
 }
 
 /** The same on the phone. */
-export function PayrollItemCard({ item, branchOf, onMarkPaid, marking, ...papers }: RowProps & { item: PayrollItem }) {
+export function PayrollItemCard({ item, branchOf, onMarkPaid, marking, ...papers }: RowProps & { item: PayrollSums }) {
   const { payType, employmentStatus, absentDeductionAmount, paidLeaveCount, unpaidLeaveCount, holidayPay } = item;
   const { lateMinutesInPeriod: late, undertimeMinutesInPeriod: undertime, halfDayCount, absentInPeriod } = item;
   const missed = [

@@ -5,12 +5,16 @@ import type { AdjustmentLine, PayrollItem, PeriodAdjustmentLine } from './payrol
 import { dayOfMonth, grossSalary, holidayPremiums, overtimePay, wageOf } from './wages.ts';
 import { dailyBreakdown, workedDuring } from './workedTime.ts';
 
-/** Nothing for who is not paid by a rate, or did not work here during the period. */
+/**
+ * Nothing for who is not paid by a rate, or did not work here during the period. The daily breakdown is most of the work
+ * and of the answer: sums do without.
+ */
 export function computePay(
   records: PayRecords,
   wanted: WantedPeriod,
   rules: PayRules,
   now: Date,
+  withDays = true,
 ): PayrollItem | undefined {
   const { person } = records;
   const period = employedDuring(person, wanted);
@@ -86,7 +90,7 @@ export function computePay(
     periodAdjustments,
     periodAdjustmentAdditionsTotal: hundredths(once.additions),
     periodAdjustmentDeductionsTotal: hundredths(once.deductions),
-    dailyBreakdown: dailyBreakdown(worked, overtime),
+    dailyBreakdown: withDays ? dailyBreakdown(worked, overtime) : [],
     salary: hundredths(Math.max(0, salary)),
     paid: payment?.paid ?? false,
     paidAt: payment?.paidAt?.toISOString() ?? null,

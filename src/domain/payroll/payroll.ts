@@ -3,11 +3,14 @@ import type { UserPayAdjustment } from './payAdjustments.ts';
 import type { PayPeriodAdjustment } from './payPeriodAdjustments.ts';
 
 /** What everybody gets for their pay period, the next to be paid first. */
-export interface PayrollReport {
+export interface PayrollReport<Item = PayrollItem> {
   /** The instant whose pay periods these are. */
   asOf: string;
-  items: PayrollItem[];
+  items: Item[];
 }
+
+/** As lists show it. What each day brought is most of the answer, and only papers tell it. */
+export type PayrollSums = Omit<PayrollItem, 'dailyBreakdown'>;
 
 /**
  * The pay of one person for one period, and how it came about. Money and hours have two decimals; what is added up is

@@ -4,12 +4,12 @@ import { formatPickerDateLabel, shortDayLabel } from '../period.ts';
 import type { PaySchedule, PayType } from '../store/staff.ts';
 import { payScheduleLabel } from './monthlyReport.ts';
 import { computePayPeriod } from './payPeriods.ts';
-import type { PayrollItem } from './payroll.ts';
+import type { PayrollSums } from './payroll.ts';
 
 // What the payroll says of each person.
 
 /** "Mar 1–15", or "Mar 16 – Apr 15". */
-export function payPeriodShortLabel({ periodStartBucket: start, periodEndBucket: end }: PayrollItem): string {
+export function payPeriodShortLabel({ periodStartBucket: start, periodEndBucket: end }: PayrollSums): string {
   if (start.slice(0, 7) === end.slice(0, 7)) return `${shortDayLabel(start)}–${Number(end.slice(8))}`;
   return `${shortDayLabel(start)} – ${shortDayLabel(end)}`;
 }
@@ -60,4 +60,4 @@ export function payScheduleColumnLabel(schedule: string): string {
 const PER: Record<PayType, string> = { hourly: '/h', daily: '/d', monthly: '/mo' };
 
 /** "₱610.00/d" */
-export const payRateText = ({ payRate, payType }: PayrollItem): string => formatMoney(payRate) + PER[payType];
+export const payRateText = ({ payRate, payType }: PayrollSums): string => formatMoney(payRate) + PER[payType];

@@ -90,7 +90,7 @@ export function thirteenthMonthOf(
   const { person } = records;
   const hired = person.hireDate ?? formatLocalDate(person.createdAt);
   const periodBreakdown = periods.flatMap((period): EarnedPeriod[] => {
-    const pay = computePay(records, period, rules, now);
+    const pay = computePay(records, period, rules, now, false);
     if (!pay || pay.periodEndBucket < hired) return [];
     const { periodStartBucket, periodEndBucket, payDateBucket, grossSalary } = pay;
     const days = { periodStartBucket, periodEndBucket, payDateBucket };

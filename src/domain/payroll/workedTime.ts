@@ -103,12 +103,13 @@ export function workedDuring(records: PayRecords, period: WorkedPeriod, rules: P
     const worked = workedOn.get(date);
     return { date, status: worked ? 'present' : statusWithoutWork(date), worked };
   });
+  const times = days.flatMap((worked) => worked.times);
   const countOf = (status: DayStatus) => calendar.filter((day) => day.status === status).length;
   return {
     days,
     calendar,
-    late: totalOf(days, ({ late }) => late),
-    undertime: totalOf(days, ({ undertime }) => undertime),
+    late: totalOf(times.map(({ late }) => late)),
+    undertime: totalOf(times.map(({ undertime }) => undertime)),
     halfDays: days.filter(({ isHalf }) => isHalf).length,
     absences: countOf('absent'),
     paidLeave: countOf('paid_leave'),
@@ -136,11 +137,12 @@ export function dailyBreakdown(
   const entries: DailyBreakdownEntry[] = [];
   for (const { date, status, worked } of calendar) {
     const dayOfWeek = new Date(date).getUTCDay();
-    const first = entries.length;
     if (worked) for (const time of worked.times) entries.push(presence(worked, time, dayOfWeek));
     else entries.push({ date, dayOfWeek, status });
-    const otHours = sum(overtime, (approved) => (approved.day === date ? approved.hours : 0));
-    if (otHours > 0) entries[first]!.otHours = otHours;
+  }
+  for (const { day, hours } of overtime) {
+    const first = entries.find(({ date }) => date === day);
+    if (first) first.otHours = (first.otHours ?? 0) + hours;
   }
   return entries;
 }
@@ -178,32 +180,37 @@ function measureDay(clocked: ClockedTime[], shifts: DayShifts, rules: PayRules, 
   // Whoever has a morning and an afternoon must clock in for both.
   const isHalf =
     shifts.morning && shifts.afternoon
-      ? new Set(times.map(({ shift }) => shift)).size < 2
+      ? times.every(({ shift }) => shift === times[0]!.shift)
       : minutes < totalShiftMinutesOf(shifts) / 2;
   return { day: clocked[0]!.day, minutes, isHalf, times };
 }
 
 function measureTime(time: ClockedTime, shift: Shift | null, rules: PayRules, now: number): MeasuredTime {
-  const missed = (minutesFor: typeof undertimeMinutesFor, multiplier: number): Missed => {
-    if (!shift || multiplier <= 0) return { minutes: 0, deducted: 0 };
-    const minutes = minutesFor(shift, time);
-    const deducted = deductedMinutes(minutes, multiplier, rules.graceMinutes);
-    return { minutes, deducted: Math.min(deducted, shiftMinutesOf(shift)) };
-  };
   return {
     clocked: time,
     minutes: workedMinutes(time, now),
     shift,
-    late: missed(lateMinutesFor, rules.lateMultiplier),
-    undertime: missed(undertimeMinutesFor, rules.undertimeMultiplier),
+    late: missedOf(shift, time, lateMinutesFor, rules.lateMultiplier, rules),
+    undertime: missedOf(shift, time, undertimeMinutesFor, rules.undertimeMultiplier, rules),
   };
 }
 
-function totalOf(days: readonly WorkedDay[], missedIn: (time: MeasuredTime) => Missed): Missed {
-  return {
-    minutes: sum(days, ({ times }) => sum(times, (time) => missedIn(time).minutes)),
-    deducted: sum(days, ({ times }) => sum(times, (time) => missedIn(time).deducted)),
-  };
+function missedOf(
+  shift: Shift | null,
+  time: ClockedTime,
+  minutesFor: typeof undertimeMinutesFor,
+  multiplier: number,
+  { graceMinutes }: PayRules,
+): Missed {
+  const minutes = shift && multiplier > 0 ? minutesFor(shift, time) : 0;
+  if (!shift || minutes === 0) return NOTHING;
+  return { minutes, deducted: Math.min(deductedMinutes(minutes, multiplier, graceMinutes), shiftMinutesOf(shift)) };
+}
+
+const NOTHING: Missed = { minutes: 0, deducted: 0 };
+
+function totalOf(missed: readonly Missed[]): Missed {
+  return { minutes: sum(missed, ({ minutes }) => minutes), deducted: sum(missed, ({ deducted }) => deducted) };
 }
 
 /** Whoever came at all is paid the least time of a day. */
