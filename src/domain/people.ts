@@ -36,6 +36,10 @@ export interface SessionUser {
   canSell: boolean;
 }
 
+/** Whether the till is for them. Staff of the stockroom sell only where their position says so. */
+export const maySell = ({ role, positionId, canSell }: Pick<SessionUser, 'role' | 'positionId' | 'canSell'>): boolean =>
+  canSell && role !== 'multibranch' && (role !== 'staff' || positionId !== null);
+
 /** A staff member as far as an approval needs to know them. */
 export interface Supervisor {
   id: number;

@@ -1,6 +1,7 @@
 import { Menu as MenuIcon, Smartphone, X } from 'lucide-react';
 import { lazy, type ReactNode, Suspense, useRef, useState } from 'react';
 import { Link, useLocation } from 'wouter';
+import { maySell } from '../../domain/people.ts';
 import { useRegisterGate } from '../register/gate.ts';
 import type { Screen } from '../screens.ts';
 import { useSettings } from '../store/api.ts';
@@ -52,9 +53,7 @@ export function AppLayout({ children }: { children: ReactNode }) {
         {isPhone && <Drawer menu={menu} path={path} />}
         <Logo />
         {isPhone ? (
-          <div className="mr-auto ml-1 flex gap-1">
-            <RegisterShortcuts />
-          </div>
+          <div className="mr-auto ml-1 flex gap-1">{user && maySell(user) && <RegisterShortcuts />}</div>
         ) : (
           <>
             <nav className={cx('-mx-1 flex flex-wrap items-center', menuLine(menu.length), lowMenu)}>

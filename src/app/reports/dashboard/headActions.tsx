@@ -1,5 +1,6 @@
 import { type ComponentProps, useState } from 'react';
 import { type DashboardReport, dashboardReport, MOST } from '../../print/dashboardReport.ts';
+import { useAuth } from '../../shell/auth.ts';
 import { apiErrorMessage, Button, type ButtonProps, Dialog, DialogMessage, toast } from '../../ui/index.ts';
 import { getTransactions } from '../api.ts';
 import { printReport } from '../printReport.ts';
@@ -18,6 +19,7 @@ export function HeadActions({
   transactions: Parameters<typeof getTransactions>[0];
   monthly: Omit<ComponentProps<typeof MonthlyReportDialog>, 'chosen' | 'onChoose' | 'onClose'>;
 }) {
+  const { isAdmin } = useAuth();
   const [isPrinting, setPrinting] = useState(false);
   const [dialog, setDialog] = useState<'monthly' | 'delete' | 'deleted'>();
   const [month, setMonth] = useState(lastMonth);
@@ -41,13 +43,15 @@ export function HeadActions({
         🖨 Print Report
       </Action>
       <Action onClick={() => setDialog('monthly')}>📄 Monthly Report</Action>
-      <Action
-        kind="dangerQuiet"
-        title="Sales history (orders, order items, closing reports) is never deleted by this action"
-        onClick={() => setDialog('delete')}
-      >
-        🗑 Delete Data
-      </Action>
+      {isAdmin && (
+        <Action
+          kind="dangerQuiet"
+          title="Sales history (orders, order items, closing reports) is never deleted by this action"
+          onClick={() => setDialog('delete')}
+        >
+          🗑 Delete Data
+        </Action>
+      )}
       {dialog === 'monthly' && <MonthlyReportDialog {...monthly} chosen={month} onChoose={setMonth} onClose={close} />}
       {dialog === 'delete' && <DeleteDataDialog onDeleted={() => setDialog('deleted')} onClose={close} />}
       {dialog === 'deleted' && (
