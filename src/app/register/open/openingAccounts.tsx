@@ -1,4 +1,4 @@
-import { useQueries } from '@tanstack/react-query';
+import { useQueries, useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { formatMoney } from '../../../domain/money.ts';
 import type { EwalletAccountStatus } from '../../../domain/register/register.ts';
@@ -17,6 +17,13 @@ export interface OpeningAccount {
   status?: EwalletAccountStatus;
 }
 
+const statusOf = (accountId: string) => ({
+  queryKey: ['cashFund', 'accountStatus', accountId] as const,
+  queryFn: () => fetchEwalletAccountStatus(accountId),
+  enabled: accountId !== '',
+  retry: false,
+});
+
 type ChosenAccount = Pick<OpeningAccount, 'key' | 'accountId'> & { amount?: string };
 
 /** A shop's only account is there from the start. */
@@ -24,14 +31,7 @@ export function useOpeningAccounts(offered: EwalletAccount[]) {
   const [chosen, setChosen] = useState<ChosenAccount[]>();
   const [only] = offered;
   const rows = chosen ?? (only && offered.length === 1 ? [{ key: 0, accountId: only.id }] : []);
-  const statuses = useQueries({
-    queries: rows.map(({ accountId }) => ({
-      queryKey: ['cashFund', 'accountStatus', accountId],
-      queryFn: () => fetchEwalletAccountStatus(accountId),
-      enabled: accountId !== '',
-      retry: false,
-    })),
-  });
+  const statuses = useQueries({ queries: rows.map(({ accountId }) => statusOf(accountId)) });
   const accounts = rows.map((row, at): OpeningAccount => {
     const status = statuses[at]?.data;
     return { ...row, status, amount: row.amount ?? String(status?.handoffBalance ?? '') };
@@ -114,13 +114,13 @@ function OpeningAccountRow({
         />
         <CloseButton label="Remove" className="-mx-1" onClick={onRemove} />
       </div>
-      {status && <HandedOver status={status} />}
+      {status && <HandedOver status={status} advice="Edit if you've counted it." />}
     </div>
   );
 }
 
 /** Who has the account now, else what the last shift left in it. */
-function HandedOver({ status }: { status: EwalletAccountStatus }) {
+function HandedOver({ status, advice }: { status: EwalletAccountStatus; advice?: string }) {
   const { heldBy, handoffBalance, handoffSource, lastCashierName } = status;
   if (heldBy) {
     const since = heldBy.openTime ? ` (since ${shortTime.format(new Date(heldBy.openTime))})` : '';
@@ -135,9 +135,15 @@ function HandedOver({ status }: { status: EwalletAccountStatus }) {
   const estimate = handoffSource === 'expected' ? ' (estimate — no count taken)' : '';
   return (
     <p className={`${look.hint} mt-1.5`}>
-      <Text>{`📲 Handed off at ${formatMoney(handoffBalance)}${by}${estimate}. Edit if you've counted it.`}</Text>
+      <Text>{`📲 Handed off at ${formatMoney(handoffBalance)}${by}${estimate}. ${advice ?? ''}`}</Text>
     </p>
   );
+}
+
+/** The same for a shift that takes the account later. */
+export function AccountLeft({ accountId }: { accountId: string }) {
+  const { data: status } = useQuery(statusOf(accountId));
+  return status && <HandedOver status={status} />;
 }
 
 const shortTime = new Intl.DateTimeFormat('en-PH', { dateStyle: 'short', timeStyle: 'short' });
