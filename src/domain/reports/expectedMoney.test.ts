@@ -41,6 +41,29 @@ test('the next shift opens an account with the same money, also after a hand-off
   });
 });
 
+test('an account that changes hands in the middle of two shifts keeps what it held', () => {
+  const at = (hour: number) => `2026-12-24T0${hour}:00:00.000Z`;
+  const entry = (hour: number, amount: number, more = {}) => ({
+    ewalletAccountSyncId: 'a',
+    time: at(hour),
+    amount,
+    ...more,
+  });
+  const ben = { ...register({}, [entry(3, -1000, { type: 'handoff', openAmount: 1000 })]), openTime: at(2) };
+  // She opened before him, took the account after him, and hands it off herself later.
+  const ana = { ...register({}, [entry(4, 1000)]), openTime: at(1) };
+  ana.ewalletOpenings = [{ accountId: 'a', openAmount: 0, openedAt: at(4) }];
+  const expected = {
+    openingEwallet: 1000,
+    expectedEwallet: 1000,
+    ewalletByAccount: [{ accountId: 'a', balance: 1000 }],
+  };
+  expect(expectedCashEwallet({ ...nothing, registers: [ana, ben] })).toMatchObject(expected);
+  const entries = [entry(4, 1000), entry(5, -1000, { type: 'handoff', openAmount: 0 })];
+  const gone = { ...register({}, entries), openTime: at(1) };
+  expect(expectedCashEwallet({ ...nothing, registers: [gone, ben] })).toMatchObject({ expectedEwallet: 0 });
+});
+
 test('a cash-in moves e-money out and cash in; a fee stays where it was paid', () => {
   const cashIn = {
     direction: 'send',

@@ -1,5 +1,5 @@
 import { sum } from '../numbers.ts';
-import { allOpenings, type CashFund } from '../register/register.ts';
+import { allOpenings, type CashFund, type CashFundAdjustment } from '../register/register.ts';
 import { type RemittanceTransaction, summarizeRemittanceEffect } from '../register/remittance.ts';
 
 /** What the registers of a period should hold, from what was recorded; nobody's count enters it. */
@@ -37,18 +37,17 @@ export function expectedCashEwallet(money: RecordedMoney): ExpectedCashEwallet {
   // A shift passes its accounts on to the next one: what it opened them with is the same money once more, unless they
   // were handed off and so taken out of the registers in between.
   const held = new Set<string | null>();
+  for (const { accountId, openAmount } of registers.flatMap(takenAndHandedOff).sort(byTime)) {
+    if (openAmount === undefined) held.delete(accountId);
+    if (openAmount === undefined || held.has(accountId)) continue;
+    held.add(accountId);
+    openingEwallet += openAmount;
+    move(accountId, openAmount);
+  }
   for (const register of registers) {
-    for (const { accountId, openAmount } of openingsOf(register)) {
-      if (held.has(accountId)) continue;
-      held.add(accountId);
-      openingEwallet += openAmount;
-      move(accountId, openAmount);
-    }
-    for (const { amount, type, ewalletAccountSyncId } of register.ewalletAdjustments) {
-      const accountId = ewalletAccountSyncId || register.ewalletAccountSyncId;
-      ewalletAdjustments += amount;
-      move(accountId, amount);
-      if (type === 'handoff') held.delete(accountId || null);
+    for (const entry of register.ewalletAdjustments) {
+      ewalletAdjustments += entry.amount;
+      move(accountOf(register, entry), entry.amount);
     }
   }
   for (const remittance of remittances)
@@ -75,8 +74,28 @@ export function expectedCashEwallet(money: RecordedMoney): ExpectedCashEwallet {
   };
 }
 
+/** The accounts that a register took over, each with what was in it, and those that it handed off. */
+function takenAndHandedOff(register: CashFund) {
+  const { openTime, ewalletAdjustments } = register;
+  const taken = openingsOf(register).map(({ accountId, openAmount, openedAt }) => {
+    // An empty one may have joined the open register with its first entry.
+    const first = openAmount ? undefined : ewalletAdjustments.find((entry) => accountOf(register, entry) === accountId);
+    return { accountId, openAmount, time: openedAt ?? first?.time ?? openTime };
+  });
+  const handedOff = ewalletAdjustments
+    .filter(({ type }) => type === 'handoff')
+    .map((entry) => ({ accountId: accountOf(register, entry), openAmount: undefined, time: entry.time }));
+  return [...taken, ...handedOff];
+}
+
+const byTime = (a: { time?: string | null }, b: { time?: string | null }) =>
+  a.time && b.time ? a.time.localeCompare(b.time) : 0;
+
+const accountOf = (register: CashFund, entry: CashFundAdjustment): string | null =>
+  entry.ewalletAccountSyncId || register.ewalletAccountSyncId || null;
+
 /** A register from before there were several accounts has one sum, for the account that it names or for none. */
-function openingsOf(register: CashFund): { accountId: string | null; openAmount: number }[] {
+function openingsOf(register: CashFund): { accountId: string | null; openAmount: number; openedAt?: string | null }[] {
   const openings = allOpenings(register);
   if (openings.length > 0 || register.openEwalletAmount === null) return openings;
   return [{ accountId: null, openAmount: register.openEwalletAmount }];
