@@ -36,3 +36,14 @@ test('with a mail server it is given the mail', async () => {
   expect(heard.join('')).toMatch(/^RCPT TO:<ana@example.com>/m);
   expect(heard.join('')).toContain(mail.text);
 });
+
+test('the mail server can be told in parts', () => {
+  const parts = { SMTP_HOST: 'mail.example.com', SMTP_USER: 'shop@example.com', SMTP_PASSWORD: 'a:b/c' };
+  expect(readSettings(parts)).toMatchObject({
+    smtpUrl: 'smtps://shop%40example.com:a%3Ab%2Fc@mail.example.com:465',
+    mailFrom: 'shop@example.com',
+  });
+  const open = { SMTP_HOST: '127.0.0.1', SMTP_PORT: '25', SMTP_SECURE: 'false', SMTP_FROM: 'Shop <shop@example.com>' };
+  expect(readSettings(open)).toMatchObject({ smtpUrl: 'smtp://127.0.0.1:25', mailFrom: open.SMTP_FROM });
+  expect(readSettings({}).smtpUrl).toBeUndefined();
+});

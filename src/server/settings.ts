@@ -52,8 +52,8 @@ export function readSettings(env: Record<string, string | undefined>): Settings 
     deploymentRegion: regionOf(env.DEPLOYMENT_REGION || 'intl'),
     oneDevicePerAccount: isOn(env.ONE_DEVICE_PER_ACCOUNT),
     legacyPasswordKey: env.LEGACY_PASSWORD_KEY ?? '',
-    smtpUrl: env.SMTP_URL ? smtpUrlOf(env.SMTP_URL) : undefined,
-    mailFrom: env.MAIL_FROM || 'Orvek <no-reply@localhost>',
+    smtpUrl: env.SMTP_URL ? smtpUrlOf(env.SMTP_URL) : smtpUrlFrom(env),
+    mailFrom: env.MAIL_FROM || env.SMTP_FROM || env.SMTP_USER || 'Orvek <no-reply@localhost>',
     supportEmail: env.SUPPORT_EMAIL || undefined,
     operator: env.OPERATOR_EMAIL ? operatorOf(env.OPERATOR_EMAIL, env.OPERATOR_PASSWORD) : undefined,
   };
@@ -87,6 +87,15 @@ function smtpUrlOf(text: string): string {
     throw new SettingError('SMTP_URL is not an address like smtp://user:password@mail.example.com:587.');
   }
   return text;
+}
+
+/** The same told in parts. */
+function smtpUrlFrom(env: Record<string, string | undefined>): string | undefined {
+  const { SMTP_HOST: host, SMTP_USER: user, SMTP_PASSWORD: password = '' } = env;
+  if (!host && !user) return undefined;
+  const port = portOf('SMTP_PORT', env.SMTP_PORT || '465');
+  const login = user ? `${[user, password].map(encodeURIComponent).join(':')}@` : '';
+  return `${env.SMTP_SECURE === 'false' ? 'smtp' : 'smtps'}://${login}${host || 'localhost'}:${port}`;
 }
 
 function operatorOf(email: string, password?: string): Settings['operator'] {
