@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { ordersTable } from '../src/database/schema/index.ts';
 import { PASSWORD, type TestBrowser } from '../src/server/testing.ts';
 import { type OpenShop, openShop } from './support.ts';
 
@@ -109,6 +110,21 @@ test('an owner prints what the filters leave, and deletes business data but no s
   await page.getByRole('button', { name: 'OK' }).click();
   await page.getByText('0 txns · 0 sent / 0 rcv').waitFor();
   await page.getByText('Total Gross Sales').locator('..').getByText('₱150.00').waitFor();
+});
+
+test('a day of many sales is turned by page, and a search begins with its first one', async () => {
+  const sale = { orvekAccountId: 2, branchId: 1, total: '5', createdAt: new Date('2025-03-05T09:00+08:00') };
+  const sales = Array.from({ length: 52 }, (_, at) => ({ ...sale, syncId: `old-${at}`, refNumber: `OLD-${at}` }));
+  await open.shop.db.insert(ordersTable).values(sales);
+  const page = await open.pageOf(owner, '/dashboard');
+  await page.getByRole('button', { name: /All Transactions/ }).click();
+  // A day outside the period becomes the period.
+  await page.getByLabel('Day').first().fill('2025-03-05');
+  await page.getByRole('button', { name: 'Last page' }).click();
+  await page.getByRole('row', { name: /OLD-0 / }).waitFor();
+  await page.getByLabel('Search ref, cashier…').fill('old');
+  await page.getByText('Page 1 of 3').waitFor();
+  await page.getByRole('row', { name: /OLD-51 / }).waitFor();
 });
 
 test('whoever has nothing to look for here sells instead', async () => {
