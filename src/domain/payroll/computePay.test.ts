@@ -51,6 +51,12 @@ test('Ben is late, leaves early, forgets an afternoon and works a night', () => 
   });
 });
 
+test('parts of minutes add up without noise', () => {
+  const records = { weekly: [weekly('1,2', '08:00-12:00')], clocked: clocked('1 08:01-12:00', '2 08:02-12:00') };
+  const rules = { lateMultiplier: 1.1, graceMinutes: 0 };
+  expect(pay(records, { rules }).lateDeductionMinutes).toBe(3.3);
+});
+
 test('Carla has a monthly rate and is on leave', () => {
   const leave = (date: number, leaveKind: string, times = hours('-')) => ({
     day: `2026-06-${String(date).padStart(2, '0')}`,

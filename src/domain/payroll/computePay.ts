@@ -1,5 +1,5 @@
 import { formatLocalDate } from '../dates.ts';
-import { hundredths, sum } from '../numbers.ts';
+import { hundredths, sum, withoutNoise } from '../numbers.ts';
 import { between, employedDuring, isPaid, type PayRecords, type PayRules, type WantedPeriod } from './payRecords.ts';
 import type { AdjustmentLine, PayrollItem, PeriodAdjustmentLine } from './payroll.ts';
 import { dayOfMonth, grossSalary, holidayPremiums, overtimePay, wageOf } from './wages.ts';
@@ -64,10 +64,10 @@ export function computePay(
     isFlexibleHours: person.isFlexibleHours,
     ...(person.isFlexibleHours && { flexCreditedHoursInPeriod: hundredths(worked.creditedMinutes / 60) }),
     lateMinutesInPeriod: worked.late.minutes,
-    lateDeductionMinutes: worked.late.deducted,
+    lateDeductionMinutes: withoutNoise(worked.late.deducted),
     lateDeductionAmount: hundredths(lateDeduction),
     undertimeMinutesInPeriod: worked.undertime.minutes,
-    undertimeDeductionMinutes: worked.undertime.deducted,
+    undertimeDeductionMinutes: withoutNoise(worked.undertime.deducted),
     undertimeDeductionAmount: hundredths(undertimeDeduction),
     halfDayCount: worked.halfDays,
     absentInPeriod: worked.absences,
