@@ -27,6 +27,10 @@ interface RowProps {
 const deductedFor = ({ lateDeductionAmount, undertimeDeductionAmount }: PayrollSums) =>
   lateDeductionAmount + undertimeDeductionAmount;
 
+/** One amount is deducted for absences and unpaid leave together: this is what these days have of it. */
+const deductedForDays = (days: number, { absentDeductionAmount, absentInPeriod, unpaidLeaveCount }: PayrollSums) =>
+  (absentDeductionAmount * days) / (absentInPeriod + unpaidLeaveCount || 1);
+
 /** At once, also while the answer is on its way. */
 const isTicked = (item: PayrollSums, marking?: PayrollSums) => (marking === item ? !item.paid : item.paid);
 
@@ -85,14 +89,16 @@ export function payrollColumns({ branchOf, ...row }: RowProps): Column<PayrollSu
         </span>
       ),
       width: '5rem',
-      cell: ({ absentInPeriod, absentDeductionAmount }) =>
-        absentInPeriod === 0 ? (
+      cell: (item) =>
+        item.absentInPeriod === 0 ? (
           <span className="text-ink-3">—</span>
         ) : (
           <span className="money font-medium text-danger">
-            {countOf(absentInPeriod, 'day')}
-            {absentDeductionAmount > 0 && (
-              <span className="block text-xs leading-4">−{formatMoney(absentDeductionAmount)}</span>
+            {countOf(item.absentInPeriod, 'day')}
+            {item.absentDeductionAmount > 0 && (
+              <span className="block text-xs leading-4">
+                −{formatMoney(deductedForDays(item.absentInPeriod, item))}
+              </span>
             )}
           </span>
         ),
@@ -273,13 +279,13 @@ export function PayrollItemCard({ item, branchOf, onMarkPaid, marking, ...papers
       {absentInPeriod > 0 && (
         <div className="text-danger">
           {countOf(absentInPeriod, 'day')} absent
-          {absentDeductionAmount > 0 && ` · −${formatMoney(absentDeductionAmount)}`}
+          {absentDeductionAmount > 0 && ` · −${formatMoney(deductedForDays(absentInPeriod, item))}`}
         </div>
       )}
       {paidLeaveCount > 0 && <div>{countOf(paidLeaveCount, 'day')} paid leave (included in pay)</div>}
       {unpaidLeaveCount > 0 && (
         <div className="text-danger">
-          {countOf(unpaidLeaveCount, 'day')} unpaid leave · −{formatMoney(absentDeductionAmount)}
+          {countOf(unpaidLeaveCount, 'day')} unpaid leave · −{formatMoney(deductedForDays(unpaidLeaveCount, item))}
         </div>
       )}
       {holidayPay > 0 && (
