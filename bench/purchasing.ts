@@ -7,12 +7,7 @@ const PRODUCTS = Array.from({ length: LINES }, (_, at) => at + 1);
 
 /** The purchases of three years, and a large delivery. */
 export async function purchasingFigures(shop: BenchShop): Promise<Figure[]> {
-  return [
-    await listOfOrders(shop, 'as the screen shows them', '?brief=true', SHOWN),
-    await listOfOrders(shop, 'with all there is', '', '*'),
-    await largeDelivery(shop),
-    ...(await screen(shop)),
-  ];
+  return [...(await listsOfOrders(shop)), await largeDelivery(shop), ...(await screen(shop))];
 }
 
 /** How much script it takes to open the form of an order, and to draw all orders there are. */
@@ -35,29 +30,23 @@ async function screen(shop: BenchShop): Promise<Figure[]> {
   ];
 }
 
-const SHOWN = `id, po_number, supplier, supplier_contact, status, order_date, expected_delivery_date, payment_status,
-  total_cost, amount_paid, expense_category, received_by_name, received_at, pending_receive_items, pending_receive_notes,
-  created_at, json_array_length(items)`;
-
-/** The screen asks for them after every change of one. */
-async function listOfOrders({ server, ask }: BenchShop, name: string, query: string, columns: string): Promise<Figure> {
+/** All there is of each order, and what the screen shows: it asks for this again after every change. */
+async function listsOfOrders({ server, ask }: BenchShop): Promise<Figure[]> {
   const bare = await openBareServer(async () => [
-    await server.database.all(`SELECT ${columns} FROM purchase_orders WHERE orvek_account_id = 2 ORDER BY created_at`),
+    await server.database.all('SELECT * FROM purchase_orders WHERE orvek_account_id = 2 ORDER BY created_at'),
     await server.database.all(
       'SELECT po_id, paid_by_name, max(paid_at) FROM purchase_order_payments WHERE orvek_account_id = 2 GROUP BY po_id',
     ),
   ]);
-  const took = await median(() => ask('GET', `/api/purchase-orders${query}`), 15);
+  const whole = await median(() => ask('GET', '/api/purchase-orders'), 15);
+  const brief = await median(() => ask('GET', '/api/purchase-orders?brief=true'), 15);
   const beside = await median(() => bare.ask('GET', '/'), 15);
   bare.close();
-  return {
-    name: `6,500 purchase orders ${name}`,
-    took,
-    beside,
-    unit: 'ms',
-    against: 'two bare statements over HTTP',
-    wanted: '2 ×',
-  };
+  const figure = { beside, unit: 'ms', against: 'two bare statements over HTTP' } as const;
+  return [
+    { ...figure, name: 'list of 6,500 purchase orders', took: whole, wanted: '2 ×' },
+    { ...figure, name: 'the same as the screen shows it', took: brief, wanted: '0.3 ×' },
+  ];
 }
 
 async function largeDelivery({ server, ask }: BenchShop): Promise<Figure> {

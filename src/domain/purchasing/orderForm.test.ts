@@ -36,6 +36,8 @@ test('a product that is picked again is one line', () => {
     { productId: 2, quantity: 1 },
   ]);
   expect(lines[1]).not.toHaveProperty('packsPerUnit');
+  const both = [withOrderMode(lines[0]!, soap, 'wholesale'), lines[0]!];
+  expect(addProducts(both, [soap]).map(({ quantity }) => quantity)).toEqual([2, 3]);
 });
 
 test.each([

@@ -1,5 +1,6 @@
 import type { ProductRecord } from '../catalog/products.ts';
 import type { PurchaseOrderItem } from './purchaseOrders.ts';
+import { orderedLines } from './receiving.ts';
 
 type Items = readonly PurchaseOrderItem[];
 
@@ -21,9 +22,9 @@ const lineOf = (product: ProductRecord, quantity: number): PurchaseOrderItem => 
 export function addProducts(items: Items, products: readonly ProductRecord[]): PurchaseOrderItem[] {
   const lines = [...items];
   for (const product of products) {
-    const at = lines.findIndex(({ productId }) => productId === product.id);
-    if (at < 0) lines.push(lineOf(product, 1));
-    else lines[at] = { ...lines[at]!, quantity: (lines[at]!.quantity || 1) + 1 };
+    const [line] = orderedLines(lines, [{ productId: product.id }]);
+    if (line) lines[lines.indexOf(line)] = { ...line, quantity: (line.quantity || 1) + 1 };
+    else lines.push(lineOf(product, 1));
   }
   return lines;
 }

@@ -36,15 +36,18 @@ const isByTheCase = ({ orderMode }: { orderMode?: unknown }) => orderMode === 'w
 
 /**
  * The ordered line that each received one belongs to: of the same product, counted in the same unit. A line that does not
- * say how it was counted belongs to the only one of its product, or else to that by the piece. Of lines that are alike the
+ * say how it was counted belongs to one by the piece, and without such to any of its product. Of lines that are alike the
  * first one received belongs to the first one ordered.
  */
-export function orderedLines(items: Items, received: readonly ReceivedItem[]): (PurchaseOrderItem | undefined)[] {
+export function orderedLines(
+  items: Items,
+  received: readonly Partial<ReceivedItem>[],
+): (PurchaseOrderItem | undefined)[] {
   const taken = new Set<PurchaseOrderItem>();
   return received.map((line) => {
     const ofProduct = items.filter(({ productId }) => figure(productId) === figure(line.productId));
-    const isOnly = !line.orderMode && ofProduct.length === 1;
-    const alike = isOnly ? ofProduct : ofProduct.filter((item) => isByTheCase(item) === isByTheCase(line));
+    const ofUnit = ofProduct.filter((item) => isByTheCase(item) === isByTheCase(line));
+    const alike = line.orderMode || ofUnit.length > 0 ? ofUnit : ofProduct;
     const ordered = alike.find((item) => !taken.has(item)) ?? alike[0];
     if (ordered) taken.add(ordered);
     return ordered;
