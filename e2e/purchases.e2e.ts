@@ -38,8 +38,14 @@ test('goods are ordered, counted in at a higher cost, paid and done with', async
   await order.getByRole('button', { name: 'Pay' }).click();
   await dialog.getByRole('button', { name: 'Pay ₱24.00' }).click();
   await order.getByText('Fully paid').waitFor();
+  // The answer gets lost: the order lies on another pile already, and the question still stands.
+  await page.route('**/mark-complete', (route) => route.fetch().then(() => route.abort()), { times: 1 });
   await order.getByRole('button', { name: 'Complete' }).click();
   await dialog.getByRole('button', { name: 'Complete' }).click();
+  await page.getByText('No orders match these filters').waitFor();
+  await dialog.getByText('The server does not answer').waitFor();
+  await dialog.getByRole('button', { name: 'Complete' }).click();
+  await dialog.waitFor({ state: 'detached' });
   await page.getByText('No orders match these filters').waitFor();
   await page.getByRole('button', { name: 'Complete 1' }).click();
   await order.getByRole('button', { name: 'Bayview Bottlers' }).click();

@@ -11,6 +11,7 @@ import {
   cx,
   ErrorLine,
   look,
+  NotLoaded,
   NumericInput,
   Picker,
   ScanIconButton,
@@ -28,7 +29,7 @@ export function OrderItems({
   subtotal,
   isReceived,
 }: OrderPartProps & { subtotal: number; isReceived: boolean }) {
-  const { data: products } = useProducts();
+  const { data: products, error: notLoaded, refetch } = useProducts();
   const { data: suppliers = [] } = useSuppliers();
   const known = useMemo(() => new Map(products?.map((product) => [product.id, product])), [products]);
   const [error, setError] = useState('');
@@ -85,9 +86,16 @@ export function OrderItems({
           ))}
         </div>
       )}
-      {!isReceived && (
-        <AddProduct products={products} isThere={({ id }) => items.some((line) => line.productId === id)} onAdd={add} />
-      )}
+      {!isReceived &&
+        (!products && notLoaded ? (
+          <NotLoaded line title="The products did not load." error={notLoaded} again={() => refetch()} />
+        ) : (
+          <AddProduct
+            products={products}
+            isThere={({ id }) => items.some((line) => line.productId === id)}
+            onAdd={add}
+          />
+        ))}
       {error && (
         <div className="mt-2">
           <ErrorLine>{error}</ErrorLine>

@@ -1,14 +1,15 @@
 import { useState } from 'react';
 import { createSupplier, useSuppliers } from '../../catalog/api.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Button, ErrorLine, Field, Input, Select, useAct } from '../../ui/index.ts';
+import { Button, ErrorLine, Field, Input, NotLoaded, Select, useAct } from '../../ui/index.ts';
 import type { OrderPartProps } from './orderDialog.tsx';
 
 const NEW = '__new__';
 
 /** Who is ordered from. Somebody who is not in the list yet is added on the spot. */
 export function OrderSupplier({ draft: { supplier, supplierContact }, change }: OrderPartProps) {
-  const { data: suppliers = [] } = useSuppliers();
+  const { data, error, refetch } = useSuppliers();
+  const suppliers = data ?? [];
   const [isAdding, setAdding] = useState(false);
   const names = suppliers.map(({ companyName }) => companyName);
 
@@ -41,6 +42,15 @@ export function OrderSupplier({ draft: { supplier, supplierContact }, change }: 
           onChange={(supplierContact) => change({ supplierContact })}
         />
       </Field>
+      {!data && error && (
+        <NotLoaded
+          line
+          className="col-span-full"
+          title="The suppliers did not load."
+          error={error}
+          again={() => refetch()}
+        />
+      )}
       {isAdding && (
         <NewSupplier
           onAdded={(supplier, supplierContact) => {

@@ -20,6 +20,7 @@ import { netQuantity } from '../../../domain/purchasing/receiving.ts';
 import { useProducts } from '../../catalog/api.ts';
 import { useRecording } from '../../shell/recording.ts';
 import {
+  Button,
   cx,
   Dialog,
   FormDialog,
@@ -43,7 +44,13 @@ export function ReceiveDialog({ order, onClose }: { order: PurchaseOrder; onClos
   const note = [order.supplier, order.supplierContact].filter(Boolean).join(' · ');
   if (!products.data) {
     return (
-      <Dialog title={title} note={note} className={WIDE} onClose={onClose}>
+      <Dialog
+        title={title}
+        note={note}
+        className={WIDE}
+        foot={<Button onClick={onClose}>Cancel</Button>}
+        onClose={onClose}
+      >
         <Loaded query={products} failed="The products did not load">
           {() => null}
         </Loaded>

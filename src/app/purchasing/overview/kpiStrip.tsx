@@ -37,7 +37,7 @@ export function KpiStrip({
         <Figure
           label="Purchase Orders"
           amount={count(known.filter(({ status }) => status !== 'cancelled').length)}
-          note={`${unpaid} pending payment`}
+          note={orders ? `${unpaid} pending payment` : 'pending payment'}
           tone="text-accent-strong"
         />
       </div>
@@ -60,7 +60,7 @@ export function KpiStrip({
             <Figure
               label={`Expenses (${periodLabel})`}
               amount={listed ? formatMoney(spent.total) : '—'}
-              note={countOf(expenses?.length ?? 0, 'entry', 'entries')}
+              note={expenses ? countOf(expenses.length, 'entry', 'entries') : 'entries'}
               tone={spent.total > 0 && 'text-danger'}
             />
           </div>
