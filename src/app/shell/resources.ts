@@ -16,7 +16,7 @@ export const resources = {
   'audit-log': [],
   'books-purchases': ['purchaseOrders'],
   // Not of sales: every sale of every till would read a month anew.
-  'books-report': ['purchaseOrders', 'funds'],
+  'books-report': ['purchaseOrders', 'funds', 'remittance'],
   'books-sales': [],
   branches: ['branches'],
   branchStock: ['stock'],
