@@ -13,6 +13,8 @@ export async function payrollFigures(shop: BenchShop): Promise<Figure[]> {
   const listed = await median(() => shop.ask('GET', `${path}&dailyBreakdown=false`), 20);
   const printed = await median(() => shop.ask('GET', path), 20);
   const beside = await medianOfReads(database, [period('01'), period('15')]);
+  const report: unknown = JSON.parse((await shop.ask('GET', path)).text);
+  const besidePapers = await medianOfReads(database, [period('01'), period('15')], report);
   const year = await median(() => shop.ask('GET', `/api/thirteenth-month?year=${YEAR}`), 5);
   const readsOfYear = await medianOfReads(database, [`${YEAR}-01-01`, `${YEAR}-12-31`]);
 
@@ -30,17 +32,24 @@ export async function payrollFigures(shop: BenchShop): Promise<Figure[]> {
   const against = 'its bare reads over HTTP';
   return [
     { name: `payroll of ${STAFF} staff for half a month`, took: listed, beside, unit, against, wanted: '3 ×' },
-    { name: 'the same with all that papers tell', took: printed, beside, unit, against, wanted: '4 ×' },
+    {
+      name: 'the same with all that papers tell',
+      took: printed,
+      beside: besidePapers,
+      unit,
+      against: 'the reads, and an answer as long',
+      wanted: '3 ×',
+    },
     { name: 'their 13th month, of a whole year', took: year, beside: readsOfYear, unit, against, wanted: '3 ×' },
     { name: 'a sale meanwhile', took: meanwhile, beside: alone, unit, against: 'a sale alone', wanted: '2 ×' },
   ];
 }
 
-async function medianOfReads(database: Database, days: string[]): Promise<number> {
+async function medianOfReads(database: Database, days: string[], answer?: unknown): Promise<number> {
   const bare = await openBareServer(async () => {
     const rows = [];
     for (const text of READS) rows.push(await database.all(text, text.includes('?') ? days : []));
-    return rows;
+    return answer ?? rows;
   });
   const time = await median(() => bare.ask('GET', '/'), 10);
   bare.close();
