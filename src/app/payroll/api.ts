@@ -33,7 +33,7 @@ export const usePayroll = ({ asOf, branchId }: { asOf?: string; branchId: string
   });
 /** The same with all that papers tell. */
 export const loadPayroll = (filter: { asOf?: string; branchId: string; userId?: number }) =>
-  get<PayrollReport>(`/api/attendance/payroll${filterQuery(filter)}`);
+  get<PayrollReport & { dataSource: DataSource }>(`/api/attendance/payroll${filterQuery(filter)}`);
 /** Of one person, whatever their branch. */
 export const useOwnPay = (userId: number) =>
   useQuery({

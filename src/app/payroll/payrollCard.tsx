@@ -48,7 +48,14 @@ export function PayrollCard() {
   }
 
   const open = (paper: Paper, userId?: number) =>
-    act(async () => setOpened({ paper, report: await loadPayroll({ asOf, branchId, userId }) }));
+    act(async () => {
+      const report = await loadPayroll({ asOf, branchId, userId });
+      // The list may be the store server's, and the connection gone since: no paper says less than the list.
+      if (isPartial(report) && !isPartial(payroll.data)) {
+        throw new Error("This device doesn't have the whole period, and the store server can't be reached.");
+      }
+      setOpened({ paper, report });
+    });
 
   return (
     <Card
@@ -124,6 +131,8 @@ export function PayrollCard() {
   );
 }
 
+const isPartial = (report?: { dataSource: DataSource }) => report?.dataSource === 'local-partial-cloud-unreachable';
+
 function dayBeside(day: string, step: number): string {
   const [year = 0, month = 1, date = 1] = day.split('-').map(Number);
   return formatLocalDate(new Date(year, month - 1, date + step));
@@ -172,7 +181,7 @@ function Source({ dataSource }: { dataSource: DataSource }) {
     );
   }
   return (
-    dataSource === 'local-partial-cloud-unreachable' && (
+    isPartial({ dataSource }) && (
       <Badge
         tone="Amber"
         title="This period isn't fully synced to this device, and the cloud couldn't be reached to fetch the rest — some staff here may be missing days worked and pay."
