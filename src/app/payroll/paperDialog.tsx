@@ -60,6 +60,8 @@ function Preview({ document, width }: { document: string; width?: string }) {
     <iframe
       title="Preview"
       sandbox="allow-same-origin"
+      // With the focus in it Escape would not close the dialog.
+      tabIndex={-1}
       srcDoc={document}
       style={{ height, width }}
       onLoad={({ currentTarget }) =>
