@@ -93,9 +93,11 @@ async function fill(database: Database): Promise<void> {
           'Product ' || (i * 7919 % ${products} + 1), '1', '' || (10 + i % 300), '' || (8 + i % 240), '' || (10 + i % 300),
           ${now} FROM n;
       ${count(purchases)} INSERT INTO purchase_orders (id, sync_id, orvek_account_id, po_number, branch_id, supplier, status,
-          order_date, items, received_items, total_cost, updated_at)
+          order_date, items, received_items, total_cost, amount_paid, payment_status, updated_at)
         SELECT i, 'purchase-' || i, 2, 'PO-' || i, 1, 'Supplier ' || (i % 120 + 1), 'received', ${now} - (${purchases} - i) * 9e6,
-          ${PURCHASED}, ${PURCHASED}, '12000', ${now} FROM n;
+          ${PURCHASED}, ${PURCHASED}, '12000', '12000', 'paid', ${now} FROM n;
+      INSERT INTO purchase_order_payments (id, sync_id, orvek_account_id, po_id, amount, method, paid_by_name, paid_at, updated_at)
+        SELECT id, 'supplier-payment-' || id, 2, id, '12000', 'cash', 'Bench Admin', order_date, ${now} FROM purchase_orders;
       ${count(registerSessions)} INSERT INTO cash_funds (id, sync_id, orvek_account_id, branch_id, device_id, user_id, user_name,
           date, open_amount, open_time, close_amount, close_time, adjustments, updated_at)
         SELECT i, 'fund-' || i, 2, 1, 'till-1', 1, 'Bench Admin', date((${now} - (${registerSessions} - i) * 19e6) / 1000, 'unixepoch'),
