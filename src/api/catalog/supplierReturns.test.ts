@@ -35,6 +35,12 @@ test('a claim sent again after a lost answer takes the goods once', async () => 
   expect(await stock()).toBe(6);
 });
 
+test('of many claims the latest are listed, and all that are pending', async () => {
+  for (let at = 0; at < 201; at++) await claim({ quantity: 1 });
+  const count = async (query: string) => (await device.ask('GET', `/supplier-returns${query}`)).body.length;
+  expect([await count(''), await count('?status=pending')]).toEqual([200, 201]);
+});
+
 test('a refund is an amount, and moves no stock', async () => {
   const { id } = (await claim({ type: 'return', quantity: '3' })).body;
   expect((await settle(id, { action: 'refunded', refundAmount: 0 })).status).toBe(400);

@@ -24,7 +24,7 @@ const MOST = 200;
 supplierReturns.get('/', requireRole('manager', 'admin'), async (req, res) => {
   const status = known(['pending', ...CLAIM_SETTLEMENTS])(req.query.status);
   const supplierId = queryNumber(req, 'supplierId');
-  const claims = await req.db
+  const claims = req.db
     .select()
     .from(t)
     .where(
@@ -34,9 +34,9 @@ supplierReturns.get('/', requireRole('manager', 'admin'), async (req, res) => {
         supplierId === undefined ? undefined : eq(t.supplierId, supplierId),
       ),
     )
-    .orderBy(desc(t.createdAt), desc(t.id))
-    .limit(MOST);
-  res.json<SupplierReturn[]>(claims);
+    .orderBy(desc(t.createdAt), desc(t.id));
+  // Of those that wait for the supplier none is forgotten.
+  res.json<SupplierReturn[]>(await (status === 'pending' ? claims : claims.limit(MOST)));
 });
 
 supplierReturns.post('/', requireRole('cashier', 'manager', 'admin'), async (req, res) => {
