@@ -39,6 +39,12 @@ test('a day with every kind of entry adds up', () => {
   ]);
 });
 
+test('a debt that is paid by e-wallet is in the only account of the shift', () => {
+  const one = { ...register, ewalletAdjustments: [] };
+  const { ewalletAccounts } = tallyRegister({ ...day, register: one, orders: [], remittances: [] });
+  expect(ewalletAccounts).toMatchObject([{ accountId: 'A', parts: { utang: 25 }, expected: 525 }]);
+});
+
 test('what was counted is compared to the centavo; money without an account is taken as present', () => {
   // 1805.25
   const denomCounts = { b1000: '1', b500: '1', b200: '1', b100: '1', c5: '1', c025: '1', b20: 'x' };

@@ -233,11 +233,7 @@ export function ewalletExpectedByAccount(
     const part = entry.type ?? (isPrepaidLoad(entry) ? 'load' : 'payInOut');
     add(entry.ewalletAccountSyncId, part, entry.amount);
   }
-  if (utangEwallet) {
-    const parts = buckets.get(null) ?? { ...NOTHING };
-    parts.utang += utangEwallet;
-    buckets.set(null, parts);
-  }
+  if (utangEwallet) add(null, 'utang', utangEwallet);
   const rows = [...buckets].map(([accountId, parts]) => ({
     accountId,
     label: labelOf(accountId, accounts),
