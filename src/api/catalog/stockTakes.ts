@@ -186,7 +186,7 @@ async function stockWhenCounted(work: Work, { branchId, counts }: Stored) {
 }
 
 const SOLD_SINCE_COUNTED = `
-  WITH counted AS (SELECT CAST(key AS INTEGER) AS id, value ->> 'countedAt' AS at FROM json_each(?2))
+  WITH counted AS MATERIALIZED (SELECT CAST(key AS INTEGER) AS id, value ->> 'countedAt' AS at FROM json_each(?2))
   SELECT counted.id, total((CAST(line.quantity AS REAL) - line.refunded_qty)
     * CASE line.price_type WHEN 'wholesale' THEN max(line.packs_per_unit, 1) ELSE 1 END)
   FROM orders sale
