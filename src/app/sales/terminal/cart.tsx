@@ -91,7 +91,7 @@ function EmptyCart({ lockedBy }: { lockedBy: string | null }) {
 function LockedBy({ name }: { name: string | null }) {
   if (!name) return null;
   return (
-    <div className="flex items-center gap-3 bg-amber-soft px-3 py-2.5 text-sm text-amber">
+    <div className="flex items-center gap-3 bg-amber-soft px-4 py-2.5 text-sm text-amber phone:px-3">
       <p className="flex-1">{name} has the register open on this terminal.</p>
       <TakeOverTerminal className="text-sm! text-ink!" />
     </div>
