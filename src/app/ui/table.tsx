@@ -408,7 +408,11 @@ function Block<Row>({
       {columns
         .filter(({ names }) => names)
         .map((column) => (
-          <th key={column.name} scope="row" className={cx('min-w-0 flex-1 basis-1/2 font-medium', column.className)}>
+          <th
+            key={column.name}
+            scope="row"
+            className={cx('min-w-0 flex-1 basis-1/2 self-center font-medium', column.className)}
+          >
             {contentOf(column)}
           </th>
         ))}
