@@ -1,6 +1,14 @@
 import { expect, test } from 'vitest';
 import type { ProductRecord } from '../catalog/products.ts';
-import { costChanges, deliveryRows, deliveryTotals, markupText, priceState, withRowChanged } from './deliveryForm.ts';
+import {
+  costChanges,
+  deliveryRows,
+  deliveryTotals,
+  markupText,
+  priceState,
+  priceUpdates,
+  withRowChanged,
+} from './deliveryForm.ts';
 import type { PurchaseOrder } from './purchaseOrders.ts';
 
 const products = (details: object) =>
@@ -35,6 +43,14 @@ test('a product in two lines has one new price, wherever it is typed', () => {
     { newPricePiece: 16, receivedQty: 1 },
     { newPricePiece: 16, receivedQty: 6 },
   ]);
+});
+
+test('only prices that are new are sent', () => {
+  const known = products({ costPrice: 12, priceWholesale: 300 });
+  const [row] = deliveryRows(order({}), known);
+  expect(priceUpdates([row!], known)).toBeUndefined();
+  const typed = [{ ...row!, newPricePiece: 14, newPriceWholesale: 0 }];
+  expect(priceUpdates(typed, known)).toEqual([{ productId: 1, newPricePiece: 14 }]);
 });
 
 test('a price tells what it earns, and whether that is as before', () => {

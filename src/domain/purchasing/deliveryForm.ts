@@ -126,14 +126,18 @@ export function costChanges(
   return { count, reason: causes.join(' and ') || 'the new unit prices' };
 }
 
-/** A price that was cleared stays as it is. */
-export function priceUpdates(rows: readonly DeliveryRow[]): PriceUpdate[] | undefined {
+/**
+ * The new prices. One that was cleared stays as it is, and so does one that is as it was: somebody else may have changed
+ * it while the goods were being counted.
+ */
+export function priceUpdates(rows: readonly DeliveryRow[], products: Products): PriceUpdate[] | undefined {
+  const ifNew = (price: number, before = 0) => (price > 0 && price !== before ? price : undefined);
   const updates = rows
-    .filter(({ newPricePiece, newPriceWholesale }) => newPricePiece > 0 || newPriceWholesale > 0)
     .map(({ productId, newPricePiece, newPriceWholesale }) => ({
       productId,
-      newPricePiece: newPricePiece > 0 ? newPricePiece : undefined,
-      newPriceWholesale: newPriceWholesale > 0 ? newPriceWholesale : undefined,
-    }));
+      newPricePiece: ifNew(newPricePiece, products.get(productId)?.pricePiece),
+      newPriceWholesale: ifNew(newPriceWholesale, products.get(productId)?.priceWholesale),
+    }))
+    .filter(({ newPricePiece, newPriceWholesale }) => newPricePiece || newPriceWholesale);
   return updates.length > 0 ? updates : undefined;
 }

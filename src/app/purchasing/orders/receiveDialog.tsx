@@ -1,4 +1,4 @@
-import { type ReactNode, useMemo } from 'react';
+import { type ReactNode, useState } from 'react';
 import type { ProductRecord } from '../../../domain/catalog/products.ts';
 import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
 import { figure } from '../../../domain/numbers.ts';
@@ -77,10 +77,9 @@ function DeliveryForm({
   products: ProductRecord[];
   onClose: () => void;
 }) {
-  const known = useMemo(() => new Map(products.map((product) => [product.id, product])), [products]);
-  // Once, when it opens: prices that somebody looks at don't change by themselves.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
-  const ordered = useMemo(() => ({ rows: deliveryRows(order, known) }), []);
+  // As they are when it opens: prices that somebody looks at don't change by themselves.
+  const [known] = useState(() => new Map(products.map((product) => [product.id, product])));
+  const [ordered] = useState(() => ({ rows: deliveryRows(order, known) }));
   // What was counted before is of no use once the form would begin otherwise, or more has come.
   const about = JSON.stringify([order.id, ordered, order.receivedItems]);
   const draft = useFormDraft(unfinished, about, ordered);
@@ -104,7 +103,7 @@ function DeliveryForm({
           receivePurchaseOrder(order.id, {
             requestId,
             receivedItems: rows,
-            priceUpdates: priceUpdates(rows),
+            priceUpdates: priceUpdates(rows, known),
             markComplete: false,
           }),
         )
