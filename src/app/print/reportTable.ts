@@ -22,10 +22,12 @@ export function reportTableA4({
     facts: [`${end(days.from)} → ${end(days.to)} · ${scope}`, `printed ${new Date().toLocaleString('en-PH')}`],
     rows,
     columns: header.map(({ label, num, money }, at) => {
-      const written = (cell: string | number | undefined) =>
-        typeof cell === 'number'
-          ? cell.toLocaleString('en-PH', { minimumFractionDigits: money ? 2 : 0, maximumFractionDigits: 2 })
-          : cell;
+      // Made once: a year of sales has a hundred thousand rows.
+      const figures = new Intl.NumberFormat('en-PH', {
+        minimumFractionDigits: money ? 2 : 0,
+        maximumFractionDigits: 2,
+      });
+      const written = (cell: string | number | undefined) => (typeof cell === 'number' ? figures.format(cell) : cell);
       return { name: label, number: num, cell: (row) => written(row[at]) ?? '', total: written(footer?.[at]) };
     }),
   });
