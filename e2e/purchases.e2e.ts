@@ -36,6 +36,13 @@ test('goods are ordered, counted in at a higher cost, paid and done with', async
   expect((await owner.get(`/api/products/${soda.id}`)).body).toMatchObject({ stock: 12, pricePiece: 15.6 });
 
   await order.getByRole('button', { name: 'Pay' }).click();
+  // Nothing below the dialog hears the second click.
+  await page.evaluate(() => {
+    document.body.addEventListener('click', ({ detail }) => document.body.setAttribute('data-heard', String(detail)));
+  });
+  await dialog.getByRole('button', { name: 'Cancel' }).dblclick();
+  expect(await page.locator('body').getAttribute('data-heard')).toBe('1');
+  await order.getByRole('button', { name: 'Pay' }).click();
   await dialog.getByRole('button', { name: 'Pay ₱24.00' }).click();
   await order.getByText('Fully paid').waitFor();
   // The answer gets lost: the order lies on another pile already, and the question still stands.

@@ -69,6 +69,7 @@ export function Dialog({
   const body = useRef<HTMLDivElement>(null);
   const [{ reason, times }, reasonLine] = useReasonLine();
   const tellObstacle = useObstacle(obstacle, reasonLine);
+  useEffect(() => overlookSecondClick, []);
 
   function onKeyDown(event: KeyboardEvent<HTMLElement>) {
     if (!onEnter || event.defaultPrevented || !isConfirming(event.nativeEvent)) return;
@@ -132,6 +133,17 @@ export function Dialog({
       </Radix.Portal>
     </Radix.Root>
   );
+}
+
+/** The second press of a double click on what closed a dialog is not meant for what lies below it. */
+function overlookSecondClick() {
+  const overlook = (event: MouseEvent) => {
+    if (event.detail < 2) return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  addEventListener('click', overlook, true);
+  setTimeout(() => removeEventListener('click', overlook, true), DOUBLE_CLICK_MS);
 }
 
 /** The part of a dialog's body that says what it is about: read out with the title, when it opens. */
