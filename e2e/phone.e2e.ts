@@ -80,6 +80,11 @@ test('the page opens without a connection, in one tab at a time', async () => {
   await page.getByRole('button', { name: 'Open menu' }).click();
   await page.getByRole('link', { name: 'Inventory' }).click();
   await page.getByText('Soap').first().waitFor();
+  // What is only on the server is not shown as if there were none.
+  await page.getByRole('button', { name: 'Open menu' }).click();
+  await page.getByRole('link', { name: 'Books' }).click();
+  await page.getByRole('tab', { name: 'Z-Readings' }).click();
+  await page.getByText("The server can't be reached. Older records may be missing here.").waitFor();
   await page.goto('/');
   await page.getByText('Cart is empty').waitFor();
 

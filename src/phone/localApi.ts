@@ -39,9 +39,9 @@ export async function buildEngine(
   const dispatch = buildDispatcher(apiRoutes(accounts, managedDevices), database, host);
   const answer: Answer = async ({ body: sent, ...request }) => {
     const result = await dispatch({ ...request, body: sent ?? undefined }, session);
-    const { status, body, type } = result;
+    const { status, body, type, headers } = result;
     if (type !== 'json' || body === undefined || body === null) return toResponse(result);
-    return new TextResponse(body instanceof JsonText ? body.text : JSON.stringify(body), status);
+    return new TextResponse(body instanceof JsonText ? body.text : JSON.stringify(body), status, headers);
   };
   return { answer, sync };
 }

@@ -17,21 +17,25 @@ interface Question {
   headers?: Record<string, string>;
   /** For the whole call, until the last byte. */
   timeoutMs?: number;
+  /** After so long without an answer the server is taken for gone. */
+  connectMs?: number;
 }
 
 const CALL_MS = 120_000;
 const CONNECT_MS = 15_000;
+/** Somebody looks at a screen that the device can fill itself. */
+const CONNECT_MS_OF_SCREENS = 4_000;
 
 /** Rejects only when there was no answer. */
 export async function askServer(access: ServerAccess, path: string, question: Question = {}): Promise<Response> {
-  const { body, headers, timeoutMs = CALL_MS } = question;
+  const { body, headers, timeoutMs = CALL_MS, connectMs = CONNECT_MS } = question;
   const stop = new AbortController();
   const timeout = AbortSignal.timeout(timeoutMs);
   timeout.addEventListener('abort', () => stop.abort(timeout.reason));
   // A long answer may take its time, but only from a server that is there.
   const doubt = setTimeout(async () => {
-    if (!(await isReachable(access, CONNECT_MS / 2))) stop.abort(new Error('no connection'));
-  }, CONNECT_MS / 2);
+    if (!(await isReachable(access, connectMs / 2))) stop.abort(new Error('no connection'));
+  }, connectMs / 2);
   try {
     return await networkFetch(addressOf(access, path), {
       method: body ? 'POST' : 'GET',
@@ -73,7 +77,7 @@ export async function fetchJsonFromCloud(
 ): Promise<CloudFetchResult> {
   if (!access) return { ok: false, reason: 'Sync is not configured — sign in with your Orvek account first.' };
   try {
-    const response = await askServer(access, pathAndQuery, { headers, timeoutMs });
+    const response = await askServer(access, pathAndQuery, { headers, timeoutMs, connectMs: CONNECT_MS_OF_SCREENS });
     if (response.ok) return { ok: true, data: await response.json() };
     return { ok: false, reason: `cloud ${pathAndQuery} responded ${response.status} ${response.status}` };
   } catch (error) {

@@ -5,7 +5,7 @@
 export class TextResponse extends Response {
   readonly #text: string;
 
-  constructor(text: string, status: number) {
+  constructor(text: string, status: number, headers: Iterable<[string, string]> = []) {
     const bytes = new ReadableStream<Uint8Array>(
       {
         pull(controller) {
@@ -16,7 +16,7 @@ export class TextResponse extends Response {
       // Made only for those who ask for bytes.
       { highWaterMark: 0 },
     );
-    super(bytes, { status, headers: { 'content-type': 'application/json' } });
+    super(bytes, { status, headers: [['content-type', 'application/json'], ...headers] });
     this.#text = text;
   }
 

@@ -50,6 +50,7 @@ test.each([
 test.each([
   ['the credit payments of an older register', '/customers/ledger/all', '/api/sync/customer-ledger', 'deviceId=till'],
   ['what sold best in a year', '/dashboard/product-sales', '/api/sync/product-sales', 'cashierId=7'],
+  ['what was voided long ago', '/audit-log', '/api/sync/audit-log', 'action=void'],
 ])('a phone that lacks the days before hears from the server %s', async (_, path, onServer, filter) => {
   const { asked, device } = await startPhone();
   const { body } = await device.ask('GET', `${path}?from=${dayAgo(2)}&${filter}`);

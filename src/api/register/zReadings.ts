@@ -5,6 +5,8 @@ import { BRANCH_DENIED, branchPredicate, requestedBranchScope } from '../frame/b
 import { findSent, insertRow, ofAccount } from '../frame/changes.ts';
 import { instant, isNumeric, optionalText } from '../frame/fields.ts';
 import { requireRole } from '../frame/guards.ts';
+import { readHistory } from '../frame/history.ts';
+import { resolveTz } from '../frame/localDays.ts';
 import type { Body, RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -18,6 +20,9 @@ const MOST = 200;
 zReadings.get('/', requireRole('admin', 'manager', 'multibranch'), async (req, res) => {
   const scope = await requestedBranchScope(req);
   if (scope.mode === 'deny') refuse(403, BRANCH_DENIED);
+  const tz = resolveTz(req.header('x-orvek-tz'));
+  const { data } = await readHistory(req, res, { path: '/api/sync/z-readings', scope, tz });
+  if (data) return res.json<unknown>(data);
   const readings = await req.db
     .select()
     .from(t)

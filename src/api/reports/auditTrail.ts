@@ -4,9 +4,11 @@ import { type AuditLogEntry, auditTrailCsv } from '../../domain/reports/auditTra
 import { ofAccount } from '../frame/changes.ts';
 import { sendCsv } from '../frame/csvFile.ts';
 import { requireRole } from '../frame/guards.ts';
+import { readHistory } from '../frame/history.ts';
 import { during } from '../frame/localDays.ts';
 import { longRead } from '../frame/longRead.ts';
 import { queryText, type RouteRequest } from '../frame/request.ts';
+import type { RouteResponse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { periodOf } from './soldOrders.ts';
 
@@ -16,20 +18,24 @@ export const auditTrail = Router();
 const MOST_ENTRIES = 1000;
 
 auditTrail.get('/', requireRole('admin', 'manager'), longRead, async (req, res) => {
-  res.json<AuditLogEntry[]>(await readTrail(req));
+  res.json<AuditLogEntry[]>(await readTrail(req, res));
 });
 
 auditTrail.get('/export.csv', requireRole('admin', 'manager'), longRead, async (req, res) => {
-  sendCsv(req, res, 'audit-trail', auditTrailCsv(await readTrail(req)));
+  sendCsv(req, res, 'audit-trail', auditTrailCsv(await readTrail(req, res)));
 });
 
 /** The newest first, in all branches. */
-async function readTrail(req: RouteRequest): Promise<AuditLogEntry[]> {
+async function readTrail(req: RouteRequest, res: RouteResponse): Promise<AuditLogEntry[]> {
+  const { from, to, tz } = periodOf(req);
   const action = queryText(req, 'action');
+  const query = { from, to, action };
+  const { data } = await readHistory(req, res, { table: t, path: '/api/sync/audit-log', query, tz });
+  if (data) return data as AuditLogEntry[];
   const rows = await req.db
     .select()
     .from(t)
-    .where(and(ofAccount(req, t), during(t.createdAt, periodOf(req)), action ? eq(t.action, action) : undefined))
+    .where(and(ofAccount(req, t), during(t.createdAt, { from, to, tz }), action ? eq(t.action, action) : undefined))
     .orderBy(desc(t.createdAt))
     .limit(MOST_ENTRIES);
   return rows.map(({ syncId, orvekAccountId, createdAt, ...entry }) => ({

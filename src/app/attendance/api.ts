@@ -16,6 +16,7 @@ import type { AttendanceSummary } from '../../domain/attendance/summary.ts';
 import type { Days } from '../../domain/period.ts';
 import { filterQuery, get, patch, post, put, query, remove } from '../shell/api.ts';
 import { download } from '../shell/download.ts';
+import { useHistory } from '../shell/queries.ts';
 
 export const checkScheduleLock = (now: { localDate: string; localTime: string }) =>
   get<ScheduleLockStatus>(`/api/attendance/schedule-lock-check${query(now)}`);
@@ -93,9 +94,8 @@ interface RecordFilter extends Partial<Days> {
 }
 /** The last thousand time records, newest first. */
 export const useAttendance = ({ from, to, userId, status }: RecordFilter, enabled = true) =>
-  useQuery({
+  useHistory<AttendanceRecord>(`/api/attendance${filterQuery({ from, to, userId, status })}`, {
     queryKey: ['attendance', 'list', from, to, userId, status],
-    queryFn: () => get<AttendanceRecord[]>(`/api/attendance${filterQuery({ from, to, userId, status })}`),
     refetchOnWindowFocus: true,
     enabled,
   });

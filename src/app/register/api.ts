@@ -26,6 +26,7 @@ import type { ShiftTakings } from '../../domain/register/tally.ts';
 import type { ZReading, ZReadingRequest, ZReportContext } from '../../domain/register/zReading.ts';
 import type { DeviceBranchLock } from '../../domain/store/devices.ts';
 import { filterQuery, get, getDeviceId, patch, post, put, query, remove } from '../shell/api.ts';
+import { useHistory } from '../shell/queries.ts';
 
 export interface OpenRegisterRequest {
   openAmount: number;
@@ -166,10 +167,7 @@ export const useHeldEwalletAccounts = () =>
   });
 
 export const useRemittances = (filter: RemittanceFilter) =>
-  useQuery({
-    queryKey: ['/api/remittance', filter],
-    queryFn: () => get<RemittanceTransaction[]>(`/api/remittance${filterQuery(filter)}`),
-  });
+  useHistory<RemittanceTransaction>(`/api/remittance${filterQuery(filter)}`, { queryKey: ['/api/remittance', filter] });
 export const createRemittance = (remittance: NewRemittance) =>
   post<RemittanceTransaction>('/api/remittance', { ...remittance, deviceId: getDeviceId() });
 export const updateRemittance = (id: number, form: Partial<RemittanceForm>) =>

@@ -3,13 +3,15 @@ import { type ReactNode, useState } from 'react';
 import { Button } from './button.tsx';
 import { cx, look } from './classes.ts';
 import { apiErrorMessage } from './errors.ts';
-import { ErrorLine, Text } from './text.tsx';
+import { ErrorLine, Notice, Text } from './text.tsx';
 
 /** What `useQuery` answers, as far as it is needed to draw it. */
 interface Asked<Data> {
   data: Data | undefined;
   error: unknown;
   refetch: () => unknown;
+  /** A phone lacks the older rows, and the shop's server didn't answer. */
+  isPartial?: boolean;
 }
 
 /**
@@ -30,7 +32,18 @@ export function Loaded<Data>({
   loading?: ReactNode;
   children: (data: Data) => ReactNode;
 }) {
-  if (query.data !== undefined) return children(query.data);
+  if (query.data !== undefined) {
+    return (
+      <>
+        {query.isPartial && (
+          <Notice role="status" tone="Amber">
+            The server can't be reached. Older records may be missing here.
+          </Notice>
+        )}
+        {children(query.data)}
+      </>
+    );
+  }
   return query.error ? <NotLoaded title={failed} error={query.error} again={query.refetch} /> : loading;
 }
 

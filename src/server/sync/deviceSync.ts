@@ -98,6 +98,8 @@ const HISTORY_READS: readonly [string, string][] = [
   ['/attendance', '/attendance'],
   ['/payroll', '/attendance/payroll'],
   ['/thirteenth-month', '/thirteenth-month'],
+  ['/z-readings', '/z-readings'],
+  ['/audit-log', '/audit-log'],
   ['/books', '/books/report'],
   ['/books/sales', '/books/sales'],
   ['/books/purchases', '/books/purchases'],

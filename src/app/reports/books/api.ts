@@ -3,6 +3,7 @@ import type { ZReading } from '../../../domain/register/zReading.ts';
 import type { AuditLogEntry } from '../../../domain/reports/auditTrail.ts';
 import type { BooksReport, PurchaseBook, SalesBook } from '../../../domain/reports/books.ts';
 import { get, query } from '../../shell/api.ts';
+import { useHistory } from '../../shell/queries.ts';
 
 /** A month of one branch, or of all. */
 export interface BooksPeriod {
@@ -29,13 +30,9 @@ export const usePurchaseBook = (period: BooksPeriod) =>
     queryFn: () => get<PurchaseBook>(`/api/books/purchases${query(period)}`),
   });
 /** The last 200, of all months and branches. */
-export const useZReadings = () =>
-  useQuery({ queryKey: ['z-readings'], queryFn: () => get<ZReading[]>('/api/z-readings') });
+export const useZReadings = () => useHistory<ZReading>('/api/z-readings', { queryKey: ['z-readings'] });
 export const useAuditTrail = ({ from, to }: BooksPeriod) =>
-  useQuery({
-    queryKey: ['audit-log', from, to],
-    queryFn: () => get<AuditLogEntry[]>(`/api/audit-log${query({ from, to })}`),
-  });
+  useHistory<AuditLogEntry>(`/api/audit-log${query({ from, to })}`, { queryKey: ['audit-log', from, to] });
 
 /** Where each book is to be had as a file. */
 export const exportPaths = {

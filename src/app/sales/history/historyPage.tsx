@@ -17,7 +17,6 @@ import {
   Empty,
   Loaded,
   look,
-  Notice,
   SearchField,
   Table,
   useGlobalSearch,
@@ -85,12 +84,10 @@ export default function HistoryPage() {
           className="orders-search ml-auto w-80 phone:w-full"
         />
       </div>
-      {pages.data?.pages.some(({ isPartial }) => isPartial) && (
-        <Notice role="status" tone="Amber">
-          The server can't be reached. Older sales may be missing here.
-        </Notice>
-      )}
-      <Loaded query={{ ...pages, data: orders }} failed="Couldn't load your sales">
+      <Loaded
+        query={{ ...pages, data: orders, isPartial: pages.data?.pages.some(({ isPartial }) => isPartial) }}
+        failed="Couldn't load your sales"
+      >
         {(orders) => (
           <Table
             label="Sales"

@@ -23,24 +23,25 @@ export function OrvekAccountCard() {
       }
       className="settings-account-card"
     >
-      <OnlyInBrowser what="Account management" />
-      {account?.emailVerified === false && <EmailVerification email={email} />}
-      <Tabs
-        label="Orvek Account"
-        tabs={[
-          { value: 'email', label: 'Change Email' },
-          { value: 'password', label: hasPassword ? 'Change Password' : 'Set Password' },
-          { value: 'delete', label: 'Delete Account', className: 'text-danger! aria-selected:border-danger!' },
-        ]}
-        chosen={tab}
-        onChange={setTab}
-      >
-        <div className="pt-4">
-          {tab === 'email' && <ChangeEmailForm email={email} />}
-          {tab === 'password' && (hasPassword ? <ChangePasswordForm /> : <SetPasswordForm />)}
-          {tab === 'delete' && <DeleteAccountForm email={email} />}
-        </div>
-      </Tabs>
+      <OnlyInBrowser what="Account management">
+        {account?.emailVerified === false && <EmailVerification email={email} />}
+        <Tabs
+          label="Orvek Account"
+          tabs={[
+            { value: 'email', label: 'Change Email' },
+            { value: 'password', label: hasPassword ? 'Change Password' : 'Set Password' },
+            { value: 'delete', label: 'Delete Account', className: 'text-danger! aria-selected:border-danger!' },
+          ]}
+          chosen={tab}
+          onChange={setTab}
+        >
+          <div className="pt-4">
+            {tab === 'email' && <ChangeEmailForm email={email} />}
+            {tab === 'password' && (hasPassword ? <ChangePasswordForm /> : <SetPasswordForm />)}
+            {tab === 'delete' && <DeleteAccountForm email={email} />}
+          </div>
+        </Tabs>
+      </OnlyInBrowser>
     </FormCard>
   );
 }

@@ -20,18 +20,19 @@ export function ExportAllData() {
       title="📦 Export All Data"
       help="Download everything in your account as one ZIP of CSV files — products, customers (incl. utang), every sale, register sessions, closing reports, remittances, purchase orders, attendance, payroll adjustments, and more. Opens in Excel. Works offline — the export comes straight from this terminal's database. Passwords are never included."
     >
-      <OnlyInBrowser what="The export" />
-      <Button busy={isBusy && 'Preparing export…'} onClick={() => act(exportAll)}>
-        ⬇ Export Everything (ZIP)
-      </Button>
-      <div className="mt-3 empty:hidden">
-        {done && (
-          <p role="status" className={look.confirmed}>
-            {done}
-          </p>
-        )}
-        {error && <ErrorLine>{error}</ErrorLine>}
-      </div>
+      <OnlyInBrowser what="The export">
+        <Button busy={isBusy && 'Preparing export…'} onClick={() => act(exportAll)}>
+          ⬇ Export Everything (ZIP)
+        </Button>
+        <div className="mt-3 empty:hidden">
+          {done && (
+            <p role="status" className={look.confirmed}>
+              {done}
+            </p>
+          )}
+          {error && <ErrorLine>{error}</ErrorLine>}
+        </div>
+      </OnlyInBrowser>
     </FormCard>
   );
 }
