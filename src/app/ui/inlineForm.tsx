@@ -66,11 +66,7 @@ export function InlineForm({
           </Button>
         )}
       </div>
-      {error && (
-        <div className="basis-full">
-          <ErrorLine>{error}</ErrorLine>
-        </div>
-      )}
+      {error && <ErrorLine className="basis-full">{error}</ErrorLine>}
       {isDone && done && (
         <Notice role="status" tone="Good">
           {done}

@@ -151,9 +151,7 @@ export function SaveBar<Values extends object>({
   return (
     <div className="sticky bottom-0 z-10 -mx-4 flex flex-wrap items-center justify-end gap-x-4 gap-y-2 border-t border-line bg-page px-4 py-3 phone:keep-clear phone:-mx-3 phone:px-3">
       {error ? (
-        <div className="mr-auto min-w-0 flex-1 phone:basis-full">
-          <ErrorLine>{error}</ErrorLine>
-        </div>
+        <ErrorLine className="mr-auto min-w-0 flex-1 phone:basis-full">{error}</ErrorLine>
       ) : (
         changed.length > 0 && (
           <p role="status" className="mr-auto min-w-0 flex-1 truncate text-sm text-ink-2 phone:basis-full">

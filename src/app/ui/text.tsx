@@ -23,9 +23,9 @@ export function Facts({ children }: { children: string }) {
   ));
 }
 
-export function ErrorLine({ id, children }: { id?: string; children: ReactNode }) {
+export function ErrorLine({ id, className, children }: { id?: string; className?: string; children: ReactNode }) {
   return (
-    <p id={id} role="alert" className={look.error}>
+    <p id={id} role="alert" className={cx(look.error, className)}>
       <CircleAlert className="mt-0.5 size-4 shrink-0" aria-hidden="true" />
       <span className="min-w-0 whitespace-pre-line wrap-anywhere">{children}</span>
     </p>

@@ -144,11 +144,7 @@ function RecurringBillRow({
           )}
         </span>
       )}
-      {error && (
-        <div className="w-full">
-          <ErrorLine>{error}</ErrorLine>
-        </div>
-      )}
+      {error && <ErrorLine className="w-full">{error}</ErrorLine>}
     </li>
   );
 }

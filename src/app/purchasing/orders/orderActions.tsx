@@ -186,11 +186,7 @@ function Step({
       >
         {shown}
       </Button>
-      {error && (
-        <div className="order-last w-full basis-full">
-          <ErrorLine>{error}</ErrorLine>
-        </div>
-      )}
+      {error && <ErrorLine className="order-last w-full basis-full">{error}</ErrorLine>}
     </>
   );
 }

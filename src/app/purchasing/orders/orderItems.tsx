@@ -96,11 +96,7 @@ export function OrderItems({
             onAdd={add}
           />
         ))}
-      {error && (
-        <div className="mt-2">
-          <ErrorLine>{error}</ErrorLine>
-        </div>
-      )}
+      {error && <ErrorLine className="mt-2">{error}</ErrorLine>}
       {items.length > 0 && (
         <p className="money mt-2 text-right text-sm text-ink-2">
           {countOf(items.length, 'item')} · Subtotal <b className="font-semibold text-ink">{formatMoney(subtotal)}</b>
@@ -172,9 +168,9 @@ function AddProduct({
         <ScanIconButton title="Scan a barcode to add" onClick={camera.scan} />
       </div>
       {(camera.error || unknown) && (
-        <div className="mt-2">
-          <ErrorLine>{camera.error || `No exact match for "${unknown}" — showing closest matches.`}</ErrorLine>
-        </div>
+        <ErrorLine className="mt-2">
+          {camera.error || `No exact match for "${unknown}" — showing closest matches.`}
+        </ErrorLine>
       )}
     </>
   );

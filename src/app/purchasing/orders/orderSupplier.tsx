@@ -94,11 +94,7 @@ function NewSupplier({
         <Input placeholder="e.g. 0917-123-4567" value={contact} onChange={setContact} />
       </Field>
       <div className="col-span-full flex flex-wrap items-center justify-end gap-2">
-        {error && (
-          <div className="mr-auto">
-            <ErrorLine>{error}</ErrorLine>
-          </div>
-        )}
+        {error && <ErrorLine className="mr-auto">{error}</ErrorLine>}
         <Button onClick={onCancel}>Cancel</Button>
         <Button
           kind="soft"

@@ -126,11 +126,7 @@ function PaymentActions({ payment: { id, poId, status, amount } }: { payment: Pu
           {isPending ? 'Reject' : 'Void'}
         </Button>
       </span>
-      {error && (
-        <div className="order-last w-full">
-          <ErrorLine>{error}</ErrorLine>
-        </div>
-      )}
+      {error && <ErrorLine className="order-last w-full">{error}</ErrorLine>}
     </>
   );
 }

@@ -30,11 +30,7 @@ export function PoPrintMenu({ order, className }: { order: ListedOrder; classNam
           </MenuItem>
         ))}
       </Menu>
-      {error && (
-        <div className="order-last w-full basis-full">
-          <ErrorLine>{error}</ErrorLine>
-        </div>
-      )}
+      {error && <ErrorLine className="order-last w-full basis-full">{error}</ErrorLine>}
     </>
   );
 }

@@ -188,11 +188,7 @@ function Tuning({ settings, onDone }: { settings: PosSettings; onDone: () => voi
       <Button kind="soft" className="mt-6.5" busy={isBusy && 'Saving…'} onClick={() => act(save)}>
         Save
       </Button>
-      {error && (
-        <div className="w-full">
-          <ErrorLine>{error}</ErrorLine>
-        </div>
-      )}
+      {error && <ErrorLine className="w-full">{error}</ErrorLine>}
     </div>
   );
 }

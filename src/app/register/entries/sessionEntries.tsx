@@ -112,11 +112,7 @@ function EntryEditor({ fundId, entry, onClose }: { fundId: number; entry: CashFu
         onChange={setAmount}
         className="[&_input]:h-9! phone:[&_input]:h-11!"
       />
-      {error && (
-        <div className="col-span-2">
-          <ErrorLine>{error}</ErrorLine>
-        </div>
-      )}
+      {error && <ErrorLine className="col-span-2">{error}</ErrorLine>}
       <span className="col-span-2 flex justify-end gap-2">
         <Button kind="quiet" size="small" onClick={onClose}>
           Cancel

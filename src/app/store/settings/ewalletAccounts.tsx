@@ -66,11 +66,7 @@ export function EwalletAccounts({ form }: { form: Draft<Accounts> }) {
           {button.children ?? 'Save E-Wallet Accounts'}
         </Button>
       </div>
-      {error && (
-        <div className="mt-2">
-          <ErrorLine>{error}</ErrorLine>
-        </div>
-      )}
+      {error && <ErrorLine className="mt-2">{error}</ErrorLine>}
     </FormCard>
   );
 }
@@ -190,11 +186,7 @@ function EwalletAccountRow({
           </>
         )}
       </div>
-      {error && (
-        <div className="mt-1">
-          <ErrorLine>{error}</ErrorLine>
-        </div>
-      )}
+      {error && <ErrorLine className="mt-1">{error}</ErrorLine>}
     </li>
   );
 }

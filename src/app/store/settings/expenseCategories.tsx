@@ -70,11 +70,7 @@ export function ExpenseCategories({ form: { values, set } }: { form: SettingsFor
         />
         <Button onClick={add}>+ Add</Button>
       </div>
-      {error && (
-        <div className="mt-2">
-          <ErrorLine>{error}</ErrorLine>
-        </div>
-      )}
+      {error && <ErrorLine className="mt-2">{error}</ErrorLine>}
     </FormCard>
   );
 }
