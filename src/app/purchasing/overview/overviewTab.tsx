@@ -33,7 +33,12 @@ export function OverviewTab({
           page
           figures={[
             ['Total POs', String(ordered.total), caption],
-            ['Total Value', formatMoney(ordered.totalValue), `across ${ordered.total} orders`, 'text-accent-strong'],
+            [
+              'Total Value',
+              formatMoney(ordered.totalValue),
+              `across ${ordered.total} orders`,
+              ordered.totalValue > 0 ? 'text-accent-strong' : '',
+            ],
             ['Paid', formatMoney(ordered.paidValue), countOf(ordered.paid, 'PO'), 'text-good'],
             [
               'Pending Payment',
