@@ -42,3 +42,7 @@ export const NOTHING_FETCHED: PullState = {
 
 /** Who has answered a device that may hold only the last weeks. The last one could not ask and may lack older rows. */
 export type DataSource = 'cloud' | 'local' | 'local-partial-cloud-unreachable';
+
+/** Whether rows may be missing that only the store server has. */
+export const isPartial = (source: string | null | undefined): boolean =>
+  source === ('local-partial-cloud-unreachable' satisfies DataSource);

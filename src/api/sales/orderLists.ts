@@ -1,6 +1,7 @@
 import { and, count, desc, eq, gte, isNull, lte, or, type SQL, sql } from 'drizzle-orm';
 import { jsonObject } from '../../database/json.ts';
 import { ordersTable as t } from '../../database/schema/index.ts';
+import { isPartial } from '../../domain/deviceSync.ts';
 import { ORDERS_PER_PAGE, type Order, type OrderPage, type OrderSummary } from '../../domain/sales/orders.ts';
 import { BRANCH_DENIED, branchPredicate, notOpenOrder, requestedBranchScope } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
@@ -33,7 +34,6 @@ orderLists.get('/page', readYearsBeside, async (req, res) => {
   const since = query.from ?? BEGINNING;
   const { data, dataSource } = await readHistory(req, res, { ...history, query, since, path: '/api/sync/orders/page' });
   if (data !== undefined) return res.json<unknown>(data);
-  const isPartial = dataSource === 'local-partial-cloud-unreachable';
   const found = and(where, search ? mentions(search) : undefined);
   const older = before ? sql`(${t.createdAt}, ${t.id}) < (${Date.parse(before)}, ${Number(beforeId)})` : undefined;
   const rows = await req.db
@@ -45,7 +45,7 @@ orderLists.get('/page', readYearsBeside, async (req, res) => {
   const isAll = !older && rows.length < ORDERS_PER_PAGE;
   const total = isAll ? rows.length : older ? null : await countOrders(req, found);
   const orders = `[${rows.map(({ record }) => record)}]`;
-  res.json<OrderPage>(new JsonText(`{"orders":${orders},"total":${total},"isPartial":${isPartial}}`));
+  res.json<OrderPage>(new JsonText(`{"orders":${orders},"total":${total},"isPartial":${isPartial(dataSource)}}`));
 });
 
 /** Without a first day all sales are meant, also those that a phone does not hold. */

@@ -40,6 +40,18 @@ test('the report on the roll tells the newest fifty sales, and leaves out what t
   expect(lines.filter((line) => line.includes('#123456'))).toHaveLength(50);
 });
 
+test('a paper that a phone printed without the server says that it may lack something', () => {
+  const part = { ...head, tin: '000-123', isPartial: true };
+  const report = { head: part, metrics: NOTHING_SOLD, remittances: nothingSent, expenses: [], shortages: [] };
+  for (const paper of [
+    dashboardReport({ ...report, transactions: [] }),
+    monthlyReport(report),
+    transactionsLedger(part, [], EVERY_TRANSACTION),
+  ]) {
+    expect(paper).toContain('All branches · Data may be incomplete');
+  }
+});
+
 test('a sale that was paid in two ways counts in both subtotals of the ledger', () => {
   const ledger = transactionsLedger(head, [order, split], { ...EVERY_TRANSACTION, cashier: 'Ana Reyes' });
   const lines = readPaper(ledger).join('\n');

@@ -14,7 +14,7 @@ import {
   rollDocument,
   receiptRowHtml as row,
 } from './paper.ts';
-import { by, type ReportHead } from './reportHead.ts';
+import { by, type ReportHead, scopeOf } from './reportHead.ts';
 
 export interface DashboardReport {
   head: ReportHead;
@@ -31,11 +31,11 @@ export const MOST = { cashiers: 25, products: 15, transactions: 50 };
 /** What the dashboard shows of a period, for the roll of the till. Always in pesos. */
 export function dashboardReport(report: DashboardReport): string {
   const { head, transactions, shortages } = report;
-  const { shop, tin, branch, period, days } = head;
+  const { shop, tin, period, days } = head;
   const body = html`
 <h1>${shop}</h1>
 ${tin && html`<p>${tin}</p>`}
-<p>${branch}</p>
+<p>${scopeOf(head)}</p>
 <div class="box title">DASHBOARD REPORT</div>
 <p>Period: ${period}</p>
 <p>${days.from} → ${days.to}</p>

@@ -9,9 +9,18 @@ export interface ReportHead {
   period: string;
   days: Days;
   printedBy: string | undefined;
+  /** A phone printed it without the store server, which has more. */
+  isPartial?: boolean;
 }
 
+/** "Poblacion", and whether that is all of it. */
+export const scopeOf = ({ branch, isPartial }: ReportHead): string =>
+  isPartial ? `${branch} · ${INCOMPLETE}` : branch;
+
+export const INCOMPLETE = 'Data may be incomplete';
+
 /** "TIN: 000-123 · Poblacion" */
-export const underShop = ({ tin, branch }: ReportHead): string => (tin ? `TIN: ${tin} · ${branch}` : branch);
+export const underShop = (head: ReportHead): string =>
+  head.tin ? `TIN: ${head.tin} · ${scopeOf(head)}` : scopeOf(head);
 
 export const by = ({ printedBy }: ReportHead): string => (printedBy ? ` by ${printedBy}` : '');

@@ -1,4 +1,4 @@
-import type { DataSource } from '../../domain/deviceSync.ts';
+import { type DataSource, isPartial } from '../../domain/deviceSync.ts';
 import { Badge, Text } from '../ui/index.ts';
 
 /** Where the figures of a report come from, when not from the device that was asked. */
@@ -13,7 +13,7 @@ export function DataSourceBadge({ of }: { of?: DataSource }) {
       </Badge>
     );
   }
-  if (of === 'local-partial-cloud-unreachable') {
+  if (isPartial(of)) {
     return (
       <Badge
         tone="Danger"

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Redirect } from 'wouter';
+import { isPartial } from '../../../domain/deviceSync.ts';
 import { type ChosenPeriod, periodDays, periodText } from '../../../domain/period.ts';
 import { outstandingShortages } from '../../../domain/register/closingReport.ts';
 import { summarizeRemittances } from '../../../domain/register/remittance.ts';
@@ -74,6 +75,7 @@ function Dashboard() {
     period,
     days,
     printedBy: user?.fullName || user?.username,
+    isPartial: isPartial(metrics?.dataSource),
   };
 
   /** A day outside the period becomes the period. */

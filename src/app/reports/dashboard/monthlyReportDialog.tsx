@@ -1,3 +1,4 @@
+import { isPartial } from '../../../domain/deviceSync.ts';
 import { MONTH_NAMES, monthDays } from '../../../domain/period.ts';
 import type { ClosingReport } from '../../../domain/register/closingReport.ts';
 import { summarizeRemittances } from '../../../domain/register/remittance.ts';
@@ -54,7 +55,7 @@ export function MonthlyReportDialog({
       listExpenses(days),
     ]);
     const paper = monthlyReport({
-      head: { ...head, period, days },
+      head: { ...head, period, days, isPartial: isPartial(metrics.dataSource) },
       metrics,
       remittances: summarizeRemittances(remittances),
       expenses,

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { isPartial } from '../../../domain/deviceSync.ts';
 import { sum } from '../../../domain/numbers.ts';
 import type { SessionUser } from '../../../domain/people.ts';
 import type { ChosenPeriod } from '../../../domain/period.ts';
@@ -11,6 +12,7 @@ import {
   reportPeriodLabel,
   summarizeOwnRemittances,
 } from '../../../domain/reports/ownSales.ts';
+import { INCOMPLETE } from '../../print/reportHead.ts';
 import { salesReport } from '../../print/salesReport.ts';
 import { useRegisterGate } from '../../register/gate.ts';
 import { useAuth } from '../../shell/auth.ts';
@@ -20,6 +22,7 @@ import { useSettings } from '../../store/api.ts';
 import { Button, Loaded, PageHead, Period, useNow } from '../../ui/index.ts';
 import { hasDays, useDashboard, useExpenses, usePeriodRemittances } from '../api.ts';
 import { CustomReportBuilder } from '../builder/customReportBuilder.tsx';
+import { DataSourceBadge } from '../dataSourceBadge.tsx';
 import { printReport } from '../printReport.ts';
 import { RevenueCard } from '../revenueCard.tsx';
 import { MyExpenses } from './myExpenses.tsx';
@@ -52,10 +55,11 @@ function Reports({ user }: { user: SessionUser }) {
   const remittances = summarizeOwnRemittances(remitted, user.id);
   const storeName = settings?.storeName || 'Orvek POS';
   const metrics = figures.data;
+  const printedLabel = isPartial(metrics?.dataSource) ? `${label} · ${INCOMPLETE}` : label;
 
   return (
     <Page>
-      <PageHead title="Reports" className="reports-period">
+      <PageHead title="Reports" mark={<DataSourceBadge of={metrics?.dataSource} />} className="reports-period">
         <Period
           options={['today', { value: 'session', label: 'This Session' }, 'week', 'month', 'year', 'custom']}
           chosen={chosen}
@@ -66,7 +70,7 @@ function Reports({ user }: { user: SessionUser }) {
           <Button
             onClick={() =>
               printReport(
-                salesReport({ storeName, storeTin: settings?.storeTin ?? '' }, label, {
+                salesReport({ storeName, storeTin: settings?.storeTin ?? '' }, printedLabel, {
                   metrics,
                   expenses: { count: expenses.length, byCategory: expensesByCategory(expenses) },
                 }),
