@@ -23,6 +23,11 @@ export interface Engine {
   sync: SyncWorker;
 }
 
+/** Their lists also show what is older than the phone's data, as the store server answers it. */
+const OF_LONG_LISTS = /^\/api\/(orders|remittance|attendance)\/\d+/;
+/** Not 404, which says that it is gone everywhere. */
+const NOT_HERE = 'This phone does not hold this record. If it is an old one, change it in the web app.';
+
 /** Everything between the page and the device's data. */
 export async function buildEngine(
   place: Omit<Device, 'marker'>,
@@ -40,6 +45,9 @@ export async function buildEngine(
   const answer: Answer = async ({ body: sent, ...request }) => {
     const result = await dispatch({ ...request, body: sent ?? undefined }, session);
     const { status, body, type, headers } = result;
+    if (status === 404 && request.method !== 'GET' && OF_LONG_LISTS.test(request.url)) {
+      return new TextResponse(JSON.stringify({ error: NOT_HERE }), 409);
+    }
     if (type !== 'json' || body === undefined || body === null) return toResponse(result);
     return new TextResponse(body instanceof JsonText ? body.text : JSON.stringify(body), status, headers);
   };

@@ -8,8 +8,17 @@ export async function keepPageOffline(opened: Promise<unknown>): Promise<void> {
   if (!serviceWorker) return;
   // The first time it copies the whole page, which would hold up what people are waiting for.
   if (!serviceWorker.controller) await opened.catch(() => undefined);
-  const { waiting } = await serviceWorker.register('/sw.js');
-  if (!waiting) return;
-  serviceWorker.addEventListener('controllerchange', () => location.reload());
-  waiting.postMessage({ type: 'SKIP_WAITING' });
+  const copy = () => serviceWorker.register('/sw.js').catch(() => undefined);
+  const waiting = (await copy())?.waiting;
+  if (waiting) {
+    serviceWorker.addEventListener('controllerchange', () => location.reload());
+    waiting.postMessage({ type: 'SKIP_WAITING' });
+  }
+  // Over a weak signal the first copy may fail, and a phone without one has no till when it starts anew.
+  while (!(await serviceWorker.getRegistration())?.active) {
+    await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+    await copy();
+  }
 }
+
+const RETRY_MS = 15_000;

@@ -30,6 +30,7 @@ export async function startTestPhone(serverUrl: string) {
   const phone = {
     ...place,
     onNews,
+    answer,
     async ask(method: string, path: string, body?: object) {
       const headers = new Headers({ 'x-orvek-device-id': place.id });
       const response = await answer({ method, url: `/api${path}`, headers, body: body ? JSON.stringify(body) : null });

@@ -145,6 +145,14 @@ test('sales from before the phone’s time come from the shop', async () => {
   const { orders, isPartial } = await phone.ask('GET', searched);
   expect([orders, isPartial]).toMatchObject([[{ refNumber: 'OLD-1' }], false]);
   expect(await phone.ask('GET', `/orders/${orders[0].id}`)).toMatchObject({ refNumber: 'OLD-1', items: [] });
+  // Nobody is told that a sale they look at is gone.
+  const reprint = phone.answer({
+    method: 'POST',
+    url: `/api/orders/${orders[0].id}/reprint`,
+    headers: new Headers(),
+    body: null,
+  });
+  expect(await (await reprint).json()).toEqual({ error: expect.stringContaining('change it in the web app') });
   await phone.goOnline(false);
   expect(await listed()).not.toContain('OLD-1');
   expect(await phone.ask('GET', searched)).toEqual({ orders: [], total: 0, isPartial: true });

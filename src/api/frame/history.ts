@@ -9,6 +9,9 @@ import type { Work } from './work.ts';
 
 const TIMEOUT_MS = 20_000;
 
+/** The `since` of a list without a first day: all rows are meant, also those that a phone does not hold. */
+export const BEGINNING = '2000-01-01';
+
 export interface HistoryRead {
   /** The store server's answer to the same question. */
   path: `/api/sync/${string}`;

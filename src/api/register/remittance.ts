@@ -11,7 +11,7 @@ import { BRANCH_DENIED, branchPredicate, requestedBranchScope, scopedBranchIds }
 import { deleteRow, findRow, insertRow, loadParentSyncId, ofAccount, updateRow } from '../frame/changes.ts';
 import { optionalText } from '../frame/fields.ts';
 import { requireOwnFund, requireRole } from '../frame/guards.ts';
-import { readHistory } from '../frame/history.ts';
+import { BEGINNING, readHistory } from '../frame/history.ts';
 import { parseLocalDayEnd, parseLocalDayStart, resolveTz } from '../frame/localDays.ts';
 import { longRead } from '../frame/longRead.ts';
 import { queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
@@ -53,7 +53,8 @@ remittance.get('/', longRead, async (req, res) => {
   const isOwn = req.session.userRole !== 'admin' || req.query.ownOnly === 'true';
   const cashierId = isOwn ? req.session.userId : queryNumber(req, 'cashierId');
   const query = { from, to, platform, direction, deviceId, cashierId: cashierId?.toString() };
-  const { data } = await readHistory(req, res, { table: t, scope, tz, path: '/api/sync/remittance', query });
+  const read = { table: t, scope, tz, since: from ?? BEGINNING };
+  const { data } = await readHistory(req, res, { ...read, path: '/api/sync/remittance', query });
   if (data !== undefined) return res.json<unknown>(data);
   const rows = await req.db
     .select()

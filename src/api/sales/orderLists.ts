@@ -5,7 +5,7 @@ import { isPartial } from '../../domain/deviceSync.ts';
 import { ORDERS_PER_PAGE, type Order, type OrderPage, type OrderSummary } from '../../domain/sales/orders.ts';
 import { BRANCH_DENIED, branchPredicate, notOpenOrder, requestedBranchScope } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
-import { readHistory } from '../frame/history.ts';
+import { BEGINNING, readHistory } from '../frame/history.ts';
 import { parseLocalDayEnd, parseLocalDayStart, resolveTz } from '../frame/localDays.ts';
 import { longRead } from '../frame/longRead.ts';
 import { queryText, type RouteRequest } from '../frame/request.ts';
@@ -47,9 +47,6 @@ orderLists.get('/page', readYearsBeside, async (req, res) => {
   const orders = `[${rows.map(({ record }) => record)}]`;
   res.json<OrderPage>(new JsonText(`{"orders":${orders},"total":${total},"isPartial":${isPartial(dataSource)}}`));
 });
-
-/** Without a first day all sales are meant, also those that a phone does not hold. */
-const BEGINNING = '2000-01-01';
 
 const summary = {
   id: t.id,

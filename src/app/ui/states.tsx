@@ -36,7 +36,7 @@ export function Loaded<Data>({
     return (
       <>
         {query.isPartial && (
-          <Notice role="status" tone="Amber">
+          <Notice role="status" tone="Amber" className="in-[[role=tabpanel]]:mb-3 in-data-card:m-3">
             The server can't be reached. Older records may be missing here.
           </Notice>
         )}
