@@ -92,7 +92,9 @@ export async function openShop(settings: Settings, url: string, program?: URL) {
     const ask = () => dispatch({ method, url, headers, body, address: origin.address }, session.staff);
     const { userId } = session.staff;
     const id = headers['x-orvek-request-id'];
-    const result = await (writes && userId && id ? given.once(`${userId} ${method} ${url} ${id}`, ask) : ask());
+    // The same PUT once more changes nothing; its answers may be long.
+    const isOnce = writes && method !== 'PUT' && userId && id;
+    const result = await (isOnce ? given.once(`${userId} ${method} ${url} ${id}`, ask) : ask());
 
     const { id: formerId } = session;
     const secret = await sessions.save(session);

@@ -1,3 +1,4 @@
+import type { RouteRequest } from './request.ts';
 import type { Handler } from './router.ts';
 
 /**
@@ -13,3 +14,9 @@ export const longRead: Handler = async function longRead(req, res, next) {
   res.status(status);
   return type === 'none' ? res.end() : type === 'json' ? res.json<unknown>(body) : res.send(body);
 };
+
+/** For a route that is also asked for a little, such as one day: that is answered at once. */
+export const longReadUnless =
+  (isShort: (req: RouteRequest) => boolean): Handler =>
+  (req, res, next) =>
+    isShort(req) ? next() : longRead(req, res, next);

@@ -7,6 +7,7 @@ import {
   usersTable,
 } from '../../database/schema/index.ts';
 import { isCalendarDay } from '../../domain/dates.ts';
+import { isPartial } from '../../domain/deviceSync.ts';
 import { sum } from '../../domain/numbers.ts';
 import {
   type FinalizedItem,
@@ -108,7 +109,7 @@ thirteenthMonth.post(
     }
     await refuseFinalized(req, year);
     const { dataSource, items } = await readYearBeside(req, res, year);
-    if (dataSource === 'local-partial-cloud-unreachable') {
+    if (isPartial(dataSource)) {
       refuse(503, "This device doesn't have the whole year. Connect it to the store server and try again.");
     }
     if (items.some(({ alreadyFinalized }) => alreadyFinalized)) refuseSecond(year);

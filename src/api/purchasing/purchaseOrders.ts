@@ -6,8 +6,8 @@ import { BRANCH_DENIED, branchPredicate, requestedBranchScope, scopedBranchIds }
 import { deleteRow, findRow, findSent, updateRow } from '../frame/changes.ts';
 import { known, optionalText } from '../frame/fields.ts';
 import { requireAuthenticated, requireRole } from '../frame/guards.ts';
-import { longRead } from '../frame/longRead.ts';
-import { type Body, queryNumber } from '../frame/request.ts';
+import { longReadUnless } from '../frame/longRead.ts';
+import { type Body, queryNumber, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { type Handler, Router } from '../frame/router.ts';
 import { conversions } from './conversions.ts';
@@ -34,7 +34,7 @@ purchaseOrders.use(ofOwnBranches);
  * With `brief=true` it answers what a list shows of each: the orders of some years are many megabytes. With an `id` it
  * answers that one, without a wait for long reads.
  */
-purchaseOrders.get('/', unlessOne(longRead), async (req, res) => {
+purchaseOrders.get('/', longReadUnless(isOne), async (req, res) => {
   const scope = await requestedBranchScope(req);
   if (scope.mode === 'deny') refuse(403, BRANCH_DENIED);
   const id = queryNumber(req, 'id');
@@ -43,8 +43,8 @@ purchaseOrders.get('/', unlessOne(longRead), async (req, res) => {
   res.json<PurchaseOrder[] | ListedOrder[]>(orders);
 });
 
-function unlessOne(read: Handler): Handler {
-  return (req, res, next) => (queryNumber(req, 'id') === undefined ? read(req, res, next) : next());
+function isOne(req: RouteRequest): boolean {
+  return queryNumber(req, 'id') !== undefined;
 }
 
 purchaseOrders.post('/', requireRole('manager', 'admin'), async (req, res) => {

@@ -7,10 +7,10 @@ import { BRANCH_DENIED, branchPredicate, notOpenOrder, requestedBranchScope } fr
 import { ofAccount } from '../frame/changes.ts';
 import { BEGINNING, readHistory } from '../frame/history.ts';
 import { parseLocalDayEnd, parseLocalDayStart, resolveTz } from '../frame/localDays.ts';
-import { longRead } from '../frame/longRead.ts';
+import { longRead, longReadUnless } from '../frame/longRead.ts';
 import { queryText, type RouteRequest } from '../frame/request.ts';
-import { JsonText, type RouteResponse, refuse } from '../frame/response.ts';
-import { type Next, Router } from '../frame/router.ts';
+import { JsonText, refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
 import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
 import { orderRecord } from './orderRecords.ts';
@@ -27,7 +27,7 @@ orderLists.get('/', longRead, async (req, res) => {
 });
 
 /** The same in parts, and with a text to look for: years of sales never come at once. */
-orderLists.get('/page', readYearsBeside, async (req, res) => {
+orderLists.get('/page', longReadUnless(isOfOneDay), async (req, res) => {
   const { where, history } = await chosenOrders(req);
   const [search, before, beforeId] = ['search', 'before', 'beforeId'].map((name) => queryText(req, name));
   const query = { ...history.query, search, before, beforeId };
@@ -64,10 +64,9 @@ const summary = {
   voidedAt: t.voidedAt,
 } satisfies Record<keyof OrderSummary, unknown>;
 
-/** One day is read at once. */
-async function readYearsBeside(req: RouteRequest, res: RouteResponse, next: Next): Promise<unknown> {
+function isOfOneDay(req: RouteRequest): boolean {
   const day = queryText(req, 'from');
-  return day && day === queryText(req, 'to') ? next() : longRead(req, res, next);
+  return !!day && day === queryText(req, 'to');
 }
 
 async function countOrders(work: Work, where: SQL | undefined): Promise<number> {

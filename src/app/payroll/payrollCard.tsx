@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { formatLocalDate, todayLocalDate } from '../../domain/dates.ts';
-import type { DataSource } from '../../domain/deviceSync.ts';
+import { type DataSource, isPartial } from '../../domain/deviceSync.ts';
 import { formatMoney } from '../../domain/money.ts';
 import { countOf, sum } from '../../domain/numbers.ts';
 import type { PayrollReport, PayrollSums } from '../../domain/payroll/payroll.ts';
@@ -51,7 +51,7 @@ export function PayrollCard() {
     act(async () => {
       const report = await loadPayroll({ asOf, branchId, userId });
       // The list may be the store server's, and the connection gone since: no paper says less than the list.
-      if (isPartial(report) && !isPartial(payroll.data)) {
+      if (isPartial(report.dataSource) && !isPartial(payroll.data?.dataSource)) {
         throw new Error("This device doesn't have the whole period, and the store server can't be reached.");
       }
       setOpened({ paper, report });
@@ -122,7 +122,7 @@ export function PayrollCard() {
         </>
       }
     >
-      {error && <Refusal>{error}</Refusal>}
+      {error && <ErrorLine className="px-4 pb-3 phone:px-3">{error}</ErrorLine>}
       <Loaded query={payroll} failed="The payroll did not load">
         {({ items }) => <PayrollList items={items} onOpen={open} />}
       </Loaded>
@@ -131,18 +131,10 @@ export function PayrollCard() {
   );
 }
 
-const isPartial = (report?: { dataSource: DataSource }) => report?.dataSource === 'local-partial-cloud-unreachable';
-
 function dayBeside(day: string, step: number): string {
   const [year = 0, month = 1, date = 1] = day.split('-').map(Number);
   return formatLocalDate(new Date(year, month - 1, date + step));
 }
-
-const Refusal = ({ children }: { children: string }) => (
-  <div className="px-4 pb-3 phone:px-3">
-    <ErrorLine>{children}</ErrorLine>
-  </div>
-);
 
 /** Of one person or of all. */
 type Paper = 'payslip' | 'record' | 'records' | 'report';
@@ -181,7 +173,7 @@ function Source({ dataSource }: { dataSource: DataSource }) {
     );
   }
   return (
-    isPartial({ dataSource }) && (
+    isPartial(dataSource) && (
       <Badge
         tone="Amber"
         title="This period isn't fully synced to this device, and the cloud couldn't be reached to fetch the rest — some staff here may be missing days worked and pay."
@@ -253,7 +245,7 @@ function PayrollList({ items, onOpen }: { items: PayrollSums[]; onOpen: (paper: 
   const columns = payrollColumns(row);
   return (
     <>
-      {error && <Refusal>{error}</Refusal>}
+      {error && <ErrorLine className="px-4 pb-3 phone:px-3">{error}</ErrorLine>}
       <Table
         label="Payroll"
         rows={items}

@@ -106,11 +106,7 @@ function DeductionsCard() {
   ];
   return (
     <Card title={`Cash Shortage Deductions · ${deductions.data?.length ?? 0} pending`}>
-      {error && (
-        <div className="px-4 pb-3 phone:px-3">
-          <ErrorLine>{error}</ErrorLine>
-        </div>
-      )}
+      {error && <ErrorLine className="px-4 pb-3 phone:px-3">{error}</ErrorLine>}
       <Loaded query={deductions} failed="The payroll deductions did not load">
         {(deductions) => (
           <Table

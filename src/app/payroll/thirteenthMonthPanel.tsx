@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { formatDay } from '../../domain/dates.ts';
+import { isPartial } from '../../domain/deviceSync.ts';
 import { formatMoney } from '../../domain/money.ts';
 import { countOf, sum } from '../../domain/numbers.ts';
 import type {
@@ -103,11 +104,7 @@ function ThirteenthMonthCard({ settings }: { settings: PosSettings }) {
         Total basic salary earned this year ÷ 12, per PD 851. Runs a live estimate any time — nothing is paid until you
         Finalize.
       </p>
-      {error && (
-        <div className="px-4 pb-3 phone:px-3">
-          <ErrorLine>{error}</ErrorLine>
-        </div>
-      )}
+      {error && <ErrorLine className="px-4 pb-3 phone:px-3">{error}</ErrorLine>}
       <Loaded query={report} failed="The 13th month did not load" loading={<Computing />}>
         {(report) => <Estimate report={report} settings={settings} />}
       </Loaded>
@@ -133,7 +130,7 @@ function Estimate({ report, settings }: { report: ThirteenthMonthEstimate; setti
   if (finalizing && isFinalized) setFinalizing(false);
   return (
     <>
-      {dataSource === 'local-partial-cloud-unreachable' && (
+      {isPartial(dataSource) && (
         <div className="px-4 pb-3 phone:px-3">
           <Notice tone="Amber">
             This device doesn't have the whole year, and the store server couldn't be reached: the sums below are too

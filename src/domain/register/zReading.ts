@@ -1,4 +1,4 @@
-import type { DataSource } from '../deviceSync.ts';
+import { type DataSource, isPartial } from '../deviceSync.ts';
 import { sum } from '../numbers.ts';
 import type { Order } from '../sales/orders.ts';
 import type { RegisterCloseTally } from './tally.ts';
@@ -98,7 +98,7 @@ export function readSession(
     utangPaymentsTotal: tally.utangTotal,
     lifetimeOrderCount: context?.lifetimeOrderCount ?? 0,
     lifetimeRefunds: context?.lifetimeRefunds ?? 0,
-    isOfThisDevice: context?.dataSource === 'local-partial-cloud-unreachable',
+    isOfThisDevice: isPartial(context?.dataSource),
     grandTotal: context?.grandTotal ?? 0,
   };
 }

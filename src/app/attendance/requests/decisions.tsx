@@ -41,11 +41,7 @@ export function useDecisions(staff: readonly StaffUser[], onDecided?: () => void
     ),
     error,
     forgetError: () => setError(''),
-    refusal: error && (
-      <div className="px-4 pb-3 phone:px-3">
-        <ErrorLine>{error}</ErrorLine>
-      </div>
-    ),
+    refusal: error && <ErrorLine className="px-4 pb-3 phone:px-3">{error}</ErrorLine>,
     dialogs: rejecting && (
       <RejectDialog
         of={`${staffName(rejecting.requesterUserId, staff)} · ${REQUEST_TYPE_LABELS[rejecting.type]}`}

@@ -171,11 +171,7 @@ function Builder({ days, user, storeName, hasFullAccess }: ReportScope & { hasFu
           })}
         </fieldset>
       )}
-      {refusal && (
-        <div className="px-4 pb-3 phone:px-3">
-          <ErrorLine>{refusal}</ErrorLine>
-        </div>
-      )}
+      {refusal && <ErrorLine className="px-4 pb-3 phone:px-3">{refusal}</ErrorLine>}
       <Loaded query={report} failed={`${title} did not load`}>
         {(table) => <Preview table={arranged(table)} />}
       </Loaded>
