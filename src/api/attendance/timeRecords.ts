@@ -1,7 +1,7 @@
 import { branchesTable, attendanceRecordsTable as t } from '../../database/schema/index.ts';
 import { type AttendanceRecord, durationMinutes, isFinalDay } from '../../domain/attendance/records.ts';
 import { formatLocalDate } from '../../domain/dates.ts';
-import { resolveDefaultBranchId } from '../catalog/branchStock.ts';
+import { mainBranchId } from '../catalog/branchStock.ts';
 import { deleteRow, findRow, findSent, updateRow } from '../frame/changes.ts';
 import { instant, isNumeric, optionalText } from '../frame/fields.ts';
 import { requireRole } from '../frame/guards.ts';
@@ -108,5 +108,5 @@ async function resolveClockInBranch(work: Work, requested: unknown, ownBranchId:
     const branch = isNumeric(id) && (await findRow(work, branchesTable, Number(id)));
     if (branch) return branch;
   }
-  return findRow(work, branchesTable, (await resolveDefaultBranchId(work)) ?? undefined);
+  return findRow(work, branchesTable, (await mainBranchId(work)) ?? undefined);
 }

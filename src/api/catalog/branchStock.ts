@@ -1,11 +1,18 @@
 import { and, asc, desc, eq, getTableName, inArray } from 'drizzle-orm';
 import type { Row } from '../../database/database.ts';
 import { nextRowIds } from '../../database/rowIds.ts';
-import { branchesTable, productsTable, productBranchStockTable as shelvesTable } from '../../database/schema/index.ts';
+import {
+  branchesTable,
+  productsTable,
+  productBranchStockTable as shelvesTable,
+  usersTable,
+} from '../../database/schema/index.ts';
 import { withoutNoise } from '../../domain/numbers.ts';
+import { deviceBranchId } from '../frame/branchScope.ts';
 import { announceTable, enqueueOutbox, findRow, newSyncId, ofAccount, syncIdOf } from '../frame/changes.ts';
 import { isNumeric } from '../frame/fields.ts';
 import { isFirst } from '../frame/once.ts';
+import type { RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import type { Work } from '../frame/work.ts';
 
@@ -161,17 +168,26 @@ async function enqueueDelta(
   announceTable(work, shelvesTable);
 }
 
-/** The branch that a request names for a change of stock, else the usual one. */
-export async function requestedStockBranchId(work: Work, requested: unknown): Promise<number | null> {
-  if (!isNumeric(requested)) return resolveDefaultBranchId(work);
-  const branch = await findRow(work, branchesTable, Number(requested));
+/** The branch that a request names for a change of stock, else the one where it is made. */
+export async function requestedStockBranchId(req: RouteRequest, requested: unknown): Promise<number | null> {
+  if (!isNumeric(requested)) return resolveDefaultBranchId(req);
+  const branch = await findRow(req, branchesTable, Number(requested));
   return branch?.id ?? refuse(400, INVALID_BRANCH);
 }
 
 export const INVALID_BRANCH = 'Invalid branchId for this tenant.';
 
-/** The branch whose stock changes when nobody names one: the main branch, else the oldest. */
-export async function resolveDefaultBranchId(work: Work): Promise<number | null> {
+/** The branch that is meant when nobody names one: where the device stands, else where the person works, else the main one. */
+export async function resolveDefaultBranchId(req: RouteRequest): Promise<number | null> {
+  return (await deviceBranchId(req)) ?? (await personsBranchId(req)) ?? mainBranchId(req);
+}
+
+async function personsBranchId(work: Work): Promise<number | null> {
+  return (await findRow(work, usersTable, work.session.userId))?.branchId ?? null;
+}
+
+/** The main branch, else the oldest: what a closed branch leaves behind goes there. */
+export async function mainBranchId(work: Work): Promise<number | null> {
   const t = branchesTable;
   const branch = await work.db
     .select({ id: t.id })

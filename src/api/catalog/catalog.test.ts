@@ -94,6 +94,27 @@ test('a device locked to one branch adjusts no other, except for an administrato
   expect((await admin.get(`/api/products/${id}`)).body.stock).toBe(9);
 });
 
+test('without a named branch goods move where the device stands, else where the person works, else at the main one', async () => {
+  const [main, annex] = shop.branchIds;
+  const { id: depot } = (await admin.post('/api/branches', { name: 'Depot', isWarehouse: true })).body;
+  const adjustment = { productId: (await newProduct({ stock: 10 })).id, deltaQty: -1, reason: 'damage' };
+  const adjustedAt = async (browser: TestBrowser, standsIn?: number) => {
+    const headers: Record<string, string> = standsIn ? { 'x-orvek-branch-id': String(standsIn) } : {};
+    return (await browser.ask('POST', '/api/stock-adjustments', adjustment, headers)).body.branchId;
+  };
+  const manager = await shop.signedIn('manager');
+  expect(await adjustedAt(manager)).toBe(main);
+  expect(await adjustedAt(manager, 3)).toBe(main);
+  const ofAnnex = await shop.signedIn('manager', { branchId: annex });
+  expect(await adjustedAt(ofAnnex)).toBe(annex);
+  expect(await adjustedAt(ofAnnex, depot)).toBe(depot);
+  await manager.post('/api/cash-funds/open', { openAmount: 0, branchId: annex, deviceId: manager.deviceId });
+  expect(await adjustedAt(manager, depot)).toBe(annex);
+  const lock = { orvekAccountId: 2, deviceId: manager.deviceId, branchId: depot };
+  await shop.db.insert(deviceBranchAssignmentsTable).values(lock);
+  expect(await adjustedAt(manager)).toBe(depot);
+});
+
 test('nobody can try owner passwords without end', async () => {
   await newProduct({});
   const statuses = new Set<number>();

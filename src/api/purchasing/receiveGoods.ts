@@ -18,6 +18,7 @@ import { changeProductStock, resolveDefaultBranchId } from '../catalog/branchSto
 import { changedProduct } from '../catalog/productTravel.ts';
 import { findRow, ofAccount, updateRow } from '../frame/changes.ts';
 import { instant, isNumeric } from '../frame/fields.ts';
+import type { RouteRequest } from '../frame/request.ts';
 import type { Work } from '../frame/work.ts';
 import { priced, type StoredPurchaseOrder } from './purchaseOrderRecords.ts';
 
@@ -33,7 +34,11 @@ interface Receipt {
 }
 
 /** Puts goods into stock at what they have cost in the end, and notes on the order what has come. */
-export async function applyReceiveOperation(work: Work, order: StoredPurchaseOrder, receipt: Receipt): Promise<void> {
+export async function applyReceiveOperation(
+  work: RouteRequest,
+  order: StoredPurchaseOrder,
+  receipt: Receipt,
+): Promise<void> {
   const { isComplete, name } = receipt;
   const lines = countedLines(order.items, receipt.lines);
   const ordered = orderedLines(order.items, lines);
@@ -130,7 +135,7 @@ function expiryOf({ expiresAt }: ReceivedItem, shelfLifeDays: number | null): Pr
 }
 
 /** Where the goods go: the branch of the order, unless it was closed meanwhile. */
-async function branchOf(work: Work, { branchId }: StoredPurchaseOrder): Promise<number | null> {
+async function branchOf(work: RouteRequest, { branchId }: StoredPurchaseOrder): Promise<number | null> {
   const branch = branchId === null ? undefined : await findRow(work, branchesTable, branchId);
   return branch?.id ?? resolveDefaultBranchId(work);
 }

@@ -1,11 +1,8 @@
 import { and, eq } from 'drizzle-orm';
-import {
-  branchesTable,
-  deviceBranchAssignmentsTable as t,
-  birTerminalsTable as terminals,
-} from '../../database/schema/index.ts';
+import { birTerminalsTable as terminals } from '../../database/schema/index.ts';
 import { dayOf } from '../../domain/dates.ts';
 import type { DeviceBranchLock, InvoiceTerminal } from '../../domain/store/devices.ts';
+import { findDeviceLock } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
 import { deviceIdOf } from '../frame/guards.ts';
 import { Router } from '../frame/router.ts';
@@ -14,12 +11,7 @@ import { Router } from '../frame/router.ts';
 export const ownDevice = Router();
 
 ownDevice.get('/my-branch-lock', async (req, res) => {
-  const lock = await req.db
-    .select({ branchId: t.branchId, branchName: branchesTable.name })
-    .from(t)
-    .innerJoin(branchesTable, and(eq(branchesTable.id, t.branchId), ofAccount(req, branchesTable)))
-    .where(and(ofAccount(req, t), eq(t.deviceId, deviceIdOf(req) ?? '')))
-    .get();
+  const lock = await findDeviceLock(req);
   res.json<DeviceBranchLock>(lock ?? { branchId: null, branchName: null });
 });
 

@@ -1,3 +1,5 @@
+import { getDeviceBranchId } from '../register/deviceBranch.ts';
+
 /**
  * How the page talks to the server, or to the phone's own engine.
  *
@@ -61,6 +63,7 @@ export async function customFetch<Answer = unknown>(
   if (body && /^\s*[{[]/.test(body)) addHeader('content-type', 'application/json');
   if (responseType === 'json') addHeader('accept', 'application/json');
   addHeader('x-orvek-device-id', getDeviceId());
+  addHeader('x-orvek-branch-id', getDeviceBranchId()?.toString());
   addHeader('x-orvek-tz', Intl.DateTimeFormat().resolvedOptions().timeZone);
 
   const response = engine

@@ -4,7 +4,7 @@ import { clearDepartment } from '../../api/attendance/departments.ts';
 import {
   applyBranchStockDelta,
   changeProductStock,
-  resolveDefaultBranchId,
+  mainBranchId,
   type StockChange,
 } from '../../api/catalog/branchStock.ts';
 import { type BusinessTable, findRow } from '../../api/frame/changes.ts';
@@ -161,7 +161,7 @@ async function moveStock(work: Work, table: SQLiteTable, record: Body, arrival: 
   let [branchId = null] = isOfBranch ? await findRows(work.sql, branchesTable, [branch], arrival) : [];
   // As its sales do, the stock of a closed branch counts for the main one.
   if (isOfBranch && !branchId && (await wasDeleted(work, branchesTable, branch))) {
-    branchId = await resolveDefaultBranchId(work);
+    branchId = await mainBranchId(work);
   }
   if (!productId || (isOfBranch && !branchId)) {
     const isGone = await wasDeleted(work, productsTable, product);

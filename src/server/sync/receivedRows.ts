@@ -1,6 +1,6 @@
 import { and, eq, getTableColumns, getTableName, type SQL, sql } from 'drizzle-orm';
 import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
-import { resolveDefaultBranchId } from '../../api/catalog/branchStock.ts';
+import { mainBranchId } from '../../api/catalog/branchStock.ts';
 import { announceTable, type BusinessTable, ofAccount } from '../../api/frame/changes.ts';
 import { isFirst } from '../../api/frame/once.ts';
 import { refuse } from '../../api/frame/response.ts';
@@ -206,5 +206,5 @@ async function atOpenBranch(
   const { branchId: id, branchSyncId: syncId } = record;
   if (!branch || !id) return record;
   const [found] = await findRows(work.sql, branchesTable, [{ id, syncId }], arrival);
-  return found ? record : { ...record, branchId: await resolveDefaultBranchId(work), branchSyncId: undefined };
+  return found ? record : { ...record, branchId: await mainBranchId(work), branchSyncId: undefined };
 }
