@@ -6,7 +6,7 @@ import { requireRole } from '../frame/guards.ts';
 import { isFirst } from '../frame/once.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
-import { convertedOrderName, replaceEntry } from '../register/entries.ts';
+import { convertedOrderName, refusePurchasePayment, replaceEntry } from '../register/entries.ts';
 import { readGoods, requiredSupplier } from './purchaseOrderForm.ts';
 import { insertOrder, orderRecord } from './purchaseOrderRecords.ts';
 
@@ -30,6 +30,7 @@ conversions.post('/convert-from-expense', requireRole('manager', 'admin'), async
   const made = requestId && !(await isFirst(req, requestId)) && (await findSent(req, t, syncId));
   if (made) return res.status(201).json<PurchaseOrder>(await orderRecord(req, made.id));
   if (expense.convertedToPoId) refuse(409, 'This expense was already converted to a purchase order.');
+  refusePurchasePayment(expense);
 
   const invoice = optionalText(expense.salesInvoiceNumber);
   const order = await insertOrder(req, {

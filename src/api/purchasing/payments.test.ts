@@ -75,6 +75,23 @@ test('what a cashier pays leaves the drawer at once, and counts when it is appro
   expect([await entriesOf(cashier), await balance()]).toEqual([[], before]);
 });
 
+test('what a payment took from the drawer is changed from its purchase alone', async () => {
+  const { payment } = (await pay(cashier, 300)).body;
+  const [entry] = (await entriesOf(cashier)).slice(-1);
+  const path = `/api/cash-funds/${funds.get(cashier!)}/adjustments/${encodeURIComponent(entry.time)}`;
+  const items = [{ productName: 'Soap', quantity: 1, unitCost: 300, orderMode: 'retail' }];
+  const conversion = { fundId: funds.get(cashier!), expenseTime: entry.time, supplier: 'Lumbra', items };
+  for (const { status, body } of [
+    await admin!.delete(path),
+    await admin!.put(path, { amount: 1 }),
+    await admin!.post('/api/purchase-orders/convert-from-expense', conversion),
+  ]) {
+    expect([status, body.error]).toEqual([409, expect.stringContaining("that purchase's payment history")]);
+  }
+  expect((await entriesOf(cashier)).at(-1)).toEqual(entry);
+  await manager!.post(`/api/purchase-orders/${orderId}/payments/${payment.id}/reject`);
+});
+
 test('a payment that is sent twice counts once; the last one settles the order', async () => {
   for (const _ of [1, 2]) await pay(manager, 600, 'ewallet', { syncId: 'half' });
   expect(await entriesOf(manager, 'ewalletAdjustments')).toHaveLength(1);

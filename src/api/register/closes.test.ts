@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { ordersTable } from '../../database/schema/index.ts';
 import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
 
 let shop: TestShop;
@@ -88,11 +89,15 @@ test('a manager who takes over sees all that its cashier has taken, and nothing 
   for (const till of [deviceId, 'another till']) {
     await cashier!.post(`/api/customers/${customer.id}/payments`, { ...payment, deviceId: till });
   }
-  expect((await manager!.get(`/api/cash-funds/${id}/takings`)).body).toMatchObject({
-    orders: [{ total: 50 }],
-    remittances: [{ amount: 300, serviceFee: 10 }],
-    ledger: [{ amount: 20 }],
-  });
+  const takings = { orders: [{ total: 50 }], remittances: [{ amount: 300, serviceFee: 10 }], ledger: [{ amount: 20 }] };
+  expect((await manager!.get(`/api/cash-funds/${id}/takings`)).body).toMatchObject(takings);
+
+  // Nor of another branch, for whom it is none of theirs, and once it is closed nothing of later shifts.
+  const elsewhere = await shop.signedIn('multibranch');
+  expect((await elsewhere.get(`/api/cash-funds/${id}/takings`)).status).toBe(403);
+  await cashier!.post(`/api/cash-funds/${id}/close`, { closeAmount: 0 });
+  await shop.db.update(ordersTable).set({ createdAt: new Date(Date.now() + 2000) });
+  expect((await manager!.get(`/api/cash-funds/${id}/takings`)).body).toMatchObject({ ...takings, orders: [] });
 });
 
 test('an override needs a reason, which its report shows as text', async () => {

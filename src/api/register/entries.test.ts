@@ -55,6 +55,12 @@ test('a pay-in comes out of the store fund, a pay-out does not go back in', asyn
   expect(entries.at(-1)).toMatchObject({ payload: { openAmount: '1000', adjustments } });
 });
 
+test('a prepaid load that is sold for cash takes nothing from the store fund', async () => {
+  await post('adjust', { amount: 105, reason: '📱 Load 0917 555 4821' });
+  await post('adjust-ewallet', { amount: -100, reason: '📱 Load 0917 555 4821', ewalletAccountSyncId: 'A' });
+  expect(await db.select().from(revolvingFundEntriesTable)).toEqual([]);
+});
+
 test('the store fund follows a pay-in that is corrected or deleted', async () => {
   const payIn = await entryPath({ amount: 500, reason: 'change' });
   const balance = async () => (await device.ask('GET', '/fund/balance')).body.balance;

@@ -1,4 +1,4 @@
-import { and, desc, eq, gte, isNull, or } from 'drizzle-orm';
+import { and, desc, eq, gte, isNull, lte, or } from 'drizzle-orm';
 import {
   customerLedgerTable as l,
   ordersTable as o,
@@ -20,14 +20,18 @@ import { remittanceRecord } from './remittance.ts';
  */
 export async function readTakings(work: Work, fund: StoredFund) {
   const from = instant(shiftStart(fundRecord(fund)));
-  const { userId, deviceId } = fund;
+  const { userId, deviceId, closeTime } = fund;
   const ofShift = (t: typeof l | typeof o | typeof r) => {
-    const since = and(ofAccount(work, t), from ? gte(t.createdAt, from) : undefined);
+    const during = and(
+      ofAccount(work, t),
+      from ? gte(t.createdAt, from) : undefined,
+      closeTime ? lte(t.createdAt, closeTime) : undefined,
+    );
     // What is from before tills had names belongs to all of them. Each place is looked up in the index by itself.
     const atTill = or(
-      ...[eq(t.deviceId, deviceId ?? ''), isNull(t.deviceId), eq(t.deviceId, '')].map((place) => and(since, place)),
+      ...[eq(t.deviceId, deviceId ?? ''), isNull(t.deviceId), eq(t.deviceId, '')].map((place) => and(during, place)),
     );
-    return and(eq(t.cashierId, userId), deviceId ? atTill : since);
+    return and(eq(t.cashierId, userId), deviceId ? atTill : during);
   };
   const { db } = work;
   const orders = db

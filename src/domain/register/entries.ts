@@ -1,5 +1,15 @@
 import { readNumber } from '../numbers.ts';
 import type { PosSettings } from '../store/settings.ts';
+import type { CashFundAdjustment } from './register.ts';
+
+/**
+ * Whether the payment of a purchase made this expense. The two go together: changed here alone, the purchase would stay
+ * paid as before. What a cashier drafted at the register has no payment beside it.
+ */
+export const isPurchasePayment = ({
+  poPaymentLink,
+  convertedToPoId,
+}: Pick<CashFundAdjustment, 'poPaymentLink' | 'convertedToPoId'>): boolean => !!poPaymentLink && !convertedToPoId;
 
 /** Whether the reason of a cash entry sounds as if it was meant for the e-wallet. */
 export const soundsLikeEwallet = (reason: string): boolean =>

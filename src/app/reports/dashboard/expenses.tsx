@@ -4,10 +4,11 @@ import { currencySymbol, formatMoney } from '../../../domain/money.ts';
 import { countOf, readNumber, sum } from '../../../domain/numbers.ts';
 import { nameInitials } from '../../../domain/people.ts';
 import type { Days } from '../../../domain/period.ts';
+import { isPurchasePayment } from '../../../domain/register/entries.ts';
 import type { RegisterExpenseRow } from '../../../domain/register/register.ts';
 import { updateCashFundAdjustment } from '../../register/api.ts';
 import { refresh } from '../../shell/queries.ts';
-import { type Column, Field, FormDialog, Input, MoneyField, Text } from '../../ui/index.ts';
+import { Button, type Column, Field, FormDialog, Input, MoneyField } from '../../ui/index.ts';
 import type { useExpenses } from '../api.ts';
 import { ExpenseCategoryBars, expenseColumns } from '../expenseParts.tsx';
 import { EditAndDelete, ListSection, SectionChoice, SectionSearch, type SectionState } from '../listSection.tsx';
@@ -99,14 +100,23 @@ function columns(
       width: '8.5rem',
       phone: 'below',
       className: 'ml-auto text-right',
-      cell: (expense) =>
-        expense.paymentSource === 'ewallet' ? (
-          <span className="px-2 text-ink-3" title="Paid via E-Wallet — manage from the purchase's payment history">
-            <Text>📱 E-Wallet</Text>
-          </span>
-        ) : (
-          <EditAndDelete onEdit={() => onEdit(expense)} onDelete={() => onDelete(expense)} />
-        ),
+      cell: (expense) => {
+        const isEwallet = expense.paymentSource === 'ewallet';
+        if (!isEwallet && !isPurchasePayment(expense)) {
+          return <EditAndDelete onEdit={() => onEdit(expense)} onDelete={() => onDelete(expense)} />;
+        }
+        const paid = isEwallet ? 'Paid via E-Wallet' : 'Paid for a purchase';
+        return (
+          <Button
+            kind="quiet"
+            size="small"
+            className="px-2! font-normal!"
+            obstacle={`${paid} — manage from the purchase's payment history`}
+          >
+            {isEwallet ? '📱 E-Wallet' : '📦 Purchase'}
+          </Button>
+        );
+      },
     },
   ];
 }
