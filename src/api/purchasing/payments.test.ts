@@ -101,6 +101,20 @@ test('a payment that is sent twice counts once; the last one settles the order',
   });
 });
 
+test('of several e-wallet accounts the one that paid expects less', async () => {
+  const payer = await shop.signedIn('manager');
+  const ewalletOpenings = ['gcash', 'maya'].map((accountId) => ({ accountId, openAmount: 500 }));
+  const { body: register } = await payer.post('/api/cash-funds/open', {
+    openAmount: 0,
+    ewalletOpenings,
+    deviceId: payer.deviceId,
+  });
+  funds.set(payer, register.id);
+  expect((await pay(payer, 300, 'ewallet', { ewalletAccountSyncId: 'bank' })).status).toBe(400);
+  await pay(payer, 300, 'ewallet', { ewalletAccountSyncId: 'maya' });
+  expect(await entriesOf(payer, 'ewalletAdjustments')).toMatchObject([{ amount: -300, ewalletAccountSyncId: 'maya' }]);
+});
+
 test('the store fund pays what it holds, and gets it back', async () => {
   const held = await balance();
   await admin!.post('/api/fund/entries', { type: 'in', category: 'other', amount: 400 - held });

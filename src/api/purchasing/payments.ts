@@ -10,6 +10,7 @@ import {
   type VoidedPayment,
 } from '../../domain/purchasing/payments.ts';
 import type { PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
+import { currentOpenings } from '../../domain/register/register.ts';
 import {
   changed,
   findRow,
@@ -22,12 +23,13 @@ import {
 } from '../frame/changes.ts';
 import { isNumeric, known, optionalText } from '../frame/fields.ts';
 import { requireOwnFundUnlessStoreFund, requireRole } from '../frame/guards.ts';
-import type { RouteRequest } from '../frame/request.ts';
+import type { Body, RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
 import { addEntry, newEntry, removeEntry } from '../register/entries.ts';
+import { fundRecord, type StoredFund } from '../register/fundRecords.ts';
 import { autoPostFund, postFund, storeFundBalance, unpostFund } from '../register/storeFund.ts';
 import { countedAmount, countPaid, type StoredPayment } from './paidTotal.ts';
 import { orderRecord, readOrder, type StoredPurchaseOrder } from './purchaseOrderRecords.ts';
@@ -129,6 +131,7 @@ function reasonOf({ expenseCategory, supplier, poNumber }: StoredPurchaseOrder):
 
 async function takeFromRegister(req: RouteRequest, order: StoredPurchaseOrder, payment: StoredPayment) {
   const fund = (await findRow(req, cashFundsTable, req.openFund?.id)) ?? refuse(404, 'Active cash fund not found.');
+  const isCash = payment.method === 'cash';
   const entry = newEntry(fund, {
     id: payment.adjustmentLinkId!,
     type: 'expense',
@@ -139,8 +142,16 @@ async function takeFromRegister(req: RouteRequest, order: StoredPurchaseOrder, p
     recipient: order.supplier,
     note: payment.note ?? undefined,
     poPaymentLink: true,
+    ...(!isCash && { ewalletAccountSyncId: payingAccount(fund, req.body) }),
   });
-  await addEntry(req, fund, payment.method === 'cash' ? 'adjustments' : 'ewalletAdjustments', entry);
+  await addEntry(req, fund, isCash ? 'adjustments' : 'ewalletAdjustments', entry);
+}
+
+function payingAccount(fund: StoredFund, { ewalletAccountSyncId }: Body): string | undefined {
+  const held = currentOpenings(fundRecord(fund)).map(({ accountId }) => accountId);
+  const asked = optionalText(ewalletAccountSyncId);
+  if (asked && !held.includes(asked)) refuse(400, 'Account is not held by this shift');
+  return asked ?? (held.length === 1 ? held[0] : undefined);
 }
 
 purchasePayments.post('/:id/payments/:paymentId/approve', requireRole('manager', 'admin'), async (req, res) => {

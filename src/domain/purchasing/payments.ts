@@ -29,6 +29,8 @@ export interface PaymentForm {
   syncId?: string;
   amount: number;
   method: PaymentSource;
+  /** Of those that the payer's register holds; the only one when absent. */
+  ewalletAccountSyncId?: string;
   reference?: string;
   note?: string;
 }

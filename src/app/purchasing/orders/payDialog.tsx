@@ -4,11 +4,15 @@ import { readNumber } from '../../../domain/numbers.ts';
 import { remainingOf } from '../../../domain/purchasing/orderState.ts';
 import { type PaymentSource, TOLERANCE } from '../../../domain/purchasing/payments.ts';
 import type { ListedOrder } from '../../../domain/purchasing/purchaseOrders.ts';
+import { AccountField, payingAccount } from '../../register/accountField.tsx';
 import { useFundBalance } from '../../register/api.ts';
+import { shiftEwallet } from '../../register/ewalletAccounts.ts';
 import { useRegisterGate } from '../../register/gate.ts';
+import { refuseOverdraw } from '../../register/shift.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
 import { useRecording } from '../../shell/recording.ts';
+import { useSettings } from '../../store/api.ts';
 import { Button, Field, Figures, FormDialog, Input, look, MoneyField, toast } from '../../ui/index.ts';
 import { addPurchaseOrderPayment } from '../api.ts';
 
@@ -23,18 +27,23 @@ export function PayDialog({ order, onClose }: { order: ListedOrder; onClose: () 
   const { hasFullAccess } = useAuth();
   const remaining = remainingOf(order);
   const [typed, setTyped] = useState(remaining > 0 ? remaining.toFixed(2) : '');
-  const { canTransact, isLoading } = useRegisterGate();
+  const { ownFund, canTransact, isLoading } = useRegisterGate();
   const noRegister = !canTransact && !isLoading && 'No open register on this device. Open the register first.';
   const [chosen, setChosen] = useState<PaymentSource>();
   const method = chosen ?? (noRegister && hasFullAccess ? 'fund' : 'cash');
+  const { data: settings } = useSettings();
+  const { accounts } = shiftEwallet(ownFund, settings);
+  const [accountId, setAccountId] = useState('');
   const [note, setNote] = useState('');
   const { record, isOpen } = useRecording('purchaseOrders');
   const amount = readNumber(typed) ?? 0;
 
   async function pay() {
+    if (method !== 'fund' && !isOpen) await refuseOverdraw(amount, method);
+    const ewalletAccountSyncId = method === 'ewallet' ? payingAccount(accounts, accountId) : undefined;
     let needsApproval = false;
     await record(async (syncId) => {
-      const form = { syncId, amount, method, note: note.trim() || undefined };
+      const form = { syncId, amount, method, ewalletAccountSyncId, note: note.trim() || undefined };
       const { payment } = await addPurchaseOrderPayment(order.id, form);
       needsApproval = payment.status === 'pending';
     });
@@ -97,6 +106,7 @@ export function PayDialog({ order, onClose }: { order: ListedOrder; onClose: () 
           </div>
           {method === 'fund' && <FundNote />}
         </div>
+        {method === 'ewallet' && <AccountField accounts={accounts} chosen={accountId} onChange={setAccountId} />}
         <Field label="Note (optional)">
           <Input
             maxLength={120}

@@ -84,7 +84,7 @@ function Payment({ payment }: { payment: PurchaseOrderPayment }) {
   );
 }
 
-function PaymentActions({ payment: { id, poId, status, amount } }: { payment: PurchaseOrderPayment }) {
+function PaymentActions({ payment: { id, poId, status, method, amount } }: { payment: PurchaseOrderPayment }) {
   const open = useOpenDialog();
   const { isBusy, error, act } = useAct();
   const isPending = status === 'pending';
@@ -96,7 +96,7 @@ function PaymentActions({ payment: { id, poId, status, amount } }: { payment: Pu
       onConfirm={() => decide(() => decidePurchaseOrderPayment(poId, id, 'reject'))}
       onClose={close}
     >
-      The cash will be restored to the cashier's register.
+      {`The cashier has to get ${formatMoney(amount)} back: the ${method === 'cash' ? 'drawer' : 'e-wallet account'} expects it again.`}
     </ConfirmDialog>
   );
   const takeBack = (close: () => void) => (

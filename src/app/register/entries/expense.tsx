@@ -3,13 +3,13 @@ import { currencySymbol, formatMoney } from '../../../domain/money.ts';
 import { readNumber } from '../../../domain/numbers.ts';
 import type { DraftPaymentType } from '../../../domain/purchasing/purchaseOrders.ts';
 import type { CashFund } from '../../../domain/register/register.ts';
-import { ewalletAccountLabel } from '../../../domain/store/settings.ts';
 import { useSuppliers } from '../../catalog/api.ts';
 import { createPurchaseDraft } from '../../purchasing/api.ts';
 import { refreshEverything } from '../../shell/queries.ts';
 import { useRecording } from '../../shell/recording.ts';
 import { useSettings } from '../../store/api.ts';
 import { Button, Field, FormDialog, Input, MoneyField, Select, Text, toast } from '../../ui/index.ts';
+import { AccountField, payingAccount } from '../accountField.tsx';
 import { addCashFundExpense } from '../api.ts';
 import { CashOrEwallet } from '../cashOrEwallet.tsx';
 import { shiftEwallet } from '../ewalletAccounts.ts';
@@ -52,7 +52,7 @@ function ExpenseDialog({ fund, onClose }: { fund: CashFund; onClose: () => void 
   const isEwallet = isPurchase ? paymentType === 'online_transfer' : side === 'ewallet';
   const byEwallet = isEwallet && {
     referenceNumber: typed.referenceNumber.trim(),
-    ewalletAccountSyncId: (accounts.find(({ id }) => id === typed.accountId) ?? accounts[0])?.id,
+    ewalletAccountSyncId: payingAccount(accounts, typed.accountId),
   };
   const obstacle =
     (!(amount > 0) && 'Type the amount.') ||
@@ -138,15 +138,11 @@ function ExpenseDialog({ fund, onClose }: { fund: CashFund; onClose: () => void 
         )}
         {byEwallet && (
           <>
-            {accounts.length > 1 && (
-              <Field label="Account">
-                <Select
-                  options={accounts.map((account) => ({ value: account.id, label: ewalletAccountLabel(account) }))}
-                  value={byEwallet.ewalletAccountSyncId ?? ''}
-                  onChange={(accountId) => change({ accountId })}
-                />
-              </Field>
-            )}
+            <AccountField
+              accounts={accounts}
+              chosen={typed.accountId}
+              onChange={(accountId) => change({ accountId })}
+            />
             <Field required label="Reference #">
               <Input
                 className="money"
