@@ -43,7 +43,7 @@ test('an owner fills the shop: adds a product, finds and changes it, imports a l
     route.fulfill({ status: 404, json: { error: 'Product not found' } }),
   );
   await page.getByRole('button', { name: 'Update' }).click();
-  await editor.getByText('Product not found').waitFor();
+  await editor.getByText('Product was deleted meanwhile').waitFor();
   await page.unroute('**/api/products/*');
   await page.getByRole('button', { name: 'Update' }).click();
   await editor.waitFor({ state: 'detached' });

@@ -56,7 +56,7 @@ export const registerDevice = (id: number, form: InvoiceTerminal) => put(`/api/d
 export const removeDevice = (id: number) => remove(`/api/devices/${id}`);
 
 export const createBranch = (form: BranchForm) => post<Branch>('/api/branches', form);
-export const updateBranch = (id: number, form: BranchForm) => put<Branch>(`/api/branches/${id}`, form);
+export const updateBranch = (id: number, form: Partial<BranchForm>) => put<Branch>(`/api/branches/${id}`, form);
 export const deleteBranch = (id: number) => remove(`/api/branches/${id}`);
 export const mergeBranches = (merge: { keepId: number; mergeIds: number[] }) => post('/api/branches/merge', merge);
 

@@ -1,13 +1,81 @@
 import { expect, test } from 'vitest';
-import { differences } from './draft.ts';
+import { changesToSend, laidOver, latestOf, typedOver } from './draft.ts';
 
-const saved = { name: 'Mini Mart', categories: ['Utilities', 'Rent'], fee: 10 };
+const opened = {
+  name: 'Rice',
+  price: '50',
+  barcodes: 'A\nB',
+  shelves: [{ branchId: 1, reorder: 5 }],
+  limits: { low: 1, high: 9 },
+};
+type Fields = typeof opened;
 
-test.each([
-  ['typed and put back again', { name: 'Mini Mart' }, {}],
-  ['a list built anew with the same entries', { categories: ['Utilities', 'Rent'] }, {}],
-  ['an emptied field', { name: '', fee: 10 }, { name: '' }],
-  ['a list in another order', { categories: ['Rent', 'Utilities'] }, { categories: ['Rent', 'Utilities'] }],
-])('%s', (_, typed, changes) => {
-  expect(differences(saved, typed)).toEqual(changes);
+const sent = ({ price, barcodes, ...rest }: Fields) => ({
+  ...rest,
+  price: Number(price),
+  barcodes: barcodes.split('\n'),
+});
+
+test.each<[string, Partial<Fields>, Partial<Fields>, object]>([
+  ['nothing typed: nothing is sent', {}, { price: '60' }, {}],
+  ['typed and put back again', { name: 'Rice', price: '50.0' }, { name: 'Rice 1kg' }, {}],
+  ['two fields', { name: 'Red rice' }, { price: '60' }, { name: 'Red rice' }],
+  ['one field: the later save wins', { price: '55' }, { price: '60' }, { price: 55 }],
+  ['an emptied field', { name: '' }, {}, { name: '' }],
+  ['each adds and removes a line', { barcodes: 'A\nC' }, { barcodes: 'A\nB\nD' }, { barcodes: ['A', 'C', 'D'] }],
+  [
+    'entries of a list: one changed here, one added there',
+    { shelves: [{ branchId: 1, reorder: 7 }] },
+    {
+      shelves: [
+        { branchId: 1, reorder: 5 },
+        { branchId: 2, reorder: 3 },
+      ],
+    },
+    {
+      shelves: [
+        { branchId: 1, reorder: 7 },
+        { branchId: 2, reorder: 3 },
+      ],
+    },
+  ],
+  [
+    'an entry that is gone there comes back only if it was changed here',
+    {
+      shelves: [
+        { branchId: 1, reorder: 5 },
+        { branchId: 3, reorder: 1 },
+      ],
+    },
+    { shelves: [] },
+    { shelves: [{ branchId: 3, reorder: 1 }] },
+  ],
+  [
+    'fields within a field',
+    { limits: { low: 2, high: 9 } },
+    { limits: { low: 1, high: 8 } },
+    { limits: { low: 2, high: 8 } },
+  ],
+])('two people at one record, %s', (_, mine, theirs, changes) => {
+  const typed = typedOver(opened, {}, mine);
+  const latest = { ...opened, ...theirs };
+  expect(changesToSend(latest, typed, sent)).toEqual(changes);
+});
+
+test('a form shows what others have saved, and what is typed here over it', () => {
+  const typed = typedOver(opened, {}, { name: 'Red rice', price: '55' });
+  const latest = { ...opened, price: '60', barcodes: 'X' };
+  const back = typedOver(latest, typed, { price: '60' });
+  expect(laidOver(latest, back)).toEqual({ ...latest, name: 'Red rice' });
+});
+
+test('a record is shown as it is now, also when its list has not come yet or no longer has it', () => {
+  const [old, current] = [
+    { id: 1, name: 'old' },
+    { id: 1, name: 'new' },
+  ];
+  expect(latestOf(old, [current])).toBe(current);
+  expect(latestOf(old, undefined)).toBe(old);
+  expect(latestOf(old, [])).toBe(old);
+  expect(latestOf(undefined, [current])).toBeUndefined();
 });

@@ -11,8 +11,16 @@ export function apiErrorMessage(error: unknown): string {
 /** Why an act was refused: the server's own words, else the error's. */
 export function refusalMessage(error: unknown, otherwise = 'That did not work. Try again in a moment.'): string {
   const told = memberOf(memberOf(error, 'data'), 'error');
-  if (typeof told === 'string' && told) return told;
+  if (typeof told === 'string' && told) return deletedMeanwhile(error, told) ?? told;
   return isUnreachable(error) ? NO_ANSWER : messageOf(error) || otherwise;
+}
+
+/** What the screen still shows and the shop no longer has. A search that finds nothing only reads. */
+function deletedMeanwhile(error: unknown, told: string): string | undefined {
+  if (memberOf(error, 'status') !== 404 || memberOf(error, 'method') === 'GET') return;
+  const what = /^(.*?) ?not found\.?$/i.exec(told)?.[1];
+  if (what === undefined) return;
+  return `${what || 'This'} was deleted meanwhile: there is nothing left to change.`;
 }
 
 const NO_ANSWER = 'The server does not answer. Check the connection and try again.';

@@ -13,6 +13,7 @@ import {
   FormDialog,
   Input,
   Loaded,
+  latestOf,
   look,
   NumberField,
   Table,
@@ -20,7 +21,7 @@ import {
   unfinishedForms,
   useFormDraft,
 } from '../../ui/index.ts';
-import { createSupplier, deleteSupplier, updateSupplier, useSuppliers } from '../api.ts';
+import { createSupplier, deleteSupplier, listSuppliers, updateSupplier, useSuppliers } from '../api.ts';
 
 /** The companies that the shop buys from. */
 export function SuppliersDialog({ onClose }: { onClose: () => void }) {
@@ -123,19 +124,25 @@ const textsOf = (supplier?: Supplier) => ({
   leadTimeDays: String(supplier?.leadTimeDays ?? ''),
 });
 
+const formOf = ({ companyName, contactPerson, contactDetails, leadTimeDays }: ReturnType<typeof textsOf>) => ({
+  companyName: companyName.trim(),
+  contactPerson: contactPerson.trim() || null,
+  contactDetails: contactDetails.trim() || null,
+  leadTimeDays: leadTimeDays ? Number(leadTimeDays) : null,
+});
+
 function SupplierEditor({ supplier, onClose }: { supplier?: Supplier; onClose: () => void }) {
-  const [saved] = useState(() => textsOf(supplier));
-  const draft = useFormDraft(unfinished, supplier?.id, saved);
+  const suppliers = useSuppliers();
+  const draft = useFormDraft(unfinished, supplier?.id, textsOf(latestOf(supplier, suppliers.data)));
   const { companyName, contactPerson, contactDetails, leadTimeDays } = draft.values;
 
   async function save() {
-    const form = {
-      companyName: companyName.trim(),
-      contactPerson: contactPerson.trim() || null,
-      contactDetails: contactDetails.trim() || null,
-      leadTimeDays: leadTimeDays ? Number(leadTimeDays) : null,
-    };
-    await (supplier ? updateSupplier(supplier.id, form) : createSupplier(form));
+    if (!supplier) await createSupplier(formOf(draft.values));
+    else {
+      // The route clears what is left out.
+      const latest = latestOf(supplier, await listSuppliers());
+      await updateSupplier(supplier.id, formOf(draft.over(textsOf(latest))));
+    }
     await refresh('suppliers');
   }
 

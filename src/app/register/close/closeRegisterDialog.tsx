@@ -8,7 +8,7 @@ import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
 import { SupervisorBox, useSignature } from '../../shell/supervisorApproval.tsx';
 import { useSettings } from '../../store/api.ts';
-import { Badge, Button, cx, Dialog, NotLoaded, refusalMessage, toast, unfinishedForms } from '../../ui/index.ts';
+import { Badge, Button, cx, Dialog, keptForPerson, NotLoaded, refusalMessage, toast } from '../../ui/index.ts';
 import { AddExpenseForm } from '../entries/expense.tsx';
 import { useRegisterGate } from '../gate.ts';
 import { type OwnShift, useShift } from '../shift.ts';
@@ -59,7 +59,7 @@ function ClosedElsewhere({ onClose }: { onClose: () => void }) {
 }
 
 /** Outlasts a click beside the dialog. Bills and coins are counted anew: the till may have sold meanwhile. */
-const unfinished = unfinishedForms<{ ewalletActuals: Readonly<Record<string, string>>; supervisor?: Supervisor }>();
+const unfinished = keptForPerson<{ ewalletActuals: Readonly<Record<string, string>>; supervisor?: Supervisor }>();
 
 interface CloseFormProps {
   shift: OwnShift;

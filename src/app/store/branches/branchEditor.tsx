@@ -2,24 +2,18 @@ import { useState } from 'react';
 import type { Branch, BranchForm } from '../../../domain/store/branches.ts';
 import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Checkbox, Field, FormDialog, Input, Text } from '../../ui/index.ts';
-import { createBranch, updateBranch } from '../api.ts';
+import { Checkbox, Field, FormDialog, Input, latestOf, Text, useDraft } from '../../ui/index.ts';
+import { createBranch, updateBranch, useBranches } from '../api.ts';
 
 /** Adds a branch, or changes the one that it is given. */
 export function BranchEditor({ branch, onClose }: { branch?: Branch; onClose: () => void }) {
-  const [form, setForm] = useState<BranchForm>(() => ({
-    name: branch?.name ?? '',
-    address: branch?.address ?? '',
-    contact: branch?.contact ?? '',
-    tin: branch?.tin ?? '',
-    active: branch?.active ?? true,
-    isWarehouse: branch?.isWarehouse ?? false,
-  }));
+  const { data: branches } = useBranches();
+  const draft = useDraft(formOf(latestOf(branch, branches)));
+  const { values: form, set } = draft;
   const [syncId] = useState(randomId);
-  const set = (change: Partial<BranchForm>) => setForm({ ...form, ...change });
 
   async function save() {
-    await (branch ? updateBranch(branch.id, form) : createBranch({ ...form, syncId }));
+    await (branch ? updateBranch(branch.id, draft.changes) : createBranch({ ...form, syncId }));
     await refresh('branches');
   }
 
@@ -63,5 +57,14 @@ export function BranchEditor({ branch, onClose }: { branch?: Branch; onClose: ()
     </FormDialog>
   );
 }
+
+const formOf = (branch?: Branch): BranchForm => ({
+  name: branch?.name ?? '',
+  address: branch?.address ?? '',
+  contact: branch?.contact ?? '',
+  tin: branch?.tin ?? '',
+  active: branch?.active ?? true,
+  isWarehouse: branch?.isWarehouse ?? false,
+});
 
 const tick = 'items-start! phone:py-1.5 [&>input]:mt-0.5';
