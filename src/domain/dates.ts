@@ -130,6 +130,11 @@ export function dayOf(time: number | null): string | null {
   return time === null ? null : new Date(time).toISOString().slice(0, 10);
 }
 
+/** "2026-12-31" is one day before "2027-01-01". */
+export function addDays(day: string, days: number): string {
+  return new Date(Date.parse(day) + days * 86_400_000).toISOString().slice(0, 10);
+}
+
 export function todayLocalDate(): string {
   return formatLocalDate();
 }

@@ -1,8 +1,8 @@
-import { and, eq, isNull } from 'drizzle-orm';
-import { attendanceRecordsTable as t, usersTable } from '../../database/schema/index.ts';
+import { and, eq, gt, isNull, lte, not, or } from 'drizzle-orm';
+import { branchesTable, attendanceRecordsTable as t, usersTable } from '../../database/schema/index.ts';
 import { durationMinutes } from '../../domain/attendance/records.ts';
 import { formatLocalDate } from '../../domain/dates.ts';
-import { findRow, insertRow, type NewRow, ofAccount, updateRow } from '../frame/changes.ts';
+import { findRow, insertRow, loadParentSyncId, type NewRow, ofAccount, updateRow } from '../frame/changes.ts';
 import type { RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import type { Work } from '../frame/work.ts';
@@ -23,33 +23,53 @@ export function findOpenRecord(work: Work, userId: number | undefined): Promise<
     .get();
 }
 
-export function clockIn(
+/** Without another branch in `details` it is that of the person. */
+export async function clockIn(
   work: Work,
   user: StoredUser,
   at: Date,
   details: Partial<NewRow<typeof t>> = {},
 ): Promise<StoredRecord> {
+  if (!details.clockOut) await endPlanned(work, user.id, at);
   return insertRow(work, t, {
     userId: user.id,
     userSyncId: user.syncId,
     userName: displayName(user),
+    branchId: user.branchId,
+    branchSyncId: await loadParentSyncId(work, branchesTable, user.branchId),
     clockIn: at,
     dayBucket: formatLocalDate(at),
     ...details,
   });
 }
 
+/** A day that was closed early has an end still to come. Once it is open again, who clocks in is there from then on. */
+async function endPlanned(work: Work, userId: number, at: Date): Promise<void> {
+  const isPlanned = and(lte(t.clockIn, at), gt(t.clockOut, at), gt(t.clockOut, new Date()), not(t.dayClosed));
+  const planned = await work.db
+    .select()
+    .from(t)
+    .where(and(ofAccount(work, t), eq(t.userId, userId), isPlanned));
+  for (const record of planned) await clockOut(work, record, at);
+}
+
+/** Nobody leaves before they came, whatever the clocks of two devices say. */
 export async function clockOut(work: Work, { id, clockIn }: StoredRecord, at: Date): Promise<StoredRecord> {
-  const ended = { clockOut: at, durationMinutes: durationMinutes(clockIn.getTime(), at.getTime()) };
+  const end = at < clockIn ? clockIn : at;
+  const ended = { clockOut: end, durationMinutes: durationMinutes(clockIn.getTime(), end.getTime()) };
   return (await updateRow(work, t, id, ended))!;
 }
 
-/** Payroll counts on it that nothing is added to a closed day. */
+/** Payroll counts on it that nothing is added to a closed day, nor to last night's shift while that is paid. */
 export async function refuseClosedDay(work: Work, userId: number): Promise<void> {
+  const now = new Date();
+  const isPaidNow = and(lte(t.clockIn, now), gt(t.clockOut, now));
   const closed = await work.db
     .select({ id: t.id })
     .from(t)
-    .where(and(ofAccount(work, t), eq(t.dayBucket, formatLocalDate()), eq(t.userId, userId), t.dayClosed))
+    .where(
+      and(ofAccount(work, t), eq(t.userId, userId), t.dayClosed, or(eq(t.dayBucket, formatLocalDate()), isPaidNow)),
+    )
     .get();
   if (closed) {
     refuse(

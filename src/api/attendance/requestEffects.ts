@@ -1,7 +1,7 @@
 import { leaveLedgerTable, usersTable } from '../../database/schema/index.ts';
 import { hoursForShiftSwap } from '../../domain/attendance/workingHours.ts';
 import { datesInRange } from '../../domain/period.ts';
-import { findRow, insertRow } from '../frame/changes.ts';
+import { findRow, findSent, insertRows, loadParentSyncId, type NewRow } from '../frame/changes.ts';
 import { refuse } from '../frame/response.ts';
 import type { Work } from '../frame/work.ts';
 import { ofPerson } from '../store/staffTravel.ts';
@@ -44,23 +44,38 @@ async function hoursOf(work: Work, userId: number, date: string) {
   return { morningClockIn, morningClockOut, afternoonClockIn, afternoonClockOut };
 }
 
-/** Marks each day; paid leave is taken off the balance at once. */
+/** Marks each day; paid leave is taken off the balance at once. A day of paid leave stays one, and is taken off once. */
 async function grantLeave(work: Work, request: StoredRequest): Promise<void> {
   const { id, requesterUserId: userId, targetDate, endDate, leaveKind } = request;
   if (!leaveKind) return;
-  const dates = datesInRange(targetDate, endDate ?? targetDate);
-  const isPaid = leaveKind === 'paid';
+  const dates: string[] = [];
+  for (const date of datesInRange(targetDate, endDate ?? targetDate)) {
+    const override = await findOverride(work, userId, date);
+    if (!override?.isLeave || override.leaveKind !== 'paid') dates.push(date);
+  }
+  if (leaveKind === 'paid') await takeOffBalance(work, { userId, requestId: id, dates });
+  for (const date of dates) await saveOverride(work, userId, date, { isLeave: true, leaveKind });
+}
+
+async function takeOffBalance(
+  work: Work,
+  { userId, requestId, dates }: { userId: number; requestId: number; dates: readonly string[] },
+): Promise<void> {
+  const person = await loadParentSyncId(work, usersTable, userId);
+  const { userId: createdBy, userName: createdByName } = work.session;
+  const usage = { userId, relatedRequestId: requestId, type: 'usage', days: '-1', createdBy, createdByName } as const;
+  const taken: NewRow<typeof leaveLedgerTable>[] = [];
+  for (const date of dates) {
+    // Two devices may approve leave for one day before they hear of each other: with one name it is one entry.
+    const syncId = `leave ${person ?? userId} ${date}`;
+    if (!(await findSent(work, leaveLedgerTable, syncId))) taken.push({ ...usage, syncId });
+  }
   const { balance } = await computeLeaveBalance(work, userId);
-  if (isPaid && dates.length > balance) {
+  if (taken.length > balance) {
     refuse(
       400,
-      `Cannot approve: requester's paid leave balance (${balance} days) is no longer enough for this ${dates.length}-day request. Approve as unpaid, or have the requester file a shorter range.`,
+      `Cannot approve: requester's paid leave balance (${balance} days) is no longer enough for this ${taken.length}-day request. Approve as unpaid, or have the requester file a shorter range.`,
     );
   }
-  for (const date of dates) await saveOverride(work, userId, date, { isLeave: true, leaveKind });
-  if (!isPaid) return;
-  const { userId: createdBy, userName: createdByName } = work.session;
-  const days = String(-dates.length);
-  const usage = { userId, relatedRequestId: id, type: 'usage', days, createdBy, createdByName } as const;
-  await insertRow(work, leaveLedgerTable, usage, ofPerson(work));
+  await insertRows(work, leaveLedgerTable, taken, ofPerson(work));
 }

@@ -48,6 +48,26 @@ test('paid leave marks each of its days and is taken off the balance, once', asy
   expect(await overridesOf(cashier)).toHaveLength(3);
 });
 
+test('a day of paid leave is taken once, however often it was asked for', async () => {
+  const cashier = await shop.signedIn('cashier');
+  await grant(cashier.user.id, 5);
+  const ask = async (details: object) => (await cashier.post(path, { ...LEAVE, ...details })).body.id;
+  const balance = async () => (await cashier.get('/api/leave-balance')).body.balance;
+  const [first, again, longer, unpaid] = [
+    await ask({ endDate: '2026-03-02' }),
+    await ask({ endDate: '2026-03-02' }),
+    await ask({ endDate: '2026-03-04' }),
+    await ask({ leaveKind: 'unpaid' }),
+  ];
+  const left = [];
+  for (const id of [first, again, longer, unpaid]) {
+    expect((await decide(id)).status).toBe(200);
+    left.push(await balance());
+  }
+  expect(left).toEqual([2, 2, 0, 0]);
+  expect(await overridesOf(cashier)).toMatchObject(Array(5).fill({ leaveKind: 'paid' }));
+});
+
 test('who swaps shifts works the hours of the other', async () => {
   const [one, other] = [await shop.signedIn('cashier', USUAL), await shop.signedIn('cashier')];
   const night = { morningClockIn: '22:00', morningClockOut: '06:00', afternoonClockIn: null, afternoonClockOut: null };

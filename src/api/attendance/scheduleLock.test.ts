@@ -33,3 +33,37 @@ test('where the shop wants it, staff work around their hours; an approved reques
   await admin.post(`/api/attendance-requests/${id}/decide`, { approve: true });
   expect(await check('09:00', '2026-01-06')).toEqual(open);
 });
+
+test("last night's hours count until they end, with the overtime after them", async () => {
+  await admin.put('/api/settings', { scheduleLockEnabled: true });
+  const { user, get } = await shop.signedIn('cashier');
+  const isLocked = async (day: string, time: string) =>
+    (await get(`/api/attendance/schedule-lock-check?localDate=2026-01-${day}&localTime=${time}`)).body.locked;
+  const plan = (day: string, morningClockIn: string, morningClockOut: string) =>
+    admin.post('/api/user-schedule-overrides', {
+      userId: user.id,
+      date: `2026-01-${day}`,
+      morningClockIn,
+      morningClockOut,
+    });
+  await plan('12', '22:00', '06:00');
+  await plan('14', '14:00', '23:30');
+  await plan('18', '00:00', '08:00');
+  const overtime = { userId: user.id, type: 'overtime', hoursDecimal: 2, targetDate: '2026-01-14' };
+  const { id } = (await admin.post('/api/attendance-requests', overtime)).body;
+  const times = [
+    ['12', '03:00', true],
+    ['12', '23:59', false],
+    ['13', '00:00', false],
+    ['13', '07:00', false],
+    ['13', '07:01', true],
+    ['15', '00:30', false],
+    ['15', '00:31', true],
+    ['17', '23:00', false],
+  ] as const;
+  for (const [day, time, expected] of times)
+    expect([day, time, await isLocked(day, time)]).toEqual([day, time, expected]);
+  await admin.post(`/api/attendance-requests/${id}/decide`, { approve: true });
+  expect([await isLocked('15', '02:30'), await isLocked('15', '02:31')]).toEqual([false, true]);
+  expect(await isLocked('31x', '08:00')).toBe(false);
+});

@@ -1,10 +1,11 @@
-import { and, eq } from 'drizzle-orm';
+import { and, eq, inArray } from 'drizzle-orm';
 import { attendanceRequestsTable, posSettingsTable } from '../../database/schema/index.ts';
 import type { ScheduleLockStatus } from '../../domain/attendance/schedules.ts';
-import { describeShifts, isNearShift, minuteOfDay } from '../../domain/attendance/shifts.ts';
+import { DAY, describeShifts, isNearShift, minuteOfDay } from '../../domain/attendance/shifts.ts';
 import { hoursForScheduleLock } from '../../domain/attendance/workingHours.ts';
+import { addDays, isCalendarDay } from '../../domain/dates.ts';
+import { sum } from '../../domain/numbers.ts';
 import { ofAccount } from '../frame/changes.ts';
-import { isDay } from '../frame/fields.ts';
 import { requireRole } from '../frame/guards.ts';
 import { queryText, type RouteRequest } from '../frame/request.ts';
 import { Router } from '../frame/router.ts';
@@ -21,12 +22,22 @@ async function checkLock(req: RouteRequest): Promise<ScheduleLockStatus> {
   const { userId, userRole } = req.session;
   const [day, time] = [queryText(req, 'localDate'), queryText(req, 'localTime')];
   const minute = time?.length === 5 ? minuteOfDay(time) : null;
-  if (!userId || userRole === 'admin' || !isDay(day) || minute === null || !(await isLockOn(req))) {
+  if (!userId || userRole === 'admin' || !isCalendarDay(day) || minute === null || !(await isLockOn(req))) {
     return { locked: false };
   }
-  const hours = hoursForScheduleLock(day, await schedulesOf(req, userId, day));
-  if (isNearShift(hours, minute) || (await hasApprovedRequest(req, userId, day))) return { locked: false };
-  return { locked: true, scheduleWindow: describeShifts(hours) };
+  const hoursOn = async (day: string) => hoursForScheduleLock(day, await schedulesOf(req, userId, day));
+  const [yesterday, tomorrow] = [addDays(day, -1), addDays(day, 1)];
+  const approved = await approvedRequests(req, userId, [yesterday, day]);
+  const overtime = sum(approved, (request) => (request.day === yesterday ? Number(request.hours) * 60 : 0));
+  const today = await hoursOn(day);
+  const isOpen =
+    isNearShift(today, minute) ||
+    // Last night's hours count until they end, and so does the overtime after them.
+    isNearShift(await hoursOn(yesterday), minute + DAY, overtime) ||
+    isNearShift(await hoursOn(tomorrow), minute - DAY) ||
+    // Whoever may work other hours that day comes and goes by them.
+    approved.some((request) => request.day === day);
+  return isOpen ? { locked: false } : { locked: true, scheduleWindow: describeShifts(today) };
 }
 
 async function isLockOn(req: RouteRequest): Promise<boolean> {
@@ -39,15 +50,11 @@ async function isLockOn(req: RouteRequest): Promise<boolean> {
   return settings?.scheduleLockEnabled ?? false;
 }
 
-/** Whoever may work other hours that day comes and goes by them. */
-async function hasApprovedRequest(req: RouteRequest, userId: number, day: string): Promise<boolean> {
+function approvedRequests(req: RouteRequest, userId: number, days: string[]) {
   const t = attendanceRequestsTable;
-  const isApproved = and(eq(t.requesterUserId, userId), eq(t.targetDate, day), eq(t.status, 'approved'));
-  const request = await req.db
-    .select({ id: t.id })
+  const isApproved = and(eq(t.requesterUserId, userId), inArray(t.targetDate, days), eq(t.status, 'approved'));
+  return req.db
+    .select({ day: t.targetDate, hours: t.hoursDecimal })
     .from(t)
-    .where(and(ofAccount(req, t), isApproved))
-    .limit(1)
-    .get();
-  return request !== undefined;
+    .where(and(ofAccount(req, t), isApproved));
 }

@@ -8,6 +8,7 @@ import { longRead } from '../frame/longRead.ts';
 import { Router } from '../frame/router.ts';
 import { intCast } from '../frame/sql.ts';
 import { displayName } from './clocking.ts';
+import { recordBranch } from './recordBranch.ts';
 
 /** Who is on duty, and what everybody has worked in their pay period. */
 export const attendanceSummary = Router();
@@ -15,7 +16,7 @@ export const attendanceSummary = Router();
 attendanceSummary.get('/summary', requireRole('admin', 'multibranch'), longRead, async (req, res) => {
   const branchIds = await scopedBranchIds(req);
   const now = new Date();
-  const isSeen = and(ofAccount(req, t), branchIds ? inArray(t.branchId, branchIds) : undefined);
+  const isSeen = and(ofAccount(req, t), branchIds ? inArray(recordBranch, branchIds) : undefined);
   const openRows = await req.db
     .select()
     .from(t)

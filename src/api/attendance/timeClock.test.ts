@@ -60,6 +60,31 @@ test('after its day was closed a badge clocks nobody in', async () => {
   expect(await scan()).toMatchObject({ status: 403, body: { error: expect.stringContaining('closed for payroll') } });
 });
 
+test('once a closed day is open again a badge clocks in, and no hour counts twice', async () => {
+  await scan();
+  await shop.ask('POST', '/user-schedules', {
+    userId: 2,
+    slot: 1,
+    daysOfWeek: '3',
+    morningClockIn: '08:00',
+    morningClockOut: '17:00',
+    afternoonClockIn: null,
+    afternoonClockOut: null,
+  });
+  const tomorrow = { clockIn: '2026-12-24T08:00', clockOut: '2026-12-24T17:00' };
+  await shop.ask('POST', '/attendance', { userId: 2, ...tomorrow });
+  const day = { userId: 2, date: '2026-12-23' };
+  pass(3 * 3600);
+  await shop.ask('POST', '/attendance/close-day', day);
+  expect((await scan()).body).toMatchObject({ action: 'clock_out', alreadyRecorded: true });
+  await shop.ask('POST', '/attendance/reopen-day', day);
+  expect(await scan()).toMatchObject({ status: 201, body: { action: 'clock_in' } });
+  pass(3600);
+  expect((await scan()).body).toMatchObject({ action: 'clock_out', durationMinutes: 60 });
+  const records = (await shop.ask('GET', '/attendance?userId=2')).body;
+  expect(records.map(({ durationMinutes }: { durationMinutes: number }) => durationMinutes)).toEqual([540, 60, 180]);
+});
+
 test.each([
   [' ', 400, 'Barcode is required.'],
   ['x'.repeat(129), 400, 'Barcode too long.'],

@@ -1,4 +1,4 @@
-import { and, desc, eq, sql } from 'drizzle-orm';
+import { and, desc, eq, lte, sql } from 'drizzle-orm';
 import { attendanceRecordsTable as t, usersTable } from '../../database/schema/index.ts';
 import {
   type AttendanceScanEvent,
@@ -13,7 +13,7 @@ import { optionalText } from '../frame/fields.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
-import { clockIn, clockOut, displayName, findOpenRecord, refuseClosedDay } from './clocking.ts';
+import { clockIn, clockOut, displayName, findOpenRecord, refuseClosedDay, type StoredRecord } from './clocking.ts';
 
 /** The time clock reads badges on the sign-in screen, too: it knows the business, and needs nobody to be signed in. */
 export const timeClock = Router();
@@ -81,7 +81,9 @@ async function scanBadge(work: Work, badge: string): Promise<AttendanceScanResul
     const clockTime = now.toISOString();
     return { action: 'clock_out', user: leaving, recordId: open.id, clockTime, durationMinutes: durationMinutes! };
   }
-  const ended = (await latestRecords(work, id)).find(({ clockOut }) => wasJustNow(clockOut));
+  // A closed day is paid until its end, which may lie ahead.
+  const isOver = ({ clockOut, dayClosed }: StoredRecord) => wasJustNow(clockOut) && (dayClosed || clockOut! <= now);
+  const ended = (await latestRecords(work, id, now)).find(isOver);
   if (ended) {
     const { id: recordId, durationMinutes } = ended;
     const clockTime = ended.clockOut!.toISOString();
@@ -97,11 +99,11 @@ async function scanBadge(work: Work, badge: string): Promise<AttendanceScanResul
 }
 
 /** What has just ended is among them, however long somebody works here. */
-function latestRecords(work: Work, userId: number) {
+function latestRecords(work: Work, userId: number, now: Date) {
   return work.db
     .select()
     .from(t)
-    .where(and(ofAccount(work, t), eq(t.userId, userId)))
+    .where(and(ofAccount(work, t), eq(t.userId, userId), lte(t.clockIn, now)))
     .orderBy(desc(t.clockIn))
     .limit(10);
 }

@@ -13,6 +13,7 @@ import { longRead } from '../frame/longRead.ts';
 import { queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
 import { JsonText, type RouteResponse, refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
+import { recordBranch } from './recordBranch.ts';
 
 /** Who was here, and how long. */
 export const timeRecordLists = Router();
@@ -22,7 +23,7 @@ const MOST_EXPORTED = 10_000;
 
 timeRecordLists.get('/', requireAuthenticated(), longRead, async (req, res) => {
   const userId = scopedUserId(req, queryNumber(req, 'userId')) ?? undefined;
-  // Badges tell no branch: who oversees some branches would not find their own records.
+  // Who oversees some branches may themselves belong to none.
   const isOwn = req.session.userRole === 'multibranch' && userId === req.session.userId;
   const branchIds = isOwn ? null : await scopedBranchIds(req);
   if (userId && !(await assertUserInScope(req, req.orvekAccountId, userId, branchIds))) {
@@ -93,7 +94,7 @@ function idsOf(req: RouteRequest, { userId, branchIds, limit = MOST_LISTED }: As
         to ? lte(t.dayBucket, to) : undefined,
         userId ? eq(t.userId, userId) : undefined,
         status === 'open' ? isNull(t.clockOut) : status === 'closed' ? isNotNull(t.clockOut) : undefined,
-        branchIds ? inArray(t.branchId, branchIds) : undefined,
+        branchIds ? inArray(recordBranch, branchIds) : undefined,
       ),
     )
     .orderBy(desc(t.clockIn))

@@ -55,7 +55,19 @@ test('an administrator enters and corrects what the clock has missed, once', asy
   const edit = (changes: object) => admin.put(`/api/attendance/${body.id}`, changes);
   expect((await edit({ notes: '' })).body).toMatchObject({ notes: null, durationMinutes: 240 });
   expect((await edit({ clockOut: null })).body).toMatchObject({ clockOut: null, durationMinutes: null });
-  expect((await edit({ clockOut: at('2026-12-18T07:00') })).body).toMatchObject({ durationMinutes: 0 });
+  // Nobody leaves before they come, nor is on duty from a later day on.
+  for (const backwards of [{ clockOut: at('2026-12-18T07:00') }, { clockOut: at('2026-12-18T08:00') }]) {
+    expect(await edit(backwards)).toMatchObject({
+      status: 400,
+      body: { error: expect.stringContaining('must be after') },
+    });
+    expect((await enter({ ...form, syncId: 'other', ...backwards })).status).toBe(400);
+  }
+  expect((await enter({ clockIn: at('2026-12-21T08:00') })).body.error).toContain('still to come');
+  const night = await enter({ clockIn: at('2026-12-18T22:00'), clockOut: at('2026-12-19T06:00') });
+  expect(night.body).toMatchObject({ durationMinutes: 480, dayBucket: '2026-12-18' });
+  expect((await edit({ clockOut: at('2026-12-18T12:30') })).body).toMatchObject({ durationMinutes: 270 });
+  expect((await edit({ clockIn: at('2026-12-18T13:00') })).status).toBe(400);
   expect(await edit({ clockIn: '' })).toMatchObject({ status: 400, body: { error: 'Nothing to update' } });
   expect(await edit({ clockIn: '8 o’clock' })).toMatchObject({ status: 400, body: { error: 'Invalid clockIn' } });
   expect(await edit({ clockOut: '5pm' })).toMatchObject({ status: 400, body: { error: 'Invalid clockOut' } });
@@ -108,10 +120,17 @@ test('everybody sees their own records, a multi-branch manager those of their br
   expect((await overseer.get(`/api/attendance?userId=${cashier.user.id}`)).status).toBe(403);
   expect((await overseer.get(`/api/attendance?userId=${overseer.user.id}`)).body).toEqual([]);
 
+  // A record that names no branch counts for that of its person.
+  const here = await shop.signedIn('cashier', { branchId: 1 });
+  const record = { orvekAccountId: 2, userId: here.user.id, userName: 'Ana', dayBucket: '2026-12-20' };
+  await shop.db.insert(attendanceRecordsTable).values({ ...record, syncId: 'scanned', clockIn: new Date() });
+  const summary = (await overseer.get('/api/attendance/summary')).body;
+  expect(summary).toMatchObject({ onDutyCount: 1, totalStaff: 1, openRows: [{ syncId: 'scanned' }] });
+
   const own = (await cashier.get(`/api/attendance?userId=${admin.user.id}`)).body;
   expect(own.every(({ userId }: { userId: number }) => userId === cashier.user.id)).toBe(true);
   const open = (await admin.get('/api/attendance?status=open&from=2026-12-20')).body;
-  expect(open).toMatchObject([{ clockOut: null }]);
+  expect(open).toMatchObject([{ clockOut: null }, { clockOut: null }]);
 });
 
 test('the export keeps what a spreadsheet would take apart', async () => {

@@ -1,5 +1,5 @@
 import { branchesTable, attendanceRecordsTable as t } from '../../database/schema/index.ts';
-import { type AttendanceRecord, durationMinutes, isFinalDay } from '../../domain/attendance/records.ts';
+import { type AttendanceRecord, durationMinutes, ENDS_TOO_EARLY, isFinalDay } from '../../domain/attendance/records.ts';
 import { formatLocalDate } from '../../domain/dates.ts';
 import { mainBranchId } from '../catalog/branchStock.ts';
 import { deleteRow, findRow, findSent, updateRow } from '../frame/changes.ts';
@@ -47,6 +47,7 @@ timeRecords.post('/', requireRole('admin'), async (req, res) => {
     refuse(403, 'Cannot create attendance more than 3 months in the past — those logs are final.');
   }
   const until = req.body.clockOut ? readInstant(req.body.clockOut, 'clockOut') : null;
+  refuseImpossible(from, until);
   if (!until) await refuseSecondOpen(req, user.id, sent?.id);
   const details = { ...begun(from), ...ending(from, until), notes: optionalText(req.body.notes) };
   const record = sent
@@ -64,6 +65,7 @@ timeRecords.put('/:id', requireRole('admin'), async (req, res) => {
   const from = optionalText(body.clockIn) ? readInstant(body.clockIn, 'clockIn') : undefined;
   const until = body.clockOut ? readInstant(body.clockOut, 'clockOut') : 'clockOut' in body ? null : record.clockOut;
   if (!from && !('clockOut' in body) && !('notes' in body)) refuse(400, 'Nothing to update');
+  if (from || 'clockOut' in body) refuseImpossible(from ?? record.clockIn, until);
   if (!until) await refuseSecondOpen(req, record.userId, record.id);
   const changes = {
     ...(from && begun(from)),
@@ -95,6 +97,14 @@ const begun = (from: Date) => ({ clockIn: from, dayBucket: formatLocalDate(from)
 /** How long it was, once it has ended. */
 function ending(from: Date, until: Date | null) {
   return { clockOut: until, durationMinutes: until && durationMinutes(from.getTime(), until.getTime()) };
+}
+
+/** Payroll would take such a day for an absence, and the time clock would let nobody in until then. */
+function refuseImpossible(from: Date, until: Date | null): void {
+  if (until && until <= from) refuse(400, ENDS_TOO_EARLY);
+  if (!until && formatLocalDate(from) > formatLocalDate()) {
+    refuse(400, 'This day is still to come. Enter its clock-out as well.');
+  }
 }
 
 async function refuseSecondOpen(work: Work, userId: number, except?: number): Promise<void> {

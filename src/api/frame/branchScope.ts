@@ -1,4 +1,4 @@
-import { and, type Column, eq, inArray, isNull, ne, type SQL, sql } from 'drizzle-orm';
+import { and, type Column, eq, inArray, isNull, ne, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
 import {
   branchesTable,
   deviceBranchAssignmentsTable,
@@ -55,7 +55,7 @@ export async function requestedBranchScope(req: RouteRequest): Promise<BranchSco
 
 export const BRANCH_DENIED = 'You do not have access to that branch.';
 
-export function branchPredicate(scope: BranchScope, column: Column): SQL | undefined {
+export function branchPredicate(scope: BranchScope, column: SQLWrapper): SQL | undefined {
   switch (scope.mode) {
     case 'unrestricted':
       return scope.branchId === null ? undefined : eq(column, scope.branchId);

@@ -11,6 +11,7 @@ import {
   type SalesGroup,
   salesMetrics,
 } from '../../domain/reports/dashboard.ts';
+import { recordBranch } from '../attendance/recordBranch.ts';
 import { branchPredicate } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
 import { parseLocalDayStart } from '../frame/localDays.ts';
@@ -132,7 +133,7 @@ async function laborCosts(work: Work, { from, to, scope }: ReportRange): Promise
         ofAccount(work, a),
         from ? gte(a.dayBucket, from) : undefined,
         to ? lte(a.dayBucket, to) : undefined,
-        branchPredicate(scope, a.branchId),
+        branchPredicate(scope, recordBranch),
       ),
     );
   return laborCostByDay(records, pay, new Date());

@@ -118,6 +118,16 @@ test.each([
   expect((await device.ask('GET', '/branches')).body).toHaveLength(2);
 });
 
+test('the holiday of a branch stays with who takes it over, and is never one of everybody', async () => {
+  const { id: kiosk } = (await device.ask('POST', '/branches', { name: 'Kiosk' })).body;
+  const fiesta = { date: '2026-05-15', name: 'Fiesta', multiplier: 2 };
+  for (const branchId of [ANNEX, kiosk, null]) await device.ask('POST', '/holidays', { ...fiesta, branchId });
+  await device.ask('POST', '/branches/merge', { keepId: MAIN, mergeIds: [ANNEX] });
+  await device.ask('DELETE', `/branches/${kiosk}`);
+  const { body } = await device.ask('GET', '/holidays');
+  expect(body.map(({ branchId }: { branchId: number | null }) => branchId)).toEqual([MAIN, null]);
+});
+
 test('a branch with a past stays, and so does the main branch', async () => {
   const inUse = 'This branch still has sales, register sessions, or closing reports linked to it.';
   const remove = async (id: number) => (await device.ask('DELETE', `/branches/${id}`)).body?.error;

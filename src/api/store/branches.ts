@@ -3,6 +3,7 @@ import {
   attendanceRecordsTable,
   cashFundsTable,
   closingReportsTable,
+  holidaysTable,
   ordersTable,
   productBranchStockTable,
   purchaseOrdersTable,
@@ -20,6 +21,7 @@ import { mainBranchId, takeOverStock } from '../catalog/branchStock.ts';
 import {
   announceTable,
   deleteRow,
+  deleteRows,
   findSent,
   insertRow,
   loadParentSyncId,
@@ -167,6 +169,14 @@ export async function clearBranches(work: Work, branchIds: number[], mergedInto?
   await takeOverStock(work, branchIds, heir);
   const tied = inArray(usersTable.branchId, branchIds);
   await updateRows(work, usersTable, tied, { branchId: mergedInto ?? null }, changedStaff(work));
+  // Without a branch a holiday would be one of everybody.
+  const theirHolidays = inArray(holidaysTable.branchId, branchIds);
+  if (mergedInto) {
+    const branch = { branchId: mergedInto, branchSyncId: await loadParentSyncId(work, t, mergedInto) };
+    await updateRows(work, holidaysTable, theirHolidays, branch);
+  } else {
+    await deleteRows(work, holidaysTable, theirHolidays);
+  }
 }
 
 async function hasHistory(work: Work, branchId: number): Promise<boolean> {

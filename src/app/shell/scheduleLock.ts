@@ -1,12 +1,20 @@
 import { useQuery } from '@tanstack/react-query';
-import { useEffect } from 'react';
+import { useEffect, useRef } from 'react';
 import { formatClockTime, todayLocalDate } from '../../domain/dates.ts';
 import { checkScheduleLock } from '../attendance/api.ts';
+import { useTerminal } from '../sales/terminal/terminal.ts';
 import { useAuth } from './auth.ts';
 
-/** Signs staff out whose shift is over, on shops that want it; the sign-in screen tells them why. */
+/**
+ * Signs staff out whose shift is over, on shops that want it; the sign-in screen tells them why. The customer at the
+ * counter is served first.
+ */
 export function useScheduleLock() {
   const { user, isAdmin, doLogout } = useAuth();
+  const isSelling = useTerminal(
+    ({ cart, posting, completed }) => cart.length > 0 || posting || completed !== undefined,
+  );
+  const wasOpen = useRef(false);
   const { data } = useQuery({
     queryKey: ['schedule-lock-check'],
     queryFn: () => checkScheduleLock({ localDate: todayLocalDate(), localTime: formatClockTime(Date.now()) }),
@@ -18,10 +26,13 @@ export function useScheduleLock() {
   });
 
   useEffect(() => {
-    if (!data?.locked) return;
+    if (!data) return;
+    if (!data.locked) wasOpen.current = true;
+    // A cart that others have left behind keeps nobody here.
+    if (!data.locked || (wasOpen.current && isSelling)) return;
     sessionStorage.setItem(REASON, data.scheduleWindow ?? NOT_SCHEDULED);
     doLogout();
-  }, [data, doLogout]);
+  }, [data, isSelling, doLogout]);
 }
 
 const REASON = 'orvek.schedLockReason';

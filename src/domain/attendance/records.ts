@@ -7,7 +7,7 @@ export interface AttendanceRecord {
   userId: number;
   /** As they were called at the clock-in. */
   userName: string;
-  /** Where they clocked in; a badge doesn't tell. */
+  /** Where they clocked in, as far as that is known, else where they work. Older records may not tell. */
   branchId: number | null;
   clockIn: string;
   /** Null while on duty. */
@@ -49,6 +49,8 @@ export interface AttendanceScanEvent {
 export const SCAN_COOLDOWN_MS = 60_000;
 
 export const MAX_BADGE_LENGTH = 128;
+
+export const ENDS_TOO_EARLY = 'The clock-out must be after the clock-in.';
 
 /** Of a record that has ended; times in milliseconds. */
 export const durationMinutes = (clockIn: number, clockOut: number): number =>

@@ -3,11 +3,12 @@ import { isTimeOfDay, nextFreeSlot, typedTime } from './schedules.ts';
 
 test.each([
   ['2230', '22:30'],
+  ['22:30', '22:30'],
+  ['9:05', '09:05'],
   ['083', '08:3'],
-  ['9:05', '9:05'],
 ])('the keys %s make the time %s', (keys, time) => {
   const typed = [...keys].reduce((text, key) => typedTime(text + key, text), '');
-  expect([typed, isTimeOfDay(typed)]).toEqual([time, time === '22:30']);
+  expect([typed, isTimeOfDay(typed)]).toEqual([time, time !== '08:3']);
 });
 
 test('a pasted text keeps its digits, and a deleted colon stays away', () => {

@@ -37,11 +37,12 @@ export function isTimeOfDay(text: string): boolean {
   return /^([01]\d|2[0-3]):[0-5]\d$/.test(text);
 }
 
-/** What stands in a field for a time once somebody has typed: "08" after "0" goes on as "08:". */
+/** What stands in a field for a time once somebody has typed: with its colon or without, "0800", "08:00" and "8:00" are one. */
 export function typedTime(text: string, before: string): string {
-  const kept = text.replace(/[^\d:]/g, '');
-  const isHour = before.length === 1 && /^\d\d$/.test(kept);
-  return `${kept}${isHour ? ':' : ''}`.slice(0, 5);
+  const kept = text.replace(/[^\d:]/g, '').replace(/:+/g, ':');
+  if (before.length !== 1) return kept.slice(0, 5);
+  if (/^\d:$/.test(kept)) return `0${kept}`;
+  return /^\d\d$/.test(kept) ? `${kept}:` : kept.slice(0, 5);
 }
 
 /** The lowest slot that is free, if any is. */

@@ -34,14 +34,19 @@ function shift(clockIn: string | null, clockOut: string | null): Shift | null {
 }
 
 const HOUR = 60;
+/** In minutes. */
+export const DAY = 24 * HOUR;
 
-/** Whether somebody may use the shop's screens: from an hour before each part of their day until an hour after it. */
-export function isNearShift(hours: WorkingHours, minute: number): boolean {
+/**
+ * Whether somebody may use the shop's screens: from an hour before each part of a day until an hour after it and after the
+ * `overtime`. Minutes count from the midnight at which that day begins, so that 1500 is one in the morning after it.
+ */
+export function isNearShift(hours: WorkingHours, minute: number, overtime = 0): boolean {
   const { morning, afternoon } = shiftsIn(hours);
   return [morning, afternoon].some((shift) => {
     if (!shift) return false;
-    const [isAfterStart, isBeforeEnd] = [minute >= shift.start - HOUR, minute <= shift.end + HOUR];
-    return shift.end < shift.start ? isAfterStart || isBeforeEnd : isAfterStart && isBeforeEnd;
+    const end = shift.end < shift.start ? shift.end + DAY : shift.end;
+    return minute >= shift.start - HOUR && minute <= end + overtime + HOUR;
   });
 }
 
@@ -65,10 +70,11 @@ const MANILA_OFFSET_MINUTES = 480;
 
 export const manilaMinuteOfDay = (time: number): number => (Math.floor(time / 60_000) + MANILA_OFFSET_MINUTES) % 1440;
 
-/** When the part of the day ends to which a clock-in on this day belongs, in milliseconds; null without any. */
+/** When the part of the day ends to which a clock-in on this day belongs, in milliseconds; null where none is still to end. */
 export function scheduledEnd(day: string, hours: WorkingHours, clockIn: number): number | null {
   const shift = shiftOf(hours, manilaMinuteOfDay(clockIn));
   if (!shift) return null;
   const end = Date.parse(`${day}T${timeOfMinute(shift.end)}Z`) - MANILA_OFFSET_MINUTES * 60_000;
-  return shift.end < shift.start && end <= clockIn ? end + 86_400_000 : end;
+  if (end > clockIn) return end;
+  return shift.end < shift.start ? end + 86_400_000 : null;
 }

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { isLate } from '../../../domain/attendance/log.ts';
 import type { AttendanceRecord } from '../../../domain/attendance/records.ts';
-import { formatClockTime, todayLocalDate } from '../../../domain/dates.ts';
+import { formatClockTime } from '../../../domain/dates.ts';
 import type { StaffUser } from '../../../domain/store/staff.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
@@ -95,7 +95,7 @@ export function OnDutyCard({
           doing="Closing…"
           onConfirm={() =>
             act(
-              () => closeDay(closing.userId, todayLocalDate()).then(() => refresh('attendance')),
+              () => closeDay(closing.userId, closing.dayBucket).then(() => refresh('attendance')),
               'Failed to close day',
             )
           }

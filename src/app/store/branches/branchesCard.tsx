@@ -78,7 +78,8 @@ export function BranchesCard() {
           }}
           onClose={() => setDeleting(undefined)}
         >
-          This is only allowed if it has no sales or sessions linked to it.
+          This is only allowed if it has no sales or sessions linked to it. Holidays of this branch alone are deleted
+          too.
         </ConfirmDialog>
       )}
     </FormCard>

@@ -5,7 +5,7 @@ export function ScheduleLock({ form: { values, set } }: { form: SettingsForm }) 
   return (
     <FormCard
       name="Schedule Lock"
-      help="When enabled, staff can only use the POS within their scheduled hours ± 1-hour grace. Admin is always exempt. Staff with any approved attendance request for the day (OT, shift swap, schedule change, offset) are also exempt."
+      help="When enabled, staff can only use the POS within their scheduled hours ± 1-hour grace. Admin is always exempt. Staff with any approved attendance request for the day (OT, shift swap, schedule change, offset) are also exempt. Staff without a schedule are blocked."
     >
       <Rule on={values.scheduleLockEnabled} onChange={(scheduleLockEnabled) => set({ scheduleLockEnabled })}>
         {values.scheduleLockEnabled

@@ -63,3 +63,29 @@ test('leave that one device approves and another rejects or changes is approved 
   await cancelled.onPhone('DELETE');
   expect(await cancelled.outcome()).toBe(APPROVED);
 });
+
+test('leave for the same days that two devices approve is taken once', async () => {
+  const { user } = await shop.signedIn('cashier', { syncId: crypto.randomUUID() });
+  await office.post('/api/leave-balance/adjust', { userId: user.id, days: 5 });
+  const ask = async () => (await office.post('/api/attendance-requests', { ...LEAVE, userId: user.id })).body.id;
+  const [one, other] = [await ask(), await ask()];
+  await phone.goOnline(true);
+  await phone.goOnline(false);
+  await phone.ask('POST', `/attendance-requests/${one}/decide`, { approve: true });
+  await office.post(`/api/attendance-requests/${other}/decide`, { approve: true });
+  for (let round = 0; round < 2; round++) expect(await phone.goOnline(true)).toEqual({ ok: true });
+  const path = `/leave-balance?userId=${user.id}`;
+  const balances = [await phone.ask('GET', path), (await office.get(`/api${path}`)).body];
+  expect(balances).toMatchObject([{ balance: 3 }, { balance: 3 }]);
+});
+
+test('a holiday for a branch that was deleted meanwhile is none of everybody', async () => {
+  const { id } = (await office.post('/api/branches', { name: 'Kiosk' })).body;
+  await phone.goOnline(true);
+  await phone.goOnline(false);
+  const fiesta = { date: '2026-05-15', name: 'Fiesta', multiplier: 2, branchId: id };
+  expect(await phone.ask('POST', '/holidays', fiesta)).toMatchObject({ branchId: id });
+  await office.delete(`/api/branches/${id}`);
+  for (let round = 0; round < 2; round++) expect(await phone.goOnline(true)).toEqual({ ok: true });
+  expect([await phone.ask('GET', '/holidays'), (await office.get('/api/holidays')).body]).toEqual([[], []]);
+});
