@@ -21,6 +21,15 @@ test('each reference counts once, and the desk pays out no more than the drawer 
   const confirm = page.getByRole('button', { name: 'Confirm & Print Receipt' });
 
   await start();
+  // Who pays a cash-in by e-wallet gets no cash for it.
+  const give = page.getByText('Give customer (cash)');
+  await page.getByRole('button', { name: '📱 E-Wallet' }).click();
+  await page.getByLabel('Fee included in e-wallet transfer').check();
+  expect(await give.count()).toBe(0);
+  await page.getByRole('button', { name: 'CASH OUT' }).click();
+  await give.waitFor();
+  await page.getByRole('button', { name: 'CASH IN' }).click();
+  await page.getByRole('button', { name: '💵 Cash' }).click();
   await page.getByLabel('Recipient Account / Number').fill('0918 555 0177');
   await page.getByLabel('Amount').fill('1500');
   await page.getByText('₱1,530.00').waitFor();

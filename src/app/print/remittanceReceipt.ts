@@ -2,7 +2,7 @@ import { formatTimeWithSeconds } from '../../domain/dates.ts';
 import { html } from '../../domain/html.ts';
 import { pesos } from '../../domain/money.ts';
 import { nameInitials } from '../../domain/people.ts';
-import type { RemittanceTransaction } from '../../domain/register/remittance.ts';
+import { type RemittanceTransaction, remittanceTotal } from '../../domain/register/remittance.ts';
 import { code128Svg } from './barcode.ts';
 import { type Roll, receiptDividerRowHtml, receiptLineHtml, receiptRowHtml, rollDocument } from './paper.ts';
 import { printHtml } from './printHtml.ts';
@@ -41,7 +41,7 @@ ${receiptRowHtml('Account/No.', transaction.recipientAccount)}
 ${receiptDividerRowHtml()}
 ${receiptRowHtml('Send Amount', pesos(amount))}
 ${receiptRowHtml('Service Fee', pesos(serviceFee))}
-${receiptRowHtml('TOTAL COLLECTED', pesos(amount + serviceFee), 'total')}
+${receiptRowHtml('TOTAL COLLECTED', pesos(remittanceTotal(transaction)), 'total')}
 ${receiptDividerRowHtml()}
 ${receiptRowHtml('Cust. Paid Via', transaction.customerPaymentMethod === 'ewallet' ? 'E-WALLET' : 'CASH')}
 ${receiptRowHtml('Reference No.', transaction.referenceNumber ?? '')}

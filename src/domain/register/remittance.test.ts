@@ -18,12 +18,14 @@ test.each([
   expect(remittanceServiceFee(amount, { remitFeeLow: 10, remitFeeMid: 15, remitFeePerK: 20 })).toBe(fee);
 });
 
-type Moved = Pick<RemittanceTransaction, 'direction' | 'customerPaymentMethod' | 'feePaymentMethod'>;
+type Moved = Pick<RemittanceTransaction, 'direction' | 'customerPaymentMethod' | 'feePaymentMethod'> &
+  Partial<Pick<RemittanceTransaction, 'status'>>;
 test.each<[Moved, string | undefined]>([
   [{ direction: 'receive', customerPaymentMethod: 'cash', feePaymentMethod: 'cash' }, '₱4,900.00 but only ₱0.00'],
   [{ direction: 'receive', customerPaymentMethod: 'ewallet', feePaymentMethod: 'ewallet' }, '₱5,000.00 but only ₱0.00'],
   [{ direction: 'send', customerPaymentMethod: 'cash', feePaymentMethod: 'cash' }, '₱5,000.00 but only ₱4,999.99'],
   [{ direction: 'send', customerPaymentMethod: 'ewallet', feePaymentMethod: 'cash' }, undefined],
+  [{ direction: 'receive', customerPaymentMethod: 'cash', feePaymentMethod: 'cash', status: 'failed' }, undefined],
 ])('%o needs what it pays out', (moved, shortage) => {
   const balance = { expectedCash: -20, expectedEwallet: 4999.99 };
   const told = remittanceShortage({ ...moved, amount: 5000, serviceFee: 100 }, balance);

@@ -49,7 +49,16 @@ export interface ReferenceUse {
 type Moved = Pick<
   RemittanceTransaction,
   'direction' | 'customerPaymentMethod' | 'feePaymentMethod' | 'amount' | 'serviceFee'
->;
+> &
+  Partial<Pick<RemittanceTransaction, 'status'>>;
+
+/** One that failed or was cancelled moved nothing. */
+export const hasMoved = ({ status }: Partial<Pick<RemittanceTransaction, 'status'>>): boolean =>
+  status !== 'failed' && status !== 'cancelled';
+
+/** What the customer has to pay, or has paid. */
+export const remittanceTotal = (remittance: Pick<Moved, 'amount' | 'serviceFee' | 'status'>): number =>
+  hasMoved(remittance) ? remittance.amount + remittance.serviceFee : 0;
 
 /** What remittances did to the drawer and to the e-wallet. */
 export interface RemittanceEffect {
@@ -130,9 +139,11 @@ export function remittanceServiceFee(
 
 /** Why the shop can't pay this out right now; undefined when it can. */
 export function remittanceShortage(
-  { direction, customerPaymentMethod, feePaymentMethod, amount, serviceFee }: Moved,
+  remittance: Moved,
   { expectedCash, expectedEwallet }: { expectedCash: number; expectedEwallet: number },
 ): string | undefined {
+  if (!hasMoved(remittance)) return;
+  const { direction, customerPaymentMethod, feePaymentMethod, amount, serviceFee } = remittance;
   const isCashOut = direction === 'receive';
   const paid = isCashOut || customerPaymentMethod !== 'ewallet' ? amount : 0;
   const isFeeInCash = feePaymentMethod !== 'ewallet';

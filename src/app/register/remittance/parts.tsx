@@ -1,5 +1,10 @@
 import { formatMoney } from '../../../domain/money.ts';
-import { REMITTANCE_PLATFORMS, type RemittanceTransaction } from '../../../domain/register/remittance.ts';
+import {
+  hasMoved,
+  REMITTANCE_PLATFORMS,
+  type RemittanceTransaction,
+  remittanceTotal,
+} from '../../../domain/register/remittance.ts';
 import { Badge, cx, Field, Input, look } from '../../ui/index.ts';
 
 /** E-money out is blue, in is green. */
@@ -8,42 +13,65 @@ export function RemittanceDirectionBadge({ direction }: Pick<RemittanceTransacti
   return <Badge tone={isSend ? 'Info' : 'Good'}>{isSend ? '↑ Send' : '↓ Receive'}</Badge>;
 }
 
+/** Of what is not as it should be; what went well needs no word. */
+export function RemittanceStatusBadge({ status }: Pick<RemittanceTransaction, 'status'>) {
+  if (status === 'completed') return null;
+  return <Badge tone={status === 'pending' ? 'Amber' : 'Danger'}>{statuses[status]}</Badge>;
+}
+
+type Status = RemittanceTransaction['status'];
+const statuses: Record<Status, string> = {
+  completed: 'Completed',
+  pending: 'Pending',
+  failed: 'Failed',
+  cancelled: 'Cancelled',
+};
+
+/** What a transaction can become, and what it is. */
+export const statusOptions = (current: Status, ...others: Status[]) =>
+  [...new Set([...others, current])].map((value) => ({ value, label: statuses[value] }));
+
 /** What it costs and what changes hands; the last line is the one that is said aloud. */
 export function RemittanceSums({
-  amount,
-  fee,
+  remittance,
   total,
+  isFeeInTransfer,
   give,
   className,
 }: {
-  amount: number;
-  fee: number;
+  remittance: Pick<RemittanceTransaction, 'amount' | 'serviceFee' | 'status'>;
   /** What the sum of both is called. */
   total: string;
-  /** The fee came with the customer's transfer: this is what the amount is called that is handed out. */
+  isFeeInTransfer?: boolean;
+  /** What the amount is called, where the cashier hands it out while the fee came with the customer's transfer. */
   give?: string;
   className?: string;
 }) {
+  const { amount, serviceFee } = remittance;
   return (
     <dl className={cx('rounded-md bg-surface-2 px-4 py-3', className)}>
-      <div className={cx('mb-2 border-b border-line-strong pb-2 text-ink-2', !give && 'phone:flex phone:gap-4')}>
+      <div
+        className={cx('mb-2 border-b border-line-strong pb-2 text-ink-2', !isFeeInTransfer && 'phone:flex phone:gap-4')}
+      >
         <div className="flex items-baseline justify-between gap-2">
           <dt>Amount</dt>
           <dd className="money">{formatMoney(amount)}</dd>
         </div>
         <div className="flex items-baseline justify-between gap-2">
-          <dt>Service Fee {give && <Badge tone="Info">via e-wallet</Badge>}</dt>
-          <dd className="money">{formatMoney(fee)}</dd>
+          <dt>Service Fee {isFeeInTransfer && <Badge tone="Info">via e-wallet</Badge>}</dt>
+          <dd className="money">{formatMoney(serviceFee)}</dd>
         </div>
       </div>
       <div className="flex items-baseline justify-between gap-3">
         <dt className="font-medium">{total}</dt>
-        <dd className={cx('money font-semibold', give ? 'text-lg' : 'text-2xl')}>{formatMoney(amount + fee)}</dd>
+        <dd className={cx('money font-semibold', give ? 'text-lg' : 'text-2xl')}>
+          {formatMoney(remittanceTotal(remittance))}
+        </dd>
       </div>
       {give && (
         <div className="flex items-baseline justify-between gap-3">
           <dt className="font-medium">{give}</dt>
-          <dd className="money text-2xl font-semibold">{formatMoney(amount)}</dd>
+          <dd className="money text-2xl font-semibold">{formatMoney(hasMoved(remittance) ? amount : 0)}</dd>
         </div>
       )}
     </dl>

@@ -3,7 +3,7 @@ import { nameInitials } from '../../../domain/people.ts';
 import type { RemittanceTransaction } from '../../../domain/register/remittance.ts';
 import { ewalletAccountLabel, type PosSettings } from '../../../domain/store/settings.ts';
 import { Button, CloseButton, Dialog, Text } from '../../ui/index.ts';
-import { RemittanceDirectionBadge, RemittanceSums } from './parts.tsx';
+import { RemittanceDirectionBadge, RemittanceStatusBadge, RemittanceSums } from './parts.tsx';
 
 /** One transaction with all that was written down about it. */
 export function RemittanceDetail({
@@ -22,7 +22,7 @@ export function RemittanceDetail({
   onDelete?: () => void;
   onClose: () => void;
 }) {
-  const { txnNumber, direction, platform, amount, serviceFee, notes, createdAt } = transaction;
+  const { txnNumber, direction, platform, status, notes, createdAt } = transaction;
   return (
     <Dialog
       title={txnNumber}
@@ -51,6 +51,7 @@ export function RemittanceDetail({
         <RemittanceDirectionBadge direction={direction} />
         <b className="font-semibold text-ink">{platform}</b>
         <span className="money">{formatDateTime(createdAt)}</span>
+        <RemittanceStatusBadge status={status} />
       </p>
       <dl>
         {factsOf(transaction, settings).map(
@@ -65,7 +66,7 @@ export function RemittanceDetail({
             ),
         )}
       </dl>
-      <RemittanceSums amount={amount} fee={serviceFee} total="Total Collected" className="mt-3" />
+      <RemittanceSums remittance={transaction} total="Total Collected" className="mt-3" />
       {notes && <p className="mt-3 whitespace-pre-line text-ink-2 wrap-anywhere">Notes: {notes}</p>}
     </Dialog>
   );

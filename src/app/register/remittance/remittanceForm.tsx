@@ -2,12 +2,14 @@ import { useEffect, useRef, useState } from 'react';
 import { currencySymbol, formatMoney } from '../../../domain/money.ts';
 import { readNumber } from '../../../domain/numbers.ts';
 import {
+  hasMoved,
   isSameRemittance,
   REMITTANCE_PLATFORMS,
   type RemittanceForm,
   type RemittanceTransaction,
   remittanceServiceFee,
   remittanceShortage,
+  remittanceTotal,
 } from '../../../domain/register/remittance.ts';
 import { type EwalletAccount, ewalletAccountLabel, type PosSettings } from '../../../domain/store/settings.ts';
 import { printRemittanceReceipt } from '../../print/remittanceReceipt.ts';
@@ -32,7 +34,7 @@ import { createRemittance, updateRemittance } from '../api.ts';
 import { CashOrEwallet } from '../cashOrEwallet.tsx';
 import { tellCustomerDisplay } from '../customerDisplay.ts';
 import { useDrawerBalance } from '../shift.ts';
-import { DirectionChoice, People, platformsWith, RemittanceSums } from './parts.tsx';
+import { DirectionChoice, People, platformsWith, RemittanceSums, statusOptions } from './parts.tsx';
 import { type ReferenceCheck, useRemittanceRefCheck } from './referenceCheck.ts';
 
 /** What is typed: of the stored form the amount as its text, and nothing that follows from it. */
@@ -94,7 +96,7 @@ export function RemittanceFormDialog({
 
   function change(changes: Partial<Typed>) {
     setTyped({ ...typed, ...changes });
-    if (!('amount' in changes || 'direction' in changes || 'feePaymentMethod' in changes)) return;
+    if (!decidesWhatIsMissing.some((field) => field in changes)) return;
     setShortage(undefined);
     approval.clear();
   }
@@ -127,8 +129,9 @@ export function RemittanceFormDialog({
       throw new Error(`Already recorded as ${stored.txnNumber}; nothing new was saved.`);
     }
     printRemittanceReceipt(stored, settings.storeName, settings.storeTin);
+    if (!hasMoved(stored)) return;
     const { direction, platform, customerPaymentMethod: payMethod } = stored;
-    const sums = { amount: stored.amount, serviceFee: stored.serviceFee, total: stored.amount + stored.serviceFee };
+    const sums = { amount: stored.amount, serviceFee: stored.serviceFee, total: remittanceTotal(stored) };
     tellCustomerDisplay({ type: 'remittance-txn', direction, platform, ...sums, payMethod });
   }
 
@@ -202,16 +205,16 @@ export function RemittanceFormDialog({
               <span>
                 <span className="font-medium">Fee included in e-wallet transfer</span>
                 <span className="block text-xs text-ink-2">
-                  {`Customer sends ${formatMoney(amount + serviceFee)} via e-wallet (amount + fee in one transfer). Store gives ${formatMoney(amount)} cash. The ${formatMoney(serviceFee)} service fee is collected in e-wallet form.`}
+                  {`Customer sends ${formatMoney(amount + serviceFee)} via e-wallet (amount + fee in one transfer). Store ${isCashOut ? `gives ${formatMoney(amount)} cash` : `sends ${formatMoney(amount)} on by e-wallet and gives no cash`}. The ${formatMoney(serviceFee)} service fee is collected in e-wallet form.`}
                 </span>
               </span>
             </Checkbox>
           )}
           <RemittanceSums
-            amount={amount}
-            fee={serviceFee}
+            remittance={form}
+            isFeeInTransfer={isFeeInTransfer}
             total={isFeeInTransfer ? 'Customer sends (e-wallet)' : isCashOut ? 'Total Collected' : 'Total to Collect'}
-            give={isFeeInTransfer ? 'Give customer (cash)' : undefined}
+            give={isFeeInTransfer && isCashOut ? 'Give customer (cash)' : undefined}
             className="phone:sticky phone:-bottom-5 phone:z-10 phone:-mx-4 phone:rounded-none phone:border-y phone:border-line"
           />
           <Reference check={reference} typed={typed} onChange={change} />
@@ -229,6 +232,8 @@ export function RemittanceFormDialog({
     </FormDialog>
   );
 }
+
+const decidesWhatIsMissing = ['amount', 'direction', 'customerPaymentMethod', 'feePaymentMethod', 'status'] as const;
 
 function formOf({ amount: text, ...typed }: Typed, settings: PosSettings): RemittanceForm {
   const amount = readNumber(text) ?? 0;
@@ -303,11 +308,7 @@ function Reference({ check: { state, txnNumber }, typed, onChange }: PartProps &
         </Field>
         <Field label="Status">
           <Select
-            options={[
-              { value: 'completed', label: 'Completed' },
-              { value: 'pending', label: 'Pending' },
-              { value: 'failed', label: 'Failed' },
-            ]}
+            options={statusOptions(typed.status, 'completed', 'pending', 'failed')}
             value={typed.status}
             onChange={(status) => onChange({ status })}
           />

@@ -3,7 +3,11 @@ import { useState } from 'react';
 import { todayLocalDate } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { sum } from '../../../domain/numbers.ts';
-import { REMITTANCE_PLATFORMS, type RemittanceTransaction } from '../../../domain/register/remittance.ts';
+import {
+  REMITTANCE_PLATFORMS,
+  type RemittanceTransaction,
+  remittanceTotal,
+} from '../../../domain/register/remittance.ts';
 import { printRemittanceReceipt } from '../../print/remittanceReceipt.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { Page } from '../../shell/page.tsx';
@@ -227,7 +231,7 @@ function figuresOf(transactions?: RemittanceTransaction[]): Figure[] {
       ? formatMoney(
           sum(
             transactions.filter(({ direction }) => (direction === 'receive') === isReceived),
-            ({ amount, serviceFee }) => amount + serviceFee,
+            remittanceTotal,
           ),
         )
       : '—';

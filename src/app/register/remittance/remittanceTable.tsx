@@ -1,9 +1,9 @@
 import { formatDayAndTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { nameInitials } from '../../../domain/people.ts';
-import type { RemittanceTransaction } from '../../../domain/register/remittance.ts';
+import { hasMoved, type RemittanceTransaction, remittanceTotal } from '../../../domain/register/remittance.ts';
 import { Button, type Column, cx, Empty, Table, useHasWidth } from '../../ui/index.ts';
-import { RemittanceDirectionBadge } from './parts.tsx';
+import { RemittanceDirectionBadge, RemittanceStatusBadge } from './parts.tsx';
 
 type Act = (transaction: RemittanceTransaction) => void;
 
@@ -117,7 +117,12 @@ function columns({ onView, onPrint, onEdit, onDelete }: Acts): Column<Remittance
       name: 'Total',
       width: '5.75rem',
       number: true,
-      cell: ({ amount, serviceFee }) => <span className="font-semibold">{formatMoney(amount + serviceFee)}</span>,
+      cell: (transaction) =>
+        hasMoved(transaction) ? (
+          <span className="font-semibold">{formatMoney(remittanceTotal(transaction))}</span>
+        ) : (
+          <RemittanceStatusBadge {...transaction} />
+        ),
     },
     {
       name: 'Actions',
@@ -154,6 +159,7 @@ function TransactionBlock({ transaction, onView }: { transaction: RemittanceTran
       <div className="flex items-center gap-2">
         <RemittanceDirectionBadge direction={isReceived ? 'receive' : 'send'} />
         <span className="min-w-0 flex-1 truncate font-medium">{platform}</span>
+        <RemittanceStatusBadge {...transaction} />
         <span className="money text-base font-semibold">{formatMoney(amount)}</span>
       </div>
       <div className="money mt-1 text-xs text-ink-2">

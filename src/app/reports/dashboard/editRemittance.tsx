@@ -3,7 +3,13 @@ import { currencySymbol } from '../../../domain/money.ts';
 import type { RemittanceForm, RemittanceTransaction } from '../../../domain/register/remittance.ts';
 import { updateRemittance } from '../../register/api.ts';
 import { CashOrEwallet } from '../../register/cashOrEwallet.tsx';
-import { DirectionChoice, People, platformsWith, RemittanceSums } from '../../register/remittance/parts.tsx';
+import {
+  DirectionChoice,
+  People,
+  platformsWith,
+  RemittanceSums,
+  statusOptions,
+} from '../../register/remittance/parts.tsx';
 import { refresh } from '../../shell/queries.ts';
 import { Badge, cx, Field, FormDialog, Input, NumericInput, Select, TextArea } from '../../ui/index.ts';
 
@@ -23,13 +29,6 @@ const formOf = (transaction: RemittanceTransaction) => ({
   status: transaction.status,
   notes: transaction.notes ?? '',
 });
-
-const statuses = [
-  { value: 'completed', label: 'Completed' },
-  { value: 'pending', label: 'Pending' },
-  { value: 'cancelled', label: 'Cancelled' },
-] as const;
-const failed = { value: 'failed', label: 'Failed' } as const;
 
 /** Corrects what was written down, the fee included; the desk works that out from the amount. */
 export function EditRemittance({ transaction, onClose }: { transaction: RemittanceTransaction; onClose: () => void }) {
@@ -85,11 +84,7 @@ export function EditRemittance({ transaction, onClose }: { transaction: Remittan
               <NumericInput money blank value={form.serviceFee} onChange={(serviceFee) => change({ serviceFee })} />
             </Field>
           </div>
-          <RemittanceSums
-            amount={form.amount}
-            fee={form.serviceFee}
-            total={isSend ? 'Total to Collect' : 'Total Collected'}
-          />
+          <RemittanceSums remittance={form} total={isSend ? 'Total to Collect' : 'Total Collected'} />
           <div className="grid grid-cols-[1fr_9rem] gap-3">
             <Field required label="Reference Number">
               <Input
@@ -102,7 +97,7 @@ export function EditRemittance({ transaction, onClose }: { transaction: Remittan
             </Field>
             <Field label="Status">
               <Select
-                options={transaction.status === 'failed' ? [...statuses, failed] : statuses}
+                options={statusOptions(transaction.status, 'completed', 'pending', 'cancelled')}
                 value={form.status}
                 onChange={(status) => change({ status })}
               />

@@ -4,8 +4,9 @@ import { formatShortTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import { type Days, daysText } from '../../../domain/period.ts';
-import type { RemittanceTransaction } from '../../../domain/register/remittance.ts';
+import { hasMoved, type RemittanceTransaction } from '../../../domain/register/remittance.ts';
 import { deleteRemittance } from '../../register/api.ts';
+import { RemittanceStatusBadge } from '../../register/remittance/parts.tsx';
 import { refresh } from '../../shell/queries.ts';
 import { Badge, type Column, ConfirmDialog } from '../../ui/index.ts';
 import type { usePeriodRemittances } from '../api.ts';
@@ -144,8 +145,14 @@ const columns = (onEdit: Act, onDelete: Act): Column<RemittanceTransaction>[] =>
     width: '6rem',
     phone: 'below',
     className: 'wide:pl-3',
-    cell: ({ customerPaymentMethod }) =>
-      customerPaymentMethod === 'cash' ? <Badge tone="Good">Cash</Badge> : <Badge tone="Amber">E-Wallet</Badge>,
+    cell: (transaction) =>
+      !hasMoved(transaction) ? (
+        <RemittanceStatusBadge {...transaction} />
+      ) : transaction.customerPaymentMethod === 'cash' ? (
+        <Badge tone="Good">Cash</Badge>
+      ) : (
+        <Badge tone="Amber">E-Wallet</Badge>
+      ),
   },
   { name: 'Cashier', width: 'minmax(6.5rem, 0.7fr)', phone: 'below', cell: ({ cashierName }) => cashierName || '—' },
   {
