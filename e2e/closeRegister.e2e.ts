@@ -14,16 +14,9 @@ beforeAll(async () => {
 });
 afterAll(() => open.close());
 
-test('a cashier counts, a manager signs, and the report is there for good though its first try was lost', async () => {
+test('a cashier counts, a manager signs, and the report is there for good though the answer was lost', async () => {
   const { page, cashier, register } = await openRegister();
-  const { deviceId } = cashier;
-  await cashier.post('/api/orders', {
-    deviceId,
-    items: [{ productName: 'Rice', quantity: 1, unitPrice: 50.25, subtotal: 50.25 }],
-    subtotal: 50.25,
-    total: 50.25,
-    cashReceived: 100,
-  });
+  await sell(cashier, 50.25);
   await page.getByRole('button', { name: '● Register Open' }).click();
   const dialog = page.getByRole('dialog', { name: 'Close Register' });
   await dialog.getByText('Cash Short').first().waitFor();
@@ -48,19 +41,23 @@ test('a cashier counts, a manager signs, and the report is there for good though
   expect(await dialog.getByLabel('Actual (₱)').inputValue()).toBe('300');
   await dialog.getByLabel('₱1,000').fill('1');
 
-  await page.route('**/api/closing-reports', (route) => route.abort());
+  // The till sells while the drawer is counted, and once more just before the close arrives.
+  const close = dialog.getByRole('button', { name: 'Print & Close Register' });
+  await sell(cashier, 10);
+  await close.click();
+  await dialog.getByText('the drawer should hold ₱1,060.25 now, not ₱1,050.25').waitFor();
+  await page.route('**/close', (route) => sell(cashier, 5).then(() => route.continue()), { times: 1 });
+  await close.click();
+  await dialog.getByText('the drawer should hold ₱1,065.25 now, not ₱1,060.25').waitFor();
+  expect(await reportsOf(register)).toEqual([]);
+
   await page.route('**/close', loseAnswer);
-  await dialog.getByRole('button', { name: 'Print & Close Register' }).click();
-  const unstored = page.getByRole('dialog', { name: 'The closing report was not stored' });
-  await unstored.waitFor();
-  const paper = await page.frameLocator('iframe').locator('body').innerText();
-  for (const text of ['CLOSING REPORT', '= Expected Cash\n₱1,050.25', 'Short\n₱-50.25']) expect(paper).toContain(text);
-  await page.unroute('**/api/closing-reports');
-  await unstored.getByRole('button', { name: 'Retry' }).click();
-  await unstored.waitFor({ state: 'detached' });
+  await close.click();
   await page.getByRole('button', { name: '○ Open Register' }).waitFor();
+  const paper = await page.frameLocator('iframe').locator('body').innerText();
+  for (const text of ['CLOSING REPORT', '= Expected Cash\n₱1,065.25', 'Short\n₱-65.25']) expect(paper).toContain(text);
   expect(await reportsOf(register)).toMatchObject([
-    { userId: cashier.user.id, snapshot: { variance: -50.25, actualEwallet: 300, supervisorRole: 'manager' } },
+    { userId: cashier.user.id, snapshot: { variance: -65.25, actualEwallet: 300, supervisorRole: 'manager' } },
   ]);
 });
 
@@ -77,6 +74,10 @@ test('who finds a register open takes the terminal over, with the signatures of 
   await dialog.getByLabel('Password', { exact: true }).fill(PASSWORD);
   await dialog.getByRole('button', { name: 'Verify' }).click();
   await dialog.getByText('Authorized by').waitFor();
+  await sell(cashier, 100);
+  await dialog.getByRole('button', { name: 'Close register' }).click();
+  await dialog.getByText('the drawer should hold ₱1,100.00 now, not ₱1,000.00').waitFor();
+  await dialog.getByLabel('₱100', { exact: true }).fill('1');
   await page.route('**/takeover-close', loseAnswer);
   await dialog.getByRole('button', { name: 'Close register' }).click();
   await page.getByRole('button', { name: '○ Open Register' }).waitFor();
@@ -114,6 +115,12 @@ async function openRegister() {
   const opened = await cashier.post('/api/cash-funds/open', { openAmount: 1000, ewalletOpenings, deviceId });
   expect(opened.status).toBe(201);
   return { page: await open.pageOf(cashier, '/'), cashier, register: opened.body.id as number };
+}
+
+async function sell({ post, deviceId }: TestBrowser, total: number) {
+  const items = [{ productName: 'Rice', quantity: 1, unitPrice: total, subtotal: total }];
+  const sold = await post('/api/orders', { deviceId, items, subtotal: total, total, cashReceived: total });
+  expect(sold.status).toBe(201);
 }
 
 /** The server does what it was asked for, but nobody hears of it. */

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { ordersTable } from '../../database/schema/index.ts';
+import type { ClosingReport } from '../../domain/register/closingReport.ts';
 import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
 
 let shop: TestShop;
@@ -38,6 +39,33 @@ test('a cashier closes their own register with a count, once', async () => {
   const settle = () => manager!.patch(`/api/closing-reports/${first.body.id}/settle-short`);
   expect((await settle()).body).toMatchObject({ shortPaidAt: expect.any(String) });
   expect((await settle()).body).toEqual({ error: 'Short already settled' });
+});
+
+test('a close that was counted against older figures is refused, and leaves no report', async () => {
+  const { post, get, deviceId } = await shop.signedIn('cashier');
+  const path = `/api/cash-funds/${(await post('/api/cash-funds/open', { openAmount: 100, deviceId })).body.id}`;
+  const report = { snapshot: { variance: 0 }, htmlReport: `<p>${path}` };
+  const close = (state: string) => post(`${path}/close`, { closeAmount: 100, report, state });
+  const state = async () => (await get(`${path}/takings`)).body.state;
+  const reports = async () =>
+    (await admin!.get('/api/closing-reports')).body.filter(
+      ({ htmlReport }: ClosingReport) => htmlReport === report.htmlReport,
+    );
+  const items = [{ productName: 'Rice', quantity: 1, unitPrice: 50, subtotal: 50 }];
+  const sell = () => post('/api/orders', { deviceId, items, total: 50 });
+  const { body: sold } = await sell();
+  for (const change of [
+    sell,
+    () => post(`${path}/adjust`, { amount: -5, reason: 'ice' }),
+    () => post(`/api/orders/${sold.id}/refund`, { full: true, refundMethod: 'cash' }),
+  ]) {
+    const before = await state();
+    expect((await change()).status).toBeLessThan(300);
+    expect(await close(before)).toMatchObject({ status: 409, body: { isChanged: true } });
+  }
+  expect(await reports()).toEqual([]);
+  expect((await close(await state())).status).toBe(200);
+  expect(await reports()).toMatchObject([report]);
 });
 
 test('another cashier closes no register by force', async () => {

@@ -16,17 +16,21 @@ import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { requireSupervisor } from '../frame/supervisor.ts';
 import type { Work } from '../frame/work.ts';
-import { fileReport } from './closingReports.ts';
+import { fileReport, readReport } from './closingReports.ts';
 import { fundRecord, ownFund, readFund, refuseForeignFund, type StoredFund } from './fundRecords.ts';
+import { refuseChanged } from './shiftTakings.ts';
 
 /** The four ways in which a register ends. */
 export const cashFundCloses = Router();
 
 cashFundCloses.post('/:id/close', requireOwnFund(), async (req, res) => {
-  const { id } = await ownFund(req);
-  const { closeAmount } = req.body;
+  const fund = await ownFund(req);
+  const { closeAmount, report, state } = req.body;
   if (!isNumeric(closeAmount)) refuse(400, 'Actual cash count is required.');
-  res.json<CashFund>(fundRecord(await close(req, id, String(closeAmount))));
+  await refuseChanged(req, fund, state);
+  const closed = await close(req, fund.id, String(closeAmount));
+  if (report) await fileReport(req, closed, readReport(report));
+  res.json<CashFund>(fundRecord(closed));
 });
 
 /** Without a count or a signature. */
@@ -42,7 +46,8 @@ cashFundCloses.post(
   '/:id/takeover-close',
   requireAuthenticated(),
   ownTurn(async (req, res) => {
-    const { cashierPassword, supervisorUsername, supervisorPassword, closeAmount, snapshot, htmlReport } = req.body;
+    const { cashierPassword, supervisorUsername, supervisorPassword, closeAmount, snapshot, htmlReport, state } =
+      req.body;
     const id = fundId(req);
     if (!cashierPassword) refuse(400, "Original cashier's password is required.");
     if (!supervisorUsername || !supervisorPassword) refuse(400, NO_SUPERVISOR);
@@ -58,12 +63,13 @@ cashFundCloses.post(
     };
     const sent = Object(snapshot) as TakeoverCloseSnapshot;
     res.json<RegisterCloseResult>(
-      await req.transaction((work) =>
-        closeWithReport(work, fund.id, String(Number(closeAmount)), {
+      await req.transaction(async (work) => {
+        await refuseChanged(work, await readOpenFund(work, fund.id), state);
+        return closeWithReport(work, fund.id, String(Number(closeAmount)), {
           snapshot: { ...sent, takeover },
           htmlReport: String(htmlReport),
-        }),
-      ),
+        });
+      }),
     );
   }),
 );

@@ -5,6 +5,7 @@ import { BRANCH_DENIED, branchPredicate, requestedBranchScope } from '../frame/b
 import { findRow, findSent, insertRow, ofAccount, rowOfAccount, updateRow } from '../frame/changes.ts';
 import { optionalText } from '../frame/fields.ts';
 import { requireRole } from '../frame/guards.ts';
+import type { Body } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
@@ -43,18 +44,23 @@ closingReports.get('/:id', overseers, async (req, res) => {
 closingReports.post('/', async (req, res) => {
   const { cashFundId, snapshot, htmlReport } = req.body;
   if (!cashFundId || !snapshot || !htmlReport) refuse(400, 'cashFundId, snapshot and htmlReport are required');
-  if (typeof snapshot !== 'object' || typeof htmlReport !== 'string') {
-    refuse(400, 'snapshot must be an object and htmlReport a text');
-  }
+  const form = readReport(req.body);
   const fund = (await findRow(req, cashFundsTable, Number(cashFundId))) ?? refuse(404, 'Cash fund not found.');
   const { userId, userRole } = req.session;
   if (fund.userId !== userId && userRole !== 'admin' && userRole !== 'manager') {
     refuse(403, 'You can only submit a closing report for your own register.');
   }
   const syncId = optionalText(req.body.syncId) ?? undefined;
-  const report = (await findSent(req, t, syncId)) ?? (await fileReport(req, fund, { syncId, snapshot, htmlReport }));
+  const report = (await findSent(req, t, syncId)) ?? (await fileReport(req, fund, { syncId, ...form }));
   res.status(201).json<ClosingReport>(reportRecord(report));
 });
+
+export function readReport(sent: unknown): { snapshot: StoredClose; htmlReport: string } {
+  const { snapshot, htmlReport }: Body = Object(sent);
+  return snapshot instanceof Object && typeof htmlReport === 'string'
+    ? { snapshot, htmlReport }
+    : refuse(400, 'snapshot must be an object and htmlReport a text');
+}
 
 /** In the name of the register's cashier, whoever closes it. */
 export function fileReport(

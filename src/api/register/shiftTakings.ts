@@ -1,4 +1,4 @@
-import { and, desc, eq, gte, isNull, lte, or } from 'drizzle-orm';
+import { and, desc, eq, gte, isNull, lte, or, type SQL, sql } from 'drizzle-orm';
 import {
   customerLedgerTable as l,
   ordersTable as o,
@@ -9,6 +9,7 @@ import { ledgerRecord } from '../customers/customerRecords.ts';
 import { notOpenOrder } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
 import { instant } from '../frame/fields.ts';
+import { refuse } from '../frame/response.ts';
 import type { Work } from '../frame/work.ts';
 import { orderRecord } from '../sales/orderRecords.ts';
 import { fundRecord, type StoredFund } from './fundRecords.ts';
@@ -18,31 +19,65 @@ import { remittanceRecord } from './remittance.ts';
  * What the cashier of a register has taken at it, the newest first. All of it, whoever asks: a close that missed a part
  * would find the drawer short.
  */
-export async function readTakings(work: Work, fund: StoredFund) {
-  const from = instant(shiftStart(fundRecord(fund)));
-  const { userId, deviceId, closeTime } = fund;
-  const ofShift = (t: typeof l | typeof o | typeof r) => {
-    const during = and(
-      ofAccount(work, t),
-      from ? gte(t.createdAt, from) : undefined,
-      closeTime ? lte(t.createdAt, closeTime) : undefined,
-    );
-    // What is from before tills had names belongs to all of them. Each place is looked up in the index by itself.
-    const atTill = or(
-      ...[eq(t.deviceId, deviceId ?? ''), isNull(t.deviceId), eq(t.deviceId, '')].map((place) => and(during, place)),
-    );
-    return and(eq(t.cashierId, userId), deviceId ? atTill : during);
-  };
+export async function readShift(work: Work, fund: StoredFund) {
   const { db } = work;
+  // What comes in while the rest is read makes this out of date, and is not missed.
+  const state = await stateOfShift(work, fund);
   const orders = db
     .select()
     .from(o)
-    .where(and(ofShift(o), notOpenOrder(o.status)));
-  const remittances = db.select().from(r).where(ofShift(r));
-  const ledger = db.select().from(l).where(ofShift(l));
+    .where(ofShift(work, fund, o));
+  const remittances = db
+    .select()
+    .from(r)
+    .where(ofShift(work, fund, r));
+  const ledger = db
+    .select()
+    .from(l)
+    .where(ofShift(work, fund, l));
   return {
+    register: fundRecord(fund),
+    state,
     orders: (await orders.orderBy(desc(o.createdAt), desc(o.id))).map((order) => orderRecord(order)),
     remittances: (await remittances.orderBy(desc(r.createdAt), desc(r.id))).map(remittanceRecord),
     ledger: (await ledger.orderBy(desc(l.createdAt), desc(l.id))).map(ledgerRecord),
   };
+}
+
+type Taken = typeof l | typeof o | typeof r;
+
+function ofShift(work: Work, fund: StoredFund, t: Taken): SQL | undefined {
+  const from = instant(shiftStart(fundRecord(fund)));
+  const { userId, deviceId, closeTime } = fund;
+  const during = and(
+    ofAccount(work, t),
+    from ? gte(t.createdAt, from) : undefined,
+    closeTime ? lte(t.createdAt, closeTime) : undefined,
+    t === o ? notOpenOrder(o.status) : undefined,
+  );
+  // What is from before tills had names belongs to all of them. Each place is looked up in the index by itself.
+  const atTill = or(
+    ...[eq(t.deviceId, deviceId ?? ''), isNull(t.deviceId), eq(t.deviceId, '')].map((place) => and(during, place)),
+  );
+  return and(eq(t.cashierId, userId), deviceId ? atTill : during);
+}
+
+/** Each change of a row gives it a later time, so their sum tells whether anything has changed. */
+async function stateOfShift(work: Work, fund: StoredFund): Promise<string> {
+  const states = [String(fund.updatedAt.getTime())];
+  for (const t of [o, r, l]) {
+    const rows = await work.db
+      .select({ state: sql<string>`count(*) || '/' || coalesce(sum(${t.updatedAt}), 0)` })
+      .from(t)
+      .where(ofShift(work, fund, t))
+      .get();
+    states.push(rows!.state);
+  }
+  return states.join(' ');
+}
+
+/** A close that was counted against other figures than there are now. Who names no state closes as it is. */
+export async function refuseChanged(work: Work, fund: StoredFund, countedAgainst: unknown): Promise<void> {
+  if (typeof countedAgainst !== 'string' || countedAgainst === (await stateOfShift(work, fund))) return;
+  refuse(409, 'The register has gone on since its figures were read.', { isChanged: true });
 }

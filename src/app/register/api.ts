@@ -22,7 +22,7 @@ import type {
   RemittanceTransaction,
 } from '../../domain/register/remittance.ts';
 import type { FundEntry, FundEntryForm } from '../../domain/register/storeFund.ts';
-import type { ShiftTakings } from '../../domain/register/tally.ts';
+import type { ReadShift } from '../../domain/register/tally.ts';
 import type { ZReading, ZReadingRequest, ZReportContext } from '../../domain/register/zReading.ts';
 import type { DeviceBranchLock } from '../../domain/store/devices.ts';
 import { filterQuery, get, getDeviceId, patch, post, put, query, remove } from '../shell/api.ts';
@@ -82,9 +82,16 @@ export const deleteCashFundAdjustment = (id: number, time: string) =>
 export const handOffEwalletAccount = (id: number, request: { id: string; accountId: string; handoffBalance: number }) =>
   post<CashFund>(`/api/cash-funds/${id}/handoff-ewallet-account`, request);
 
-export const closeCashFund = (id: number, closeAmount: number) =>
-  post<CashFund>(`/api/cash-funds/${id}/close`, { closeAmount });
-export const createClosingReport = (form: ClosingReportForm) => post<ClosingReport>('/api/closing-reports', form);
+export interface CloseRegisterRequest extends CountedAgainst {
+  closeAmount: number;
+  report: Pick<ClosingReportForm, 'snapshot' | 'htmlReport'>;
+}
+interface CountedAgainst {
+  /** Of the figures that the count was compared with: when there are others by now, the close is refused. */
+  state?: string;
+}
+export const closeCashFund = (id: number, request: CloseRegisterRequest) =>
+  post<CashFund>(`/api/cash-funds/${id}/close`, request);
 
 /** The newest hundred. */
 export const useClosingReports = () =>
@@ -96,7 +103,7 @@ export interface SupervisorSignature {
   supervisorUsername: string;
   supervisorPassword: string;
 }
-export interface TakeoverCloseRequest extends SupervisorSignature {
+export interface TakeoverCloseRequest extends SupervisorSignature, CountedAgainst {
   cashierPassword: string;
   closeAmount: number;
   closeEwalletAmount: number;
@@ -113,7 +120,7 @@ export const fetchZReportContext = () => get<ZReportContext>('/api/dashboard/zre
 
 /** Any register of the shop, open or closed. */
 export const getCashFund = (id: number) => get<CashFund>(`/api/cash-funds/${id}`);
-export const getTakings = (id: number) => get<ShiftTakings>(`/api/cash-funds/${id}/takings`);
+export const getTakings = (id: number) => get<ReadShift>(`/api/cash-funds/${id}/takings`);
 export const useOpenRegisters = () =>
   useQuery({
     queryKey: ['cashFund', 'openRegisters'],

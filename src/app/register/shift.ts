@@ -25,7 +25,7 @@ export function useShift(register: CashFund | null | undefined) {
   const { data = nothing, isFetched, isFetchedAfterMount, isSuccess, error, refetch } = takings;
   const accounts = settings?.ewalletAccounts;
   const shift = useMemo<OwnShift | null>(
-    () => (register ? { register, ...data, accounts: accounts ?? [] } : null),
+    () => (register ? { ...data, register, accounts: accounts ?? [] } : null),
     [register, data, accounts],
   );
   return {
@@ -44,6 +44,9 @@ const nothing: ShiftTakings = { orders: [], remittances: [], ledger: [] };
 
 const takingsOf = (id: number) => ({ queryKey: ['shift', id] as const, queryFn: () => getTakings(id) });
 
+/** A register as it is this very moment. Whoever uses it on the screen sees the same. */
+export const readShift = (id: number) => queryClient.fetchQuery(takingsOf(id));
+
 /**
  * Refuses to take more out of the own register than it should hold, by figures read for it:
  * `await refuseOverdraw(500, 'cash')` before a pay-out is sent.
@@ -56,11 +59,10 @@ export async function refuseOverdraw(amount: number, side: DrawerSide): Promise<
   });
   if (!register) return;
   // Without an answer the last one counts.
-  const asked = takingsOf(register.id);
-  const takings = await queryClient
-    .fetchQuery(asked)
-    .catch(() => queryClient.getQueryData<ShiftTakings>(asked.queryKey) ?? nothing);
-  const refusal = overdrawRefusal(tallyRegister({ register, ...takings, accounts: [] }), amount, side);
+  const takings = await readShift(register.id).catch(
+    () => queryClient.getQueryData<ShiftTakings>(takingsOf(register.id).queryKey) ?? nothing,
+  );
+  const refusal = overdrawRefusal(tallyRegister({ ...takings, register, accounts: [] }), amount, side);
   if (refusal) throw new Error(refusal);
 }
 

@@ -16,6 +16,13 @@ export interface ShiftTakings {
   ledger: readonly CustomerLedgerEntry[];
 }
 
+/** A register with all that it has taken by now. */
+export interface ReadShift extends ShiftTakings {
+  register: CashFund;
+  /** Another one as soon as any of it is new, different or gone. */
+  state: string;
+}
+
 /** A cashier's shift as its close looks at it. */
 export interface Shift {
   register: CashFund;

@@ -1,55 +1,71 @@
-import type { ClosingReportForm } from '../../../domain/register/closingReport.ts';
+import { formatMoney, toCentavos } from '../../../domain/money.ts';
 import { closingSnapshot, type RegisterClose } from '../../../domain/register/closingSnapshot.ts';
+import type { CashFund } from '../../../domain/register/register.ts';
+import { type Shift, tallyRegister } from '../../../domain/register/tally.ts';
 import { closingReport } from '../../print/closingReport.ts';
 import { printHtml } from '../../print/printHtml.ts';
-import { ApiError, randomId } from '../../shell/api.ts';
+import { ApiError } from '../../shell/api.ts';
+import { refresh } from '../../shell/queries.ts';
 import { toast } from '../../ui/index.ts';
-import { closeCashFund, createClosingReport, getCashFund } from '../api.ts';
+import { closeCashFund, getCashFund } from '../api.ts';
+import { readShift } from '../shift.ts';
 
-/** A report on its way to the shop's records. */
-export interface Filing {
-  report: ClosingReportForm;
-  answer: Promise<unknown>;
-}
-
-/** Sends the report of a close, which has not ended the shift yet, and prints it when asked to. */
-export function fileReport(close: RegisterClose, print: boolean): Filing {
+/** Ends a shift, keeps its report, and prints it when asked to. */
+export async function endShift(shift: Shift, close: RegisterClose, print: boolean): Promise<void> {
+  const closeAmount = close.count.actualCash;
   const htmlReport = closingReport(close);
+  const report = { snapshot: closingSnapshot(close), htmlReport };
+  await closeAsCounted(shift, closeAmount, (state) => closeCashFund(shift.register.id, { closeAmount, report, state }));
   if (print)
     printHtml(htmlReport, () => toast('The closing report did not print. It is kept and can be printed later.'));
-  const snapshot = closingSnapshot(close);
-  const report = { syncId: nameOf(snapshot), cashFundId: close.register.id, snapshot, htmlReport };
-  const answer = createClosingReport(report);
-  // Whoever asks for the answer hears of it.
-  answer.catch(() => {});
-  return { report, answer };
 }
 
-export async function endShift({ register: { id }, count: { actualCash } }: RegisterClose): Promise<void> {
-  try {
-    await closeCashFund(id, actualCash);
-  } catch (error) {
-    if (!(await isClosedWith(id, actualCash))) throw error;
+/**
+ * Closes a register, unless it should hold something else by now than what the count was compared with: then its dialog
+ * shows the new figures, and stays open.
+ */
+export async function closeAsCounted(
+  counted: Shift,
+  closeAmount: number,
+  close: (state?: string) => Promise<unknown>,
+): Promise<void> {
+  const { id } = counted.register;
+  for (let triesLeft = 3; ; triesLeft--) {
+    const now = await readShift(id);
+    if (isClosedWith(closeAmount, now.register)) return;
+    const told = changeOf(counted, { ...counted, ...now });
+    if (told) {
+      await refresh('cashFund');
+      throw new Error(told);
+    }
+    try {
+      // What changes again and again without moving any money keeps nobody from closing.
+      await close(triesLeft > 0 ? now.state : undefined);
+      return;
+    } catch (error) {
+      if (await isClosedAfterAll(id, closeAmount, error)) return;
+      if (!(error instanceof ApiError && Object(error.data).isChanged)) throw error;
+    }
   }
 }
 
-let named = { text: '', syncId: '' };
-
-/** The same close tried again after a lost answer is filed once. */
-function nameOf(snapshot: object): string {
-  const text = JSON.stringify(snapshot);
-  if (named.text !== text) named = { text, syncId: randomId() };
-  return named.syncId;
+function changeOf(counted: Shift, now: Shift): string | undefined {
+  const [before, after] = [tallyRegister(counted), tallyRegister(now)];
+  if (JSON.stringify(before) === JSON.stringify(after)) return;
+  const [was, is] = [before.expectedCash, after.expectedCash];
+  const figures =
+    toCentavos(was) === toCentavos(is)
+      ? 'its figures are new'
+      : `the drawer should hold ${formatMoney(is)} now, not ${formatMoney(was)}`;
+  return `The register has gone on meanwhile: ${figures}. Look at your count once more, then close.`;
 }
 
-/** An answer may have been lost after the register was closed. */
-async function isClosedWith(id: number, closeAmount: number): Promise<boolean> {
-  const register = await getCashFund(id).catch(() => undefined);
-  return register?.closeTime != null && register.closeAmount === closeAmount;
-}
-
-/** For closes that somebody else performs: whether one without an answer was done all the same. */
-export async function isClosedAfterAll(id: number, error: unknown): Promise<boolean> {
+/** Whether a close without an answer was done all the same; null where nobody counted. */
+export async function isClosedAfterAll(id: number, closeAmount: number | null, error: unknown): Promise<boolean> {
   if (error instanceof ApiError) return false;
-  return (await getCashFund(id).catch(() => undefined))?.closeTime != null;
+  const register = await getCashFund(id).catch(() => undefined);
+  return register !== undefined && isClosedWith(closeAmount, register);
 }
+
+const isClosedWith = (amount: number | null, { closeTime, closeAmount }: CashFund): boolean =>
+  closeTime !== null && closeAmount === amount;

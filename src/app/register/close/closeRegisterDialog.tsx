@@ -3,6 +3,7 @@ import { formatOpenTime } from '../../../domain/dates.ts';
 import { formatEffect, formatMoney } from '../../../domain/money.ts';
 import { approvalRefusal, nameInitials, type Role, type Supervisor } from '../../../domain/people.ts';
 import { closingSnapshot, type RegisterClose } from '../../../domain/register/closingSnapshot.ts';
+import type { CashFund } from '../../../domain/register/register.ts';
 import { compareCount, tallyRegister } from '../../../domain/register/tally.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
@@ -11,12 +12,12 @@ import { useSettings } from '../../store/api.ts';
 import { Badge, Button, cx, Dialog, keptForPerson, NotLoaded, refusalMessage, toast } from '../../ui/index.ts';
 import { AddExpenseForm } from '../entries/expense.tsx';
 import { useRegisterGate } from '../gate.ts';
-import { type OwnShift, useShift } from '../shift.ts';
-import { endShift, type Filing, fileReport } from './closeRegister.ts';
+import { type OwnShift, readShift, useShift } from '../shift.ts';
+import { endShift } from './closeRegister.ts';
 import { ClosingStatement } from './closingStatement.tsx';
 import { type DenomCounts, DenominationCount } from './denominationCount.tsx';
 import { EwalletConfirmation } from './ewalletConfirmation.tsx';
-import { FilingReport, NotStored } from './notStored.tsx';
+import { NotStored } from './notStored.tsx';
 import { printXReading, storeZReading, takeZReading, UnstoredReading } from './readings.ts';
 import { AuthorizedBy, RecordedEntries, Section, varianceTone, varianceWords } from './sections.tsx';
 import { SessionSummary } from './sessionSummary.tsx';
@@ -24,23 +25,13 @@ import { SessionSummary } from './sessionSummary.tsx';
 /** Ends a shift: what it did, what the drawer and the e-wallets hold, who signs for it. */
 export default function CloseRegisterDialog({ onClose }: { onClose: () => void }) {
   const { ownFund, isLoading } = useRegisterGate();
-  const [filing, setFiling] = useState<Filing>();
-  const [isClosed, setIsClosed] = useState(false);
-  const { shift, isKnown, isFresh, error, readAgain } = useShift(ownFund);
-  const isOpen = shift && !isClosed;
-  if (isOpen) {
-    return (
-      <CloseForm
-        {...{ shift, isKnown, isFresh, readAgain, onClose }}
-        failure={error}
-        onFiled={setFiling}
-        onClosed={() => setIsClosed(true)}
-      />
-    );
+  /** The till hears that it is closed before the answer is there. */
+  const [closing, setClosing] = useState<CashFund>();
+  const { shift, isKnown, isFresh, error, readAgain } = useShift(closing ?? ownFund);
+  if (shift) {
+    return <CloseForm {...{ shift, isKnown, isFresh, readAgain, onClose }} failure={error} onClosing={setClosing} />;
   }
-  if (isLoading) return null;
-  // Also when only the answer to the close was lost.
-  return filing ? <FilingReport filing={filing} onClose={onClose} /> : <ClosedElsewhere onClose={onClose} />;
+  return isLoading ? null : <ClosedElsewhere onClose={onClose} />;
 }
 
 function ClosedElsewhere({ onClose }: { onClose: () => void }) {
@@ -69,12 +60,11 @@ interface CloseFormProps {
   failure: unknown;
   readAgain: () => Promise<unknown>;
   onClose: () => void;
-  /** The report is on its way; the close may still be refused. */
-  onFiled: (filing: Filing) => void;
-  onClosed: () => void;
+  /** With nothing once it was refused. */
+  onClosing: (register?: CashFund) => void;
 }
 
-function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onFiled, onClosed }: CloseFormProps) {
+function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClosing }: CloseFormProps) {
   const { register } = shift;
   const { user } = useAuth();
   const { data: settings } = useSettings();
@@ -103,15 +93,16 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onFil
   async function end(print: boolean) {
     setBusy('closing');
     setError('');
+    onClosing(register);
     try {
-      onFiled(fileReport(close, print));
-      await endShift(close);
+      await endShift(shift, close, print);
       unfinished.delete(register.id);
       toast('Register closed');
-      onClosed();
+      onClose();
     } catch (reason) {
       setError(`✗ Close failed: ${refusalMessage(reason, 'Could not close register.')}`);
       setBusy(undefined);
+      onClosing();
     }
     await refresh('cashFund');
   }
@@ -120,7 +111,9 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onFil
     setBusy('reading');
     setError('');
     try {
-      await take({ shift, tally, cashierName, settings });
+      // Without an answer the figures in sight are as good as any.
+      const now = { ...shift, ...(await readShift(register.id).catch(() => undefined)) };
+      await take({ shift: now, tally: tallyRegister(now), cashierName, settings });
     } catch (reason) {
       if (reason instanceof UnstoredReading) setUnstored(reason);
       else setError(refusalMessage(reason));

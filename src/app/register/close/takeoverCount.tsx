@@ -34,6 +34,7 @@ export function useTakeoverCount(
       if (!shift || !tally || !counted) throw new Error('The figures of the shift are still being read.');
       const snapshot = takeoverSnapshot(shift, tally, counted, denomCounts);
       return {
+        shift,
         cashierPassword,
         closeAmount: counted.actualCash,
         closeEwalletAmount: counted.actualEwallet,

@@ -21,7 +21,7 @@ import {
   useFormDraft,
 } from '../../ui/index.ts';
 import { getCashFund, overrideCloseCashFund, takeoverCloseCashFund } from '../api.ts';
-import { isClosedAfterAll } from './closeRegister.ts';
+import { closeAsCounted, isClosedAfterAll } from './closeRegister.ts';
 import { AuthorizedBy } from './sections.tsx';
 import { TakeoverCount, useTakeoverCount } from './takeoverCount.tsx';
 
@@ -75,10 +75,16 @@ function Takeover({ register, defaultMode = 'normal', onClose, onSuccess }: Take
     const signed = { supervisorUsername: supervisor.username, supervisorPassword };
     setIsClosing(true);
     try {
-      if (mode === 'override') await overrideCloseCashFund(id, { ...signed, reason });
-      else await takeoverCloseCashFund(id, { ...signed, ...count.result(supervisor) });
-    } catch (error) {
-      if (!(await isClosedAfterAll(id, error))) throw error;
+      if (mode === 'override') {
+        await overrideCloseCashFund(id, { ...signed, reason }).catch(async (error) => {
+          if (!(await isClosedAfterAll(id, null, error))) throw error;
+        });
+      } else {
+        const { shift, ...counted } = count.result(supervisor);
+        await closeAsCounted(shift, counted.closeAmount, (state) =>
+          takeoverCloseCashFund(id, { ...signed, ...counted, state }),
+        );
+      }
     } finally {
       setIsClosing(false);
     }

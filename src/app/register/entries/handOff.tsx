@@ -11,7 +11,7 @@ import { Field, FormDialog, NotLoaded, Select, toast } from '../../ui/index.ts';
 import { handOffEwalletAccount } from '../api.ts';
 import { shiftEwallet } from '../ewalletAccounts.ts';
 import { OwnRegister } from '../ownRegister.tsx';
-import { useShift } from '../shift.ts';
+import { readShift, useShift } from '../shift.ts';
 
 interface HandOffProps {
   /** Chosen from the start; else the first of the shift. */
@@ -43,6 +43,12 @@ function HandOff({ fund, accountId, over, onClose }: HandOffProps & { fund: Cash
 
   async function handOff() {
     if (!account || expected === undefined) return;
+    if (!isOpen && shift) {
+      const now = expectedIn(account.id, { ...shift, ...(await readShift(fund.id)) });
+      if (now !== expected) {
+        throw new Error(`The account holds ${formatMoney(now)} by now. Tell the next cashier, then hand it off.`);
+      }
+    }
     setSent({ account, expected });
     await record((id) => handOffEwalletAccount(fund.id, { id, accountId: account.id, handoffBalance: expected }));
     toast(`📤 ${account.label} handed off — next cashier opens with ${formatMoney(expected)}`);
