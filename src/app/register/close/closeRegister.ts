@@ -55,9 +55,9 @@ function changeOf(counted: Shift, now: Shift): string | undefined {
   const [was, is] = [before.expectedCash, after.expectedCash];
   const figures =
     toCentavos(was) === toCentavos(is)
-      ? 'its figures are new'
+      ? 'the figures are new'
       : `the drawer should hold ${formatMoney(is)} now, not ${formatMoney(was)}`;
-  return `The register has gone on meanwhile: ${figures}. Look at your count once more, then close.`;
+  return `Something was sold or paid meanwhile: ${figures}. Look at your count once more, then close.`;
 }
 
 /** Whether a close without an answer was done all the same; null where nobody counted. */
