@@ -11,6 +11,7 @@ import {
   userPayAdjustmentsTable as u,
   usersTable,
 } from '../../database/schema/index.ts';
+import { addDays } from '../../domain/dates.ts';
 import type { ClockedTime } from '../../domain/payroll/clockedTime.ts';
 import type { ApprovedHours, PayRecords, PayRules } from '../../domain/payroll/payRecords.ts';
 import { ofAccount } from '../frame/changes.ts';
@@ -34,7 +35,9 @@ export async function loadPayRecords(
   /** Of one person theirs are read; else those of all, for most are paid. */
   const ofStaff = (table: { orvekAccountId: SQLiteColumn }, userId: SQLiteColumn) =>
     and(ofAccount(work, table), staff.length === 1 ? eq(userId, staff[0]!.id) : undefined);
-  const inDays = (day: SQLiteColumn) => and(gte(day, days.from), lte(day, days.to));
+  // A night belongs to the evening before: the first may have begun a day earlier, the last ends a day later.
+  const withNights = { from: addDays(days.from, -1), to: addDays(days.to, 1) };
+  const inDays = (day: SQLiteColumn) => and(gte(day, withNights.from), lte(day, withNights.to));
 
   const overrides = work.db
     .select({ ...getTableColumns(o), day: o.date })
@@ -70,9 +73,9 @@ export async function loadPayRecords(
   const payments = work.db
     .select()
     .from(t)
-    .where(and(ofStaff(t, t.userId), gte(t.periodStartBucket, days.from), lte(t.periodEndBucket, days.to)));
+    .where(and(ofStaff(t, t.userId), lte(t.periodStartBucket, days.to), gte(t.periodEndBucket, days.from)));
 
-  const clockedOf = ofEach(await findClocked(work, days, staff));
+  const clockedOf = ofEach(await findClocked(work, withNights, staff));
   const overridesOf = ofEach(await overrides);
   const weeklyOf = ofEach(await weekly);
   const approvedOf = ofEach((await approved).map((request) => ({ ...request, ...approvedHours(request) })));
@@ -98,13 +101,20 @@ async function findClocked(
   staff: readonly PayRecords['person'][],
 ): Promise<(ClockedTime & { userId: number })[]> {
   const rows = await work.sql.all(
-    `SELECT user_id, day_bucket, clock_in, clock_out, duration_minutes FROM attendance_records
+    `SELECT user_id, day_bucket, clock_in, clock_out, duration_minutes, branch_id FROM attendance_records
      WHERE orvek_account_id = ?1 AND day_bucket BETWEEN ?2 AND ?3 AND (?4 IS NULL OR user_id = ?4)
      ORDER BY day_bucket, clock_in`,
     [work.orvekAccountId, from, to, staff.length === 1 ? staff[0]!.id : null],
   );
-  return (rows as [number, string, number, number | null, number | null][]).map(
-    ([userId, day, clockIn, clockOut, durationMinutes]) => ({ userId, day, clockIn, clockOut, durationMinutes }),
+  return (rows as [number, string, number, number | null, number | null, number | null][]).map(
+    ([userId, day, clockIn, clockOut, durationMinutes, branchId]) => ({
+      userId,
+      day,
+      clockIn,
+      clockOut,
+      durationMinutes,
+      branchId,
+    }),
   );
 }
 

@@ -15,7 +15,7 @@ beforeAll(async () => {
   admin = await shop.signedIn();
   ben = await shop.signedIn('cashier', {
     ...paid,
-    fullName: 'Ben D. Cruz, Jr.',
+    fullName: 'Ben D. Lim-Diaz, Jr.',
     paySchedule: 'kinsenas',
     branchId: main,
   });
@@ -54,7 +54,7 @@ test('everybody has the pay period of their schedule, and the next to be paid co
     ]),
   ).toEqual([
     ['Olga', '2026-06-10', '2026-06-10', 0, false],
-    ['Ben D. Cruz, Jr.', '2026-06-01', '2026-06-15', 1200, false],
+    ['Ben D. Lim-Diaz, Jr.', '2026-06-01', '2026-06-15', 1200, false],
     ['=Carla', '2026-06-01', '2026-06-30', 0, false],
   ]);
   const sums = await admin!.get('/api/attendance/payroll?asOf=2026-06-10&dailyBreakdown=false');
@@ -86,11 +86,11 @@ test('the time records of a person make a file without their pay', async () => {
   const path = '/api/attendance/time-record-export.csv?from=2026-06-02&to=2026-06-03';
   const { body, headers } = await admin!.get(`${path}&userId=${ben!.user.id}`);
   expect(body.split('\n').slice(1)).toEqual([
-    '2026-06-02,"Ben D. Cruz, Jr.",present,,,2026-06-02T00:00:00.000Z,2026-06-02T09:00:00.000Z,,,,9.00',
-    '2026-06-03,"Ben D. Cruz, Jr.",day_off,,,,,,,,',
+    '2026-06-02,"Ben D. Lim-Diaz, Jr.",present,,,2026-06-02T00:00:00.000Z,2026-06-02T09:00:00.000Z,,,,9.00',
+    '2026-06-03,"Ben D. Lim-Diaz, Jr.",day_off,,,,,,,,',
   ]);
   expect(headers.get('content-disposition')).toBe(
-    'attachment; filename="time-records-2026-06-02-to-2026-06-03-Ben_D_Cruz_Jr_.csv"',
+    'attachment; filename="time-records-2026-06-02-to-2026-06-03-Ben_D_Lim_Diaz_Jr_.csv"',
   );
   expect((await admin!.get(path)).body).toContain("2026-06-02,'=Carla,day_off");
   expect((await ben!.get(path)).status).toBe(403);
@@ -100,7 +100,7 @@ test('a period is marked paid once, however often it is told', async () => {
   const period = { userId: ben!.user.id, periodStartBucket: '2026-06-01', periodEndBucket: '2026-06-15' };
   const mark = (form: object) => admin!.post('/api/attendance/payroll/mark-paid', { ...period, ...form });
   const [one, other] = await Promise.all([mark({}), mark({})]);
-  expect(one.body).toMatchObject({ paid: true, paidByName: admin!.user.fullName, userName: 'Ben D. Cruz, Jr.' });
+  expect(one.body).toMatchObject({ paid: true, paidByName: admin!.user.fullName, userName: 'Ben D. Lim-Diaz, Jr.' });
   expect(other.body.id).toBe(one.body.id);
   const { body } = await admin!.get(`/api/attendance/payroll?asOf=2026-06-10&userId=${ben!.user.id}`);
   expect(body.items).toMatchObject([{ paid: true, paidAt: expect.any(String), paidByName: admin!.user.fullName }]);
@@ -118,6 +118,29 @@ test('a period is marked paid once, however often it is told', async () => {
   ] as const) {
     expect(await mark(form)).toMatchObject({ status, body: { error } });
   }
+});
+
+test('who has paid somebody first stays noted, and what was paid outlasts a raise and the end of the job', async () => {
+  const period = { userId: ben!.user.id, periodStartBucket: '2026-06-01', periodEndBucket: '2026-06-15' };
+  const other = await shop.signedIn('admin', { fullName: 'Rosa' });
+  const mark = (who: TestBrowser, form = {}) => who.post('/api/attendance/payroll/mark-paid', { ...period, ...form });
+  const { paidAt } = (await mark(other)).body;
+  expect(await mark(admin!)).toMatchObject({ status: 409, body: { error: 'Already paid by Rosa' } });
+  expect((await mark(other)).body).toMatchObject({ paidAt });
+
+  const salaries = async () => {
+    const pay = await admin!.get('/api/attendance/payroll?asOf=2026-06-10');
+    const books = await admin!.get('/api/books/report?from=2026-06-01&to=2026-06-30');
+    const found = pay.body.items.find(({ userId }: { userId: number }) => userId === ben!.user.id);
+    return [found?.salary, books.body.incomeStatement.payroll];
+  };
+  await admin!.put(`/api/users/${ben!.user.id}`, { payRate: 800 });
+  expect(await salaries()).toEqual([1200, 1200]);
+  await admin!.put(`/api/users/${ben!.user.id}`, { employmentStatus: 'terminated', terminatedAt: '2026-06-30' });
+  expect(await salaries()).toEqual([1200, 1200]);
+  await mark(admin!, { paid: false });
+  expect(await salaries()).toEqual([1600, 1600]);
+  await admin!.put(`/api/users/${ben!.user.id}`, { payRate: 600, employmentStatus: 'active' });
 });
 
 test('a payroll is locked once as it was seen, until it is deleted', async () => {

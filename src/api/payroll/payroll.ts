@@ -15,6 +15,7 @@ import { queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { ofPerson } from '../store/staffTravel.ts';
+import { keepPaidPeriods } from './keptPay.ts';
 import { computePayrollReport, firstPaidDay, requestedRange } from './payrollReport.ts';
 
 /** What everybody is paid, and who has got it. */
@@ -69,13 +70,6 @@ payroll.post('/payroll/mark-paid', requireRole('admin'), async (req, res) => {
   if (!isDay(periodStartBucket)) return refuse(400, 'periodStartBucket (YYYY-MM-DD) is required');
   if (!isDay(periodEndBucket)) return refuse(400, 'periodEndBucket (YYYY-MM-DD) is required');
   const person = (await findRow(req, usersTable, Number(userId))) ?? refuse(404, 'Staff member not found');
-  const isPaid = paid !== false;
-  const payment = {
-    paid: isPaid,
-    paidAt: isPaid ? new Date() : null,
-    paidByUserId: isPaid ? (req.session.userId ?? null) : null,
-    paidByName: isPaid ? (req.session.userName ?? null) : null,
-  };
   const period = { userId: person.id, periodStartBucket, periodEndBucket };
   const isOfPeriod = and(
     ofAccount(req, t),
@@ -83,10 +77,27 @@ payroll.post('/payroll/mark-paid', requireRole('admin'), async (req, res) => {
     eq(t.periodStartBucket, periodStartBucket),
     eq(t.periodEndBucket, periodEndBucket),
   );
-  const stored = await req.db.select({ id: t.id }).from(t).where(isOfPeriod).get();
+  const stored = await req.db.select().from(t).where(isOfPeriod).get();
+  const isPaid = paid !== false;
+  if (isPaid && stored?.paid) {
+    // Who has paid first stays noted.
+    const isOwn = stored.paidByUserId === req.session.userId;
+    if (!isOwn) refuse(409, `Already paid by ${stored.paidByName ?? 'somebody else'}`);
+    return res.json<PayrollPayment>(paymentRecord(stored));
+  }
+  const payment = {
+    paid: isPaid,
+    paidAt: isPaid ? new Date() : null,
+    paidByUserId: isPaid ? (req.session.userId ?? null) : null,
+    paidByName: isPaid ? (req.session.userName ?? null) : null,
+    kept: null,
+  };
   const userName = person.fullName || person.username;
   const row = stored
     ? await updateRow(req, t, stored.id, payment, ofPerson(req))
     : await insertRow(req, t, { ...period, userName, ...payment }, ofPerson(req));
-  return res.json<PayrollPayment>(row!);
+  await keepPaidPeriods(req, [person.id]);
+  return res.json<PayrollPayment>(paymentRecord(row!));
 });
+
+const paymentRecord = ({ kept, ...payment }: typeof t.$inferSelect) => payment;

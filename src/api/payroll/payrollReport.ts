@@ -3,7 +3,7 @@ import { usersTable } from '../../database/schema/index.ts';
 import { formatLocalDate, isCalendarDay } from '../../domain/dates.ts';
 import { computePay } from '../../domain/payroll/computePay.ts';
 import { computePayPeriod, periodStart } from '../../domain/payroll/payPeriods.ts';
-import { earliest, isPaid, latest, type WantedPeriod } from '../../domain/payroll/payRecords.ts';
+import { earliest, isOnPayroll, isPaid, latest, type WantedPeriod } from '../../domain/payroll/payRecords.ts';
 import type { PayrollReport } from '../../domain/payroll/payroll.ts';
 import { type BranchScope, branchPredicate } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
@@ -19,7 +19,7 @@ export interface PayrollReportOptions {
   range?: { from: string; to: string };
   /** Without it also people of no branch. */
   branches?: BranchScope;
-  /** Whether they still work here or not; else all who do. */
+  /** Else all who worked here then. */
   onlyUserId?: number;
   /** Else without the daily breakdown. */
   withDays?: boolean;
@@ -27,9 +27,10 @@ export interface PayrollReportOptions {
 
 export async function computePayrollReport(work: Work, options: PayrollReportOptions): Promise<PayrollReport> {
   const { asOf = new Date(), range, branches, onlyUserId, withDays } = options;
-  const isWanted = onlyUserId === undefined ? usersTable.active : eq(usersTable.id, onlyUserId);
+  const isWanted = onlyUserId === undefined ? undefined : eq(usersTable.id, onlyUserId);
   const isThere = branches && branchPredicate(branches, usersTable.branchId);
-  const staff = (await findStaff(work, and(isWanted, isThere))).filter(isPaid);
+  const found = (await findStaff(work, and(isWanted, isThere))).filter(isPaid);
+  const staff = onlyUserId === undefined ? found.filter(isOnPayroll) : found;
   if (staff.length === 0) return { asOf: asOf.toISOString(), items: [] };
   const periods = staff.map(({ paySchedule }) => (range ? periodOf(range) : computePayPeriod(paySchedule, asOf)));
   const days = {

@@ -6,6 +6,7 @@ import {
   posSettingsTable,
   usersTable,
 } from '../../database/schema/index.ts';
+import { todayLocalDate } from '../../domain/dates.ts';
 import { startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
 import { startTestDevice } from '../testing.ts';
 
@@ -117,10 +118,11 @@ test('a year is paid out once, as additions on the day of the settings', async (
   const answers = await Promise.all([finalize({ payoutDate: '2025-13-01' }), finalize()]);
   expect(answers.map(({ status }) => status).sort()).toEqual([201, 409]);
   const run = answers.find(({ status }) => status === 201)!.body;
-  expect(run).toMatchObject({ payoutDate: '2025-02-28', totalPayout: 800, itemCount: 2 });
+  const today = todayLocalDate();
+  expect(run).toMatchObject({ payoutDate: today, totalPayout: 800, itemCount: 2 });
 
   const adjustments = await shop.db.select().from(payPeriodAdjustmentsTable);
-  const addition = { name: '13th Month Pay 2025', kind: 'addition', effectiveDate: '2025-02-28' };
+  const addition = { name: '13th Month Pay 2025', kind: 'addition', effectiveDate: today };
   expect(adjustments).toMatchObject([
     {
       ...addition,
@@ -129,6 +131,11 @@ test('a year is paid out once, as additions on the day of the settings', async (
     },
     { ...addition, amount: '100.00' },
   ]);
+  // It reaches a payslip, also that of who has left long ago.
+  const payroll = (await admin.get('/api/attendance/payroll')).body.items;
+  const payOf = (name: string) => payroll.find(({ userName }: { userName: string }) => userName === name);
+  expect(payOf('Ben')).toMatchObject({ periodAdjustments: [{ amount: 700 }] });
+  expect(payOf('Carla, Ana')).toMatchObject({ daysInPeriod: 0, grossSalary: 0, salary: 100, dailyBreakdown: [] });
   expect((await report()).items).toMatchObject([
     { alreadyFinalized: true, finalizedAmount: 700, finalizedPaidAt: null },
     { alreadyFinalized: true },

@@ -1,7 +1,7 @@
 import { and, asc, eq, gte, lte, sql } from 'drizzle-orm';
 import { payrollRunItemsTable as i, payrollRunsTable as r } from '../../database/schema/index.ts';
 import { formatLocalDate } from '../../domain/dates.ts';
-import { earliest, isPaid, latest } from '../../domain/payroll/payRecords.ts';
+import { earliest, isOnPayroll, isPaid, latest } from '../../domain/payroll/payRecords.ts';
 import {
   endedPeriods,
   lockedKey,
@@ -23,9 +23,7 @@ export async function compute13thMonthReport(
   const paid = (await findStaff(work)).filter(isPaid);
   const report = { year, asOf: now.toISOString(), periodsStillOpen: openPeriods(paid, year, now) };
   const staff = paid.filter(
-    (person) =>
-      (person.active || person.employmentStatus === 'terminated') &&
-      (branchId === undefined || person.branchId === branchId),
+    (person) => isOnPayroll(person) && (branchId === undefined || person.branchId === branchId),
   );
   const periods = staff.map((person) => endedPeriods(person, year, now));
   const all = periods.flat();

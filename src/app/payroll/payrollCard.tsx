@@ -77,7 +77,7 @@ export function PayrollCard() {
             size="small"
             title="Go to the previous pay period"
             obstacle={obstacle}
-            onClick={() => first && setAsOf(dayBeside(first.periodStartBucket, -1))}
+            onClick={() => first && setAsOf(addDays(first.periodStartBucket, -1))}
           >
             ← Prev period
           </Button>
@@ -87,7 +87,7 @@ export function PayrollCard() {
                 size="small"
                 title="Go to the next pay period"
                 obstacle={obstacle}
-                onClick={() => first && goOn(dayBeside(first.periodEndBucket, 1))}
+                onClick={() => first && goOn(addDays(first.periodEndBucket, 1))}
               >
                 Next period →
               </Button>
@@ -131,7 +131,7 @@ export function PayrollCard() {
   );
 }
 
-function dayBeside(day: string, step: number): string {
+function addDays(day: string, step: number): string {
   const [year = 0, month = 1, date = 1] = day.split('-').map(Number);
   return formatLocalDate(new Date(year, month - 1, date + step));
 }

@@ -3,10 +3,11 @@ import { formatDay } from '../../domain/dates.ts';
 import { isPartial } from '../../domain/deviceSync.ts';
 import { formatMoney } from '../../domain/money.ts';
 import { countOf, sum } from '../../domain/numbers.ts';
-import type {
-  FinalizedItem,
-  ThirteenthMonthEstimate,
-  ThirteenthMonthRun,
+import {
+  type FinalizedItem,
+  payoutDate,
+  type ThirteenthMonthEstimate,
+  type ThirteenthMonthRun,
 } from '../../domain/payroll/thirteenthMonth.ts';
 import type { PosSettings } from '../../domain/store/settings.ts';
 import { useAuth } from '../shell/auth.ts';
@@ -183,13 +184,18 @@ function Estimate({ report, settings }: { report: ThirteenthMonthEstimate; setti
           onClose={() => setFinalizing(false)}
         >
           This creates a payout entry for {countOf(eligible.length, 'employee')}, totaling {total}, dated into{' '}
-          {settings.thirteenthMonthPayoutMonth}/{settings.thirteenthMonthPayoutDay} — it appears on each employee's
-          payslip like any other pay adjustment. This cannot be undone from here; reversing a payout means deleting it
-          from Pay Adjustments above.
+          {dayInWords(payoutDate(year, settings), year)} — it appears on each employee's payslip like any other pay
+          adjustment. This cannot be undone from here; reversing a payout means deleting it from Pay Adjustments above.
         </ConfirmDialog>
       )}
     </>
   );
+}
+
+/** "12/24", or "1/8/2027" after the year. */
+function dayInWords(day: string, year: number): string {
+  const [ofYear, month, date] = day.split('-').map(Number);
+  return ofYear === year ? `${month}/${date}` : `${month}/${date}/${ofYear}`;
 }
 
 function History() {

@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest';
 import {
   type ClockedTime,
-  lateMinutesFor,
+  dayShifts,
   mergeDuplicateAttendanceRows,
-  shiftWorked,
-  undertimeMinutesFor,
+  onItsDay,
+  punctualityOf,
   workedMinutes,
 } from './clockedTime.ts';
+import { clocked, hours } from './people.fixtures.ts';
 
 const at = (time: string) => Date.parse(`2026-06-01T${time}+08:00`);
-const minute = (time: string) => Number(time.slice(0, 2)) * 60 + Number(time.slice(3));
 
 test.each([
   ['08:00-12:00 12:15-17:00', '08:00-17:00=540'],
@@ -22,7 +22,13 @@ test.each([
 ])('clocked %s counts as %s', (times, merged) => {
   const rows = times.split(' ').map((time): ClockedTime => {
     const [from, until] = time.split('-') as [string, string];
-    return { day: '2026-06-01', clockIn: at(from), clockOut: until ? at(until) : null, durationMinutes: null };
+    return {
+      day: '2026-06-01',
+      clockIn: at(from),
+      clockOut: until ? at(until) : null,
+      durationMinutes: null,
+      branchId: null,
+    };
   });
   const written = mergeDuplicateAttendanceRows(rows, at('18:00')).map((row) => {
     const [from, until] = [row.clockIn, row.clockOut].map(
@@ -34,24 +40,41 @@ test.each([
 });
 
 test.each([
-  // morning, afternoon, clocked in, for how many minutes, late, left early
-  ['08:00-12:00', '13:00-17:00', '11:59', 1, 239, 0],
-  ['08:00-12:00', '13:00-17:00', '12:00', 240, 0, 60],
-  ['08:00-12:00', '13:00-17:00', '18:00', 60, 240, 0],
-  ['08:00-12:00', '', '06:00', 300, 0, 60],
-  ['08:00-12:00', '', '11:30', 30, 210, 0],
-  ['08:00-12:00', '', '12:30', 30, undefined, undefined],
-  ['', '22:00-06:00', '00:30', 330, 150, 0],
-  ['', '22:00-06:00', '21:30', 510, 0, 0],
-  ['', '22:00-06:00', '22:00', 420, 0, 60],
-  ['', '22:00-06:00', '22:00', 60, 0, 420],
-])('with the hours %s %s who comes at %s for %i minutes is %s late and leaves %s early', (...row) => {
-  const [morning, afternoon, clockedIn, minutes, late, early] = row;
-  const shift = (text: string) => (text ? { start: minute(text.slice(0, 5)), end: minute(text.slice(6)) } : null);
-  const clockIn = at(clockedIn);
-  const time = { clockIn, clockOut: clockIn + minutes * 60_000 };
-  const worked = shiftWorked({ morning: shift(morning), afternoon: shift(afternoon) }, clockIn);
-  expect(worked && [lateMinutesFor(worked, time), undertimeMinutesFor(worked, time)]).toEqual(
-    late === undefined ? null : [late, early],
-  );
+  // Hours of each day, what was clocked, and of each time its day, how late it began and how much too early it ended.
+  ['08:00-12:00 13:00-17:00', '1 11:59-12:00', '1 239 0'],
+  ['08:00-12:00 13:00-17:00', '1 12:00-16:00', '1 0 60'],
+  ['08:00-12:00 13:00-17:00', '1 18:00-19:00', '1 240 0'],
+  ['08:00-12:00', '1 06:00-11:00', '1 0 60'],
+  ['08:00-12:00', '1 11:30-12:00', '1 210 0'],
+  ['08:00-12:00', '1 12:30-13:00', '1 outside'],
+  // Only the first scan of a part of the day can be late, only the last too early.
+  ['08:00-17:00', '1 08:05-12:00, 1 13:00-15:00, 1 15:30-16:50', '1 5 0, 1 0 0, 1 0 10'],
+  ['08:00-12:00 13:00-17:00', '1 08:00-10:00, 1 10:30-11:30, 1 13:10-17:00', '1 0 0, 1 0 30, 1 10 0'],
+  // A night belongs to the evening on which it begins.
+  ['22:00-06:00', '1 21:30-06:00', '1 0 0'],
+  ['22:00-06:00', '1 22:00-05:00', '1 0 60'],
+  ['22:00-06:00', '1 22:00-23:00', '1 0 420'],
+  ['22:00-06:00', '1 22:00-02:00, 2 02:30-06:00', '1 0 0, 1 0 0'],
+  ['22:00-06:00', '2 00:30-06:00', '1 150 0'],
+  ['08:00-12:00 22:00-06:00', '1 08:00-12:00, 2 00:30-06:00, 2 08:20-12:00', '1 0 0, 1 150 0, 2 20 0'],
+  // One with a break may be entered as its two parts.
+  ['22:00-02:00 02:30-06:00', '1 22:10-02:00, 2 02:30-05:50', '1 10 0, 1 0 10'],
+])('with the hours %s who clocks %s is %s late and early', (working, times, expected) => {
+  const shifts = dayShifts(hours(...(working.split(' ') as [string, string?])));
+  const placed = clocked(...times.split(', ')).map((time) => onItsDay(time, () => shifts));
+  const days = [...new Set(placed.map(({ day }) => day))];
+  const found = days.flatMap((day) => {
+    const ofDay = placed.filter((time) => time.day === day);
+    return punctualityOf(ofDay, shifts).map(({ shift, late, undertime }) =>
+      [Number(day.slice(8)), ...(shift ? [late, undertime] : ['outside'])].join(' '),
+    );
+  });
+  expect(found.join(', ')).toBe(expected);
+});
+
+test('who had the evening before off and comes after midnight is late for the night of that day', () => {
+  const night = dayShifts(hours('22:00-06:00'));
+  const off = dayShifts(hours('-'));
+  const [came] = clocked('2 00:30-06:00').map((time) => onItsDay(time, (day) => (day === '2026-06-02' ? night : off)));
+  expect([came!.day, ...punctualityOf([came!], night)]).toMatchObject(['2026-06-02', { late: 150, undertime: 0 }]);
 });

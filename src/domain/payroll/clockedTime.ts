@@ -1,4 +1,6 @@
-import { manilaMinuteOfDay, type Shift } from '../attendance/shifts.ts';
+import type { WorkingHours } from '../attendance/schedules.ts';
+import { manilaMinuteOfDay, type Shift, shiftsIn } from '../attendance/shifts.ts';
+import { addDays } from '../dates.ts';
 import { sum } from '../numbers.ts';
 
 /** From one clock-in to its clock-out, in milliseconds. */
@@ -9,9 +11,17 @@ export interface ClockedTime {
   /** Null while on duty. */
   clockOut: number | null;
   durationMinutes: number | null;
+  /** Null where nobody noted it. */
+  branchId: number | null;
 }
 
-/** The parts of a working day; a day off has none. */
+/** The same on the day to which it counts. */
+export interface TimeOfDay extends ClockedTime {
+  /** Of the clock-in, from the midnight at which the day began: 1470 is half past twelve in the night after it. */
+  minute: number;
+}
+
+/** The parts of a working day, in minutes from its midnight on: one that ends at 1800 ends at six the next morning. */
 export interface DayShifts {
   morning: Shift | null;
   afternoon: Shift | null;
@@ -20,13 +30,45 @@ export interface DayShifts {
 const SHORTEST_MINUTES = 3;
 const MERGED_GAP_MINUTES = 20;
 const MINUTE = 60_000;
+const DAY_MINUTES = 1440;
+
+export function dayShifts(hours: WorkingHours): DayShifts {
+  const { morning, afternoon } = shiftsIn(hours);
+  const first = morning && { start: morning.start, end: endAfter(morning) };
+  // Whoever works from 22:00 to 02:00 and from 02:30 to 06:00 has one night, not a day that begins at 02:30.
+  const isSameNight = first && afternoon && first.end > DAY_MINUTES && afternoon.start < morning.start;
+  const later = isSameNight ? DAY_MINUTES : 0;
+  return {
+    morning: first,
+    afternoon: afternoon && { start: afternoon.start + later, end: endAfter(afternoon) + later },
+  };
+}
+
+const endAfter = ({ start, end }: Shift) => (end > start ? end : end + DAY_MINUTES);
+
+/** When the last part of a day ends; 0 on a day off. */
+export const endOfShifts = ({ morning, afternoon }: DayShifts): number =>
+  Math.max(morning?.end ?? 0, afternoon?.end ?? 0);
+
+/** A time with the day to which it counts: what is clocked after midnight in a night's shift belongs to the evening before. */
+export function onItsDay(time: ClockedTime, shiftsOn: (day: string) => DayShifts): TimeOfDay {
+  const minute = manilaMinuteOfDay(time.clockIn);
+  const nextMorning = minute + DAY_MINUTES;
+  const before = addDays(time.day, -1);
+  if (nextMorning < endOfShifts(shiftsOn(before))) return { ...time, day: before, minute: nextMorning };
+  const { morning, afternoon } = shiftsOn(time.day);
+  const first = morning ?? afternoon;
+  // Whoever comes after midnight and had nothing to do the evening before is late for the night of this day.
+  const isLate = first && first.end > DAY_MINUTES && minute <= first.start - DAY_MINUTES / 2;
+  return { ...time, minute: isLate ? nextMorning : minute };
+}
 
 /**
  * Without slips at the time clock: what was shorter than three minutes is left out, and who comes back within twenty never
  * left. The rows are those of one person, in the order of their clock-ins.
  */
-export function mergeDuplicateAttendanceRows(rows: readonly ClockedTime[], now: number): ClockedTime[] {
-  const merged: ClockedTime[] = [];
+export function mergeDuplicateAttendanceRows<Row extends ClockedTime>(rows: readonly Row[], now: number): Row[] {
+  const merged: Row[] = [];
   for (const row of rows) {
     if (row.clockOut && workedMinutes(row, now) < SHORTEST_MINUTES) continue;
     const last = merged.at(-1);
@@ -38,7 +80,7 @@ export function mergeDuplicateAttendanceRows(rows: readonly ClockedTime[], now: 
   return merged;
 }
 
-function joined(first: ClockedTime, next: ClockedTime, end: number, now: number): ClockedTime {
+function joined<Row extends ClockedTime>(first: Row, next: ClockedTime, end: number, now: number): Row {
   const isLater = !first.clockOut || (next.clockOut && next.clockOut > end);
   const clockOut = isLater ? next.clockOut : first.clockOut;
   return { ...first, clockOut, durationMinutes: presentMinutes({ ...first, clockOut }, now) };
@@ -61,37 +103,56 @@ export function creditedMinutes(row: ClockedTime, step: number, now: number): nu
   return Math.max(0, presentMinutes(row, now) - waste);
 }
 
-export function shiftMinutesOf({ start, end }: Shift): number {
-  return end > start ? end - start : 1440 - start + end;
-}
+export const shiftMinutesOf = ({ start, end }: Shift): number => end - start;
 
 export function totalShiftMinutesOf({ morning, afternoon }: DayShifts): number {
   return sum([morning, afternoon], (shift) => (shift ? shiftMinutesOf(shift) : 0));
 }
 
-/** The part of the day that a clock-in counts for. Who comes after the end of the only one was there outside of it. */
-export function shiftWorked({ morning, afternoon }: DayShifts, clockIn: number): Shift | null {
-  const minute = manilaMinuteOfDay(clockIn);
-  if (morning && afternoon) return minute < morning.end ? morning : afternoon;
-  const shift = morning ?? afternoon;
-  return shift && minutesPast(shift, shift.start, minute) <= shiftMinutesOf(shift) ? shift : null;
+/** How much of a time lies outside the hours of its day. */
+export function minutesOutside({ morning, afternoon }: DayShifts, time: TimeOfDay, now: number): number {
+  const minutes = presentMinutes(time, now);
+  const inside = sum([morning, afternoon], (shift) =>
+    shift ? Math.max(0, Math.min(time.minute + minutes, shift.end) - Math.max(time.minute, shift.start)) : 0,
+  );
+  return Math.max(0, minutes - inside);
 }
 
-export function lateMinutesFor(shift: Shift, { clockIn }: Pick<ClockedTime, 'clockIn'>): number {
-  return within(shift, minutesPast(shift, shift.start, manilaMinuteOfDay(clockIn)));
+/** A time with the part of the day that it counts for. */
+export interface Punctuality {
+  /** Null outside the schedule. */
+  shift: Shift | null;
+  /** In minutes. */
+  late: number;
+  undertime: number;
+}
+
+/**
+ * How punctual somebody was, for each of the times of one day. Breaks are nobody's delay: of all times in one part of the day
+ * only the first can be late, and only the last can end too early.
+ */
+export function punctualityOf(times: readonly TimeOfDay[], shifts: DayShifts): Punctuality[] {
+  const worked = times.map((time) => shiftWorked(shifts, time.minute));
+  return times.map((time, at) => {
+    const shift = worked[at]!;
+    return {
+      shift,
+      late: shift && worked.indexOf(shift) === at ? within(shift, time.minute - shift.start) : 0,
+      undertime: shift && worked.lastIndexOf(shift) === at ? undertimeOf(shift, time) : 0,
+    };
+  });
+}
+
+/** Who comes after the end of the only part was there outside of it. */
+function shiftWorked({ morning, afternoon }: DayShifts, minute: number): Shift | null {
+  if (morning && afternoon) return minute < morning.end ? morning : afternoon;
+  const shift = morning ?? afternoon;
+  return shift && minute <= shift.end ? shift : null;
 }
 
 /** How much earlier than the end of the shift somebody left; nobody has who is still there. */
-export function undertimeMinutesFor(shift: Shift, { clockIn, clockOut }: Pick<ClockedTime, 'clockIn' | 'clockOut'>) {
-  if (!clockOut) return 0;
-  const minuteOut = manilaMinuteOfDay(clockIn) + Math.round((clockOut - clockIn) / MINUTE);
-  return within(shift, minutesPast(shift, minuteOut, shift.end));
-}
-
-/** From one minute of the day to another; in a shift that runs past midnight the other may be on the next day. */
-function minutesPast(shift: Shift, from: number, to: number): number {
-  const minutes = to - from;
-  return shift.end < shift.start && minutes <= -720 ? minutes + 1440 : minutes;
+function undertimeOf(shift: Shift, { minute, clockIn, clockOut }: TimeOfDay): number {
+  return clockOut ? within(shift, shift.end - minute - Math.round((clockOut - clockIn) / MINUTE)) : 0;
 }
 
 const within = (shift: Shift, minutes: number) => Math.min(Math.max(0, minutes), shiftMinutesOf(shift));

@@ -1,8 +1,18 @@
-import { formatLocalDate } from '../dates.ts';
-import { hundredths, sum, withoutNoise } from '../numbers.ts';
-import { between, employedDuring, isPaid, type PayRecords, type PayRules, type WantedPeriod } from './payRecords.ts';
+import { addDays, formatLocalDate } from '../dates.ts';
+import { hundredths, sum } from '../numbers.ts';
+import { approvedIn, deductedForTime, type EarnedPay, earnedWith, grossWithExtras } from './earnedPay.ts';
+import { paidDifference } from './keptPay.ts';
+import {
+  between,
+  daysOf,
+  employedDuring,
+  isPaid,
+  type PayRecords,
+  type PayRules,
+  type WantedPeriod,
+  type WorkedPeriod,
+} from './payRecords.ts';
 import type { AdjustmentLine, PayrollItem, PeriodAdjustmentLine } from './payroll.ts';
-import { dayOfMonth, grossSalary, holidayPremiums, overtimePay, wageOf } from './wages.ts';
 import { dailyBreakdown, workedDuring } from './workedTime.ts';
 
 /**
@@ -17,86 +27,101 @@ export function computePay(
   withDays = true,
 ): PayrollItem | undefined {
   const { person } = records;
+  if (!isPaid(person)) return undefined;
+  const { from, to } = daysOf(wanted);
+  // Also those after the last day of who leaves: there is no later payslip for them.
+  const adjustments = between(records.periodAdjustments, { from, to }).flatMap(periodAdjustment);
   const period = employedDuring(person, wanted);
-  if (!period || !person.payType || !isPaid(person)) return undefined;
-  const worked = workedDuring(records, period, rules, now);
-  const wage = wageOf(records, person.payType);
-  const approved = between(records.approved, period);
-  const overtime = approved.filter(({ type }) => type === 'overtime');
-  const offset = approved.filter(({ type }) => type === 'offset');
-  const [otHours, offsetHours] = [sum(overtime, ({ hours }) => hours), sum(offset, ({ hours }) => hours)];
+  if (period) return payFor(records, period, adjustments, rules, now, withDays);
+  // Whoever has left may still get something, such as the 13th month.
+  const isOwed = person.employmentStatus === 'terminated' && adjustments.some(({ kind }) => kind === 'addition');
+  if (!isOwed) return undefined;
+  const idle = { ...wanted, from, to, expectedFrom: addDays(to, 1), share: 0 };
+  return payFor({ ...records, clocked: [], approved: [], adjustments: [] }, idle, adjustments, rules, now, withDays);
+}
 
-  const gross = grossSalary(worked, wage, person, wanted.isRange);
-  const holidays = holidayPremiums(worked, wage, person, rules);
-  const holidayPay = sum(holidays, ({ amount }) => amount);
-  const otPay = overtimePay(overtime, wage, person, rules);
-  const offsetPay = offsetHours * wage.hourly;
-  const grossPlusExtras = gross + otPay + offsetPay + holidayPay;
+function payFor(
+  records: PayRecords,
+  period: WorkedPeriod,
+  periodAdjustments: PeriodAdjustmentLine[],
+  rules: PayRules,
+  now: Date,
+  withDays: boolean,
+): PayrollItem {
+  const { person } = records;
+  const payment = paymentFor(records, period);
+  const kept = payment?.kept?.earned;
+  const worked = withDays || !kept ? workedDuring(records, period, rules, now) : undefined;
+  const earned = kept ?? earnedWith(worked!, records, person.payType!, period, rules);
+  const gross = earned.grossSalary + (kept ? 0 : paidDifference(records, period, rules, now));
 
+  const grossPlusExtras = grossWithExtras({ ...earned, grossSalary: gross });
   const adjustments = standingAdjustments(records, grossPlusExtras);
   const standing = totalsOf(adjustments, ({ computedAmount }) => computedAmount);
-  const periodAdjustments = between(records.periodAdjustments, period).flatMap(periodAdjustment);
   const once = totalsOf(periodAdjustments, ({ amount }) => amount);
-  const lateDeduction = (worked.late.deducted / 60) * wage.hourly;
-  const undertimeDeduction = (worked.undertime.deducted / 60) * wage.hourly;
-  const deductions = lateDeduction + undertimeDeduction + standing.deductions + once.deductions;
+  const deductions = deductedForTime(earned) + standing.deductions + once.deductions;
   const salary = grossPlusExtras + standing.additions + once.additions - deductions;
-  const payment = records.payments.find(
-    ({ periodStartBucket, periodEndBucket }) => periodStartBucket === period.from && periodEndBucket === period.to,
-  );
-  const isMissed = wage.type === 'monthly' && !person.isFlexibleHours;
 
   return {
     userId: person.id,
     userName: person.fullName || person.username,
     branchId: person.branchId,
-    payType: wage.type,
-    payRate: wage.rate,
     paySchedule: person.paySchedule ?? 'monthly_last',
     periodStart: period.start.toISOString(),
     periodEnd: period.end.toISOString(),
     payDate: period.payDate.toISOString(),
     periodStartBucket: period.from,
-    periodEndBucket: period.to,
+    periodEndBucket: payment?.periodEndBucket ?? period.to,
     payDateBucket: formatLocalDate(period.payDate),
-    hoursInPeriod: hundredths(sum(worked.days, ({ minutes }) => minutes) / 60),
-    daysInPeriod: worked.days.length,
-    isFlexibleHours: person.isFlexibleHours,
-    ...(person.isFlexibleHours && { flexCreditedHoursInPeriod: hundredths(worked.creditedMinutes / 60) }),
-    lateMinutesInPeriod: worked.late.minutes,
-    lateDeductionMinutes: withoutNoise(worked.late.deducted),
-    lateDeductionAmount: hundredths(lateDeduction),
-    undertimeMinutesInPeriod: worked.undertime.minutes,
-    undertimeDeductionMinutes: withoutNoise(worked.undertime.deducted),
-    undertimeDeductionAmount: hundredths(undertimeDeduction),
-    halfDayCount: worked.halfDays,
-    absentInPeriod: worked.absences,
-    absentDeductionAmount: isMissed ? hundredths((worked.absences + worked.unpaidLeave) * dayOfMonth(wage)) : 0,
-    halfDayDeductionAmount: isMissed ? hundredths(0.5 * worked.halfDays * dayOfMonth(wage)) : 0,
-    paidLeaveCount: worked.paidLeave,
-    unpaidLeaveCount: worked.unpaidLeave,
     employmentStatus: person.employmentStatus,
     terminatedAt: person.terminatedAt && formatLocalDate(person.terminatedAt),
-    grossSalary: hundredths(gross),
-    otHoursInPeriod: hundredths(otHours),
-    otPay: hundredths(otPay),
-    offsetHoursInPeriod: hundredths(offsetHours),
-    offsetPay: hundredths(offsetPay),
-    holidayPay: hundredths(holidayPay),
-    holidayBreakdown: holidays.map((line) => ({ ...line, amount: hundredths(line.amount) })),
+    ...inCentavos({ ...earned, grossSalary: gross }),
     adjustments: adjustments.map((line) => ({ ...line, computedAmount: hundredths(line.computedAmount) })),
     adjustmentAdditionsTotal: hundredths(standing.additions),
     adjustmentDeductionsTotal: hundredths(standing.deductions),
     periodAdjustments,
     periodAdjustmentAdditionsTotal: hundredths(once.additions),
     periodAdjustmentDeductionsTotal: hundredths(once.deductions),
-    dailyBreakdown: withDays ? dailyBreakdown(worked, overtime) : [],
+    dailyBreakdown: withDays ? dailyBreakdown(worked!, approvedIn(records, period, 'overtime')) : [],
     salary: hundredths(Math.max(0, salary)),
     paid: payment?.paid ?? false,
     paidAt: payment?.paidAt?.toISOString() ?? null,
     paidByName: payment?.paidByName ?? null,
   };
 }
+
+/** Of who left before the end of a period that was paid already, what was paid for the whole of it. */
+function paymentFor({ payments }: PayRecords, { from, to, payDate }: WorkedPeriod) {
+  const ofStart = payments.filter(({ periodStartBucket }) => periodStartBucket === from);
+  const endsOn = (day: string) => ofStart.find(({ periodEndBucket }) => periodEndBucket === day);
+  const whole = endsOn(formatLocalDate(payDate));
+  return endsOn(to) ?? (whole?.kept ? whole : undefined);
+}
+
+function inCentavos(earned: EarnedPay): EarnedPay {
+  const rounded: EarnedPay = { ...earned };
+  for (const field of ROUNDED) rounded[field] = hundredths(earned[field]);
+  if (earned.flexCreditedHoursInPeriod !== undefined) {
+    rounded.flexCreditedHoursInPeriod = hundredths(earned.flexCreditedHoursInPeriod);
+  }
+  rounded.holidayBreakdown = earned.holidayBreakdown.map((line) => ({ ...line, amount: hundredths(line.amount) }));
+  return rounded;
+}
+
+/** Money and hours; minutes and days are whole, or as they are deducted. */
+const ROUNDED = [
+  'hoursInPeriod',
+  'lateDeductionAmount',
+  'undertimeDeductionAmount',
+  'absentDeductionAmount',
+  'halfDayDeductionAmount',
+  'grossSalary',
+  'otHoursInPeriod',
+  'otPay',
+  'offsetHoursInPeriod',
+  'offsetPay',
+  'holidayPay',
+] as const;
 
 /** Percentages are all of the same sum: they never compound. */
 function standingAdjustments({ adjustments }: PayRecords, grossPlusExtras: number): AdjustmentLine[] {

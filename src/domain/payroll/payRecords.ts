@@ -3,6 +3,7 @@ import { formatLocalDate } from '../dates.ts';
 import type { EmploymentStatus, PaySchedule, PayType } from '../store/staff.ts';
 import type { ClockedTime } from './clockedTime.ts';
 import type { PaidHoliday } from './holidayPay.ts';
+import type { KeptPay } from './keptPay.ts';
 import type { UserPayAdjustment } from './payAdjustments.ts';
 import type { PayPeriodAdjustment } from './payPeriodAdjustments.ts';
 import type { PayPeriod } from './payPeriods.ts';
@@ -22,12 +23,14 @@ export interface PayRecords {
   payments: readonly Payment[];
 }
 
-interface Payment {
+export interface Payment {
   periodStartBucket: string;
   periodEndBucket: string;
   paid: boolean;
   paidAt: Date | null;
   paidByName: string | null;
+  /** What was paid; null until the period is over, and where nobody was paid. */
+  kept: KeptPay | null;
 }
 
 export interface PaidPerson extends UsualHours {
@@ -88,19 +91,37 @@ export interface WorkedPeriod extends WantedPeriod {
   to: string;
   /** From this day on they are missed when they don't come. */
   expectedFrom: string;
+  /** How much of the period it is, from 0 to 1, by its days. Only who leaves has less than the whole. */
+  share: number;
 }
+
+/** Whose pay is computed: also of who has left, for the time before. Who only may not sign in is not paid either. */
+export const isOnPayroll = ({ active, employmentStatus }: { active: boolean; employmentStatus: EmploymentStatus }) =>
+  active || employmentStatus === 'terminated';
 
 /** Nothing for who had left before or came later. The pay date stays as it is. */
 export function employedDuring(person: PaidPerson, wanted: WantedPeriod): WorkedPeriod | undefined {
-  const [from, last] = [formatLocalDate(wanted.start), formatLocalDate(wanted.end)];
+  const { from, to: last } = daysOf(wanted);
   const created = formatLocalDate(person.createdAt);
-  const { employmentStatus, terminatedAt } = person;
-  const left = employmentStatus === 'terminated' ? terminatedAt && formatLocalDate(terminatedAt) : last;
-  if (!left || left < from) return undefined;
+  const left = lastDayOf(person) ?? last;
+  if (left < from) return undefined;
   const to = earliest(left, last);
   const end = left < last ? new Date(`${left}T00:00`) : wanted.end;
-  return created > to ? undefined : { ...wanted, end, from, to, expectedFrom: latest(from, created) };
+  const share = daysBetween(from, to) / daysBetween(from, last);
+  return created > to ? undefined : { ...wanted, end, from, to, expectedFrom: latest(from, created), share };
 }
+
+/** The days of a period, both included. */
+export const daysOf = ({ start, end }: Pick<WantedPeriod, 'start' | 'end'>) => ({
+  from: formatLocalDate(start),
+  to: formatLocalDate(end),
+});
+
+const daysBetween = (from: string, to: string) => (Date.parse(to) - Date.parse(from)) / 86_400_000 + 1;
+
+/** Of who has left; nobody knows when somebody was here who left without a date. */
+const lastDayOf = ({ employmentStatus, terminatedAt }: PaidPerson) =>
+  employmentStatus === 'terminated' ? (terminatedAt ? formatLocalDate(terminatedAt) : '') : undefined;
 
 export const earliest = (...days: string[]): string => days.sort()[0]!;
 export const latest = (...days: string[]): string => days.sort().at(-1)!;

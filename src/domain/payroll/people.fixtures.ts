@@ -1,6 +1,7 @@
 import type { WeeklyHours } from '../attendance/workingHours.ts';
 import type { ClockedTime } from './clockedTime.ts';
 import { computePay } from './computePay.ts';
+import { payToKeep } from './keptPay.ts';
 import { computePayPeriod } from './payPeriods.ts';
 import type { PaidPerson, PayRecords, PayRules, WantedPeriod } from './payRecords.ts';
 import type { PayrollItem } from './payroll.ts';
@@ -47,7 +48,7 @@ export const clocked = (...times: string[]): ClockedTime[] =>
       Date.parse(`2026-06-${String(Number(date) + later).padStart(2, '0')}T${time}`);
     const clockOut = until ? at(until, until < from! ? 1 : 0) : null;
     const day = `2026-06-${date!.padStart(2, '0')}`;
-    return { day, clockIn: at(from!), clockOut, durationMinutes: null };
+    return { day, clockIn: at(from!), clockOut, durationMinutes: null, branchId: null };
   });
 
 export const hours = (morning: string, afternoon = '-') => {
@@ -61,10 +62,9 @@ export const weekly = (daysOfWeek: string, ...parts: [string, string?]): WeeklyH
   ...hours(...parts),
 });
 
-export function pay(
-  { person, ...records }: Partial<Omit<PayRecords, 'person'>> & { person?: Partial<PaidPerson> },
-  { rules, period = kinsenas, now = NOW }: { rules?: Partial<PayRules>; period?: WantedPeriod; now?: Date } = {},
-): PayrollItem {
+type Given = Partial<Omit<PayRecords, 'person'>> & { person?: Partial<PaidPerson> };
+
+export function recordsOf({ person, ...records }: Given): PayRecords {
   const none = {
     clocked: [],
     overrides: [],
@@ -74,5 +74,19 @@ export function pay(
     periodAdjustments: [],
     payments: [],
   };
-  return computePay({ ...none, ...records, person: { ...ANA, ...person } }, period, { ...RULES, ...rules }, now)!;
+  return { ...none, ...records, person: { ...ANA, ...person } };
+}
+
+export function pay(
+  records: Given,
+  { rules, period = kinsenas, now = NOW }: { rules?: Partial<PayRules>; period?: WantedPeriod; now?: Date } = {},
+): PayrollItem {
+  return computePay(recordsOf(records), period, { ...RULES, ...rules }, now)!;
+}
+
+/** The same records after the half-month was paid. */
+export function paid(records: Given, now = NOW): Given {
+  const days = { periodStartBucket: '2026-06-01', periodEndBucket: '2026-06-15' };
+  const kept = payToKeep(recordsOf(records), days, RULES, now) ?? null;
+  return { ...records, payments: [{ ...days, paid: true, paidAt: NOW, paidByName: 'Rosa', kept }] };
 }

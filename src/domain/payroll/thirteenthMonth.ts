@@ -1,11 +1,11 @@
 import { csvLine } from '../csv.ts';
-import { formatLocalDate } from '../dates.ts';
+import { formatLocalDate, todayLocalDate } from '../dates.ts';
 import type { DataSource } from '../deviceSync.ts';
 import { hundredths, sum } from '../numbers.ts';
 import type { EmploymentStatus, PaySchedule, PayType } from '../store/staff.ts';
 import { computePay } from './computePay.ts';
 import { computePayPeriod, type PayPeriod } from './payPeriods.ts';
-import type { PaidPerson, PayRecords, PayRules } from './payRecords.ts';
+import { employedDuring, latest, type PaidPerson, type PayRecords, type PayRules } from './payRecords.ts';
 import type { PayrollItem } from './payroll.ts';
 
 /** What everybody gets as their 13th month: a twelfth of what they earned in the year. */
@@ -90,7 +90,7 @@ export function thirteenthMonthOf(
   const { person } = records;
   const hired = person.hireDate ?? formatLocalDate(person.createdAt);
   const periodBreakdown = periods.flatMap((period): EarnedPeriod[] => {
-    const pay = computePay(records, period, rules, now, false);
+    const pay = employedDuring(person, period) && computePay(records, period, rules, now, false);
     if (!pay || pay.periodEndBucket < hired) return [];
     const { periodStartBucket, periodEndBucket, payDateBucket, grossSalary } = pay;
     const days = { periodStartBucket, periodEndBucket, payDateBucket };
@@ -159,12 +159,13 @@ export interface FinalizedThirteenthMonth extends ThirteenthMonthRun {
   })[];
 }
 
-/** The day of the settings; of a shorter month its last. */
+/** The day of the settings, of a shorter month its last. Once it is past, today: what is dated back is on no payslip to come. */
 export function payoutDate(
   year: number,
   settings: { thirteenthMonthPayoutMonth: number; thirteenthMonthPayoutDay: number },
+  today = todayLocalDate(),
 ): string {
   const [month, day] = [settings.thirteenthMonthPayoutMonth || 12, settings.thirteenthMonthPayoutDay || 24];
   const endOfMonth = new Date(year, month, 0).getDate();
-  return formatLocalDate(new Date(year, month - 1, Math.min(day, endOfMonth)));
+  return latest(formatLocalDate(new Date(year, month - 1, Math.min(day, endOfMonth))), today);
 }

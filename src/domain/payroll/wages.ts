@@ -1,13 +1,12 @@
 import { weekdaysIn } from '../attendance/schedules.ts';
-import { shiftsIn } from '../attendance/shifts.ts';
 import { usualHours } from '../attendance/workingHours.ts';
 import { sum } from '../numbers.ts';
 import type { PayType } from '../store/staff.ts';
-import { totalShiftMinutesOf } from './clockedTime.ts';
+import { dayShifts, totalShiftMinutesOf } from './clockedTime.ts';
 import { resolveHoliday } from './holidayPay.ts';
-import type { ApprovedHours, PaidPerson, PayRecords, PayRules } from './payRecords.ts';
+import type { ApprovedHours, PaidPerson, PayRecords, PayRules, WorkedPeriod } from './payRecords.ts';
 import type { HolidayPayLine } from './payroll.ts';
-import type { WorkedTime } from './workedTime.ts';
+import type { WorkedDay, WorkedTime } from './workedTime.ts';
 
 /** What the time of a person is worth. */
 export interface Wage {
@@ -18,6 +17,8 @@ export interface Wage {
   hourly: number;
   /** Of a usual day. */
   hoursPerDay: number;
+  /** Whether anybody has told when the person works. */
+  hasHours: boolean;
   daysPerMonth: number;
 }
 
@@ -28,22 +29,27 @@ const HOURS_PER_DAY = 8;
 export function wageOf({ person, weekly }: PayRecords, type: PayType): Wage {
   const rate = Number(person.payRate);
   const { isFlexibleHours, flexStandardHoursPerDay, flexStandardDaysPerMonth } = person;
-  const minutes = [...weekly, usualHours(person)].map((hours) => totalShiftMinutesOf(shiftsIn(hours))).find(Boolean);
+  const minutes = [...weekly, usualHours(person)].map((hours) => totalShiftMinutesOf(dayShifts(hours))).find(Boolean);
   const weekdays = new Set(weekly.flatMap(({ daysOfWeek }) => weekdaysIn(daysOfWeek))).size;
   const hoursPerDay = isFlexibleHours ? (flexStandardHoursPerDay ?? 0) : minutes ? minutes / 60 : HOURS_PER_DAY;
   const usualDays = weekdays > 0 ? weekdays * WEEKS_PER_MONTH : WORK_DAYS_PER_MONTH;
   const daysPerMonth = isFlexibleHours ? (flexStandardDaysPerMonth ?? 0) : usualDays;
   const hours = { hourly: 1, daily: hoursPerDay, monthly: daysPerMonth * hoursPerDay }[type];
-  return { type, rate, hourly: hours > 0 ? rate / hours : 0, hoursPerDay, daysPerMonth };
+  return { type, rate, hourly: hours > 0 ? rate / hours : 0, hoursPerDay, hasHours: !!minutes, daysPerMonth };
 }
 
 /** What a day is worth that somebody with a monthly rate was there, or was missed. */
 export const dayOfMonth = ({ rate, daysPerMonth }: Wage): number => rate / daysPerMonth;
 
 /** Before all that is added or deducted; days that were missed are off a monthly rate already. */
-export function grossSalary(worked: WorkedTime, wage: Wage, { isFlexibleHours }: PaidPerson, isRange = false): number {
+export function grossSalary(
+  worked: WorkedTime,
+  wage: Wage,
+  { isFlexibleHours }: PaidPerson,
+  period: WorkedPeriod,
+): number {
   const { days, halfDays, paidLeave, absences, unpaidLeave } = worked;
-  if (isFlexibleHours) return (worked.creditedMinutes / 60) * wage.hourly;
+  if (isFlexibleHours) return (sum(days, ({ creditedMinutes }) => creditedMinutes) / 60) * wage.hourly;
   const paidDays = days.length - 0.5 * halfDays + paidLeave;
   switch (wage.type) {
     case 'hourly':
@@ -51,10 +57,10 @@ export function grossSalary(worked: WorkedTime, wage: Wage, { isFlexibleHours }:
     case 'daily':
       return paidDays * wage.rate;
     case 'monthly':
-      // The whole rate in each pay period, however short it is.
-      return isRange
+      // The whole rate in each pay period, however short it is; of the last only the days until the person left.
+      return period.isRange
         ? paidDays * dayOfMonth(wage)
-        : wage.rate - (0.5 * halfDays + absences + unpaidLeave) * dayOfMonth(wage);
+        : wage.rate * period.share - (0.5 * halfDays + absences + unpaidLeave) * dayOfMonth(wage);
     default:
       // Records from elsewhere may hold another kind of rate: nobody knows what it is for.
       return 0;
@@ -65,27 +71,45 @@ export function grossSalary(worked: WorkedTime, wage: Wage, { isFlexibleHours }:
 export function holidayPremiums(
   { days }: WorkedTime,
   wage: Wage,
-  { isFlexibleHours, branchId }: PaidPerson,
+  person: PaidPerson,
   { holidays }: PayRules,
 ): HolidayPayLine[] {
-  if (isFlexibleHours) return [];
-  return days.flatMap(({ day, minutes, isHalf }) => {
-    const holiday = resolveHoliday(holidays, day, branchId);
+  if (person.isFlexibleHours) return [];
+  return days.flatMap(({ day, minutes, isHalf, branchId }) => {
+    const holiday = resolveHoliday(holidays, day, branchId ?? person.branchId);
     const hours = wage.type === 'hourly' ? minutes / 60 : wage.hoursPerDay * (isHalf ? 0.5 : 1);
     const amount = holiday ? hours * wage.hourly * (holiday.multiplier - 1) : 0;
     return holiday && amount > 0 ? [{ date: day, ...holiday, amount }] : [];
   });
 }
 
-/** Overtime is paid better on a holiday, and whether or not anybody clocked in for it. */
+/**
+ * Overtime is paid better on a holiday, and whether or not anybody clocked in for it. People who are paid for each hour that
+ * they clock have a part of it already: to that only the premium is added.
+ */
 export function overtimePay(
   approved: readonly ApprovedHours[],
+  { days }: WorkedTime,
   wage: Wage,
-  { branchId }: PaidPerson,
+  person: PaidPerson,
   { holidays, overtimeMultiplier }: PayRules,
 ): number {
+  const workedOn = new Map(days.map((worked) => [worked.day, worked]));
+  const paidAlready = new Map(days.map((worked) => [worked.day, clockedOvertime(worked, wage, person)]));
   return sum(approved, ({ day, hours, multiplier }) => {
-    const ofDay = resolveHoliday(holidays, day, branchId)?.multiplier ?? 1;
-    return hours * wage.hourly * (multiplier ?? overtimeMultiplier) * ofDay;
+    const ofDay = resolveHoliday(holidays, day, workedOn.get(day)?.branchId ?? person.branchId)?.multiplier ?? 1;
+    const perHour = (multiplier ?? overtimeMultiplier) * ofDay;
+    const left = paidAlready.get(day) ?? 0;
+    const clocked = Math.min(hours, left);
+    paidAlready.set(day, left - clocked);
+    const paidPerHour = person.isFlexibleHours ? 1 : Math.max(1, ofDay);
+    return ((hours - clocked) * perHour + clocked * Math.max(0, perHour - paidPerHour)) * wage.hourly;
   });
+}
+
+/** The hours of a day that somebody is paid for by the hour and that are beyond their usual ones. */
+function clockedOvertime(worked: WorkedDay, wage: Wage, { isFlexibleHours }: PaidPerson): number {
+  if (isFlexibleHours) return Math.max(0, worked.creditedMinutes / 60 - wage.hoursPerDay);
+  if (wage.type !== 'hourly') return 0;
+  return wage.hasHours ? worked.minutesOutside / 60 : Math.max(0, worked.minutes / 60 - wage.hoursPerDay);
 }

@@ -1,18 +1,20 @@
-import { type Shift, shiftsIn, timeOfMinute } from '../attendance/shifts.ts';
-import { hoursForPayroll } from '../attendance/workingHours.ts';
-import { formatLocalDate } from '../dates.ts';
+import { manilaMinuteOfDay, type Shift, timeOfMinute } from '../attendance/shifts.ts';
+import { hoursForPayroll, usualHours } from '../attendance/workingHours.ts';
+import { addDays, formatLocalDate } from '../dates.ts';
 import { sum } from '../numbers.ts';
 import {
-  type ClockedTime,
   creditedMinutes,
   type DayShifts,
-  lateMinutesFor,
+  dayShifts,
+  endOfShifts,
   mergeDuplicateAttendanceRows,
+  minutesOutside,
+  onItsDay,
   presentMinutes,
+  punctualityOf,
   shiftMinutesOf,
-  shiftWorked,
+  type TimeOfDay,
   totalShiftMinutesOf,
-  undertimeMinutesFor,
   workedMinutes,
 } from './clockedTime.ts';
 import { deductedMinutes } from './deductedMinutes.ts';
@@ -20,6 +22,7 @@ import {
   type ApprovedHours,
   between,
   earliest,
+  latest,
   type PayRecords,
   type PayRules,
   type WorkedPeriod,
@@ -38,8 +41,6 @@ export interface WorkedTime {
   absences: number;
   paidLeave: number;
   unpaidLeave: number;
-  /** What flexible hours are paid for. */
-  creditedMinutes: number;
 }
 
 interface CalendarDay {
@@ -57,12 +58,18 @@ interface Missed {
 export interface WorkedDay {
   day: string;
   minutes: number;
+  /** What flexible hours are paid for. */
+  creditedMinutes: number;
+  /** How much of the time lies outside the hours of the day. */
+  minutesOutside: number;
   isHalf: boolean;
+  /** Where they were; null where nobody noted it. */
+  branchId: number | null;
   times: readonly MeasuredTime[];
 }
 
 interface MeasuredTime {
-  clocked: ClockedTime;
+  clocked: TimeOfDay;
   minutes: number;
   /** The part of the day it counts for. */
   shift: Shift | null;
@@ -72,24 +79,14 @@ interface MeasuredTime {
 
 export function workedDuring(records: PayRecords, period: WorkedPeriod, rules: PayRules, at: Date): WorkedTime {
   const now = at.getTime();
-  const { person, weekly } = records;
-  const overrides = new Map(between(records.overrides, period).map((override) => [override.day, override]));
-  // Most days have the hours of their weekday: these are worked out once.
-  const usual = new Map<number, DayShifts>();
-  const shiftsOn = (day: string): DayShifts => {
-    const override = overrides.get(day);
-    const weekday = new Date(day).getUTCDay();
-    const known = override ? undefined : usual.get(weekday);
-    if (known) return known;
-    const shifts = shiftsIn(hoursForPayroll(day, { override, weekly, person }, person.isFlexibleHours));
-    if (!override) usual.set(weekday, shifts);
-    return shifts;
-  };
-
-  const clocked = mergeDuplicateAttendanceRows(between(records.clocked, period), now);
-  const days = byDay(clocked).map((ofDay) => measureDay(ofDay, shiftsOn(ofDay[0]!.day), rules, now));
+  const { person } = records;
+  const shiftsOn = shiftsOf(records, period);
+  const days = byDay(mergeDuplicateAttendanceRows(clockedDuring(records, period, shiftsOn), now)).map((ofDay) =>
+    measureDay(ofDay, shiftsOn(ofDay[0]!.day), person, rules, now),
+  );
 
   const today = formatLocalDate(at);
+  const overrides = new Map(between(records.overrides, period).map((override) => [override.day, override]));
   const statusWithoutWork = (day: string): DayStatus => {
     if (totalShiftMinutesOf(shiftsOn(day)) === 0) return 'day_off';
     if (day === today) return 'in_progress';
@@ -99,10 +96,12 @@ export function workedDuring(records: PayRecords, period: WorkedPeriod, rules: P
     return status === 'paid_leave' || status === 'unpaid_leave' ? status : 'absent';
   };
   const workedOn = new Map(days.map((worked) => [worked.day, worked]));
-  const calendar = daysFrom(period.expectedFrom, earliest(period.to, today)).map((date): CalendarDay => {
-    const worked = workedOn.get(date);
-    return { date, status: worked ? 'present' : statusWithoutWork(date), worked };
-  });
+  const calendar = daysFrom(latest(period.from, period.expectedFrom), earliest(period.to, today)).map(
+    (date): CalendarDay => {
+      const worked = workedOn.get(date);
+      return { date, status: worked ? 'present' : statusWithoutWork(date), worked };
+    },
+  );
   const times = days.flatMap((worked) => worked.times);
   const countOf = (status: DayStatus) => calendar.filter((day) => day.status === status).length;
   return {
@@ -114,8 +113,39 @@ export function workedDuring(records: PayRecords, period: WorkedPeriod, rules: P
     absences: countOf('absent'),
     paidLeave: countOf('paid_leave'),
     unpaidLeave: countOf('unpaid_leave'),
-    creditedMinutes: person.isFlexibleHours ? sum(days, ({ times }) => creditedOn(times, person, now)) : 0,
   };
+}
+
+/** The hours of each day of a period, and of the evening before it. */
+function shiftsOf({ person, weekly, overrides }: PayRecords, { from, to }: WorkedPeriod): (day: string) => DayShifts {
+  const ofDays = between(overrides, { from: addDays(from, -1), to });
+  const known = new Map(ofDays.map((override) => [override.day, override]));
+  // Most days have the hours of their weekday: these are worked out once.
+  const usual = new Map<number, DayShifts>();
+  return (day) => {
+    const override = known.get(day);
+    const weekday = new Date(day).getUTCDay();
+    const found = override ? undefined : usual.get(weekday);
+    if (found) return found;
+    const shifts = dayShifts(hoursForPayroll(day, { override, weekly, person }, person.isFlexibleHours));
+    if (!override) usual.set(weekday, shifts);
+    return shifts;
+  };
+}
+
+/** A night counts for the day on which it began, also over the end of a period. */
+function clockedDuring(
+  { person, weekly, overrides, clocked }: PayRecords,
+  { from, to }: WorkedPeriod,
+  shiftsOn: (day: string) => DayShifts,
+): TimeOfDay[] {
+  const ofDays = between(overrides, { from: addDays(from, -1), to });
+  const hasNights = [usualHours(person), ...weekly, ...ofDays].some((hours) => endOfShifts(dayShifts(hours)) > 1440);
+  if (!hasNights)
+    return between(clocked, { from, to }).map((time) => ({ ...time, minute: manilaMinuteOfDay(time.clockIn) }));
+  return between(clocked, { from, to: addDays(to, 1) })
+    .map((time) => onItsDay(time, shiftsOn))
+    .filter(({ day }) => day >= from && day <= to);
 }
 
 /** The days between two, both included. */
@@ -164,8 +194,16 @@ function presence({ day, isHalf }: WorkedDay, time: MeasuredTime, dayOfWeek: num
   };
 }
 
-function byDay(clocked: readonly ClockedTime[]): ClockedTime[][] {
-  const days: ClockedTime[][] = [];
+/** Whether nobody is at work any more for a period: its last night may end the morning after. */
+export function isWorkOver(records: PayRecords, period: WorkedPeriod, at: Date): boolean {
+  const shiftsOn = shiftsOf(records, period);
+  const midnight = new Date(`${period.to}T00:00`).getTime();
+  const end = midnight + Math.max(1440, endOfShifts(shiftsOn(period.to))) * 60_000;
+  return at.getTime() >= end && clockedDuring(records, period, shiftsOn).every(({ clockOut }) => clockOut !== null);
+}
+
+function byDay(clocked: readonly TimeOfDay[]): TimeOfDay[][] {
+  const days: TimeOfDay[][] = [];
   for (const time of clocked) {
     const last = days.at(-1);
     if (last && last[0]?.day === time.day) last.push(time);
@@ -174,36 +212,42 @@ function byDay(clocked: readonly ClockedTime[]): ClockedTime[][] {
   return days;
 }
 
-function measureDay(clocked: ClockedTime[], shifts: DayShifts, rules: PayRules, now: number): WorkedDay {
-  const times = clocked.map((time) => measureTime(time, shiftWorked(shifts, time.clockIn), rules, now));
+function measureDay(
+  clocked: TimeOfDay[],
+  shifts: DayShifts,
+  person: PayRecords['person'],
+  rules: PayRules,
+  now: number,
+): WorkedDay {
+  const times = punctualityOf(clocked, shifts).map(({ shift, late, undertime }, at): MeasuredTime => {
+    const minutes = workedMinutes(clocked[at]!, now);
+    return {
+      clocked: clocked[at]!,
+      minutes,
+      shift,
+      late: missedOf(shift, late, rules.lateMultiplier, rules),
+      undertime: missedOf(shift, undertime, rules.undertimeMultiplier, rules),
+    };
+  });
   const minutes = sum(times, (time) => time.minutes);
   // Whoever has a morning and an afternoon must clock in for both.
   const isHalf =
     shifts.morning && shifts.afternoon
       ? times.every(({ shift }) => shift === times[0]!.shift)
       : minutes < totalShiftMinutesOf(shifts) / 2;
-  return { day: clocked[0]!.day, minutes, isHalf, times };
-}
-
-function measureTime(time: ClockedTime, shift: Shift | null, rules: PayRules, now: number): MeasuredTime {
   return {
-    clocked: time,
-    minutes: workedMinutes(time, now),
-    shift,
-    late: missedOf(shift, time, lateMinutesFor, rules.lateMultiplier, rules),
-    undertime: missedOf(shift, time, undertimeMinutesFor, rules.undertimeMultiplier, rules),
+    day: clocked[0]!.day,
+    minutes,
+    creditedMinutes: person.isFlexibleHours ? creditedOn(times, person, now) : 0,
+    minutesOutside: sum(clocked, (time) => minutesOutside(shifts, time, now)),
+    isHalf,
+    branchId: clocked.find(({ branchId }) => branchId !== null)?.branchId ?? null,
+    times,
   };
 }
 
-function missedOf(
-  shift: Shift | null,
-  time: ClockedTime,
-  minutesFor: typeof undertimeMinutesFor,
-  multiplier: number,
-  { graceMinutes }: PayRules,
-): Missed {
-  const minutes = shift && multiplier > 0 ? minutesFor(shift, time) : 0;
-  if (!shift || minutes === 0) return NOTHING;
+function missedOf(shift: Shift | null, minutes: number, multiplier: number, { graceMinutes }: PayRules): Missed {
+  if (!shift || minutes === 0 || multiplier <= 0) return NOTHING;
   return { minutes, deducted: Math.min(deductedMinutes(minutes, multiplier, graceMinutes), shiftMinutesOf(shift)) };
 }
 

@@ -1,17 +1,20 @@
+import { eq } from 'drizzle-orm';
 import { findRow, updateRow } from '../../api/frame/changes.ts';
 import type { Body } from '../../api/frame/request.ts';
 import type { Work } from '../../api/frame/work.ts';
+import { keepPaidPeriods } from '../../api/payroll/keptPay.ts';
 import { findActiveDeduction, installmentNames } from '../../api/payroll/shortageDeductions.ts';
 import {
   closingReportsTable,
   payPeriodAdjustmentsTable,
+  payrollPaymentsTable,
   shortageDeductionsTable,
   thirteenthMonthItemsTable,
   thirteenthMonthRunsTable,
 } from '../../database/schema/index.ts';
 import { type Arrival, findRows } from '../../database/sync/knownRows.ts';
 import { storeDecided } from './decidedOnce.ts';
-import { dropRecord, storeReceived, type Taken } from './receivedRows.ts';
+import { dropRecord, sendAgain, storeReceived, type Taken } from './receivedRows.ts';
 
 // What two devices may do to somebody's pay before they hear of each other: it is paid, or taken from them, once.
 
@@ -53,6 +56,25 @@ export async function storeClosingReport(work: Work, record: Body, arrival: Arri
 
 async function takeBack(work: Work, adjustments: readonly unknown[], arrival: Arrival): Promise<void> {
   for (const syncId of adjustments) await dropRecord(work, payPeriodAdjustmentsTable, { syncId }, arrival);
+}
+
+/** Who has paid somebody first is noted; a device that tells the same later hears of it. */
+export async function storePayment(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
+  const t = payrollPaymentsTable;
+  const read = async () => {
+    const [id] = await findRows(work.sql, t, [record], arrival);
+    return findRow(work, t, id);
+  };
+  const before = await read();
+  if (before?.paid && record.paid) {
+    await sendAgain(work, t, eq(t.id, before.id));
+    return { status: 'skipped' };
+  }
+  const taken = await storeReceived(work, t, record, arrival);
+  const payment = await read();
+  if (payment?.paid) await keepPaidPeriods(work, [payment.userId]);
+  else if (payment?.kept) await updateRow(work, t, payment.id, { kept: null });
+  return taken;
 }
 
 /** Two devices may pay out the 13th month of a year apart: the run that comes first stands, and of the other nothing. */

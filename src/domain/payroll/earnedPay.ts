@@ -1,0 +1,90 @@
+import { sum, withoutNoise } from '../numbers.ts';
+import type { PayType } from '../store/staff.ts';
+import { type ApprovedHours, between, type PayRecords, type PayRules, type WorkedPeriod } from './payRecords.ts';
+import type { PayrollItem } from './payroll.ts';
+import { dayOfMonth, grossSalary, holidayPremiums, overtimePay, wageOf } from './wages.ts';
+import type { WorkedTime } from './workedTime.ts';
+
+/** What the time of a person brought, before anything is added to it or taken from it. Money is not rounded. */
+export type EarnedPay = Pick<
+  PayrollItem,
+  | 'payType'
+  | 'payRate'
+  | 'hoursInPeriod'
+  | 'daysInPeriod'
+  | 'isFlexibleHours'
+  | 'flexCreditedHoursInPeriod'
+  | 'lateMinutesInPeriod'
+  | 'lateDeductionMinutes'
+  | 'lateDeductionAmount'
+  | 'undertimeMinutesInPeriod'
+  | 'undertimeDeductionMinutes'
+  | 'undertimeDeductionAmount'
+  | 'halfDayCount'
+  | 'absentInPeriod'
+  | 'absentDeductionAmount'
+  | 'halfDayDeductionAmount'
+  | 'paidLeaveCount'
+  | 'unpaidLeaveCount'
+  | 'grossSalary'
+  | 'otHoursInPeriod'
+  | 'otPay'
+  | 'offsetHoursInPeriod'
+  | 'offsetPay'
+  | 'holidayPay'
+  | 'holidayBreakdown'
+>;
+
+export function earnedWith(
+  worked: WorkedTime,
+  records: PayRecords,
+  payType: PayType,
+  period: WorkedPeriod,
+  rules: PayRules,
+): EarnedPay {
+  const { person } = records;
+  const wage = wageOf(records, payType);
+  const overtime = approvedIn(records, period, 'overtime');
+  const offsetHours = sum(approvedIn(records, period, 'offset'), ({ hours }) => hours);
+  const holidays = holidayPremiums(worked, wage, person, rules);
+  const isMissed = wage.type === 'monthly' && !person.isFlexibleHours;
+  return {
+    payType: wage.type,
+    payRate: wage.rate,
+    hoursInPeriod: sum(worked.days, ({ minutes }) => minutes) / 60,
+    daysInPeriod: worked.days.length,
+    isFlexibleHours: person.isFlexibleHours,
+    ...(person.isFlexibleHours && {
+      flexCreditedHoursInPeriod: sum(worked.days, ({ creditedMinutes }) => creditedMinutes) / 60,
+    }),
+    lateMinutesInPeriod: worked.late.minutes,
+    lateDeductionMinutes: withoutNoise(worked.late.deducted),
+    lateDeductionAmount: (worked.late.deducted / 60) * wage.hourly,
+    undertimeMinutesInPeriod: worked.undertime.minutes,
+    undertimeDeductionMinutes: withoutNoise(worked.undertime.deducted),
+    undertimeDeductionAmount: (worked.undertime.deducted / 60) * wage.hourly,
+    halfDayCount: worked.halfDays,
+    absentInPeriod: worked.absences,
+    absentDeductionAmount: isMissed ? (worked.absences + worked.unpaidLeave) * dayOfMonth(wage) : 0,
+    halfDayDeductionAmount: isMissed ? 0.5 * worked.halfDays * dayOfMonth(wage) : 0,
+    paidLeaveCount: worked.paidLeave,
+    unpaidLeaveCount: worked.unpaidLeave,
+    grossSalary: grossSalary(worked, wage, person, period),
+    otHoursInPeriod: sum(overtime, ({ hours }) => hours),
+    otPay: overtimePay(overtime, worked, wage, person, rules),
+    offsetHoursInPeriod: offsetHours,
+    offsetPay: offsetHours * wage.hourly,
+    holidayPay: sum(holidays, ({ amount }) => amount),
+    holidayBreakdown: holidays,
+  };
+}
+
+export const approvedIn = ({ approved }: PayRecords, period: WorkedPeriod, wanted: ApprovedHours['type']) =>
+  between(approved, period).filter(({ type }) => type === wanted);
+
+/** All that the hours brought, without what was deducted for those that were missed. */
+export const grossWithExtras = ({ grossSalary, otPay, offsetPay, holidayPay }: EarnedPay): number =>
+  grossSalary + otPay + offsetPay + holidayPay;
+
+export const deductedForTime = ({ lateDeductionAmount, undertimeDeductionAmount }: EarnedPay): number =>
+  lateDeductionAmount + undertimeDeductionAmount;

@@ -1,0 +1,122 @@
+import { expect, test } from 'vitest';
+import type { PayRules } from './payRecords.ts';
+import { clocked, paid, pay, weekly } from './people.fixtures.ts';
+
+// The first half of June 2026 of seven people, worked out by hand. It has eleven days from Monday to Friday.
+
+const WORKDAYS = [1, 2, 3, 4, 5, 8, 9, 10, 11, 12, 15];
+/** The same times on each of the days. */
+const each = (days: readonly number[], ...times: string[]) =>
+  clocked(...days.flatMap((day) => times.map((time) => `${day} ${time}`)));
+const atBranch = (branchId: number, times: ReturnType<typeof clocked>) => times.map((time) => ({ ...time, branchId }));
+
+const officeHours = { weekly: [weekly('1,2,3,4,5', '08:00-17:00')] };
+const rules: Partial<PayRules> = {
+  holidays: [{ date: '2026-06-12', name: 'Town fiesta', branchId: 1, multiplier: '2', recurrence: 'none' }],
+};
+const fe = { ...officeHours, person: { branchId: 2, payRate: '500' }, clocked: each(WORKDAYS, '08:00-17:00') };
+
+const people: [who: string, records: Parameters<typeof pay>[0], salary: number][] = [
+  [
+    'Ana, 600 a day, scans for lunch, was 20 minutes late once, and has moved from the branch with the fiesta',
+    {
+      ...officeHours,
+      person: { branchId: 2 },
+      clocked: atBranch(1, [
+        ...clocked('1 08:20-12:00', '1 13:00-17:00'),
+        ...each(WORKDAYS.slice(1), '08:00-12:00', '13:00-17:00'),
+      ]),
+    },
+    // 15 minutes beyond the grace count three times, of a day of nine hours.
+    11 * 600 + 600 - (45 / 540) * 600,
+  ],
+  [
+    'Ben, 11,000 each time, missed a day',
+    {
+      ...officeHours,
+      person: { branchId: 2, payType: 'monthly', payRate: '11000' },
+      clocked: each(WORKDAYS.slice(1), '08:00-17:00'),
+    },
+    10493.67, // A month has 5 × 4.345 days.
+  ],
+  [
+    'Carla, 80 an hour, stayed two hours longer on the 3rd, and had one more approved on the 4th without a scan',
+    {
+      ...officeHours,
+      person: { branchId: 2, payType: 'hourly', payRate: '80' },
+      clocked: [
+        ...each([1, 2], '08:00-12:00', '13:00-17:00'),
+        ...clocked('3 08:00-12:00', '3 13:00-19:00'),
+        ...each(WORKDAYS.slice(3), '08:00-12:00', '13:00-17:00'),
+      ],
+      approved: [
+        { day: '2026-06-03', type: 'overtime', hours: 2, multiplier: null },
+        { day: '2026-06-04', type: 'overtime', hours: 1, multiplier: null },
+      ],
+    },
+    11 * 8 * 80 + 3 * 80 * 1.3,
+  ],
+  [
+    'Dan, 800 a night from Sunday to Thursday, with a break after midnight; that of May 31 was paid before',
+    {
+      person: { payRate: '800' },
+      weekly: [weekly('0,1,2,3,4', '22:00-06:00')],
+      clocked: clocked(
+        '1 02:30-06:00',
+        ...[1, 2, 3, 4, 7, 8, 9, 10, 11, 14, 15].flatMap((day) => [`${day} 22:00-02:00`, `${day + 1} 02:30-06:00`]),
+      ).sort((one, other) => one.clockIn - other.clockIn),
+    },
+    11 * 800,
+  ],
+  [
+    'Ella left on the 10th, and gets her 13th month on the 15th',
+    {
+      ...officeHours,
+      person: { branchId: 2, employmentStatus: 'terminated', terminatedAt: new Date('2026-06-10T08:00') },
+      clocked: each(WORKDAYS.slice(0, 8), '08:00-17:00'),
+      periodAdjustments: [
+        { id: 1, day: '2026-06-15', name: '13th Month Pay 2026', kind: 'addition', amount: '1200.00', note: null },
+      ],
+    },
+    8 * 600 + 1200,
+  ],
+  [
+    'Fe was paid 500 a day, and has a raise and other hours since',
+    { ...paid(fe), person: { branchId: 2, payRate: '700' }, weekly: [weekly('1,2,3', '06:00-15:00')] },
+    11 * 500,
+  ],
+  [
+    'Gio comes when he likes for 75 an hour, and stayed for two hours of approved overtime on the 2nd',
+    {
+      person: { payRate: '600', isFlexibleHours: true, flexStandardHoursPerDay: 8 },
+      clocked: clocked('1 08:10-17:20', '2 10:00-20:00'),
+      approved: [{ day: '2026-06-02', type: 'overtime', hours: 2, multiplier: null }],
+    },
+    16 * 75 + 2 * 75 * 1.3,
+  ],
+];
+
+test.each(people)('%s', (_, records, salary) => {
+  expect(pay(records, { rules }).salary).toBeCloseTo(salary, 2);
+});
+
+test('what was paid stands in reports of other days as well', () => {
+  const raised = { ...paid(fe), person: { branchId: 2, payRate: '700' } };
+  const salaryOf = (from: string, to: string) => {
+    const end = new Date(`${to}T23:59:59`);
+    return pay(raised, { period: { start: new Date(`${from}T00:00`), end, payDate: end, isRange: true } }).salary;
+  };
+  expect(salaryOf('2026-06-01', '2026-06-30')).toBe(5500);
+  // From the 12th on: two days.
+  expect(salaryOf('2026-06-12', '2026-06-30')).toBe(1000);
+  expect(pay({ ...raised, payments: [] }).salary).toBe(7700);
+});
+
+test('pay is kept once nobody is at work any more', () => {
+  const night = { person: { payRate: '800' }, weekly: [weekly('1', '22:00-06:00')] };
+  const keptAt = (time: string, ...times: string[]) =>
+    !!paid({ ...night, clocked: clocked(...times) }, new Date(time)).payments?.[0]?.kept;
+  expect(keptAt('2026-06-16T05:00', '15 22:00-02:00')).toBe(false);
+  expect(keptAt('2026-06-16T07:00', '15 22:00-')).toBe(false);
+  expect(keptAt('2026-06-16T07:00', '15 22:00-06:10')).toBe(true);
+});

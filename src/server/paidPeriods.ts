@@ -1,0 +1,28 @@
+import { describeError } from '../api/frame/response.ts';
+import type { Work } from '../api/frame/work.ts';
+import { isToBeKept, keepPaidPeriods } from '../api/payroll/keptPay.ts';
+import { payrollPaymentsTable as t } from '../database/schema/index.ts';
+
+const TEN_MINUTES = 600_000;
+
+/**
+ * Soon after a pay period is over, what was paid for it is noted: nobody is asked to do it, and a raise of the next morning
+ * must not count for it. Until the function that this gives is called.
+ */
+export function watchPaidPeriods(openWork: () => Work): () => void {
+  const keep = async () => {
+    try {
+      const due = { orvekAccountId: t.orvekAccountId, userId: t.userId };
+      const people = await openWork().db.selectDistinct(due).from(t).where(isToBeKept());
+      for (const { orvekAccountId, userId } of people) {
+        const work = Object.assign(openWork(), { orvekAccountId });
+        await work.transaction((inner) => keepPaidPeriods(inner, [userId]));
+      }
+    } catch (error) {
+      console.error('[payroll] what was paid is not noted yet:', describeError(error));
+    }
+  };
+  void keep();
+  const timer = setInterval(keep, TEN_MINUTES).unref();
+  return () => clearInterval(timer);
+}
