@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { attendanceRecordsTable } from '../src/database/schema/index.ts';
 import { formatLocalDate } from '../src/domain/dates.ts';
 import { type OpenShop, openShop } from './support.ts';
@@ -95,4 +95,43 @@ test('a manager proposes to take a shortage from the pay, and the owner spreads 
   await owner.getByRole('button', { name: 'Approve — Split into 3' }).click();
   await owner.getByText('No pending shortage-deduction proposals.').waitFor();
   await shortages.getByText('Deduction approved').waitFor();
+});
+
+test('who left in the middle of last month is found with their last payslip, and is paid once', async () => {
+  // Nobody else is paid here.
+  const open = await openShop();
+  onTestFinished(() => open.close());
+  const { shop } = open;
+  const today = new Date();
+  const lastMonth = (date: number, hour: number) => new Date(today.getFullYear(), today.getMonth() - 1, date, hour);
+  const rosa = await shop.signedIn('admin', { fullName: 'Rosa Diaz' });
+  const hired = { createdAt: new Date('2026-01-01'), payType: 'daily', payRate: '500' } as const;
+  const { user } = await shop.signedIn('cashier', { fullName: 'Lito Ramos', ...hired });
+  await rosa.post('/api/attendance', { userId: user.id, clockIn: lastMonth(9, 8), clockOut: lastMonth(9, 17) });
+  await rosa.put(`/api/users/${user.id}`, { employmentStatus: 'terminated', terminatedAt: lastMonth(10, 8) });
+
+  const pageOf = async (owner: typeof rosa) => {
+    const page = await open.pageOf(owner, '/attendance');
+    await page.getByRole('tab', { name: 'Payroll' }).click();
+    await page.getByText('No staff configured yet').waitFor();
+    await page.getByRole('button', { name: '← Prev period' }).click();
+    await page.getByRole('row', { name: 'Lito Ramos' }).waitFor();
+    return page;
+  };
+  const first = await pageOf(rosa);
+  const second = await pageOf(await shop.signedIn('admin', { fullName: 'Nina Lim' }));
+  await first.getByRole('button', { name: 'Payslip' }).click();
+  const payslip = first.getByRole('dialog', { name: 'Payslip — Lito Ramos' });
+  await payslip.frameLocator('iframe').getByText('1 day × ₱500.00/day').waitFor();
+  await payslip.getByRole('button', { name: 'Close' }).click();
+
+  // Both look at the same line, and one of them does not hear of the other.
+  await second.route('**/api/attendance/payroll?*', (route) => route.abort());
+  await first.getByLabel('Lito Ramos: paid').check();
+  await first.getByTitle('Paid by Rosa Diaz').waitFor();
+  await second.getByLabel('Lito Ramos: paid').click();
+  await second.getByText('Already paid by Rosa Diaz').waitFor();
+  // On from the whole month, not from the day on which Lito left.
+  await first.getByRole('button', { name: 'Next period →' }).click();
+  await first.getByText('No staff configured yet').waitFor();
 });

@@ -65,6 +65,36 @@ test('an owner hires somebody, with hours and pay, and the editor goes on with t
   await open.shop.browser().signIn('owner2@example.com', 'ana', 'abcd');
 });
 
+test('new hours for days already worked are told before they are saved, and deleting somebody says what goes', async () => {
+  const { shop } = open;
+  const hired = { createdAt: new Date('2026-01-01'), payType: 'daily', payRate: '600', paySchedule: 'monthly_last' };
+  const { user } = await shop.signedIn('staff', { fullName: 'Lina Cruz', ...hired } as never);
+  const times = { morningClockIn: '08:00', morningClockOut: '17:00', afternoonClockIn: null, afternoonClockOut: null };
+  const owner = await shop.signedIn();
+  await owner.post('/api/user-schedules', { userId: user.id, slot: 1, name: '', daysOfWeek: '1,2,3,4,5', ...times });
+  const clockIn = new Date(Date.now() - 60_000).toISOString();
+  await owner.post('/api/attendance', { userId: user.id, clockIn });
+
+  const page = await open.pageOf(owner, '/users');
+  const row = page.getByRole('row', { name: 'Lina Cruz' });
+  await row.getByRole('button', { name: 'Edit' }).click();
+  const slot = page.getByRole('group', { name: 'Schedule 1' });
+  await slot.getByRole('button', { name: 'Mon' }).click();
+  await slot.getByRole('button', { name: 'Save Schedule' }).click();
+  const question = page.getByRole('dialog', { name: 'Change the hours of days already worked?' });
+  await question.getByText('Lina Cruz has worked 1 day since').waitFor();
+  await question.getByRole('button', { name: 'Cancel' }).click();
+  const daysOf = async () => (await owner.get(`/api/user-schedules?userId=${user.id}`)).body[0].daysOfWeek;
+  expect(await daysOf()).toBe('1,2,3,4,5');
+  await slot.getByRole('button', { name: 'Save Schedule' }).click();
+  await question.getByRole('button', { name: 'Save Schedule' }).click();
+  await question.waitFor({ state: 'detached' });
+  expect(await daysOf()).toBe('2,3,4,5');
+  await page.keyboard.press('Escape');
+  await row.getByRole('button', { name: 'Delete' }).click();
+  await page.getByText('choose the status "Terminated"').waitFor();
+});
+
 test('a position with a name that is taken is refused where it is typed', async () => {
   const page = await open.pageOf(await open.shop.signedIn(), '/users');
   await page.getByRole('button', { name: '+ Add User' }).click();

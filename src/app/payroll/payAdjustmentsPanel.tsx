@@ -1,5 +1,4 @@
 import { useState } from 'react';
-import { todayLocalDate } from '../../domain/dates.ts';
 import { currencySymbol, formatMoney } from '../../domain/money.ts';
 import { readNumber } from '../../domain/numbers.ts';
 import {
@@ -33,6 +32,7 @@ import {
   Select,
   Table,
   useHasWidth,
+  useToday,
 } from '../ui/index.ts';
 import { createPayPeriodAdjustment, deletePayPeriodAdjustment, usePayPeriodAdjustments } from './api.ts';
 
@@ -43,7 +43,9 @@ export function PayAdjustmentsPanel() {
   const { isAdmin } = useAuth();
   const { data: staff = [] } = useUsers();
   const [userId, setUserId] = useState<number | null>(null);
-  const [days, setDays] = useState<Days>(() => ({ from: `${todayLocalDate().slice(0, 8)}01`, to: todayLocalDate() }));
+  const today = useToday();
+  const [chosenDays, setDays] = useState<Days>();
+  const days = chosenDays ?? { from: `${today.slice(0, 8)}01`, to: today };
   const adjustments = usePayPeriodAdjustments({ userId, ...days });
   const recording = useRecording('pay-period-adjustments', 'attendance');
   const [deleting, setDeleting] = useState<PayPeriodAdjustment>();
@@ -56,7 +58,9 @@ export function PayAdjustmentsPanel() {
 
   /** Whoever doesn't see what they have added would add it again. */
   function showDay(day: string) {
-    setDays(({ from, to }) => ({ from: from && earliest(from, day), to: to && latest(to, day) }));
+    const { from, to } = days;
+    if ((from && day < from) || (to && day > to))
+      setDays({ from: from && earliest(from, day), to: to && latest(to, day) });
   }
 
   return (
@@ -131,7 +135,9 @@ function AddAdjustment({
   recording: ReturnType<typeof useRecording>;
   onAdded: (day: string) => void;
 }) {
-  const [effectiveDate, setDate] = useState(todayLocalDate);
+  const today = useToday();
+  const [chosenDate, setDate] = useState<string>();
+  const effectiveDate = chosenDate ?? today;
   const [kind, setKind] = useState<Kind>('deduction');
   const [name, setName] = useState('');
   const [typed, setTyped] = useState('');

@@ -1,10 +1,11 @@
 import { useState } from 'react';
-import { formatLocalDate, todayLocalDate } from '../../domain/dates.ts';
+import { addDays, todayLocalDate } from '../../domain/dates.ts';
 import { type DataSource, isPartial } from '../../domain/deviceSync.ts';
 import { formatMoney } from '../../domain/money.ts';
 import { countOf, sum } from '../../domain/numbers.ts';
 import type { PayrollReport, PayrollSums } from '../../domain/payroll/payroll.ts';
 import { payPeriodHistory } from '../../domain/payroll/payrollTexts.ts';
+import { type Days, monthDays } from '../../domain/period.ts';
 import { usePositions } from '../attendance/api.ts';
 import { monthlyPayrollReport } from '../print/monthlyPayrollReport.ts';
 import { timeRecordPages } from '../print/timeRecord.ts';
@@ -41,6 +42,7 @@ export function PayrollCard() {
   const { data: branches = [] } = useBranches();
   const items = payroll.data?.items ?? [];
   const [first] = items;
+  const shown = daysShown(first, asOf);
   const obstacle = items.length === 0 && 'Nobody is paid in this period';
 
   function goOn(day: string) {
@@ -60,7 +62,7 @@ export function PayrollCard() {
   return (
     <Card
       title="Payroll"
-      note={first ? `· ${first.periodStartBucket} – ${first.periodEndBucket}` : '· Current Pay Period'}
+      note={first ? `· ${shown.from} – ${shown.to}` : '· Current Pay Period'}
       beside={
         <>
           {asOf && <Badge tone="Info">Past period</Badge>}
@@ -73,22 +75,12 @@ export function PayrollCard() {
           >
             🖨 Print All Time Records
           </Button>
-          <Button
-            size="small"
-            title="Go to the previous pay period"
-            obstacle={obstacle}
-            onClick={() => first && setAsOf(addDays(first.periodStartBucket, -1))}
-          >
+          <Button size="small" title="Go to the previous pay period" onClick={() => setAsOf(addDays(shown.from, -1))}>
             ← Prev period
           </Button>
           {asOf && (
             <>
-              <Button
-                size="small"
-                title="Go to the next pay period"
-                obstacle={obstacle}
-                onClick={() => first && goOn(addDays(first.periodEndBucket, 1))}
-              >
+              <Button size="small" title="Go to the next pay period" onClick={() => goOn(addDays(shown.to, 1))}>
                 Next period →
               </Button>
               <Button size="small" onClick={() => setAsOf(undefined)}>
@@ -131,9 +123,11 @@ export function PayrollCard() {
   );
 }
 
-function addDays(day: string, step: number): string {
-  const [year = 0, month = 1, date = 1] = day.split('-').map(Number);
-  return formatLocalDate(new Date(year, month - 1, date + step));
+/** The whole pay period, also where its first line is of who left before its end; the month where nobody is paid. */
+function daysShown(first: PayrollSums | undefined, asOf = todayLocalDate()): Days {
+  if (first) return { from: first.periodStartBucket, to: first.payDateBucket };
+  const [year = 0, month = 1] = asOf.split('-').map(Number);
+  return monthDays(year, month - 1);
 }
 
 /** Of one person or of all. */
@@ -229,8 +223,8 @@ function PayrollList({ items, onOpen }: { items: PayrollSums[]; onOpen: (paper: 
   async function markPaid(item: PayrollSums) {
     setMarking(item);
     await act(async () => {
-      await markPayrollPaid(item, !item.paid);
-      await refresh('attendance');
+      // Also when it was refused: somebody else has paid meanwhile.
+      await markPayrollPaid(item, !item.paid).finally(() => refresh('attendance'));
     });
     setMarking(undefined);
   }

@@ -348,7 +348,10 @@ export function Pay({ form, change }: PartProps) {
           onChange={chooseType}
         />
       </Field>
-      <Field label={`Pay Rate (${currencySymbol()})`}>
+      <Field
+        label={`Pay Rate (${currencySymbol()})`}
+        hint="A new rate counts for the whole pay period, and for earlier ones that are not marked as paid."
+      >
         <MoneyField
           placeholder="e.g. 75.00"
           disabled={!payType}

@@ -1,4 +1,4 @@
-import { useMemo } from 'react';
+import { useMemo, useState } from 'react';
 import {
   MAX_SCHEDULE_NAME,
   nextFreeSlot,
@@ -7,9 +7,15 @@ import {
   WEEKDAYS,
   weekdaysIn,
 } from '../../../domain/attendance/schedules.ts';
+import { countOf } from '../../../domain/numbers.ts';
+import type { PayrollItem } from '../../../domain/payroll/payroll.ts';
+import { formatShortDay } from '../../../domain/period.ts';
 import { createUserSchedule, deleteUserSchedule, useUserSchedules } from '../../attendance/api.ts';
+import { useOwnPay } from '../../payroll/api.ts';
+import { refresh } from '../../shell/queries.ts';
 import {
   Button,
+  ConfirmDialog,
   cx,
   ErrorLine,
   Field,
@@ -27,7 +33,14 @@ import { useNotSaved, useOwnSaves, type Waiting } from './ownSaves.ts';
 export function UserSchedulesEditor({ userId }: { userId: number }) {
   const schedules = useUserSchedules(userId);
   const { waiting, error, act } = useOwnSaves('user-schedules');
-  const save = (form: UserScheduleForm) => act(() => createUserSchedule(form), 'Failed to save schedule');
+  const { data: pay } = useOwnPay(userId);
+  const [asking, setAsking] = useState<HoursChange>();
+
+  /** Hours count for days that are over as well: whoever changes them hears it before. */
+  function changeHours(change: HoursChange) {
+    if (pay && !pay.items[0]?.daysInPeriod) void act(change.run, change.otherwise);
+    else setAsking(change);
+  }
 
   return (
     <section className="col-span-full">
@@ -51,14 +64,36 @@ export function UserSchedulesEditor({ userId }: { userId: number }) {
                   key={schedule.id}
                   schedule={schedule}
                   waiting={waiting}
-                  onSave={save}
-                  onDelete={() => act(() => deleteUserSchedule(schedule.id), 'Failed to delete schedule')}
+                  onSave={async (form, onSaved) => {
+                    const run = () => createUserSchedule(form).then(onSaved);
+                    const otherwise = 'Failed to save schedule';
+                    if (hasSameHours(schedule, form)) await act(run, otherwise);
+                    else changeHours({ act: 'Save Schedule', run, otherwise });
+                  }}
+                  onDelete={() => {
+                    const run = () => deleteUserSchedule(schedule.id);
+                    const otherwise = 'Failed to delete schedule';
+                    if (schedule.daysOfWeek === '') void act(run, otherwise);
+                    else changeHours({ act: 'Delete Schedule', run, otherwise });
+                  }}
                 />
               ))}
               {next && (
                 <Button
                   {...waiting}
-                  onClick={() => save({ userId, slot: next, name: `Schedule ${next}`, daysOfWeek: '', ...NO_HOURS })}
+                  onClick={() =>
+                    act(
+                      () =>
+                        createUserSchedule({
+                          userId,
+                          slot: next,
+                          name: `Schedule ${next}`,
+                          daysOfWeek: '',
+                          ...NO_HOURS,
+                        }),
+                      'Failed to save schedule',
+                    )
+                  }
                 >
                   + Add Schedule {next}
                 </Button>
@@ -67,9 +102,40 @@ export function UserSchedulesEditor({ userId }: { userId: number }) {
           );
         }}
       </Loaded>
+      {asking && (
+        <ConfirmDialog
+          over
+          harmless
+          title="Change the hours of days already worked?"
+          act={asking.act}
+          onConfirm={() => asking.run().finally(() => refresh('user-schedules'))}
+          onClose={() => setAsking(undefined)}
+        >
+          {workedText(pay?.items[0])} The new hours count for these days too, and for earlier pay periods that are not
+          marked as paid: somebody who was on time can be late on all of them, and get less. Hours for single days are
+          entered in Attendance → Schedules, and leave the others as they are.
+        </ConfirmDialog>
+      )}
     </section>
   );
 }
+
+interface HoursChange {
+  act: string;
+  run: () => Promise<unknown>;
+  otherwise: string;
+}
+
+const workedText = (item?: PayrollItem) =>
+  item
+    ? `${item.userName} has worked ${countOf(item.daysInPeriod, 'day')} since ${formatShortDay(item.periodStartBucket)}.`
+    : 'They may have worked in this pay period.';
+
+/** Whether only the name is new. */
+const hasSameHours = (schedule: UserSchedule, form: UserScheduleForm) =>
+  HOURS.every((field) => schedule[field] === form[field]);
+
+const HOURS = ['daysOfWeek', 'morningClockIn', 'morningClockOut', 'afternoonClockIn', 'afternoonClockOut'] as const;
 
 const NO_HOURS = { morningClockIn: null, morningClockOut: null, afternoonClockIn: null, afternoonClockOut: null };
 
@@ -86,7 +152,7 @@ function UserScheduleSlot({
 }: {
   schedule: UserSchedule;
   waiting: Waiting;
-  onSave: (form: UserScheduleForm) => Promise<unknown>;
+  onSave: (form: UserScheduleForm, onSaved: () => void) => Promise<unknown>;
   onDelete: () => void;
 }) {
   const { userId, slot } = schedule;
@@ -108,7 +174,7 @@ function UserScheduleSlot({
       afternoonClockIn: values.afternoonClockIn || null,
       afternoonClockOut: values.afternoonClockOut || null,
     };
-    if (await onSave(form)) forget(values);
+    await onSave(form, () => forget(values));
   }
 
   function toggle(day: number) {

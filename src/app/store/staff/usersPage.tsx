@@ -58,7 +58,10 @@ export default function UsersPage({
             await refresh('users');
           }}
           onClose={() => setDeleting(undefined)}
-        />
+        >
+          Their time records and their pay go too, also from past payrolls and from the books. To keep them, edit{' '}
+          {deleting.fullName || deleting.username} instead and choose the status "Terminated".
+        </ConfirmDialog>
       )}
     </>
   );
