@@ -84,7 +84,7 @@ export const handOffEwalletAccount = (id: number, request: { id: string; account
 
 export interface CloseRegisterRequest extends CountedAgainst {
   closeAmount: number;
-  report: Pick<ClosingReportForm, 'snapshot' | 'htmlReport'>;
+  report: ClosingReportForm;
 }
 interface CountedAgainst {
   /** Of the figures that the count was compared with: when there are others by now, the close is refused. */

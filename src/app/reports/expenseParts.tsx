@@ -43,7 +43,8 @@ export const expenseColumns = {
   },
   invoice: {
     name: 'SI #',
-    width: '7rem',
+    // Payments of purchases have the number of theirs: "PO-261224-0001".
+    width: '9rem',
     phone: 'named',
     cell: ({ salesInvoiceNumber: number }) => (
       <span className={cx('money', number === '0' && 'text-ink-3')}>{number ?? '—'}</span>

@@ -18,10 +18,8 @@ export interface ClosingReport {
   shortPaidBy: string | null;
 }
 
+/** Sent with the close of a register, and kept together with it. */
 export interface ClosingReportForm {
-  /** Made by the screen: sent again after a lost answer, the report is filed once. */
-  syncId?: string;
-  cashFundId: number;
   snapshot: ClosingReportSnapshot;
   htmlReport: string;
 }
