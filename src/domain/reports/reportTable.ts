@@ -4,7 +4,7 @@ import { groupedBy } from '../groups.ts';
 import { formatSignedMoney } from '../money.ts';
 import { hundredths, sum, withoutNoise } from '../numbers.ts';
 import type { RegisterExpenseRow } from '../register/register.ts';
-import type { RemittanceTransaction } from '../register/remittance.ts';
+import { hasMoved, type RemittanceTransaction } from '../register/remittance.ts';
 import type { Order } from '../sales/orders.ts';
 import { type PaidOrder, paymentMethodLabel } from '../sales/payments.ts';
 import type { ProductSalesRow } from './productSales.ts';
@@ -108,6 +108,12 @@ const sales = {
   refunds: (rows: readonly ReportSale[]) => sum(rows, ({ refundedTotal }) => refundedTotal),
 };
 
+/** What failed or was cancelled is listed, and adds nothing. */
+const remitted = {
+  principal: (rows: readonly RemittanceTransaction[]) => sum(rows.filter(hasMoved), ({ amount }) => amount),
+  fees: (rows: readonly RemittanceTransaction[]) => sum(rows.filter(hasMoved), ({ serviceFee }) => serviceFee),
+};
+
 const PRODUCT_SALES_COLUMNS: readonly ReportColumn<ProductSalesRow>[] = [
   text('product', 'Product', ({ productName }) => productName),
   text('category', 'Category', ({ category }) => category),
@@ -154,8 +160,8 @@ const REMITTANCE_COLUMNS: readonly ReportColumn<RemittanceTransaction>[] = [
   text('platform', 'Platform', ({ platform }) => platform),
   text('payMethod', 'Paid Via', ({ customerPaymentMethod }) => customerPaymentMethod, false),
   text('cashier', 'Cashier', ({ cashierName }) => cashierName ?? '—'),
-  money('amount', 'Principal', ({ amount }) => amount),
-  money('fee', 'Fee', ({ serviceFee }) => serviceFee),
+  { ...money('amount', 'Principal', ({ amount }) => amount), total: remitted.principal },
+  { ...money('fee', 'Fee', ({ serviceFee }) => serviceFee), total: remitted.fees },
   text('status', 'Status', ({ status }) => status, false),
 ];
 
@@ -231,8 +237,8 @@ export const REPORT_DATASETS: { [Name in ReportDataset]: Dataset<ReportRows[Name
     grouped: 'Group',
     figures: [
       { label: 'Txns', ...rowCount },
-      { label: 'Principal', money: true, of: (rows) => sum(rows, ({ amount }) => amount) },
-      { label: 'Fees', money: true, of: (rows) => sum(rows, ({ serviceFee }) => serviceFee) },
+      { label: 'Principal', money: true, of: remitted.principal },
+      { label: 'Fees', money: true, of: remitted.fees },
     ],
   },
 };
