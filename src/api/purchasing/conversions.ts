@@ -30,7 +30,7 @@ conversions.post('/convert-from-expense', requireRole('manager', 'admin'), async
   const made = requestId && !(await isFirst(req, requestId)) && (await findSent(req, t, syncId));
   if (made) return res.status(201).json<PurchaseOrder>(await orderRecord(req, made.id));
   if (expense.convertedToPoId) refuse(409, 'This expense was already converted to a purchase order.');
-  refusePurchasePayment(expense);
+  await refusePurchasePayment(req, expense);
 
   const invoice = optionalText(expense.salesInvoiceNumber);
   const order = await insertOrder(req, {

@@ -76,7 +76,7 @@ test('what a cashier pays leaves the drawer at once, and counts when it is appro
 });
 
 test('what a payment took from the drawer is changed from its purchase alone', async () => {
-  const { payment } = (await pay(cashier, 300)).body;
+  await pay(cashier, 300);
   const [entry] = (await entriesOf(cashier)).slice(-1);
   const path = `/api/cash-funds/${funds.get(cashier!)}/adjustments/${encodeURIComponent(entry.time)}`;
   const items = [{ productName: 'Soap', quantity: 1, unitCost: 300, orderMode: 'retail' }];
@@ -89,7 +89,15 @@ test('what a payment took from the drawer is changed from its purchase alone', a
     expect([status, body.error]).toEqual([409, expect.stringContaining("that purchase's payment history")]);
   }
   expect((await entriesOf(cashier)).at(-1)).toEqual(entry);
-  await manager!.post(`/api/purchase-orders/${orderId}/payments/${payment.id}/reject`);
+
+  // Without its purchase it would else stay in the drawer for good.
+  const linked = async () =>
+    (await admin!.get('/api/cash-funds/expenses')).body.find(({ time }: { time: string }) => time === entry.time)
+      .poPaymentLink;
+  expect(await linked()).toBe(true);
+  await admin!.delete(`/api/purchase-orders/${orderId}`);
+  expect(await linked()).toBe(undefined);
+  expect((await admin!.delete(path)).status).toBe(200);
 });
 
 test('a payment that is sent twice counts once; the last one settles the order', async () => {

@@ -4,6 +4,7 @@ import {
   purchaseOrderPaymentsTable as p,
   cashFundsTable as t,
 } from '../../database/schema/index.ts';
+import { isPurchasePayment } from '../../domain/register/entries.ts';
 import type {
   CashFundAdjustment,
   ExpenseSummary,
@@ -21,13 +22,22 @@ import { queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
+import { madeByPayments } from './entries.ts';
 
 /** What went in and out of the registers without a sale, over any time. */
 export const entryReports = Router();
 
 entryReports.get('/expenses', requireRole('admin', 'manager'), longRead, async (req, res) => {
   const entries = await readEntries(req, { ...rangeOf(req), cashierId: queryNumber(req, 'cashierId') });
-  res.json<RegisterExpenseRow[]>(entries.filter(({ entry }) => entry.type === 'expense').map(expenseRow));
+  const payments = await madeByPayments(req);
+  res.json<RegisterExpenseRow[]>(
+    entries
+      .filter(({ entry }) => entry.type === 'expense')
+      .map((found) => {
+        const isOrphan = isPurchasePayment(found.entry) && !payments.has(found.entry.id);
+        return { ...expenseRow(found), ...(isOrphan && { poPaymentLink: undefined }) };
+      }),
+  );
 });
 
 entryReports.get('/pay-in-out', requireRole('admin'), longRead, async (req, res) => {
