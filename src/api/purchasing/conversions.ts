@@ -35,6 +35,7 @@ conversions.post('/convert-from-expense', requireRole('manager', 'admin'), async
   const invoice = optionalText(expense.salesInvoiceNumber);
   const order = await insertOrder(req, {
     syncId,
+    branchId: fund.branchId,
     supplier,
     ...goods,
     paymentStatus: 'paid',

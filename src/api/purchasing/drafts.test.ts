@@ -21,7 +21,7 @@ test('a supplier paid from the register gets an order without lines, once', asyn
   expect(status).toBe(201);
   expect(body).toMatchObject({
     poNumber,
-    branchId: null,
+    branchId: (await register()).branchId,
     supplier: 'Hilltop Farm',
     status: 'draft',
     paymentStatus: 'paid',

@@ -3,7 +3,6 @@ import type { DraftPaymentType, PurchaseOrder } from '../../domain/purchasing/pu
 import { findSent } from '../frame/changes.ts';
 import { known, optionalText } from '../frame/fields.ts';
 import { requireOwnFund } from '../frame/guards.ts';
-import { assertSaneMoney } from '../frame/moneyGuard.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { addEntry, newEntry } from '../register/entries.ts';
@@ -21,8 +20,7 @@ purchaseDrafts.post('/draft', requireOwnFund(), async (req, res) => {
   const sent = await findSent(req, t, body.syncId);
   if (sent) return res.json<PurchaseOrder>(await orderRecord(req, sent.id));
 
-  const amount = positiveAmount(body.amount);
-  assertSaneMoney(amount, 'Purchase amount');
+  const amount = positiveAmount(body.amount, 'Purchase amount');
   const supplier = requiredSupplier(body.supplier);
   const note = optionalText(body.note);
   const paymentType = known(paymentTypes)(body.paymentType) ?? 'cash';
@@ -30,8 +28,10 @@ purchaseDrafts.post('/draft', requireOwnFund(), async (req, res) => {
   const referenceNumber = optionalText(body.referenceNumber) ?? undefined;
   if (isTransfer && !referenceNumber) refuse(400, 'Reference number is required for an online transfer.');
 
+  const fund = await readFund(req, req.openFund!.id);
   const order = await insertOrder(req, {
     syncId: optionalText(body.syncId) ?? undefined,
+    branchId: fund.branchId,
     supplier,
     supplierContact: optionalText(body.supplierContact),
     status: 'draft',
@@ -41,7 +41,6 @@ purchaseDrafts.post('/draft', requireOwnFund(), async (req, res) => {
     amountPaid: String(amount),
     notes: note ?? 'Draft PO — line items to be added.',
   });
-  const fund = await readFund(req, req.openFund!.id);
   const entry = newEntry(fund, {
     type: 'expense',
     amount: -amount,

@@ -1,6 +1,7 @@
 import { purchaseOrdersTable as t } from '../../database/schema/index.ts';
 import { nextPaymentStatus } from '../../domain/purchasing/payments.ts';
 import type { PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
+import { resolveDefaultBranchId } from '../catalog/branchStock.ts';
 import { findSent, updateRow } from '../frame/changes.ts';
 import { optionalText } from '../frame/fields.ts';
 import { requireAuthenticated, requireRole } from '../frame/guards.ts';
@@ -21,6 +22,7 @@ payableExpenses.post('/expense-payable', requireRole('manager', 'admin'), async 
   const expense = await createPayableExpensePo(req, {
     syncId: optionalText(body.syncId) ?? undefined,
     ...readBill(body),
+    branchId: await resolveDefaultBranchId(req),
     payee: optionalText(body.payee) ?? optionalText(body.supplier),
     supplierContact: optionalText(body.supplierContact),
     notes: optionalText(body.note),
@@ -29,7 +31,7 @@ payableExpenses.post('/expense-payable', requireRole('manager', 'admin'), async 
 });
 
 function readBill(body: Body): { amount: number; category: string } {
-  const amount = positiveAmount(body.amount);
+  const amount = positiveAmount(body.amount, 'Expense amount');
   return { amount, category: optionalText(body.category) ?? refuse(400, 'An expense category is required.') };
 }
 

@@ -57,6 +57,7 @@ purchasePayments.post('/:id/payments', requireOwnFundUnlessStoreFund(), async (r
   if (sent) return res.status(201).json<PaymentResult>(await paymentResult(req, sent));
   const { amount, method } = await readPayment(req);
   const order = await readOrder(req, ORDER_NOT_FOUND);
+  if (order.status === 'cancelled') refuse(409, ORDER_CANCELLED);
   await refuseOverpayment(req, order, amount);
 
   const payment = await insertRow(req, p, {
@@ -81,6 +82,7 @@ purchasePayments.post('/:id/payments', requireOwnFundUnlessStoreFund(), async (r
   res.status(201).json<PaymentResult>(await paymentResult(req, payment));
 });
 
+const ORDER_CANCELLED = 'Order is cancelled';
 const ORDER_NOT_FOUND = 'Purchase order not found.';
 
 const PO_PAYMENT = { type: 'out', category: 'po_payment', sourceType: 'po_payment' } as const;

@@ -3,27 +3,42 @@ import { computePoTotal } from '../../domain/purchasing/orderTotals.ts';
 import { splitLabels } from '../../domain/purchasing/payments.ts';
 import type { ExtraCharge, PaymentSplit, PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
 import { instant, isNumeric, known, optionalText } from '../frame/fields.ts';
+import { assertSaneMoney, assertSaneQty } from '../frame/moneyGuard.ts';
 import type { Body } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 
 /** What a request says about the goods of an order and their price, as it is stored. */
 export function readGoods(body: Body) {
   const goods = {
-    items: records<PurchaseOrder['items'][number]>(body.items),
+    items: records<PurchaseOrder['items'][number]>(body.items).map(saneLine),
     discountAmount: figure(body.discountAmount),
     discountType: body.discountType === 'percent' ? ('percent' as const) : ('amount' as const),
     extraCharges: readCharges(body.extraCharges),
   };
+  const { total } = computePoTotal(goods);
+  assertSaneMoney(goods.discountAmount, 'Supplier discount');
+  assertSaneMoney(total, 'Order total');
   return {
     ...goods,
     discountAmount: String(goods.discountAmount),
     discountPropagateToCost: body.discountPropagateToCost !== false,
     extraChargesPropagateToCost: body.extraChargesPropagateToCost !== false,
-    totalCost: String(computePoTotal(goods).total),
+    totalCost: String(total),
     supplierContact: optionalText(body.supplierContact),
     orderDate: instant(body.orderDate) ?? null,
     expectedDeliveryDate: instant(body.expectedDeliveryDate) ?? null,
   };
+}
+
+function saneLine(line: PurchaseOrder['items'][number]) {
+  const name = optionalText(line.productName) ?? refuse(400, 'Every line needs the name of its product.');
+  assertSaneGoods(name, line.quantity, line.unitCost);
+  return line;
+}
+
+export function assertSaneGoods(name: string, quantity: unknown, unitCost: unknown): void {
+  assertSaneQty(quantity, `Quantity of ${name}`);
+  assertSaneMoney(unitCost, `Unit cost of ${name}`);
 }
 
 /** The objects of a list; what is no list is empty. */
@@ -69,8 +84,11 @@ function normalizeSplits(value: unknown): PaymentSplit[] {
 
 export const requiredSupplier = (value: unknown): string => optionalText(value) ?? refuse(400, 'Supplier is required.');
 
-export const positiveAmount = (value: unknown): number =>
-  isNumeric(value) && Number(value) > 0 ? Number(value) : refuse(400, 'A positive amount is required.');
+export function positiveAmount(value: unknown, label: string): number {
+  const amount = isNumeric(value) && Number(value) > 0 ? Number(value) : refuse(400, 'A positive amount is required.');
+  assertSaneMoney(amount, label);
+  return amount;
+}
 
 /** Of an order, where it names one. */
 export function readBranchId(value: unknown): number | null {

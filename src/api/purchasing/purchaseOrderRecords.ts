@@ -2,9 +2,11 @@ import { and, asc, eq, like, max, type SQL, sql } from 'drizzle-orm';
 import { jsonObject } from '../../database/json.ts';
 import { purchaseOrderPaymentsTable as p, purchaseOrdersTable as t } from '../../database/schema/index.ts';
 import { formatLocalDate } from '../../domain/dates.ts';
+import { pesos } from '../../domain/money.ts';
+import { orderStatusLabel } from '../../domain/purchasing/labels.ts';
 import { LISTED_FIELDS, type PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
 import { findRow, insertRow, type NewRow, ofAccount, type RowId } from '../frame/changes.ts';
-import type { RouteRequest } from '../frame/request.ts';
+import type { Body, RouteRequest } from '../frame/request.ts';
 import { JsonText, refuse } from '../frame/response.ts';
 import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
@@ -94,6 +96,15 @@ export function priced(order: StoredPurchaseOrder) {
 /** The order that the path names. */
 export async function readOrder(req: RouteRequest, refusal = 'Not found'): Promise<StoredPurchaseOrder> {
   return (await findRow(req, t, req.params.id as RowId)) ?? refuse(404, refusal);
+}
+
+/** A question stays open while others work on its order: the screen says what it was asked about, and is told of a change. */
+export function refuseChanged({ status, amountPaid }: StoredPurchaseOrder, { shownStatus, shownPaid }: Body): void {
+  const isPaidOtherwise = shownPaid !== undefined && Number(shownPaid) !== Number(amountPaid);
+  const change =
+    (shownStatus !== undefined && shownStatus !== status && orderStatusLabel(status)) ||
+    (isPaidOtherwise && `${pesos(Number(amountPaid))} paid`);
+  if (change) refuse(409, `This order has changed meanwhile: ${change}.`);
 }
 
 /** Stores a new order of the person who asks, under the next number of the day. */

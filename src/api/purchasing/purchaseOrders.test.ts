@@ -35,6 +35,35 @@ test.each([
   expect(body).toMatchObject({ status: 'pending', createdByName: 'Ana Reyes', ...expected });
 });
 
+test.each([
+  [{ items: [{ ...item, productName: { a: 1 } }] }, 'Every line needs the name of its product.'],
+  [{ items: [{ ...item, unitCost: 1e8 }] }, /^Unit cost of Soap looks too large/],
+  [{ items: [{ ...item, quantity: 1e5, unitCost: 1e4 }] }, /^Order total looks too large/],
+])('an order with %j is refused', async (details, error) => {
+  const { status, body } = await create(details);
+  expect([status, body.error]).toEqual([400, typeof error === 'string' ? error : expect.stringMatching(error)]);
+});
+
+test('what was asked about an order that has changed since is refused', async () => {
+  const { id } = (await create()).body;
+  const shown = { shownStatus: 'pending', shownPaid: 0 };
+  await device.ask('POST', '/fund/entries', { type: 'in', category: 'other', amount: 1000 });
+  await device.ask('POST', `/purchase-orders/${id}/payments`, { amount: 500, method: 'fund' });
+  const refusal = async (method: string, path: string, body: object = {}) =>
+    (await device.ask(method, `/purchase-orders/${id}${path}`, { ...shown, ...body })).body?.error;
+  expect(await refusal('DELETE', '')).toBe('This order has changed meanwhile: ₱500.00 paid.');
+  const receivedItems = [{ ...item, receivedQty: 10 }];
+  await device.ask('POST', `/purchase-orders/${id}/receive`, { receivedItems });
+  const received = 'This order has changed meanwhile: Received.';
+  expect(await refusal('DELETE', '')).toBe(received);
+  for (const status of ['ordered', 'cancelled']) expect(await refusal('PATCH', '/status', { status })).toBe(received);
+  for (const act of ['mark-complete', 'close-partial']) expect(await refusal('POST', `/${act}`)).toBe(received);
+
+  const patch = await device.ask('PATCH', `/purchase-orders/${id}/status`, { status: 'cancelled' });
+  expect(patch.body.status).toBe('cancelled');
+  expect(await refusal('POST', '/payments', { amount: 10, method: 'fund' })).toBe('Order is cancelled');
+});
+
 test('a new order has a supplier, and is there once however often it is sent', async () => {
   expect((await create({ supplier: ' ' })).body).toEqual({ error: 'Supplier is required.' });
   const [first, again] = [await create({ syncId: 'one' }), await create({ syncId: 'one' })];

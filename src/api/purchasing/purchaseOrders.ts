@@ -1,5 +1,7 @@
 import { and, eq } from 'drizzle-orm';
 import { purchaseOrdersTable as t } from '../../database/schema/index.ts';
+import { arrivedTotal, costsWhatCame } from '../../domain/purchasing/arrivals.ts';
+import { computePoTotal } from '../../domain/purchasing/orderTotals.ts';
 import { isCovered } from '../../domain/purchasing/payments.ts';
 import type { ListedOrder, PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
 import { BRANCH_DENIED, branchPredicate, requestedBranchScope, scopedBranchIds } from '../frame/branchScope.ts';
@@ -15,7 +17,15 @@ import { purchaseDrafts } from './drafts.ts';
 import { payableExpenses } from './payableExpenses.ts';
 import { purchasePayments } from './payments.ts';
 import { readBranchId, readGoods, readPaymentLabels, requiredSupplier, UNPAID } from './purchaseOrderForm.ts';
-import { insertOrder, listOrders, orderRecord, readOrder, type StoredPurchaseOrder } from './purchaseOrderRecords.ts';
+import {
+  insertOrder,
+  listOrders,
+  orderRecord,
+  priced,
+  readOrder,
+  refuseChanged,
+  type StoredPurchaseOrder,
+} from './purchaseOrderRecords.ts';
 import { receiving } from './receiving.ts';
 
 /** What the shop owes its suppliers, and what they still have to bring. */
@@ -77,6 +87,7 @@ purchaseOrders.put('/:id', requireAuthenticated(), async (req, res) => {
     );
   }
   const goods = readGoods(body);
+  goods.totalCost = totalAfterEdit(order, goods);
   await updateRow(req, t, order.id, {
     supplier: body.supplier === undefined ? order.supplier : requiredSupplier(body.supplier),
     branchId: body.branchId === undefined ? order.branchId : readBranchId(body.branchId),
@@ -87,6 +98,13 @@ purchaseOrders.put('/:id', requireAuthenticated(), async (req, res) => {
   });
   res.json<PurchaseOrder>(await orderRecord(req, order.id));
 });
+
+/** What has come decides on the total of a closed order, unless its lines were corrected. */
+function totalAfterEdit(order: StoredPurchaseOrder, goods: ReturnType<typeof readGoods>): string {
+  const [before, after] = [priced(order), priced({ ...order, ...goods })];
+  const isAsOrdered = computePoTotal(before).subtotal === computePoTotal(after).subtotal;
+  return isAsOrdered && costsWhatCame(before) ? String(arrivedTotal(after)) : goods.totalCost;
+}
 
 /** Drafts begin paid and are completed all the same. */
 const isPaidOrder = ({ status, amountPaid }: StoredPurchaseOrder) => status !== 'draft' && Number(amountPaid) > 0;
@@ -108,11 +126,15 @@ function editedPaymentLabels(order: StoredPurchaseOrder, body: Body, totalCost: 
 purchaseOrders.patch('/:id/status', requireAuthenticated(), async (req, res) => {
   const status =
     known(['pending', 'ordered', 'partially_received', 'cancelled'])(req.body.status) ?? refuse(400, 'Invalid status');
-  const order = (await updateRow(req, t, req.params.id, { status })) ?? refuse(404, 'Not found');
+  const order = await readOrder(req);
+  refuseChanged(order, req.body);
+  await updateRow(req, t, order.id, { status });
   res.json<PurchaseOrder>(await orderRecord(req, order.id));
 });
 
 purchaseOrders.delete('/:id', requireRole('admin'), async (req, res) => {
+  const order = await findRow(req, t, req.params.id);
+  if (order) refuseChanged(order, req.body);
   await deleteRow(req, t, req.params.id);
   res.status(204).end();
 });

@@ -1,7 +1,8 @@
 import { and, inArray } from 'drizzle-orm';
 import { branchesTable, productsTable as p, purchaseOrdersTable as t } from '../../database/schema/index.ts';
 import { figure } from '../../domain/numbers.ts';
-import { costShares, totalOf } from '../../domain/purchasing/orderTotals.ts';
+import { arrivedTotal } from '../../domain/purchasing/arrivals.ts';
+import { costShares } from '../../domain/purchasing/orderTotals.ts';
 import { nextPaymentStatus } from '../../domain/purchasing/payments.ts';
 import type { ReceivedItem } from '../../domain/purchasing/purchaseOrders.ts';
 import {
@@ -16,7 +17,7 @@ import {
 } from '../../domain/purchasing/receiving.ts';
 import { changeProductStock, resolveDefaultBranchId } from '../catalog/branchStock.ts';
 import { changedProduct } from '../catalog/productTravel.ts';
-import { findRow, ofAccount, updateRow } from '../frame/changes.ts';
+import { findRow, newSyncId, ofAccount, updateRow } from '../frame/changes.ts';
 import { instant, isNumeric } from '../frame/fields.ts';
 import type { RouteRequest } from '../frame/request.ts';
 import type { Work } from '../frame/work.ts';
@@ -24,7 +25,7 @@ import { priced, type StoredPurchaseOrder } from './purchaseOrderRecords.ts';
 
 interface Receipt {
   lines: ReceivedItem[];
-  /** Names a delivery that two devices may take in before they hear of each other: its goods come into stock once. */
+  /** Names a delivery that two devices may take in before they hear of each other: its goods count once. */
   name?: string;
   /** Nothing more is expected. */
   isComplete: boolean;
@@ -48,13 +49,11 @@ export async function applyReceiveOperation(
   const prices = givenPrices(receipt);
   const shares = costShares(priced(order));
   const branchId = await branchOf(work, order);
-  let value = 0;
 
   for (const [at, line] of lines.entries()) {
     const product = products.get(figure(line.productId));
     const quantity = product ? netQuantity(line, product.isContainerDeposit) : 0;
     if (!product || quantity === 0) continue;
-    value += quantity * figure(line.unitCost);
     const packs = piecesPerUnit(line);
     const delta = quantity * packs;
     const delivered = { pieces: delta, cost: deliveredUnitCost(line, ordered[at], shares) / packs };
@@ -71,11 +70,13 @@ export async function applyReceiveOperation(
     await changeProductStock(work, { productId: product.id, branchId, delta, reason: 'po_receive', opId });
   }
 
+  const receivedItems = [...(order.receivedItems ?? []), ...arrivalsOf(lines, products, name)];
   await updateRow(work, t, order.id, {
     status: isComplete ? 'received' : 'partially_received',
-    ...(isComplete && { ...receivedNow(work), ...finalTotal(order, value) }),
+    ...(isComplete && { ...receivedNow(work), ...closingTotal({ ...order, receivedItems }) }),
     ...NOTHING_PENDING,
-    receivedItems: lines,
+    branchId,
+    receivedItems,
   });
   const lastReceivedAt = new Date();
   for (const [id, change] of changes) {
@@ -83,10 +84,25 @@ export async function applyReceiveOperation(
   }
 }
 
+/** The lines of a delivery as the order keeps them. */
+function arrivalsOf(lines: ReceivedItem[], products: Products, name = newSyncId()): ReceivedItem[] {
+  const receivedAt = new Date().toISOString();
+  return lines.map(({ isDeleted, ...line }, at) => {
+    const product = products.get(figure(line.productId));
+    return {
+      ...line,
+      id: `${name} ${at}`,
+      receivedAt,
+      ...(product ? { isContainerDeposit: product.isContainerDeposit } : { isDeleted: true }),
+    };
+  });
+}
+
 /** To four places, without noughts at the end: "13.0000" would pass for a change of "13", and undo those of other devices. */
 const decimal = (amount: number) => String(Number(amount.toFixed(4)));
 
 type ProductChange = Partial<typeof p.$inferInsert>;
+type Products = Awaited<ReturnType<typeof findProducts>>;
 
 async function findProducts(work: Work, lines: ReceivedItem[]) {
   const ids = lines.map(({ productId }) => figure(productId));
@@ -135,15 +151,15 @@ function expiryOf({ expiresAt }: ReceivedItem, shelfLifeDays: number | null): Pr
 }
 
 /** Where the goods go: the branch of the order, unless it was closed meanwhile. */
-async function branchOf(work: RouteRequest, { branchId }: StoredPurchaseOrder): Promise<number | null> {
-  const branch = branchId === null ? undefined : await findRow(work, branchesTable, branchId);
-  return branch?.id ?? resolveDefaultBranchId(work);
+export async function branchOf(req: RouteRequest, { branchId }: StoredPurchaseOrder): Promise<number | null> {
+  const branch = branchId === null ? undefined : await findRow(req, branchesTable, branchId);
+  return branch?.id ?? resolveDefaultBranchId(req);
 }
 
-/** What came in one delivery is paid as it came. Of several only the order knows the sum, and a bill has no goods. */
-function finalTotal(order: StoredPurchaseOrder, value: number): Partial<StoredPurchaseOrder> {
-  if (order.receivedItems || order.expenseCategory) return {};
-  const { total } = totalOf(value, priced(order));
+/** Once nothing more is expected, the supplier is owed for what has come. A bill has no goods. */
+export function closingTotal(order: StoredPurchaseOrder): Partial<StoredPurchaseOrder> {
+  if (!order.receivedItems || order.expenseCategory) return {};
+  const total = arrivedTotal(priced(order));
   const paid = Number(order.amountPaid);
   return { totalCost: String(total), ...(paid > 0 && { paymentStatus: nextPaymentStatus(total, paid) }) };
 }

@@ -118,6 +118,56 @@ test('a delivery that completes the order decides on its total; after earlier on
   expect((await receive(twice.id, null as never)).status).toBe(400);
 });
 
+test('of two people who count in one delivery the second is told; once it is closed the order costs what came', async () => {
+  const productId = await newProduct();
+  const { id, totalCost } = await order([{ productId }]);
+  const came = (receivedQty: number, details: object) =>
+    receive(id, [{ ...line({ productId }), receivedQty }], details);
+  expect(totalCost).toBe(1000);
+  // The answer to the first was lost.
+  for (const _ of [1, 2]) expect((await came(4, { knownArrivals: 0, requestId: 'a' })).status).toBe(200);
+  const second = await came(4, { knownArrivals: 0, requestId: 'b' });
+  expect([second.status, second.body.error]).toEqual([409, expect.stringMatching(/^Another delivery/)]);
+  const { body } = await came(2, { knownArrivals: 1, requestId: 'b' });
+  expect(body.receivedItems.map((arrival: { receivedQty: number }) => arrival.receivedQty)).toEqual([4, 2]);
+  expect((await product(productId)).stock).toBe(16);
+
+  const closed = (await device.ask('POST', `/purchase-orders/${id}/close-partial`)).body;
+  expect(closed).toMatchObject({ status: 'received', totalCost: 600 });
+  const { status, receivedItems, ...form } = closed;
+  const noted = await device.ask('PUT', `/purchase-orders/${id}`, { ...form, notes: 'Rest comes from the mill' });
+  expect(noted.body.totalCost).toBe(600);
+  const corrected = { ...form, items: [line({ productId, quantity: 6, unitCost: 90 })] };
+  expect((await device.ask('PUT', `/purchase-orders/${id}`, corrected)).body.totalCost).toBe(540);
+});
+
+test('goods go to the branch of who counts them in, and the order with them', async () => {
+  const productId = await newProduct({ stock: 0 });
+  const [, annex] = device.branchIds;
+  await device.database.run('UPDATE pos_users SET branch_id = ? WHERE id = 2', [annex]);
+  const { id, branchId } = await order([{ productId }]);
+  expect(branchId).toBeNull();
+  expect((await receive(id, [{ ...line({ productId }), receivedQty: 3 }])).body.branchId).toBe(annex);
+  const shelves = 'SELECT branch_id, stock FROM product_branch_stock WHERE product_id = ? AND stock <> 0';
+  expect(await device.database.all(shelves, [productId])).toEqual([[annex, '3']]);
+});
+
+test('a product that was deleted while it was counted in is named, and owed for', async () => {
+  const [kept, gone] = [await newProduct(), await newProduct()];
+  const { id } = await order([{ productId: kept }, { productId: gone }]);
+  await device.ask('DELETE', `/products/${gone}`);
+  const lines = [kept, gone].map((productId) => ({ ...line({ productId }), receivedQty: 2 }));
+  const { body } = await receive(id, lines, { markComplete: true });
+  expect(body).toMatchObject({ totalCost: 400, receivedItems: [{ productId: kept }, { isDeleted: true }] });
+  expect(body.receivedItems[0]).not.toHaveProperty('isDeleted');
+});
+
+test('a draft without goods stays one', async () => {
+  await device.ask('POST', '/cash-funds/open', { openAmount: 5000 });
+  const { id } = (await device.ask('POST', '/purchase-orders/draft', { amount: 800, supplier: 'Mill' })).body;
+  expect((await receive(id, [])).body.error).toMatch(/^Add items first/);
+});
+
 test('what somebody submits is received once it is approved, and once only', async () => {
   const productId = await newProduct();
   const { id } = await order([{ productId }]);
@@ -130,7 +180,12 @@ test('what somebody submits is received once it is approved, and once only', asy
   expect((await product(productId)).stock).toBe(10);
 
   await device.ask('POST', `${path}/receive-pending`, submission);
-  const approve = () => device.ask('POST', `${path}/approve-receive`, { markComplete: false });
+  const other = { submittedAt: new Date(0).toISOString() };
+  for (const decision of ['approve-receive', 'reject-receive']) {
+    expect((await device.ask('POST', `${path}/${decision}`, other)).body.error).toMatch(/^Another delivery was/);
+  }
+  const [{ pendingReceiveAt: submittedAt }] = (await device.ask('GET', `/purchase-orders?id=${id}`)).body;
+  const approve = () => device.ask('POST', `${path}/approve-receive`, { markComplete: false, submittedAt });
   const answers = await Promise.all([approve(), approve()]);
   expect(answers.map(({ status }) => status)).toEqual([200, 400]);
   expect(answers[1]!.body.error).toBe('No pending receive to approve.');

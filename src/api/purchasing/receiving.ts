@@ -1,23 +1,24 @@
 import { purchaseOrdersTable as t } from '../../database/schema/index.ts';
+import { NOTHING_ORDERED } from '../../domain/purchasing/orderState.ts';
 import { isCovered } from '../../domain/purchasing/payments.ts';
-import type { PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
+import type { PurchaseOrder, ReceivedItem } from '../../domain/purchasing/purchaseOrders.ts';
 import { type CostUpdate, countedLines, type PriceUpdate } from '../../domain/purchasing/receiving.ts';
 import { updateRow } from '../frame/changes.ts';
-import { optionalText } from '../frame/fields.ts';
+import { instant, optionalText } from '../frame/fields.ts';
 import { requireAuthenticated, requireRole } from '../frame/guards.ts';
 import { isFirst } from '../frame/once.ts';
-import type { RouteRequest } from '../frame/request.ts';
+import type { Body, RouteRequest } from '../frame/request.ts';
 import { type RouteResponse, refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
-import { records } from './purchaseOrderForm.ts';
-import { orderRecord, readOrder, type StoredPurchaseOrder } from './purchaseOrderRecords.ts';
-import { applyReceiveOperation, NOTHING_PENDING, receivedNow } from './receiveGoods.ts';
+import { assertSaneGoods, records } from './purchaseOrderForm.ts';
+import { orderRecord, readOrder, refuseChanged, type StoredPurchaseOrder } from './purchaseOrderRecords.ts';
+import { applyReceiveOperation, branchOf, closingTotal, NOTHING_PENDING, receivedNow } from './receiveGoods.ts';
 
 /** Goods that arrive, and the end of an order. */
 export const receiving = Router();
 
 receiving.post('/:id/receive', requireAuthenticated(), async (req, res) => {
-  const { receivedItems, costUpdates, priceUpdates, markComplete, requestId } = req.body;
+  const { receivedItems, costUpdates, priceUpdates, markComplete, requestId, knownArrivals } = req.body;
   const isComplete = markComplete !== false;
   if (isComplete && !isSupervisor(req)) {
     refuse(403, `${ONLY_SUPERVISORS} Record the receive without 'Mark Complete' to log a partial delivery.`);
@@ -27,14 +28,28 @@ receiving.post('/:id/receive', requireAuthenticated(), async (req, res) => {
   if (name && !(await isFirst(req, name))) return answer(req, res, order);
   refuseEnded(order);
   if (!Array.isArray(receivedItems)) refuse(400, 'receivedItems must be an array.');
+  const lines = readArrivals(receivedItems);
+  if (order.status === 'draft' && order.items.length + lines.length === 0) refuse(400, NOTHING_ORDERED);
+  if (knownArrivals !== undefined && knownArrivals !== (order.receivedItems ?? []).length) {
+    refuse(
+      409,
+      'Another delivery was counted in meanwhile. Look at what has come: save again if this is a further one.',
+    );
+  }
   await applyReceiveOperation(req, order, {
-    lines: records(receivedItems),
+    lines,
     isComplete,
     costUpdates: records<CostUpdate>(costUpdates),
     priceUpdates: records<PriceUpdate>(priceUpdates),
   });
   return answer(req, res, order);
 });
+
+function readArrivals(value: unknown): ReceivedItem[] {
+  const lines = records<ReceivedItem>(value);
+  for (const { productName, receivedQty, unitCost } of lines) assertSaneGoods(productName, receivedQty, unitCost);
+  return lines;
+}
 
 const ONLY_SUPERVISORS = 'Only admin or manager can mark a PO as fully received.';
 
@@ -50,10 +65,11 @@ function refuseEnded({ status }: StoredPurchaseOrder): void {
 
 receiving.post('/:id/receive-pending', requireAuthenticated(), async (req, res) => {
   const order = await readOrder(req);
-  const lines = countedLines(order.items, records(req.body.receivedItems));
+  const lines = countedLines(order.items, readArrivals(req.body.receivedItems));
   if (lines.length === 0) refuse(400, 'receivedItems must be a non-empty array.');
   refuseEnded(order);
   await updateRow(req, t, order.id, {
+    branchId: await branchOf(req, order),
     pendingReceiveItems: lines,
     pendingReceiveByUserId: req.session.userId,
     pendingReceiveByName: req.session.userName,
@@ -63,9 +79,17 @@ receiving.post('/:id/receive-pending', requireAuthenticated(), async (req, res) 
   await answer(req, res, order);
 });
 
+/** Who decides says which submission it is about: another may have taken its place since. */
+function refuseUnseen({ pendingReceiveAt }: StoredPurchaseOrder, { submittedAt }: Body): void {
+  if (submittedAt !== undefined && instant(submittedAt)?.getTime() !== pendingReceiveAt?.getTime()) {
+    refuse(409, 'Another delivery was submitted meanwhile. Look at it first.');
+  }
+}
+
 receiving.post('/:id/approve-receive', requireRole('manager', 'admin'), async (req, res) => {
   const order = await readOrder(req);
   const lines = order.pendingReceiveItems ?? refuse(400, 'No pending receive to approve.');
+  refuseUnseen(order, req.body);
   if (order.status === 'cancelled') refuseEnded(order);
   if (order.status === 'received') await updateRow(req, t, order.id, NOTHING_PENDING);
   else {
@@ -78,6 +102,7 @@ receiving.post('/:id/approve-receive', requireRole('manager', 'admin'), async (r
 receiving.post('/:id/reject-receive', requireRole('manager', 'admin'), async (req, res) => {
   const order = await readOrder(req);
   if (!order.pendingReceiveItems) refuse(400, 'No pending receive to reject.');
+  refuseUnseen(order, req.body);
   const reason = optionalText(req.body.reason)?.slice(0, 200);
   const pendingReceiveNotes = reason ? `REJECTED: ${reason}` : 'REJECTED';
   await updateRow(req, t, order.id, { ...NOTHING_PENDING, pendingReceiveNotes });
@@ -87,6 +112,7 @@ receiving.post('/:id/reject-receive', requireRole('manager', 'admin'), async (re
 receiving.post('/:id/mark-complete', requireAuthenticated(), async (req, res) => {
   if (!isSupervisor(req)) refuse(403, ONLY_SUPERVISORS);
   const order = await readOrder(req);
+  refuseChanged(order, req.body);
   if (order.status === 'received') refuse(400, 'Already complete');
   if (order.status === 'cancelled') refuse(400, 'Order is cancelled');
   const total = Number(order.totalCost);
@@ -99,11 +125,13 @@ receiving.post('/:id/mark-complete', requireAuthenticated(), async (req, res) =>
 
 receiving.post('/:id/close-partial', requireRole('manager', 'admin'), async (req, res) => {
   const order = await readOrder(req);
+  refuseChanged(order, req.body);
   const { status, receivedAt, receivedBy, receivedByName } = order;
   if (status === 'partially_received') {
     const now = receivedNow(req);
     await updateRow(req, t, order.id, {
       status: 'received',
+      ...closingTotal(order),
       receivedAt: receivedAt ?? now.receivedAt,
       receivedBy: receivedBy ?? now.receivedBy,
       receivedByName: receivedByName ?? now.receivedByName,

@@ -5,7 +5,6 @@ import { INVALID_BRANCH } from '../catalog/branchStock.ts';
 import { findRow, findSent, insertRow, ofAccount, syncIdOf, updateRow } from '../frame/changes.ts';
 import { isNumeric, optionalText } from '../frame/fields.ts';
 import { requireRole } from '../frame/guards.ts';
-import { assertSaneMoney } from '../frame/moneyGuard.ts';
 import type { Body } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -47,12 +46,10 @@ recurringBills.post('/', requireRole('admin'), async (req, res) => {
 
 /** How much, and when in the month; what a change does not name stays. */
 function readTerms({ amount, dayOfMonth }: Body): { amount?: string; dayOfMonth?: number } {
-  const terms = {
-    amount: amount === undefined ? undefined : String(positiveAmount(amount)),
+  return {
+    amount: amount === undefined ? undefined : String(positiveAmount(amount, 'Bill amount')),
     dayOfMonth: dayOfMonth === undefined ? undefined : readDay(dayOfMonth),
   };
-  assertSaneMoney(terms.amount, 'Bill amount');
-  return terms;
 }
 
 function readDay(value: unknown): number {

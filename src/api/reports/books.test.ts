@@ -27,9 +27,11 @@ test('the books state what a month earned, and what the shop holds and owes', as
     salesInvoiceNumber: '0',
     recipient: 'Power',
   });
-  await db
-    .insert(purchaseOrdersTable)
-    .values({ orvekAccountId: 2, syncId: 'po', poNumber: 'PO-1', supplier: 'X', totalCost: '300', amountPaid: '100' });
+  const ordered = { orvekAccountId: 2, poNumber: 'PO-1', supplier: 'X', totalCost: '300', amountPaid: '100' };
+  await db.insert(purchaseOrdersTable).values([
+    { ...ordered, syncId: 'po' },
+    { ...ordered, syncId: 'nobody is owed for it', status: 'cancelled' },
+  ]);
   await db.update(usersTable).set({ payType: null });
 
   const { body } = await ask('GET', '/books/report');

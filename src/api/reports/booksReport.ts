@@ -101,7 +101,14 @@ async function financialPosition(work: Work, range: ReportRange): Promise<Financ
   const owed = await work.db
     .select({ amount: sql<number>`total(${po.totalCost} - ${po.amountPaid})` })
     .from(po)
-    .where(and(ofAccount(work, po), ne(po.paymentStatus, 'paid'), branchPredicate(scope, po.branchId)))
+    .where(
+      and(
+        ofAccount(work, po),
+        ne(po.status, 'cancelled'),
+        ne(po.paymentStatus, 'paid'),
+        branchPredicate(scope, po.branchId),
+      ),
+    )
     .get();
   const [inventoryValue, accountsPayable] = [stock!.value, owed!.amount];
   return {

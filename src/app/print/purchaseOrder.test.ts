@@ -33,14 +33,31 @@ test('what suppliers and people have typed stays text', () => {
   }
 });
 
-test('a total is what comes of the rows above it, else what has come or was ordered', () => {
-  const total = (details: object) =>
-    builders.map((build) => read(build(order(details), 'Shop', '')).find((line) => line.includes('TOTAL COST')));
-  expect(total({})).toEqual(Array(3).fill(expect.stringMatching(/TOTAL COST ₱1000\.00$/)));
-  const receivedItems = [{ productId: 1, receivedQty: 2, unitCost: 90 }];
-  expect(total({ receivedItems })).toEqual(Array(3).fill(expect.stringMatching(/₱180\.00$/)));
-  const changes = { discountAmount: 10, discountType: 'percent', extraCharges: [{ label: 'Freight', amount: 50 }] };
-  expect(total({ receivedItems, ...changes })).toEqual(Array(3).fill(expect.stringMatching(/₱950\.00$/)));
+const receivedItems = [{ productId: 1, orderMode: 'wholesale', receivedQty: 2, unitCost: 90 }];
+
+test.each([
+  ['as long as more may come, what was ordered', { receivedItems }, ['300', '700'], '1000'],
+  ['once it is closed, what has come', { status: 'received', receivedItems, totalCost: 180 }, ['180', '0'], '180'],
+  [
+    'both with what comes off and on top',
+    {
+      status: 'received',
+      receivedItems,
+      totalCost: 212,
+      discountType: 'percent',
+      discountAmount: 10,
+      extraCharges: [{ label: 'Freight', amount: 50 }],
+    },
+    ['180', '0', '180', '-18', '+50'],
+    '212',
+  ],
+])('the rows of an order are %s, and make up its total', (_, details, rows, total) => {
+  for (const build of builders) {
+    const text = read(build(order(details), 'Shop', '')).join('\n');
+    const goods = text.slice(text.indexOf('Cola'), text.indexOf('Pay'));
+    const amounts = [...goods.matchAll(/([-+]?)₱([\d.]+)$/gm)].map(([, sign = '', amount]) => sign + Number(amount));
+    expect(amounts).toEqual([...rows, total]);
+  }
 });
 
 test('a narrow roll tells how much was ordered and has come', () => {
@@ -49,7 +66,7 @@ test('a narrow roll tells how much was ordered and has come', () => {
   expect(lines).toEqual(
     expect.arrayContaining([
       '*Cola x12',
-      '*Ord:3 case Rcv:1 case @₱100.00 ₱100.00',
+      '*Ord:3 case Rcv:1 case @₱100.00 ₱300.00',
       '*Qty:1 pcs @₱700.00 ₱700.00',
       'Subtotal: ₱1000.00',
       'Discount: -₱5.00',
@@ -61,9 +78,10 @@ test('a product that is ordered by the piece and by the case has two lines that 
   const [cases] = order().items;
   const items = [cases, { ...cases, orderMode: 'retail', quantity: 5, unitCost: 9 }];
   const receivedItems = [
-    { productId: 1, orderMode: 'retail', receivedQty: 4 },
-    { productId: 1, orderMode: 'wholesale', receivedQty: 2 },
+    { productId: 1, orderMode: 'retail', receivedQty: 4, unitCost: 9 },
+    { productId: 1, orderMode: 'wholesale', receivedQty: 2, unitCost: 100 },
   ];
-  const pages = builders.map((build) => read(build(order({ items, receivedItems }), 'Shop', '')).join('\n'));
+  const closed = order({ items, receivedItems, status: 'received', totalCost: 236 });
+  const pages = builders.map((build) => read(build(closed, 'Shop', '')).join('\n'));
   for (const page of pages) expect(page).toMatch(/Cola x12.*₱200\.00.*Cola.*₱36\.00/s);
 });

@@ -1,10 +1,11 @@
 import { formatDay } from '../../domain/dates.ts';
 import { html, type Markup } from '../../domain/html.ts';
 import { figure, sum } from '../../domain/numbers.ts';
+import { type ArrivedLine, arrivedLines } from '../../domain/purchasing/arrivals.ts';
 import { orderStatusLabel, paymentMethodLabel, paymentStatusLabel } from '../../domain/purchasing/labels.ts';
-import { computePoTotal } from '../../domain/purchasing/orderTotals.ts';
+import { totalOf } from '../../domain/purchasing/orderTotals.ts';
 import type { PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
-import { type ArrivedLine, arrivedLines, piecesPerUnit } from '../../domain/purchasing/receiving.ts';
+import { piecesPerUnit } from '../../domain/purchasing/receiving.ts';
 import { a4Document, listTable } from './list.ts';
 import {
   receiptDividerRowHtml,
@@ -40,14 +41,12 @@ export async function printPurchaseOrder(
 
 const peso = (amount: unknown) => receiptMoneyHtml(figure(amount), '₱');
 
-/** The rows under the goods. Where a discount or charges are printed, the total is what comes of them. */
-function totalsOf(order: PurchaseOrder, labelLength: number) {
-  const { subtotal, discount, charges, total } = computePoTotal(order);
-  const { receivedItems, totalCost, discountType, discountAmount, extraCharges } = order;
-  if (discount <= 0 && charges <= 0) {
-    const received = receivedItems && sum(receivedItems, (line) => figure(line.receivedQty) * figure(line.unitCost));
-    return { rows: [], total: peso(received ?? totalCost) };
-  }
+/** What stands between the amounts of the goods and the total. */
+function sumsOf(order: PurchaseOrder, labelLength: number) {
+  const { discountType, discountAmount, extraCharges } = order;
+  const subtotal = sum(arrivedLines(order), ({ amount }) => amount);
+  const { discount, charges } = totalOf(subtotal, order);
+  if (discount <= 0 && charges <= 0) return [];
   const rows: [label: string, amount: Markup][] = [['Subtotal', peso(subtotal)]];
   if (discount > 0) {
     rows.push([discountType === 'percent' ? `Discount (${discountAmount}%)` : 'Discount', peso(-discount)]);
@@ -55,7 +54,7 @@ function totalsOf(order: PurchaseOrder, labelLength: number) {
   for (const { label, amount } of extraCharges.filter((charge) => figure(charge.amount) > 0)) {
     rows.push([label.slice(0, labelLength) || 'Charge', html`+${peso(amount)}`]);
   }
-  return { rows, total: peso(total) };
+  return rows;
 }
 
 /** How a line is counted on a roll, and what its name ends with. */
@@ -76,7 +75,6 @@ const day = (instant: string | null) => instant && formatDay(instant);
 /** Narrow: each line has its quantities on a row of their own. */
 export function buildPurchaseOrderHtml58(order: PurchaseOrder, storeName: string, storeTin: string): string {
   const { poNumber, paymentType, createdByName, receivedByName, receivedAt, notes } = order;
-  const totals = totalsOf(order, 28);
   const body = html`
 <h1>${storeName}</h1>
 ${storeTin && html`<p>TIN: ${storeTin}</p>`}
@@ -99,8 +97,8 @@ ${arrivedLines(order).map((line) => {
 ${receiptRowHtml(html`${counted} @${peso(line.unitCost)}`, html`<b>${peso(amount)}</b>`)}`;
 })}
 ${receiptDividerRowHtml()}
-${totals.rows.map(([label, amount]) => receiptRowHtml(`${label}:`, amount))}
-${receiptRowHtml('TOTAL COST', totals.total, 'total')}
+${sumsOf(order, 28).map(([label, amount]) => receiptRowHtml(`${label}:`, amount))}
+${receiptRowHtml('TOTAL COST', peso(order.totalCost), 'total')}
 ${receiptDividerRowHtml()}
 ${receiptRowHtml('Payment:', paymentStatusLabel(order.paymentStatus))}
 ${row('Pay Type:', paymentType && paymentMethodLabel(paymentType))}
@@ -120,7 +118,6 @@ ${receiptDividerRowHtml()}
 /** Wider: the goods are a table, each with its amount. */
 export function buildPurchaseOrderHtml80(order: PurchaseOrder, storeName: string, storeTin: string): string {
   const { poNumber, paymentType, notes } = order;
-  const totals = totalsOf(order, 30);
   const body = html`
 <h1>${storeName}</h1>
 ${storeTin && html`<p>TIN: ${storeTin}</p>`}
@@ -147,8 +144,8 @@ ${arrivedLines(order).map((line) => {
   );
 })}
 ${receiptDividerRowHtml()}
-${totals.rows.map(([label, amount]) => receiptRowHtml(label, amount))}
-${receiptRowHtml('TOTAL COST', totals.total, 'total')}
+${sumsOf(order, 30).map(([label, amount]) => receiptRowHtml(label, amount))}
+${receiptRowHtml('TOTAL COST', peso(order.totalCost), 'total')}
 ${receiptDividerRowHtml()}
 ${receiptRowHtml('Payment', paymentStatusLabel(order.paymentStatus))}
 ${row('Pay Type', paymentType && paymentMethodLabel(paymentType))}
@@ -165,7 +162,6 @@ ${receiptDividerRowHtml()}
 /** A page to send to the supplier and to sign. */
 export function buildPurchaseOrderHtmlA4(order: PurchaseOrder, storeName: string, storeTin: string): string {
   const { createdByName, receivedByName, notes } = order;
-  const totals = totalsOf(order, 30);
   const body = html`
 <div class="two">
 ${factsHtml([
@@ -197,8 +193,8 @@ ${
   ])
 }
 <table class="totals">
-${totals.rows.map(([label, amount]) => html`<tr><td>${label}</td><td class="n">${amount}</td></tr>`)}
-<tr class="most"><td>TOTAL COST</td><td class="n">${totals.total}</td></tr>
+${sumsOf(order, 30).map(([label, amount]) => html`<tr><td>${label}</td><td class="n">${amount}</td></tr>`)}
+<tr class="most"><td>TOTAL COST</td><td class="n">${peso(order.totalCost)}</td></tr>
 </table>
 <h2>Payment</h2>
 <p>Status <b>${paymentStatusLabel(order.paymentStatus)}</b></p>

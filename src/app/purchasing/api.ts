@@ -36,9 +36,19 @@ const listed = (order: ListedOrder | PurchaseOrder): ListedOrder =>
 
 export const createPurchaseOrder = (form: PurchaseOrderForm) => post<PurchaseOrder>(ORDERS, form);
 export const updatePurchaseOrder = (id: number, form: PurchaseOrderForm) => put<PurchaseOrder>(`${ORDERS}/${id}`, form);
-export const setPurchaseOrderStatus = (id: number, status: PurchaseOrder['status']) =>
-  patch<PurchaseOrder>(`${ORDERS}/${id}/status`, { status });
-export const deletePurchaseOrder = (id: number) => remove(`${ORDERS}/${id}`);
+
+/** An order as the screen shows it: what was asked about it is refused once it is another. */
+export type ShownOrder = Pick<PurchaseOrder, 'id' | 'status' | 'amountPaid'>;
+
+export const setPurchaseOrderStatus = ({ id, status: shownStatus }: ShownOrder, status: PurchaseOrder['status']) =>
+  patch<PurchaseOrder>(`${ORDERS}/${id}/status`, { status, shownStatus });
+export const deletePurchaseOrder = ({ id, status: shownStatus, amountPaid: shownPaid }: ShownOrder) =>
+  remove(`${ORDERS}/${id}`, { shownStatus, shownPaid });
+export const markPurchaseOrderComplete = ({ id, status: shownStatus }: ShownOrder) =>
+  post<PurchaseOrder>(`${ORDERS}/${id}/mark-complete`, { shownStatus });
+/** Nothing more will come. */
+export const closePurchaseOrderPartial = ({ id, status: shownStatus }: ShownOrder) =>
+  post<PurchaseOrder>(`${ORDERS}/${id}/close-partial`, { shownStatus });
 
 export const createPurchaseDraft = (form: PurchaseDraftForm) => post<PurchaseOrder>(`${ORDERS}/draft`, form);
 export const createPayableExpense = (form: PayableExpenseForm) =>
@@ -51,13 +61,10 @@ export const convertExpenseToPurchaseOrder = (form: ConversionForm) =>
 export const receivePurchaseOrder = (id: number, form: ReceiveForm) =>
   post<PurchaseOrder>(`${ORDERS}/${id}/receive`, form);
 /** The submitted goods come into stock; the order stays open. */
-export const approvePurchaseOrderReceive = (id: number) =>
-  post<PurchaseOrder>(`${ORDERS}/${id}/approve-receive`, { markComplete: false });
-export const rejectPurchaseOrderReceive = (id: number, reason: string) =>
-  post<PurchaseOrder>(`${ORDERS}/${id}/reject-receive`, { reason });
-export const markPurchaseOrderComplete = (id: number) => post<PurchaseOrder>(`${ORDERS}/${id}/mark-complete`);
-/** Nothing more will come. */
-export const closePurchaseOrderPartial = (id: number) => post<PurchaseOrder>(`${ORDERS}/${id}/close-partial`);
+export const approvePurchaseOrderReceive = ({ id, pendingReceiveAt: submittedAt }: PurchaseOrder) =>
+  post<PurchaseOrder>(`${ORDERS}/${id}/approve-receive`, { submittedAt, markComplete: false });
+export const rejectPurchaseOrderReceive = ({ id, pendingReceiveAt: submittedAt }: PurchaseOrder, reason: string) =>
+  post<PurchaseOrder>(`${ORDERS}/${id}/reject-receive`, { submittedAt, reason });
 
 /** The newest first. */
 export const usePurchaseOrderPayments = (id: number) =>

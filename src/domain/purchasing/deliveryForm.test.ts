@@ -36,13 +36,19 @@ test.each([
 test('a product in two lines has one new price, wherever it is typed', () => {
   const piece = order({}).items[0]!;
   const box = { ...piece, unitCost: 264, orderMode: 'wholesale' as const, packsPerUnit: 24 };
-  const rows = deliveryRows({ items: [piece, box] }, products({}));
+  const rows = deliveryRows({ items: [piece, box], receivedItems: null }, products({}));
   expect(rows.map(({ newPricePiece }) => newPricePiece)).toEqual([15.6, 15.6]);
   const changed = withRowChanged(rows, 0, { newPricePiece: 16, receivedQty: 1 });
   expect(changed).toMatchObject([
     { newPricePiece: 16, receivedQty: 1 },
     { newPricePiece: 16, receivedQty: 6 },
   ]);
+});
+
+test('a further delivery is the rest, at the price that was decided with the first', () => {
+  const before = { productId: 1, orderMode: 'retail', receivedQty: 4, receivedAt: '2026-12-24T00:28:00Z' };
+  const [row] = deliveryRows(order({}, { receivedItems: [before] }), products({ costPrice: 11, pricePiece: 15.6 }));
+  expect(row).toMatchObject({ orderedQty: 6, receivedQty: 2, newPricePiece: 15.6 });
 });
 
 test('only prices that are new are sent', () => {

@@ -1,9 +1,10 @@
 import type { ProductRecord } from '../catalog/products.ts';
 import { formatLocalDate } from '../dates.ts';
-import { figure, sum } from '../numbers.ts';
+import { figure, sum, withoutNoise } from '../numbers.ts';
+import { arrivalsByLine, quantityOf } from './arrivals.ts';
 import { costShares, landedUnitCost } from './orderTotals.ts';
 import type { PurchaseOrder, PurchaseOrderItem, ReceivedItem } from './purchaseOrders.ts';
-import { netQuantity, orderedLines, type PriceUpdate, piecesPerUnit } from './receiving.ts';
+import { arrivalCost, orderedLines, type PriceUpdate, piecesPerUnit } from './receiving.ts';
 
 /** What is written down about a line while goods are being counted in. */
 export interface DeliveryRow extends ReceivedItem {
@@ -16,17 +17,25 @@ export interface DeliveryRow extends ReceivedItem {
 type Products = ReadonlyMap<number, ProductRecord>;
 
 /**
- * A row for each ordered line, as if all had come. Where the cost went up, the new prices keep what was earned; a product
- * in several rows has one price, by the dearest of them.
+ * A row for each ordered line, as if all that is missing had come. Where the cost went up, the new prices keep what was
+ * earned; a product in several rows has one price, by the dearest of them. Of what has come before, somebody has looked at
+ * the price already.
  */
-export function deliveryRows({ items }: Pick<PurchaseOrder, 'items'>, products: Products): DeliveryRow[] {
-  return items.map(({ quantity, ...line }) => {
-    const product = products.get(line.productId);
-    const cost = Math.max(...items.filter(({ productId }) => productId === line.productId).map(pieceCost));
+export function deliveryRows(order: Pick<PurchaseOrder, 'items' | 'receivedItems'>, products: Products): DeliveryRow[] {
+  const { items } = order;
+  const arrivals = arrivalsByLine(order);
+  const isPriced = new Set(
+    order.receivedItems?.flatMap((line) => (figure(line.receivedQty) > 0 ? line.productId : [])),
+  );
+  return items.map(({ quantity, ...line }, at) => {
+    const { productId } = line;
+    const product = products.get(productId);
+    const costs = items.filter((item) => item.productId === productId).map(pieceCost);
+    const cost = isPriced.has(productId) ? 0 : Math.max(...costs);
     return {
       ...line,
       orderedQty: quantity,
-      receivedQty: quantity,
+      receivedQty: missingOf(quantity, arrivals[at]!),
       expiresAt: expiryOf(product?.shelfLifeDays ?? 0),
       newPricePiece: proposedPrice(product?.pricePiece, product, cost),
       newPriceWholesale: proposedPrice(product?.priceWholesale, product, cost),
@@ -35,6 +44,10 @@ export function deliveryRows({ items }: Pick<PurchaseOrder, 'items'>, products: 
     };
   });
 }
+
+/** What is still to come of a line. */
+export const missingOf = (ordered: number, arrivals: readonly ReceivedItem[]): number =>
+  Math.max(0, withoutNoise(figure(ordered) - quantityOf(arrivals)));
 
 /** The rows after a change to one of them. A new price is that of the product, in however many rows it stands. */
 export function withRowChanged(rows: readonly DeliveryRow[], at: number, changes: Partial<DeliveryRow>): DeliveryRow[] {
@@ -92,18 +105,16 @@ export function markupText(price: number, cost: number): string {
   return `${markup >= 0 ? '+' : ''}${Math.round(markup)}% markup`;
 }
 
-const deliveredValue = (row: DeliveryRow) => netQuantity(row, row.isContainerDeposit) * figure(row.unitCost);
-
 /** Deposits count by what is not given back: below zero the supplier owes the shop. */
 export function deliveryTotals(rows: readonly DeliveryRow[]): { goods: number; deposit: number } {
   return {
     goods: sum(
       rows.filter((row) => !row.isContainerDeposit),
-      deliveredValue,
+      arrivalCost,
     ),
     deposit: sum(
       rows.filter((row) => row.isContainerDeposit),
-      deliveredValue,
+      arrivalCost,
     ),
   };
 }

@@ -9,6 +9,13 @@ export const remainingOf = ({ totalCost, amountPaid }: Owed): number => Math.max
 export const isFullyPaid = ({ totalCost, amountPaid }: Owed): boolean =>
   totalCost > 0 && isCovered(totalCost, amountPaid);
 
+/** Why nothing can be paid for an order. */
+export const payObstacle = (order: Owed & Pick<PurchaseOrder, 'status'>): string | false =>
+  (isFullyPaid(order) && 'Already fully paid') || (order.status === 'cancelled' && 'Order is cancelled');
+
+/** Of a draft from the register: why nothing can be received or completed yet. */
+export const NOTHING_ORDERED = 'Add items first — this draft has no products yet';
+
 /** Somebody has submitted a delivery that a supervisor has not looked at. */
 export const isAwaitingApproval = ({ pendingReceiveItems }: Pick<PurchaseOrder, 'pendingReceiveItems'>): boolean =>
   !!pendingReceiveItems?.length;

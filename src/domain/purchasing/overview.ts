@@ -13,11 +13,15 @@ export function ordersOf(orders: readonly ListedOrder[], { from, to }: Days): Li
   });
 }
 
+/** Nobody is owed anything for a cancelled order. */
+export const isUnpaid = ({ status, paymentStatus }: Pick<ListedOrder, 'status' | 'paymentStatus'>): boolean =>
+  status !== 'cancelled' && paymentStatus !== 'paid';
+
 const valueOfOrders = (orders: readonly ListedOrder[]) => sum(orders, ({ totalCost }) => totalCost);
 
 export function orderFigures(orders: readonly ListedOrder[]) {
   const paid = orders.filter(({ paymentStatus }) => paymentStatus === 'paid');
-  const pending = orders.filter(({ paymentStatus }) => paymentStatus !== 'paid');
+  const pending = orders.filter(isUnpaid);
   return {
     total: orders.length,
     totalValue: valueOfOrders(orders),

@@ -31,7 +31,7 @@ export interface PurchaseOrder {
   createdByName: string | null;
   receivedBy: number | null;
   receivedByName: string | null;
-  /** Of the latest delivery. */
+  /** Of all deliveries, the latest last. */
   receivedItems: ReceivedItem[] | null;
   receivedAt: string | null;
   /** A delivery that waits for approval. */
@@ -151,6 +151,11 @@ export interface ReceivedItem extends Omit<PurchaseOrderItem, 'quantity'> {
   newPriceWholesale?: number;
   emptiesReturned?: number;
   isContainerDeposit?: boolean;
+  /** Given when it comes into stock: its name on all devices, and the time, which all lines of a delivery share. */
+  id?: string;
+  receivedAt?: string;
+  /** The product had been deleted: these goods are in no stock. */
+  isDeleted?: boolean;
 }
 
 /** A supplier paid from the register; what was bought is written down later. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { PurchaseOrderItem, ReceivedItem } from './purchaseOrders.ts';
-import { arrivedLines, countedLines, orderedLines } from './receiving.ts';
+import { countedLines, orderedLines } from './receiving.ts';
 
 const piece = { productId: 1, orderMode: 'retail', quantity: 10, unitCost: 5 } as PurchaseOrderItem;
 const box = { ...piece, orderMode: 'wholesale', quantity: 2, unitCost: 100, packsPerUnit: 24 } as PurchaseOrderItem;
@@ -20,14 +20,4 @@ test.each([
 
 test('a delivery that names no unit was counted as it was ordered', () => {
   expect(countedLines([box], [got()])).toMatchObject([{ orderMode: 'wholesale', packsPerUnit: 24 }]);
-});
-
-test('each line tells what came of it, in all its batches', () => {
-  const receivedItems = [got('wholesale', 2), got('retail', 3), got('retail', 4)];
-  expect(arrivedLines({ items: [piece, box, free], receivedItems })).toMatchObject([
-    { received: 3, amount: 15 },
-    { received: 2, amount: 200 },
-    { received: 4, amount: 0 },
-  ]);
-  expect(arrivedLines({ items: [piece], receivedItems: null })).toMatchObject([{ received: undefined, amount: 50 }]);
 });

@@ -1,11 +1,13 @@
-import { figure, sum, withoutNoise } from '../numbers.ts';
+import { figure, withoutNoise } from '../numbers.ts';
 import { landedUnitCost } from './orderTotals.ts';
-import type { PurchaseOrder, PurchaseOrderItem, ReceivedItem } from './purchaseOrders.ts';
+import type { PurchaseOrderItem, ReceivedItem } from './purchaseOrders.ts';
 
 /** What is sent when goods have arrived. */
 export interface ReceiveForm {
   /** Made by the screen: sent again after a lost answer, the delivery counts once. */
   requestId?: string;
+  /** How many lines had come when the goods were counted: who counts the same delivery once more is told. */
+  knownArrivals?: number;
   receivedItems: ReceivedItem[];
   /** In place of the average. */
   costUpdates?: CostUpdate[];
@@ -64,28 +66,14 @@ export function countedLines(items: Items, received: readonly ReceivedItem[]): R
   });
 }
 
-/** An ordered line beside what the latest delivery brought of it. */
-export interface ArrivedLine extends PurchaseOrderItem {
-  /** Undefined where nothing was noted. */
-  received?: number;
-  /** What has come costs, or else what was ordered. */
-  amount: number;
-}
-
-export function arrivedLines({ items, receivedItems }: Pick<PurchaseOrder, 'items' | 'receivedItems'>): ArrivedLine[] {
-  const ordered = orderedLines(items, receivedItems ?? []);
-  return items.map((line) => {
-    const arrivals = receivedItems?.filter((_, at) => ordered[at] === line) ?? [];
-    const received =
-      arrivals.length > 0 ? withoutNoise(sum(arrivals, ({ receivedQty }) => figure(receivedQty))) : undefined;
-    return { ...line, received, amount: (received ?? figure(line.quantity)) * figure(line.unitCost) };
-  });
-}
-
 /** What has come of a line, less the empties that went back with the driver. */
 export function netQuantity({ receivedQty, emptiesReturned }: ReceivedItem, isContainerDeposit: boolean): number {
   return withoutNoise(figure(receivedQty) - (isContainerDeposit ? figure(emptiesReturned) : 0));
 }
+
+/** What the supplier is owed for a line of a delivery. */
+export const arrivalCost = (line: ReceivedItem): number =>
+  netQuantity(line, line.isContainerDeposit === true) * figure(line.unitCost);
 
 /** What a unit of a delivered line has cost, once the discount and the charges of the order are spread over its goods. */
 export function deliveredUnitCost(

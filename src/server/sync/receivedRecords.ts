@@ -34,6 +34,7 @@ import {
 import { storeArriving } from '../../database/sync/arriving.ts';
 import { timeIn } from '../../database/sync/arrivingRows.ts';
 import { type Arrival, findRows, type RowName } from '../../database/sync/knownRows.ts';
+import { arrivedTotal, costsWhatCame } from '../../domain/purchasing/arrivals.ts';
 import { computePoTotal } from '../../domain/purchasing/orderTotals.ts';
 import { nextPaymentStatus } from '../../domain/purchasing/payments.ts';
 import { refundStatusOf } from '../../domain/sales/refunds.ts';
@@ -114,16 +115,29 @@ async function storePosition(work: Work, record: Body, arrival: Arrival): Promis
  */
 async function storePurchaseOrder(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
   const t = purchaseOrdersTable;
+  const find = async () => {
+    const [id] = record.changes ? await findRows(work.sql, t, [record], arrival) : [];
+    return findRow(work, t, id);
+  };
+  const before = await find();
   const taken = await storeReceived(work, t, record, arrival, { onlyWhenNew: ['amountPaid'] });
-  const [id] = record.changes ? await findRows(work.sql, t, [record], arrival) : [];
-  const order = await findRow(work, t, id);
-  if (order) await settleOrder(work, order, record);
+  const order = await find();
+  if (before && order) await settleOrder(work, before, order, record);
   return taken;
 }
 
-async function settleOrder(work: Work, order: StoredPurchaseOrder, { changes, ...sent }: Body): Promise<void> {
-  const isRepriced = ['items', 'discountAmount', 'discountType', 'extraCharges'].some((key) => key in Object(changes));
-  const totalCost = isRepriced ? String(computePoTotal(priced(order)).total) : order.totalCost;
+async function settleOrder(
+  work: Work,
+  before: StoredPurchaseOrder,
+  order: StoredPurchaseOrder,
+  { changes, ...sent }: Body,
+): Promise<void> {
+  const isChanged = (...fields: string[]) => fields.some((field) => field in Object(changes));
+  const wasClosed = costsWhatCame(priced(before));
+  const isClosed = order.status === 'received' && (wasClosed || (isChanged('status') && isChanged('totalCost')));
+  const isRepriced = wasClosed || isChanged('items', 'discountAmount', 'discountType', 'extraCharges');
+  const orderedTotal = isRepriced ? String(computePoTotal(priced(order)).total) : order.totalCost;
+  const totalCost = isClosed ? String(arrivedTotal(priced(order))) : orderedTotal;
   const isAsSent = totalCost === sent.totalCost && order.amountPaid === sent.amountPaid;
   const paid = Number(order.amountPaid);
   const paymentStatus = isAsSent || paid <= 0 ? order.paymentStatus : nextPaymentStatus(Number(totalCost), paid);

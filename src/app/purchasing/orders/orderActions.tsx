@@ -1,6 +1,13 @@
 import { Ban } from 'lucide-react';
-import { isAwaitingApproval, isFullyPaid } from '../../../domain/purchasing/orderState.ts';
-import type { ListedOrder } from '../../../domain/purchasing/purchaseOrders.ts';
+import { formatMoney } from '../../../domain/money.ts';
+import { arrivedTotal, quantityOf } from '../../../domain/purchasing/arrivals.ts';
+import {
+  isAwaitingApproval,
+  isFullyPaid,
+  NOTHING_ORDERED,
+  payObstacle,
+} from '../../../domain/purchasing/orderState.ts';
+import type { ListedOrder, PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
 import { Button, type ButtonProps, ConfirmDialog, ErrorLine, useAct, useIsMobileApp } from '../../ui/index.ts';
@@ -34,11 +41,39 @@ function useAsk(order: ListedOrder) {
   return (question: Question) => open((close) => <Asked order={order} question={question} onClose={close} />);
 }
 
-const cancelQuestion = ({ id }: ListedOrder): Question => ({
+const cancelQuestion = (order: ListedOrder): Question => ({
   title: 'Cancel this PO?',
+  text:
+    order.status === 'partially_received' || order.status === 'received'
+      ? 'Goods have come. They stay in stock, and what is still owed for them is written off.'
+      : undefined,
   act: 'Cancel order',
-  run: () => setPurchaseOrderStatus(id, 'cancelled'),
+  run: () => setPurchaseOrderStatus(order, 'cancelled'),
 });
+
+function completeQuestion(order: PurchaseOrder): Question {
+  const hasCome = quantityOf(order.receivedItems ?? []) > 0;
+  return {
+    title: 'Mark this PO as complete?',
+    text: hasCome
+      ? 'This finalizes the delivery.'
+      : 'No goods were counted in. Stock does not change – use Receive first.',
+    act: '✓ Complete',
+    harmless: hasCome,
+    run: () => markPurchaseOrderComplete(order),
+  };
+}
+
+function closeQuestion(order: PurchaseOrder): Question {
+  const run = () => closePurchaseOrderPartial(order);
+  if (order.status !== 'partially_received') {
+    const text = 'The supplier cannot fulfill it. No stock will be added. Any advance payments are already recorded.';
+    return { title: 'Close this order?', text, act: 'Close', run };
+  }
+  const owed = order.receivedItems ? ` What has come costs ${formatMoney(arrivedTotal(order))}.` : '';
+  const text = `The supplier will not deliver the remaining items.${owed}`;
+  return { title: 'Close this PO?', text, act: 'Close', run };
+}
 
 /** All that can be done with an order. A step that can't be taken now stays in its place and says why. */
 export function OrderActions({ order }: { order: ListedOrder }) {
@@ -63,7 +98,7 @@ export function OrderActions({ order }: { order: ListedOrder }) {
           label="Receive"
           sign="↙"
           kind="soft"
-          obstacle={isWaiting && 'Awaiting manager approval'}
+          obstacle={(isWaiting && 'Awaiting manager approval') || (order.itemCount === 0 && NOTHING_ORDERED)}
           act={async () => {
             const whole = await readPurchaseOrder(id);
             open((close) => <ReceiveDialog order={whole} onClose={close} />);
@@ -77,7 +112,7 @@ export function OrderActions({ order }: { order: ListedOrder }) {
           label="Order"
           obstacle={status !== 'pending' && 'Already ordered'}
           act={async () => {
-            await setPurchaseOrderStatus(id, 'ordered');
+            await setPurchaseOrderStatus(order, 'ordered');
             await refresh('purchaseOrders');
           }}
         />
@@ -85,7 +120,7 @@ export function OrderActions({ order }: { order: ListedOrder }) {
       <Step
         label="Pay"
         kind="soft"
-        obstacle={(isPaid && 'Already fully paid') || (isCancelled && 'Order is cancelled')}
+        obstacle={payObstacle(order)}
         onClick={() => open((close) => <PayDialog order={order} onClose={close} />)}
       />
       {isGoods && (
@@ -98,18 +133,10 @@ export function OrderActions({ order }: { order: ListedOrder }) {
             (isReceived && 'Already complete') ||
             (isCancelled && 'Order is cancelled') ||
             (!isPaid && 'Pay in full before marking complete') ||
-            (order.itemCount === 0 && 'Add items first — this draft has no products yet') ||
+            (order.itemCount === 0 && NOTHING_ORDERED) ||
             (!hasFullAccess && 'Only admin or manager can mark a PO as fully received.')
           }
-          onClick={() =>
-            ask({
-              title: 'Mark this PO as complete?',
-              text: 'This finalizes the delivery.',
-              act: '✓ Complete',
-              harmless: true,
-              run: () => markPurchaseOrderComplete(id),
-            })
-          }
+          act={async () => ask(completeQuestion(await readPurchaseOrder(id)))}
         />
       )}
       {canClose && (
@@ -121,16 +148,7 @@ export function OrderActions({ order }: { order: ListedOrder }) {
               ? 'Close partial delivery — marks it complete; remaining items written off'
               : 'Close this order — supplier cannot fulfill it; no stock added, remaining balance written off'
           }
-          onClick={() =>
-            ask({
-              title: isPartial ? 'Close this PO?' : 'Close this order?',
-              text: isPartial
-                ? 'The supplier will not deliver the remaining items.'
-                : 'The supplier cannot fulfill it. No stock will be added. Any advance payments are already recorded.',
-              act: 'Close',
-              run: () => closePurchaseOrderPartial(id),
-            })
-          }
+          act={async () => ask(closeQuestion(await readPurchaseOrder(id)))}
         />
       )}
       {isGoods ? <EditButton order={order} /> : <EditExpenseButton expense={order} />}
@@ -154,7 +172,7 @@ export function OrderActions({ order }: { order: ListedOrder }) {
           title="Delete"
           aria-label="Delete"
           obstacle={!canDelete && "Can't delete a received or paid PO"}
-          onClick={() => ask({ title: 'Delete this PO?', act: 'Delete', run: () => deletePurchaseOrder(id) })}
+          onClick={() => ask({ title: 'Delete this PO?', act: 'Delete', run: () => deletePurchaseOrder(order) })}
         >
           ×
         </Button>
@@ -263,7 +281,7 @@ export function OrderFooter({ order }: { order: ListedOrder }) {
   const open = useOpenDialog();
   const ask = useAsk(order);
   const isCancelled = order.status === 'cancelled';
-  const canPay = !isCancelled && !isFullyPaid(order);
+  const canPay = !payObstacle(order);
   const canCancel = order.expenseCategory === null && (!isCancelled || isAdmin);
   if (!canPay && !canCancel) return null;
   return (

@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react';
 import { formatDay } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
+import { type ArrivedLine, arrivedLines } from '../../../domain/purchasing/arrivals.ts';
 import { paymentMethodLabel, paymentStatusLabel, wholesaleText } from '../../../domain/purchasing/labels.ts';
 import { isAwaitingApproval, isFullyPaid, isRejected, remainingOf } from '../../../domain/purchasing/orderState.ts';
 import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
-import { type ArrivedLine, arrivedLines } from '../../../domain/purchasing/receiving.ts';
 import { cx, Loaded, look, Notice, PlainTable, Td, Text, Th } from '../../ui/index.ts';
 import { usePurchaseOrder } from '../api.ts';
 import { differenceTone } from '../tones.ts';
@@ -130,6 +130,9 @@ function PurchaseOrderLineRow({ line }: { line: ArrivedLine }) {
           <>
             <b className={cx('font-semibold', differenceTone(received, quantity))}>{received}</b>
             {received > 0 && below(`=${received * packs} units`)}
+            {line.arrivals.some(({ isDeleted }) => isDeleted) && (
+              <span className="block text-xs leading-4 text-danger">deleted product, not in stock</span>
+            )}
           </>
         )}
       </Td>

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { formatMoney, pesos } from '../../../domain/money.ts';
 import { readNumber } from '../../../domain/numbers.ts';
-import { remainingOf } from '../../../domain/purchasing/orderState.ts';
+import { payObstacle, remainingOf } from '../../../domain/purchasing/orderState.ts';
 import { type PaymentSource, TOLERANCE } from '../../../domain/purchasing/payments.ts';
 import type { ListedOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import { AccountField, payingAccount } from '../../register/accountField.tsx';
@@ -14,7 +14,7 @@ import { refresh } from '../../shell/queries.ts';
 import { useRecording } from '../../shell/recording.ts';
 import { useSettings } from '../../store/api.ts';
 import { Button, Field, Figures, FormDialog, Input, look, MoneyField, toast } from '../../ui/index.ts';
-import { addPurchaseOrderPayment } from '../api.ts';
+import { addPurchaseOrderPayment, usePurchaseOrders } from '../api.ts';
 
 const SOURCES: Record<PaymentSource, string> = {
   cash: '💵 Cash Drawer',
@@ -23,8 +23,10 @@ const SOURCES: Record<PaymentSource, string> = {
 };
 
 /** One payment to a supplier. Several can settle an order, each from another register. */
-export function PayDialog({ order, onClose }: { order: ListedOrder; onClose: () => void }) {
+export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onClose: () => void }) {
   const { hasFullAccess } = useAuth();
+  const { data: orders } = usePurchaseOrders();
+  const order = orders?.find(({ id }) => id === opened.id) ?? opened;
   const remaining = remainingOf(order);
   const [typed, setTyped] = useState(remaining > 0 ? remaining.toFixed(2) : '');
   const { ownFund, canTransact, isLoading } = useRegisterGate();
@@ -63,9 +65,12 @@ export function PayDialog({ order, onClose }: { order: ListedOrder; onClose: () 
       doing="Paying…"
       size="large"
       obstacle={
-        (method !== 'fund' && noRegister) ||
-        (!(amount > 0) && 'Enter a valid amount greater than 0.') ||
-        (amount > remaining + TOLERANCE && `Amount ${pesos(amount)} exceeds remaining balance ${pesos(remaining)}.`)
+        // After a lost answer the same payment may have settled the order.
+        !isOpen &&
+        (payObstacle(order) ||
+          (method !== 'fund' && noRegister) ||
+          (!(amount > 0) && 'Enter a valid amount greater than 0.') ||
+          (amount > remaining + TOLERANCE && `Amount ${pesos(amount)} exceeds remaining balance ${pesos(remaining)}.`))
       }
       byEnter
       save={pay}

@@ -1,7 +1,9 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useMemo, useState } from 'react';
 import type { ProductRecord } from '../../../domain/catalog/products.ts';
+import { formatDayAndTime } from '../../../domain/dates.ts';
 import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
 import { figure } from '../../../domain/numbers.ts';
+import { arrivalsByLine } from '../../../domain/purchasing/arrivals.ts';
 import {
   costChanges,
   type DeliveryRow,
@@ -9,15 +11,17 @@ import {
   deliveryTotals,
   hasCostRisen,
   markupText,
+  missingOf,
   pieceCost,
   priceState,
   priceUpdates,
   withRowChanged,
 } from '../../../domain/purchasing/deliveryForm.ts';
 import { wholesaleText } from '../../../domain/purchasing/labels.ts';
-import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
+import type { PurchaseOrder, ReceivedItem } from '../../../domain/purchasing/purchaseOrders.ts';
 import { netQuantity } from '../../../domain/purchasing/receiving.ts';
 import { useProducts } from '../../catalog/api.ts';
+import { ApiError } from '../../shell/api.ts';
 import { useRecording } from '../../shell/recording.ts';
 import {
   Button,
@@ -32,10 +36,11 @@ import {
   PlainTable,
   Td,
   Th,
+  toast,
   unfinishedForms,
   useFormDraft,
 } from '../../ui/index.ts';
-import { receivePurchaseOrder } from '../api.ts';
+import { readPurchaseOrder, receivePurchaseOrder } from '../api.ts';
 
 /** Counts in what has come. The order stays open for the rest. */
 export function ReceiveDialog({ order, onClose }: { order: PurchaseOrder; onClose: () => void }) {
@@ -67,7 +72,7 @@ const unfinished = unfinishedForms<{ rows: DeliveryRow[] }>();
 function DeliveryForm({
   title,
   note,
-  order,
+  order: opened,
   products,
   onClose,
 }: {
@@ -79,13 +84,39 @@ function DeliveryForm({
 }) {
   // As they are when it opens: prices that somebody looks at don't change by themselves.
   const [known] = useState(() => new Map(products.map((product) => [product.id, product])));
-  const [ordered] = useState(() => ({ rows: deliveryRows(order, known) }));
+  const [order, setOrder] = useState(opened);
+  const ordered = useMemo(() => ({ rows: deliveryRows(order, known) }), [order, known]);
+  const arrivals = useMemo(() => arrivalsByLine(order), [order]);
   // What was counted before is of no use once the form would begin otherwise, or more has come.
   const about = JSON.stringify([order.id, ordered, order.receivedItems]);
   const draft = useFormDraft(unfinished, about, ordered);
   const { record, isOpen } = useRecording('purchaseOrders');
   const { rows } = draft.values;
   const costs = costChanges(order, rows, known);
+
+  async function receive(requestId: string) {
+    const { receivedItems } = await receivePurchaseOrder(order.id, {
+      requestId,
+      knownArrivals: order.receivedItems?.length ?? 0,
+      receivedItems: rows,
+      priceUpdates: priceUpdates(rows, known),
+      markComplete: false,
+    });
+    const lost = receivedItems?.slice(-rows.length).filter((line) => line.isDeleted && line.receivedQty > 0) ?? [];
+    if (lost.length > 0) {
+      toast(`Not in stock, for it was deleted: ${lost.map(({ productName }) => productName).join(', ')}.`);
+    }
+  }
+
+  async function save() {
+    try {
+      await record(receive);
+    } catch (refusal) {
+      // Somebody else has counted in goods: what came then stands beside the lines, and is no longer expected.
+      if (refusal instanceof ApiError && refusal.status === 409) setOrder(await readPurchaseOrder(order.id));
+      throw refusal;
+    }
+  }
 
   return (
     <FormDialog
@@ -98,16 +129,10 @@ function DeliveryForm({
       stays
       result={<DeliverySums rows={rows} />}
       draft={draft}
-      save={() =>
-        record((requestId) =>
-          receivePurchaseOrder(order.id, {
-            requestId,
-            receivedItems: rows,
-            priceUpdates: priceUpdates(rows, known),
-            markComplete: false,
-          }),
-        )
+      obstacle={
+        rows.every(({ receivedQty, emptiesReturned }) => !receivedQty && !emptiesReturned) && 'Enter what has come.'
       }
+      save={save}
       onClose={onClose}
     >
       <p className="mb-3 text-sm text-ink-2">
@@ -136,6 +161,7 @@ function DeliveryForm({
                 // biome-ignore lint/suspicious/noArrayIndexKey: a product may stand in several lines
                 key={at}
                 row={row}
+                arrivals={arrivals[at]!}
                 product={known.get(row.productId)}
                 onChange={(changes) => draft.set({ rows: withRowChanged(rows, at, changes) })}
               />
@@ -144,7 +170,7 @@ function DeliveryForm({
         </PlainTable>
       </fieldset>
       <div className="mt-3 space-y-2">
-        {rows.some(({ receivedQty, orderedQty }) => receivedQty !== orderedQty) && (
+        {rows.some(({ receivedQty, orderedQty }, at) => receivedQty !== missingOf(orderedQty, arrivals[at]!)) && (
           <Notice tone="Amber">
             ⚠ Some quantities differ from what was ordered. Only the received quantities will be added to stock.
           </Notice>
@@ -194,10 +220,13 @@ const below = (text: string, tone = 'text-ink-3') => <span className={cx('block 
 /** One line of the delivery. */
 function Arrival({
   row,
+  arrivals,
   product,
   onChange,
 }: {
   row: DeliveryRow;
+  /** What has come of it before. */
+  arrivals: readonly ReceivedItem[];
   product: ProductRecord | undefined;
   onChange: (changes: Partial<DeliveryRow>) => void;
 }) {
@@ -211,12 +240,14 @@ function Arrival({
     <tr className="phone:block phone:border-b-8 phone:border-surface-3 phone:px-4 phone:py-2">
       <Td className={cx(cell, 'min-w-36 pl-5! leading-5 font-semibold whitespace-normal! phone:text-base')}>
         {productName}
+        {!product && below('Deleted: it does not come into stock', 'font-normal text-danger')}
       </Td>
       <Td number className={cx(cell, 'pt-3!')}>
         {label('Ordered')}
         <span>
           {orderedQty}
           {isWholesale && below(wholesaleText(row, orderedQty))}
+          {arrivals.map((line) => line.receivedQty > 0 && below(cameText(line)))}
         </span>
       </Td>
       <Td number className={cell}>
@@ -229,7 +260,7 @@ function Arrival({
             className={cx(
               small,
               'w-17! phone:w-28!',
-              receivedQty !== orderedQty && 'border-amber! bg-amber-soft! text-amber',
+              receivedQty !== missingOf(orderedQty, arrivals) && 'border-amber! bg-amber-soft! text-amber',
             )}
           />
           {isWholesale && receivedQty > 0 && below(`=${receivedQty * packs} units`)}
@@ -302,6 +333,9 @@ function Arrival({
     </tr>
   );
 }
+
+const cameText = ({ receivedQty, receivedAt }: ReceivedItem) =>
+  `${receivedQty} came ${receivedAt ? formatDayAndTime(receivedAt) : 'before'}`;
 
 function DepositNote({ row }: { row: DeliveryRow }) {
   const net = netQuantity(row, true);

@@ -79,8 +79,8 @@ export function SubmittedDelivery({ order }: { order: PurchaseOrder }) {
   );
 }
 
-function ApproveDialog({ order: { id, status }, onClose }: { order: PurchaseOrder; onClose: () => void }) {
-  const isReceived = status === 'received';
+function ApproveDialog({ order, onClose }: { order: PurchaseOrder; onClose: () => void }) {
+  const isReceived = order.status === 'received';
   return (
     <ConfirmDialog
       harmless
@@ -88,7 +88,7 @@ function ApproveDialog({ order: { id, status }, onClose }: { order: PurchaseOrde
       act={isReceived ? 'Dismiss' : 'Approve'}
       doing="Processing…"
       onConfirm={async () => {
-        await approvePurchaseOrderReceive(id);
+        await approvePurchaseOrderReceive(order);
         await refresh('purchaseOrders');
       }}
       onClose={onClose}
@@ -109,7 +109,7 @@ function RejectDialog({ order, onClose }: { order: PurchaseOrder; onClose: () =>
       kind="danger"
       byEnter
       save={async () => {
-        await rejectPurchaseOrderReceive(order.id, reason);
+        await rejectPurchaseOrderReceive(order, reason);
         await refresh('purchaseOrders');
       }}
       onClose={onClose}

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { formatMoney } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import { isAwaitingApproval } from '../../../domain/purchasing/orderState.ts';
-import { expenseFigures } from '../../../domain/purchasing/overview.ts';
+import { expenseFigures, isUnpaid } from '../../../domain/purchasing/overview.ts';
 import type { ListedOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import type { RegisterExpenseRow } from '../../../domain/register/register.ts';
 import { useAuth } from '../../shell/auth.ts';
@@ -28,7 +28,7 @@ export function KpiStrip({
   const { hasFullAccess } = useAuth();
   const known = orders ?? [];
   const waiting = known.filter(isAwaitingApproval).length;
-  const unpaid = known.filter(({ paymentStatus, totalCost }) => paymentStatus !== 'paid' && totalCost > 0).length;
+  const unpaid = known.filter((order) => isUnpaid(order) && order.totalCost > 0).length;
   const spent = expenseFigures(listed ?? []);
   const count = (value: number) => (orders ? String(value) : '—');
   return (
