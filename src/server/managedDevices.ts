@@ -98,7 +98,7 @@ export function managedDevices(sessions: Sessions): RouterShim {
       entityType: 'birTerminals',
       entityId: terminal.id,
       beforeValue: before ? registrationOf(before) : null,
-      afterValue: registrationOf(changes),
+      afterValue: registrationOf(terminal),
     });
     res.json<unknown>({ ok: true, terminal: { ...terminal, birValidUntil: dayOf(terminal.birValidUntil) } });
   });

@@ -57,9 +57,11 @@ export const deleteHoliday = (id: number) => remove(`/api/holidays/${id}`);
 export const useUserSchedules = (userId: number | null) =>
   useQuery({
     queryKey: ['user-schedules', userId],
-    queryFn: () => get<UserSchedule[]>(`/api/user-schedules${query({ userId })}`),
+    queryFn: () => listUserSchedules(userId),
     enabled: userId !== null,
   });
+export const listUserSchedules = (userId: number | null) =>
+  get<UserSchedule[]>(`/api/user-schedules${query({ userId })}`);
 /** Those of everybody. */
 export const useAllUserSchedules = () =>
   useQuery({ queryKey: ['user-schedules', 'all'], queryFn: () => get<UserSchedule[]>('/api/user-schedules') });

@@ -29,7 +29,7 @@ export const useCustomerLedger = (id: number) =>
   });
 
 export const createCustomer = (form: CustomerForm) => post<Customer>('/api/customers', form);
-export const updateCustomer = (id: number, form: CustomerForm) => put<Customer>(`/api/customers/${id}`, form);
+export const updateCustomer = (id: number, form: Partial<CustomerForm>) => put<Customer>(`/api/customers/${id}`, form);
 export const deleteCustomer = (id: number) => remove(`/api/customers/${id}`);
 export const deleteAllCustomers = () => remove('/api/customers/all');
 export const findByReferralCode = (code: string) => get<Customer>(`/api/customers/by-code/${encodeURIComponent(code)}`);

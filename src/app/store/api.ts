@@ -44,7 +44,7 @@ export const useAllStaff = () =>
   });
 export const createUser = (form: UserForm & { syncId: string }) =>
   post<Pick<StaffUser, 'id' | 'username' | 'fullName'>>('/api/users', form);
-export const updateUser = (id: number, form: UserForm) => put(`/api/users/${id}`, form);
+export const updateUser = (id: number, form: Partial<UserForm>) => put(`/api/users/${id}`, form);
 export const deleteUser = (id: number) => remove(`/api/users/${id}`);
 
 /** Everything that is signed in to the account; a phone can't tell. */
@@ -52,7 +52,7 @@ export const useDevices = () =>
   useQuery({ queryKey: ['devices'], queryFn: () => get<PairedDevice[]>('/api/devices'), retry: false });
 export const nameDevice = (id: number, label: string | null) => put(`/api/devices/${id}/label`, { label });
 export const lockDevice = (id: number, branchId: number | null) => put(`/api/devices/${id}/branch`, { branchId });
-export const registerDevice = (id: number, form: InvoiceTerminal) => put(`/api/devices/${id}/bir`, form);
+export const registerDevice = (id: number, form: Partial<InvoiceTerminal>) => put(`/api/devices/${id}/bir`, form);
 export const removeDevice = (id: number) => remove(`/api/devices/${id}`);
 
 export const createBranch = (form: BranchForm) => post<Branch>('/api/branches', form);

@@ -57,8 +57,14 @@ export function latestOf<Row extends { id: number }>(
   opened: Row | undefined,
   list: readonly Row[] | undefined,
 ): Row | undefined;
-export function latestOf(opened: { id: number } | undefined, list: readonly { id: number }[] | undefined) {
-  return (opened && list?.find(({ id }) => id === opened.id)) ?? opened;
+/** Of rows without an id, those are the same that `keyOf` gives one name. */
+export function latestOf<Row>(opened: Row, list: readonly Row[] | undefined, keyOf: (row: Row) => string): Row;
+export function latestOf<Row extends { id?: number }>(
+  opened: Row | undefined,
+  list: readonly Row[] | undefined,
+  keyOf: (row: Row) => unknown = ({ id }) => id,
+): Row | undefined {
+  return (opened && list?.find((row) => keyOf(row) === keyOf(opened))) ?? opened;
 }
 
 /** What was typed into each field, and what was saved there then. */

@@ -145,6 +145,9 @@ function handOffs({ ewalletAdjustments }: WalletSide): CashFundAdjustment[] {
 /** Passes over what is no entry: one bad register must not stop the others. */
 const entriesOf = <T>(list: readonly T[]) => list.filter((entry) => entry instanceof Object);
 
+/** Names an entry among those of all registers. */
+export const keyOfEntry = ({ fundId, time }: { fundId: number; time: string }) => `${fundId} ${time}`;
+
 /** An expense as the back office reads it, across registers. */
 export interface RegisterExpenseRow
   extends Pick<

@@ -89,6 +89,12 @@ export function userFormOf(user: StaffUser): UserForm {
   };
 }
 
+/** Only who manages several branches oversees some. */
+export const sentUser = (form: UserForm): UserForm => ({
+  ...form,
+  branchScopeIds: form.role === 'multibranch' ? form.branchScopeIds : [],
+});
+
 /** Why somebody can't be saved like this. */
 export function userFormObstacle({ fullName, username, password }: UserForm, isNew: boolean): string | undefined {
   if (!fullName.trim() || !username.trim()) return 'Full name and username are required.';

@@ -13,6 +13,7 @@ import {
   Loaded,
   look,
   useAct,
+  useDraft,
 } from '../../ui/index.ts';
 import { createCategory, deleteCategory, renameCategory, useCategories } from '../api.ts';
 
@@ -104,13 +105,14 @@ function Named({ name, onRename, onDelete }: Category & { onRename: () => void; 
 }
 
 function Rename({ category, onClose }: { category: Category; onClose: () => void }) {
-  const [name, setName] = useState(category.name);
+  const { values, set, changes } = useDraft({ name: category.name });
+  const name = changes.name?.trim();
   const { isBusy, error, act } = useAct();
 
   async function save() {
-    if (!name.trim()) return;
+    if (!values.name.trim()) return;
     await act(async () => {
-      await renameCategory(category.id, name.trim());
+      if (name) await renameCategory(category.id, name);
       await refresh('categories');
       onClose();
     });
@@ -125,8 +127,8 @@ function Rename({ category, onClose }: { category: Category; onClose: () => void
         aria-invalid={!!error}
         title={error || undefined}
         className="h-7! w-44! rounded-full phone:h-9!"
-        value={name}
-        onChange={setName}
+        value={values.name}
+        onChange={(name) => set({ name })}
         onKeyDown={({ key, nativeEvent }) => {
           if (nativeEvent.isComposing) return;
           if (key === 'Enter') void save();

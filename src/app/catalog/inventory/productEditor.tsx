@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import {
   draftOf,
   EMPTY_PRODUCT_FORM,
@@ -14,7 +13,7 @@ import {
   FormDialog,
   FormPart,
   Input,
-  Notice,
+  latestOf,
   unfinishedForms,
   useFormDraft,
   useIsMobileApp,
@@ -38,13 +37,14 @@ export function ProductEditor({
   onClose: () => void;
 }) {
   const isPhone = useIsMobileApp();
-  const [saved] = useState(() => draftOf(product ? formOfProduct(product) : EMPTY_PRODUCT_FORM));
+  const latest = latestOf(product, useProducts().data);
+  const saved = draftOf(latest ? formOfProduct(latest) : EMPTY_PRODUCT_FORM);
   const form = useFormDraft(unfinished, product?.id, saved);
   const { values: draft, set: change } = form;
   const tooLong = draft.name.length > MAX_PRODUCT_NAME && `The name is longer than ${MAX_PRODUCT_NAME} characters.`;
 
   async function save() {
-    const saved = await saveProduct(draft, product);
+    const saved = await (product ? updateProduct(product.id, form.changesOf(formOf)) : createProduct(formOf(draft)));
     showWritten((products) =>
       product ? products.map((each) => (each.id === saved.id ? saved : each)) : [...products, saved],
     );
@@ -72,7 +72,6 @@ export function ProductEditor({
         )
       }
     >
-      {product && <ChangedElsewhere product={product} />}
       <div>
         <FormPart>
           <Field label="Product Name" required error={tooLong} className="col-span-full">
@@ -98,23 +97,3 @@ export function ProductEditor({
     </FormDialog>
   );
 }
-
-/** Leaves out stock that nobody has typed: pieces may have been sold since the editor was opened. */
-function saveProduct(draft: ProductDraft, product?: ProductRecord) {
-  const { stock, ...form } = formOf(draft);
-  if (!product) return createProduct({ ...form, stock });
-  return updateProduct(product.id, stock === product.stock ? form : { ...form, stock });
-}
-
-function ChangedElsewhere({ product }: { product: ProductRecord }) {
-  const current = useProducts().data?.find(({ id }) => id === product.id);
-  if (!current || typedIn(current) === typedIn(product)) return null;
-  return (
-    <Notice tone="Amber" role="status" className="mb-4">
-      Somebody has changed this product since you opened it. Saving puts what stands here in place of their changes.
-    </Notice>
-  );
-}
-
-/** Stock changes with every sale, and a photo comes now as itself, now as a link. */
-const typedIn = (product: ProductRecord) => JSON.stringify({ ...formOfProduct(product), stock: 0, imageUrl: null });

@@ -3,8 +3,8 @@ import type { ProductRecord } from '../../../domain/catalog/products.ts';
 import { type Promotion, singleRulePrice } from '../../../domain/catalog/promotions.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Badge, cx, ErrorLine, look, type Tone, useAct, useIsMobileApp } from '../../ui/index.ts';
-import { updatePromotion } from '../api.ts';
+import { Badge, cx, ErrorLine, latestOf, look, type Tone, useAct, useIsMobileApp } from '../../ui/index.ts';
+import { listPromotions, updatePromotion } from '../api.ts';
 import { normalPrice, promotionToPayload } from './promotionForm.ts';
 
 const kinds: Record<Promotion['kind'], [string, Tone]> = {
@@ -32,7 +32,8 @@ export function PromotionCard({
   const toggle = () =>
     act(async () => {
       // The whole rule: what is not named would make a single rule of a bundle.
-      await updatePromotion(id, { ...promotionToPayload(promotion), active: !active });
+      const latest = latestOf(promotion, await listPromotions());
+      await updatePromotion(id, { ...promotionToPayload(latest), active: !active });
       await refresh('promotions');
     });
 

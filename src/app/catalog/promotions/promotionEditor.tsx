@@ -10,6 +10,7 @@ import {
   Field,
   FormDialog,
   Input,
+  latestOf,
   look,
   NumericInput,
   Picker,
@@ -19,7 +20,7 @@ import {
   unfinishedForms,
   useFormDraft,
 } from '../../ui/index.ts';
-import { createPromotion, updatePromotion } from '../api.ts';
+import { createPromotion, listPromotions, updatePromotion, usePromotionList } from '../api.ts';
 import {
   draftOf,
   normalPrice,
@@ -53,10 +54,9 @@ export function PromotionEditor({
   products: ProductRecord[] | undefined;
   onClose: () => void;
 }) {
-  const [saved] = useState(() =>
-    promotion ? draftOf(promotion) : { ...PROMOTION_FORM_DEFAULTS, productId: products?.[0]?.id ?? 0 },
-  );
-  const form = useFormDraft(unfinished, promotion?.id, saved);
+  const latest = latestOf(promotion, usePromotionList().data);
+  const [blank] = useState({ ...PROMOTION_FORM_DEFAULTS, productId: products?.[0]?.id ?? 0 });
+  const form = useFormDraft(unfinished, promotion?.id, latest ? draftOf(latest) : blank);
   const { values: draft, set: change } = form;
   const known = useMemo(() => new Map(products?.map((product) => [product.id, product])), [products]);
   const { kind } = draft;
@@ -64,8 +64,12 @@ export function PromotionEditor({
   const [syncId] = useState(randomId);
 
   async function save() {
-    const sent = promotionFormToPayload(draft);
-    await (promotion ? updatePromotion(promotion.id, sent) : createPromotion({ ...sent, syncId }));
+    if (!promotion) await createPromotion({ ...promotionFormToPayload(draft), syncId });
+    else {
+      // The route clears what is left out.
+      const latest = latestOf(promotion, await listPromotions());
+      await updatePromotion(promotion.id, promotionFormToPayload(form.over(draftOf(latest))));
+    }
     await refresh('promotions');
   }
 

@@ -8,6 +8,7 @@ import {
   Field,
   FormDialog,
   Input,
+  latestOf,
   look,
   MoneyField,
   refusalMessage,
@@ -15,9 +16,9 @@ import {
   unfinishedForms,
   useFormDraft,
 } from '../../ui/index.ts';
-import { createCustomer, findByReferralCode, updateCustomer } from '../api.ts';
+import { createCustomer, findByReferralCode, updateCustomer, useCustomers } from '../api.ts';
 
-const unfinished = unfinishedForms<ReturnType<typeof formOf>>();
+const unfinished = unfinishedForms<ReturnType<typeof fieldsOf>>();
 
 /** Adds a customer, or changes one. */
 export function CustomerFormDialog({
@@ -29,8 +30,7 @@ export function CustomerFormDialog({
   onSaved?: (customer: Customer) => void;
   onClose: () => void;
 }) {
-  const [saved] = useState(() => formOf(customer));
-  const draft = useFormDraft(unfinished, customer?.id, saved);
+  const draft = useFormDraft(unfinished, customer?.id, fieldsOf(latestOf(customer, useCustomers().data)));
   const { referrer, ...form } = draft.values;
   const set = (field: keyof typeof form) => (value: string) => draft.set({ [field]: value });
   const [syncId] = useState(randomId);
@@ -40,13 +40,9 @@ export function CustomerFormDialog({
   async function save() {
     if (email && !/^\S+@\S+$/.test(email)) throw new Error('Enter a whole email address, or none.');
     if (birthday && !isBirthday(birthday)) throw new Error('Birthday must be in MM-DD format (e.g. 09-15).');
-    const sent = {
-      ...form,
-      birthday: birthday || null,
-      creditLimit: readNumber(form.creditLimit) ?? null,
-      referredByCustomerId: referrer?.id ?? null,
-    };
-    const saved = await (customer ? updateCustomer(customer.id, sent) : createCustomer({ ...sent, syncId }));
+    const saved = await (customer
+      ? updateCustomer(customer.id, draft.changesOf(formOf))
+      : createCustomer({ ...formOf(draft.values), syncId }));
     await refresh('customers');
     onSaved?.(saved);
   }
@@ -108,7 +104,7 @@ export function CustomerFormDialog({
   );
 }
 
-function formOf(customer?: Customer) {
+function fieldsOf(customer?: Customer) {
   const known = customer?.referredByCustomerId;
   const referrer: Referrer | null = known ? { id: known, name: '(existing referrer)' } : null;
   return {
@@ -122,6 +118,13 @@ function formOf(customer?: Customer) {
     referrer,
   };
 }
+
+const formOf = ({ referrer, ...form }: ReturnType<typeof fieldsOf>) => ({
+  ...form,
+  birthday: form.birthday.trim() || null,
+  creditLimit: readNumber(form.creditLimit) ?? null,
+  referredByCustomerId: referrer?.id ?? null,
+});
 
 type Referrer = Pick<Customer, 'id' | 'name'>;
 

@@ -15,6 +15,7 @@ import {
   cx,
   Empty,
   Loaded,
+  latestOf,
   look,
   Notice,
   SearchField,
@@ -32,14 +33,15 @@ export default function CustomersPage() {
   const isPhone = useIsMobileApp();
   const customers = useCustomers();
   const [text, setText] = useState('');
-  const [selectedId, setSelectedId] = useState<number>();
+  const [chosen, choose] = useState<Customer>();
   const [dialog, setDialog] = useState<'add' | 'delete all'>();
   const search = useRef<HTMLInputElement>(null);
   useGlobalSearch(search);
 
   const all = customers.data;
   const shown = useMemo(() => findCustomers(all ?? [], text), [all, text]);
-  const selected = all?.find(({ id }) => id === selectedId);
+  const selected = latestOf(chosen, all);
+  const isGone = !!selected && !!all && !all.some(({ id }) => id === selected.id);
 
   return (
     <Page className={cx('wide:flex wide:h-full wide:min-h-128 wide:flex-col', selected && 'phone:pt-0')}>
@@ -92,8 +94,8 @@ export default function CustomersPage() {
               <CustomerList
                 customers={shown}
                 searchedFor={text}
-                selectedId={selectedId}
-                onSelect={({ id }) => setSelectedId(id)}
+                selectedId={selected?.id}
+                onSelect={choose}
                 empty={all.length > 0 ? 'No matches.' : NOBODY[isPhone ? 'phone' : 'desktop']}
               />
             )}
@@ -109,12 +111,17 @@ export default function CustomersPage() {
           {selected ? (
             <>
               <div className="sticky top-0 z-10 flex items-center gap-2 border-b border-line bg-surface p-1 wide:hidden">
-                <Button kind="quiet" className="px-3!" onClick={() => setSelectedId(undefined)}>
+                <Button kind="quiet" className="px-3!" onClick={() => choose(undefined)}>
                   <ArrowLeft className="size-5" aria-hidden="true" /> Back
                 </Button>
                 <span className="font-medium text-ink-2">Customer</span>
               </div>
-              <CustomerDetail key={selected.id} customer={selected} onDeleted={() => setSelectedId(undefined)} />
+              {isGone && (
+                <Notice tone="Amber" role="status" className="m-4 mb-0 phone:m-3 phone:mb-0">
+                  This customer was deleted meanwhile.
+                </Notice>
+              )}
+              <CustomerDetail key={selected.id} customer={selected} onDeleted={() => choose(undefined)} />
             </>
           ) : (
             <Empty
@@ -133,9 +140,7 @@ export default function CustomersPage() {
           steps={CUSTOMERS_TOUR_STEPS}
         />
       )}
-      {dialog === 'add' && (
-        <CustomerFormDialog onSaved={({ id }) => setSelectedId(id)} onClose={() => setDialog(undefined)} />
-      )}
+      {dialog === 'add' && <CustomerFormDialog onSaved={choose} onClose={() => setDialog(undefined)} />}
       {dialog === 'delete all' && (
         <ConfirmDialog
           title={`Delete ALL ${all?.length} ${all?.length === 1 ? 'customer' : 'customers'}?`}
@@ -143,7 +148,7 @@ export default function CustomersPage() {
           doing="Deleting…"
           onConfirm={async () => {
             await deleteAllCustomers();
-            setSelectedId(undefined);
+            choose(undefined);
             await refresh('customers');
           }}
           onClose={() => setDialog(undefined)}

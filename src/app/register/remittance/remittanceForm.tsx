@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { currencySymbol, formatMoney } from '../../../domain/money.ts';
 import { readNumber } from '../../../domain/numbers.ts';
 import {
@@ -29,6 +29,7 @@ import {
   Notice,
   Select,
   TextArea,
+  useDraft,
 } from '../../ui/index.ts';
 import { createRemittance, updateRemittance } from '../api.ts';
 import { CashOrEwallet } from '../cashOrEwallet.tsx';
@@ -79,7 +80,8 @@ export function RemittanceFormDialog({
   onClose: () => void;
 }) {
   const { user } = useAuth();
-  const [typed, setTyped] = useState(() => typedOf(edited));
+  const saved = useMemo(() => typedOf(edited), [edited]);
+  const { values: typed, set, changesOf } = useDraft(saved);
   const [shortage, setShortage] = useState<string>();
   const [tried, setTried] = useState<Typed>();
   const reference = useRemittanceRefCheck(typed.referenceNumber, edited?.id);
@@ -95,7 +97,7 @@ export function RemittanceFormDialog({
   const isFeeInTransfer = form.feePaymentMethod === 'ewallet';
 
   function change(changes: Partial<Typed>) {
-    setTyped({ ...typed, ...changes });
+    set(changes);
     if (!decidesWhatIsMissing.some((field) => field in changes)) return;
     setShortage(undefined);
     approval.clear();
@@ -111,7 +113,10 @@ export function RemittanceFormDialog({
 
   async function save() {
     if (edited) {
-      await updateRemittance(edited.id, form);
+      await updateRemittance(
+        edited.id,
+        changesOf((typed) => formOf(typed, settings)),
+      );
       return refresh('/api/remittance');
     }
     // After a lost answer the drawer may have paid it out already.

@@ -22,6 +22,7 @@ import {
   type Figure,
   Figures,
   Loaded,
+  latestOf,
   localStoreSet,
   look,
   Select,
@@ -110,7 +111,7 @@ export default function RemittancePage() {
       )}
       {form && settings && (
         <RemittanceFormDialog
-          edited={form.edited}
+          edited={latestOf(form.edited, list.data)}
           settings={settings}
           accounts={accounts}
           accountId={accountId}

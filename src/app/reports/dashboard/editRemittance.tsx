@@ -1,6 +1,5 @@
-import { useState } from 'react';
 import { currencySymbol } from '../../../domain/money.ts';
-import type { RemittanceForm, RemittanceTransaction } from '../../../domain/register/remittance.ts';
+import type { RemittanceTransaction } from '../../../domain/register/remittance.ts';
 import { updateRemittance } from '../../register/api.ts';
 import { CashOrEwallet } from '../../register/cashOrEwallet.tsx';
 import {
@@ -11,7 +10,7 @@ import {
   statusOptions,
 } from '../../register/remittance/parts.tsx';
 import { refresh } from '../../shell/queries.ts';
-import { Badge, cx, Field, FormDialog, Input, NumericInput, Select, TextArea } from '../../ui/index.ts';
+import { Badge, cx, Field, FormDialog, Input, NumericInput, Select, TextArea, useDraft } from '../../ui/index.ts';
 
 const formOf = (transaction: RemittanceTransaction) => ({
   direction: transaction.direction,
@@ -32,8 +31,7 @@ const formOf = (transaction: RemittanceTransaction) => ({
 
 /** Corrects what was written down, the fee included; the desk works that out from the amount. */
 export function EditRemittance({ transaction, onClose }: { transaction: RemittanceTransaction; onClose: () => void }) {
-  const [form, setForm] = useState(() => formOf(transaction));
-  const change = (changes: Partial<typeof form>) => setForm({ ...form, ...changes });
+  const { values: form, set: change, changes } = useDraft(formOf(transaction));
   const isSend = form.direction === 'send';
   return (
     <FormDialog
@@ -53,7 +51,7 @@ export function EditRemittance({ transaction, onClose }: { transaction: Remittan
       size="large"
       obstacle={!form.recipientAccount.trim() && 'Enter the recipient account or number'}
       save={async () => {
-        await updateRemittance(transaction.id, form satisfies RemittanceForm);
+        await updateRemittance(transaction.id, changes);
         await refresh('/api/remittance');
       }}
       onClose={onClose}

@@ -5,10 +5,10 @@ import { countOf, readNumber, sum } from '../../../domain/numbers.ts';
 import { nameInitials } from '../../../domain/people.ts';
 import type { Days } from '../../../domain/period.ts';
 import { isPurchasePayment } from '../../../domain/register/entries.ts';
-import type { RegisterExpenseRow } from '../../../domain/register/register.ts';
+import { keyOfEntry, type RegisterExpenseRow } from '../../../domain/register/register.ts';
 import { updateCashFundAdjustment } from '../../register/api.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Button, type Column, Field, FormDialog, Input, MoneyField } from '../../ui/index.ts';
+import { Button, type Column, Field, FormDialog, Input, latestOf, MoneyField, useDraft } from '../../ui/index.ts';
 import type { useExpenses } from '../api.ts';
 import { ExpenseCategoryBars, expenseColumns } from '../expenseParts.tsx';
 import { EditAndDelete, ListSection, SectionChoice, SectionSearch, type SectionState } from '../listSection.tsx';
@@ -62,11 +62,13 @@ export function Expenses({
         listed={[days, search, category]}
         above={<ExpenseCategoryBars expenses={expenses} />}
         empty={search || category ? 'No expenses match your filter' : 'No expenses recorded in this period'}
-        rowKey={({ fundId, time }) => `${fundId} ${time}`}
+        rowKey={keyOfEntry}
         columns={columns(setEdited, setDeleted)}
         phoneHeight={86}
       />
-      {edited && <EditExpense expense={edited} onClose={() => setEdited(undefined)} />}
+      {edited && (
+        <EditExpense expense={latestOf(edited, query.data, keyOfEntry)} onClose={() => setEdited(undefined)} />
+      )}
       {deleted && (
         <DeleteEntry
           entry={deleted}
@@ -122,18 +124,26 @@ function columns(
 }
 
 function EditExpense({ expense, onClose }: { expense: RegisterExpenseRow; onClose: () => void }) {
-  const [typed, setTyped] = useState({
+  const {
+    values: typed,
+    set,
+    changesOf,
+  } = useDraft({
     category: expense.category,
     salesInvoiceNumber: expense.salesInvoiceNumber ?? '0',
     note: expense.note ?? '',
     amount: String(expense.amount),
   });
-  const amount = readNumber(typed.amount) ?? 0;
-  const category = typed.category.trim();
-  const salesInvoiceNumber = typed.salesInvoiceNumber.trim();
+  const formOf = ({ amount, category, salesInvoiceNumber, note }: typeof typed) => ({
+    amount: readNumber(amount) ?? 0,
+    category: category.trim(),
+    salesInvoiceNumber: salesInvoiceNumber.trim(),
+    note: note.trim(),
+  });
+  const { amount, category, salesInvoiceNumber } = formOf(typed);
   const field = (name: keyof typeof typed) => ({
     value: typed[name],
-    onChange: (text: string) => setTyped({ ...typed, [name]: text }),
+    onChange: (text: string) => set({ [name]: text }),
   });
   return (
     <FormDialog
@@ -147,8 +157,7 @@ function EditExpense({ expense, onClose }: { expense: RegisterExpenseRow; onClos
       }
       byEnter
       save={async () => {
-        const note = typed.note.trim();
-        await updateCashFundAdjustment(expense.fundId, expense.time, { amount, category, note, salesInvoiceNumber });
+        await updateCashFundAdjustment(expense.fundId, expense.time, changesOf(formOf));
         await refresh('cashFund');
       }}
       onClose={onClose}

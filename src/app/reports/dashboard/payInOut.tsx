@@ -5,10 +5,10 @@ import { currencySymbol, formatMoney } from '../../../domain/money.ts';
 import { countOf, readNumber, sum } from '../../../domain/numbers.ts';
 import { nameInitials } from '../../../domain/people.ts';
 import type { Days } from '../../../domain/period.ts';
-import type { PayInOutRow } from '../../../domain/register/register.ts';
+import { keyOfEntry, type PayInOutRow } from '../../../domain/register/register.ts';
 import { updateCashFundAdjustment } from '../../register/api.ts';
 import { refresh } from '../../shell/queries.ts';
-import { type Column, cx, Field, FormDialog, Input, MoneyField, Text } from '../../ui/index.ts';
+import { type Column, cx, Field, FormDialog, Input, latestOf, MoneyField, Text, useDraft } from '../../ui/index.ts';
 import { usePayInOut } from '../api.ts';
 import { EditAndDelete, ListSection, SectionSearch, type SectionState } from '../listSection.tsx';
 import { DeleteEntry } from './deleteEntry.tsx';
@@ -49,11 +49,11 @@ export function PayInOut({ section, days }: { section: SectionState; days: Days 
         rows={entries}
         listed={[days, search]}
         empty={search ? 'No entries match your filter' : 'No Pay In / Out entries in this period'}
-        rowKey={({ fundId, time }) => `${fundId} ${time}`}
+        rowKey={keyOfEntry}
         columns={columns(setEdited, setDeleted)}
         phoneHeight={72}
       />
-      {edited && <EditPayInOut entry={edited} onClose={() => setEdited(undefined)} />}
+      {edited && <EditPayInOut entry={latestOf(edited, query.data, keyOfEntry)} onClose={() => setEdited(undefined)} />}
       {deleted && (
         <DeleteEntry
           entry={deleted}
@@ -114,28 +114,27 @@ function columns(onEdit: (entry: PayInOutRow) => void, onDelete: (entry: PayInOu
 
 /** Money that went out still does: only its size is typed. */
 function EditPayInOut({ entry, onClose }: { entry: PayInOutRow; onClose: () => void }) {
-  const [reason, setReason] = useState(entry.reason);
-  const [typed, setTyped] = useState(String(Math.abs(entry.amount)));
-  const amount = readNumber(typed) ?? 0;
+  const { values, set, changesOf } = useDraft({ reason: entry.reason, amount: String(Math.abs(entry.amount)) });
+  const formOf = ({ reason, amount }: typeof values) => ({ reason: reason.trim(), amount: readNumber(amount) ?? 0 });
   return (
     <FormDialog
       title={`Edit Pay ${entry.amount < 0 ? 'Out' : 'In'}`}
       note="This affects the closing-report math for the fund it was recorded against."
       act="Save"
-      obstacle={!(amount > 0) && 'Amount must be greater than 0.'}
+      obstacle={!(formOf(values).amount > 0) && 'Amount must be greater than 0.'}
       byEnter
       save={async () => {
-        await updateCashFundAdjustment(entry.fundId, entry.time, { amount, reason: reason.trim() });
+        await updateCashFundAdjustment(entry.fundId, entry.time, changesOf(formOf));
         await refresh('cashFund');
       }}
       onClose={onClose}
     >
       <div className="space-y-3.5">
         <Field label="Reason">
-          <Input placeholder="Reason" value={reason} onChange={setReason} />
+          <Input placeholder="Reason" value={values.reason} onChange={(reason) => set({ reason })} />
         </Field>
         <Field label={`Amount (${currencySymbol()})`}>
-          <MoneyField value={typed} onChange={setTyped} />
+          <MoneyField value={values.amount} onChange={(amount) => set({ amount })} />
         </Field>
       </div>
     </FormDialog>

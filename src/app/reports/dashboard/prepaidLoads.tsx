@@ -4,7 +4,7 @@ import { formatShortTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { countOf, sum } from '../../../domain/numbers.ts';
 import type { Days } from '../../../domain/period.ts';
-import type { PrepaidLoadRow } from '../../../domain/register/register.ts';
+import { keyOfEntry, type PrepaidLoadRow } from '../../../domain/register/register.ts';
 import { Badge, type Column } from '../../ui/index.ts';
 import { usePrepaidLoads } from '../api.ts';
 import { ListSection, SectionSearch, type SectionState } from '../listSection.tsx';
@@ -35,7 +35,7 @@ export function PrepaidLoads({ section, days }: { section: SectionState; days: D
       rows={loads}
       listed={[days, search]}
       empty={search ? 'No transactions match your search' : 'No prepaid load transactions in this period'}
-      rowKey={({ fundId, time }) => `${fundId} ${time}`}
+      rowKey={keyOfEntry}
       columns={columns}
       phoneHeight={62}
     />

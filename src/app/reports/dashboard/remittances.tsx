@@ -8,7 +8,7 @@ import { hasMoved, type RemittanceTransaction } from '../../../domain/register/r
 import { deleteRemittance } from '../../register/api.ts';
 import { RemittanceStatusBadge } from '../../register/remittance/parts.tsx';
 import { refresh } from '../../shell/queries.ts';
-import { Badge, type Column, ConfirmDialog } from '../../ui/index.ts';
+import { Badge, type Column, ConfirmDialog, latestOf } from '../../ui/index.ts';
 import type { usePeriodRemittances } from '../api.ts';
 import { EditAndDelete, ListSection, SectionChoice, SectionSearch, type SectionState } from '../listSection.tsx';
 import { EditRemittance } from './editRemittance.tsx';
@@ -83,7 +83,7 @@ export function Remittances({
         phoneHeight={104}
         needs={1200}
       />
-      {edited && <EditRemittance transaction={edited} onClose={() => setEdited(undefined)} />}
+      {edited && <EditRemittance transaction={latestOf(edited, query.data)} onClose={() => setEdited(undefined)} />}
       {deleted && (
         <ConfirmDialog
           title="Delete Remittance?"

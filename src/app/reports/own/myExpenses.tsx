@@ -1,6 +1,6 @@
 import { formatMoney } from '../../../domain/money.ts';
 import { countOf, sum } from '../../../domain/numbers.ts';
-import type { RegisterExpenseRow } from '../../../domain/register/register.ts';
+import { keyOfEntry, type RegisterExpenseRow } from '../../../domain/register/register.ts';
 import { Card, Table } from '../../ui/index.ts';
 import { ExpenseCategoryBars, expenseColumns } from '../expenseParts.tsx';
 
@@ -20,7 +20,7 @@ export function MyExpenses({ expenses }: { expenses: readonly RegisterExpenseRow
       <Table
         label="My Expenses"
         rows={expenses}
-        rowKey={({ fundId, time }) => `${fundId} ${time}`}
+        rowKey={keyOfEntry}
         columns={Object.values(expenseColumns)}
         className="wide:max-h-96"
         empty={null}

@@ -1,9 +1,8 @@
-import { useState } from 'react';
 import type { CustomerDisplayAd } from '../../../domain/sales/customerDisplay.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Field, FormDialog, Input, look } from '../../ui/index.ts';
+import { Field, FormDialog, Input, latestOf, look, useDraft } from '../../ui/index.ts';
 import { TextAd } from './ads.tsx';
-import { createAd, updateAd } from './api.ts';
+import { createAd, updateAd, useAds } from './api.ts';
 
 const fields = [
   { name: 'textEyebrow', label: 'Eyebrow (optional)', most: 40, example: 'e.g. SAKTO PROMO' },
@@ -23,17 +22,21 @@ export function TextAdDialog({
   displayOrder: number;
   onClose: () => void;
 }) {
-  const [lines, setLines] = useState({
-    textEyebrow: ad?.textEyebrow ?? '',
-    textHeadline1: ad?.textHeadline1 ?? '',
-    textHeadline2: ad?.textHeadline2 ?? '',
-    textSubtext: ad?.textSubtext ?? '',
+  const latest = latestOf(ad, useAds().data);
+  const {
+    values: lines,
+    set,
+    changes,
+  } = useDraft({
+    textEyebrow: latest?.textEyebrow ?? '',
+    textHeadline1: latest?.textHeadline1 ?? '',
+    textHeadline2: latest?.textHeadline2 ?? '',
+    textSubtext: latest?.textSubtext ?? '',
   });
   const headline = lines.textHeadline1.trim();
 
   async function save() {
-    const form = { mediaType: 'text', ...lines } as const;
-    await (ad ? updateAd(ad.id, form) : createAd({ ...form, displayOrder }));
+    await (ad ? updateAd(ad.id, changes) : createAd({ mediaType: 'text', ...lines, displayOrder }));
     await refresh('customer-display-ads');
   }
 
@@ -56,7 +59,7 @@ export function TextAdDialog({
                 maxLength={most}
                 placeholder={example}
                 value={lines[name]}
-                onChange={(text) => setLines({ ...lines, [name]: text })}
+                onChange={(text) => set({ [name]: text })}
               />
             </Field>
           ))}

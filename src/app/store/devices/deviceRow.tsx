@@ -3,7 +3,17 @@ import { longAgo } from '../../../domain/dates.ts';
 import { MOST_LABEL_CHARS, type PairedDevice } from '../../../domain/store/devices.ts';
 import { getDeviceId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Badge, Button, ConfirmDialog, ErrorLine, InlineForm, Input, Select, useAct } from '../../ui/index.ts';
+import {
+  Badge,
+  Button,
+  ConfirmDialog,
+  ErrorLine,
+  InlineForm,
+  Input,
+  Select,
+  useAct,
+  useDraft,
+} from '../../ui/index.ts';
 import { lockDevice, nameDevice, removeDevice, useBranches } from '../api.ts';
 import { RegistrationForm } from './registrationForm.tsx';
 
@@ -88,9 +98,9 @@ function registrationLine({ birMin, birActive, birReceiptCounter }: PairedDevice
 }
 
 function NameForm({ device, onClose }: { device: PairedDevice; onClose: () => void }) {
-  const [name, setName] = useState(device.label ?? '');
+  const { values, set, changes } = useDraft({ name: device.label ?? '' });
   async function save() {
-    await nameDevice(device.id, name.trim() || null);
+    if (changes.name !== undefined) await nameDevice(device.id, changes.name.trim() || null);
     await refresh('devices');
     onClose();
   }
@@ -102,8 +112,8 @@ function NameForm({ device, onClose }: { device: PairedDevice; onClose: () => vo
         placeholder="e.g. Front counter PC"
         maxLength={MOST_LABEL_CHARS}
         className="min-w-32 flex-1 phone:min-w-full!"
-        value={name}
-        onChange={setName}
+        value={values.name}
+        onChange={(name) => set({ name })}
       />
     </InlineForm>
   );

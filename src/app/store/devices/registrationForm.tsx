@@ -1,28 +1,33 @@
-import { useState } from 'react';
 import type { PairedDevice } from '../../../domain/store/devices.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Checkbox, Field, InlineForm, Input, MobileDatePicker } from '../../ui/index.ts';
+import { Checkbox, Field, InlineForm, Input, MobileDatePicker, useDraft } from '../../ui/index.ts';
 import { registerDevice } from '../api.ts';
 
 /** What a device prints on its tax invoices beside the shop's own registration. */
 export function RegistrationForm({ device, onClose }: { device: PairedDevice; onClose: () => void }) {
-  const [form, setForm] = useState({
+  const {
+    values: form,
+    set,
+    changesOf,
+  } = useDraft({
     birMin: device.birMin ?? '',
     birPtuNumber: device.birPtuNumber ?? '',
     birSerial: device.birSerial ?? '',
     birValidUntil: device.birValidUntil ?? '',
     active: device.birActive !== false,
   });
-  const set = (change: Partial<typeof form>) => setForm({ ...form, ...change });
 
   async function save() {
-    await registerDevice(device.id, {
-      birMin: form.birMin.trim() || null,
-      birPtuNumber: form.birPtuNumber.trim() || null,
-      birSerial: form.birSerial.trim() || null,
-      birValidUntil: form.birValidUntil || null,
-      active: form.active,
-    });
+    await registerDevice(
+      device.id,
+      changesOf(({ birMin, birPtuNumber, birSerial, birValidUntil, active }) => ({
+        birMin: birMin.trim() || null,
+        birPtuNumber: birPtuNumber.trim() || null,
+        birSerial: birSerial.trim() || null,
+        birValidUntil: birValidUntil || null,
+        active,
+      })),
+    );
     await refresh('devices');
     onClose();
   }

@@ -27,17 +27,16 @@ export const accountsById = ({ ewalletAccounts }: PosSettings): Accounts =>
 
 const listOf = (accounts: Accounts) => Object.values(accounts).filter((account) => account !== undefined);
 
-async function saveAccounts(changes: Accounts) {
-  // An account without a name would be taken for a removed one.
-  if (listOf(changes).some(({ label }) => !label.trim())) throw new Error('Each account needs a name, or remove it.');
-  const latest = accountsById(await getSettings());
-  await saveSettings({ ewalletAccounts: listOf({ ...latest, ...changes }) });
-}
-
 /** They have a button of their own, so that a register can be opened with a new account at once. */
 export function EwalletAccounts({ form }: { form: Draft<Accounts> }) {
   const accounts = listOf(form.values);
-  const { error, button } = useSave({ form, save: saveAccounts });
+  const { error, button } = useSave({ form, save });
+
+  async function save(changes: Accounts) {
+    // An account without a name would be taken for a removed one.
+    if (listOf(changes).some(({ label }) => !label.trim())) throw new Error('Each account needs a name, or remove it.');
+    await saveSettings({ ewalletAccounts: listOf(form.over(accountsById(await getSettings()))) });
+  }
 
   function add() {
     const account = newAccount(accounts.length + 1);

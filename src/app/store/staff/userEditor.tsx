@@ -1,6 +1,12 @@
 import { useMemo, useState } from 'react';
 import type { StaffUser } from '../../../domain/store/staff.ts';
-import { EMPTY_USER_FORM, type UserForm, userFormObstacle, userFormOf } from '../../../domain/store/userForm.ts';
+import {
+  EMPTY_USER_FORM,
+  sentUser,
+  type UserForm,
+  userFormObstacle,
+  userFormOf,
+} from '../../../domain/store/userForm.ts';
 import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { FormDialog, intoSight, Notice, unfinishedForms, useFormDraft } from '../../ui/index.ts';
@@ -35,13 +41,15 @@ export function UserEditor({
   const isMainAdmin = user?.isMainAdmin ?? false;
 
   async function save() {
-    const sent = { ...form, branchScopeIds: form.role === 'multibranch' ? form.branchScopeIds : [] };
     if (user) {
-      await updateUser(user.id, sent);
+      const changes = draft.changesOf(sentUser);
+      // The day on which somebody left is read together with the status.
+      if (changes.terminatedAt !== undefined) changes.employmentStatus = form.employmentStatus;
+      await updateUser(user.id, changes);
       await refresh('users', 'attendance');
       return true;
     }
-    const { id, fullName, username } = await createUser({ ...sent, syncId });
+    const { id, fullName, username } = await createUser({ ...sentUser(form), syncId });
     await refresh('users', 'attendance');
     setCreated({ id, name: fullName || username || 'Staff' });
     return false;

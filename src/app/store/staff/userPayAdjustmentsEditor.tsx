@@ -26,6 +26,7 @@ import {
   Loaded,
   NumberField,
   Select,
+  useDraft,
 } from '../../ui/index.ts';
 import { useNotSaved, useOwnSaves, type Waiting } from './ownSaves.ts';
 
@@ -113,12 +114,13 @@ function PayAdjustmentRow({
   onChange: (changes: Partial<UserPayAdjustmentForm>) => Promise<unknown>;
   onDelete: () => void;
 }) {
-  const [typed, setTyped] = useState<{ name?: string; amount?: string }>({});
+  const draft = useDraft({ name: item.name, amount: String(Number(item.amount)) });
+  const { name, amount } = draft.values;
   // What was chosen shows at once, and is back as it was when the server refuses it.
   const [chosen, setChosen] = useState<Partial<UserPayAdjustmentForm>>({});
-  const { name = item.name, amount = String(Number(item.amount)) } = typed;
   const { kind = item.kind, amountType = item.amountType, active = item.active } = chosen;
-  const isChanged = name !== item.name || (readNumber(amount) ?? 0) !== Number(item.amount);
+  const changes = draft.changesOf(({ name, amount }) => ({ name, amount: readNumber(amount) ?? 0 }));
+  const isChanged = Object.keys(changes).length > 0;
   useNotSaved(isChanged ? `${name || item.name} is not saved yet: press Save beside it.` : undefined);
 
   async function choose(changes: Partial<UserPayAdjustmentForm>) {
@@ -128,7 +130,7 @@ function PayAdjustmentRow({
   }
 
   async function save() {
-    if (await onChange({ name, amount: readNumber(amount) ?? 0 })) setTyped({});
+    if (await onChange(changes)) draft.forget(draft.values);
   }
 
   return (
@@ -151,7 +153,7 @@ function PayAdjustmentRow({
           autoFocus={isNew}
           className="w-auto! min-w-0 flex-1 phone:basis-full"
           value={name}
-          onChange={(name) => setTyped({ ...typed, name })}
+          onChange={(name) => draft.set({ name })}
         />
         <Select
           aria-label="Kind"
@@ -176,7 +178,7 @@ function PayAdjustmentRow({
           aria-label="Amount"
           className="w-24! text-right phone:min-w-24 phone:flex-1"
           value={amount}
-          onChange={(amount) => setTyped({ ...typed, amount })}
+          onChange={(amount) => draft.set({ amount })}
         />
       </div>
       <Checkbox

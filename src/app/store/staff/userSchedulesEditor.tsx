@@ -10,7 +10,7 @@ import {
 import { countOf } from '../../../domain/numbers.ts';
 import type { PayrollItem } from '../../../domain/payroll/payroll.ts';
 import { formatShortDay } from '../../../domain/period.ts';
-import { createUserSchedule, deleteUserSchedule, useUserSchedules } from '../../attendance/api.ts';
+import { createUserSchedule, deleteUserSchedule, listUserSchedules, useUserSchedules } from '../../attendance/api.ts';
 import { useOwnPay } from '../../payroll/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import {
@@ -23,6 +23,7 @@ import {
   intoSight,
   isConfirming,
   Loaded,
+  latestOf,
   look,
   TimeInput,
   useDraft,
@@ -40,6 +41,13 @@ export function UserSchedulesEditor({ userId }: { userId: number }) {
   function changeHours(change: HoursChange) {
     if (pay && !pay.items[0]?.daysInPeriod) void act(change.run, change.otherwise);
     else setAsking(change);
+  }
+
+  async function add() {
+    // Somebody else may have filled a slot meanwhile.
+    const slot = nextFreeSlot(await listUserSchedules(userId));
+    if (!slot) throw new Error('All five schedules are there already.');
+    await createUserSchedule({ userId, slot, name: `Schedule ${slot}`, daysOfWeek: '', ...NO_HOURS });
   }
 
   return (
@@ -64,10 +72,14 @@ export function UserSchedulesEditor({ userId }: { userId: number }) {
                   key={schedule.id}
                   schedule={schedule}
                   waiting={waiting}
-                  onSave={async (form, onSaved) => {
-                    const run = () => createUserSchedule(form).then(onSaved);
+                  onSave={async (formOver, onSaved) => {
+                    const run = async () => {
+                      // The route wants all of it.
+                      await createUserSchedule(formOver(latestOf(schedule, await listUserSchedules(userId))));
+                      onSaved();
+                    };
                     const otherwise = 'Failed to save schedule';
-                    if (hasSameHours(schedule, form)) await act(run, otherwise);
+                    if (hasSameHours(schedule, formOver(schedule))) await act(run, otherwise);
                     else changeHours({ act: 'Save Schedule', run, otherwise });
                   }}
                   onDelete={() => {
@@ -79,22 +91,7 @@ export function UserSchedulesEditor({ userId }: { userId: number }) {
                 />
               ))}
               {next && (
-                <Button
-                  {...waiting}
-                  onClick={() =>
-                    act(
-                      () =>
-                        createUserSchedule({
-                          userId,
-                          slot: next,
-                          name: `Schedule ${next}`,
-                          daysOfWeek: '',
-                          ...NO_HOURS,
-                        }),
-                      'Failed to save schedule',
-                    )
-                  }
-                >
+                <Button {...waiting} onClick={() => act(add, 'Failed to save schedule')}>
                   + Add Schedule {next}
                 </Button>
               )}
@@ -152,29 +149,32 @@ function UserScheduleSlot({
 }: {
   schedule: UserSchedule;
   waiting: Waiting;
-  onSave: (form: UserScheduleForm, onSaved: () => void) => Promise<unknown>;
+  onSave: (formOver: (latest: UserSchedule) => UserScheduleForm, onSaved: () => void) => Promise<unknown>;
   onDelete: () => void;
 }) {
   const { userId, slot } = schedule;
   const usualName = `Schedule ${slot}`;
   const saved = useMemo(() => draftOf(schedule), [schedule]);
-  const { values, set, changed, forget } = useDraft(saved);
+  const { values, set, changed, over, forget } = useDraft(saved);
   const days = weekdaysIn(values.daysOfWeek);
   const isChanged = changed.length > 0;
   useNotSaved(isChanged ? `${values.name || usualName} is not saved yet: press Save Schedule.` : undefined);
 
   async function save() {
-    const form = {
-      userId,
-      slot,
-      name: values.name,
-      daysOfWeek: values.daysOfWeek,
-      morningClockIn: values.morningClockIn || null,
-      morningClockOut: values.morningClockOut || null,
-      afternoonClockIn: values.afternoonClockIn || null,
-      afternoonClockOut: values.afternoonClockOut || null,
+    const formOver = (latest: UserSchedule) => {
+      const values = over(draftOf(latest));
+      return {
+        userId,
+        slot,
+        name: values.name,
+        daysOfWeek: values.daysOfWeek,
+        morningClockIn: values.morningClockIn || null,
+        morningClockOut: values.morningClockOut || null,
+        afternoonClockIn: values.afternoonClockIn || null,
+        afternoonClockOut: values.afternoonClockOut || null,
+      };
     };
-    await onSave(form, () => forget(values));
+    await onSave(formOver, () => forget(values));
   }
 
   function toggle(day: number) {

@@ -1,0 +1,53 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { TestBrowser } from '../src/server/testing.ts';
+import { type OpenShop, openShop } from './support.ts';
+
+let open: OpenShop;
+let owner: TestBrowser;
+let manager: TestBrowser;
+beforeAll(async () => {
+  open = await openShop();
+  owner = await open.shop.signedIn();
+  manager = await open.shop.signedIn('manager');
+});
+afterAll(() => open.close());
+
+test('two people change a customer at once: both changes stay, and what is deleted says so', async () => {
+  await owner.post('/api/customers', { name: 'Aling Nena', phone: '0916' });
+  const [one, other] = await Promise.all([owner, manager].map((staff) => open.pageOf(staff, '/customers')));
+  for (const page of [one!, other!]) {
+    await page.getByText('Aling Nena').click();
+    await page.getByRole('button', { name: 'Edit' }).click();
+  }
+  await one!.getByLabel('Address').fill('12 Mabini St');
+  await other!.getByLabel('Credit Limit').fill('500');
+  await other!.getByRole('button', { name: 'Save' }).click();
+  await expect.poll(() => one!.getByLabel('Credit Limit').inputValue()).toBe('500');
+  await one!.getByRole('button', { name: 'Save' }).click();
+  await one!.getByText('Address: 12 Mabini St').waitFor();
+  const [customer] = (await owner.get('/api/customers')).body;
+  expect(customer).toMatchObject({ address: '12 Mabini St', creditLimit: 500 });
+
+  await one!.getByRole('button', { name: 'Edit' }).click();
+  await one!.getByLabel('Notes').fill('Pays on Fridays');
+  await other!.getByRole('button', { name: 'Delete' }).click();
+  await other!.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
+  await one!.getByText('This customer was deleted meanwhile.').waitFor();
+  await one!.getByRole('button', { name: 'Save' }).click();
+  await one!.getByRole('dialog').getByText('Customer was deleted meanwhile').waitFor();
+});
+
+test('a supplier is read once more before it is saved, for a screen that has heard of nothing', async () => {
+  const { body: supplier } = await owner.post('/api/suppliers', { companyName: 'Sari Trading', leadTimeDays: 3 });
+  const page = await open.pageOf(owner, '/inventory');
+  await page.routeWebSocket(/./, () => {});
+  await page.reload();
+  await page.getByRole('button', { name: 'Suppliers' }).click();
+  await page.getByRole('button', { name: 'Edit' }).click();
+  await page.getByLabel('Contact Person').fill('Mario');
+  await manager.put(`/api/suppliers/${supplier.id}`, { ...supplier, contactDetails: '0917', leadTimeDays: 7 });
+  await page.getByRole('button', { name: 'Update' }).click();
+  await page.getByRole('dialog', { name: 'Edit Supplier' }).waitFor({ state: 'detached' });
+  const [saved] = (await owner.get('/api/suppliers')).body;
+  expect(saved).toMatchObject({ contactPerson: 'Mario', contactDetails: '0917', leadTimeDays: 7 });
+});
