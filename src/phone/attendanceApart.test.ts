@@ -89,3 +89,17 @@ test('a holiday for a branch that was deleted meanwhile is none of everybody', a
   for (let round = 0; round < 2; round++) expect(await phone.goOnline(true)).toEqual({ ok: true });
   expect([await phone.ask('GET', '/holidays'), (await office.get('/api/holidays')).body]).toEqual([[], []]);
 });
+
+test('of a shift one device may correct the start and another the end', async () => {
+  const { user } = await shop.signedIn('cashier');
+  const at = (time: string) => new Date(`2026-12-01T${time}+08:00`).toISOString();
+  const shift = { userId: user.id, clockIn: at('08:00'), clockOut: at('17:00') };
+  const { id } = (await office.post('/api/attendance', shift)).body;
+  await phone.goOnline(true);
+  await phone.goOnline(false);
+  await phone.ask('PUT', `/attendance/${id}`, { clockIn: at('09:00') });
+  await office.put(`/api/attendance/${id}`, { clockOut: at('18:00') });
+  for (let round = 0; round < 2; round++) expect(await phone.goOnline(true)).toEqual({ ok: true });
+  const text = 'SELECT duration_minutes FROM attendance_records WHERE id = ?';
+  for (const { database } of [shop, phone]) expect(await database.all(text, [id])).toEqual([[540]]);
+});

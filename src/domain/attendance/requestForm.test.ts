@@ -26,10 +26,13 @@ test.each<[Partial<RequestDraft>, string | undefined]>([
 });
 
 test('overtime is what goes beyond the schedule', () => {
-  expect([overtimeHours(1020, '19:30'), overtimeHours(1020, '16:00'), overtimeHours(0, '19:30')]).toEqual([
+  const until = (time: string, end = 1020) => overtimeHours(end, time);
+  expect([until('19:30'), until('16:00'), until('19:30', 0), until('1:00'), until('01:00', 1320)]).toEqual([
     '2.50',
     undefined,
     undefined,
+    undefined,
+    '3.00',
   ]);
 });
 

@@ -2,7 +2,7 @@ import { countOf } from '../numbers.ts';
 import { datesInRange } from '../period.ts';
 import type { AttendanceRequest, LeaveKind, RequestType } from './requests.ts';
 import { isTimeOfDay, type WorkingHours } from './schedules.ts';
-import { minuteOfDay } from './shifts.ts';
+import { DAY, minuteOfDay } from './shifts.ts';
 
 /** A request as it is typed. */
 export interface RequestDraft extends Record<keyof WorkingHours, string> {
@@ -114,8 +114,11 @@ export function scheduledEndOf({ morningClockOut, afternoonClockOut }: WorkingHo
   return Math.max(minuteOfDay(morningClockOut) ?? 0, minuteOfDay(afternoonClockOut) ?? 0);
 }
 
-/** "2.50" for who stays until 19:30 on a day that ends at 17:00; nothing when that is no overtime. */
+const LONGEST_OVERTIME_MINUTES = 720;
+
+/** "2.50" for who stays until 19:30 on a day that ends at 17:00, also past midnight; nothing when that is no overtime. */
 export function overtimeHours(scheduledEnd: number, until: string): string | undefined {
-  const minutes = (isTimeOfDay(until) ? minuteOfDay(until)! : 0) - scheduledEnd;
-  return scheduledEnd > 0 && minutes > 0 ? (minutes / 60).toFixed(2) : undefined;
+  if (scheduledEnd <= 0 || !isTimeOfDay(until)) return undefined;
+  const minutes = (minuteOfDay(until)! - scheduledEnd + DAY) % DAY;
+  return minutes > 0 && minutes <= LONGEST_OVERTIME_MINUTES ? (minutes / 60).toFixed(2) : undefined;
 }

@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest';
-import { lastDayOf, localDateTimeToIso, proposeShifts, shiftObstacle, type TypedShift } from './typedShifts.ts';
+import {
+  isAfterMidnight,
+  lastDayOf,
+  localDateTimeToIso,
+  proposeShifts,
+  shiftObstacle,
+  type TypedShift,
+} from './typedShifts.ts';
 
 const MORNING = { morningClockIn: '08:00', morningClockOut: '12:00' };
 const AFTERNOON = { afternoonClockIn: '13:00', afternoonClockOut: '17:00' };
@@ -44,4 +51,16 @@ test.each([
   ['08:00-', '2026-12-31'],
 ])('on New Year’s Eve %s ends on %s', (shift, day) => {
   expect(lastDayOf('2026-12-31', shifts(shift)[0]!)).toBe(day);
+});
+
+test.each([
+  ['22:00-02:00', '03:00-', true],
+  ['18:00-23:30', '00:15-', true],
+  ['08:00-12:00', '13:00-', false],
+  // Typed in the other order.
+  ['13:00-17:00', '08:00-', false],
+  ['22:00-', '03:00-', false],
+])('after %s the part %s is on the next day: %s', (first, second, isNextDay) => {
+  const [one, other] = shifts(first, second);
+  expect(isAfterMidnight(one!, other!)).toBe(isNextDay);
 });

@@ -1,5 +1,6 @@
-import { formatLocalDate } from '../dates.ts';
+import { addDays } from '../dates.ts';
 import { isTimeOfDay, type WorkingHours } from './schedules.ts';
+import { DAY, minuteOfDay } from './shifts.ts';
 
 /** A clock-in and clock-out as they are typed, "HH:MM" or empty. */
 export interface TypedShift {
@@ -41,8 +42,16 @@ export const endsNextDay = ({ clockIn, clockOut }: TypedShift): boolean =>
   isTimeOfDay(clockIn) && isTimeOfDay(clockOut) && clockOut < clockIn;
 
 /** The day of the clock-out. */
-export const lastDayOf = (day: string, shift: TypedShift): string =>
-  endsNextDay(shift) ? formatLocalDate(new Date(`${day}T24:00`)) : day;
+export const lastDayOf = (day: string, shift: TypedShift): string => (endsNextDay(shift) ? addDays(day, 1) : day);
+
+const LONGEST_BREAK_MINUTES = 360;
+
+/** Whether the second part of a night's work begins after midnight: only a break lies between the two. */
+export function isAfterMidnight(first: TypedShift, second: TypedShift): boolean {
+  const [start, end, next] = [first.clockIn, first.clockOut, second.clockIn].map(minuteOfDay);
+  if (start == null || end == null || next == null) return false;
+  return next < start && (next - end + DAY) % DAY < LONGEST_BREAK_MINUTES;
+}
 
 /** What is wrong with the typed parts of a day. A second one without a clock-in is left out. */
 export function shiftObstacle([first = NO_SHIFT, second = NO_SHIFT]: readonly TypedShift[]): string | undefined {

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import {
+  isAfterMidnight,
   lastDayOf,
   localDateTimeToIso,
   NO_SHIFT,
@@ -8,7 +9,7 @@ import {
   type TypedShift,
 } from '../../../domain/attendance/typedShifts.ts';
 import { hoursForManualEntry } from '../../../domain/attendance/workingHours.ts';
-import { todayLocalDate } from '../../../domain/dates.ts';
+import { addDays, todayLocalDate } from '../../../domain/dates.ts';
 import type { StaffUser } from '../../../domain/store/staff.ts';
 import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
@@ -28,16 +29,19 @@ export function ManualEntryModal({ staff, onClose }: { staff: readonly StaffUser
   const setShift = (changed: number) => (shift: TypedShift) =>
     setShifts(shifts.map((each, at) => (at === changed ? shift : each)));
 
+  const isNextDay = (at: number) => at > 0 && isAfterMidnight(shifts[0]!, shifts[at]!);
+
   async function save() {
     for (const [at, shift] of shifts.entries()) {
-      const from = localDateTimeToIso(day, shift.clockIn);
+      const firstDay = isNextDay(at) ? addDays(day, 1) : day;
+      const from = localDateTimeToIso(firstDay, shift.clockIn);
       if (!from) continue;
       await createAttendance({
         // What is stored already when the second one fails is not stored again.
         syncId: `${entryId} ${userId} ${at}`,
         userId: userId!,
         clockIn: from,
-        clockOut: localDateTimeToIso(lastDayOf(day, shift), shift.clockOut) ?? null,
+        clockOut: localDateTimeToIso(lastDayOf(firstDay, shift), shift.clockOut) ?? null,
         notes: notes.trim() || undefined,
       });
     }
@@ -70,7 +74,7 @@ export function ManualEntryModal({ staff, onClose }: { staff: readonly StaffUser
           // biome-ignore lint/suspicious/noArrayIndexKey: the parts of a day have nothing else to tell them apart
           <fieldset key={at} className="rounded-md border border-line p-3 pt-1">
             <legend className="px-1 text-sm font-semibold">Segment {at + 1}</legend>
-            <ShiftFields shift={shift} onChange={setShift(at)} />
+            <ShiftFields shift={shift} isNextDay={isNextDay(at)} onChange={setShift(at)} />
             {at > 0 && (
               <Button kind="link" className="mt-2" onClick={() => setShifts(shifts.slice(0, at))}>
                 Remove

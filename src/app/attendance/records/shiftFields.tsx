@@ -1,13 +1,23 @@
 import { endsNextDay, type TypedShift } from '../../../domain/attendance/typedShifts.ts';
 import { Field, TimeInput } from '../../ui/index.ts';
 
-export function ShiftFields({ shift, onChange }: { shift: TypedShift; onChange: (shift: TypedShift) => void }) {
+export function ShiftFields({
+  shift,
+  isNextDay = false,
+  onChange,
+}: {
+  shift: TypedShift;
+  /** It begins after the midnight of a night's work. */
+  isNextDay?: boolean;
+  onChange: (shift: TypedShift) => void;
+}) {
+  const nextDay = 'On the next day';
   return (
     <div className="grid grid-cols-2 gap-3">
-      <Field label="Clock In">
+      <Field label="Clock In" hint={isNextDay && nextDay}>
         <TimeInput value={shift.clockIn} onChange={(clockIn) => onChange({ ...shift, clockIn })} />
       </Field>
-      <Field label="Clock Out" beside="(optional)" hint={endsNextDay(shift) && 'On the next day'}>
+      <Field label="Clock Out" beside="(optional)" hint={(isNextDay || endsNextDay(shift)) && nextDay}>
         <TimeInput value={shift.clockOut} onChange={(clockOut) => onChange({ ...shift, clockOut })} />
       </Field>
     </div>
