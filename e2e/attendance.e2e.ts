@@ -100,3 +100,40 @@ test('an owner ends a shift that was forgotten and deletes one too many; whoever
   await phone.getByRole('tab', { name: 'My Info' }).click();
   await phone.getByRole('table', { name: 'Recent Clock Activity' }).getByText('0.00').waitFor();
 });
+
+test('a night’s end is corrected while somebody else clocks out, and both stay', async () => {
+  const owner = await open.shop.signedIn();
+  const lea = await open.shop.signedIn('staff', { fullName: 'Lea Santos' });
+  const { body: record } = await lea.post('/api/attendance/clock-in');
+  const page = await open.pageOf(owner, '/attendance');
+  const log = page.getByRole('grid', { name: 'Attendance Log' });
+  const edit = () => log.getByRole('row', { name: 'Lea Santos' }).getByRole('button', { name: 'Edit' }).click();
+  const dialog = page.getByRole('dialog', { name: 'Edit Attendance' });
+  const [firstDay, start] = [dialog.getByLabel('Clock In', { exact: true }), dialog.getByLabel('Time').first()];
+  const [lastDay, end] = [dialog.getByLabel('Clock Out', { exact: true }), dialog.getByLabel('Time').last()];
+  const save = () => dialog.getByRole('button', { name: 'Save Changes' }).click();
+  const stored = async () => (await owner.get(`/api/attendance?userId=${lea.user.id}`)).body[0];
+
+  await edit();
+  await dialog.getByLabel('Notes').fill('Covered for Ana');
+  await lea.post(`/api/attendance/${record.id}/clock-out`);
+  await expect.poll(() => end.inputValue(), { timeout: 10_000 }).not.toBe('');
+  await save();
+  await dialog.waitFor({ state: 'detached' });
+  expect(await stored()).toMatchObject({ notes: 'Covered for Ana', clockOut: expect.any(String) });
+
+  await owner.put(`/api/attendance/${record.id}`, { clockOut: null });
+  await edit();
+  await firstDay.fill('2026-12-21');
+  await start.fill('22:00');
+  await expect.poll(() => end.inputValue(), { timeout: 10_000 }).toBe('');
+  await end.pressSequentially('06:00');
+  expect(await lastDay.inputValue()).toBe('2026-12-22');
+  await lastDay.fill('2026-12-21');
+  await dialog.getByRole('button', { name: 'Save Changes' }).press('Enter');
+  await dialog.getByText('The clock-out must be after the clock-in.').waitFor();
+  await lastDay.fill('2026-12-22');
+  await save();
+  await dialog.waitFor({ state: 'detached' });
+  expect(await stored()).toMatchObject({ durationMinutes: 480, notes: 'Covered for Ana' });
+});

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { PASSWORD } from '../src/server/testing.ts';
-import { type OpenShop, openShop } from './support.ts';
+import { type OpenShop, openShop, scan } from './support.ts';
 
 let open: OpenShop;
 beforeAll(async () => {
@@ -124,6 +124,33 @@ test('staff whose shift is over are signed out and told why', async () => {
   await page.route('**/api/attendance/schedule-lock-check?*', (route) => route.fulfill({ json: status }));
   await signIn(page, user.username, PASSWORD);
   await page.getByText('Your schedule today is 08:00–12:00.').waitFor();
+});
+
+test('whose shift ends in the middle of a sale serves the customer first', async () => {
+  const owner = await open.shop.signedIn();
+  await owner.post('/api/products', { name: 'Noodles', pricePiece: 10, barcodes: ['4800016000028'] });
+  const { user } = await open.shop.signedIn('cashier');
+  const page = await signedInPage();
+  await signOut(page);
+  let locked = false;
+  const answer = () => ({ json: { locked, scheduleWindow: null } });
+  await page.route('**/api/attendance/schedule-lock-check?*', (route) => route.fulfill(answer()));
+  await signIn(page, user.username, PASSWORD);
+  await page.getByRole('button', { name: 'Open Register' }).click();
+  await page.getByRole('dialog', { name: 'Open Register' }).waitFor();
+  await page.keyboard.type('1000');
+  await page.keyboard.press('Enter');
+  await page.getByText('Register opened').waitFor();
+  await scan(page, '4800016000028');
+  await page.getByRole('button', { name: 'Charge ₱10.00' }).waitFor();
+  locked = true;
+  const asked = page.waitForResponse('**/api/attendance/schedule-lock-check?*');
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await asked;
+  await scan(page, '4800016000028');
+  await page.getByRole('button', { name: 'Charge ₱20.00' }).waitFor();
+  await page.getByRole('button', { name: 'New Sale' }).click();
+  await page.getByText('You are not scheduled to work today.').waitFor();
 });
 
 test('a browser that nobody touches signs out after twelve hours', async () => {

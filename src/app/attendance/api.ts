@@ -36,21 +36,24 @@ interface New {
   syncId: string;
 }
 
+/** A form that was saved as it stood asks for nothing. */
+const change = async (path: string, changes: object) => Object.keys(changes).length > 0 && put(path, changes);
+
 export const usePositions = () =>
   useQuery({ queryKey: ['positions'], queryFn: () => get<Position[]>('/api/positions') });
 export const createPosition = (form: PositionForm & New) => post<Position>('/api/positions', form);
-export const updatePosition = (id: number, form: PositionForm) => put<Position>(`/api/positions/${id}`, form);
+export const updatePosition = (id: number, changes: PositionForm) => change(`/api/positions/${id}`, changes);
 export const deletePosition = (id: number) => remove(`/api/positions/${id}`);
 
 export const useDepartments = () =>
   useQuery({ queryKey: ['departments'], queryFn: () => get<Department[]>('/api/departments') });
 export const createDepartment = (form: DepartmentForm & New) => post<Department>('/api/departments', form);
-export const updateDepartment = (id: number, form: DepartmentForm) => put<Department>(`/api/departments/${id}`, form);
+export const updateDepartment = (id: number, changes: DepartmentForm) => change(`/api/departments/${id}`, changes);
 export const deleteDepartment = (id: number) => remove(`/api/departments/${id}`);
 
 export const useHolidays = () => useQuery({ queryKey: ['holidays'], queryFn: () => get<Holiday[]>('/api/holidays') });
 export const createHoliday = (form: HolidayForm & New) => post<Holiday>('/api/holidays', form);
-export const updateHoliday = (id: number, form: HolidayForm) => put<Holiday>(`/api/holidays/${id}`, form);
+export const updateHoliday = (id: number, changes: HolidayForm) => change(`/api/holidays/${id}`, changes);
 export const deleteHoliday = (id: number) => remove(`/api/holidays/${id}`);
 
 /** The weekly schedules of one person. */
@@ -116,14 +119,12 @@ export const deleteAttendance = (id: number) => remove(`/api/attendance/${id}`);
 export const createAttendance = (
   form: Partial<New> & { userId: number; clockIn: string; clockOut: string | null; notes?: string },
 ) => post<AttendanceRecord>('/api/attendance', form);
-export const updateAttendance = (id: number, form: { clockIn?: string; clockOut: string | null; notes?: string }) =>
-  put<AttendanceRecord>(`/api/attendance/${id}`, form);
+export const updateAttendance = (id: number, changes: { clockIn?: string; clockOut?: string | null; notes?: string }) =>
+  change(`/api/attendance/${id}`, changes);
 
+export const listAttendanceRequests = () => get<AttendanceRequest[]>('/api/attendance-requests');
 export const useAttendanceRequests = () =>
-  useQuery({
-    queryKey: ['all-attendance-requests'],
-    queryFn: () => get<AttendanceRequest[]>('/api/attendance-requests'),
-  });
+  useQuery({ queryKey: ['all-attendance-requests'], queryFn: listAttendanceRequests });
 export const usePendingRequests = () =>
   useQuery({
     queryKey: ['all-pending-attendance-requests'],

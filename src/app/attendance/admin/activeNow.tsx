@@ -13,21 +13,26 @@ export function ActiveNow({
   resource: Resource;
   onChange: (isActive: boolean) => Promise<unknown>;
 }) {
-  const [shown, setShown] = useState(isActive);
+  const [next, setNext] = useState<boolean>();
   const { isBusy, error, act } = useAct();
 
   async function change(next: boolean) {
-    setShown(next);
-    await onChange(next).catch((reason) => {
-      setShown(!next);
-      throw reason;
-    });
-    await refresh(resource);
+    setNext(next);
+    try {
+      await onChange(next);
+      await refresh(resource);
+    } finally {
+      setNext(undefined);
+    }
   }
 
   return (
     <div>
-      <Checkbox checked={shown} disabled={isBusy} onChange={(next) => act(() => change(next), 'Failed to update')}>
+      <Checkbox
+        checked={next ?? isActive}
+        disabled={isBusy}
+        onChange={(next) => act(() => change(next), 'Failed to update')}
+      >
         Active
       </Checkbox>
       {error && <ErrorLine>{error}</ErrorLine>}

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { type Department, MAX_DEPARTMENT_NAME } from '../../../domain/attendance/departments.ts';
 import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
-import { type Column, Field, FormDialog, Input } from '../../ui/index.ts';
+import { type Column, Field, FormDialog, Input, latestOf, useDraft } from '../../ui/index.ts';
 import { createDepartment, deleteDepartment, updateDepartment, useDepartments } from '../api.ts';
 import { ActiveNow } from './activeNow.tsx';
 import { Manager, statusColumn } from './manager.tsx';
@@ -38,11 +38,14 @@ const COLUMNS: readonly Column<Department>[] = [
 
 function DepartmentDialog({ department, onClose }: { department: Department | undefined; onClose: () => void }) {
   const [syncId] = useState(randomId);
-  const [name, setName] = useState(department?.name ?? '');
+  const latest = latestOf(department, useDepartments().data);
+  const draft = useDraft(fieldsOf(latest));
+  const { name } = draft.values;
 
   async function save() {
-    const form = { name: name.trim() };
-    await (department ? updateDepartment(department.id, form) : createDepartment({ ...form, syncId }));
+    await (department
+      ? updateDepartment(department.id, draft.changesOf(formOf))
+      : createDepartment({ ...formOf(draft.values), syncId }));
     await refresh('departments');
   }
 
@@ -60,17 +63,20 @@ function DepartmentDialog({ department, onClose }: { department: Department | un
             placeholder="e.g. Grocery, Warehouse Ops, HR"
             maxLength={MAX_DEPARTMENT_NAME}
             value={name}
-            onChange={setName}
+            onChange={(name) => draft.set({ name })}
           />
         </Field>
-        {department && (
+        {latest && (
           <ActiveNow
-            isActive={department.isActive}
+            isActive={latest.isActive}
             resource="departments"
-            onChange={(isActive) => updateDepartment(department.id, { isActive })}
+            onChange={(isActive) => updateDepartment(latest.id, { isActive })}
           />
         )}
       </div>
     </FormDialog>
   );
 }
+
+const fieldsOf = (department?: Department) => ({ name: department?.name ?? '' });
+const formOf = ({ name }: ReturnType<typeof fieldsOf>) => ({ name: name.trim() });

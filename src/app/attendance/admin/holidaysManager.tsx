@@ -11,7 +11,17 @@ import type { Branch } from '../../../domain/store/branches.ts';
 import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { useBranches } from '../../store/api.ts';
-import { Badge, type Column, Field, FormDialog, Input, NumberField, Select } from '../../ui/index.ts';
+import {
+  Badge,
+  type Column,
+  Field,
+  FormDialog,
+  Input,
+  latestOf,
+  NumberField,
+  Select,
+  useDraft,
+} from '../../ui/index.ts';
 import { createHoliday, deleteHoliday, updateHoliday, useHolidays } from '../api.ts';
 import { ActiveNow } from './activeNow.tsx';
 import { Manager, statusColumn } from './manager.tsx';
@@ -99,24 +109,12 @@ function HolidayDialog({
   onClose: () => void;
 }) {
   const [syncId] = useState(randomId);
-  const [form, setForm] = useState({
-    date: holiday?.date ?? '',
-    name: holiday?.name ?? '',
-    description: holiday?.description ?? '',
-    branchId: holiday?.branchId ?? null,
-    multiplier: holiday ? String(Number(holiday.multiplier)) : '2.0',
-    recurrence: holiday?.recurrence ?? ('none' as const),
-  });
-  const change = (changes: Partial<typeof form>) => setForm({ ...form, ...changes });
+  const latest = latestOf(holiday, useHolidays().data);
+  const draft = useDraft(fieldsOf(latest));
+  const { values: form, set: change } = draft;
 
   async function save() {
-    const sent = {
-      ...form,
-      name: form.name.trim(),
-      description: form.description.trim() || null,
-      multiplier: Number(form.multiplier),
-    };
-    await (holiday ? updateHoliday(holiday.id, sent) : createHoliday({ ...sent, syncId }));
+    await (holiday ? updateHoliday(holiday.id, draft.changesOf(formOf)) : createHoliday({ ...formOf(form), syncId }));
     await refresh('holidays');
   }
 
@@ -184,17 +182,32 @@ function HolidayDialog({
         >
           <NumberField placeholder="2.0" value={form.multiplier} onChange={(multiplier) => change({ multiplier })} />
         </Field>
-        {holiday && (
+        {latest && (
           <ActiveNow
-            isActive={holiday.isActive}
+            isActive={latest.isActive}
             resource="holidays"
-            onChange={(isActive) => updateHoliday(holiday.id, { isActive })}
+            onChange={(isActive) => updateHoliday(latest.id, { isActive })}
           />
         )}
       </div>
     </FormDialog>
   );
 }
+
+const fieldsOf = (holiday?: Holiday) => ({
+  date: holiday?.date ?? '',
+  name: holiday?.name ?? '',
+  description: holiday?.description ?? '',
+  branchId: holiday?.branchId ?? null,
+  multiplier: holiday ? String(Number(holiday.multiplier)) : '2.0',
+  recurrence: holiday?.recurrence ?? ('none' as const),
+});
+const formOf = (fields: ReturnType<typeof fieldsOf>) => ({
+  ...fields,
+  name: fields.name.trim(),
+  description: fields.description.trim() || null,
+  multiplier: Number(fields.multiplier),
+});
 
 function obstacleOf({ date, name, multiplier }: { date: string; name: string; multiplier: string }) {
   if (!date) return 'Date is required';

@@ -15,11 +15,13 @@ import {
   Field,
   FormDialog,
   Input,
+  latestOf,
   Notice,
   refusalMessage,
   Select,
   type Tone,
   toast,
+  useDraft,
 } from '../../ui/index.ts';
 import { createPosition, deletePosition, updatePosition, usePositions } from '../api.ts';
 import { Manager, statusColumn } from './manager.tsx';
@@ -109,14 +111,14 @@ const LEVEL_CHOICES: Record<AccessLevel, string> = {
 
 function PositionDialog({ position, onClose }: { position: Position | undefined; onClose: () => void }) {
   const [syncId] = useState(randomId);
-  const [name, setName] = useState(position?.name ?? '');
-  const [accessLevel, setAccessLevel] = useState(position?.accessLevel ?? 'staff');
-  const [canSell, setCanSell] = useState(position?.canSell ?? false);
+  const draft = useDraft(fieldsOf(latestOf(position, usePositions().data)));
+  const { name, accessLevel, canSell } = draft.values;
   const isDefault = position?.isDefault ?? false;
 
   async function save() {
-    const form = isDefault ? { canSell } : { name: name.trim(), accessLevel, canSell };
-    await (position ? updatePosition(position.id, form) : createPosition({ ...form, syncId }));
+    await (position
+      ? updatePosition(position.id, draft.changesOf(formOf))
+      : createPosition({ ...formOf(draft.values), syncId }));
     await refresh('positions');
   }
 
@@ -142,7 +144,7 @@ function PositionDialog({ position, onClose }: { position: Position | undefined;
             maxLength={MAX_POSITION_NAME}
             disabled={isDefault}
             value={name}
-            onChange={setName}
+            onChange={(name) => draft.set({ name })}
           />
         </Field>
         <Field
@@ -153,7 +155,7 @@ function PositionDialog({ position, onClose }: { position: Position | undefined;
             disabled={isDefault}
             options={ACCESS_LEVELS.map((level) => ({ value: level, label: LEVEL_CHOICES[level] }))}
             value={accessLevel}
-            onChange={setAccessLevel}
+            onChange={(accessLevel) => draft.set({ accessLevel })}
           />
         </Field>
         <dl className="space-y-1.5 rounded-md bg-surface-2 px-4 py-3 text-xs text-ink-2">
@@ -164,7 +166,7 @@ function PositionDialog({ position, onClose }: { position: Position | undefined;
           ))}
         </dl>
         <div>
-          <Checkbox checked={canSell} onChange={setCanSell}>
+          <Checkbox checked={canSell} onChange={(canSell) => draft.set({ canSell })}>
             Allow till access (can ring sales on the Sell page)
           </Checkbox>
           <p className="mt-1.5 text-sm text-ink-3">
@@ -176,3 +178,10 @@ function PositionDialog({ position, onClose }: { position: Position | undefined;
     </FormDialog>
   );
 }
+
+const fieldsOf = (position?: Position) => ({
+  name: position?.name ?? '',
+  accessLevel: position?.accessLevel ?? 'staff',
+  canSell: position?.canSell ?? false,
+});
+const formOf = (fields: ReturnType<typeof fieldsOf>) => ({ ...fields, name: fields.name.trim() });

@@ -11,7 +11,18 @@ import { countOf } from '../../../domain/numbers.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
 import { useUsers } from '../../store/api.ts';
-import { Card, ConfirmDialog, cx, Empty, Loaded, SearchField, Select, Table, useIsMobileApp } from '../../ui/index.ts';
+import {
+  Card,
+  ConfirmDialog,
+  cx,
+  Empty,
+  Loaded,
+  latestOf,
+  SearchField,
+  Select,
+  Table,
+  useIsMobileApp,
+} from '../../ui/index.ts';
 import { clockOut, deleteAttendance, reopenDay, useAttendance } from '../api.ts';
 import type { TabProps } from '../attendancePage.tsx';
 import { StaffSelect } from '../parts.tsx';
@@ -115,7 +126,9 @@ export function AttendanceLog({ days, log, onLog, act, isBusy }: TabProps) {
           />
         )}
       </Loaded>
-      {editing && <EditAttendanceModal record={editing} onClose={() => setEditing(undefined)} />}
+      {editing && (
+        <EditAttendanceModal record={latestOf(editing, records.data)} onClose={() => setEditing(undefined)} />
+      )}
       {deleting && (
         <ConfirmDialog
           title={deletionOf(deleting)}

@@ -1,31 +1,27 @@
-import { useState } from 'react';
-import type { AttendanceRecord } from '../../../domain/attendance/records.ts';
+import { type AttendanceRecord, ENDS_TOO_EARLY } from '../../../domain/attendance/records.ts';
 import { isTimeOfDay } from '../../../domain/attendance/schedules.ts';
 import { lastDayOf, localDateTimeToIso, shiftsOfDay, type TypedShift } from '../../../domain/attendance/typedShifts.ts';
 import { hoursForManualEntry } from '../../../domain/attendance/workingHours.ts';
 import { formatClockTime, formatLocalDate } from '../../../domain/dates.ts';
 import { shortDayLabel } from '../../../domain/period.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Button, Facts, Field, FormDialog, Input, TextArea, TimeInput } from '../../ui/index.ts';
+import { Button, type Draft, Facts, Field, FormDialog, Input, TextArea, TimeInput, useDraft } from '../../ui/index.ts';
 import { updateAttendance, useUserSchedules } from '../api.ts';
 
-/** Corrects a time record, or opens it again. */
+/** Corrects a time record, or opens it again. `record` is the record as it is now. */
 export function EditAttendanceModal({ record, onClose }: { record: AttendanceRecord; onClose: () => void }) {
-  const [from, setFrom] = useState(() => typedMoment(record.clockIn));
-  const [until, setUntil] = useState(() => typedMoment(record.clockOut));
-  const [notes, setNotes] = useState(record.notes ?? '');
-  const day = from.day || record.dayBucket;
+  const draft = useDraft(fieldsOf(record));
+  const { firstDay, clockIn, lastDay, clockOut, notes } = draft.values;
+  const day = firstDay || record.dayBucket;
 
   async function save() {
-    const clockIn = instantOf(from, record.clockIn);
-    await updateAttendance(record.id, { clockIn, clockOut: instantOf(until, record.clockOut) ?? null, notes });
+    await updateAttendance(record.id, draft.changesOf(formOf));
     await refresh('attendance');
   }
 
   function take(shift: TypedShift) {
-    const { clockIn, clockOut } = shift;
-    if (clockIn) setFrom({ ...from, time: clockIn });
-    setUntil({ day: until.day || lastDayOf(day, shift), time: clockOut || until.time });
+    if (shift.clockIn) draft.set({ clockIn: shift.clockIn });
+    if (shift.clockOut) draft.set({ clockOut: shift.clockOut, lastDay: lastDayOf(day, shift) });
   }
 
   return (
@@ -39,70 +35,78 @@ export function EditAttendanceModal({ record, onClose }: { record: AttendanceRec
         </>
       }
       act="Save Changes"
-      obstacle={(isMalformed(from) && 'Invalid clock-in time') || (isMalformed(until) && 'Invalid clock-out time')}
+      obstacle={obstacleOf(draft)}
       save={save}
       onClose={onClose}
     >
       <div className="space-y-4">
         <ScheduledHours userId={record.userId} day={day} onTake={take} />
-        <MomentFields label="Clock In" moment={from} onChange={setFrom} />
-        <MomentFields
-          label="Clock Out"
-          hint="Leave both blank to reopen as on duty."
-          moment={until}
-          // Who types a time for an open record means the day on which it began.
-          onChange={(next) => setUntil(next.time && !until.time ? { ...next, day: next.day || day } : next)}
-        />
+        <fieldset className={MOMENT}>
+          <legend className="sr-only">Clock In</legend>
+          <Field label="Clock In">
+            <Input type="date" className="money" value={firstDay} onChange={(firstDay) => draft.set({ firstDay })} />
+          </Field>
+          <Field label="Time">
+            <TimeInput value={clockIn} onChange={(clockIn) => draft.set({ clockIn })} />
+          </Field>
+        </fieldset>
+        <fieldset className={MOMENT}>
+          <legend className="sr-only">Clock Out</legend>
+          <Field label="Clock Out">
+            <Input type="date" className="money" value={lastDay} onChange={(lastDay) => draft.set({ lastDay })} />
+          </Field>
+          <Field label="Time">
+            <TimeInput
+              value={clockOut}
+              onChange={(clockOut) =>
+                // Who types the end of an open record means the shift that it began.
+                draft.set({
+                  clockOut,
+                  ...(!lastDay && isTimeOfDay(clockOut) && { lastDay: lastDayOf(day, { clockIn, clockOut }) }),
+                })
+              }
+            />
+          </Field>
+          <p className="col-span-2 text-sm text-ink-3">Leave both blank to reopen as on duty.</p>
+        </fieldset>
         <Field label="Notes">
-          <TextArea rows={2} value={notes} onChange={setNotes} />
+          <TextArea rows={2} value={notes} onChange={(notes) => draft.set({ notes })} />
         </Field>
       </div>
     </FormDialog>
   );
 }
 
-/** An instant as it is typed. */
-interface Moment {
-  day: string;
-  time: string;
+const MOMENT = 'grid grid-cols-2 gap-x-3 gap-y-1.5';
+
+function fieldsOf({ clockIn, clockOut, notes }: AttendanceRecord) {
+  return {
+    firstDay: formatLocalDate(new Date(clockIn)),
+    clockIn: formatClockTime(clockIn),
+    lastDay: clockOut ? formatLocalDate(new Date(clockOut)) : '',
+    clockOut: clockOut ? formatClockTime(clockOut) : '',
+    notes: notes ?? '',
+  };
 }
 
-function typedMoment(instant: string | null): Moment {
-  if (!instant) return { day: '', time: '' };
-  return { day: formatLocalDate(new Date(instant)), time: formatClockTime(instant) };
-}
+type Fields = ReturnType<typeof fieldsOf>;
 
-const isMalformed = ({ day, time }: Moment) => day !== '' && time !== '' && !isTimeOfDay(time);
+const formOf = ({ firstDay, clockIn, lastDay, clockOut, notes }: Fields) => ({
+  clockIn: localDateTimeToIso(firstDay, clockIn || '00:00'),
+  clockOut: localDateTimeToIso(lastDay, clockOut) ?? null,
+  notes,
+});
 
-/** What nobody has touched keeps its seconds. */
-function instantOf({ day, time }: Moment, saved: string | null): string | undefined {
-  const shown = typedMoment(saved);
-  return saved && day === shown.day && time === shown.time ? saved : localDateTimeToIso(day, time || '00:00');
-}
-
-function MomentFields({
-  label,
-  hint,
-  moment,
-  onChange,
-}: {
-  label: string;
-  hint?: string;
-  moment: Moment;
-  onChange: (moment: Moment) => void;
-}) {
-  return (
-    <fieldset className="grid grid-cols-2 gap-x-3 gap-y-1.5">
-      <legend className="sr-only">{label}</legend>
-      <Field label={label}>
-        <Input type="date" className="money" value={moment.day} onChange={(day) => onChange({ ...moment, day })} />
-      </Field>
-      <Field label="Time">
-        <TimeInput value={moment.time} onChange={(time) => onChange({ ...moment, time })} />
-      </Field>
-      {hint && <p className="col-span-2 text-sm text-ink-3">{hint}</p>}
-    </fieldset>
-  );
+function obstacleOf({ values, changesOf }: Draft<Fields>): string | undefined {
+  const { firstDay, clockIn, lastDay, clockOut } = values;
+  if (firstDay && clockIn && !isTimeOfDay(clockIn)) return 'Invalid clock-in time';
+  if (clockOut && !isTimeOfDay(clockOut)) return 'Invalid clock-out time';
+  if (!lastDay !== !clockOut) return 'A clock-out needs its date and its time';
+  const [changes, { clockIn: from = '', clockOut: until }] = [changesOf(formOf), formOf(values)];
+  const isRetimed = 'clockIn' in changes || 'clockOut' in changes;
+  return isRetimed && until && until <= from
+    ? `${ENDS_TOO_EARLY} What ends past midnight has the date of the next day.`
+    : undefined;
 }
 
 /** What the weekly schedules say, to take over with one press. */

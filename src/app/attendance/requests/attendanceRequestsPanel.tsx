@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { AttendanceRequest } from '../../../domain/attendance/requests.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { useUsers } from '../../store/api.ts';
-import { Card, Loaded } from '../../ui/index.ts';
+import { Card, Loaded, latestOf } from '../../ui/index.ts';
 import { useAttendanceRequests } from '../api.ts';
 import { RequestForm } from './requestForm.tsx';
 import { RequestList } from './requestList.tsx';
@@ -18,7 +18,13 @@ export function AttendanceRequestsPanel() {
   if (!user) return null;
   return (
     <Card title="Attendance Requests">
-      <RequestForm key={form.times} edited={form.edited} staff={staff} user={user} onCancel={() => edit()} />
+      <RequestForm
+        key={form.times}
+        edited={latestOf(form.edited, requests.data)}
+        staff={staff}
+        user={user}
+        onCancel={() => edit()}
+      />
       <Loaded query={requests} failed="The requests did not load">
         {(requests) => requests.length > 0 && <RequestList requests={requests} staff={staff} onEdit={edit} />}
       </Loaded>

@@ -19,6 +19,7 @@ import {
   Loaded,
   NumberField,
   Table,
+  useDraft,
 } from '../../ui/index.ts';
 import { adjustLeaveBalance, useAllLeaveBalances } from '../api.ts';
 
@@ -106,13 +107,16 @@ function BalancesCard() {
 
 /** How paid leave is earned. */
 function AccrualRules({ settings, onSaved }: { settings: PosSettings; onSaved: () => void }) {
-  const [days, setDays] = useState(String(settings.leaveAccrualDaysPerYear));
-  const [months, setMonths] = useState(String(settings.leaveAccrualMinServiceMonths));
+  const draft = useDraft({
+    days: String(settings.leaveAccrualDaysPerYear),
+    months: String(settings.leaveAccrualMinServiceMonths),
+  });
   async function save() {
-    await saveSettings({
+    const changes = draft.changesOf(({ days, months }) => ({
       leaveAccrualDaysPerYear: Math.floor(readNumber(days) ?? 0),
       leaveAccrualMinServiceMonths: Math.floor(readNumber(months) ?? 0),
-    });
+    }));
+    await saveSettings(changes);
     await refresh('leave-balance');
     onSaved();
   }
@@ -127,14 +131,14 @@ function AccrualRules({ settings, onSaved }: { settings: PosSettings; onSaved: (
         hint="Whole days credited per full year of service."
         className="w-64 phone:w-full"
       >
-        <NumberField value={days} onChange={setDays} />
+        <NumberField value={draft.values.days} onChange={(days) => draft.set({ days })} />
       </Field>
       <Field
         label="Min. service (months)"
         hint="Staff must be employed this long before leave starts accruing."
         className="w-64 phone:w-full"
       >
-        <NumberField value={months} onChange={setMonths} />
+        <NumberField value={draft.values.months} onChange={(months) => draft.set({ months })} />
       </Field>
     </InlineForm>
   );

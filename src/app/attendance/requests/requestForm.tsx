@@ -18,8 +18,26 @@ import type { SessionUser } from '../../../domain/people.ts';
 import type { StaffUser } from '../../../domain/store/staff.ts';
 import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
-import { cx, Field, InlineForm, Input, intoSight, NumberField, Select, TextArea, TimeInput } from '../../ui/index.ts';
-import { createAttendanceRequest, updateAttendanceRequest, useLeaveBalance, useUserSchedules } from '../api.ts';
+import {
+  cx,
+  Field,
+  InlineForm,
+  Input,
+  intoSight,
+  latestOf,
+  NumberField,
+  Select,
+  TextArea,
+  TimeInput,
+  useDraft,
+} from '../../ui/index.ts';
+import {
+  createAttendanceRequest,
+  listAttendanceRequests,
+  updateAttendanceRequest,
+  useLeaveBalance,
+  useUserSchedules,
+} from '../api.ts';
 import { HoursFields, StaffSelect } from '../parts.tsx';
 
 /** A new request, or one that still waits and is being changed. */
@@ -29,21 +47,23 @@ export function RequestForm({
   user,
   onCancel,
 }: {
+  /** As it is now. */
   edited?: AttendanceRequest;
   staff: readonly StaffUser[];
   user: SessionUser;
   onCancel: () => void;
 }) {
   const isApprover = ['admin', 'manager', 'multibranch'].includes(user.role);
-  const [editing, setEditing] = useState(edited);
+  const [isSaved, setSaved] = useState(false);
+  const editing = isSaved ? undefined : edited;
   const [syncId, setSyncId] = useState(randomId);
   const [done, setDone] = useState('');
-  const [draft, setDraft] = useState<RequestDraft>(() =>
-    edited
-      ? draftOf(edited)
-      : { ...NO_DETAILS, userId: user.id, type: isApprover ? 'overtime' : 'leave', targetDate: '', otMode: 'post' },
+  // After a change the next request is often of the same type.
+  const firstType = edited?.type ?? (isApprover ? 'overtime' : 'leave');
+  const form = useDraft<RequestDraft>(
+    editing ? draftOf(editing) : { ...NO_DETAILS, userId: user.id, type: firstType, targetDate: '', otMode: 'post' },
   );
-  const set = (changes: Partial<RequestDraft>) => setDraft((draft) => ({ ...draft, ...changes }));
+  const { values: draft, set } = form;
   const { data: leave } = useLeaveBalance(
     draft.userId,
     draft.type === 'leave' && (draft.userId !== null || !isApprover),
@@ -51,9 +71,11 @@ export function RequestForm({
 
   async function save() {
     if (editing) {
-      await updateAttendanceRequest(editing.id, requestBody(draft));
-      setEditing(undefined);
-      set({ ...NO_DETAILS, userId: user.id, targetDate: '' });
+      // The route clears what is left out.
+      const latest = latestOf(editing, await listAttendanceRequests());
+      await updateAttendanceRequest(editing.id, requestBody(form.over(draftOf(latest))));
+      form.forget();
+      setSaved(true);
       setDone('Changes saved.');
     } else {
       await createAttendanceRequest({ ...requestBody(draft), syncId, userId: draft.userId, type: draft.type });
