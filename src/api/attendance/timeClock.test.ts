@@ -37,7 +37,7 @@ test('a badge clocks in and out in turn, and a scan within a minute repeats the 
   pass(59);
   expect((await scan()).body).toMatchObject({ ...left, alreadyRecorded: true });
   pass(1);
-  expect((await scan()).body).toMatchObject({ action: 'clock_in', lateBy: 139 });
+  expect((await scan()).body).toMatchObject({ action: 'clock_in', lateBy: null });
 
   const { items } = (await shop.ask('GET', '/attendance-scan/recent')).body;
   expect(items.map(({ action }: { action: string }) => action).sort()).toEqual(['clock_in', 'clock_out']);

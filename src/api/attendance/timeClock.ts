@@ -3,10 +3,11 @@ import { attendanceRecordsTable as t, usersTable } from '../../database/schema/i
 import {
   type AttendanceScanEvent,
   type AttendanceScanResult,
+  isBackFromBreak,
   MAX_BADGE_LENGTH,
   SCAN_COOLDOWN_MS,
 } from '../../domain/attendance/records.ts';
-import { minuteOfDay } from '../../domain/attendance/shifts.ts';
+import { minuteOfDay, minutesLate } from '../../domain/attendance/shifts.ts';
 import { ofAccount } from '../frame/changes.ts';
 import { ownTurn } from '../frame/dispatcher.ts';
 import { optionalText } from '../frame/fields.ts';
@@ -83,7 +84,8 @@ async function scanBadge(work: Work, badge: string): Promise<AttendanceScanResul
   }
   // A closed day is paid until its end, which may lie ahead.
   const isOver = ({ clockOut, dayClosed }: StoredRecord) => wasJustNow(clockOut) && (dayClosed || clockOut! <= now);
-  const ended = (await latestRecords(work, id, now)).find(isOver);
+  const latest = await latestRecords(work, id, now);
+  const ended = latest.find(isOver);
   if (ended) {
     const { id: recordId, durationMinutes } = ended;
     const clockTime = ended.clockOut!.toISOString();
@@ -94,7 +96,11 @@ async function scanBadge(work: Work, badge: string): Promise<AttendanceScanResul
   await refuseClosedDay(work, id);
   const record = await clockIn(work, user, now, { notes: 'Scanned at login screen', createdByName: '(barcode scan)' });
   const start = minuteOfDay(scheduledClockIn);
-  const lateBy = start === null ? null : now.getHours() * 60 + now.getMinutes() - start;
+  const isBack = isBackFromBreak(
+    now.getTime(),
+    latest.map(({ clockIn }) => clockIn.getTime()),
+  );
+  const lateBy = start === null || isBack ? null : minutesLate(start, now.getHours() * 60 + now.getMinutes());
   return { action: 'clock_in', user: arriving, recordId: record.id, clockTime: now.toISOString(), lateBy };
 }
 

@@ -49,4 +49,5 @@ test('the log is searched by person and by notes', () => {
 test('who comes more than ten minutes after the start is late', () => {
   expect(isLate(at('2026-12-23T08:10'), '08:00')).toBe(false);
   expect(isLate(at('2026-12-23T08:11'), '08:00')).toBe(true);
+  expect([isLate(at('2026-12-23T00:30'), '22:00'), isLate(at('2026-12-23T23:50'), '00:00')]).toEqual([true, false]);
 });

@@ -4,7 +4,7 @@ import { computePayPeriod } from '../payroll/payPeriods.ts';
 import { type ChosenPeriod, type Days, periodDays } from '../period.ts';
 import type { StaffUser } from '../store/staff.ts';
 import type { AttendanceRecord } from './records.ts';
-import { minuteOfDay } from './shifts.ts';
+import { minuteOfDay, minutesLate } from './shifts.ts';
 
 /** What one person worked on one day. */
 export interface AttendanceDayGroup {
@@ -100,7 +100,7 @@ const LATE_MINUTES = 10;
 /** Whether somebody came more than ten minutes after their usual start. */
 export function isLate(clockIn: string, scheduledClockIn: string): boolean {
   const [came, due] = [minuteOfDay(formatClockTime(clockIn)), minuteOfDay(scheduledClockIn)];
-  return came !== null && due !== null && came - due > LATE_MINUTES;
+  return came !== null && due !== null && minutesLate(due, came) > LATE_MINUTES;
 }
 
 /** From the first to the last day of the current pay periods, of one person or of all; undefined where there are none. */
