@@ -20,10 +20,14 @@ export const usePurchaseOrders = () =>
     queryKey: ['purchaseOrders'],
     queryFn: async () => (await get<(ListedOrder | PurchaseOrder)[]>(`${ORDERS}?brief=true`)).map(listed),
   });
-/** All there is to know of one. */
-export const usePurchaseOrder = (id: number) =>
-  useQuery({ queryKey: ['purchaseOrders', id], queryFn: () => readPurchaseOrder(id) });
-export async function readPurchaseOrder(id: number): Promise<PurchaseOrder> {
+/** All there is to know of one; of a new one nothing is. */
+export const usePurchaseOrder = (id: number | undefined) =>
+  useQuery({
+    queryKey: ['purchaseOrders', id],
+    queryFn: () => readPurchaseOrder(id),
+    enabled: id !== undefined,
+  });
+export async function readPurchaseOrder(id: number | undefined): Promise<PurchaseOrder> {
   const orders = await get<PurchaseOrder[]>(`${ORDERS}?id=${id}`);
   const order = orders.find((each) => each.id === id);
   if (!order) throw new Error('This order was deleted meanwhile.');
@@ -84,7 +88,8 @@ const BILLS = '/api/recurring-bills';
 export const useRecurringBills = (isWanted = true) =>
   useQuery({ queryKey: ['recurringBills'], queryFn: () => get<RecurringBill[]>(BILLS), enabled: isWanted });
 export const createRecurringBill = (form: RecurringBillForm) => post<RecurringBill>(BILLS, form);
-export const updateRecurringBill = (id: number, form: RecurringBillForm) => put<RecurringBill>(`${BILLS}/${id}`, form);
+export const updateRecurringBill = (id: number, form: Partial<RecurringBillForm>) =>
+  put<RecurringBill>(`${BILLS}/${id}`, form);
 export const deactivateRecurringBill = (id: number) => put<RecurringBill>(`${BILLS}/${id}/deactivate`);
 /** Makes an expense of each month that is due. */
 export const generateRecurringBill = (id: number) =>

@@ -1,29 +1,18 @@
-import { useState } from 'react';
 import { readNumber } from '../../../domain/numbers.ts';
 import type { RecurringBill } from '../../../domain/purchasing/recurringBills.ts';
 import { useRecording } from '../../shell/recording.ts';
 import { useBranches } from '../../store/api.ts';
-import { Field, FormDialog, Input, MoneyField, NumberField, Select } from '../../ui/index.ts';
-import { createRecurringBill, updateRecurringBill } from '../api.ts';
+import { Field, FormDialog, Input, latestOf, MoneyField, NumberField, Select, useDraft } from '../../ui/index.ts';
+import { createRecurringBill, updateRecurringBill, useRecurringBills } from '../api.ts';
 
 /** Adds a bill of every month, or changes the one that is given. */
 export function BillDialog({ bill, onClose }: { bill?: RecurringBill; onClose: () => void }) {
   const { data: branches = [] } = useBranches();
-  const [name, setName] = useState(bill?.name ?? '');
-  const [category, setCategory] = useState(bill?.category ?? '');
-  const [amountText, setAmountText] = useState(bill ? String(bill.amount) : '');
-  const [day, setDay] = useState(String(bill?.dayOfMonth ?? 1));
-  const [branchId, setBranchId] = useState(String(bill?.branchId ?? ''));
-  const [notes, setNotes] = useState(bill?.notes ?? '');
+  const { data: bills } = useRecurringBills();
+  const draft = useDraft(fieldsOf(latestOf(bill, bills)));
+  const { name, category, amount, dayOfMonth, branchId, notes } = draft.values;
   const { record, isOpen } = useRecording('recurringBills');
-  const form = {
-    name: name.trim(),
-    category: category.trim(),
-    amount: readNumber(amountText) ?? 0,
-    dayOfMonth: readNumber(day) ?? 0,
-    branchId: branchId ? Number(branchId) : null,
-    notes: notes.trim() || null,
-  };
+  const form = formOf(draft.values);
   const isDay = form.dayOfMonth >= 1 && form.dayOfMonth <= 31;
   return (
     <FormDialog
@@ -37,23 +26,25 @@ export function BillDialog({ bill, onClose }: { bill?: RecurringBill; onClose: (
       }
       byEnter
       save={() =>
-        record((syncId) => (bill ? updateRecurringBill(bill.id, form) : createRecurringBill({ ...form, syncId })))
+        record((syncId) =>
+          bill ? updateRecurringBill(bill.id, draft.changesOf(formOf)) : createRecurringBill({ ...form, syncId }),
+        )
       }
       onClose={onClose}
     >
       <fieldset disabled={isOpen} className="space-y-4">
         <Field required label="Name">
-          <Input autoFocus placeholder="e.g. Store Rent" value={name} onChange={setName} />
+          <Input autoFocus placeholder="e.g. Store Rent" value={name} onChange={(name) => draft.set({ name })} />
         </Field>
         <Field required label="Category">
-          <Input placeholder="e.g. Rent, Utilities" value={category} onChange={setCategory} />
+          <Input placeholder="e.g. Rent, Utilities" value={category} onChange={(category) => draft.set({ category })} />
         </Field>
         <div className="grid grid-cols-2 gap-3">
           <Field required label="Amount">
-            <MoneyField value={amountText} onChange={setAmountText} />
+            <MoneyField value={amount} onChange={(amount) => draft.set({ amount })} />
           </Field>
           <Field required label="Day of month">
-            <NumberField allowDecimal={false} value={day} onChange={setDay} />
+            <NumberField allowDecimal={false} value={dayOfMonth} onChange={(dayOfMonth) => draft.set({ dayOfMonth })} />
           </Field>
         </div>
         {branches.length > 1 && (
@@ -64,14 +55,36 @@ export function BillDialog({ bill, onClose }: { bill?: RecurringBill; onClose: (
                 ...branches.map((branch) => ({ value: String(branch.id), label: branch.name })),
               ]}
               value={branchId}
-              onChange={setBranchId}
+              onChange={(branchId) => draft.set({ branchId })}
             />
           </Field>
         )}
         <Field label="Notes (optional)">
-          <Input placeholder="Any context for whoever pays this" value={notes} onChange={setNotes} />
+          <Input
+            placeholder="Any context for whoever pays this"
+            value={notes}
+            onChange={(notes) => draft.set({ notes })}
+          />
         </Field>
       </fieldset>
     </FormDialog>
   );
 }
+
+const fieldsOf = (bill?: RecurringBill) => ({
+  name: bill?.name ?? '',
+  category: bill?.category ?? '',
+  amount: String(bill?.amount ?? ''),
+  dayOfMonth: String(bill?.dayOfMonth ?? 1),
+  branchId: String(bill?.branchId ?? ''),
+  notes: bill?.notes ?? '',
+});
+
+const formOf = ({ name, category, amount, dayOfMonth, branchId, notes }: ReturnType<typeof fieldsOf>) => ({
+  name: name.trim(),
+  category: category.trim(),
+  amount: readNumber(amount) ?? 0,
+  dayOfMonth: readNumber(dayOfMonth) ?? 0,
+  branchId: branchId ? Number(branchId) : null,
+  notes: notes.trim() || null,
+});

@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { formatDateTime } from '../../../domain/dates.ts';
 import { currencySymbol } from '../../../domain/money.ts';
 import { readNumber } from '../../../domain/numbers.ts';
@@ -6,18 +5,15 @@ import type { RegisterExpenseRow } from '../../../domain/register/register.ts';
 import { updateCashFundAdjustment } from '../../register/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { useSettings } from '../../store/api.ts';
-import { Field, FormDialog, Input, MoneyField } from '../../ui/index.ts';
+import { Field, FormDialog, Input, MoneyField, useDraft } from '../../ui/index.ts';
 import { ExpenseCategory } from './payableExpenseDialog.tsx';
 
 /** Corrects what a cashier has written down. */
 export function EditExpenseDialog({ expense, onClose }: { expense: RegisterExpenseRow; onClose: () => void }) {
   const { data: settings } = useSettings();
-  const [amountText, setAmountText] = useState(String(expense.amount || ''));
-  const [category, setCategory] = useState(expense.category === 'Uncategorised' ? '' : expense.category);
-  const [salesInvoiceNumber, setInvoice] = useState(expense.salesInvoiceNumber ?? '');
-  const [recipient, setRecipient] = useState(expense.recipient ?? '');
-  const [note, setNote] = useState(expense.note ?? '');
-  const amount = readNumber(amountText) ?? 0;
+  const draft = useDraft(fieldsOf(expense));
+  const { amount, category, salesInvoiceNumber, recipient, note } = draft.values;
+  const form = formOf(draft.values);
   return (
     <FormDialog
       title="Edit Expense"
@@ -29,33 +25,35 @@ export function EditExpenseDialog({ expense, onClose }: { expense: RegisterExpen
         .filter(Boolean)
         .join(' · ')}
       act="Save"
-      obstacle={!(amount > 0) && 'Type the amount.'}
+      obstacle={
+        (!form.category && 'Category cannot be empty.') ||
+        (!(form.amount > 0) && 'Type the amount.') ||
+        (!form.salesInvoiceNumber && 'Sales Invoice Number cannot be empty. Use 0 for non-invoiced goods.')
+      }
       byEnter
       save={async () => {
-        await updateCashFundAdjustment(expense.fundId, expense.time, {
-          amount,
-          category: category.trim(),
-          salesInvoiceNumber: salesInvoiceNumber.trim(),
-          recipient: recipient.trim(),
-          note: note.trim(),
-        });
+        await updateCashFundAdjustment(expense.fundId, expense.time, draft.changesOf(formOf));
         await refresh('expenses');
       }}
       onClose={onClose}
     >
       <div className="space-y-4">
         <Field required label="Category">
-          <ExpenseCategory categories={settings?.expenseCategories} value={category} onChange={setCategory} />
+          <ExpenseCategory
+            categories={settings?.expenseCategories}
+            value={category}
+            onChange={(category) => draft.set({ category })}
+          />
         </Field>
         <Field required label={`Amount (${currencySymbol()})`}>
-          <MoneyField value={amountText} onChange={setAmountText} />
+          <MoneyField value={amount} onChange={(amount) => draft.set({ amount })} />
         </Field>
         <Field required label="Sales Invoice #" hint="Enter 0 if the supplier did not issue one.">
           <Input
             maxLength={50}
             placeholder="e.g. SI-12345 — or 0 if none"
             value={salesInvoiceNumber}
-            onChange={setInvoice}
+            onChange={(salesInvoiceNumber) => draft.set({ salesInvoiceNumber })}
           />
         </Field>
         <Field label="Paid To" beside="(optional)">
@@ -63,13 +61,29 @@ export function EditExpenseDialog({ expense, onClose }: { expense: RegisterExpen
             maxLength={80}
             placeholder="e.g. Meralco, palengke vendor…"
             value={recipient}
-            onChange={setRecipient}
+            onChange={(recipient) => draft.set({ recipient })}
           />
         </Field>
         <Field label="Note" beside="(optional)">
-          <Input placeholder="e.g. 1 sack rice" value={note} onChange={setNote} />
+          <Input placeholder="e.g. 1 sack rice" value={note} onChange={(note) => draft.set({ note })} />
         </Field>
       </div>
     </FormDialog>
   );
 }
+
+const fieldsOf = ({ amount, category, salesInvoiceNumber, recipient, note }: RegisterExpenseRow) => ({
+  amount: String(amount || ''),
+  category: category === 'Uncategorised' ? '' : category,
+  salesInvoiceNumber: salesInvoiceNumber ?? '',
+  recipient: recipient ?? '',
+  note: note ?? '',
+});
+
+const formOf = ({ amount, category, salesInvoiceNumber, recipient, note }: ReturnType<typeof fieldsOf>) => ({
+  amount: readNumber(amount) ?? 0,
+  category: category.trim(),
+  salesInvoiceNumber: salesInvoiceNumber.trim(),
+  recipient: recipient.trim(),
+  note: note.trim(),
+});

@@ -1,34 +1,33 @@
-import { useState } from 'react';
 import { formatMoney } from '../../../domain/money.ts';
 import { readNumber } from '../../../domain/numbers.ts';
 import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import { useRecording } from '../../shell/recording.ts';
 import { useSettings } from '../../store/api.ts';
-import { DialogMessage, Field, FormDialog, Input, MoneyField, Select } from '../../ui/index.ts';
-import { createPayableExpense, updatePayableExpense } from '../api.ts';
+import { DialogMessage, Field, FormDialog, Input, MoneyField, Select, useDraft } from '../../ui/index.ts';
+import { createPayableExpense, readPurchaseOrder, updatePayableExpense, usePurchaseOrder } from '../api.ts';
 
 /** A bill that brings no goods: written down now, paid later and in portions. */
 export function PayableExpenseDialog({ expense, onClose }: { expense?: PurchaseOrder; onClose: () => void }) {
   const { data: settings } = useSettings();
-  const [amountText, setAmountText] = useState(expense ? String(expense.totalCost) : '');
-  const [category, setCategory] = useState(expense?.expenseCategory ?? '');
-  const [payee, setPayee] = useState(expense?.supplier ?? '');
-  const [note, setNote] = useState(expense?.notes ?? '');
+  const { data: latest = expense } = usePurchaseOrder(expense?.id);
+  const draft = useDraft(fieldsOf(latest));
   const { record, isOpen } = useRecording('purchaseOrders');
-  const amount = readNumber(amountText) ?? 0;
-  const form = { amount, category: category.trim(), payee: payee.trim() || undefined, note: note.trim() || undefined };
+  const { amount, category } = formOf(draft.values);
+
+  async function send(syncId: string) {
+    if (!expense) return createPayableExpense({ ...formOf(draft.values), syncId });
+    // The route wants all of it.
+    return updatePayableExpense(expense.id, formOf(draft.over(fieldsOf(await readPurchaseOrder(expense.id)))));
+  }
+
   return (
     <FormDialog
       title={expense ? 'Edit Payable Expense' : 'Payable Expense'}
       act={`${expense ? 'Save Changes' : 'Create Payable Expense'} − ${formatMoney(amount)}`}
       size="large"
-      obstacle={(!(amount > 0) && 'Type the amount.') || (!form.category && 'Pick a category.')}
+      obstacle={(!(amount > 0) && 'Type the amount.') || (!category && 'Pick a category.')}
       byEnter
-      save={() =>
-        record((syncId) =>
-          expense ? updatePayableExpense(expense.id, form) : createPayableExpense({ ...form, syncId }),
-        )
-      }
+      save={() => record(send)}
       onClose={onClose}
     >
       <DialogMessage className="mb-4 text-sm text-ink-2">
@@ -43,21 +42,47 @@ export function PayableExpenseDialog({ expense, onClose }: { expense?: PurchaseO
       </DialogMessage>
       <fieldset disabled={isOpen} className="space-y-4">
         <Field required label="Amount">
-          <MoneyField large autoFocus value={amountText} onChange={setAmountText} />
+          <MoneyField large autoFocus value={draft.values.amount} onChange={(amount) => draft.set({ amount })} />
         </Field>
         <Field required label="Category">
-          <ExpenseCategory categories={settings?.expenseCategories} value={category} onChange={setCategory} />
+          <ExpenseCategory
+            categories={settings?.expenseCategories}
+            value={draft.values.category}
+            onChange={(category) => draft.set({ category })}
+          />
         </Field>
         <Field label="Paid to" beside="(optional)">
-          <Input placeholder="e.g. Meralco, landlord, hardware store" value={payee} onChange={setPayee} />
+          <Input
+            placeholder="e.g. Meralco, landlord, hardware store"
+            value={draft.values.payee}
+            onChange={(payee) => draft.set({ payee })}
+          />
         </Field>
         <Field label="Note" beside="(optional)">
-          <Input placeholder="e.g. June electricity bill" value={note} onChange={setNote} />
+          <Input
+            placeholder="e.g. June electricity bill"
+            value={draft.values.note}
+            onChange={(note) => draft.set({ note })}
+          />
         </Field>
       </fieldset>
     </FormDialog>
   );
 }
+
+const fieldsOf = (expense?: PurchaseOrder) => ({
+  amount: String(expense?.totalCost ?? ''),
+  category: expense?.expenseCategory ?? '',
+  payee: expense?.supplier ?? '',
+  note: expense?.notes ?? '',
+});
+
+const formOf = ({ amount, category, payee, note }: ReturnType<typeof fieldsOf>) => ({
+  amount: readNumber(amount) ?? 0,
+  category: category.trim(),
+  payee: payee.trim() || undefined,
+  note: note.trim(),
+});
 
 /** Of the settings; what an expense has stays to choose, even if it is no longer among them. */
 export function ExpenseCategory({

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useMemo } from 'react';
 import { formatMoney } from '../../../domain/money.ts';
 import {
   BLANK_ORDER,
@@ -20,7 +20,13 @@ import {
   unfinishedForms,
   useFormDraft,
 } from '../../ui/index.ts';
-import { convertExpenseToPurchaseOrder, createPurchaseOrder, updatePurchaseOrder } from '../api.ts';
+import {
+  convertExpenseToPurchaseOrder,
+  createPurchaseOrder,
+  readPurchaseOrder,
+  updatePurchaseOrder,
+  usePurchaseOrder,
+} from '../api.ts';
 import { DiscountAndCharges, OrderTotals } from './orderCharges.tsx';
 import { OrderItems } from './orderItems.tsx';
 import { OrderPayment } from './orderPayment.tsx';
@@ -41,7 +47,7 @@ const unfinished = unfinishedForms<OrderDraft>();
 
 /** Writes a new order, changes the one that is given, or makes one of an expense. */
 export function OrderDialog({
-  order,
+  order: opened,
   expense,
   prefilled,
   onClose,
@@ -52,7 +58,11 @@ export function OrderDialog({
   prefilled?: Partial<OrderDraft>;
   onClose: () => void;
 }) {
-  const [saved] = useState(() => (order ? purchaseOrderToForm(order) : { ...BLANK_ORDER, ...prefilled }));
+  const { data: order = opened } = usePurchaseOrder(opened?.id);
+  const saved = useMemo(
+    () => (order ? purchaseOrderToForm(order) : { ...BLANK_ORDER, ...prefilled }),
+    [order, prefilled],
+  );
   const form = useFormDraft(unfinished, order?.id ?? expense?.expenseTime ?? prefilled?.supplier, saved);
   const { values: draft, set: change } = form;
   const { record, isOpen } = useRecording('purchaseOrders');
@@ -61,15 +71,20 @@ export function OrderDialog({
   const totals = computePoTotal(draft);
   const part = { draft, change };
 
-  async function save() {
+  async function send(id: string) {
+    if (order) {
+      // The route clears what is left out.
+      const latest = purchaseOrderToForm(await readPurchaseOrder(order.id));
+      return updatePurchaseOrder(order.id, purchaseOrderFormToPayload(form.over(latest)));
+    }
     const sent = purchaseOrderFormToPayload(draft);
-    await record((id) => {
-      if (expense) {
-        const { fundId, expenseTime } = expense;
-        return convertExpenseToPurchaseOrder({ ...sent, requestId: id, fundId, expenseTime });
-      }
-      return order ? updatePurchaseOrder(order.id, sent) : createPurchaseOrder({ ...sent, syncId: id });
-    });
+    if (!expense) return createPurchaseOrder({ ...sent, syncId: id });
+    const { fundId, expenseTime } = expense;
+    return convertExpenseToPurchaseOrder({ ...sent, requestId: id, fundId, expenseTime });
+  }
+
+  async function save() {
+    await record(send);
     void refresh('cashFund', 'notifications');
   }
 

@@ -13,7 +13,7 @@ import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
 import { useRecording } from '../../shell/recording.ts';
 import { useSettings } from '../../store/api.ts';
-import { Button, Field, Figures, FormDialog, Input, look, MoneyField, toast } from '../../ui/index.ts';
+import { Button, Field, Figures, FormDialog, Input, latestOf, look, MoneyField, toast } from '../../ui/index.ts';
 import { addPurchaseOrderPayment, usePurchaseOrders } from '../api.ts';
 
 const SOURCES: Record<PaymentSource, string> = {
@@ -26,7 +26,7 @@ const SOURCES: Record<PaymentSource, string> = {
 export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onClose: () => void }) {
   const { hasFullAccess } = useAuth();
   const { data: orders } = usePurchaseOrders();
-  const order = orders?.find(({ id }) => id === opened.id) ?? opened;
+  const order = latestOf(opened, orders);
   const remaining = remainingOf(order);
   const [typed, setTyped] = useState(remaining > 0 ? remaining.toFixed(2) : '');
   const { ownFund, canTransact, isLoading } = useRegisterGate();
