@@ -88,3 +88,39 @@ test('goods that a cashier paid for become an order, and the rent of the month a
   await page.getByRole('article', { name: 'Ice House' }).getByText('Fully paid').waitFor();
   await page.getByRole('article', { name: 'Store Rent' }).getByText('₱15,000.00').waitFor();
 });
+
+test('two people work on one order: nothing is counted in twice, and neither undoes what the other has written', async () => {
+  const [owner, manager] = [await open.shop.signedIn(), await open.shop.signedIn('manager')];
+  const { body: rice } = await owner.post('/api/products', { name: 'Rice', costPrice: 50, pricePiece: 60 });
+  const line = { productId: rice.id, productName: 'Rice', quantity: 10, unitCost: 50, orderMode: 'retail' };
+  const form = { supplier: 'Lumbra Mill', items: [line] };
+  const path = `/api/purchase-orders/${(await owner.post('/api/purchase-orders', form)).body.id}`;
+  const page = await open.pageOf(manager, '/purchases', { viewport: { width: 390, height: 844 } });
+  const order = page.getByRole('article', { name: 'Lumbra Mill' });
+  const dialog = page.getByRole('dialog');
+
+  await order.getByRole('button', { name: 'Edit' }).click();
+  await dialog.getByLabel('Contact / Phone').fill('0917-123-4567');
+  await owner.put(path, { ...form, notes: 'Gate 2' });
+  await dialog.getByRole('button', { name: 'Save Changes' }).click();
+  await dialog.waitFor({ state: 'detached' });
+  const [edited] = (await owner.get(`/api/purchase-orders?id=${path.split('/').at(-1)}`)).body;
+  expect(edited).toMatchObject({ notes: 'Gate 2', supplierContact: '0917-123-4567' });
+
+  await order.getByRole('button', { name: 'Receive' }).click();
+  await dialog.getByLabel('Received Rice').waitFor();
+  await owner.post(`${path}/receive`, { receivedItems: [{ ...line, receivedQty: 4 }], markComplete: false });
+  await dialog.getByRole('button', { name: 'Save Receive' }).click();
+  await dialog.getByText('Another delivery was counted in meanwhile').waitFor();
+  await dialog.getByText(/^4 came/).waitFor();
+  expect(await dialog.getByLabel('Received Rice').inputValue()).toBe('6');
+  await dialog.getByLabel('Received Rice').fill('5');
+  await dialog.getByRole('button', { name: 'Save Receive' }).click();
+  await dialog.waitFor({ state: 'detached' });
+
+  await order.getByRole('button', { name: 'Close' }).click();
+  await dialog.getByText('What has come costs ₱450.00.').waitFor();
+  await owner.patch(`${path}/status`, { status: 'ordered' });
+  await dialog.getByRole('button', { name: 'Close' }).click();
+  await dialog.getByText('This order has changed meanwhile: Ordered.').waitFor();
+});

@@ -107,7 +107,7 @@ export function OrderItems({
 }
 
 const columns =
-  'grid grid-cols-[minmax(0,1fr)_4rem_5.5rem_7rem_7rem_2rem] items-center gap-2 phone:grid-cols-[5.5rem_minmax(0,1fr)_minmax(0,1fr)_2.5rem]';
+  'grid grid-cols-[minmax(0,1fr)_4rem_5.5rem_7rem_7rem_2rem] items-center gap-2 phone:grid-cols-[5rem_8.5rem_minmax(0,1fr)_2.5rem]';
 
 const stockTone = (stock: number): string => (stock <= 0 ? 'text-danger' : stock <= 5 ? 'text-amber' : 'text-ink-2');
 

@@ -82,9 +82,9 @@ function DeliveryForm({
   products: ProductRecord[];
   onClose: () => void;
 }) {
-  // As they are when it opens: prices that somebody looks at don't change by themselves.
-  const [known] = useState(() => new Map(products.map((product) => [product.id, product])));
   const [order, setOrder] = useState(opened);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: prices that somebody looks at don't change by themselves
+  const known = useMemo(() => new Map(products.map((product) => [product.id, product])), [order]);
   const ordered = useMemo(() => ({ rows: deliveryRows(order, known) }), [order, known]);
   const arrivals = useMemo(() => arrivalsByLine(order), [order]);
   // What was counted before is of no use once the form would begin otherwise, or more has come.
