@@ -23,7 +23,7 @@ export interface TestDevice {
   announced: string[];
   /** One request by the shop's administrator. */
   // biome-ignore lint/suspicious/noExplicitAny: tests compare what they get
-  ask(method: string, path: string, body?: unknown): Promise<{ status: number; body: any }>;
+  ask(method: string, path: string, body?: unknown, headers?: HeadersInit): Promise<{ status: number; body: any }>;
   /** What a writing handler does, without a route. */
   write<T>(task: (work: Work) => Promise<T>): Promise<T>;
 }
@@ -58,9 +58,9 @@ export async function startTestDevice(changes: Partial<Host> = {}): Promise<Test
       return taken;
     },
     announced,
-    async ask(method, path, sent) {
+    async ask(method, path, sent, headers) {
       const { status, body } = await dispatch(
-        { method, url: `/api${path}`, headers: new Headers(), body: sent },
+        { method, url: `/api${path}`, headers: new Headers(headers), body: sent },
         session,
       );
       return { status, body: body === undefined ? undefined : JSON.parse(JSON.stringify(body)) };

@@ -3,6 +3,7 @@ import type { Database } from '../database/database.ts';
 import type { PullMarker } from './pullMarker.ts';
 import { keepSecret, readSecret } from './secrets.ts';
 import { readStored, store } from './session.ts';
+import type { ShopClock } from './shopClock.ts';
 import type { ServerAccess } from './storeServer.ts';
 
 /** This phone: its data, whose business it belongs to, and how far it has come with fetching that. */
@@ -12,6 +13,7 @@ export interface Device {
   readonly database: Database;
   readonly session: StaffSession;
   readonly access: AccessStore;
+  readonly clock: ShopClock;
   /** Of the bound account. */
   marker?: PullMarker;
 }

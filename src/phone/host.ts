@@ -9,6 +9,7 @@ export function phoneHost(device: Device, outbox: Outbox, sync: SyncWorker): Hos
     get deviceNumber() {
       return device.marker?.deviceNumber ?? 0;
     },
+    now: () => device.clock.now(),
     // The key is the server's own. Staff with such an old password sign in there once, and then also here.
     legacyPasswordKey: '',
     async enqueue(work, entry) {

@@ -1,9 +1,11 @@
 import finishedSchema from 'virtual:finished-schema';
 import { migrationBundle, runOfflineMigrations } from '../database/migrate.ts';
+import { forgetOldMovements } from '../database/oldMovements.ts';
 import { browserAccess, getDeviceId } from './device.ts';
 import { buildEngine, type Engine } from './localApi.ts';
 import { openDeviceDatabase } from './openDatabase.ts';
 import { keepSession, openSession } from './session.ts';
+import { storedClock } from './shopClock.ts';
 
 export interface StartedEngine extends Engine {
   recoveryReason: string | null;
@@ -24,10 +26,11 @@ export async function startOfflineApi(onWaiting: () => void): Promise<StartedEng
   const isNew = (await database.all('SELECT 1 FROM sqlite_schema LIMIT 1')).length === 0;
   if (isNew) await database.withTransaction((tx) => tx.exec(finishedSchema));
   await runOfflineMigrations(database, migrationBundle, stage);
+  await forgetOldMovements(database);
 
   stage('bootstrap:dispatcher');
   const session = openSession();
-  const place = { id: getDeviceId(), database, session, access: browserAccess };
+  const place = { id: getDeviceId(), database, session, access: browserAccess, clock: storedClock() };
   const { answer, sync } = await buildEngine(place, location.origin, () =>
     dispatchEvent(new Event('orvek:pull-complete')),
   );

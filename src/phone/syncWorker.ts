@@ -155,12 +155,14 @@ export class SyncWorker {
     const brokenOff = this.#brokenOff?.orvekAccountId === orvekAccountId ? this.#brokenOff : undefined;
     if (!brokenOff) this.#fetched = 0;
     const span = since ? { since } : { windowDays: FIRST_PULL_WINDOW_DAYS };
+    const compareClocks = device.clock.compare();
     const response = await fetchSnapshot(access, device.id, { ...span, from: brokenOff?.from });
     const head: Record<string, unknown> = {};
     let owner: PullMarker | undefined;
     let hasNews = !since;
     for await (const { key, value } of readAhead(partsOf(response))) {
       if (!(value instanceof Object)) {
+        if (key === 'pulledAt') compareClocks(Date.parse(String(value)));
         head[key] = value;
         continue;
       }

@@ -14,10 +14,12 @@ import { isNumeric } from '../frame/fields.ts';
 import { isFirst } from '../frame/once.ts';
 import type { RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
+import { shopTime } from '../frame/shopTime.ts';
 import type { Work } from '../frame/work.ts';
 
-// Stock is kept twice: for the whole account on the product, and for each branch in a row of its own. Other devices
-// hear of a change as an amount to add, never as a new total, so that what two of them sold at once adds up.
+// Stock is kept twice: for the whole account on the product, and for each branch in a row of its own, its shelf. Other
+// devices hear of a change as an amount to add, never as a new total, so that what two of them sold at once adds up.
+// Each change of a shelf is kept with its time: a count is compared with what was there when it was made.
 
 export type StockDeltaReason =
   | 'sale'
@@ -26,7 +28,6 @@ export type StockDeltaReason =
   | 'po_receive'
   | 'manual_edit'
   | 'adjustment'
-  | 'inventory_count'
   | 'supplier_return'
   | 'return_replacement'
   | 'transfer_out'
@@ -41,6 +42,8 @@ export interface StockChange {
   reason: StockDeltaReason;
   /** Names a change that two devices may make before they hear of each other: it counts once. */
   opId?: string;
+  /** What another device says of its change of the shelf: the name, and the time by the shop's clock. */
+  told?: { opId: string; at: number };
 }
 
 /** Takes out what was sold, in pieces. */
@@ -59,7 +62,9 @@ export async function changeProductStock(work: Work, change: StockChange): Promi
   const [product] = await work.sql.all(ADD_TO_PRODUCT, [delta, Date.now(), work.orvekAccountId, productId]);
   if (!product) return;
   const syncId = await syncIdOf(work, productsTable, { id: productId, syncId: text(product[0]) });
-  await enqueueDelta(work, productsTable, syncId, { opId, delta, reason });
+  // Another device that sends the same change later adds nothing.
+  if (opId) await isFirst(work, opId);
+  await enqueueDelta(work, productsTable, syncId, { opId: opId ?? newSyncId(), delta, reason });
   await applyBranchStockDelta(work, change);
 }
 
@@ -69,36 +74,38 @@ const pieces = (delta: number): number => (Number.isFinite(delta) ? withoutNoise
 /** The part of a change that concerns the branch. Transfers between branches consist of nothing else. */
 export async function applyBranchStockDelta(work: Work, change: StockChange): Promise<void> {
   const delta = pieces(change.delta);
-  const { productId, branchId, reason, opId } = change;
+  const { productId, branchId, reason, opId, told } = change;
   if (!delta || !branchId) return;
   const place = [work.orvekAccountId, productId, branchId];
   const [shelf] = await work.sql.all(ADD_TO_SHELF, [delta, Date.now(), ...place]);
-  const [id, syncId, productSyncId, branchSyncId] = shelf ?? (await openShelf(work, change, place));
+  const [id, syncId, productSyncId, branchSyncId] = shelf ?? (await openChangedShelf(work, change, place));
   if (!id) return;
-  await enqueueDelta(work, shelvesTable, await syncIdOf(work, shelvesTable, { id: Number(id), syncId: text(syncId) }), {
-    opId: opId && `${opId} at its branch`,
-    delta,
-    reason,
-    productSyncId,
-    branchSyncId,
-  });
+  const name = opId && `${opId} at its branch`;
+  if (name) await isFirst(work, name);
+  const moved = told ?? { opId: name ?? newSyncId(), at: shopTime(work) };
+  await work.sql.run(KEEP_MOVEMENT, [moved.opId, ...place, delta, moved.at]);
+  const shelfSyncId = await syncIdOf(work, shelvesTable, { id: Number(id), syncId: text(syncId) });
+  await enqueueDelta(work, shelvesTable, shelfSyncId, { ...moved, delta, reason, productSyncId, branchSyncId });
+}
+
+/** A branch that never kept its own count of a product is taken to hold what no other branch holds. */
+export function openShelf(work: Work, productId: number, branchId: number): Promise<Row> {
+  return insertShelf(work, UNPLACED, 0, [work.orvekAccountId, productId, branchId]);
 }
 
 /**
- * A branch that never kept its own count of a product is taken to hold what no other branch holds. The account's stock
- * shows the change already, unless stock only moves between branches; what arrives from another one finds nothing there.
+ * The same for a change that was just made. The account's stock shows it already, unless stock only moves between
+ * branches; what arrives from another one finds nothing there.
  */
-async function openShelf(work: Work, { delta, reason }: StockChange, place: number[]): Promise<Row> {
+function openChangedShelf(work: Work, { delta, reason }: StockChange, place: number[]): Promise<Row> {
   const isReceipt = reason === 'transfer_in';
   const added = isReceipt || reason === 'transfer_out' ? delta : 0;
+  return insertShelf(work, isReceipt ? '0' : UNPLACED, added, place);
+}
+
+async function insertShelf(work: Work, stock: string, added: number, place: number[]): Promise<Row> {
   const id = await nextRowIds(work.sql, getTableName(shelvesTable), work.host.deviceNumber);
-  const [shelf] = await work.sql.all(openingShelf(isReceipt ? '0' : UNPLACED), [
-    added,
-    Date.now(),
-    ...place,
-    id,
-    newSyncId(),
-  ]);
+  const [shelf] = await work.sql.all(openingShelf(stock), [added, Date.now(), ...place, id, newSyncId()]);
   return shelf ?? [];
 }
 
@@ -113,16 +120,22 @@ export async function takeOverStock(work: Work, closedIds: readonly number[], br
   await work.sql.run(`DELETE FROM product_branch_stock WHERE ${closed}`, names);
   for (const [productId] of products) {
     const place = [work.orvekAccountId, Number(productId), branchId];
-    const [shelf] = await work.sql.all(FILL_SHELF, [0, Date.now(), ...place]);
-    if (!shelf)
-      await openShelf(work, { productId: Number(productId), branchId, delta: 0, reason: 'adjustment' }, place);
+    const [[before] = []] = await work.sql.all(STOCK_OF_SHELF, place);
+    if (before === undefined) await openShelf(work, Number(productId), branchId);
+    else await work.sql.all(FILL_SHELF, [0, Date.now(), ...place]);
+    const [[after] = []] = await work.sql.all(STOCK_OF_SHELF, place);
+    const name = `taken over ${closedIds} ${productId}`;
+    const moved = withoutNoise(Number(after) - Number(before ?? 0));
+    if (moved) await work.sql.run(KEEP_MOVEMENT, [name, ...place, moved, shopTime(work)]);
   }
   announceTable(work, shelvesTable);
 }
 
 // Every sale goes through these, once for each line. Stock is added up in the statement itself, to millionths of a
 // piece, and stays decimal text: "12", never "12.0".
-const sum = (stock: string) => `rtrim(rtrim(printf('%.6f', round(CAST(${stock} AS REAL) + ?1, 6) + 0.0), '0'), '.')`;
+export const stockSum = (stock: string, delta: string) =>
+  `rtrim(rtrim(printf('%.6f', round(CAST(${stock} AS REAL) + ${delta}, 6) + 0.0), '0'), '.')`;
+const sum = (stock: string) => stockSum(stock, '?1');
 const ADD_TO_PRODUCT = `
   UPDATE products SET stock = ${sum('stock')}, updated_at = max(?2, updated_at + 1)
   WHERE orvek_account_id = ?3 AND id = ?4 RETURNING sync_id`;
@@ -131,6 +144,9 @@ const changingShelf = (stock: string) => `
   WHERE orvek_account_id = ?3 AND product_id = ?4 AND branch_id = ?5
   RETURNING id, sync_id, product_sync_id, branch_sync_id`;
 const ADD_TO_SHELF = changingShelf('stock');
+const KEEP_MOVEMENT = `
+  INSERT INTO shelf_movements (sync_id, orvek_account_id, product_id, branch_id, delta, moved_at)
+  VALUES (?, ?, ?, ?, ?, ?) ON CONFLICT DO NOTHING`;
 
 /** SQL: what the account has of product ?4 and neither another branch than ?5 holds nor is on the road between two. */
 const UNPLACED = `(
@@ -139,6 +155,9 @@ const UNPLACED = `(
     + (SELECT total(delta_qty) FROM stock_adjustments
        WHERE orvek_account_id = ?3 AND product_id = ?4 AND transfer_id IS NOT NULL)
   FROM products WHERE id = ?4)`;
+const STOCK_OF_SHELF = `
+  SELECT CAST(stock AS REAL) FROM product_branch_stock
+  WHERE orvek_account_id = ? AND product_id = ? AND branch_id = ?`;
 const FILL_SHELF = changingShelf(UNPLACED);
 const openingShelf = (stock: string) => `
   INSERT INTO product_branch_stock
@@ -154,15 +173,20 @@ async function enqueueDelta(
   work: Work,
   table: typeof productsTable | typeof shelvesTable,
   syncId: string,
-  movement: { opId?: string; delta: number; reason: StockDeltaReason; productSyncId?: unknown; branchSyncId?: unknown },
+  movement: {
+    opId: string;
+    delta: number;
+    reason: StockDeltaReason;
+    at?: number;
+    productSyncId?: unknown;
+    branchSyncId?: unknown;
+  },
 ): Promise<void> {
-  // Another device that sends the same change later adds nothing.
-  if (movement.opId) await isFirst(work, movement.opId);
   await enqueueOutbox(work, {
     syncId,
     tableName: getTableName(table),
     op: 'stock_delta',
-    payload: { ...movement, opId: movement.opId ?? newSyncId() },
+    payload: movement,
     orvekAccountId: work.orvekAccountId,
   });
   announceTable(work, shelvesTable);
@@ -233,15 +257,19 @@ export async function stockAtBranch(
     .from(branchesTable)
     .where(ofAccount(work, branchesTable));
   if (branchId === null || branches.length < 2) return ({ stock }) => stock;
-  const rows = await work.sql.all(
-    `SELECT product_id, max(CASE WHEN branch_id = ?2 THEN stock END), total(CASE WHEN branch_id <> ?2 THEN stock END)
-     FROM product_branch_stock WHERE orvek_account_id = ?1 GROUP BY product_id`,
-    [work.orvekAccountId, branchId],
-  );
+  const rows = await work.sql.all(PLACED, [work.orvekAccountId, branchId]);
   const shelves = new Map(rows.map(([id, own, elsewhere]) => [id, { own, elsewhere: Number(elsewhere) }]));
-  // What a branch never counted for itself is what no other branch holds.
+  // What a branch never counted for itself is what no other branch holds, nor is on the road.
   return ({ id, stock }) => {
     const { own = null, elsewhere = 0 } = shelves.get(id) ?? {};
     return own === null ? String(withoutNoise(Number(stock) - elsewhere)) : String(own);
   };
 }
+
+const PLACED = `
+  SELECT product_id, max(own), total(elsewhere) FROM (
+    SELECT product_id, iif(branch_id = ?2, stock, NULL) AS own, iif(branch_id = ?2, 0, CAST(stock AS REAL)) AS elsewhere
+    FROM product_branch_stock WHERE orvek_account_id = ?1
+    UNION ALL SELECT product_id, NULL, -delta_qty FROM stock_adjustments
+    WHERE orvek_account_id = ?1 AND transfer_id IS NOT NULL
+  ) GROUP BY product_id`;

@@ -51,9 +51,10 @@ test('a count moves the stock by whole pieces, once', async () => {
     { deltaQty: 2 },
   ]);
   expect([await stockOf('Rice'), await stockOf('Soap'), await stockOf('Salt')]).toEqual([18, 5, 12.5]);
-  expect(device.takeOutbox()).toContainEqual(
-    expect.objectContaining({ op: 'stock_delta', payload: expect.objectContaining({ reason: 'inventory_count' }) }),
-  );
+  // The stock doesn't travel: the store server works it out from the counts.
+  const [session, ...adjustments] = device.takeOutbox();
+  expect(session).toMatchObject({ tableName: 'stock_take_sessions', payload: { status: 'committed' } });
+  expect(adjustments.map(({ tableName }) => tableName)).toEqual(['stock_adjustments', 'stock_adjustments']);
   expect((await ask('POST', `/stock-take-sessions/${id}/cancel`)).status).toBe(409);
 });
 
@@ -84,36 +85,6 @@ test('a branch is compared with what it holds itself', async () => {
   await count({ [products.Rice!]: 5 });
   expect((await commit()).body.adjustments).toMatchObject([{ deltaQty: -3, branchId: annex }]);
   expect([await stockOf('Rice'), await shelfOf('Rice', annex), await shelfOf('Rice', main)]).toEqual([17, 5, 12]);
-});
-
-test('what is sold of a product after it was counted is no difference', async () => {
-  const [main, annex] = device.branchIds;
-  await startCount(main);
-  const sell = async (quantity: number, branchId = main, wholesale = {}) => {
-    await ask('POST', '/cash-funds/open', { openAmount: 0, branchId, deviceId: `till of ${branchId}` });
-    const line = { productId: products.Rice, productName: 'Rice', unitPrice: 1, subtotal: quantity };
-    const sale = { items: [{ ...line, quantity, ...wholesale }], total: quantity, deviceId: `till of ${branchId}` };
-    return (await ask('POST', '/orders', sale)).body;
-  };
-  await sell(1);
-  // 20, less the one sold before, and one that nobody knows of.
-  await count({ [products.Rice!]: 18 });
-  await device.write(({ sql }) =>
-    sql
-      .run(`UPDATE orders SET created_at = created_at - 60000`)
-      .then(() =>
-        sql.run(`UPDATE stock_take_sessions SET counts = json_set(counts, '$.${products.Rice}.countedAt', ?)`, [
-          Date.now() - 30_000,
-        ]),
-      ),
-  );
-  await sell(2, main, { priceType: 'wholesale', packsPerUnit: 3 });
-  await sell(4, annex);
-  await ask('POST', `/orders/${(await sell(5)).id}/void`);
-  const { products: listed } = (await ask('GET', `/stock-take-sessions/${id}`)).body;
-  expect(listed.find(({ name }: { name: string }) => name === 'Rice').stock).toBe('19');
-  expect((await commit()).body.adjustments).toMatchObject([{ deltaQty: -1 }]);
-  expect([await stockOf('Rice'), await shelfOf('Rice', main)]).toEqual([8, 12]);
 });
 
 test('a cleared count is no count', async () => {

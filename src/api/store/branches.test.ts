@@ -7,6 +7,7 @@ import {
   productsTable,
   purchaseOrdersTable,
   stockTransfersTable,
+  userBranchScopesTable,
   usersTable,
 } from '../../database/schema/index.ts';
 import { startTestDevice, type TestDevice } from '../testing.ts';
@@ -57,7 +58,7 @@ test('a merged branch leaves its records and its staff to the one that stays', a
   await db.update(usersTable).set({ branchId: ANNEX }).where(eq(usersTable.id, 2));
 
   const merged = await device.ask('POST', '/branches/merge', { keepId: MAIN, mergeIds: [ANNEX, `${ANNEX}`, MAIN] });
-  expect(merged).toEqual({ status: 200, body: { ok: true, kept: MAIN, merged: 1 } });
+  expect(merged).toEqual({ status: 200, body: { ok: true, kept: MAIN, merged: 1, withoutBranch: [] } });
   expect((await device.ask('GET', '/branches')).body).toMatchObject([{ id: MAIN }]);
   for (const table of [ordersTable, purchaseOrdersTable]) {
     expect(await db.select({ branchId: table.branchId }).from(table)).toEqual([{ branchId: MAIN }]);
@@ -102,6 +103,59 @@ test('what a closed branch held is at the one that takes it over, and its staff 
     { tableName: 'pos_users', payload: { branchId: null } },
     { tableName: 'branches', op: 'delete' },
   ]);
+});
+
+test('a branch that is merged or closed while it is counted leaves the counts of the others right', async () => {
+  const ask = async (method: string, path: string, body?: object) => (await device.ask(method, path, body)).body;
+  const { id: kiosk } = await ask('POST', '/branches', { name: 'Kiosk' });
+  const { id: productId } = await ask('POST', '/products', { name: 'Rice', stock: 30 });
+  for (const [branchId, deltaQty] of [
+    [ANNEX, 20],
+    [kiosk, 10],
+  ]) {
+    await ask('POST', '/stock-adjustments', { productId, branchId, deltaQty, reason: 'correction' });
+  }
+  const takes = [];
+  for (const [branchId, qty] of [
+    [MAIN, 30],
+    [ANNEX, 20],
+    [kiosk, 10],
+  ]) {
+    const { id } = await ask('POST', '/stock-take-sessions', { name: '-', branchId });
+    await ask('PUT', `/stock-take-sessions/${id}/counts`, { counts: { [productId]: qty } });
+    takes.push(id);
+  }
+  await new Promise((resolve) => setTimeout(resolve, 2));
+  await ask('POST', '/branches/merge', { keepId: MAIN, mergeIds: [ANNEX] });
+  await ask('DELETE', `/branches/${kiosk}`);
+  const answers = [];
+  for (const id of takes) answers.push(await ask('POST', `/stock-take-sessions/${id}/commit`));
+  const cancelled = { error: 'Session is already cancelled.' };
+  expect(answers).toEqual([expect.objectContaining({ adjustments: [] }), cancelled, cancelled]);
+  expect(await ask('GET', `/branches/${MAIN}/stock`)).toEqual([{ productId, stock: 60 }]);
+});
+
+test('what was sold only at merged branches can be sold at the one that stays, and who oversaw only those is named', async () => {
+  const { id: kiosk } = (await device.ask('POST', '/branches', { name: 'Kiosk' })).body;
+  const onlyAt = (...ids: number[]) => ids.map((branchId) => ({ branchId, mode: 'include' }));
+  const products = [];
+  for (const branchOverrides of [onlyAt(ANNEX, kiosk), onlyAt(ANNEX, MAIN), onlyAt(kiosk), []]) {
+    products.push((await device.ask('POST', '/products', { name: '-', branchOverrides })).body.id);
+  }
+  const people = [
+    { id: 8, username: 'ben', fullName: 'Ben', branches: [ANNEX] },
+    { id: 9, username: 'eva', fullName: 'Eva', branches: [ANNEX, kiosk] },
+  ];
+  for (const { branches, ...person } of people) {
+    await db.insert(usersTable).values({ ...person, orvekAccountId: 2, passwordHash: '-', role: 'multibranch' });
+    const scopes = branches.map((branchId) => ({ orvekAccountId: 2, userId: person.id, branchId }));
+    await db.insert(userBranchScopesTable).values(scopes);
+  }
+  const merged = await device.ask('POST', '/branches/merge', { keepId: MAIN, mergeIds: [ANNEX] });
+  expect(merged.body.withoutBranch).toEqual(['Ben']);
+  const places = [];
+  for (const id of products) places.push((await device.ask('GET', `/products/${id}`)).body.branchOverrides);
+  expect(places).toEqual([onlyAt(kiosk, MAIN), onlyAt(MAIN), onlyAt(kiosk), []]);
 });
 
 test.each([

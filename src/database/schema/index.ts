@@ -35,6 +35,7 @@ export * from './remittanceReferenceIndex.ts';
 export * from './remittanceTransactions.ts';
 export * from './revolvingFundEntries.ts';
 export * from './session.ts';
+export * from './shelfMovements.ts';
 export * from './shortageDeductions.ts';
 export * from './stockAdjustments.ts';
 export * from './stockTakeSessions.ts';

@@ -1,7 +1,7 @@
 import { index, integer, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
 import { accountId } from './accountId.ts';
 import { branchesTable } from './branches.ts';
-import { createdAt, decimal, id, updatedAt } from './columns.ts';
+import { createdAt, decimal, id, instant, updatedAt } from './columns.ts';
 import { productsTable } from './products.ts';
 
 /** Stock of one product at one branch. */
@@ -20,6 +20,8 @@ export const productBranchStockTable = sqliteTable(
       .references(() => branchesTable.id, { onDelete: 'cascade' }),
     branchSyncId: text('branch_sync_id'),
     stock: decimal('stock').notNull().default('0'),
+    /** When the last count was made that has put it right. */
+    countedAt: instant('counted_at'),
     createdAt: createdAt(),
     updatedAt: updatedAt(),
   },

@@ -71,6 +71,8 @@ export interface StockTakeForm {
 export interface StockTakeCountsForm {
   /** Quantities by product id. */
   counts: Record<string, number>;
+  /** How many milliseconds ago each was counted: without a connection they wait, and the shop sells meanwhile. */
+  countedAgo?: Record<string, number>;
   /** Products whose count was cleared. */
   removed?: number[];
 }

@@ -28,3 +28,12 @@ export interface BranchStock {
   productId: number;
   stock: number;
 }
+
+/** What has become of branches that were merged into another one. */
+export interface MergedBranches {
+  ok: true;
+  kept: number;
+  merged: number;
+  /** The names of those who oversaw only merged branches. */
+  withoutBranch: string[];
+}

@@ -130,7 +130,7 @@ interface CountProps {
 const useCount = ({ product, counts }: CountProps) =>
   useSyncExternalStore(counts.subscribe, () => counts.of(product.id));
 
-/** Whole pieces; of "12.5" the 12 counts, and stands there once the field is left. */
+/** Of weighed goods with decimals. */
 function CountField({ isOpen, ...of }: CountProps & { isOpen: boolean }) {
   const { product, counts } = of;
   const counted = useCount(of);
@@ -138,7 +138,6 @@ function CountField({ isOpen, ...of }: CountProps & { isOpen: boolean }) {
   return (
     <NumberField
       allowNegative
-      inputMode="numeric"
       aria-label={`Actual count of ${product.name}`}
       placeholder="—"
       disabled={!isOpen}
@@ -147,7 +146,7 @@ function CountField({ isOpen, ...of }: CountProps & { isOpen: boolean }) {
         setTyped(text);
         const count = readNumber(text);
         if (text === '') counts.type(product.id, undefined);
-        else if (count !== undefined) counts.type(product.id, Math.trunc(count));
+        else if (count !== undefined) counts.type(product.id, count);
       }}
       onBlur={() => setTyped(undefined)}
       enterKeyHint="next"

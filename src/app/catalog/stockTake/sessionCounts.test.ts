@@ -42,7 +42,7 @@ test('counts typed in one go are one request, a cleared one is taken back', asyn
   counts.type(1, undefined);
   expect([counts.of(1), counts.of(2)]).toEqual([undefined, 7]);
   await quiet();
-  expect(sent).toEqual([{ counts: { 2: 7 }, removed: [1] }]);
+  expect(sent).toEqual([{ counts: { 2: 7 }, countedAgo: { 2: COUNT_SAVE_DEBOUNCE_MS }, removed: [1] }]);
   expect([counts.isSaved, counts.of(1), counts.of(2)]).toEqual([true, undefined, 7]);
 });
 
@@ -91,5 +91,5 @@ test('a page that ended before it had saved leaves its counts to the next one, b
   next.restore(kept);
   expect([1, 2, 3].map(next.of)).toEqual([undefined, 5, 7]);
   await next.flush();
-  expect([sent, kept]).toEqual([[{ counts: { 2: 5 }, removed: [1] }], []]);
+  expect([sent, kept]).toEqual([[{ counts: { 2: 5 }, countedAgo: { 2: 0 }, removed: [1] }], []]);
 });

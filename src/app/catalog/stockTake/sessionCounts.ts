@@ -95,9 +95,11 @@ export class SessionCounts {
   private async send() {
     const sent = [...this.typed];
     if (sent.length === 0) return;
+    const counted = sent.filter(([, { count }]) => count !== undefined);
     try {
       const session = await this.save({
-        counts: Object.fromEntries(sent.flatMap(([id, { count }]) => (count === undefined ? [] : [[id, count]]))),
+        counts: Object.fromEntries(counted.map(([id, { count }]) => [id, count!])),
+        countedAgo: Object.fromEntries(counted.map(([id, { at }]) => [id, Date.now() - at])),
         removed: sent.flatMap(([id, { count }]) => (count === undefined ? [id] : [])),
       });
       for (const [id, typed] of sent) if (this.typed.get(id) === typed) this.typed.delete(id);

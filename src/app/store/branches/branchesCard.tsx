@@ -22,6 +22,7 @@ export function BranchesCard() {
   const branches = useBranches();
   const [editor, setEditor] = useState<{ branch?: Branch }>();
   const [deleting, setDeleting] = useState<Branch>();
+  const [withoutBranch, setWithoutBranch] = useState<string[]>([]);
 
   return (
     <FormCard
@@ -32,7 +33,15 @@ export function BranchesCard() {
       <Loaded query={branches} failed="The branches did not load" loading={<Loading rows={2} />}>
         {(branches) => (
           <>
-            <DuplicateMains mains={branches.filter(({ isMain }) => isMain)} />
+            <DuplicateMains mains={branches.filter(({ isMain }) => isMain)} onMerged={setWithoutBranch} />
+            {withoutBranch.length > 0 && (
+              <Notice tone="Amber" className="mb-3">
+                <p>
+                  {withoutBranch.map((name) => `${name} oversees no branch now.`).join(' ')} Choose their branches under
+                  Staff.
+                </p>
+              </Notice>
+            )}
             <PlainTable className="wide:-mt-2">
               <thead className="phone:hidden">
                 <tr className="*:static! *:bg-transparent!">
@@ -123,7 +132,14 @@ function BranchRow({ branch, onEdit, onDelete }: { branch: Branch; onEdit: () =>
 }
 
 /** `mains` begins with the oldest one, which is kept. */
-function DuplicateMains({ mains: [kept, ...duplicates] }: { mains: Branch[] }) {
+function DuplicateMains({
+  mains: [kept, ...duplicates],
+  onMerged,
+}: {
+  mains: Branch[];
+  /** Told who oversees no branch any more. */
+  onMerged: (withoutBranch: string[]) => void;
+}) {
   const [merging, setMerging] = useState(false);
   if (!kept || duplicates.length === 0) return null;
   const { length } = duplicates;
@@ -141,7 +157,8 @@ function DuplicateMains({ mains: [kept, ...duplicates] }: { mains: Branch[] }) {
           act="Merge duplicates"
           doing="Merging…"
           onConfirm={async () => {
-            await mergeBranches({ keepId: kept.id, mergeIds: duplicates.map(({ id }) => id) });
+            const merged = await mergeBranches({ keepId: kept.id, mergeIds: duplicates.map(({ id }) => id) });
+            onMerged(merged.withoutBranch);
             await refresh('branches');
           }}
           onClose={() => setMerging(false)}

@@ -1,0 +1,136 @@
+import { and, eq, inArray } from 'drizzle-orm';
+import {
+  productsTable as p,
+  productBranchStockTable as shelves,
+  type stockTakeSessionsTable,
+  stockAdjustmentsTable as t,
+} from '../../database/schema/index.ts';
+import { type StockTakeCount, stockVariance } from '../../domain/catalog/stockTakes.ts';
+import { figure, sum, withoutNoise } from '../../domain/numbers.ts';
+import { announceTable, insertRows, ofAccount, syncIdOf } from '../frame/changes.ts';
+import { isNumeric } from '../frame/fields.ts';
+import type { Work } from '../frame/work.ts';
+import { openShelf, stockAtBranch, stockSum } from './branchStock.ts';
+
+// The shop sells, receives and sends goods while it counts. So a count is compared with what the shelf held when it was
+// made: what it holds today, less what has moved since.
+
+type StockTake = typeof stockTakeSessionsTable.$inferSelect;
+
+/** What the products of a count are compared with; those that were not counted yet with what is there now. */
+export async function stockWhenCounted(
+  work: Work,
+  { branchId, counts }: Pick<StockTake, 'branchId' | 'counts'>,
+): Promise<(product: { id: number; stock: string }) => string> {
+  const stockOf = await stockAtBranch(work, branchId);
+  const rows = await work.sql.all(SINCE_COUNTED, [work.orvekAccountId, JSON.stringify(counts), branchId]);
+  const since = new Map(rows.map(([id, moved, isOvertaken]) => [id, { moved: Number(moved), isOvertaken }]));
+  return (product) => {
+    const { moved = 0, isOvertaken } = since.get(product.id) ?? {};
+    // Of two counts of one shelf the later stands.
+    if (isOvertaken) return String(counts[product.id]?.qty);
+    return moved ? String(withoutNoise(figure(stockOf(product)) - moved)) : stockOf(product);
+  };
+}
+
+const SINCE_COUNTED = `
+  WITH counted AS MATERIALIZED (SELECT CAST(key AS INTEGER) AS id, value ->> 'countedAt' AS at FROM json_each(?2))
+  SELECT counted.id,
+    (SELECT total(delta) FROM shelf_movements
+     WHERE product_id = counted.id AND branch_id = ?3 AND moved_at > counted.at),
+    (SELECT counted_at >= counted.at FROM product_branch_stock
+     WHERE orvek_account_id = ?1 AND product_id = counted.id AND branch_id = ?3)
+  FROM counted`;
+
+/** A counted product, and by how many pieces the books differ from it. */
+export interface CountedShelf {
+  id: number;
+  syncId: string | null;
+  costPrice: string;
+  countedAt: number;
+  deltaQty: number;
+}
+
+/** Compares counts of a session with the books, in the order of the products. */
+export async function compareShelves(
+  work: Work,
+  session: StockTake,
+  counts: Readonly<Record<string, StockTakeCount>> = session.counts,
+): Promise<CountedShelf[]> {
+  const stockOf = await stockWhenCounted(work, session);
+  const ids = Object.keys(counts).filter((id) => isNumeric(id) && isNumeric(counts[id]?.qty));
+  const products = await readProducts(work, ids.map(Number));
+  return products.map(({ stock, ...product }) => {
+    const { qty, countedAt } = counts[product.id]!;
+    const deltaQty = stockVariance(Number(qty), figure(stockOf({ id: product.id, stock })));
+    return { ...product, countedAt: figure(countedAt), deltaQty };
+  });
+}
+
+/** A few hundred at a time: a statement takes only so many values. */
+async function readProducts(work: Work, ids: number[]) {
+  const products = [];
+  for (let at = 0; at < ids.length; at += 500) {
+    const rows = await work.db
+      .select({ id: p.id, syncId: p.syncId, stock: p.stock, costPrice: p.costPrice })
+      .from(p)
+      .where(and(ofAccount(work, p), inArray(p.id, ids.slice(at, at + 500))));
+    products.push(...rows);
+  }
+  return products.sort((a, b) => a.id - b.id);
+}
+
+/** What the differences of a count are worth, as its session keeps it: losses and gains at cost, both added. */
+export function totalsOf(differences: readonly { deltaQty: number; costPrice: string | null }[]) {
+  const value = sum(differences, ({ deltaQty, costPrice }) => Math.round(Math.abs(deltaQty) * figure(costPrice) * 100));
+  return {
+    committedVarianceCount: differences.filter(({ deltaQty }) => deltaQty).length,
+    committedVarianceValue: (value / 100).toFixed(2),
+  };
+}
+
+/**
+ * Puts the shelves right and notes each difference. The count itself is no movement, and no stock travels here: other
+ * devices get the counts, and the store server, which alone knows of all movements, works the differences out once more.
+ */
+export async function bookCounts(
+  work: Work,
+  { id: stockTakeSessionId, syncId, branchId }: StockTake,
+  counted: readonly CountedShelf[],
+): Promise<(typeof t.$inferSelect)[]> {
+  await openShelves(work, branchId, counted);
+  const found = JSON.stringify(counted.map(({ id, countedAt, deltaQty }) => [id, countedAt, deltaQty]));
+  await work.sql.run(PUT_SHELVES_RIGHT, [found, Date.now(), work.orvekAccountId, branchId]);
+  await work.sql.run(PUT_PRODUCTS_RIGHT, [found, Date.now(), work.orvekAccountId]);
+  announceTable(work, shelves);
+  const { userId: createdBy, userName: createdByName } = work.session;
+  const why = { reason: 'stock_take', branchId, stockTakeSessionId, createdBy, createdByName } as const;
+  const adjustments = [];
+  for (const product of counted.filter(({ deltaQty }) => deltaQty)) {
+    const { id: productId, costPrice: costAtAdjustment, countedAt, deltaQty } = product;
+    const productSyncId = await syncIdOf(work, p, product);
+    const name = `${syncId} ${productId} ${countedAt}`;
+    adjustments.push({ ...why, syncId: name, productId, productSyncId, deltaQty, costAtAdjustment });
+  }
+  return insertRows(work, t, adjustments);
+}
+
+async function openShelves(work: Work, branchId: number | null, counted: readonly CountedShelf[]): Promise<void> {
+  if (branchId === null) return;
+  const known = await work.db
+    .select({ productId: shelves.productId })
+    .from(shelves)
+    .where(and(ofAccount(work, shelves), eq(shelves.branchId, branchId)));
+  const open = new Set(known.map(({ productId }) => productId));
+  for (const { id } of counted) if (!open.has(id)) await openShelf(work, id, branchId);
+}
+
+const COUNTED = `
+  WITH counted AS MATERIALIZED (SELECT value ->> 0 AS id, value ->> 1 AS at, value ->> 2 AS delta FROM json_each(?1))`;
+const PUT_SHELVES_RIGHT = `${COUNTED}
+  UPDATE product_branch_stock AS shelf SET stock = ${stockSum('shelf.stock', 'counted.delta')},
+    counted_at = max(coalesce(counted_at, 0), counted.at), updated_at = max(?2, updated_at + 1)
+  FROM counted WHERE shelf.orvek_account_id = ?3 AND shelf.product_id = counted.id AND shelf.branch_id = ?4`;
+const PUT_PRODUCTS_RIGHT = `${COUNTED}
+  UPDATE products AS p SET stock = ${stockSum('p.stock', 'counted.delta')}, updated_at = max(?2, updated_at + 1)
+  FROM counted WHERE p.orvek_account_id = ?3 AND p.id = counted.id AND counted.delta <> 0`;

@@ -1,0 +1,121 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { Database } from '../database/database.ts';
+import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../server/testing.ts';
+import { startTestPhone } from './testing.ts';
+
+let shop: TestShop;
+let office: TestBrowser;
+let phones: Awaited<ReturnType<typeof startTestPhone>>[];
+
+beforeAll(async () => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  shop = await startTestShop();
+  office = await shop.signedIn();
+  // The clock of the second one is wrong.
+  phones = [await startTestPhone(shop.url), await startTestPhone(shop.url, { clockIsBehind: 300_000 })];
+  for (const phone of phones) await phone.ask('POST', '/auth/login', { username: 'admin', password: PASSWORD });
+});
+afterAll(() => shop.close());
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }));
+afterEach(() => void vi.useRealTimers());
+
+/** What really lies on a shelf. */
+interface Shelf {
+  branchId: number;
+  productId: number;
+  there: number;
+  /** Pieces that nobody has noted, all together and up to the last count that was committed. */
+  stolen: number;
+  stolenWhenCounted: number;
+  countedAt: number;
+}
+
+test('two phones and the office sell and count the same shelves apart, and in the end all hold what is there', async () => {
+  for (let run = 1; run <= 8; run++) await playRound(run);
+});
+
+/** The same each time for the same `run`. */
+async function playRound(run: number): Promise<void> {
+  let seed = run;
+  const any = (count: number) => {
+    seed = (seed * 48271) % 2147483647;
+    return seed % count;
+  };
+  const ask = async (at: number, method: string, path: string, body?: object) => {
+    if (at > 0) return phones[at - 1]!.ask(method, path, body);
+    const answer = await office.ask(method, `/api${path}`, body);
+    if (answer.status >= 300) throw new Error(`${method} ${path}: ${answer.body.error}`);
+    return answer.body;
+  };
+  const { id: productId } = await ask(0, 'POST', '/products', { name: `Rice ${run}`, stock: 100, branchId: 2 });
+  const shelves: Shelf[] = shop.branchIds.map((branchId) => {
+    return { branchId, productId, there: branchId === 2 ? 100 : 0, stolen: 0, stolenWhenCounted: 0, countedAt: 0 };
+  });
+  for (const phone of phones) {
+    await phone.goOnline(true);
+    await phone.goOnline(false);
+  }
+  const counts: { at: number; id: number; shelf: Shelf; stolen?: number; countedAt: number }[] = [];
+
+  for (let step = 1; step <= 30; step++) {
+    vi.setSystemTime(Date.now() + 10);
+    const at = any(3);
+    const shelf = shelves[any(2)]!;
+    const { branchId } = shelf;
+    const count = counts.find((count) => count.at === at && count.shelf === shelf);
+    const pieces = 1 + any(5);
+    switch (any(8)) {
+      case 0:
+        shelf.there -= pieces;
+        shelf.stolen += pieces;
+        break;
+      case 1:
+        if (at > 0) await phones[at - 1]!.goOnline(true);
+        if (at > 0) await phones[at - 1]!.goOnline(false);
+        break;
+      case 2:
+        if (count) break;
+        counts.push({
+          at,
+          id: (await ask(at, 'POST', '/stock-take-sessions', { name: '-', branchId })).id,
+          shelf,
+          countedAt: 0,
+        });
+        break;
+      case 3:
+      case 4:
+        if (!count) break;
+        await ask(at, 'PUT', `/stock-take-sessions/${count.id}/counts`, { counts: { [productId]: shelf.there } });
+        Object.assign(count, { stolen: shelf.stolen, countedAt: Date.now() });
+        break;
+      case 5:
+        if (!count?.countedAt) break;
+        await ask(at, 'POST', `/stock-take-sessions/${count.id}/commit`);
+        counts.splice(counts.indexOf(count), 1);
+        if (count.countedAt > shelf.countedAt) {
+          Object.assign(shelf, { stolenWhenCounted: count.stolen, countedAt: count.countedAt });
+        }
+        break;
+      default:
+        await ask(at, 'POST', '/stock-adjustments', { productId, branchId, deltaQty: -pieces, reason: 'damage' });
+        shelf.there -= pieces;
+    }
+  }
+  for (const phone of [...phones, ...phones]) await phone.goOnline(true);
+  const known = shelves.map(({ there, stolen, stolenWhenCounted }) => there + stolen - stolenWhenCounted);
+  const expected = [known[0]! + known[1]!, ...known];
+  const places = [shop.database, ...phones.map(({ database }) => database)];
+  const found = await Promise.all(places.map((database) => stockIn(database, productId)));
+  expect({ run, found }).toEqual({ run, found: places.map(() => expected) });
+}
+
+/** Of the account, of the main branch and of the second one. */
+async function stockIn(database: Database, productId: number): Promise<number[]> {
+  const rows = await database.all(
+    `SELECT stock FROM products WHERE id = ?1
+     UNION ALL SELECT (SELECT stock FROM product_branch_stock WHERE product_id = ?1 AND branch_id = 2)
+     UNION ALL SELECT (SELECT stock FROM product_branch_stock WHERE product_id = ?1 AND branch_id = 1)`,
+    [productId],
+  );
+  return rows.map(([stock]) => Number(stock));
+}

@@ -1,0 +1,140 @@
+import { eq } from 'drizzle-orm';
+import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
+import {
+  applyBranchStockDelta,
+  changeProductStock,
+  mainBranchId,
+  type StockChange,
+} from '../../api/catalog/branchStock.ts';
+import { bookCounts, compareShelves, totalsOf } from '../../api/catalog/shelfCounts.ts';
+import { findRow, insertRow, updateRow } from '../../api/frame/changes.ts';
+import { isFirst } from '../../api/frame/once.ts';
+import type { Body } from '../../api/frame/request.ts';
+import { refuse } from '../../api/frame/response.ts';
+import type { Work } from '../../api/frame/work.ts';
+import {
+  branchesTable,
+  stockTakeSessionsTable as counts,
+  productsTable,
+  productBranchStockTable as shelves,
+  stockAdjustmentsTable,
+} from '../../database/schema/index.ts';
+import { type Arrival, findRows } from '../../database/sync/knownRows.ts';
+import { noteDeletion, sendAgain, storeReceived, type Taken, TOMBSTONED, wasDeleted } from './receivedRows.ts';
+
+/** Adds what came in or went out on a device: once for ever, however often the device sends it. */
+export async function moveStock(work: Work, table: SQLiteTable, record: Body, arrival: Arrival): Promise<Taken> {
+  const { syncId, opId, delta, reason, at, productSyncId, branchSyncId } = record;
+  if (typeof opId !== 'string' || typeof delta !== 'number') refuse(400, 'A stock change needs an opId and a delta.');
+  if (table !== productsTable && table !== shelves) refuse(400, 'This table has no stock.');
+  const isOfBranch = table === shelves;
+  const product = { syncId: isOfBranch ? productSyncId : syncId };
+  const branch = { syncId: branchSyncId };
+  const [productId] = await findRows(work.sql, productsTable, [product], arrival);
+  const [branchHere] = isOfBranch ? await findRows(work.sql, branchesTable, [branch], arrival) : [];
+  // As its sales do, the stock of a closed branch counts for the main one.
+  const isClosed = isOfBranch && !branchHere && (await wasDeleted(work, branchesTable, branch));
+  const branchId = branchHere ?? (isClosed ? await mainBranchId(work) : null);
+  if (!productId || (isOfBranch && !branchId)) {
+    const isGone = await wasDeleted(work, productsTable, product);
+    return isGone ? { status: 'skipped', error: TOMBSTONED } : refuse(409, 'The product or its branch is not known.');
+  }
+  // Of a count the sessions tell.
+  if (reason === 'inventory_count' || !(await isFirst(work, opId))) return { status: 'skipped' };
+  // Of the reasons only a transfer matters here: nothing came into the account or left it.
+  const isTransfer = reason === 'transfer_in' || reason === 'transfer_out';
+  const change: StockChange = { productId, branchId, delta, reason: isTransfer ? reason : 'adjustment' };
+  if (!isOfBranch) {
+    await changeProductStock(work, change);
+    return { status: 'applied' };
+  }
+  const now = Date.now();
+  // No count of the branch that took over has seen it.
+  const told = { opId, at: typeof at === 'number' && !isClosed ? Math.min(at, now) : now };
+  if (!(await wasSeenByCount(work, change, told.at))) await applyBranchStockDelta(work, { ...change, told });
+  return { status: 'applied' };
+}
+
+/**
+ * Goods that had moved before a count, of which a device tells after it: the count has seen that, and has taken it for a
+ * difference. The shelf stays as it was counted, and the account gets back what it has been told twice.
+ */
+async function wasSeenByCount(work: Work, { productId, branchId, delta }: StockChange, at: number): Promise<boolean> {
+  // The device has changed its shelf, and has to hear how it stands.
+  const [shelf] = await work.sql.all(
+    `UPDATE product_branch_stock SET updated_at = updated_at + 1
+     WHERE orvek_account_id = ? AND product_id = ? AND branch_id = ? AND counted_at >= ? RETURNING id`,
+    [work.orvekAccountId, productId, branchId, at],
+  );
+  if (!shelf) return false;
+  await changeProductStock(work, { productId, branchId: null, delta: -delta, reason: 'adjustment' });
+  const deltaQty = Math.round(-delta);
+  const product = await findRow(work, productsTable, productId);
+  if (deltaQty && product) {
+    await insertRow(work, stockAdjustmentsTable, {
+      productId,
+      productSyncId: product.syncId,
+      branchId,
+      deltaQty,
+      reason: 'stock_take',
+      note: 'Known only after the count',
+      costAtAdjustment: product.costPrice,
+    });
+  }
+  return true;
+}
+
+/**
+ * A session with what a device has counted. Its differences are worked out here once it is committed: a device does not
+ * know what others have sold.
+ */
+export async function storeStockTake(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
+  const find = async () => {
+    const [id] = await findRows(work.sql, counts, [record], arrival);
+    return findRow(work, counts, id);
+  };
+  const before = await find();
+  // The goods of a closed branch are elsewhere, and what was booked stays.
+  const isTooLate =
+    (await wasDeleted(work, branchesTable, { id: record.branchId })) ||
+    (before?.status === 'committed' && record.status === 'cancelled');
+  if (isTooLate) {
+    if (before) await sendAgain(work, counts, eq(counts.id, before.id));
+    else await noteDeletion(work, counts, record);
+    return { status: 'skipped' };
+  }
+  const taken = await storeReceived(work, counts, record, arrival);
+  const session = await find();
+  if (session?.status === 'committed') await bookReceived(work, session, before);
+  return taken;
+}
+
+type StockTake = typeof counts.$inferSelect;
+
+async function bookReceived(work: Work, session: StockTake, before: StockTake | undefined): Promise<void> {
+  const booked = before?.status === 'committed' ? before.counts : {};
+  const isNew = ([id, { countedAt }]: [string, { countedAt: number }]) => booked[id]?.countedAt !== countedAt;
+  const added = Object.fromEntries(Object.entries(session.counts).filter(isNew));
+  await bookCounts(work, session, await compareShelves(work, session, added));
+  const t = stockAdjustmentsTable;
+  const differences = await work.db
+    .select({ deltaQty: t.deltaQty, costPrice: t.costAtAdjustment })
+    .from(t)
+    .where(eq(t.stockTakeSessionId, session.id));
+  await updateRow(work, counts, session.id, totalsOf(differences));
+}
+
+/** What a device has taken for a difference may be none: it hears what was booked, and how the shelf stands. */
+export async function storeAdjustment(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
+  const t = stockAdjustmentsTable;
+  if (!record.stockTakeSessionId) return storeReceived(work, t, record, arrival);
+  const [id] = await findRows(work.sql, t, [record], arrival);
+  if (id) await sendAgain(work, t, eq(t.id, id));
+  else await noteDeletion(work, t, record);
+  const [productId] = await findRows(work.sql, productsTable, [{ syncId: record.productSyncId }], arrival);
+  if (productId) {
+    await sendAgain(work, productsTable, eq(productsTable.id, productId));
+    await sendAgain(work, shelves, eq(shelves.productId, productId));
+  }
+  return { status: 'skipped' };
+}
