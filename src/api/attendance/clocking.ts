@@ -2,10 +2,12 @@ import { and, eq, gt, isNull, lte, not, or } from 'drizzle-orm';
 import { branchesTable, attendanceRecordsTable as t, usersTable } from '../../database/schema/index.ts';
 import { durationMinutes } from '../../domain/attendance/records.ts';
 import { formatLocalDate } from '../../domain/dates.ts';
+import { type ClockedTime, onItsDay } from '../../domain/payroll/clockedTime.ts';
 import { findRow, insertRow, loadParentSyncId, type NewRow, ofAccount, updateRow } from '../frame/changes.ts';
 import type { RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import type { Work } from '../frame/work.ts';
+import { shiftsUntil } from './schedulesOf.ts';
 
 // What badges, buttons and administrators have in common when they write a clock-in or clock-out.
 
@@ -60,24 +62,33 @@ export async function clockOut(work: Work, { id, clockIn }: StoredRecord, at: Da
   return (await updateRow(work, t, id, ended))!;
 }
 
-/** Payroll counts on it that nothing is added to a closed day, nor to last night's shift while that is paid. */
+/** Payroll counts on it that nothing is added to a closed day. */
 export async function refuseClosedDay(work: Work, userId: number): Promise<void> {
-  const now = new Date();
+  const [now, today] = [new Date(), formatLocalDate()];
   const isPaidNow = and(lte(t.clockIn, now), gt(t.clockOut, now));
   const closed = await work.db
-    .select({ id: t.id })
+    .select()
     .from(t)
-    .where(
-      and(ofAccount(work, t), eq(t.userId, userId), t.dayClosed, or(eq(t.dayBucket, formatLocalDate()), isPaidNow)),
-    )
-    .get();
-  if (closed) {
+    .where(and(ofAccount(work, t), eq(t.userId, userId), t.dayClosed, or(eq(t.dayBucket, today), isPaidNow)));
+  if (closed.length === 0) return;
+  // Last night's shift may have ended this morning: that is no reason to miss the next one.
+  const shiftsOn = await shiftsUntil(work, userId, today);
+  const isClosed = (record: StoredRecord) =>
+    record.clockOut! > now || onItsDay(clockedTime(record), shiftsOn).day === today;
+  if (closed.some(isClosed)) {
     refuse(
       403,
       "Today's attendance has already been closed for payroll. Ask an admin to reopen it if you need to clock in again.",
     );
   }
 }
+
+export const clockedTime = ({ dayBucket, clockIn, clockOut, ...record }: StoredRecord): ClockedTime => ({
+  ...record,
+  day: dayBucket,
+  clockIn: clockIn.getTime(),
+  clockOut: clockOut?.getTime() ?? null,
+});
 
 /** For whom a request is: the caller, or whom an administrator names. */
 export async function resolveTargetUser(req: RouteRequest, wanted: unknown): Promise<StoredUser | undefined> {

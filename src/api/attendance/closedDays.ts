@@ -1,15 +1,15 @@
 import { and, eq } from 'drizzle-orm';
 import { attendanceRecordsTable as t } from '../../database/schema/index.ts';
+import { scheduledEnd } from '../../domain/attendance/dayClose.ts';
 import { type AttendanceRecord, durationMinutes, isFinalDay } from '../../domain/attendance/records.ts';
-import { scheduledEnd } from '../../domain/attendance/shifts.ts';
-import { hoursForDayClose } from '../../domain/attendance/workingHours.ts';
 import { ofAccount, updateRow, updateRows } from '../frame/changes.ts';
 import { isDay } from '../frame/fields.ts';
 import { requireRole } from '../frame/guards.ts';
 import type { Body } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
-import { schedulesOf } from './schedulesOf.ts';
+import { clockedTime } from './clocking.ts';
+import { shiftsUntil } from './schedulesOf.ts';
 
 /** Somebody's day that is paid before it has ended: nothing is added to it any more. */
 export const closedDays = Router();
@@ -31,12 +31,11 @@ closedDays.post('/close-day', requireRole('admin'), async (req, res) => {
   const { userId: closerId, userName: closerName } = req.session;
   const open = stored.find(({ clockOut }) => !clockOut);
   if (open) {
-    const hours = hoursForDayClose(date, await schedulesOf(req, userId, date));
-    const clockIn = open.clockIn.getTime();
-    const clockOut = scheduledEnd(date, hours, clockIn) ?? Date.now();
+    const time = clockedTime(open);
+    const clockOut = scheduledEnd(time, await shiftsUntil(req, userId, date)) ?? Date.now();
     await updateRow(req, t, open.id, {
       clockOut: new Date(clockOut),
-      durationMinutes: durationMinutes(clockIn, clockOut),
+      durationMinutes: durationMinutes(time.clockIn, clockOut),
       editedBy: closerId,
       editedByName: closerName,
     });

@@ -5,6 +5,7 @@ import { DAY, describeShifts, isNearShift, minuteOfDay } from '../../domain/atte
 import { hoursForScheduleLock } from '../../domain/attendance/workingHours.ts';
 import { addDays, isCalendarDay } from '../../domain/dates.ts';
 import { sum } from '../../domain/numbers.ts';
+import { dayShifts } from '../../domain/payroll/clockedTime.ts';
 import { ofAccount } from '../frame/changes.ts';
 import { requireRole } from '../frame/guards.ts';
 import { queryText, type RouteRequest } from '../frame/request.ts';
@@ -29,15 +30,15 @@ async function checkLock(req: RouteRequest): Promise<ScheduleLockStatus> {
   const [yesterday, tomorrow] = [addDays(day, -1), addDays(day, 1)];
   const approved = await approvedRequests(req, userId, [yesterday, day]);
   const overtime = sum(approved, (request) => (request.day === yesterday ? Number(request.hours) * 60 : 0));
-  const today = await hoursOn(day);
+  const shiftsOn = async (day: string) => dayShifts(await hoursOn(day));
   const isOpen =
-    isNearShift(today, minute) ||
+    isNearShift(await shiftsOn(day), minute) ||
     // Last night's hours count until they end, and so does the overtime after them.
-    isNearShift(await hoursOn(yesterday), minute + DAY, overtime) ||
-    isNearShift(await hoursOn(tomorrow), minute - DAY) ||
+    isNearShift(await shiftsOn(yesterday), minute + DAY, overtime) ||
+    isNearShift(await shiftsOn(tomorrow), minute - DAY) ||
     // Whoever may work other hours that day comes and goes by them.
     approved.some((request) => request.day === day);
-  return isOpen ? { locked: false } : { locked: true, scheduleWindow: describeShifts(today) };
+  return isOpen ? { locked: false } : { locked: true, scheduleWindow: describeShifts(await hoursOn(day)) };
 }
 
 async function isLockOn(req: RouteRequest): Promise<boolean> {

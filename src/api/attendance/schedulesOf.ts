@@ -1,10 +1,12 @@
 import { and, asc, eq } from 'drizzle-orm';
 import { userScheduleOverridesTable as o, userSchedulesTable as s, usersTable } from '../../database/schema/index.ts';
-import type { Schedules } from '../../domain/attendance/workingHours.ts';
+import { hoursForDayClose, type Schedules } from '../../domain/attendance/workingHours.ts';
+import { addDays } from '../../domain/dates.ts';
+import { type DayShifts, dayShifts } from '../../domain/payroll/clockedTime.ts';
 import { findRow, ofAccount } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
 
-/** All that says when somebody works on a day: `hoursForDayClose(day, await schedulesOf(work, userId, day))`. */
+/** All that says when somebody works on a day: `hoursForScheduleLock(day, await schedulesOf(work, userId, day))`. */
 export async function schedulesOf(work: Work, userId: number, day: string): Promise<Schedules> {
   const weekly = work.db
     .select()
@@ -16,6 +18,15 @@ export async function schedulesOf(work: Work, userId: number, day: string): Prom
     weekly: await weekly,
     person: await findRow(work, usersTable, userId),
   };
+}
+
+/** The hours by which a day is closed, and those of the day before: its night may reach into this one. */
+export async function shiftsUntil(work: Work, userId: number, day: string): Promise<(day: string) => DayShifts> {
+  const shifts = new Map<string, DayShifts>();
+  for (const each of [addDays(day, -1), day]) {
+    shifts.set(each, dayShifts(hoursForDayClose(each, await schedulesOf(work, userId, each))));
+  }
+  return (day) => shifts.get(day) ?? { morning: null, afternoon: null };
 }
 
 export function findOverride(work: Work, userId: number, day: string) {

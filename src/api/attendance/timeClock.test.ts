@@ -60,6 +60,19 @@ test('after its day was closed a badge clocks nobody in', async () => {
   expect(await scan()).toMatchObject({ status: 403, body: { error: expect.stringContaining('closed for payroll') } });
 });
 
+test("who was paid for last night's shift comes to the next one", async () => {
+  const night = { slot: 1, daysOfWeek: '2,3', morningClockIn: '22:00', morningClockOut: '06:00' };
+  await shop.ask('POST', '/user-schedules', { userId: 2, ...night, afternoonClockIn: null, afternoonClockOut: null });
+  vi.setSystemTime(new Date('2026-12-23T02:45'));
+  await scan();
+  pass(3600);
+  const close = await shop.ask('POST', '/attendance/close-day', { userId: 2, date: '2026-12-23' });
+  expect(close.body.records).toMatchObject([{ durationMinutes: 195 }]);
+  expect((await shop.ask('POST', '/attendance/clock-in', { userId: 2 })).status).toBe(403);
+  vi.setSystemTime(new Date('2026-12-23T21:55'));
+  expect(await scan()).toMatchObject({ status: 201, body: { action: 'clock_in' } });
+});
+
 test('once a closed day is open again a badge clocks in, and no hour counts twice', async () => {
   await scan();
   await shop.ask('POST', '/user-schedules', {

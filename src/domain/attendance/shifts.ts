@@ -20,8 +20,13 @@ export function timeOfMinute(minute: number): string {
 
 const twoDigits = (part: number) => (part < 10 ? `0${part}` : `${part}`);
 
-/** The parts of the day that have a start and an end. */
-export function shiftsIn(hours: WorkingHours): { morning: Shift | null; afternoon: Shift | null } {
+/** A part without a start or an end is none. */
+interface DayParts {
+  morning: Shift | null;
+  afternoon: Shift | null;
+}
+
+export function shiftsIn(hours: WorkingHours): DayParts {
   return {
     morning: shift(hours.morningClockIn, hours.morningClockOut),
     afternoon: shift(hours.afternoonClockIn, hours.afternoonClockOut),
@@ -41,13 +46,10 @@ export const DAY = 24 * HOUR;
  * Whether somebody may use the shop's screens: from an hour before each part of a day until an hour after it and after the
  * `overtime`. Minutes count from the midnight at which that day begins, so that 1500 is one in the morning after it.
  */
-export function isNearShift(hours: WorkingHours, minute: number, overtime = 0): boolean {
-  const { morning, afternoon } = shiftsIn(hours);
-  return [morning, afternoon].some((shift) => {
-    if (!shift) return false;
-    const end = shift.end < shift.start ? shift.end + DAY : shift.end;
-    return minute >= shift.start - HOUR && minute <= end + overtime + HOUR;
-  });
+export function isNearShift({ morning, afternoon }: DayParts, minute: number, overtime = 0): boolean {
+  return [morning, afternoon].some(
+    (shift) => shift && minute >= shift.start - HOUR && minute <= shift.end + overtime + HOUR,
+  );
 }
 
 /** How long after the start of a shift somebody came, on either side of midnight; negative when they were early. */
@@ -64,22 +66,7 @@ export function describeShifts(hours: WorkingHours): string | null {
   return texts.join(', ') || null;
 }
 
-/** The part of the day that a clock-in belongs to. */
-export function shiftOf(hours: WorkingHours, minute: number): Shift | null {
-  const { morning, afternoon } = shiftsIn(hours);
-  return morning && afternoon ? (minute < morning.end ? morning : afternoon) : (morning ?? afternoon);
-}
-
 /** Schedules are in the time of the shop's calendar, wherever the device stands. */
 const MANILA_OFFSET_MINUTES = 480;
 
 export const manilaMinuteOfDay = (time: number): number => (Math.floor(time / 60_000) + MANILA_OFFSET_MINUTES) % 1440;
-
-/** When the part of the day ends to which a clock-in on this day belongs, in milliseconds; null where none is still to end. */
-export function scheduledEnd(day: string, hours: WorkingHours, clockIn: number): number | null {
-  const shift = shiftOf(hours, manilaMinuteOfDay(clockIn));
-  if (!shift) return null;
-  const end = Date.parse(`${day}T${timeOfMinute(shift.end)}Z`) - MANILA_OFFSET_MINUTES * 60_000;
-  if (end > clockIn) return end;
-  return shift.end < shift.start ? end + 86_400_000 : null;
-}
