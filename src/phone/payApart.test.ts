@@ -1,5 +1,6 @@
+import { eq } from 'drizzle-orm';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { attendanceRecordsTable, closingReportsTable, posSettingsTable } from '../database/schema/index.ts';
+import { attendanceRecordsTable, closingReportsTable, posSettingsTable, usersTable } from '../database/schema/index.ts';
 import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../server/testing.ts';
 import { startTestPhone } from './testing.ts';
 
@@ -144,4 +145,25 @@ test.each([
   const both = ['Ben,50.00,50.00,100.00,2,2', 'Cy,50.00,50.00,100.00,2,2'];
   expect(await agreed(phones, PAID, [year])).toEqual(order[0] === 0 ? ['Ben,50.00,50.00,50.00,1,1'] : both);
   expect((await office!.post('/api/thirteenth-month/finalize', { year })).status).toBe(409);
+});
+
+test('a wage that two phones mark as paid was paid by the first, and both hear what it was', async () => {
+  const rosa = await shop.signedIn('admin', { fullName: 'Rosa', syncId: 'rosa' });
+  const month = { userId: ben!.user.id, periodStartBucket: '2023-03-01', periodEndBucket: '2023-03-31' };
+  await shop.db
+    .update(usersTable)
+    .set({ createdAt: new Date('2023-01-01') })
+    .where(eq(usersTable.id, month.userId));
+  await work(ben!, 2023);
+  const mark = '/attendance/payroll/mark-paid';
+  await office!.post(`/api${mark}`, { ...month, paid: false });
+  const phones = [await openPhone(), await openPhone()];
+  await phones[1]!.ask('POST', '/auth/login', { username: rosa.user.username, password: PASSWORD });
+  for (const phone of phones) await phone.goOnline(false);
+  for (const phone of phones) await phone.ask('POST', mark, month);
+  const PAID = `SELECT paid_by_name, kept ->> '$.earned.grossSalary', kept ->> '$.days.2023-03-03'
+    FROM payroll_payments WHERE period_start_bucket = '2023-03-01'`;
+  expect(await agreed(phones, PAID)).toEqual([`${office!.user.fullName},600,600`]);
+  await phones[1]!.ask('POST', mark, { ...month, paid: false });
+  expect(await agreed(phones, PAID)).toEqual([',,']);
 });

@@ -7,6 +7,7 @@ import { requireRole } from '../frame/guards.ts';
 import { longRead } from '../frame/longRead.ts';
 import { Router } from '../frame/router.ts';
 import { intCast } from '../frame/sql.ts';
+import { withArrivals } from './arrivals.ts';
 import { displayName } from './clocking.ts';
 import { recordBranch } from './recordBranch.ts';
 
@@ -36,7 +37,7 @@ attendanceSummary.get('/summary', requireRole('admin', 'multibranch'), longRead,
   res.json<AttendanceSummary>({
     onDutyCount: openRows.length,
     totalStaff: staff.length,
-    openRows,
+    openRows: await withArrivals(req, openRows),
     ...summarize(staff, worked, now),
   });
 });

@@ -3,17 +3,16 @@ import { attendanceRecordsTable as t, usersTable } from '../../database/schema/i
 import {
   type AttendanceScanEvent,
   type AttendanceScanResult,
-  isBackFromBreak,
   MAX_BADGE_LENGTH,
   SCAN_COOLDOWN_MS,
 } from '../../domain/attendance/records.ts';
-import { minuteOfDay, minutesLate } from '../../domain/attendance/shifts.ts';
 import { ofAccount } from '../frame/changes.ts';
 import { ownTurn } from '../frame/dispatcher.ts';
 import { optionalText } from '../frame/fields.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
+import { withArrivals } from './arrivals.ts';
 import { clockIn, clockOut, displayName, findOpenRecord, refuseClosedDay, type StoredRecord } from './clocking.ts';
 
 /** The time clock reads badges on the sign-in screen, too: it knows the business, and needs nobody to be signed in. */
@@ -84,8 +83,7 @@ async function scanBadge(work: Work, badge: string): Promise<AttendanceScanResul
   }
   // A closed day is paid until its end, which may lie ahead.
   const isOver = ({ clockOut, dayClosed }: StoredRecord) => wasJustNow(clockOut) && (dayClosed || clockOut! <= now);
-  const latest = await latestRecords(work, id, now);
-  const ended = latest.find(isOver);
+  const ended = (await latestRecords(work, id, now)).find(isOver);
   if (ended) {
     const { id: recordId, durationMinutes } = ended;
     const clockTime = ended.clockOut!.toISOString();
@@ -95,13 +93,9 @@ async function scanBadge(work: Work, badge: string): Promise<AttendanceScanResul
 
   await refuseClosedDay(work, id);
   const record = await clockIn(work, user, now, { notes: 'Scanned at login screen', createdByName: '(barcode scan)' });
-  const start = minuteOfDay(scheduledClockIn);
-  const isBack = isBackFromBreak(
-    now.getTime(),
-    latest.map(({ clockIn }) => clockIn.getTime()),
-  );
-  const lateBy = start === null || isBack ? null : minutesLate(start, now.getHours() * 60 + now.getMinutes());
-  return { action: 'clock_in', user: arriving, recordId: record.id, clockTime: now.toISOString(), lateBy };
+  const { due, lateBy } = (await withArrivals(work, [record]))[0]!;
+  const clockTime = now.toISOString();
+  return { action: 'clock_in', user: { ...leaving, scheduledClockIn: due }, recordId: record.id, clockTime, lateBy };
 }
 
 /** What has just ended is among them, however long somebody works here. */

@@ -13,6 +13,7 @@ import { longRead } from '../frame/longRead.ts';
 import { queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
 import { JsonText, type RouteResponse, refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
+import { withArrivals } from './arrivals.ts';
 import { recordBranch } from './recordBranch.ts';
 
 /** Who was here, and how long. */
@@ -33,6 +34,13 @@ timeRecordLists.get('/', requireAuthenticated(), longRead, async (req, res) => {
   const asked = { userId, branchIds, limit: queryNumber(req, 'limit') };
   const older = await readOlder(req, res, asked);
   if (older) return res.json<AttendanceRecord[]>(older);
+  if (queryText(req, 'status') === 'open') {
+    const open = req.db
+      .select()
+      .from(t)
+      .where(inArray(t.id, idsOf(req, asked)));
+    return res.json<AttendanceRecord[]>(await withArrivals(req, await open.orderBy(desc(t.clockIn))));
+  }
   const rows = await req.db
     .select({ record: jsonObject(getTableColumns(t)) })
     .from(t)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { groupAttendanceByDay, isLate, searchAttendance } from './log.ts';
+import { groupAttendanceByDay, searchAttendance } from './log.ts';
 import type { AttendanceRecord } from './records.ts';
 
 const at = (time: string) => new Date(time).toISOString();
@@ -44,10 +44,4 @@ test('the log is searched by person and by notes', () => {
   const records = [record(1, 1, '2026-12-23T08:00', null), record(2, 2, '2026-12-23T08:00', null, 'For ANA')];
   expect(searchAttendance(records, ' ana ').map(({ id }) => id)).toEqual([1, 2]);
   expect(searchAttendance(records, 'reyes').map(({ id }) => id)).toEqual([1]);
-});
-
-test('who comes more than ten minutes after the start is late', () => {
-  expect(isLate(at('2026-12-23T08:10'), '08:00')).toBe(false);
-  expect(isLate(at('2026-12-23T08:11'), '08:00')).toBe(true);
-  expect([isLate(at('2026-12-23T00:30'), '22:00'), isLate(at('2026-12-23T23:50'), '00:00')]).toEqual([true, false]);
 });

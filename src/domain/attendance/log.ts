@@ -1,10 +1,9 @@
-import { formatClockTime, formatLocalDate } from '../dates.ts';
+import { formatLocalDate } from '../dates.ts';
 import { sum } from '../numbers.ts';
 import { computePayPeriod } from '../payroll/payPeriods.ts';
 import { type ChosenPeriod, type Days, periodDays } from '../period.ts';
 import type { StaffUser } from '../store/staff.ts';
 import type { AttendanceRecord } from './records.ts';
-import { minuteOfDay, minutesLate } from './shifts.ts';
 
 /** What one person worked on one day. */
 export interface AttendanceDayGroup {
@@ -93,14 +92,6 @@ export function searchAttendance(records: readonly AttendanceRecord[], text: str
   const wanted = text.trim().toLowerCase();
   if (!wanted) return records;
   return records.filter(({ userName, notes }) => `${userName}\n${notes ?? ''}`.toLowerCase().includes(wanted));
-}
-
-const LATE_MINUTES = 10;
-
-/** Whether somebody came more than ten minutes after their usual start. */
-export function isLate(clockIn: string, scheduledClockIn: string): boolean {
-  const [came, due] = [minuteOfDay(formatClockTime(clockIn)), minuteOfDay(scheduledClockIn)];
-  return came !== null && due !== null && minutesLate(due, came) > LATE_MINUTES;
 }
 
 /** From the first to the last day of the current pay periods, of one person or of all; undefined where there are none. */

@@ -1,7 +1,8 @@
 import { formatLocalDate } from '../dates.ts';
+import type { Arrival } from '../payroll/workedTime.ts';
 
-/** From one clock-in to its clock-out. */
-export interface AttendanceRecord {
+/** From one clock-in to its clock-out. How punctual somebody came is told of who is on duty. */
+export interface AttendanceRecord extends Partial<Arrival> {
   id: number;
   syncId: string;
   userId: number;
@@ -32,7 +33,7 @@ export interface AttendanceScanResult {
   user: { id: number; fullName: string; scheduledClockIn?: string | null };
   recordId: number;
   clockTime: string;
-  /** Minutes after the usual start; negative when they came early, null after a break. */
+  /** Minutes after they were due; negative when they came early. */
   lateBy?: number | null;
   durationMinutes?: number;
 }
@@ -49,13 +50,6 @@ export interface AttendanceScanEvent {
 export const SCAN_COOLDOWN_MS = 60_000;
 
 export const MAX_BADGE_LENGTH = 128;
-
-const LONGEST_SHIFT_MS = 12 * 3_600_000;
-
-/** Who was here a few hours before comes back from a break, and is not late; times in milliseconds. */
-export function isBackFromBreak(clockIn: number, others: readonly number[]): boolean {
-  return others.some((other) => other < clockIn && clockIn - other < LONGEST_SHIFT_MS);
-}
 
 export const ENDS_TOO_EARLY = 'The clock-out must be after the clock-in.';
 

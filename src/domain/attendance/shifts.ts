@@ -52,11 +52,6 @@ export function isNearShift({ morning, afternoon }: DayParts, minute: number, ov
   );
 }
 
-/** How long after the start of a shift somebody came, on either side of midnight; negative when they were early. */
-export function minutesLate(start: number, minute: number): number {
-  return ((minute - start + DAY + DAY / 2) % DAY) - DAY / 2;
-}
-
 /** "08:00–12:00, 13:00–17:00"; null on a day off. */
 export function describeShifts(hours: WorkingHours): string | null {
   const { morning, afternoon } = shiftsIn(hours);

@@ -1,7 +1,8 @@
-import { manilaMinuteOfDay, type Shift, timeOfMinute } from '../attendance/shifts.ts';
+import { manilaMinuteOfDay, minuteOfDay, type Shift, timeOfMinute } from '../attendance/shifts.ts';
 import { hoursForPayroll, usualHours } from '../attendance/workingHours.ts';
 import { addDays, formatLocalDate } from '../dates.ts';
 import { sum } from '../numbers.ts';
+import type { Days } from '../period.ts';
 import {
   creditedMinutes,
   type DayShifts,
@@ -117,7 +118,7 @@ export function workedDuring(records: PayRecords, period: WorkedPeriod, rules: P
 }
 
 /** The hours of each day of a period, and of the evening before it. */
-function shiftsOf({ person, weekly, overrides }: PayRecords, { from, to }: WorkedPeriod): (day: string) => DayShifts {
+function shiftsOf({ person, weekly, overrides }: PayRecords, { from, to }: Days): (day: string) => DayShifts {
   const ofDays = between(overrides, { from: addDays(from, -1), to });
   const known = new Map(ofDays.map((override) => [override.day, override]));
   // Most days have the hours of their weekday: these are worked out once.
@@ -136,7 +137,7 @@ function shiftsOf({ person, weekly, overrides }: PayRecords, { from, to }: Worke
 /** A night counts for the day on which it began, also over the end of a period. */
 function clockedDuring(
   { person, weekly, overrides, clocked }: PayRecords,
-  { from, to }: WorkedPeriod,
+  { from, to }: Days,
   shiftsOn: (day: string) => DayShifts,
 ): TimeOfDay[] {
   const ofDays = between(overrides, { from: addDays(from, -1), to });
@@ -192,6 +193,36 @@ function presence({ day, isHalf }: WorkedDay, time: MeasuredTime, dayOfWeek: num
     undertimeMinutes: undertime.minutes,
     halfDay: isHalf,
   };
+}
+
+/** How somebody who clocked in stands with their hours. */
+export interface Arrival {
+  /** When the part of the day begins for which they came, "08:00"; null outside their hours. */
+  due: string | null;
+  /** In minutes, less than 0 when they were early. Null for who comes back from a break: nobody is late for that. */
+  lateBy: number | null;
+}
+
+export function arrivalAt(records: PayRecords, clockIn: number): Arrival {
+  const day = formatLocalDate(new Date(clockIn));
+  const days = { from: addDays(day, -1), to: day };
+  const shiftsOn = shiftsOf(records, days);
+  const until = clockedDuring(records, days, shiftsOn).filter((time) => time.clockIn <= clockIn);
+  const came = until.at(-1);
+  const ofDay = until.filter((time) => time.day === came?.day);
+  if (!came) return { due: null, lateBy: null };
+  const parts = punctualityOf(ofDay, shiftsOn(came.day)).map(({ shift }) => shift);
+  const shift = parts.at(-1) ?? null;
+  const start = shift ? shift.start : startWithoutEnd(records);
+  if (start === null) return { due: null, lateBy: null };
+  const isFirst = parts.indexOf(shift) === parts.length - 1;
+  return { due: timeOfMinute(start), lateBy: isFirst ? came.minute - start : null };
+}
+
+/** Of some people only this is noted: it costs them nothing to be late, but they are told. */
+function startWithoutEnd({ person, weekly }: PayRecords): number | null {
+  const { isFlexibleHours, scheduledClockIn, scheduledClockOut } = person;
+  return isFlexibleHours || weekly.length > 0 || scheduledClockOut ? null : minuteOfDay(scheduledClockIn);
 }
 
 /** Whether nobody is at work any more for a period: its last night may end the morning after. */

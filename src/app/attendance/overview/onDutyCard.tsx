@@ -1,16 +1,18 @@
 import { useState } from 'react';
-import { isLate } from '../../../domain/attendance/log.ts';
-import { type AttendanceRecord, isBackFromBreak } from '../../../domain/attendance/records.ts';
-import { addDays, formatClockTime, todayLocalDate } from '../../../domain/dates.ts';
+import type { AttendanceRecord } from '../../../domain/attendance/records.ts';
+import { formatClockTime } from '../../../domain/dates.ts';
 import type { StaffUser } from '../../../domain/store/staff.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
 import { useUsers } from '../../store/api.ts';
 import { Avatar, Button, Card, type Column, ConfirmDialog, cx, Empty, Table, useIsMobileApp } from '../../ui/index.ts';
-import { clockOut, closeDay, useAttendance, usePositions } from '../api.ts';
+import { clockOut, closeDay, usePositions } from '../api.ts';
 import type { TabProps } from '../attendancePage.tsx';
 import { ElapsedSince, RoleBadge } from '../parts.tsx';
 import { ClockInStaffModal } from '../records/clockInStaffDialog.tsx';
+
+/** Whoever comes later than that is pointed out. */
+const TOLERATED_MINUTES = 10;
 
 /** Who is here now. */
 export function OnDutyCard({
@@ -112,15 +114,6 @@ export function OnDutyCard({
 function useColumns(staff: readonly StaffUser[]): Column<AttendanceRecord>[] {
   const { data: positions = [] } = usePositions();
   const people = new Map(staff.map((person) => [person.id, person]));
-  const today = todayLocalDate();
-  const { data: recent = [] } = useAttendance({ from: addDays(today, -1), to: today });
-  const isBack = ({ userId, clockIn }: AttendanceRecord) => {
-    const theirs = recent.filter((record) => record.userId === userId);
-    return isBackFromBreak(
-      Date.parse(clockIn),
-      theirs.map((record) => Date.parse(record.clockIn)),
-    );
-  };
   return [
     {
       name: 'Staff',
@@ -149,19 +142,18 @@ function useColumns(staff: readonly StaffUser[]): Column<AttendanceRecord>[] {
       width: '10rem',
       phone: 'below',
       className: 'money',
-      cell: (record) => {
-        const { userId, clockIn } = record;
-        const due = people.get(userId)?.scheduledClockIn;
-        const late = due && isLate(clockIn, due) && !isBack(record);
-        return (
-          <>
-            <span className="text-sm font-medium text-ink">{formatClockTime(clockIn)}</span>{' '}
-            {due && (
-              <span className={cx('text-sm', late ? 'font-medium text-danger' : 'text-ink-3')}>(sched {due})</span>
-            )}
-          </>
-        );
-      },
+      cell: ({ clockIn, due, lateBy }) => (
+        <>
+          <span className="text-sm font-medium text-ink">{formatClockTime(clockIn)}</span>{' '}
+          {due && (
+            <span
+              className={cx('text-sm', Number(lateBy) > TOLERATED_MINUTES ? 'font-medium text-danger' : 'text-ink-3')}
+            >
+              (sched {due})
+            </span>
+          )}
+        </>
+      ),
     },
     {
       name: 'Elapsed',
