@@ -161,7 +161,7 @@ test('a wage that two phones mark as paid was paid by the first, and both hear w
   await phones[1]!.ask('POST', '/auth/login', { username: rosa.user.username, password: PASSWORD });
   for (const phone of phones) await phone.goOnline(false);
   for (const phone of phones) await phone.ask('POST', mark, month);
-  const PAID = `SELECT paid_by_name, kept ->> '$.earned.grossSalary', kept ->> '$.days.2023-03-03'
+  const PAID = `SELECT paid_by_name, kept ->> '$.outcome.earned.grossSalary', kept ->> '$.outcome.days.2023-03-03'
     FROM payroll_payments WHERE period_start_bucket = '2023-03-01'`;
   expect(await agreed(phones, PAID)).toEqual([`${office!.user.fullName},600,600`]);
   await phones[1]!.ask('POST', mark, { ...month, paid: false });

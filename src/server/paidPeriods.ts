@@ -16,7 +16,7 @@ export function watchPaidPeriods(openWork: () => Work): () => void {
       const people = await openWork().db.selectDistinct(due).from(t).where(isToBeKept());
       for (const { orvekAccountId, userId } of people) {
         const work = Object.assign(openWork(), { orvekAccountId });
-        await work.transaction((inner) => keepPaidPeriods(inner, [userId]));
+        await work.transaction((inner) => keepPaidPeriods(inner, userId));
       }
     } catch (error) {
       console.error('[payroll] what was paid is not noted yet:', describeError(error));

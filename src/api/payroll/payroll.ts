@@ -1,6 +1,7 @@
 import { and, eq } from 'drizzle-orm';
 import { attendanceRecordsTable, payrollPaymentsTable as t, usersTable } from '../../database/schema/index.ts';
 import type { DataSource } from '../../domain/deviceSync.ts';
+import { termsOf } from '../../domain/payroll/keptPay.ts';
 import type { PayrollPayment, PayrollReport } from '../../domain/payroll/payroll.ts';
 import { timeRecordCsv } from '../../domain/payroll/timeRecordCsv.ts';
 import { BRANCH_DENIED, requestedBranchScope, scopedUserId } from '../frame/branchScope.ts';
@@ -16,6 +17,7 @@ import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { ofPerson } from '../store/staffTravel.ts';
 import { keepPaidPeriods } from './keptPay.ts';
+import { loadPayRecords } from './payRecords.ts';
 import { computePayrollReport, firstPaidDay, requestedRange } from './payrollReport.ts';
 
 /** What everybody is paid, and who has got it. */
@@ -85,18 +87,19 @@ payroll.post('/payroll/mark-paid', requireRole('admin'), async (req, res) => {
     if (!isOwn) refuse(409, `Already paid by ${stored.paidByName ?? 'somebody else'}`);
     return res.json<PayrollPayment>(paymentRecord(stored));
   }
+  const [records] = await loadPayRecords(req, [person], { from: periodStartBucket, to: periodEndBucket });
   const payment = {
     paid: isPaid,
     paidAt: isPaid ? new Date() : null,
     paidByUserId: isPaid ? (req.session.userId ?? null) : null,
     paidByName: isPaid ? (req.session.userName ?? null) : null,
-    kept: null,
+    kept: isPaid ? { terms: termsOf(records!) } : null,
   };
   const userName = person.fullName || person.username;
   const row = stored
     ? await updateRow(req, t, stored.id, payment, ofPerson(req))
     : await insertRow(req, t, { ...period, userName, ...payment }, ofPerson(req));
-  await keepPaidPeriods(req, [person.id]);
+  await keepPaidPeriods(req, person.id);
   return res.json<PayrollPayment>(paymentRecord(row!));
 });
 

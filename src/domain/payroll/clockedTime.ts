@@ -55,12 +55,18 @@ export function onItsDay(time: ClockedTime, shiftsOn: (day: string) => DayShifts
   const minute = manilaMinuteOfDay(time.clockIn);
   const nextMorning = minute + DAY_MINUTES;
   const before = addDays(time.day, -1);
-  if (nextMorning < endOfShifts(shiftsOn(before))) return { ...time, day: before, minute: nextMorning };
+  if (nextMorning < endOfShifts(shiftsOn(before))) return timeOfDay(time, nextMorning, before);
   const { morning, afternoon } = shiftsOn(time.day);
   const first = morning ?? afternoon;
   // Whoever comes after midnight and had nothing to do the evening before is late for the night of this day.
   const isLate = first && first.end > DAY_MINUTES && minute <= first.start - DAY_MINUTES / 2;
-  return { ...time, minute: isLate ? nextMorning : minute };
+  return timeOfDay(time, isLate ? nextMorning : minute);
+}
+
+/** Its fields are named one by one: spreading the hundred thousand times of a year takes as long as all the rest. */
+export function timeOfDay(time: ClockedTime, minute = manilaMinuteOfDay(time.clockIn), day = time.day): TimeOfDay {
+  const { clockIn, clockOut, durationMinutes, branchId } = time;
+  return { day, clockIn, clockOut, durationMinutes, branchId, minute };
 }
 
 /**
@@ -107,15 +113,6 @@ export const shiftMinutesOf = ({ start, end }: Shift): number => end - start;
 
 export function totalShiftMinutesOf({ morning, afternoon }: DayShifts): number {
   return sum([morning, afternoon], (shift) => (shift ? shiftMinutesOf(shift) : 0));
-}
-
-/** How much of a time lies outside the hours of its day. */
-export function minutesOutside({ morning, afternoon }: DayShifts, time: TimeOfDay, now: number): number {
-  const minutes = presentMinutes(time, now);
-  const inside = sum([morning, afternoon], (shift) =>
-    shift ? Math.max(0, Math.min(time.minute + minutes, shift.end) - Math.max(time.minute, shift.start)) : 0,
-  );
-  return Math.max(0, minutes - inside);
 }
 
 /** A time with the part of the day that it counts for. */

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { PaidPerson, PayRules } from './payRecords.ts';
+import { payslipOf } from './payslip.ts';
 import { clocked, hours, kinsenas, pay, weekly } from './people.fixtures.ts';
 
 test('Ben is late, leaves early, forgets an afternoon and works a night', () => {
@@ -177,4 +178,15 @@ test('a person is paid for the days in which they worked here', () => {
   expect(daysOf(person, new Date('2026-06-03T09:00'))).toEqual(['2026-06-15', '2026-06-15', 2, 3]);
   expect(daysOf(person, new Date('2026-05-03T09:00'))).toEqual(['2026-06-15', '2026-06-15', 0, 0]);
   expect(daysOf({ payRate: '0' })).toBeUndefined();
+  // Eight of eleven workdays, of which the first two were missed; a month has 21.725.
+  const monthly = {
+    ...left,
+    payType: 'monthly',
+    payRate: '11000',
+    terminatedAt: new Date('2026-06-10T08:00'),
+  } as const;
+  const times = clocked(...[3, 4, 5, 8, 9, 10].map((day) => `${day} 08:00-17:00`));
+  const last = pay({ person: monthly, weekly: [weekly('1,2,3,4,5', '08:00-17:00')], clocked: times });
+  expect(last).toMatchObject({ salary: 6987.34, absentDeductionAmount: 1012.66 });
+  expect(payslipOf(last)).toMatchObject({ grossPay: 8000, totalDeductions: 1012.66 });
 });

@@ -1,7 +1,7 @@
 import { addDays, formatLocalDate } from '../dates.ts';
 import { hundredths, sum } from '../numbers.ts';
 import { approvedIn, deductedForTime, type EarnedPay, earnedWith, grossWithExtras } from './earnedPay.ts';
-import { paidDifference } from './keptPay.ts';
+import { onPaidTerms, paidDifference } from './keptPay.ts';
 import {
   between,
   daysOf,
@@ -36,21 +36,22 @@ export function computePay(
   // Whoever has left may still get something, such as the 13th month.
   const isOwed = person.employmentStatus === 'terminated' && adjustments.some(({ kind }) => kind === 'addition');
   if (!isOwed) return undefined;
-  const idle = { ...wanted, from, to, expectedFrom: addDays(to, 1), share: 0 };
+  const idle = { ...wanted, from, to, expectedFrom: addDays(to, 1), isRange: true };
   return payFor({ ...records, clocked: [], approved: [], adjustments: [] }, idle, adjustments, rules, now, withDays);
 }
 
 function payFor(
-  records: PayRecords,
+  current: PayRecords,
   period: WorkedPeriod,
   periodAdjustments: PeriodAdjustmentLine[],
   rules: PayRules,
   now: Date,
   withDays: boolean,
 ): PayrollItem {
+  const payment = paymentFor(current, period);
+  const records = onPaidTerms(current, payment?.kept);
   const { person } = records;
-  const payment = paymentFor(records, period);
-  const kept = payment?.kept?.earned;
+  const kept = payment?.kept?.outcome?.earned;
   const worked = withDays || !kept ? workedDuring(records, period, rules, now) : undefined;
   const earned = kept ?? earnedWith(worked!, records, person.payType!, period, rules);
   const gross = earned.grossSalary + (kept ? 0 : paidDifference(records, period, rules, now));
@@ -95,7 +96,7 @@ function paymentFor({ payments }: PayRecords, { from, to, payDate }: WorkedPerio
   const ofStart = payments.filter(({ periodStartBucket }) => periodStartBucket === from);
   const endsOn = (day: string) => ofStart.find(({ periodEndBucket }) => periodEndBucket === day);
   const whole = endsOn(formatLocalDate(payDate));
-  return endsOn(to) ?? (whole?.kept ? whole : undefined);
+  return endsOn(to) ?? (whole?.kept?.outcome ? whole : undefined);
 }
 
 function inCentavos(earned: EarnedPay): EarnedPay {

@@ -69,7 +69,7 @@ export function earnedWith(
     halfDayDeductionAmount: isMissed ? 0.5 * worked.halfDays * dayOfMonth(wage) : 0,
     paidLeaveCount: worked.paidLeave,
     unpaidLeaveCount: worked.unpaidLeave,
-    grossSalary: grossSalary(worked, wage, person, period),
+    grossSalary: grossSalary(worked, wage, person, period.isRange),
     otHoursInPeriod: sum(overtime, ({ hours }) => hours),
     otPay: overtimePay(overtime, worked, wage, person, rules),
     offsetHoursInPeriod: offsetHours,

@@ -112,10 +112,15 @@ test('what was paid stands in reports of other days as well', () => {
   expect(pay({ ...raised, payments: [] }).salary).toBe(7700);
 });
 
+test('a raise on the evening of payday does not count for what was paid that morning', () => {
+  const onPayday = paid(fe, new Date('2026-06-15T18:00'));
+  expect(pay({ ...onPayday, person: { branchId: 2, payRate: '700' } }).salary).toBe(5500);
+});
+
 test('pay is kept once nobody is at work any more', () => {
   const night = { person: { payRate: '800' }, weekly: [weekly('1', '22:00-06:00')] };
   const keptAt = (time: string, ...times: string[]) =>
-    !!paid({ ...night, clocked: clocked(...times) }, new Date(time)).payments?.[0]?.kept;
+    !!paid({ ...night, clocked: clocked(...times) }, new Date(time)).payments?.[0]?.kept?.outcome;
   expect(keptAt('2026-06-16T05:00', '15 22:00-02:00')).toBe(false);
   expect(keptAt('2026-06-16T07:00', '15 22:00-')).toBe(false);
   expect(keptAt('2026-06-16T07:00', '15 22:00-06:10')).toBe(true);

@@ -1,3 +1,4 @@
+import type { WeeklyHours } from '../attendance/workingHours.ts';
 import { sum, withoutNoise } from '../numbers.ts';
 import { datesInRange } from '../period.ts';
 import { deductedForTime, type EarnedPay, earnedWith, grossWithExtras } from './earnedPay.ts';
@@ -7,6 +8,8 @@ import {
   employedDuring,
   isPaid,
   latest,
+  type PaidPerson,
+  type Payment,
   type PayRecords,
   type PayRules,
   type WorkedPeriod,
@@ -15,38 +18,82 @@ import { isWorkOver, workedDuring } from './workedTime.ts';
 
 /** What somebody was paid for a period, whatever becomes of their rate, their hours or their time records. */
 export interface KeptPay {
-  earned: EarnedPay;
-  /** What each of its days has of it, for reports of other days than those of the pay period. */
-  days: Readonly<Record<string, number>>;
+  terms: PayTerms;
+  /** Known once the period is over: on payday people are still at work. */
+  outcome?: {
+    earned: EarnedPay;
+    /** What each of its days has of it, for reports of other days than those of the pay period. */
+    days: Readonly<Record<string, number>>;
+  };
 }
 
+/** On what somebody was paid, as it was on payday: a raise of that evening counts from the next period on. */
+interface PayTerms {
+  person: Pick<PaidPerson, (typeof TERMS)[number]>;
+  weekly: readonly WeeklyHours[];
+}
+
+const TERMS = [
+  'payType',
+  'payRate',
+  'scheduledClockIn',
+  'scheduledClockOut',
+  'afternoonClockIn',
+  'afternoonClockOut',
+  'isFlexibleHours',
+  'flexStandardHoursPerDay',
+  'flexStandardDaysPerMonth',
+  'flexMinHoursPerVisit',
+  'flexRoundingMinutes',
+] as const;
+
+export function termsOf({ person, weekly }: PayRecords): PayTerms {
+  const terms = Object.fromEntries(TERMS.map((field) => [field, person[field]])) as PayTerms['person'];
+  const hours = weekly.map(
+    ({ daysOfWeek, morningClockIn, morningClockOut, afternoonClockIn, afternoonClockOut }): WeeklyHours => ({
+      daysOfWeek,
+      morningClockIn,
+      morningClockOut,
+      afternoonClockIn,
+      afternoonClockOut,
+    }),
+  );
+  return { person: terms, weekly: hours };
+}
+
+export const onPaidTerms = (records: PayRecords, kept: KeptPay | null | undefined): PayRecords =>
+  kept ? { ...records, weekly: kept.terms.weekly, person: { ...records.person, ...kept.terms.person } } : records;
+
 /** Nothing as long as somebody is at work, or if these days are no pay period of the person. */
-export function payToKeep(
-  records: PayRecords,
-  paid: { periodStartBucket: string; periodEndBucket: string },
+export function keptPay(
+  current: PayRecords,
+  paid: Pick<Payment, 'periodStartBucket' | 'periodEndBucket' | 'kept'>,
   rules: PayRules,
   now: Date,
 ): KeptPay | undefined {
+  const records = onPaidTerms(current, paid.kept);
   const { person } = records;
   const wanted = computePayPeriod(person.paySchedule, new Date(`${paid.periodStartBucket}T00:00`));
-  const period = isPaid(person) && employedDuring(person, wanted);
-  if (!period || period.from !== paid.periodStartBucket || period.to !== paid.periodEndBucket) return undefined;
-  if (!isWorkOver(records, period, now)) return undefined;
+  const period = employedDuring(person, wanted);
+  if (!isPaid(person) || !period || !isWorkOver(records, period, now)) return undefined;
+  if (period.from !== paid.periodStartBucket || period.to !== paid.periodEndBucket) return undefined;
   const earned = earnedDuring(records, period, rules, now);
   const days = datesInRange(period.from, period.to);
   const brought = days.map((day) => broughtBy(records, { ...period, from: day, to: day }, rules, now));
   // A monthly rate is paid whole, whatever its days would bring one by one.
   const [total, ofDays] = [Math.max(0, netOf(earned)), sum(brought, (amount) => amount)];
   const shareOf = (amount: number) => (ofDays > 0 ? (total * amount) / ofDays : total / days.length);
-  return { earned, days: Object.fromEntries(days.map((day, at) => [day, withoutNoise(shareOf(brought[at]!))])) };
+  const ofEachDay = Object.fromEntries(days.map((day, at) => [day, withoutNoise(shareOf(brought[at]!))]));
+  return { terms: termsOf(records), outcome: { earned, days: ofEachDay } };
 }
 
 /** How much more was paid for the days of a period than they would bring now. */
 export function paidDifference(records: PayRecords, period: WorkedPeriod, rules: PayRules, now: Date): number {
   return sum(records.payments, ({ kept, periodStartBucket, periodEndBucket }) => {
     const [from, to] = [latest(periodStartBucket, period.from), earliest(periodEndBucket, period.to)];
-    if (!kept || from > to) return 0;
-    const paid = sum(datesInRange(from, to), (day) => kept.days[day] ?? 0);
+    if (!kept?.outcome || from > to) return 0;
+    const { days } = kept.outcome;
+    const paid = sum(datesInRange(from, to), (day) => days[day] ?? 0);
     return withoutNoise(paid - broughtBy(records, { ...period, from, to }, rules, now));
   });
 }

@@ -29,7 +29,7 @@ export interface Payment {
   paid: boolean;
   paidAt: Date | null;
   paidByName: string | null;
-  /** What was paid; null until the period is over, and where nobody was paid. */
+  /** What was paid; null where nobody was, or nobody noted it. */
   kept: KeptPay | null;
 }
 
@@ -91,8 +91,6 @@ export interface WorkedPeriod extends WantedPeriod {
   to: string;
   /** From this day on they are missed when they don't come. */
   expectedFrom: string;
-  /** How much of the period it is, from 0 to 1, by its days. Only who leaves has less than the whole. */
-  share: number;
 }
 
 /** Whose pay is computed: also of who has left, for the time before. Who only may not sign in is not paid either. */
@@ -107,8 +105,7 @@ export function employedDuring(person: PaidPerson, wanted: WantedPeriod): Worked
   if (left < from) return undefined;
   const to = earliest(left, last);
   const end = left < last ? new Date(`${left}T00:00`) : wanted.end;
-  const share = daysBetween(from, to) / daysBetween(from, last);
-  return created > to ? undefined : { ...wanted, end, from, to, expectedFrom: latest(from, created), share };
+  return created > to ? undefined : { ...wanted, end, from, to, expectedFrom: latest(from, created) };
 }
 
 /** The days of a period, both included. */
@@ -116,8 +113,6 @@ export const daysOf = ({ start, end }: Pick<WantedPeriod, 'start' | 'end'>) => (
   from: formatLocalDate(start),
   to: formatLocalDate(end),
 });
-
-const daysBetween = (from: string, to: string) => (Date.parse(to) - Date.parse(from)) / 86_400_000 + 1;
 
 /** Of who has left; nobody knows when somebody was here who left without a date. */
 const lastDayOf = ({ employmentStatus, terminatedAt }: PaidPerson) =>

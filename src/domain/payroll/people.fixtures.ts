@@ -1,7 +1,7 @@
 import type { WeeklyHours } from '../attendance/workingHours.ts';
 import type { ClockedTime } from './clockedTime.ts';
 import { computePay } from './computePay.ts';
-import { payToKeep } from './keptPay.ts';
+import { keptPay, termsOf } from './keptPay.ts';
 import { computePayPeriod } from './payPeriods.ts';
 import type { PaidPerson, PayRecords, PayRules, WantedPeriod } from './payRecords.ts';
 import type { PayrollItem } from './payroll.ts';
@@ -86,7 +86,8 @@ export function pay(
 
 /** The same records after the half-month was paid. */
 export function paid(records: Given, now = NOW): Given {
-  const days = { periodStartBucket: '2026-06-01', periodEndBucket: '2026-06-15' };
-  const kept = payToKeep(recordsOf(records), days, RULES, now) ?? null;
-  return { ...records, payments: [{ ...days, paid: true, paidAt: NOW, paidByName: 'Rosa', kept }] };
+  const atOnce = { terms: termsOf(recordsOf(records)) };
+  const payment = { periodStartBucket: '2026-06-01', periodEndBucket: '2026-06-15', kept: atOnce };
+  const kept = keptPay(recordsOf(records), payment, RULES, now) ?? atOnce;
+  return { ...records, payments: [{ ...payment, paid: true, paidAt: now, paidByName: 'Rosa', kept }] };
 }

@@ -4,9 +4,9 @@ import { sum } from '../numbers.ts';
 import type { PayType } from '../store/staff.ts';
 import { dayShifts, totalShiftMinutesOf } from './clockedTime.ts';
 import { resolveHoliday } from './holidayPay.ts';
-import type { ApprovedHours, PaidPerson, PayRecords, PayRules, WorkedPeriod } from './payRecords.ts';
+import type { ApprovedHours, PaidPerson, PayRecords, PayRules } from './payRecords.ts';
 import type { HolidayPayLine } from './payroll.ts';
-import type { WorkedDay, WorkedTime } from './workedTime.ts';
+import { minutesOutside, type WorkedDay, type WorkedTime } from './workedTime.ts';
 
 /** What the time of a person is worth. */
 export interface Wage {
@@ -42,12 +42,7 @@ export function wageOf({ person, weekly }: PayRecords, type: PayType): Wage {
 export const dayOfMonth = ({ rate, daysPerMonth }: Wage): number => rate / daysPerMonth;
 
 /** Before all that is added or deducted; days that were missed are off a monthly rate already. */
-export function grossSalary(
-  worked: WorkedTime,
-  wage: Wage,
-  { isFlexibleHours }: PaidPerson,
-  period: WorkedPeriod,
-): number {
+export function grossSalary(worked: WorkedTime, wage: Wage, { isFlexibleHours }: PaidPerson, isRange = false): number {
   const { days, halfDays, paidLeave, absences, unpaidLeave } = worked;
   if (isFlexibleHours) return (sum(days, ({ creditedMinutes }) => creditedMinutes) / 60) * wage.hourly;
   const paidDays = days.length - 0.5 * halfDays + paidLeave;
@@ -58,9 +53,9 @@ export function grossSalary(
       return paidDays * wage.rate;
     case 'monthly':
       // The whole rate in each pay period, however short it is; of the last only the days until the person left.
-      return period.isRange
+      return isRange
         ? paidDays * dayOfMonth(wage)
-        : wage.rate * period.share - (0.5 * halfDays + absences + unpaidLeave) * dayOfMonth(wage);
+        : wage.rate * worked.share - (0.5 * halfDays + absences + unpaidLeave) * dayOfMonth(wage);
     default:
       // Records from elsewhere may hold another kind of rate: nobody knows what it is for.
       return 0;
@@ -94,6 +89,7 @@ export function overtimePay(
   person: PaidPerson,
   { holidays, overtimeMultiplier }: PayRules,
 ): number {
+  if (approved.length === 0) return 0;
   const workedOn = new Map(days.map((worked) => [worked.day, worked]));
   const paidAlready = new Map(days.map((worked) => [worked.day, clockedOvertime(worked, wage, person)]));
   return sum(approved, ({ day, hours, multiplier }) => {
@@ -111,5 +107,5 @@ export function overtimePay(
 function clockedOvertime(worked: WorkedDay, wage: Wage, { isFlexibleHours }: PaidPerson): number {
   if (isFlexibleHours) return Math.max(0, worked.creditedMinutes / 60 - wage.hoursPerDay);
   if (wage.type !== 'hourly') return 0;
-  return wage.hasHours ? worked.minutesOutside / 60 : Math.max(0, worked.minutes / 60 - wage.hoursPerDay);
+  return wage.hasHours ? minutesOutside(worked) / 60 : Math.max(0, worked.minutes / 60 - wage.hoursPerDay);
 }

@@ -1,4 +1,4 @@
-import { manilaMinuteOfDay, minuteOfDay, type Shift, timeOfMinute } from '../attendance/shifts.ts';
+import { minuteOfDay, type Shift, timeOfMinute } from '../attendance/shifts.ts';
 import { hoursForPayroll, usualHours } from '../attendance/workingHours.ts';
 import { addDays, formatLocalDate } from '../dates.ts';
 import { sum } from '../numbers.ts';
@@ -9,12 +9,12 @@ import {
   dayShifts,
   endOfShifts,
   mergeDuplicateAttendanceRows,
-  minutesOutside,
   onItsDay,
   presentMinutes,
   punctualityOf,
   shiftMinutesOf,
   type TimeOfDay,
+  timeOfDay,
   totalShiftMinutesOf,
   workedMinutes,
 } from './clockedTime.ts';
@@ -42,6 +42,8 @@ export interface WorkedTime {
   absences: number;
   paidLeave: number;
   unpaidLeave: number;
+  /** How much of the whole period it is, from 0 to 1. Only who leaves has less. */
+  share: number;
 }
 
 interface CalendarDay {
@@ -61,8 +63,7 @@ export interface WorkedDay {
   minutes: number;
   /** What flexible hours are paid for. */
   creditedMinutes: number;
-  /** How much of the time lies outside the hours of the day. */
-  minutesOutside: number;
+  shifts: DayShifts;
   isHalf: boolean;
   /** Where they were; null where nobody noted it. */
   branchId: number | null;
@@ -114,7 +115,19 @@ export function workedDuring(records: PayRecords, period: WorkedPeriod, rules: P
     absences: countOf('absent'),
     paidLeave: countOf('paid_leave'),
     unpaidLeave: countOf('unpaid_leave'),
+    share: shareOfWhole(records, period),
   };
+}
+
+/** By the days of work before and after somebody left; by all days where nobody knows their hours. */
+function shareOfWhole(records: PayRecords, { from, to, payDate, isRange }: WorkedPeriod): number {
+  const last = formatLocalDate(payDate);
+  if (to >= last || isRange) return 1;
+  const shiftsOn = shiftsOf(records, { from, to: last });
+  const all = daysFrom(from, last);
+  const workdays = all.filter((day) => totalShiftMinutesOf(shiftsOn(day)) > 0);
+  const counted = workdays.length > 0 ? workdays : all;
+  return counted.filter((day) => day <= to).length / counted.length;
 }
 
 /** The hours of each day of a period, and of the evening before it. */
@@ -142,8 +155,7 @@ function clockedDuring(
 ): TimeOfDay[] {
   const ofDays = between(overrides, { from: addDays(from, -1), to });
   const hasNights = [usualHours(person), ...weekly, ...ofDays].some((hours) => endOfShifts(dayShifts(hours)) > 1440);
-  if (!hasNights)
-    return between(clocked, { from, to }).map((time) => ({ ...time, minute: manilaMinuteOfDay(time.clockIn) }));
+  if (!hasNights) return between(clocked, { from, to }).map((time) => timeOfDay(time));
   return between(clocked, { from, to: addDays(to, 1) })
     .map((time) => onItsDay(time, shiftsOn))
     .filter(({ day }) => day >= from && day <= to);
@@ -270,11 +282,21 @@ function measureDay(
     day: clocked[0]!.day,
     minutes,
     creditedMinutes: person.isFlexibleHours ? creditedOn(times, person, now) : 0,
-    minutesOutside: sum(clocked, (time) => minutesOutside(shifts, time, now)),
+    shifts,
     isHalf,
     branchId: clocked.find(({ branchId }) => branchId !== null)?.branchId ?? null,
     times,
   };
+}
+
+/** How much of it lies outside the hours of the day. */
+export function minutesOutside({ times, shifts: { morning, afternoon } }: WorkedDay): number {
+  return sum(times, ({ clocked: { minute }, minutes }) => {
+    const inside = sum([morning, afternoon], (shift) =>
+      shift ? Math.max(0, Math.min(minute + minutes, shift.end) - Math.max(minute, shift.start)) : 0,
+    );
+    return minutes - inside;
+  });
 }
 
 function missedOf(shift: Shift | null, minutes: number, multiplier: number, { graceMinutes }: PayRules): Missed {

@@ -72,7 +72,7 @@ export async function storePayment(work: Work, record: Body, arrival: Arrival): 
   }
   const taken = await storeReceived(work, t, record, arrival);
   const payment = await read();
-  if (payment?.paid) await keepPaidPeriods(work, [payment.userId]);
+  if (payment?.paid) await keepPaidPeriods(work, payment.userId);
   else if (payment?.kept) await updateRow(work, t, payment.id, { kept: null });
   return taken;
 }
