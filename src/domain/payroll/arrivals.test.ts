@@ -11,6 +11,7 @@ test.each([
   ['08:00-17:00', '1 08:00-17:00, 1 18:00-', null, null],
   ['22:00-06:00', '1 22:00-01:00, 2 01:40-', '22:00', null],
   ['22:00-06:00', '2 00:30-', '22:00', 150],
+  ['00:00-08:00', '1 23:50-', '00:00', -10],
 ])('with the hours %s who clocks %s was due at %s and is late by %s', (hours, times, due, lateBy) => {
   const ofPerson = clocked(...times.split(', '));
   const schedule = weekly('0,1,2,3,4,5,6', ...(hours.split(' ') as [string, string?]));

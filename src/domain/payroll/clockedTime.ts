@@ -46,22 +46,36 @@ export function dayShifts(hours: WorkingHours): DayShifts {
 
 const endAfter = ({ start, end }: Shift) => (end > start ? end : end + DAY_MINUTES);
 
+const startOfShifts = ({ morning, afternoon }: DayShifts): number => (morning ?? afternoon)?.start ?? Infinity;
+
 /** When the last part of a day ends; 0 on a day off. */
 export const endOfShifts = ({ morning, afternoon }: DayShifts): number =>
   Math.max(morning?.end ?? 0, afternoon?.end ?? 0);
 
-/** A time with the day to which it counts: what is clocked after midnight in a night's shift belongs to the evening before. */
+const EARLIEST_MINUTES = 120;
+
+/**
+ * A time with the day to which it counts: what is clocked after midnight in a night's shift belongs to the evening before,
+ * and who comes shortly before midnight for a shift that begins then is early for the next day.
+ */
 export function onItsDay(time: ClockedTime, shiftsOn: (day: string) => DayShifts): TimeOfDay {
   const minute = manilaMinuteOfDay(time.clockIn);
+  const [before, after] = [addDays(time.day, -1), addDays(time.day, 1)];
   const nextMorning = minute + DAY_MINUTES;
-  const before = addDays(time.day, -1);
   if (nextMorning < endOfShifts(shiftsOn(before))) return timeOfDay(time, nextMorning, before);
-  const { morning, afternoon } = shiftsOn(time.day);
-  const first = morning ?? afternoon;
+  const ofDay = shiftsOn(time.day);
+  const untilNext = startOfShifts(shiftsOn(after)) + DAY_MINUTES - minute;
+  if (minute >= endOfShifts(ofDay) && untilNext <= EARLIEST_MINUTES)
+    return timeOfDay(time, minute - DAY_MINUTES, after);
   // Whoever comes after midnight and had nothing to do the evening before is late for the night of this day.
+  const first = ofDay.morning ?? ofDay.afternoon;
   const isLate = first && first.end > DAY_MINUTES && minute <= first.start - DAY_MINUTES / 2;
   return timeOfDay(time, isLate ? nextMorning : minute);
 }
+
+/** Whether anybody could be there for a shift on another day than that of their clock-in. */
+export const isNearMidnight = (shifts: DayShifts): boolean =>
+  endOfShifts(shifts) > DAY_MINUTES || startOfShifts(shifts) < EARLIEST_MINUTES;
 
 /** Its fields are named one by one: spreading the hundred thousand times of a year takes as long as all the rest. */
 export function timeOfDay(time: ClockedTime, minute = manilaMinuteOfDay(time.clockIn), day = time.day): TimeOfDay {

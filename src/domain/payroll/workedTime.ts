@@ -8,6 +8,7 @@ import {
   type DayShifts,
   dayShifts,
   endOfShifts,
+  isNearMidnight,
   mergeDuplicateAttendanceRows,
   onItsDay,
   presentMinutes,
@@ -130,9 +131,9 @@ function shareOfWhole(records: PayRecords, { from, to, payDate, isRange }: Worke
   return counted.filter((day) => day <= to).length / counted.length;
 }
 
-/** The hours of each day of a period, and of the evening before it. */
+/** The hours of each day of a period, and of those beside it. */
 function shiftsOf({ person, weekly, overrides }: PayRecords, { from, to }: Days): (day: string) => DayShifts {
-  const ofDays = between(overrides, { from: addDays(from, -1), to });
+  const ofDays = between(overrides, { from: addDays(from, -1), to: addDays(to, 1) });
   const known = new Map(ofDays.map((override) => [override.day, override]));
   // Most days have the hours of their weekday: these are worked out once.
   const usual = new Map<number, DayShifts>();
@@ -153,10 +154,10 @@ function clockedDuring(
   { from, to }: Days,
   shiftsOn: (day: string) => DayShifts,
 ): TimeOfDay[] {
-  const ofDays = between(overrides, { from: addDays(from, -1), to });
-  const hasNights = [usualHours(person), ...weekly, ...ofDays].some((hours) => endOfShifts(dayShifts(hours)) > 1440);
+  const ofDays = between(overrides, { from: addDays(from, -1), to: addDays(to, 1) });
+  const hasNights = [usualHours(person), ...weekly, ...ofDays].some((hours) => isNearMidnight(dayShifts(hours)));
   if (!hasNights) return between(clocked, { from, to }).map((time) => timeOfDay(time));
-  return between(clocked, { from, to: addDays(to, 1) })
+  return between(clocked, { from: addDays(from, -1), to: addDays(to, 1) })
     .map((time) => onItsDay(time, shiftsOn))
     .filter(({ day }) => day >= from && day <= to);
 }
@@ -217,7 +218,7 @@ export interface Arrival {
 
 export function arrivalAt(records: PayRecords, clockIn: number): Arrival {
   const day = formatLocalDate(new Date(clockIn));
-  const days = { from: addDays(day, -1), to: day };
+  const days = { from: addDays(day, -1), to: addDays(day, 1) };
   const shiftsOn = shiftsOf(records, days);
   const until = clockedDuring(records, days, shiftsOn).filter((time) => time.clockIn <= clockIn);
   const came = until.at(-1);
