@@ -111,3 +111,15 @@ test('a refund lowers the debt first, says what cash leaves the drawer, and pays
   expect(stored).toMatchObject({ refundStatus: 'partial', refundedTotal: 300 });
   expect((await owner.get('/api/customers')).body).toMatchObject([{ balance: 0 }]);
 });
+
+test('a page that is left open over midnight shows the new day', async () => {
+  for (const path of ['/orders', '/remittance']) {
+    const page = await open.pageOf(owner, path);
+    await page.clock.install({ time: new Date('2026-12-30T23:59:50+08:00') });
+    await page.reload();
+    const shown = () => Promise.all(['From', 'To'].map((end) => page.getByLabel(end, { exact: true }).inputValue()));
+    await expect.poll(shown).toEqual(['2026-12-30', '2026-12-30']);
+    await page.clock.runFor(30_000);
+    await expect.poll(shown).toEqual(['2026-12-31', '2026-12-31']);
+  }
+});

@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react';
-import { type ChosenPeriod, periodDays, periodLabels } from '../../domain/period.ts';
+import { type ChosenPeriod, periodLabels } from '../../domain/period.ts';
 import { ALL_EXPENSES, listedExpenses } from '../../domain/purchasing/expenses.ts';
 import type { OrderFilter } from '../../domain/purchasing/orderState.ts';
 import { ordersOf } from '../../domain/purchasing/overview.ts';
@@ -10,7 +10,7 @@ import { useRegisterExpenses } from '../register/api.ts';
 import { useAuth } from '../shell/auth.ts';
 import { Page } from '../shell/page.tsx';
 import { SectionTour } from '../shell/tours/sectionTour.tsx';
-import { Badge, Button, cx, Loaded, look, Period, Tabs, useIsMobileApp } from '../ui/index.ts';
+import { Badge, Button, cx, Loaded, look, Period, Tabs, useIsMobileApp, usePeriodDays } from '../ui/index.ts';
 import { usePurchaseOrders, useRecurringBills } from './api.ts';
 import { BillsTab } from './bills/billsTab.tsx';
 import { DialogOpener, type OpenedDialog } from './dialogs.ts';
@@ -43,7 +43,7 @@ export default function PurchasesPage() {
   const [opened, setOpened] = useState<{ dialog: OpenedDialog }>();
   const [open] = useState(() => (dialog: OpenedDialog) => setOpened({ dialog }));
 
-  const days = periodDays(period.period, period);
+  const days = usePeriodDays(period);
   const orders = usePurchaseOrders();
   // Only supervisors are told of these. Nobody else is shown a place for them: it would look as if there were none.
   const expenses = useRegisterExpenses(days, hasFullAccess);

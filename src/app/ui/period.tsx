@@ -5,6 +5,7 @@ import {
   type Days,
   formatPickerDateLabel,
   type PeriodName,
+  periodDays,
   periodLabels,
   shortDayLabel,
 } from '../../domain/period.ts';
@@ -14,6 +15,7 @@ import { cx, look } from './classes.ts';
 import { DateSheet } from './dateSheet.tsx';
 import { Dialog } from './dialog.tsx';
 import { Field, Input, useLabelled } from './fields.tsx';
+import { useToday } from './now.ts';
 import { useIsMobileApp } from './phone.ts';
 
 /** A period as it is offered: by its name, or with a label of the screen's own. */
@@ -23,7 +25,7 @@ type PeriodOption<Name extends string> = (Name & PeriodName) | { value: Name; la
  * The period that every figure of a page hangs on. Its two dates follow while "Custom" is chosen.
  *
  *     const [chosen, setChosen] = useState<ChosenPeriod>({ period: 'today', from: '', to: '' });
- *     const { from, to } = periodDays(chosen.period, chosen);
+ *     const { from, to } = usePeriodDays(chosen);
  *     <Period options={['today', 'week', 'month', 'custom']} chosen={chosen} onChange={setChosen} />
  */
 export function Period<Name extends string = PeriodName>({
@@ -127,6 +129,20 @@ function RangeDialog({ days, onApply, onClose }: { days: Days; onApply: (days: D
       </div>
     </Dialog>
   );
+}
+
+/** The days of a chosen period, also on a page that stays open over midnight. */
+export function usePeriodDays(chosen: ChosenPeriod): Days {
+  useToday();
+  return periodDays(chosen.period, chosen);
+}
+
+/** For a list that begins with today's rows: both days are today, also after midnight, until somebody picks others. */
+export function useTodayOrPicked(): [days: Days, pick: (days: Days) => void] {
+  const today = useToday();
+  const [picked, setPicked] = useState<Days>();
+  const pick = (days: Days) => setPicked(days.from === today && days.to === today ? undefined : days);
+  return [picked ?? { from: today, to: today }, pick];
 }
 
 /**

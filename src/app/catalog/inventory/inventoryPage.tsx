@@ -11,6 +11,7 @@ import {
   ConfirmDialog,
   cx,
   Empty,
+  latestOf,
   NotLoaded,
   scrolling,
   useGlobalSearch,
@@ -183,7 +184,7 @@ export default function InventoryPage() {
       {adjusted && (
         <StockAdjustDialog
           product={adjusted}
-          stock={stockOf(adjusted)}
+          stock={stockOf(latestOf(adjusted, products))}
           branchId={branchId}
           onClose={() => setAdjusted(undefined)}
         />

@@ -43,11 +43,9 @@ export function PaymentDialog({
   onRecorded: (payment: RecordedPayment) => void;
   onClose: () => void;
 }) {
-  const { id, name, balance } = customer;
-  // The balance that the dialog was opened with: the receipt counts from it.
-  const [owed] = useState(balance);
+  const { id, name, balance: owed } = customer;
   const [syncId] = useState(randomId);
-  const [amount, setAmount] = useState(owed.toFixed(2));
+  const [amount = owed.toFixed(2), setAmount] = useState<string>();
   const [method, setMethod] = useState<'cash' | 'ewallet'>('cash');
   const [provider, setProvider] = useState('gcash');
   const [reference, setReference] = useState('');
@@ -71,7 +69,7 @@ export function PaymentDialog({
       cashierPassword: password,
     });
     onRecorded({ entry, newBalance: Math.max(0, toCentavos(owed) - toCentavos(entry.amount)) / 100 });
-    await refresh('customers');
+    void refresh('customers');
   }
 
   return (

@@ -8,7 +8,7 @@ import { ewalletAccountLabel } from '../../../domain/store/settings.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
 import { useSettings } from '../../store/api.ts';
-import { Button, cx, ErrorLine, Input, MoneyField, refusalMessage, Text } from '../../ui/index.ts';
+import { Button, cx, ErrorLine, Input, MoneyField, Text, useAct, useDraft } from '../../ui/index.ts';
 import { updateCashFundAdjustment } from '../api.ts';
 
 /** What went in and out of the register during the shift, or its prepaid loads. Administrators correct it in place. */
@@ -83,33 +83,33 @@ export function AdjustmentEntryRow({
 }
 
 function EntryEditor({ fundId, entry, onClose }: { fundId: number; entry: CashFundAdjustment; onClose: () => void }) {
-  const [amount, setAmount] = useState(String(Math.abs(entry.amount)));
-  const [reason, setReason] = useState(entry.reason ?? '');
-  const [saving, setSaving] = useState(false);
-  const [error, setError] = useState('');
-  const value = Math.abs(readNumber(amount) ?? 0);
+  const { values, set, changesOf } = useDraft({
+    amount: String(Math.abs(entry.amount)),
+    reason: entry.reason ?? '',
+  });
+  const formOf = ({ amount, reason }: typeof values) => ({ amount: Math.abs(readNumber(amount) ?? 0), reason });
+  const { isBusy, error, act } = useAct();
 
-  async function save() {
-    setSaving(true);
-    setError('');
-    try {
-      await updateCashFundAdjustment(fundId, entry.time, { amount: value, reason });
+  const save = () =>
+    act(async () => {
+      await updateCashFundAdjustment(fundId, entry.time, changesOf(formOf));
       await refresh('cashFund');
       onClose();
-    } catch (reason) {
-      setError(refusalMessage(reason));
-      setSaving(false);
-    }
-  }
+    });
 
   return (
     <li className="grid grid-cols-[1fr_8rem] gap-2 py-2.5">
-      <Input aria-label="Reason" value={reason} onChange={setReason} className="h-9! phone:h-11!" />
+      <Input
+        aria-label="Reason"
+        value={values.reason}
+        onChange={(reason) => set({ reason })}
+        className="h-9! phone:h-11!"
+      />
       <MoneyField
         autoFocus
         aria-label={`Amount (${currencySymbol()})`}
-        value={amount}
-        onChange={setAmount}
+        value={values.amount}
+        onChange={(amount) => set({ amount })}
         className="[&_input]:h-9! phone:[&_input]:h-11!"
       />
       {error && <ErrorLine className="col-span-2">{error}</ErrorLine>}
@@ -120,8 +120,8 @@ function EntryEditor({ fundId, entry, onClose }: { fundId: number; entry: CashFu
         <Button
           kind="soft"
           size="small"
-          busy={saving && 'Saving…'}
-          obstacle={!(reason.trim() && value > 0) && 'Type an amount and a reason'}
+          busy={isBusy && 'Saving…'}
+          obstacle={!(values.reason.trim() && formOf(values).amount > 0) && 'Type an amount and a reason'}
           onClick={save}
         >
           Save

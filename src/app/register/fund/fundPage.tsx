@@ -2,7 +2,7 @@ import { Landmark, X } from 'lucide-react';
 import { useState } from 'react';
 import { todayLocalDate } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
-import { type ChosenPeriod, periodDays, shortDayLabel } from '../../../domain/period.ts';
+import { type ChosenPeriod, shortDayLabel } from '../../../domain/period.ts';
 import {
   FUND_CATEGORIES,
   type FundCategory,
@@ -26,6 +26,7 @@ import {
   Select,
   Table,
   type Tone,
+  usePeriodDays,
 } from '../../ui/index.ts';
 import { deleteFundEntry, useFundBalance, useFundEntries } from '../api.ts';
 import { FundEntryModal } from './fundEntryDialog.tsx';
@@ -39,7 +40,7 @@ export default function FundPage() {
   const [category, setCategory] = useState<FundCategory | ''>('');
   const [isAdding, setIsAdding] = useState(false);
   const [deleting, setDeleting] = useState<FundEntry>();
-  const { from, to } = periodDays(chosen.period, chosen);
+  const { from, to } = usePeriodDays(chosen);
   const days = { from: from || todayLocalDate(), to: to || todayLocalDate() };
   const entries = useFundEntries({ ...days, category });
 

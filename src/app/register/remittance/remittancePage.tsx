@@ -1,6 +1,5 @@
 import { ChevronDown, ChevronUp } from 'lucide-react';
 import { useState } from 'react';
-import { todayLocalDate } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { sum } from '../../../domain/numbers.ts';
 import {
@@ -26,6 +25,7 @@ import {
   localStoreSet,
   look,
   Select,
+  useTodayOrPicked,
 } from '../../ui/index.ts';
 import { deleteRemittance, useRemittances } from '../api.ts';
 import { shiftEwallet } from '../ewalletAccounts.ts';
@@ -41,7 +41,9 @@ export default function RemittancePage() {
   const { user } = useAuth();
   const { data: settings } = useSettings();
   const { lockedBy, ...gate } = useRegisterGate();
-  const [filter, setFilter] = useState(() => ({ ...noFilter, from: todayLocalDate(), to: todayLocalDate() }));
+  const [days, setDays] = useTodayOrPicked();
+  const [kind, setKind] = useState<Pick<Filter, 'direction' | 'platform'>>({ direction: '', platform: '' });
+  const filter = { ...kind, ...days };
   const list = useRemittances({ ...filter, ownOnly: true });
   const [accountId, setAccountId] = useState<string>();
   const [form, setForm] = useState<{ edited?: RemittanceTransaction }>();
@@ -63,7 +65,13 @@ export default function RemittancePage() {
   return (
     <Page>
       <ViewOnlyBanner />
-      <Filters filter={filter} onChange={setFilter}>
+      <Filters
+        filter={filter}
+        onChange={({ from, to, ...kind }) => {
+          setDays({ from, to });
+          setKind(kind);
+        }}
+      >
         <Button
           kind="main"
           className="remit-new-btn ml-auto phone:px-3!"

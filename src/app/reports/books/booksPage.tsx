@@ -5,7 +5,7 @@ import { booksMonthRange } from '../../../domain/reports/books.ts';
 import { download } from '../../shell/download.ts';
 import { Page } from '../../shell/page.tsx';
 import { useBranches } from '../../store/api.ts';
-import { Button, cx, ErrorLine, look, PageHead, refusalMessage, Select, Tabs } from '../../ui/index.ts';
+import { Button, cx, ErrorLine, look, PageHead, refusalMessage, Select, Tabs, useToday } from '../../ui/index.ts';
 import { DataSourceBadge } from '../dataSourceBadge.tsx';
 import { type BooksPeriod, exportPaths } from './api.ts';
 import { AuditTrail } from './auditTrail.tsx';
@@ -40,7 +40,9 @@ const books: Record<Tab, (props: BookProps) => ReactNode> = {
 /** What a month brought, for the owner and the accountant. */
 export default function BooksPage() {
   const [tab, setTab] = useState<Tab>('pl');
-  const [month, setMonth] = useState(() => new Date());
+  const today = useToday();
+  const [chosenMonth, setMonth] = useState<Date>();
+  const month = chosenMonth ?? new Date(`${today}T00:00`);
   const [branchId, setBranchId] = useState<number>();
   const [source, setSource] = useState<DataSource>();
   const [error, setError] = useState('');

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Redirect } from 'wouter';
 import { isPartial } from '../../../domain/deviceSync.ts';
-import { type ChosenPeriod, periodDays, periodText } from '../../../domain/period.ts';
+import { type ChosenPeriod, periodText } from '../../../domain/period.ts';
 import { outstandingShortages } from '../../../domain/register/closingReport.ts';
 import { summarizeRemittances } from '../../../domain/register/remittance.ts';
 import { EVERY_TRANSACTION, type TransactionFilter } from '../../../domain/reports/transactions.ts';
@@ -13,7 +13,7 @@ import { AppErrorBoundary } from '../../shell/errorBoundary.tsx';
 import { Page } from '../../shell/page.tsx';
 import { SectionTour } from '../../shell/tours/sectionTour.tsx';
 import { useBranches, useSettings } from '../../store/api.ts';
-import { Loaded, PageHead, Period, Select, useNow } from '../../ui/index.ts';
+import { Loaded, PageHead, Period, Select, usePeriodDays } from '../../ui/index.ts';
 import { useDashboard, useExpenses, useLoyaltySummary, usePeriodRemittances } from '../api.ts';
 import { DataSourceBadge } from '../dataSourceBadge.tsx';
 import { ClosingReports } from './closingReports.tsx';
@@ -49,7 +49,7 @@ function Dashboard() {
   const [chosen, setChosen] = useState<ChosenPeriod>({ period: 'today', from: '', to: '' });
   const [branchId, setBranchId] = useState<number>();
   // Open over night, today is the next day.
-  const days = periodDays(chosen.period, chosen, useNow(30_000));
+  const days = usePeriodDays(chosen);
   const period = periodText(chosen);
   const figures = useDashboard({ ...days, branchId });
   const expenses = useExpenses(days, isAdmin);

@@ -3,7 +3,6 @@ import { useMemo, useRef, useState } from 'react';
 import { formatDateTime, todayLocalDate } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { nameInitials } from '../../../domain/people.ts';
-import type { Days } from '../../../domain/period.ts';
 import type { OrderSummary } from '../../../domain/sales/orders.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { Page } from '../../shell/page.tsx';
@@ -21,6 +20,7 @@ import {
   Table,
   useGlobalSearch,
   useSettled,
+  useTodayOrPicked,
 } from '../../ui/index.ts';
 import { useOrderPages } from '../api.ts';
 import { PaymentBadge, RefundStatusBadge, VoidedBadge } from './badges.tsx';
@@ -29,7 +29,7 @@ import { ExpandedOrderPanel } from './orderPanel.tsx';
 /** What whoever is signed in has sold: to be looked up, printed again, refunded or voided. */
 export default function HistoryPage() {
   const { user } = useAuth();
-  const [days, setDays] = useState<Days>(() => ({ from: todayLocalDate(), to: todayLocalDate() }));
+  const [days, setDays] = useTodayOrPicked();
   const [text, setText] = useState('');
   const searchField = useRef<HTMLInputElement>(null);
   useGlobalSearch(searchField);

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { todayLocalDate } from '../../../domain/dates.ts';
 import { Button, ErrorLine, FormCard, look, saveFile, useAct } from '../../ui/index.ts';
 import { OnlyInBrowser } from '../onlyInBrowser.tsx';
 
@@ -42,8 +43,7 @@ async function fetchExport() {
   const response = await fetch('/api/export/all');
   if (!response.ok) throw new Error(`Export failed (HTTP ${response.status})`);
   const given = /filename="([^"]+)"/.exec(response.headers.get('content-disposition') ?? '')?.[1];
-  const today = new Date().toISOString().slice(0, 10);
-  return { name: given ?? `orvek-export-${today}.zip`, file: await response.blob() };
+  return { name: given ?? `orvek-export-${todayLocalDate()}.zip`, file: await response.blob() };
 }
 
 function sizeText(bytes: number): string {

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { type Customer, debtAfter } from '../../../../domain/customers/customers.ts';
+import { todayLocalDate } from '../../../../domain/dates.ts';
 import { formatMoney, toCentavos } from '../../../../domain/money.ts';
 import { createCustomer, useCustomers } from '../../../customers/api.ts';
 import { LEDGERS_PENDING, useLedgersPending } from '../../../register/firstSync.ts';
@@ -68,7 +69,7 @@ export function CreditCustomer({ amount, autoFocus }: { amount: number; autoFocu
           <Field label="Expected Payment Date (optional reminder)">
             <Input
               type="date"
-              min={new Date().toISOString().slice(0, 10)}
+              min={todayLocalDate()}
               value={creditDueDate}
               onChange={(creditDueDate) => changePayment({ creditDueDate })}
             />
