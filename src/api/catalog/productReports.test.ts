@@ -62,8 +62,8 @@ test('what to reorder comes from the sales at hand, or from the shop where they 
     { id: 1, orvekAccountId: 2, name: 'Rice', stock: '10' },
     { id: 2, orvekAccountId: 2, name: 'Sold long ago', stock: '0' },
   ]);
-  const sell = (id: number, daysAgo: number, line: Partial<typeof orderItemsTable.$inferInsert>) => {
-    const sale = { id, orvekAccountId: 2, syncId: `sale ${id}`, branchId: 2, refNumber: `${id}`, total: '0' };
+  const sell = (id: number, daysAgo: number, line: Partial<typeof orderItemsTable.$inferInsert>, voidedAt?: Date) => {
+    const sale = { id, voidedAt, orvekAccountId: 2, syncId: `sale ${id}`, branchId: 2, refNumber: `${id}`, total: '0' };
     const item = {
       orderId: id,
       syncId: `item ${id}`,
@@ -77,7 +77,8 @@ test('what to reorder comes from the sales at hand, or from the shop where they 
       .values({ ...sale, createdAt: new Date(Date.now() - daysAgo * 24 * HOUR_MS) })
       .then(() => db.insert(orderItemsTable).values({ ...item, ...line }));
   };
-  await sell(1, 10, { productId: 1, refundedQty: 4 });
+  await sell(1, 10, { productId: 1, quantity: '6', refundedQty: 1, priceType: 'wholesale', packsPerUnit: 12 });
+  await sell(3, 10, { productId: 1 }, new Date());
   const suggestions = async () => (await device.ask('GET', '/products/reorder-suggestions')).body;
   // 2 a day, 7 days of delivery and 3 more.
   expect(await suggestions()).toMatchObject([{ name: 'Rice', velocityPerDay: 2, leadTimeDays: 7, suggestedQty: 10 }]);

@@ -9,8 +9,10 @@ import {
 import type { EmptiesOnHandGroup, ExpiringProduct, ReorderSuggestion } from '../../domain/catalog/productReports.ts';
 import { REORDER_VELOCITY_WINDOW_DAYS, reorderSuggestions } from '../../domain/catalog/reorder.ts';
 import { toCentavos } from '../../domain/money.ts';
+import { notVoided } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
+import { piecesPerUnit } from '../sales/orderRecords.ts';
 import { readSettings } from '../store/settingsRecord.ts';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
@@ -130,12 +132,16 @@ export async function computeReorderSuggestions(work: Work): Promise<ReorderSugg
 async function soldByProduct(work: Work): Promise<Map<number | null, number>> {
   const items = orderItemsTable;
   const rows = await work.db
-    .select({ productId: items.productId, sold: sql<number>`sum(${items.quantity} - ${items.refundedQty})` })
+    .select({
+      productId: items.productId,
+      sold: sql<number>`total((${items.quantity} - ${items.refundedQty}) * ${piecesPerUnit})`,
+    })
     .from(ordersTable)
     .innerJoin(items, eq(items.orderId, ordersTable.id))
     .where(
       and(
         ofAccount(work, ordersTable),
+        notVoided(ordersTable.voidedAt),
         gte(ordersTable.createdAt, startOfVelocityWindow()),
         isNotNull(items.productId),
       ),

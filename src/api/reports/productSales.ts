@@ -10,13 +10,13 @@ import type { TopProduct } from '../../domain/reports/dashboard.ts';
 import type { ProductSalesRow } from '../../domain/reports/productSales.ts';
 import { ofAccount } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
+import { piecesPerUnit } from '../sales/orderRecords.ts';
 import { type ReportRange, soldOrders } from './soldOrders.ts';
 
-const packs = sql`CASE ${i.priceType} WHEN 'wholesale' THEN coalesce(${i.packsPerUnit}, 1) ELSE 1 END`;
-const pieces = sql<number>`total(${i.quantity} * ${packs})`;
+const pieces = sql<number>`total(${i.quantity} * ${piecesPerUnit})`;
 const revenue = sql<number>`total(${i.subtotal})`;
 /** What the goods of the lines were bought for. */
-export const costOfGoods = sql<number>`total(${i.costPrice} * ${i.quantity} * ${packs})`;
+export const costOfGoods = sql<number>`total(${i.costPrice} * ${i.quantity} * ${piecesPerUnit})`;
 
 /** The ten of which most pieces were sold. */
 export async function topProducts(work: Work, range: ReportRange): Promise<TopProduct[]> {
@@ -52,7 +52,7 @@ export async function productSales(work: Work, range: ReportRange): Promise<Prod
       productId: i.productId,
       productName: i.productName,
       pieces: pieces.as('pieces'),
-      refunded: sql<number>`total(${i.refundedQty} * ${packs})`.as('refunded'),
+      refunded: sql<number>`total(${i.refundedQty} * ${piecesPerUnit})`.as('refunded'),
       revenue: revenue.as('revenue'),
       cost: costOfGoods.as('cost'),
     })

@@ -56,9 +56,11 @@ test.each([
   ['Soap,1e999,box', ['pricePiece must be a number ≥ 0']],
   [`${'x'.repeat(10_000)},1,`, ['name is longer than 200 characters']],
   ['12" ruler,35,', ['a quotation mark is not closed']],
+  ['Soap,20,unit,4.80011E+12', [/^barcode 4.80011E\+12 has lost its digits/]],
+  ['Soap,20,unit,"4800110000001,E+12"', []],
 ])('a row says what is wrong with it', (line, errors) => {
   const expected = errors.map((error) => expect.stringMatching(error));
-  expect(parseProductCsv(`name,pricePiece,wholesaleUnit\n${line}`)[0]?.errors).toEqual(expected);
+  expect(parseProductCsv(`name,pricePiece,wholesaleUnit,barcodes\n${line}`)[0]?.errors).toEqual(expected);
 });
 
 test('a file of something else names the columns that it lacks', () => {

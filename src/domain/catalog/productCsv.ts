@@ -80,6 +80,9 @@ export function parseProductCsv(text: string): ProductImportRow[] {
         ...complaint(!data.name, 'name is required'),
         ...complaint(data.name.length > MAX_PRODUCT_NAME, `name is longer than ${MAX_PRODUCT_NAME} characters`),
         ...complaint(price === undefined || price < 0, 'pricePiece must be a number ≥ 0'),
+        ...data.barcodes
+          .filter((code) => SHORTENED.test(code))
+          .map((code) => `barcode ${code} has lost its digits: format the column as text`),
         ...complaint(
           !WHOLESALE_UNITS.some((unit) => unit === data.wholesaleUnit),
           `wholesaleUnit must be one of: ${WHOLESALE_UNITS.join(', ')}`,
@@ -88,6 +91,9 @@ export function parseProductCsv(text: string): ProductImportRow[] {
     };
   });
 }
+
+/** "4.80011E+12": what a spreadsheet makes of a long number, whose digits are gone. */
+const SHORTENED = /^\d+([.,]\d+)?E\+?\d+$/i;
 
 const complaint = (isWrong: boolean, text: string) => (isWrong ? [text] : []);
 

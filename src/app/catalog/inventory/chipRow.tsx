@@ -25,6 +25,8 @@ import { SuppliersDialog } from './suppliersDialog.tsx';
 
 interface ChipRowProps {
   products: readonly ProductRecord[];
+  /** Whose stock the list shows; without one it is that of all branches. */
+  branchId: number | undefined;
   counts: StockSummaryCounts;
   openPanels: ReadonlySet<PanelName>;
   onToggle: (panel: PanelName) => void;
@@ -35,7 +37,7 @@ interface ChipRowProps {
 export function ChipRow(props: ChipRowProps) {
   const { hasFullAccess } = useAuth();
   const [dialog, setDialog] = useState<'categories' | 'suppliers' | 'loss' | 'import' | 'duplicates'>();
-  const { products } = props;
+  const { products, branchId } = props;
   const close = () => setDialog(undefined);
   const reportLoss = (
     <Chip
@@ -51,7 +53,7 @@ export function ChipRow(props: ChipRowProps) {
       {hasFullAccess ? <ManagerChips {...props} onOpen={setDialog} reportLoss={reportLoss} /> : reportLoss}
       {dialog === 'categories' && <CategoriesDialog onClose={close} />}
       {dialog === 'suppliers' && <SuppliersDialog onClose={close} />}
-      {dialog === 'loss' && <ReportMissedLossDialog products={products} onClose={close} />}
+      {dialog === 'loss' && <ReportMissedLossDialog products={products} branchId={branchId} onClose={close} />}
       {dialog === 'import' && <ImportProductsDialog onClose={close} />}
       {dialog === 'duplicates' && <DuplicateProductsDialog products={products} onClose={close} />}
     </>

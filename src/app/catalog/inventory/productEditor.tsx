@@ -27,11 +27,14 @@ const unfinished = unfinishedForms<ProductDraft>();
 /** Adds a product, or changes the one that is given. */
 export function ProductEditor({
   product,
+  branchId,
   onAdjust,
   onDelete,
   onClose,
 }: {
   product?: ProductRecord;
+  /** Where stock that is changed here comes to or leaves; else it is where this device stands. */
+  branchId?: number;
   onAdjust: (product: ProductRecord) => void;
   onDelete: (product: ProductRecord) => void;
   onClose: () => void;
@@ -44,7 +47,9 @@ export function ProductEditor({
   const tooLong = draft.name.length > MAX_PRODUCT_NAME && `The name is longer than ${MAX_PRODUCT_NAME} characters.`;
 
   async function save() {
-    const saved = await (product ? updateProduct(product.id, form.changesOf(formOf)) : createProduct(formOf(draft)));
+    const saved = await (product
+      ? updateProduct(product.id, { ...form.changesOf(formOf), branchId })
+      : createProduct({ ...formOf(draft), branchId }));
     showWritten((products) =>
       product ? products.map((each) => (each.id === saved.id ? saved : each)) : [...products, saved],
     );

@@ -6,15 +6,18 @@ import { ABOUT_STOCK, raiseClaim } from '../../api.ts';
 
 type Claim = Pick<SupplierReturnForm, 'type' | 'reason' | 'quantity'> & { notes: string };
 
-/** A claim as it is typed, and sent once; while `isOpen` nobody knows whether it has arrived. */
-export function useClaim(quantity: number) {
+/**
+ * A claim as it is typed, and sent once; while `isOpen` nobody knows whether it has arrived. Without a branch the goods come
+ * from the one where this device stands.
+ */
+export function useClaim(quantity: number, branchId: number | undefined) {
   const [claim, setClaim] = useState<Claim>({ type: 'bad_order', reason: 'expired', quantity, notes: '' });
   const { record, isOpen } = useRecording(...ABOUT_STOCK);
   return {
     claim,
     change: (changes: Partial<Claim>) => setClaim((claim) => ({ ...claim, ...changes })),
     raise: (productId: number) =>
-      record((syncId) => raiseClaim({ ...claim, syncId, productId, notes: claim.notes.trim() || undefined })),
+      record((syncId) => raiseClaim({ ...claim, syncId, productId, branchId, notes: claim.notes.trim() || undefined })),
     isOpen,
   };
 }

@@ -19,13 +19,15 @@ const reasons: { value: ClaimReason; label: string }[] = [
 /** Bad goods that nobody saw when they came. Whoever finds them reports it, cashiers too. */
 export function ReportMissedLossDialog({
   products,
+  branchId,
   onClose,
 }: {
   products: readonly ProductRecord[];
+  branchId: number | undefined;
   onClose: () => void;
 }) {
   const [product, setProduct] = useState<ProductRecord>();
-  const { claim, change, raise, isOpen } = useClaim(1);
+  const { claim, change, raise, isOpen } = useClaim(1, branchId);
   const { type, reason, quantity, notes } = claim;
   const isClaim = type === 'bad_order';
 

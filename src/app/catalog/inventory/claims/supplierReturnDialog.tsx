@@ -27,9 +27,17 @@ const reasons: { value: ClaimReason; label: string }[] = [
 ];
 
 /** Takes bad goods off the shelf, for the supplier to replace or pay. */
-export function SupplierReturnDialog({ product, onClose }: { product: ProductRecord; onClose: () => void }) {
+export function SupplierReturnDialog({
+  product,
+  branchId,
+  onClose,
+}: {
+  product: ProductRecord;
+  branchId: number | undefined;
+  onClose: () => void;
+}) {
   const { stock, costPrice, supplierName } = product;
-  const { claim, change, raise, isOpen } = useClaim(Math.max(1, Math.floor(stock)));
+  const { claim, change, raise, isOpen } = useClaim(Math.max(1, Math.floor(stock)), branchId);
   const { type, reason, quantity, notes } = claim;
   const stockAfter = withoutNoise(stock - quantity);
   const supplier = supplierName ? ` · Supplier: ${supplierName}` : '';

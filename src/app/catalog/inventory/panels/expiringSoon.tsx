@@ -10,10 +10,12 @@ import { Panel, panelList } from './panel.tsx';
 
 export function ExpiringSoonPanel({
   products,
+  branchId,
   onAdjust,
   onHide,
 }: {
   products: readonly ProductRecord[];
+  branchId: number | undefined;
   onAdjust: (product: ProductRecord) => void;
   onHide: () => void;
 }) {
@@ -66,7 +68,9 @@ export function ExpiringSoonPanel({
           />
         )}
       </Loaded>
-      {returned && <SupplierReturnDialog product={returned} onClose={() => setReturned(undefined)} />}
+      {returned && (
+        <SupplierReturnDialog product={returned} branchId={branchId} onClose={() => setReturned(undefined)} />
+      )}
     </Panel>
   );
 }

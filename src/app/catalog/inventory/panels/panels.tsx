@@ -22,7 +22,12 @@ export const Panels = memo(function Panels({
     <>
       {open.has('summary') && <StockSummaryPanel {...summary} onHide={() => onToggle('summary')} />}
       {open.has('expiring') && (
-        <ExpiringSoonPanel products={summary.products} onAdjust={onAdjust} onHide={() => onToggle('expiring')} />
+        <ExpiringSoonPanel
+          products={summary.products}
+          branchId={summary.branchId}
+          onAdjust={onAdjust}
+          onHide={() => onToggle('expiring')}
+        />
       )}
       {open.has('empties') && <EmptiesOnHandPanel onHide={() => onToggle('empties')} />}
       {open.has('losses') && <TopLossesPanel onHide={() => onToggle('losses')} />}
