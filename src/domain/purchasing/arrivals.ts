@@ -28,7 +28,8 @@ export const arrivedTotal = (order: Priced): number =>
 export function costsWhatCame(
   order: Priced & { status: PurchaseOrder['status']; totalCost: number | string },
 ): boolean {
-  if (order.status !== 'received' || !order.receivedItems) return false;
+  const isOver = order.status === 'received' || order.status === 'cancelled';
+  if (!isOver || !order.receivedItems) return false;
   return Math.abs(arrivedTotal(order) - Number(order.totalCost)) < TOLERANCE;
 }
 

@@ -143,8 +143,9 @@ async function settleOrder(
   { changes, ...sent }: Body,
 ): Promise<void> {
   const isChanged = (...fields: string[]) => fields.some((field) => field in Object(changes));
-  const wasClosed = costsWhatCame(priced(before));
-  const isClosed = order.status === 'received' && (wasClosed || (isChanged('status') && isChanged('totalCost')));
+  // Closed by either; somebody else may have received more since, or first of all.
+  const wasClosed = costsWhatCame(priced(before)) || (isChanged('status') && isChanged('totalCost'));
+  const isClosed = wasClosed && order.status === 'received';
   const isRepriced = wasClosed || isChanged('items', 'discountAmount', 'discountType', 'extraCharges');
   const orderedTotal = isRepriced ? String(computePoTotal(priced(order)).total) : order.totalCost;
   const totalCost = isClosed ? String(arrivedTotal(priced(order))) : orderedTotal;

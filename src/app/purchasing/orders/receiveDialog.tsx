@@ -104,7 +104,7 @@ function DeliveryForm({
     });
     const lost = receivedItems?.slice(-rows.length).filter((line) => line.isDeleted && line.receivedQty > 0) ?? [];
     if (lost.length > 0) {
-      toast(`Not in stock, for it was deleted: ${lost.map(({ productName }) => productName).join(', ')}.`);
+      toast(`Deleted meanwhile, so not in stock: ${lost.map(({ productName }) => productName).join(', ')}.`);
     }
   }
 
