@@ -62,11 +62,14 @@ test.each<[string, Partial<Fields>, Partial<Fields>, object]>([
   expect(changesToSend(latest, typed, sent)).toEqual(changes);
 });
 
-test('a form shows what others have saved, and what is typed here over it', () => {
-  const typed = typedOver(opened, {}, { name: 'Red rice', price: '55' });
-  const latest = { ...opened, price: '60', barcodes: 'X' };
-  const back = typedOver(latest, typed, { price: '60' });
-  expect(laidOver(latest, back)).toEqual({ ...latest, name: 'Red rice' });
+test('a form shows what others have saved, and never changes what somebody is typing', () => {
+  let typed = typedOver(opened, {}, { price: '55', barcodes: 'A\nB\nC' });
+  const latest = { ...opened, name: 'Red rice', price: '60', barcodes: 'A\nB\nD' };
+  // On the way to 500 stands what was there at first.
+  for (const change of [{ price: '50' }, { barcodes: 'A\nB\nC2' }]) typed = typedOver(latest, typed, change);
+  expect(laidOver(latest, typed)).toEqual({ ...latest, price: '50', barcodes: 'A\nB\nC2' });
+  expect(changesToSend(latest, typed, sent)).toEqual({ price: 50, barcodes: ['A', 'B', 'C2', 'D'] });
+  expect(typedOver(latest, typed, { price: '60', barcodes: latest.barcodes })).toEqual({});
 });
 
 test('a record is shown as it is now, also when its list has not come yet or no longer has it', () => {

@@ -67,7 +67,10 @@ export function latestOf<Row extends { id?: number }>(
   return (opened && list?.find((row) => keyOf(row) === keyOf(opened))) ?? opened;
 }
 
-/** What was typed into each field, and what was saved there then. */
+/**
+ * What was typed into each field, and what it was made of. A list shows at once what others add to it, so that is the
+ * saved one of the last change. A text never changes under who is typing it: that is the saved one of the first.
+ */
 type Typed<Values extends object> = { [Key in keyof Values]?: { before: Values[Key]; now: Values[Key] } };
 
 /** What is put back as it is saved was not typed. */
@@ -78,8 +81,9 @@ export function typedOver<Values extends object>(
 ): Typed<Values> {
   const next = { ...typed };
   for (const key of keysOf(values)) {
-    const [before, now] = [saved[key], { ...saved, ...values }[key]];
-    if (isSame(before, now)) delete next[key];
+    const now = { ...saved, ...values }[key];
+    const before = now instanceof Object ? saved[key] : (typed[key] ?? { before: saved[key] }).before;
+    if (isSame(saved[key], now)) delete next[key];
     else next[key] = { before, now };
   }
   return next;
@@ -89,7 +93,7 @@ export function laidOver<Values extends object>(saved: Values, typed: Typed<Valu
   const values = { ...saved };
   for (const key of keysOf(typed)) {
     const field = typed[key];
-    if (field) values[key] = merged(field.before, field.now, saved[key]);
+    if (field) values[key] = field.now instanceof Object ? merged(field.before, field.now, saved[key]) : field.now;
   }
   return values;
 }
@@ -100,10 +104,16 @@ export function changesToSend<Values extends object, Sent extends object>(
   sent: (values: Values) => Sent,
 ): Partial<Sent> {
   const before = { ...saved };
-  for (const key of keysOf(typed)) before[key] = typed[key]?.before ?? before[key];
-  const latest = sent(saved);
+  for (const key of keysOf(typed)) {
+    const field = typed[key];
+    if (field) before[key] = field.before;
+  }
+  const [was, mine, latest] = [sent(before), { ...sent(laidOver(saved, typed)) }, sent(saved)];
   // A text may be a list to the route, and is merged as one.
-  return differences(latest, merged(sent(before), sent(laidOver(saved, typed)), latest));
+  for (const key of keysOf(mine)) {
+    if (Array.isArray(mine[key])) mine[key] = merged(was[key], mine[key], latest[key]);
+  }
+  return differences(latest, mine);
 }
 
 function typedSince<Values extends object>(now: Typed<Values>, then: Typed<Values>, sent: Partial<Values>) {
