@@ -1,7 +1,6 @@
 import { and, eq } from 'drizzle-orm';
 import { purchaseOrdersTable as t } from '../../database/schema/index.ts';
-import { arrivedTotal, costsWhatCame } from '../../domain/purchasing/arrivals.ts';
-import { computePoTotal } from '../../domain/purchasing/orderTotals.ts';
+import { totalsAfterEdit } from '../../domain/purchasing/arrivals.ts';
 import { isCovered } from '../../domain/purchasing/payments.ts';
 import type { ListedOrder, PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
 import { BRANCH_DENIED, branchPredicate, requestedBranchScope, scopedBranchIds } from '../frame/branchScope.ts';
@@ -87,7 +86,7 @@ purchaseOrders.put('/:id', requireAuthenticated(), async (req, res) => {
     );
   }
   const goods = readGoods(body);
-  goods.totalCost = totalAfterEdit(order, goods);
+  goods.totalCost = String(totalsAfterEdit(priced(order), priced({ ...order, ...goods })).total);
   await updateRow(req, t, order.id, {
     supplier: body.supplier === undefined ? order.supplier : requiredSupplier(body.supplier),
     branchId: body.branchId === undefined ? order.branchId : readBranchId(body.branchId),
@@ -98,13 +97,6 @@ purchaseOrders.put('/:id', requireAuthenticated(), async (req, res) => {
   });
   res.json<PurchaseOrder>(await orderRecord(req, order.id));
 });
-
-/** What has come decides on the total of a closed order, unless its lines were corrected. */
-function totalAfterEdit(order: StoredPurchaseOrder, goods: ReturnType<typeof readGoods>): string {
-  const [before, after] = [priced(order), priced({ ...order, ...goods })];
-  const isAsOrdered = computePoTotal(before).subtotal === computePoTotal(after).subtotal;
-  return isAsOrdered && costsWhatCame(before) ? String(arrivedTotal(after)) : goods.totalCost;
-}
 
 /** Drafts begin paid and are completed all the same. */
 const isPaidOrder = ({ status, amountPaid }: StoredPurchaseOrder) => status !== 'draft' && Number(amountPaid) > 0;

@@ -1,12 +1,14 @@
 import { groupedBy } from '../groups.ts';
 import { figure, sum, withoutNoise } from '../numbers.ts';
-import { totalOf } from './orderTotals.ts';
+import { computePoTotal, orderedCost, totalOf } from './orderTotals.ts';
 import { TOLERANCE } from './payments.ts';
 import type { PurchaseOrder, PurchaseOrderItem, ReceivedItem } from './purchaseOrders.ts';
 import { arrivalCost, orderedLines } from './receiving.ts';
 
 type Goods = Pick<PurchaseOrder, 'items' | 'receivedItems'>;
-type Priced = Pick<PurchaseOrder, 'receivedItems' | 'discountAmount' | 'discountType' | 'extraCharges'>;
+type Form = Pick<PurchaseOrder, 'items' | 'discountAmount' | 'discountType' | 'extraCharges'>;
+/** As the screen has it, or as it is stored. */
+type Order = Goods & Form & Pick<PurchaseOrder, 'status'> & { totalCost: number | string };
 
 /** An ordered line beside what has come of it in all deliveries. */
 export interface ArrivedLine extends PurchaseOrderItem {
@@ -17,24 +19,32 @@ export interface ArrivedLine extends PurchaseOrderItem {
   amount: number;
 }
 
+const arrivedValue = ({ receivedItems }: Goods) => withoutNoise(sum(receivedItems ?? [], arrivalCost));
+
 /** What has come, with the discount and the charges of the order. */
-export const arrivedTotal = (order: Priced): number =>
-  totalOf(withoutNoise(sum(order.receivedItems ?? [], arrivalCost)), order).total;
+export const arrivedTotal = (order: Goods & Form): number => totalOf(arrivedValue(order), order).total;
 
 /**
  * Whether an order costs what has come of it. So it does once it is closed; as long as more may come, and when it was paid
  * as ordered and marked complete, it costs what was ordered.
  */
-export function costsWhatCame(
-  order: Priced & { status: PurchaseOrder['status']; totalCost: number | string },
-): boolean {
+export function costsWhatCame(order: Order): boolean {
   const isOver = order.status === 'received' || order.status === 'cancelled';
   if (!isOver || !order.receivedItems) return false;
   return Math.abs(arrivedTotal(order) - Number(order.totalCost)) < TOLERANCE;
 }
 
+/** What an order comes to once it is edited. What has come decides on a closed one, unless its lines were corrected. */
+export function totalsAfterEdit(before: Order | undefined, form: Form): ReturnType<typeof computePoTotal> {
+  const totals = computePoTotal(form);
+  const isAsOrdered = before && orderedCost(before.items) === totals.subtotal;
+  if (!isAsOrdered || !costsWhatCame(before)) return totals;
+  const subtotal = arrivedValue(before);
+  return { subtotal, ...totalOf(subtotal, form) };
+}
+
 /** The lines of an order, and below them what came without having been ordered. */
-export function arrivedLines(order: Goods & Parameters<typeof costsWhatCame>[0]): ArrivedLine[] {
+export function arrivedLines(order: Order): ArrivedLine[] {
   const arrivals = arrivalsOf(order);
   const isClosed = costsWhatCame(order);
   const unordered = (arrivals.get(undefined) ?? []).map((line) => ({ line: { ...line, quantity: 0 }, of: [line] }));

@@ -5,9 +5,11 @@ type Priced = Pick<PurchaseOrder, 'items' | 'discountAmount' | 'discountType' | 
 
 /** What an order costs, by its lines. */
 export function computePoTotal({ items, extraCharges, ...discount }: Priced) {
-  const subtotal = withoutNoise(sum(items, lineCost));
+  const subtotal = orderedCost(items);
   return { subtotal, ...totalOf(subtotal, { extraCharges, ...discount }) };
 }
+
+export const orderedCost = (items: readonly PurchaseOrderItem[]): number => withoutNoise(sum(items, lineCost));
 
 const lineCost = ({ quantity, unitCost }: Pick<PurchaseOrderItem, 'quantity' | 'unitCost'>) =>
   figure(quantity) * figure(unitCost);

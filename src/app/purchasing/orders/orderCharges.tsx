@@ -1,7 +1,7 @@
 import { currencySymbol, formatMoney } from '../../../domain/money.ts';
 import { sum } from '../../../domain/numbers.ts';
 import type { OrderDraft } from '../../../domain/purchasing/orderForm.ts';
-import type { computePoTotal } from '../../../domain/purchasing/orderTotals.ts';
+import { type computePoTotal, orderedCost } from '../../../domain/purchasing/orderTotals.ts';
 import type { ExtraCharge } from '../../../domain/purchasing/purchaseOrders.ts';
 import { Button, Checkbox, cx, Input, look, NumericInput, Select } from '../../ui/index.ts';
 import type { OrderPartProps } from './orderDialog.tsx';
@@ -99,7 +99,7 @@ export function OrderTotals({ draft, totals }: { draft: OrderDraft; totals: Retu
   const { discountAmount, discountType, extraCharges } = draft;
   const percent = discountType === 'percent' ? ` (${discountAmount}%)` : '';
   const rows: [label: string, amount: string][] = [
-    ['Subtotal', formatMoney(totals.subtotal)],
+    [totals.subtotal === orderedCost(draft.items) ? 'Subtotal' : 'What has come', formatMoney(totals.subtotal)],
     ...(totals.discount > 0 ? [[`Discount${percent}`, `−${formatMoney(totals.discount)}`] as [string, string]] : []),
     ...extraCharges
       .filter(({ amount }) => amount > 0)

@@ -1,12 +1,12 @@
 import { useMemo } from 'react';
 import { formatMoney } from '../../../domain/money.ts';
+import { totalsAfterEdit } from '../../../domain/purchasing/arrivals.ts';
 import {
   BLANK_ORDER,
   type OrderDraft,
   purchaseOrderFormToPayload,
   purchaseOrderToForm,
 } from '../../../domain/purchasing/orderForm.ts';
-import { computePoTotal } from '../../../domain/purchasing/orderTotals.ts';
 import type { ConversionForm, PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import { refresh } from '../../shell/queries.ts';
 import { useRecording } from '../../shell/recording.ts';
@@ -68,7 +68,7 @@ export function OrderDialog({
   const { record, isOpen } = useRecording('purchaseOrders');
   const isReceived = order?.status === 'received';
   const isPaymentLocked = order?.paymentStatus === 'paid' && order.status !== 'draft';
-  const totals = computePoTotal(draft);
+  const totals = totalsAfterEdit(order, draft);
   const part = { draft, change };
 
   async function send(id: string) {
@@ -136,7 +136,7 @@ export function OrderDialog({
         </fieldset>
         <OrderPayment {...part} total={totals.total} isLocked={isPaymentLocked} isDraft={order?.status === 'draft'} />
         <fieldset disabled={isReceived}>
-          <OrderItems {...part} subtotal={totals.subtotal} isReceived={isReceived} />
+          <OrderItems {...part} isReceived={isReceived} />
           <DiscountAndCharges {...part} isReceived={isReceived} />
         </fieldset>
         <OrderTotals draft={draft} totals={totals} />

@@ -3,6 +3,7 @@ import type { ProductRecord } from '../../../domain/catalog/products.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { countOf, figure } from '../../../domain/numbers.ts';
 import { addProducts, withOrderMode, withProduct } from '../../../domain/purchasing/orderItems.ts';
+import { orderedCost } from '../../../domain/purchasing/orderTotals.ts';
 import type { PurchaseOrderItem } from '../../../domain/purchasing/purchaseOrders.ts';
 import { useProducts, useSuppliers } from '../../catalog/api.ts';
 import {
@@ -26,9 +27,8 @@ import { RemoveButton } from './orderPayment.tsx';
 export function OrderItems({
   draft: { items, supplier },
   change,
-  subtotal,
   isReceived,
-}: OrderPartProps & { subtotal: number; isReceived: boolean }) {
+}: OrderPartProps & { isReceived: boolean }) {
   const { data: products, error: notLoaded, refetch } = useProducts();
   const { data: suppliers = [] } = useSuppliers();
   const known = useMemo(() => new Map(products?.map((product) => [product.id, product])), [products]);
@@ -99,7 +99,8 @@ export function OrderItems({
       {error && <ErrorLine className="mt-2">{error}</ErrorLine>}
       {items.length > 0 && (
         <p className="money mt-2 text-right text-sm text-ink-2">
-          {countOf(items.length, 'item')} · Subtotal <b className="font-semibold text-ink">{formatMoney(subtotal)}</b>
+          {countOf(items.length, 'item')} · Subtotal{' '}
+          <b className="font-semibold text-ink">{formatMoney(orderedCost(items))}</b>
         </p>
       )}
     </section>
