@@ -85,16 +85,22 @@ export function timeOfDay(time: ClockedTime, minute = manilaMinuteOfDay(time.clo
 
 /**
  * Without slips at the time clock: what was shorter than three minutes is left out, and who comes back within twenty never
- * left. The rows are those of one person, in the order of their clock-ins.
+ * left. A short lunch stays one: whoever came for both parts of the day must not seem to have missed the second. The rows
+ * are those of one person, in the order of their clock-ins.
  */
-export function mergeDuplicateAttendanceRows<Row extends ClockedTime>(rows: readonly Row[], now: number): Row[] {
+export function mergeDuplicateAttendanceRows<Row extends ClockedTime>(
+  rows: readonly Row[],
+  now: number,
+  isLunch: (before: Row, after: Row) => boolean = () => false,
+): Row[] {
   const merged: Row[] = [];
   for (const row of rows) {
     if (row.clockOut && workedMinutes(row, now) < SHORTEST_MINUTES) continue;
     const last = merged.at(-1);
     const end = last?.clockOut ?? now;
     const isSame = last?.day === row.day && row.clockIn <= end + MERGED_GAP_MINUTES * MINUTE;
-    if (last && isSame) merged[merged.length - 1] = joined(last, row, end, now);
+    const hasLeft = isSame && row.clockIn >= end && isLunch(last, row);
+    if (last && isSame && !hasLeft) merged[merged.length - 1] = joined(last, row, end, now);
     else merged.push(row);
   }
   return merged;
@@ -154,8 +160,8 @@ export function punctualityOf(times: readonly TimeOfDay[], shifts: DayShifts): P
   });
 }
 
-/** Who comes after the end of the only part was there outside of it. */
-function shiftWorked({ morning, afternoon }: DayShifts, minute: number): Shift | null {
+/** The part of the day for which somebody comes. Who comes after the end of the only one was there outside of it. */
+export function shiftWorked({ morning, afternoon }: DayShifts, minute: number): Shift | null {
   if (morning && afternoon) return minute < morning.end ? morning : afternoon;
   const shift = morning ?? afternoon;
   return shift && minute <= shift.end ? shift : null;

@@ -52,6 +52,14 @@ test('Ben is late, leaves early, forgets an afternoon and works a night', () => 
   });
 });
 
+test('a quarter of an hour for lunch is no missed afternoon', () => {
+  const records = {
+    weekly: [weekly('1', '08:00-12:00', '13:00-17:00')],
+    clocked: clocked('1 08:00-12:45', '1 13:00-17:00'),
+  };
+  expect(pay(records)).toMatchObject({ halfDayCount: 0, undertimeMinutesInPeriod: 0, salary: 600 });
+});
+
 test('parts of minutes add up without noise', () => {
   const records = { weekly: [weekly('1,2', '08:00-12:00')], clocked: clocked('1 08:01-12:00', '2 08:02-12:00') };
   const rules = { lateMultiplier: 1.1, graceMinutes: 0 };

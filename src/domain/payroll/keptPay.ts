@@ -79,7 +79,7 @@ export function keptPay(
   if (period.from !== paid.periodStartBucket || period.to !== paid.periodEndBucket) return undefined;
   const earned = earnedDuring(records, period, rules, now);
   const days = datesInRange(period.from, period.to);
-  const brought = days.map((day) => broughtBy(records, { ...period, from: day, to: day }, rules, now));
+  const brought = days.map((day) => Math.max(0, broughtBy(records, { ...period, from: day, to: day }, rules, now)));
   // A monthly rate is paid whole, whatever its days would bring one by one.
   const [total, ofDays] = [Math.max(0, netOf(earned)), sum(brought, (amount) => amount)];
   const shareOf = (amount: number) => (ofDays > 0 ? (total * amount) / ofDays : total / days.length);

@@ -62,7 +62,7 @@ export const weekly = (daysOfWeek: string, ...parts: [string, string?]): WeeklyH
   ...hours(...parts),
 });
 
-type Given = Partial<Omit<PayRecords, 'person'>> & { person?: Partial<PaidPerson> };
+export type Given = Partial<Omit<PayRecords, 'person'>> & { person?: Partial<PaidPerson> };
 
 export function recordsOf({ person, ...records }: Given): PayRecords {
   const none = {

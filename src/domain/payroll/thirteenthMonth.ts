@@ -35,7 +35,7 @@ export interface ThirteenthMonthItem {
 
 export interface EarnedPeriod
   extends Pick<PayrollItem, 'periodStartBucket' | 'periodEndBucket' | 'payDateBucket' | 'grossSalary'> {
-  /** Locked payrolls count as they were; all else is computed now. */
+  /** Locked payrolls count as they were; all else as the payroll has it now. */
   source: 'locked' | 'live';
 }
 

@@ -14,6 +14,7 @@ import {
   presentMinutes,
   punctualityOf,
   shiftMinutesOf,
+  shiftWorked,
   type TimeOfDay,
   timeOfDay,
   totalShiftMinutesOf,
@@ -84,9 +85,13 @@ export function workedDuring(records: PayRecords, period: WorkedPeriod, rules: P
   const now = at.getTime();
   const { person } = records;
   const shiftsOn = shiftsOf(records, period);
-  const days = byDay(mergeDuplicateAttendanceRows(clockedDuring(records, period, shiftsOn), now)).map((ofDay) =>
-    measureDay(ofDay, shiftsOn(ofDay[0]!.day), person, rules, now),
-  );
+  const partOf = ({ day, minute }: TimeOfDay) => shiftWorked(shiftsOn(day), minute);
+  const isLunch = (before: TimeOfDay, after: TimeOfDay) => {
+    const [first, second] = [partOf(before), partOf(after)];
+    return first !== null && second !== null && first !== second;
+  };
+  const clocked = mergeDuplicateAttendanceRows(clockedDuring(records, period, shiftsOn), now, isLunch);
+  const days = byDay(clocked).map((ofDay) => measureDay(ofDay, shiftsOn(ofDay[0]!.day), person, rules, now));
 
   const today = formatLocalDate(at);
   const overrides = new Map(between(records.overrides, period).map((override) => [override.day, override]));

@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest';
+import { formatLocalDate } from '../dates.ts';
+import { type Given, hours, paid, pay } from './people.fixtures.ts';
+
+/** The same numbers in each run. */
+function dice(seed: number) {
+  let state = seed;
+  return (sides: number) => {
+    state = (state * 48271) % 2147483647;
+    return state % sides;
+  };
+}
+
+const HOURS = ['08:00-17:00', '22:00-06:00', '00:00-08:00', '14:00-22:00'];
+
+/** Somebody with any terms and hours, who came and went in the first half of June as they liked. */
+function anybody(roll: (sides: number) => number): Given {
+  const clocked = [];
+  let time = Date.parse('2026-06-01T00:00') + roll(600) * 60_000;
+  while (time < Date.parse('2026-06-15T00:00')) {
+    const clockOut = time + (5 + roll(600)) * 60_000;
+    clocked.push({
+      day: formatLocalDate(new Date(time)),
+      clockIn: time,
+      clockOut,
+      durationMinutes: null,
+      branchId: roll(3) || null,
+    });
+    time = clockOut + (25 + roll(900)) * 60_000;
+  }
+  return {
+    person: {
+      payType: (['hourly', 'daily', 'monthly'] as const)[roll(3)]!,
+      payRate: String(100 + roll(900)),
+      isFlexibleHours: roll(6) === 0,
+      flexStandardHoursPerDay: 8,
+      flexStandardDaysPerMonth: 22,
+    },
+    weekly: roll(5) === 0 ? [] : [{ daysOfWeek: '1,2,3,4,5', ...hours(HOURS[roll(4)]!) }],
+    clocked,
+    approved: [{ day: `2026-06-1${roll(5)}`, type: 'overtime', hours: 1 + roll(3), multiplier: null }],
+  };
+}
+
+const between = (from: string, to: string) => {
+  const end = new Date(`2026-06-${to}T23:59:59`);
+  return { start: new Date(`2026-06-${from}T00:00`), end, payDate: end, isRange: true };
+};
+
+test('whatever becomes of terms, hours and time records, what was paid stands, also in reports of its parts', () => {
+  const roll = dice(7);
+  for (let round = 0; round < 300; round++) {
+    const before = anybody(roll);
+    const { salary } = pay(before);
+    const changed = { ...paid(before), ...anybody(roll) };
+    expect(pay(changed).salary).toBe(salary);
+    const parts = [between('01', '08'), between('09', '15')].map((period) => pay(changed, { period }).salary);
+    expect(parts[0]! + parts[1]!).toBeCloseTo(salary, 1);
+  }
+});
