@@ -103,7 +103,7 @@ test('a register with an empty entry can be read again, and the others stay as t
   expect(kept.flat()).toEqual([`[${entry}]`, ...stored.slice(1)]);
 });
 
-test('what has moved since the oldest open count began is known after the update', async () => {
+test('what has moved since the oldest open count began, and in the last two weeks, is known after the update', async () => {
   const database = openNodeDatabase(':memory:');
   await runOfflineMigrations(database, upTo(139));
   await database.exec(sale);
@@ -120,9 +120,14 @@ test('what has moved since the oldest open count began is known after the update
         price_type, packs_per_unit)
       VALUES (1, 'a', 7, 5, 'Rice', '3', 1, '1', '1', 'wholesale', 12), (2, 'b', 7, 5, 'Rice', '0.5', 0, '1', '1', 'piece', 12),
         (3, 'c', 8, 5, 'Rice', '1', 0, '1', '1', 'piece', 1), (4, 'd', 9, 5, 'Rice', '1', 0, '1', '1', 'piece', 1);
+    INSERT INTO orvek_accounts (id, email, password_hash, full_name, business_name) VALUES (2, 'b@example.test', '', 'Ben', 'B');
+    INSERT INTO branches (id, orvek_account_id, name, is_main) VALUES (2, 2, 'Main', 1);
+    INSERT INTO products (id, orvek_account_id, name) VALUES (6, 2, 'Soap');
+    INSERT INTO stock_adjustments (sync_id, orvek_account_id, product_id, branch_id, delta_qty, reason, created_at)
+      VALUES ('long ago', 2, 6, 2, -1, 'damage', 1), ('lately', 2, 6, 2, -2, 'damage', unixepoch() * 1000);
     INSERT INTO stock_adjustments (id, sync_id, orvek_account_id, product_id, branch_id, delta_qty, reason, created_at,
         stock_take_session_id)
-      VALUES (1, 'a', 1, 5, 1, -4, 'damage', 650, NULL), (2, 'b', 1, 5, 1, -9, 'stock_take', 650, 1);
+      VALUES (11, 'a', 1, 5, 1, -4, 'damage', 650, NULL), (12, 'b', 1, 5, 1, -9, 'stock_take', 650, 1);
     INSERT INTO purchase_orders (id, sync_id, orvek_account_id, po_number, supplier, status, received_at, received_items)
       VALUES (1, 'a', 1, 'PO-1', 'Mill', 'received', 700, '${delivered({ receivedQty: 2, orderMode: 'wholesale', packsPerUnit: 10 })}'),
         (2, 'b', 1, 'PO-2', 'Mill', 'received', 300, '${delivered({ receivedQty: 2 })}'), (3, 'c', 1, 'PO-3', 'Mill', 'ordered', NULL, NULL);`);
@@ -135,13 +140,14 @@ test('what has moved since the oldest open count began is known after the update
     [5, 1, -0.5, 600],
     [5, 1, -4, 650],
     [5, 1, 20, 700],
+    [6, 2, -2, expect.any(Number)],
   ]);
   // As long as the count is open.
   await forgetOldMovements(database);
-  expect(await database.all('SELECT count(*) FROM shelf_movements')).toEqual([[4]]);
+  expect(await database.all('SELECT count(*) FROM shelf_movements')).toEqual([[5]]);
   await database.exec("UPDATE stock_take_sessions SET status = 'committed'");
   await forgetOldMovements(database);
-  expect(await database.all('SELECT count(*) FROM shelf_movements')).toEqual([[0]]);
+  expect(await database.all('SELECT delta FROM shelf_movements')).toEqual([[-2]]);
 });
 
 test('the database itself stamps changes and records deletions', async () => {

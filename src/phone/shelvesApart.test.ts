@@ -34,6 +34,51 @@ test('two phones and the office sell and count the same shelves apart, and in th
   for (let run = 1; run <= 8; run++) await playRound(run);
 });
 
+test('a phone knows what the office has sold since it counted, and shows no difference', async () => {
+  const { id: productId } = (await office.post('/api/products', { name: 'Salt', stock: 20, branchId: 2 })).body;
+  const [phone] = phones;
+  const later = () => vi.setSystemTime(Date.now() + 10);
+  const sell = async (deltaQty: number) => {
+    later();
+    await office.post('/api/stock-adjustments', { productId, branchId: 2, deltaQty, reason: 'damage' });
+    later();
+  };
+  await phone!.goOnline(true);
+  const { id } = await phone!.ask('POST', '/stock-take-sessions', { name: '-', branchId: 2 });
+  await sell(-1);
+  await phone!.ask('PUT', `/stock-take-sessions/${id}/counts`, { counts: { [productId]: 19 } });
+  await sell(-5);
+  await phone!.goOnline(true);
+  const { products } = await phone!.ask('GET', `/stock-take-sessions/${id}`);
+  expect(products.find((product: { id: number }) => product.id === productId).stock).toBe('19');
+  expect((await phone!.ask('POST', `/stock-take-sessions/${id}/commit`)).adjustments).toEqual([]);
+});
+
+test('a count that a phone commits after its branch was closed is cancelled, and changes nothing elsewhere', async () => {
+  const { id: kiosk } = (await office.post('/api/branches', { name: 'Kiosk' })).body;
+  const { id: productId } = (await office.post('/api/products', { name: 'Ice', stock: 9, branchId: 2 })).body;
+  const [phone] = phones;
+  await phone!.goOnline(true);
+  const { id } = await phone!.ask('POST', '/stock-take-sessions', { name: '-', branchId: kiosk });
+  await phone!.goOnline(true);
+  await phone!.goOnline(false);
+  const { id: second } = await phone!.ask('POST', '/stock-take-sessions', { name: '-', branchId: kiosk });
+  await office.delete(`/api/branches/${kiosk}`);
+  for (const session of [id, second]) {
+    await phone!.ask('PUT', `/stock-take-sessions/${session}/counts`, { counts: { [productId]: 4 } });
+    await phone!.ask('POST', `/stock-take-sessions/${session}/commit`);
+    vi.setSystemTime(Date.now() + 10);
+  }
+  for (let round = 0; round < 2; round++) await phone!.goOnline(true);
+  for (const { database } of [shop, phone!]) {
+    expect(await stockIn(database, productId)).toEqual([9, 9, 0]);
+    expect(await database.all('SELECT id, status FROM stock_take_sessions WHERE branch_id = ?', [kiosk])).toEqual([
+      [id, 'cancelled'],
+    ]);
+    expect(await database.all('SELECT delta_qty FROM stock_adjustments WHERE product_id = ?', [productId])).toEqual([]);
+  }
+});
+
 /** The same each time for the same `run`. */
 async function playRound(run: number): Promise<void> {
   let seed = run;
@@ -55,16 +100,16 @@ async function playRound(run: number): Promise<void> {
     await phone.goOnline(true);
     await phone.goOnline(false);
   }
-  const counts: { at: number; id: number; shelf: Shelf; stolen?: number; countedAt: number }[] = [];
+  const counts: { at: number; id: number; shelf: Shelf; stolen: number; countedAt: number }[] = [];
 
   for (let step = 1; step <= 30; step++) {
     vi.setSystemTime(Date.now() + 10);
     const at = any(3);
     const shelf = shelves[any(2)]!;
     const { branchId } = shelf;
-    const count = counts.find((count) => count.at === at && count.shelf === shelf);
     const pieces = 1 + any(5);
-    switch (any(8)) {
+    const count = counts.find((count) => count.at === at && count.shelf === shelf);
+    switch (any(6)) {
       case 0:
         shelf.there -= pieces;
         shelf.stolen += pieces;
@@ -73,23 +118,15 @@ async function playRound(run: number): Promise<void> {
         if (at > 0) await phones[at - 1]!.goOnline(true);
         if (at > 0) await phones[at - 1]!.goOnline(false);
         break;
-      case 2:
-        if (count) break;
-        counts.push({
-          at,
-          id: (await ask(at, 'POST', '/stock-take-sessions', { name: '-', branchId })).id,
-          shelf,
-          countedAt: 0,
-        });
+      case 2: {
+        const { id } = count ?? (await ask(at, 'POST', '/stock-take-sessions', { name: '-', branchId }));
+        if (count) counts.splice(counts.indexOf(count), 1);
+        await ask(at, 'PUT', `/stock-take-sessions/${id}/counts`, { counts: { [productId]: shelf.there } });
+        counts.push({ at, id, shelf, stolen: shelf.stolen, countedAt: Date.now() });
         break;
+      }
       case 3:
-      case 4:
         if (!count) break;
-        await ask(at, 'PUT', `/stock-take-sessions/${count.id}/counts`, { counts: { [productId]: shelf.there } });
-        Object.assign(count, { stolen: shelf.stolen, countedAt: Date.now() });
-        break;
-      case 5:
-        if (!count?.countedAt) break;
         await ask(at, 'POST', `/stock-take-sessions/${count.id}/commit`);
         counts.splice(counts.indexOf(count), 1);
         if (count.countedAt > shelf.countedAt) {

@@ -96,7 +96,7 @@ export async function storeStockTake(work: Work, record: Body, arrival: Arrival)
   const before = await find();
   // The goods of a closed branch are elsewhere, and what was booked stays.
   const isTooLate =
-    (await wasDeleted(work, branchesTable, { id: record.branchId })) ||
+    (record.branchId && (await wasDeleted(work, branchesTable, { id: record.branchId }))) ||
     (before?.status === 'committed' && record.status === 'cancelled');
   if (isTooLate) {
     if (before) await sendAgain(work, counts, eq(counts.id, before.id));

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { useLocation } from 'wouter';
 import { useDeviceBranchLock } from '../../register/api.ts';
+import { useDeviceBranchId } from '../../register/deviceBranch.ts';
 import { randomId } from '../../shell/api.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
@@ -12,6 +13,7 @@ export function StartStockTakeModal({ onClose }: { onClose: () => void }) {
   const { data: categories = [] } = useCategories();
   const branches = useBranches().data?.filter(({ active }) => active) ?? [];
   const { data: lock } = useDeviceBranchLock();
+  const deviceBranchId = useDeviceBranchId();
   const { user } = useAuth();
   const [syncId] = useState(randomId);
   const [name, setName] = useState(() => `${thisMonth.format(new Date())} count`);
@@ -19,8 +21,8 @@ export function StartStockTakeModal({ onClose }: { onClose: () => void }) {
   const [chosenBranch, setBranch] = useState('');
   const [notes, setNotes] = useState('');
   const [, navigate] = useLocation();
-  const branchId =
-    lock?.branchId ?? (Number(chosenBranch) || user?.branchId || branches.find(({ isMain }) => isMain)?.id);
+  const likely = deviceBranchId ?? user?.branchId ?? branches.find(({ isMain }) => isMain)?.id;
+  const branchId = lock?.branchId ?? (Number(chosenBranch) || likely);
 
   async function start() {
     const { id } = await startStockTake({
