@@ -11,6 +11,7 @@ import { longRead } from '../frame/longRead.ts';
 import { queryNumber, queryText } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
+import { keepPayments } from '../register/moneyBack.ts';
 import { findByReferralCode, readCustomerForm, referralCodeFor } from './customerForm.ts';
 import { customerRecord, ledgerRecord } from './customerRecords.ts';
 import { readDebt, readDebts } from './debts.ts';
@@ -66,6 +67,7 @@ customers.put('/:id', async (req, res) => {
 });
 
 customers.delete('/all', requireRole('admin'), async (req, res) => {
+  await keepPayments(req, undefined);
   await deleteRows(req, t, undefined);
   res.status(204).end();
 });
@@ -73,6 +75,7 @@ customers.delete('/all', requireRole('admin'), async (req, res) => {
 customers.delete('/:id', requireRole('admin', 'manager'), async (req, res) => {
   const id = Number.parseInt(req.params.id ?? '', 10);
   if ((await readDebt(req, id)).balance > 0) refuse(409, 'Customer still has an outstanding balance.');
+  await keepPayments(req, eq(l.customerId, id));
   await deleteRow(req, t, id);
   res.status(204).end();
 });

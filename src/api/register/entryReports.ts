@@ -5,14 +5,15 @@ import {
   cashFundsTable as t,
 } from '../../database/schema/index.ts';
 import { isPurchasePayment } from '../../domain/register/entries.ts';
-import type {
-  CashFundAdjustment,
-  ExpenseSummary,
-  PayInOutRow,
-  PrepaidLoadRow,
-  RegisterExpenseRow,
+import {
+  type CashFundAdjustment,
+  type ExpenseSummary,
+  isPrepaidLoad,
+  type PayInOutRow,
+  type PrepaidLoadRow,
+  type RegisterExpenseRow,
 } from '../../domain/register/register.ts';
-import { expensesByCategory, isPrepaidLoad } from '../../domain/register/tally.ts';
+import { expensesByCategory } from '../../domain/register/tally.ts';
 import { BRANCH_DENIED, type BranchScope, branchPredicate, requestedBranchScope } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
 import { requireRole } from '../frame/guards.ts';
@@ -51,6 +52,7 @@ entryReports.get('/pay-in-out', requireRole('admin'), longRead, async (req, res)
         amount: Number(entry.amount) || 0,
         reason: entry.reason ?? '',
         isHandoff: entry.type === 'handoff',
+        isAutomatic: entry.isAutomatic === true,
         medium,
       })),
   );

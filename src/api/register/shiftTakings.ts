@@ -1,5 +1,6 @@
 import { and, desc, eq, gte, isNull, lte, or, type SQL, sql } from 'drizzle-orm';
 import {
+  cashFundsTable as f,
   customerLedgerTable as l,
   ordersTable as o,
   remittanceTransactionsTable as r,
@@ -16,8 +17,8 @@ import { fundRecord, type StoredFund } from './fundRecords.ts';
 import { remittanceRecord } from './remittance.ts';
 
 /**
- * What the cashier of a register has taken at it, the newest first. All of it, whoever asks: a close that missed a part
- * would find the drawer short.
+ * What was taken at a register, the newest first. All of it, whoever asks: a close that missed a part would find the drawer
+ * short.
  */
 export async function readShift(work: Work, fund: StoredFund) {
   const { db } = work;
@@ -55,11 +56,14 @@ function ofShift(work: Work, fund: StoredFund, t: Taken): SQL | undefined {
     closeTime ? lte(t.createdAt, closeTime) : undefined,
     t === o ? notOpenOrder(o.status) : undefined,
   );
+  const byCashier = and(during, eq(t.cashierId, userId));
+  if (!deviceId) return byCashier;
   // What is from before tills had names belongs to all of them. Each place is looked up in the index by itself.
-  const atTill = or(
-    ...[eq(t.deviceId, deviceId ?? ''), isNull(t.deviceId), eq(t.deviceId, '')].map((place) => and(during, place)),
+  return or(
+    // For a debt that is paid anybody may sign; the money is in the drawer all the same.
+    and(t === l ? during : byCashier, eq(t.deviceId, deviceId)),
+    ...[isNull(t.deviceId), eq(t.deviceId, '')].map((place) => and(byCashier, place)),
   );
-  return and(eq(t.cashierId, userId), deviceId ? atTill : during);
 }
 
 /** Each change of a row gives it a later time, so their sum tells whether anything has changed. */
@@ -80,4 +84,16 @@ async function stateOfShift(work: Work, fund: StoredFund): Promise<string> {
 export async function refuseChanged(work: Work, fund: StoredFund, countedAgainst: unknown): Promise<void> {
   if (typeof countedAgainst !== 'string' || countedAgainst === (await stateOfShift(work, fund))) return;
   refuse(409, 'Something was sold or paid since the figures were read. Read them once more.', { isChanged: true });
+}
+
+/** SQL: the register that was open where and when something was taken. */
+export function registerAt({ orvekAccountId, deviceId, cashierId, createdAt }: typeof l | typeof o): SQL {
+  const lastOpened = (place: SQL) => sql`SELECT id, close_time FROM ${f}
+    WHERE ${f.orvekAccountId} = ${orvekAccountId} AND ${place} AND ${f.openTime} < ${createdAt} + 1000
+    ORDER BY ${f.openTime} DESC LIMIT 1`;
+  // What was taken carries whole seconds.
+  const at = (place: SQL) =>
+    sql`(SELECT id FROM (${lastOpened(place)}) WHERE close_time IS NULL OR close_time >= ${createdAt})`;
+  // What is from before tills had names is found by who took it.
+  return sql`CASE WHEN ${deviceId} <> '' THEN ${at(eq(f.deviceId, deviceId))} ELSE ${at(eq(f.userId, cashierId))} END`;
 }

@@ -1,4 +1,5 @@
 import { and, asc, eq, exists, isNotNull, isNull, lte, type SQL, sql } from 'drizzle-orm';
+import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
 import {
   cashFundsTable as f,
   orderItemsTable as i,
@@ -7,13 +8,16 @@ import {
   remittanceTransactionsTable as r,
   revolvingFundEntriesTable,
 } from '../../database/schema/index.ts';
-import { type ExpectedCashEwallet, expectedCashEwallet } from '../../domain/reports/expectedMoney.ts';
+import { expectedMoney, type ShiftOrder } from '../../domain/register/expected.ts';
+import type { ExpectedCashEwallet } from '../../domain/reports/dashboard.ts';
 import { branchPredicate } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
 import { during } from '../frame/localDays.ts';
 import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
 import { fundRecord } from '../register/fundRecords.ts';
+import { remittanceRecord } from '../register/remittance.ts';
+import { registerAt } from '../register/shiftTakings.ts';
 import { type ReportRange, soldOrders } from './soldOrders.ts';
 
 /** What sales brought in by one way of paying; of a split sale its leg counts. */
@@ -30,15 +34,6 @@ export async function computeExpectedCashEwallet(
 ): Promise<ExpectedCashEwallet> {
   const { scope, cashierId } = range;
   const by = (column: typeof f.userId | typeof r.cashierId) => (cashierId == null ? undefined : eq(column, cashierId));
-  const sales = await work.db
-    .select({
-      accountId: o.ewalletAccountSyncId,
-      cash: sql<number>`total(${paidBy('cash')})`,
-      ewallet: sql<number>`total(${paidBy('ewallet')})`,
-    })
-    .from(o)
-    .where(soldOrders(work, range))
-    .groupBy(o.ewalletAccountSyncId);
   const registers = await work.db
     .select()
     .from(f)
@@ -49,24 +44,55 @@ export async function computeExpectedCashEwallet(
     .from(r)
     .where(and(ofAccount(work, r), during(r.createdAt, range), by(r.cashierId), branchPredicate(scope, r.branchId)));
   const { utangPaymentsCash: cash, utangPaymentsEwallet: ewallet } = payments ?? (await creditPayments(work, range));
-  return expectedCashEwallet({
-    sales,
-    creditPayments: { cash, ewallet },
+  const expected = expectedMoney({
     registers: registers.map(fundRecord),
-    remittances: remittances.map((remittance) => ({
-      ...remittance,
-      amount: Number(remittance.amount) || 0,
-      serviceFee: Number(remittance.serviceFee) || 0,
-    })),
+    orders: await addedUpSales(work, range),
+    remittances: remittances.map(remittanceRecord),
+    payments: { cash, ewallet },
   });
+  return {
+    expectedCash: expected.expectedCash,
+    expectedEwallet: expected.expectedEwallet,
+    openingCash: expected.openAmount,
+    openingEwallet: expected.openEwalletAmount,
+    ewalletByAccount: expected.ewalletAccounts.map(({ accountId, expected: balance }) => ({ accountId, balance })),
+  };
+}
+
+/** Each sale of which something came back stands for itself. */
+async function addedUpSales(work: Work, range: ReportRange): Promise<ShiftOrder[]> {
+  const { paymentMethod, ewalletAccountSyncId, refundMethod } = o;
+  const total = (column: SQLiteColumn) => sql<number>`total(${realCast(column)})`;
+  const sales = await work.db
+    .select({
+      paymentMethod,
+      ewalletAccountSyncId,
+      refundMethod,
+      total: total(o.total),
+      splitCashAmount: total(o.splitCashAmount),
+      splitEwalletAmount: total(o.splitEwalletAmount),
+      splitCreditAmount: total(o.splitCreditAmount),
+      refundedTotal: total(o.refundedTotal),
+    })
+    .from(o)
+    .where(soldOrders(work, range))
+    .groupBy(
+      paymentMethod,
+      ewalletAccountSyncId,
+      refundMethod,
+      sql`CASE WHEN ${realCast(o.refundedTotal)} > 0 THEN ${o.id} END`,
+    );
+  return sales.map((sale) => ({ ...sale, voidedAt: null }));
 }
 
 type CreditPayments = Awaited<ReturnType<typeof creditPayments>>;
 
-/** What customers paid of their debts, whoever took it and wherever. */
-export async function creditPayments(work: Work, range: Pick<ReportRange, 'from' | 'to' | 'tz'>) {
+/** What customers paid of their debts: of a branch or a cashier what their registers took, whoever signed for it. */
+export async function creditPayments(work: Work, range: ReportRange) {
+  const { scope, cashierId } = range;
   const paid = (method?: string) =>
     sql<number>`total(${l.amount})${method ? sql` FILTER (WHERE ${l.paymentMethod} = ${method})` : sql``}`;
+  const atRegister = and(branchPredicate(scope, f.branchId), cashierId == null ? undefined : eq(f.userId, cashierId));
   const payments = await work.db
     .select({
       utangPaymentsTotal: paid(),
@@ -75,7 +101,20 @@ export async function creditPayments(work: Work, range: Pick<ReportRange, 'from'
       utangPaymentsCount: sql<number>`count(*)`,
     })
     .from(l)
-    .where(and(ofAccount(work, l), eq(l.type, 'payment'), during(l.createdAt, range)))
+    .where(
+      and(
+        ofAccount(work, l),
+        eq(l.type, 'payment'),
+        during(l.createdAt, range),
+        atRegister &&
+          exists(
+            work.db
+              .select({ id: f.id })
+              .from(f)
+              .where(and(eq(f.id, registerAt(l)), atRegister)),
+          ),
+      ),
+    )
     .get();
   return payments!;
 }

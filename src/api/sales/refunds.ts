@@ -1,4 +1,4 @@
-import { and, eq, sum } from 'drizzle-orm';
+import { eq } from 'drizzle-orm';
 import {
   customersTable as c,
   orderItemsTable as i,
@@ -9,18 +9,19 @@ import { fieldChanges } from '../../database/sync/fieldChanges.ts';
 import { withoutNoise } from '../../domain/numbers.ts';
 import type { Order } from '../../domain/sales/orders.ts';
 import {
-  legOf,
+  offDebt,
   type RefundedOrder,
   type RefundRequest,
   refundedLines,
   refundStatusOf,
   refundValue,
   remainingQty,
+  returnedBetween,
 } from '../../domain/sales/refunds.ts';
 import { changeProductStock, type StockDeltaReason } from '../catalog/branchStock.ts';
 import { writeAuditLog } from '../frame/auditLog.ts';
 import { BRANCH_DENIED, scopedBranchIds } from '../frame/branchScope.ts';
-import { findRow, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
+import { findRow, insertRow, newSyncId, updateRow } from '../frame/changes.ts';
 import { ownTurn } from '../frame/dispatcher.ts';
 import { known, optionalText } from '../frame/fields.ts';
 import { requireOwnFund } from '../frame/guards.ts';
@@ -31,8 +32,9 @@ import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { requireSupervisor } from '../frame/supervisor.ts';
 import type { Work } from '../frame/work.ts';
+import { enterMoneyBack } from '../register/moneyBack.ts';
 import { readSettings } from '../store/settingsRecord.ts';
-import { orderRecord, piecesIn, readItems, type StoredItem, type StoredOrder } from './orderRecords.ts';
+import { orderRecord, piecesIn, readItems, type StoredItem, type StoredOrder, wholeSale } from './orderRecords.ts';
 
 /** Sales that are taken back: in part or whole on any day, or as if they had never been on the same day. */
 export const refunds = Router();
@@ -59,13 +61,13 @@ async function refund(req: RouteRequest, work: Work) {
   if (requestId && !(await isFirst(work, requestId))) return orderRecord(order, await readItems(work, order.id));
   await refuseRefund(req, order);
   const lines = await readItems(work, order.id);
-  const priced = orderRecord(order, lines).items;
-  const taken = refundedLines(priced, refundRequest(req.body));
+  const before = await wholeSale(work, order);
+  const taken = refundedLines(before.items, refundRequest(req.body));
   if (taken.length === 0) refuse(400, 'Nothing to refund');
   const quantities = new Map(taken.map(({ line, qty }) => [line.id, qty]));
   const changed = await takeBack(work, order, lines, quantities, 'refund');
 
-  const value = refundValue(taken);
+  const value = refundValue(before, taken);
   const refundMethod = known(['cash', 'ewallet', 'none'])(req.body.refundMethod) ?? 'cash';
   const refundStatus = refundStatusOf(changed);
   const updated = await updateRow(
@@ -78,9 +80,15 @@ async function refund(req: RouteRequest, work: Work) {
       refundedAt: new Date(),
       refundMethod,
     },
-    travelWithChanges(lines, changed),
+    travelWithChanges(before, lines, changed),
   );
-  await lowerDebt(work, order, 'refund', value, refundStatus === 'full');
+  const after = orderRecord(updated!, changed);
+  const credit = offDebt(before, value);
+  await lowerDebt(work, order, 'refund', credit, refundStatus === 'full');
+  const money = withoutNoise(value - credit);
+  const paid = { cash: refundMethod === 'cash' ? money : 0, ewallet: refundMethod === 'ewallet' ? money : 0 };
+  const released = returnedBetween(before, after);
+  await enterMoneyBack(work, { order, what: 'Refund', released, paid, payerId: req.openFund!.id });
   const refunded = taken.map(({ line, qty }) => ({ orderItemId: line.id, qty }));
   await writeAuditLog(work, {
     action: 'refund',
@@ -94,7 +102,7 @@ async function refund(req: RouteRequest, work: Work) {
       lines: refunded,
     },
   });
-  return { ...orderRecord(updated!, changed), refunded };
+  return { ...after, refunded, refundedValue: value };
 }
 
 const refundRequest = ({ full, items }: RouteRequest['body']): RefundRequest => ({
@@ -128,6 +136,7 @@ async function voidSale(req: RouteRequest, work: Work) {
   const order = await readSale(req, work);
   await refuseVoid(req, order);
   const lines = await readItems(work, order.id);
+  const before = orderRecord(order, lines);
   const quantities = new Map(lines.flatMap((line) => (remainingQty(line) > 0 ? [[line.id, remainingQty(line)]] : [])));
   if (quantities.size === 0) refuse(400, 'Nothing to void');
   await takeBack(work, order, lines, quantities, 'void');
@@ -137,9 +146,12 @@ async function voidSale(req: RouteRequest, work: Work) {
     o,
     order.id,
     { voidedAt: new Date(), voidedBy: userId, voidedByName: userName, voidReason: optionalText(req.body.reason) },
-    travelWithChanges(lines, lines),
+    travelWithChanges(before, lines, lines),
   );
-  await lowerDebt(work, order, 'void', Number.POSITIVE_INFINITY, true);
+  const after = orderRecord(voided!, lines);
+  const released = returnedBetween(before, after);
+  await lowerDebt(work, order, 'void', released.credit, true);
+  await enterMoneyBack(work, { order, what: 'Void', released, paid: released, payerId: req.openFund!.id });
   const { voidedAt, voidReason, siNumber } = voided!;
   await writeAuditLog(work, {
     action: 'void',
@@ -148,7 +160,7 @@ async function voidSale(req: RouteRequest, work: Work) {
     beforeValue: { voidedAt: null },
     afterValue: { voidedAt, voidReason, siNumber },
   });
-  return orderRecord(voided!, lines);
+  return after;
 }
 
 async function readSale(req: RouteRequest, work: Work = req): Promise<StoredOrder> {
@@ -189,51 +201,37 @@ async function takeBack(
   return changed;
 }
 
-/** Lines travel inside their order, each with what has changed of it. */
-function travelWithChanges(before: StoredItem[], after: StoredItem[]) {
+/** Lines travel inside their order, each with what has changed of it. Beside them stands what this device took back. */
+function travelWithChanges(before: ReturnType<typeof orderRecord>, lines: StoredItem[], changed: StoredItem[]) {
   return {
     payload: (order: StoredOrder) => ({
       order,
-      items: after.map((line, at) => ({
+      items: changed.map((line, at) => ({
         ...line,
         orderSyncId: order.syncId,
-        changes: fieldChanges(i, before[at]!, line),
+        changes: fieldChanges(i, lines[at]!, line),
       })),
+      returned: { ...returnedBetween(before, orderRecord(order, changed)), opId: newSyncId() },
     }),
   };
 }
 
-/** What was sold on credit is owed no longer; of a refund only what the customer still owes for this sale. */
+/** What was sold on credit and came back is owed no longer. */
 async function lowerDebt(
   work: Work,
   order: StoredOrder,
   type: 'refund' | 'void',
-  value: number,
+  amount: number,
   isWhole: boolean,
 ): Promise<void> {
   const { id: orderId, syncId: orderSyncId, customerId, paymentMethod } = order;
-  const leg = legOf(orderRecord(order), 'credit');
-  if (!customerId || leg <= 0 || !(await findRow(work, c, customerId))) return;
-  const given = await work.db
-    .select({ amount: sum(l.amount) })
-    .from(l)
-    .where(and(ofAccount(work, l), eq(l.orderId, orderId), eq(l.type, 'refund')))
-    .get();
-  const amount = withoutNoise(Math.min(value, Math.max(0, leg - Number(given?.amount ?? 0))));
-  if (amount <= 0) return;
+  if (!customerId || amount <= 0 || !(await findRow(work, c, customerId))) return;
   const { userId: cashierId, userName: cashierName } = work.session;
+  const note = noteOf(type, paymentMethod, isWhole);
   await insertRow(
     work,
     l,
-    {
-      customerId,
-      type,
-      amount: String(amount),
-      orderId,
-      cashierId,
-      cashierName,
-      note: noteOf(type, paymentMethod, isWhole),
-    },
+    { customerId, type, amount: String(amount), orderId, cashierId, cashierName, note },
     { payload: (entry) => ({ ...entry, orderSyncId }) },
   );
 }

@@ -5,8 +5,8 @@ import { countOf, sum } from '../../domain/numbers.ts';
 import { nameInitials } from '../../domain/people.ts';
 import { accountOf, type RegisterClose } from '../../domain/register/closingSnapshot.ts';
 import { byKind, countedPieces, denominationLabel } from '../../domain/register/denominations.ts';
-import type { CashFundAdjustment } from '../../domain/register/register.ts';
-import { countedAccounts, expensesByCategory, isPrepaidLoad, varianceLabel } from '../../domain/register/tally.ts';
+import { type CashFundAdjustment, isPrepaidLoad } from '../../domain/register/register.ts';
+import { countedAccounts, expensesByCategory, varianceLabel } from '../../domain/register/tally.ts';
 import { ewalletAccountLabel } from '../../domain/store/settings.ts';
 import {
   receiptDividerRowHtml,

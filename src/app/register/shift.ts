@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useMemo } from 'react';
-import { type DrawerSide, drawerBalance, overdrawRefusal } from '../../domain/register/drawer.ts';
+import { type DrawerSide, overdrawRefusal } from '../../domain/register/drawer.ts';
 import type { CashFund } from '../../domain/register/register.ts';
 import { type Shift, type ShiftTakings, tallyRegister } from '../../domain/register/tally.ts';
 import type { Order } from '../../domain/sales/orders.ts';
@@ -80,6 +80,13 @@ export interface DrawerBalance {
 export function useDrawerBalance(): DrawerBalance {
   const { ownFund: fund, isLoading } = useRegisterGate();
   const { shift, isAnswered } = useShift(fund);
-  const balance = useMemo(() => (shift ? drawerBalance(shift) : { expectedCash: 0, expectedEwallet: 0 }), [shift]);
-  return { fund, open: fund !== null, ready: !isLoading && (fund === null || isAnswered), ...balance };
+  const { expectedCash = 0, expectedEwallet = 0 } =
+    useMemo(() => (shift ? tallyRegister(shift) : undefined), [shift]) ?? {};
+  return {
+    fund,
+    open: fund !== null,
+    ready: !isLoading && (fund === null || isAnswered),
+    expectedCash,
+    expectedEwallet,
+  };
 }

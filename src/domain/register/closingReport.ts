@@ -1,6 +1,6 @@
 import { toCentavos } from '../money.ts';
+import type { AccountParts } from './expected.ts';
 import type { CashFund, CashFundAdjustment } from './register.ts';
-import type { AccountParts } from './tally.ts';
 
 /** The close of a register as it is kept: never edited, but for a shortage that was settled. */
 export interface ClosingReport {

@@ -1,7 +1,8 @@
 import type { EwalletAccount } from '../store/settings.ts';
+import type { ShiftOrder } from './expected.ts';
 import type { CashFund } from './register.ts';
 import type { RemittanceTransaction } from './remittance.ts';
-import type { Shift, ShiftOrder } from './tally.ts';
+import type { Shift } from './tally.ts';
 
 const at = (minute: number) => `2026-12-23T01:${minute}:00.000Z`;
 const load = { reason: '📱 Load 0917' };

@@ -1,14 +1,7 @@
 import { formatMoney } from '../money.ts';
-import { type RegisterCloseTally, type Shift, tallyRegister } from './tally.ts';
+import type { RegisterCloseTally } from './tally.ts';
 
 export type DrawerSide = 'cash' | 'ewallet';
-
-/** What a shift has to pay out of right now, cash and e-money. Unlike its close this counts voided sales too. */
-export function drawerBalance(shift: Shift): Pick<RegisterCloseTally, 'expectedCash' | 'expectedEwallet'> {
-  const orders = shift.orders.map((order) => ({ ...order, voidedAt: null }));
-  const { expectedCash, expectedEwallet } = tallyRegister({ ...shift, orders });
-  return { expectedCash, expectedEwallet };
-}
 
 /** Why this much can't be taken out of a register; undefined when it can. */
 export function overdrawRefusal(

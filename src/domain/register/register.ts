@@ -68,7 +68,11 @@ export interface CashFundAdjustment {
   /** Made by the screen, or of the payment of a supplier that made the entry: what arrives again under it counts once. */
   id?: string;
   poPaymentLink?: boolean;
+  /** Keeps the drawer right after money has moved elsewhere: changed or deleted by hand it would put it out. */
+  isAutomatic?: boolean;
 }
+
+export const isPrepaidLoad = ({ reason }: CashFundAdjustment): boolean => reason?.startsWith('📱 Load ') === true;
 
 /** What finding a register answers: who has it open, and since when. */
 export interface ActiveRegisterSummary {
@@ -181,6 +185,8 @@ export interface PayInOutRow {
   reason: string;
   /** The next shift went on with this money of an e-wallet account. */
   isHandoff: boolean;
+  /** Nobody can change it. */
+  isAutomatic: boolean;
   medium: 'cash' | 'ewallet';
 }
 

@@ -46,7 +46,7 @@ export interface ReferenceUse {
   txnNumber?: string;
 }
 
-type Moved = Pick<
+export type MovedMoney = Pick<
   RemittanceTransaction,
   'direction' | 'customerPaymentMethod' | 'feePaymentMethod' | 'amount' | 'serviceFee'
 > &
@@ -57,7 +57,7 @@ export const hasMoved = ({ status }: Partial<Pick<RemittanceTransaction, 'status
   status !== 'failed' && status !== 'cancelled';
 
 /** What the customer has to pay, or has paid. */
-export const remittanceTotal = (remittance: Pick<Moved, 'amount' | 'serviceFee' | 'status'>): number =>
+export const remittanceTotal = (remittance: Pick<MovedMoney, 'amount' | 'serviceFee' | 'status'>): number =>
   hasMoved(remittance) ? remittance.amount + remittance.serviceFee : 0;
 
 /** What remittances did to the drawer and to the e-wallet. */
@@ -73,9 +73,10 @@ export interface RemittanceEffect {
   count: number;
 }
 
-export function summarizeRemittanceEffect(remittances: readonly Moved[]): RemittanceEffect {
+export function summarizeRemittanceEffect(remittances: readonly MovedMoney[]): RemittanceEffect {
+  const moved = remittances.filter(hasMoved);
   let [cashIn, cashOut, feesCash, feesEwallet] = [0, 0, 0, 0];
-  for (const { direction, customerPaymentMethod, feePaymentMethod, amount, serviceFee } of remittances) {
+  for (const { direction, customerPaymentMethod, feePaymentMethod, amount, serviceFee } of moved) {
     if (direction !== 'send') cashOut += amount;
     else if (customerPaymentMethod !== 'ewallet') cashIn += amount;
     if (feePaymentMethod === 'ewallet') feesEwallet += serviceFee;
@@ -89,20 +90,21 @@ export function summarizeRemittanceEffect(remittances: readonly Moved[]): Remitt
     cash: cashIn - cashOut + feesCash,
     ewallet: cashOut - cashIn + feesEwallet,
     fees: feesCash + feesEwallet,
-    count: remittances.length,
+    count: moved.length,
   };
 }
 
-/** What the remittances of a period brought, whatever became of them. */
+/** What the remittances of a period brought. */
 export interface RemittanceSummary extends Pick<RemittanceEffect, 'cash' | 'ewallet' | 'fees' | 'count'> {
   principal: number;
   sent: number;
   received: number;
 }
 
-export function summarizeRemittances(remittances: readonly Moved[]): RemittanceSummary {
+export function summarizeRemittances(remittances: readonly MovedMoney[]): RemittanceSummary {
   const { cash, ewallet, fees, count } = summarizeRemittanceEffect(remittances);
-  const sent = remittances.filter(({ direction }) => direction === 'send').length;
+  const moved = remittances.filter(hasMoved);
+  const sent = moved.filter(({ direction }) => direction === 'send').length;
   return {
     cash,
     ewallet,
@@ -110,7 +112,7 @@ export function summarizeRemittances(remittances: readonly Moved[]): RemittanceS
     count,
     sent,
     received: count - sent,
-    principal: sum(remittances, ({ amount }) => amount),
+    principal: sum(moved, ({ amount }) => amount),
   };
 }
 
@@ -139,7 +141,7 @@ export function remittanceServiceFee(
 
 /** Why the shop can't pay this out right now; undefined when it can. */
 export function remittanceShortage(
-  remittance: Moved,
+  remittance: MovedMoney,
   { expectedCash, expectedEwallet }: { expectedCash: number; expectedEwallet: number },
 ): string | undefined {
   if (!hasMoved(remittance)) return;

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { day } from './day.fixtures.ts';
-import { drawerBalance, overdrawRefusal } from './drawer.ts';
+import { overdrawRefusal } from './drawer.ts';
 import { compareCount, countedAccounts, expensesByCategory, tallyRegister } from './tally.ts';
 
-const { register, orders, remittances, ledger } = day;
+const { register } = day;
 const tally = tallyRegister(day);
 
 test('a day with every kind of entry adds up', () => {
@@ -30,8 +30,8 @@ test('a day with every kind of entry adds up', () => {
     showsEwallet: true,
   });
   expect(tally.ewalletAccounts).toMatchObject([
-    { accountId: 'A', label: 'Counter ··4821 (GCash)', expected: 500 + 80 - 160 - 110 },
-    { accountId: null, label: 'Unassigned / legacy', expected: 20 + 25 },
+    // With what names no account, as the other one was handed off.
+    { accountId: 'A', label: 'Counter ··4821 (GCash)', expected: 500 + 80 - 160 - 110 + 20 + 25 },
   ]);
   expect(expensesByCategory(tally.expenseEntries)).toEqual([
     { category: 'Supplies', amount: 50 },
@@ -45,26 +45,37 @@ test('a debt that is paid by e-wallet is in the only account of the shift', () =
   expect(ewalletAccounts).toMatchObject([{ accountId: 'A', parts: { utang: 25 }, expected: 525 }]);
 });
 
-test('what was counted is compared to the centavo; money without an account is taken as present', () => {
+test('what was counted is compared to the centavo', () => {
   // 1805.25
   const denomCounts = { b1000: '1', b500: '1', b200: '1', b100: '1', c5: '1', c025: '1', b20: 'x' };
   expect(countedAccounts(tally.ewalletAccounts).map(({ accountId }) => accountId)).toEqual(['A']);
   const noWallet = compareCount(tally, { denomCounts, ewalletActuals: { A: ' ' } });
   expect(noWallet).toMatchObject({ actualCash: 1805.25, variance: 0, actualEwallet: null, ewalletVariance: null });
-  const counted = compareCount(tally, { denomCounts: {}, ewalletActuals: { A: '300' } });
+  const counted = compareCount(tally, { denomCounts: {}, ewalletActuals: { A: '345' } });
   expect(counted).toMatchObject({ actualCash: 0, variance: -1805.25, actualEwallet: 345, ewalletVariance: -10 });
-  expect(counted.accounts.map(({ variance }) => variance)).toEqual([-10, null]);
+  expect(counted.accounts.map(({ variance }) => variance)).toEqual([-10]);
 });
 
-test('a drawer pays out what it should hold and no more; beside the till voided sales count as well', () => {
+test('a debt that is paid into one of two accounts is over in none, and missing when it is in none', () => {
+  const both = { ...register, adjustments: [], ewalletAdjustments: [] };
+  both.ewalletOpenings = [...register.ewalletOpenings, { accountId: 'B', openAmount: 300, openedAt: null }];
+  const tally = tallyRegister({ ...day, register: both, orders: [], remittances: [] });
+  const count = (ewalletActuals: Record<string, string>) => {
+    const { accounts, ewalletVariance } = compareCount(tally, { denomCounts: {}, ewalletActuals });
+    return [...accounts.map(({ variance }) => variance), ewalletVariance];
+  };
+  expect(count({ A: '500', B: '325' })).toEqual([0, 0, null, 0]);
+  expect(count({ A: '500', B: '330' })).toEqual([0, 5, null, 5]);
+  expect(count({ A: '500', B: '300' })).toEqual([0, 0, null, -25]);
+});
+
+test('a drawer pays out what it should hold and no more', () => {
   const refusal = overdrawRefusal({ expectedCash: 1200, expectedEwallet: -5 }, 1200.01, 'cash');
   expect(refusal).toBe("Can't take ₱1,200.01 — only ₱1,200.00 in the cash drawer. A drawer can't go negative.");
   expect(overdrawRefusal({ expectedCash: 1200, expectedEwallet: -5 }, 1200.0005, 'cash')).toBeUndefined();
   expect(overdrawRefusal({ expectedCash: 1200, expectedEwallet: -5 }, 1, 'ewallet')).toContain(
     'only ₱0.00 in the e-wal',
   );
-  const balance = drawerBalance({ register, orders, remittances, ledger, accounts: [] });
-  expect(balance).toEqual({ expectedCash: tally.expectedCash + 900, expectedEwallet: tally.expectedEwallet + 100 });
 });
 
 test('a register from before accounts had names counts its one e-wallet', () => {

@@ -2,10 +2,11 @@ import type { CustomerLedgerEntry } from '../customers/customers.ts';
 import { toCentavos } from '../money.ts';
 import { readNumber, sum } from '../numbers.ts';
 import type { Order } from '../sales/orders.ts';
-import { legOf, moneyRefunded } from '../sales/refunds.ts';
+import { givenBack, legOf } from '../sales/refunds.ts';
 import { type EwalletAccount, ewalletAccountLabel } from '../store/settings.ts';
 import { CASH_COUNT_DENOMINATIONS } from './denominations.ts';
-import { allOpenings, type CashFund, type CashFundAdjustment } from './register.ts';
+import { type AccountMoney, expectedMoney, type ShiftOrder, sumAmounts } from './expected.ts';
+import { type CashFund, type CashFundAdjustment, isPrepaidLoad } from './register.ts';
 import { type RemittanceTransaction, summarizeRemittanceEffect } from './remittance.ts';
 
 /** What a shift has taken, the newest first. */
@@ -33,19 +34,6 @@ export interface Shift {
   accounts: readonly EwalletAccount[];
 }
 
-export type ShiftOrder = Pick<
-  Order,
-  | 'paymentMethod'
-  | 'total'
-  | 'splitCashAmount'
-  | 'splitEwalletAmount'
-  | 'splitCreditAmount'
-  | 'voidedAt'
-  | 'refundMethod'
-  | 'refundedTotal'
-  | 'ewalletAccountSyncId'
->;
-
 /**
  * What the drawer and each e-wallet account of a shift should hold at its close, and what made it so. Money that came in
  * is above zero.
@@ -53,33 +41,21 @@ export type ShiftOrder = Pick<
 export type RegisterCloseTally = ReturnType<typeof tallyRegister>;
 
 export function tallyRegister({ register, orders, remittances, ledger, accounts }: Shift) {
-  const sales = salesOf(orders);
   const utang = creditPayments(ledger);
-  const entries = entriesOf(register);
-  const remittance = summarizeRemittanceEffect(remittances);
-  const prepaidLoad = summarizePrepaidLoads(register.adjustments, register.ewalletAdjustments);
-  const openings = openingsOf(register);
-  const openAmount = register.openAmount ?? 0;
-  const openEwalletAmount = sum(openings, (opening) => opening.openAmount);
-  const ewalletAccounts = ewalletExpectedByAccount({ register, orders, remittances, accounts }, utang.utangEwallet);
-  const expectedEwallet =
-    openEwalletAmount +
-    sales.ewalletSales +
-    utang.utangEwallet +
-    entries.ewalletAdjustmentTotal +
-    remittance.ewallet -
-    sales.ewalletRefunds;
+  const payments = { cash: utang.utangCash, ewallet: utang.utangEwallet };
+  const expected = expectedMoney({ registers: [register], orders, remittances, payments });
+  const { openEwalletAmount } = expected;
+  const ewalletAccounts = expected.ewalletAccounts.map((account) => ({
+    ...account,
+    label: labelOf(account.accountId, accounts),
+  }));
   return {
-    ...sales,
+    ...salesOf(orders),
     ...utang,
-    ...entries,
-    remittance,
-    prepaidLoad,
-    openAmount,
-    openEwalletAmount,
-    expectedCash:
-      openAmount + sales.cashSales + utang.utangCash + entries.adjustmentTotal + remittance.cash - sales.cashRefunds,
-    expectedEwallet,
+    ...entriesOf(register),
+    remittance: summarizeRemittanceEffect(remittances),
+    prepaidLoad: summarizePrepaidLoads(register.adjustments, register.ewalletAdjustments),
+    ...expected,
     ewalletAccounts,
     /** Whether the shift has to do with e-money at all. */
     showsEwallet:
@@ -98,11 +74,6 @@ function salesOf(orders: readonly ShiftOrder[]) {
     };
   };
   const [cash, ewallet, credit] = [paidBy('cash'), paidBy('ewallet'), paidBy('credit')];
-  const refunds = (method: Order['refundMethod']) =>
-    sum(
-      orders.filter(({ refundMethod }) => refundMethod === method),
-      moneyRefunded,
-    );
   return {
     cashSales: cash.amount,
     ewalletSales: ewallet.amount,
@@ -114,8 +85,8 @@ function salesOf(orders: readonly ShiftOrder[]) {
     totalOrderCount: orders.length,
     voidCount: voided.length,
     voidsTotal: sum(voided, ({ total }) => total),
-    cashRefunds: refunds('cash'),
-    ewalletRefunds: refunds('ewallet'),
+    cashRefunds: sum(sold, (order) => givenBack(order).cash),
+    ewalletRefunds: sum(sold, (order) => givenBack(order).ewallet),
   };
 }
 
@@ -137,7 +108,6 @@ export interface ExpenseEntry extends CashFundAdjustment {
 }
 
 const isExpense = ({ type }: CashFundAdjustment) => type === 'expense';
-export const isPrepaidLoad = ({ reason }: CashFundAdjustment): boolean => reason?.startsWith('📱 Load ') === true;
 
 function entriesOf({ adjustments, ewalletAdjustments }: Pick<CashFund, 'adjustments' | 'ewalletAdjustments'>) {
   const others = adjustments.filter((entry) => !isExpense(entry));
@@ -196,82 +166,14 @@ export function summarizePrepaidLoads(
   return { cash, ewallet, fees: cash + ewallet, count };
 }
 
-/** What moved an e-wallet account; the amounts add up to what is expected. */
-export type AccountParts = Record<
-  'opening' | 'sales' | 'remit' | 'payInOut' | 'load' | 'expense' | 'handoff' | 'utang' | 'refund',
-  number
->;
-
-export interface EwalletAccountExpected {
-  /** Null for what belongs to no account of the shift. */
-  accountId: string | null;
+export interface EwalletAccountExpected extends AccountMoney {
   label: string;
-  parts: AccountParts;
-  expected: number;
 }
-
-export function ewalletExpectedByAccount(
-  { register, orders, remittances, accounts, isNamedOnly }: Omit<Shift, 'ledger'> & { isNamedOnly?: boolean },
-  utangEwallet: number,
-): EwalletAccountExpected[] {
-  const openings = openingsOf(register);
-  const held = new Set(openings.flatMap(({ accountId }) => accountId || []));
-  // What names no account went through the only one of the shift, unless names alone count.
-  const only = held.size === 1 && !isNamedOnly ? [...held][0]! : null;
-  const buckets = new Map<string | null, AccountParts>();
-  const add = (accountId: string | null | undefined, part: keyof AccountParts, amount: number) => {
-    const key = accountId?.trim() || only;
-    const parts = buckets.get(key) ?? { ...NOTHING };
-    parts[part] += amount || 0;
-    buckets.set(key, parts);
-  };
-  for (const { accountId, openAmount } of openings) add(accountId, 'opening', openAmount);
-  for (const order of orders) {
-    const { ewalletAccountSyncId, refundMethod, voidedAt } = order;
-    const isByWallet = order.paymentMethod === 'ewallet' || order.paymentMethod === 'split';
-    if (isByWallet && !voidedAt) add(ewalletAccountSyncId, 'sales', legOf(order, 'ewallet'));
-    if (refundMethod === 'ewallet') add(ewalletAccountSyncId, 'refund', -moneyRefunded(order));
-  }
-  for (const remittance of remittances) {
-    const { ewallet } = summarizeRemittanceEffect([remittance]);
-    if (ewallet) add(remittance.ewalletAccountSyncId, 'remit', ewallet);
-  }
-  for (const entry of register.ewalletAdjustments) {
-    const part = entry.type ?? (isPrepaidLoad(entry) ? 'load' : 'payInOut');
-    add(entry.ewalletAccountSyncId, part, entry.amount);
-  }
-  if (utangEwallet) add(null, 'utang', utangEwallet);
-  const rows = [...buckets].map(([accountId, parts]) => ({
-    accountId,
-    label: labelOf(accountId, accounts),
-    parts,
-    expected: sum(Object.values(parts), Number),
-  }));
-  return rows.length === 1 ? rows : rows.filter(({ expected }) => Math.abs(expected) > 0.005);
-}
-
-const NOTHING: AccountParts = {
-  opening: 0,
-  sales: 0,
-  remit: 0,
-  payInOut: 0,
-  load: 0,
-  expense: 0,
-  handoff: 0,
-  utang: 0,
-  refund: 0,
-};
 
 function labelOf(accountId: string | null, accounts: readonly EwalletAccount[]): string {
   if (accountId === null) return 'Unassigned / legacy';
   const account = accounts.find(({ id }) => id === accountId);
   return account ? ewalletAccountLabel(account) : 'E-Wallet';
-}
-
-/** A register from before accounts had names has one opening without any. */
-function openingsOf(register: CashFund): { accountId: string | null; openAmount: number }[] {
-  const openings = allOpenings(register);
-  return openings.length > 0 ? openings : [{ accountId: null, openAmount: register.openEwalletAmount ?? 0 }];
 }
 
 /** What the cashier typed: counts by denomination, amounts by account (`accountKey`). */
@@ -310,31 +212,32 @@ export function compareCount(
   { denomCounts, ewalletActuals }: DrawerCount,
 ): CountedDrawer {
   const asked = countedAccounts(ewalletAccounts);
-  const accounts = ewalletAccounts.map((account) =>
-    countAccount(account, asked.includes(account) ? ewalletActuals : {}),
-  );
-  const isEntered = accounts.some(({ actual }) => actual !== null);
-  const countedEwallet = sum(accounts, (account) =>
-    asked.some(({ accountId }) => accountId === account.accountId) ? (account.actual ?? 0) : account.expected,
-  );
+  let unnamed = sum(ewalletAccounts, (account) => (asked.includes(account) ? 0 : account.expected));
+  const accounts = ewalletAccounts.map((account) => {
+    const typed = asked.includes(account) && ewalletActuals[accountKey(account.accountId)]?.trim();
+    if (!typed) return { ...account, actual: null, variance: null };
+    const actual = readNumber(typed) ?? 0;
+    // Money that names no account lies in one of them: where more is found than expected, that is it.
+    const found = within(variance(actual, account.expected), unnamed);
+    unnamed -= found;
+    return { ...account, actual, variance: variance(actual, account.expected + found) };
+  });
+  const counted = accounts.filter(({ actual }) => actual !== null);
+  // Until all are counted it may be in the others.
+  const countedEwallet = sum(counted, ({ actual }) => actual ?? 0) + (counted.length < asked.length ? unnamed : 0);
   const actualCash = countCash(denomCounts);
   return {
     actualCash,
     variance: variance(actualCash, expectedCash),
     accounts,
-    actualEwallet: isEntered ? countedEwallet : null,
-    ewalletVariance: isEntered ? variance(countedEwallet, expectedEwallet) : null,
+    actualEwallet: counted.length > 0 ? countedEwallet : null,
+    ewalletVariance: counted.length > 0 ? variance(countedEwallet, expectedEwallet) : null,
   };
 }
 
-export function countAccount(
-  account: EwalletAccountExpected,
-  ewalletActuals: DrawerCount['ewalletActuals'],
-): CountedAccount {
-  const typed = ewalletActuals[accountKey(account.accountId)]?.trim();
-  const actual = typed ? (readNumber(typed) ?? 0) : null;
-  return { ...account, actual, variance: actual === null ? null : variance(actual, account.expected) };
-}
+/** As much of a difference as an amount explains. */
+const within = (difference: number, amount: number): number =>
+  amount > 0 ? Math.min(Math.max(difference, 0), amount) : Math.max(Math.min(difference, 0), amount);
 
 export function countCash(denomCounts: DrawerCount['denomCounts']): number {
   const centavos = CASH_COUNT_DENOMINATIONS.map(({ key, value }) =>
@@ -350,5 +253,3 @@ export const variance = (actual: number, expected: number): number => (toCentavo
 export function varianceLabel(variance: number): string {
   return variance === 0 ? 'No Variance' : variance > 0 ? 'Over' : 'Short';
 }
-
-const sumAmounts = (entries: readonly CashFundAdjustment[]) => sum(entries, ({ amount }) => amount || 0);

@@ -2,7 +2,16 @@ import type { DataSource } from '../deviceSync.ts';
 import { groupedBy } from '../groups.ts';
 import type { Order } from '../sales/orders.ts';
 import type { PayType } from '../store/staff.ts';
-import { type ExpectedCashEwallet, expectedCashEwallet } from './expectedMoney.ts';
+
+/** What the registers of a period should hold, from what was recorded; nobody's count enters it. */
+export interface ExpectedCashEwallet {
+  expectedCash: number;
+  expectedEwallet: number;
+  openingCash: number;
+  openingEwallet: number;
+  /** Without an id: money that names no account. */
+  ewalletByAccount: { accountId: string | null; balance: number }[];
+}
 
 /** What a period brought: the answer behind the dashboard, the reports of a seller, and their prints. */
 export interface DashboardMetrics extends ExpectedCashEwallet {
@@ -29,7 +38,7 @@ export interface DashboardMetrics extends ExpectedCashEwallet {
   ewalletRevenue: number;
   creditRevenue: number;
   creditOrders: number;
-  /** What customers paid back of their debts, in all branches. */
+  /** What customers paid back of their debts. */
   utangPaymentsTotal: number;
   utangPaymentsCash: number;
   utangPaymentsEwallet: number;
@@ -230,7 +239,11 @@ const profitOf = (groups: readonly SalesGroup[]) =>
 /** Of a period without days, and so without anything. */
 export const NOTHING_SOLD: DashboardMetrics = {
   ...salesMetrics([], new Map()),
-  ...expectedCashEwallet({ sales: [], creditPayments: { cash: 0, ewallet: 0 }, registers: [], remittances: [] }),
+  expectedCash: 0,
+  expectedEwallet: 0,
+  openingCash: 0,
+  openingEwallet: 0,
+  ewalletByAccount: [],
   depositLiability: 0,
   depositCollected: 0,
   depositCredited: 0,

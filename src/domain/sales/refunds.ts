@@ -16,6 +16,8 @@ export interface RefundRequest {
 export interface RefundedOrder extends Order {
   /** What this refund took of each line: less than was asked for when somebody else was faster. Told once. */
   refunded?: { orderItemId: number; qty: number }[];
+  /** What it gave back for them, as money or off the debt. */
+  refundedValue?: number;
 }
 
 export interface VoidRequest {
@@ -40,9 +42,39 @@ export function refundedLines<L extends Line>(lines: readonly L[], { full, items
   });
 }
 
-/** At the prices paid, in whole centavos; discounts of the whole sale stay with the shop. */
-export function refundValue(lines: readonly { line: Pick<Line, 'unitPrice'>; qty: number }[]): number {
-  return toCentavos(sum(lines, ({ line, qty }) => line.unitPrice * qty)) / 100;
+type Sold = Pick<Order, 'total' | 'depositTotal' | 'refundedTotal'> & { items: readonly Line[] };
+
+/**
+ * What goes back for goods: their share of what was paid for all goods of the sale, less what it has given back already.
+ * Discounts, points and added tax are shared by all goods; empties that were handed in are a payment like money. So a
+ * sale that comes back piece by piece gives back what was paid for it, to the centavo, and one that was free nothing.
+ */
+export function refundValue(
+  { items, ...order }: Sold,
+  taken: readonly { line: Pick<Line, 'id'>; qty: number }[],
+): number {
+  const back = items.map((line) => {
+    const now = sum(taken, ({ line: { id }, qty }) => (id === line.id ? qty : 0));
+    return { ...line, refundedQty: withoutNoise(line.refundedQty + now) };
+  });
+  return Math.max(0, toCentavos(paidForReturned({ ...order, items: back })) - toCentavos(order.refundedTotal)) / 100;
+}
+
+/** Why goods give back another amount than the prices of their lines say; undefined when they don't. */
+export function sharedByGoods(prices: number, value: number): { label: string; amount: number } | undefined {
+  const centavos = toCentavos(value) - toCentavos(prices);
+  if (centavos === 0) return undefined;
+  const label = Math.abs(centavos) < 5 ? 'Rounding' : centavos < 0 ? 'Discounts of the sale' : 'Tax of the sale';
+  return { label, amount: centavos / 100 };
+}
+
+/** What was paid for all goods of a sale that came back by now. */
+export function paidForReturned({ items, total, depositTotal }: Omit<Sold, 'refundedTotal'>): number {
+  const paid = Math.max(0, total - depositTotal);
+  if (items.every((line) => remainingQty(line) === 0)) return paid;
+  const sold = sum(items, ({ unitPrice, quantity }) => unitPrice * Number(quantity));
+  const left = sum(items, (line) => line.unitPrice * remainingQty(line));
+  return sold > 0 ? (paid * (sold - left)) / sold : 0;
 }
 
 export function refundStatusOf(lines: readonly Pick<Line, 'quantity' | 'refundedQty'>[]): Order['refundStatus'] {
@@ -60,12 +92,52 @@ export function legOf(order: Paid, method: 'cash' | 'ewallet' | 'credit'): numbe
   return legs[method] ?? 0;
 }
 
-/** What went back as money. A refund lowers what the customer owes first. */
-export function moneyRefunded(order: Paid & Pick<Order, 'refundedTotal'>): number {
-  return order.refundedTotal - Math.min(order.refundedTotal, legOf(order, 'credit'));
+export type SaleMoney = Paid & Pick<Order, 'refundMethod' | 'refundedTotal'> & { voidedAt: string | Date | null };
+
+/** What a sale has given back by now. A refund lowers what the customer owes first; the rest went as the last one did. */
+export function givenBack(order: SaleMoney): { cash: number; ewallet: number; credit: number } {
+  if (order.voidedAt) {
+    return { cash: legOf(order, 'cash'), ewallet: legOf(order, 'ewallet'), credit: legOf(order, 'credit') };
+  }
+  const { refundedTotal, refundMethod } = order;
+  const credit = Math.min(refundedTotal, Math.max(0, legOf(order, 'credit')));
+  const money = withoutNoise(refundedTotal - credit);
+  return { cash: refundMethod === 'cash' ? money : 0, ewallet: refundMethod === 'ewallet' ? money : 0, credit };
 }
 
-/** The money that a refund of this value hands out, after the debt of its sale. */
-export function moneyOfRefund(order: Paid & Pick<Order, 'refundedTotal'>, value: number): number {
-  return moneyRefunded({ ...order, refundedTotal: order.refundedTotal + value }) - moneyRefunded(order);
+/** The part of a refund that is taken off the debt of its sale. The rest is handed out; without a buyer all of it. */
+export function offDebt(order: SaleMoney & Pick<Order, 'customerId'>, value: number): number {
+  if (order.customerId === null) return 0;
+  const after = givenBack({ ...order, refundedTotal: order.refundedTotal + value });
+  return withoutNoise(after.credit - givenBack(order).credit);
+}
+
+/** What has come back of a sale by now, and what went back for it. */
+export interface Returned extends ReturnType<typeof givenBack> {
+  /** What all of it was worth. */
+  value: number;
+  /** By the ids of the lines, in their own unit. */
+  goods: Readonly<Record<number, number>>;
+}
+
+/** What happened between two states of a sale; two devices may take the same goods back before they hear of each other. */
+export function returnedBetween(before: ReturnedSale, after: ReturnedSale): Returned {
+  const [was, is] = [returnedOf(before), returnedOf(after)];
+  const grown = (part: 'cash' | 'ewallet' | 'credit' | 'value') => withoutNoise(is[part] - was[part]);
+  const goods = after.items.map(({ id }) => [id, withoutNoise((is.goods[id] ?? 0) - (was.goods[id] ?? 0))]);
+  return {
+    cash: grown('cash'),
+    ewallet: grown('ewallet'),
+    credit: grown('credit'),
+    value: grown('value'),
+    goods: Object.fromEntries(goods),
+  };
+}
+
+type ReturnedSale = SaleMoney & { items: readonly Line[] };
+
+function returnedOf(order: ReturnedSale): Returned {
+  const { voidedAt, total, refundedTotal, items } = order;
+  const goods = items.map((line) => [line.id, Number(line.quantity) - (voidedAt ? 0 : remainingQty(line))]);
+  return { ...givenBack(order), value: voidedAt ? total : refundedTotal, goods: Object.fromEntries(goods) };
 }

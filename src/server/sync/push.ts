@@ -5,12 +5,15 @@ import { type BusinessTable, findRow } from '../../api/frame/changes.ts';
 import type { Body } from '../../api/frame/request.ts';
 import { describeError, refuse } from '../../api/frame/response.ts';
 import type { Work } from '../../api/frame/work.ts';
+import { keepPayments } from '../../api/register/moneyBack.ts';
 import { clearBranches } from '../../api/store/branches.ts';
 import { isIndispensable } from '../../api/store/users.ts';
 import { CONSTRAINT_VIOLATED, DatabaseError } from '../../database/database.ts';
 import {
   attendanceRequestsTable,
   branchesTable,
+  customerLedgerTable,
+  customersTable,
   departmentsTable,
   ordersTable,
   productsTable,
@@ -122,6 +125,7 @@ async function deleteRecord(work: Work, table: SQLiteTable, record: Body, arriva
     // A voided payment is kept.
     return storeRecord(work, table, { ...record, updatedAt: deletedAt, changes: { deletedAt: null } }, arrival);
   }
+  if (table === customersTable) await keepPayments(work, eq(customerLedgerTable.customerId, id));
   if (table === branchesTable) await clearBranch(work, id, record, arrival);
   if (table === departmentsTable) await clearDepartment(work, id);
   return dropRecord(work, table, record, arrival);

@@ -3,7 +3,8 @@ import { formatTime } from '../../../domain/dates.ts';
 import { formatEffect, formatMoney } from '../../../domain/money.ts';
 import { sum } from '../../../domain/numbers.ts';
 import type { ClosingReportSnapshot } from '../../../domain/register/closingReport.ts';
-import { type AccountParts, expensesByCategory, varianceLabel } from '../../../domain/register/tally.ts';
+import type { AccountParts } from '../../../domain/register/expected.ts';
+import { expensesByCategory, varianceLabel } from '../../../domain/register/tally.ts';
 import { Badge, cx, Text } from '../../ui/index.ts';
 
 /** The parts that a close is made of, while it is counted and when it is looked at again. */

@@ -2,8 +2,15 @@ import { type ReactNode, useMemo, useState } from 'react';
 import { formatEffect, formatMoney, toCentavos } from '../../../domain/money.ts';
 import type { Supervisor } from '../../../domain/people.ts';
 import type { CashFund } from '../../../domain/register/register.ts';
-import { compareTakeoverCount, takeoverSnapshot, tallyTakeover } from '../../../domain/register/takeover.ts';
-import type { CountedAccount, DrawerCount, RegisterCloseTally } from '../../../domain/register/tally.ts';
+import { takeoverSnapshot } from '../../../domain/register/takeover.ts';
+import {
+  type CountedAccount,
+  compareCount,
+  countedAccounts,
+  type DrawerCount,
+  type RegisterCloseTally,
+  tallyRegister,
+} from '../../../domain/register/tally.ts';
 import { takeoverReportHtml } from '../../print/takeoverReport.ts';
 import { cx, type FormDraft, look, NotLoaded, PasswordInput, Text } from '../../ui/index.ts';
 import { useShift } from '../shift.ts';
@@ -22,14 +29,24 @@ export function useTakeoverCount(
   const { shift, isKnown, isFresh, error, readAgain } = useShift(isWanted ? register : null);
   const [cashierPassword, setCashierPassword] = useState('');
   const { denomCounts, ewalletActuals } = values;
-  const tally = useMemo(() => (shift && isKnown ? tallyTakeover(shift) : undefined), [shift, isKnown]);
-  const counted = tally && compareTakeoverCount(tally, { denomCounts, ewalletActuals });
+  const tally = useMemo(() => (shift && isKnown ? tallyRegister(shift) : undefined), [shift, isKnown]);
+  const counted = tally && compareCount(tally, { denomCounts, ewalletActuals });
+  const accounts = countedAccounts(counted?.accounts ?? []);
   return {
-    ...{ tally, counted, error, readAgain, cashierPassword, setCashierPassword, denomCounts, ewalletActuals, set },
+    tally,
+    counted,
+    accounts,
+    error,
+    readAgain,
+    cashierPassword,
+    setCashierPassword,
+    denomCounts,
+    ewalletActuals,
+    set,
     obstacle:
       (!cashierPassword && `${register.userName} has to sign with their password.`) ||
       (!isFresh && (error ? 'Some figures did not load.' : 'The figures of the shift are still being read.')) ||
-      (counted?.accounts.some(({ actual }) => actual === null) && 'Type what each e-wallet account holds.'),
+      (accounts.some(({ actual }) => actual === null) && 'Type what each e-wallet account holds.'),
     result(supervisor: Supervisor) {
       if (!shift || !tally || !counted) throw new Error('The figures of the shift are still being read.');
       const snapshot = takeoverSnapshot(shift, tally, counted, denomCounts);
@@ -37,7 +54,7 @@ export function useTakeoverCount(
         shift,
         cashierPassword,
         closeAmount: counted.actualCash,
-        closeEwalletAmount: counted.actualEwallet,
+        closeEwalletAmount: snapshot.actualEwallet,
         snapshot,
         htmlReport: takeoverReportHtml({ fund: register, snapshot, supervisor }),
       };
@@ -52,7 +69,7 @@ export function TakeoverCount({
   register: CashFund;
   count: ReturnType<typeof useTakeoverCount>;
 }) {
-  const { tally, counted, error, readAgain } = count;
+  const { tally, counted, accounts, error, readAgain } = count;
   return (
     <>
       <Section title="Original cashier signature">
@@ -89,11 +106,11 @@ export function TakeoverCount({
               <VarianceRow label="Cash" variance={counted.variance} />
             </div>
           </Section>
-          {counted.accounts.length > 0 && (
-            <Section title={`E-Wallet count${onlyNamed(counted.accounts)}`}>
+          {accounts.length > 0 && (
+            <Section title={`E-Wallet count${onlyNamed(accounts)}`}>
               <AccountCounts
                 outcome="E-Wallet"
-                accounts={counted.accounts}
+                accounts={accounts}
                 expectedTotal={tally.expectedEwallet}
                 typed={count.ewalletActuals}
                 onType={(ewalletActuals) => count.set({ ewalletActuals })}
@@ -135,6 +152,8 @@ function SessionReconciliation({ tally }: { tally: RegisterCloseTally }) {
     ['📒 Credit Sales (not paid)', tally.creditSales],
     ['↳ Credit paid (cash)', tally.utangCash],
     ['↳ Credit paid (e-wallet)', tally.utangEwallet],
+    ['− Cash Refunds', tally.cashRefunds],
+    ['− E-Wallet Refunds', tally.ewalletRefunds],
   ];
   return (
     <div className="rounded-md bg-surface-2 px-4 py-3 text-sm">

@@ -2,8 +2,7 @@ import { useState } from 'react';
 import { formatTime } from '../../../domain/dates.ts';
 import { currencySymbol, formatMoney } from '../../../domain/money.ts';
 import { readNumber } from '../../../domain/numbers.ts';
-import type { CashFund, CashFundAdjustment } from '../../../domain/register/register.ts';
-import { isPrepaidLoad } from '../../../domain/register/tally.ts';
+import { type CashFund, type CashFundAdjustment, isPrepaidLoad } from '../../../domain/register/register.ts';
 import { ewalletAccountLabel } from '../../../domain/store/settings.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
@@ -37,7 +36,7 @@ export function SessionEntries({ fund, loads = false }: { fund: CashFund; loads?
             fundId={fund.id}
             entry={entry}
             side={side}
-            canEdit={user?.role === 'admin'}
+            canEdit={user?.role === 'admin' && !entry.isAutomatic}
           />
         ))}
       </ul>

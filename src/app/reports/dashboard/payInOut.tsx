@@ -8,7 +8,18 @@ import type { Days } from '../../../domain/period.ts';
 import { keyOfEntry, type PayInOutRow } from '../../../domain/register/register.ts';
 import { updateCashFundAdjustment } from '../../register/api.ts';
 import { refresh } from '../../shell/queries.ts';
-import { type Column, cx, Field, FormDialog, Input, latestOf, MoneyField, Text, useDraft } from '../../ui/index.ts';
+import {
+  Button,
+  type Column,
+  cx,
+  Field,
+  FormDialog,
+  Input,
+  latestOf,
+  MoneyField,
+  Text,
+  useDraft,
+} from '../../ui/index.ts';
 import { usePayInOut } from '../api.ts';
 import { EditAndDelete, ListSection, SectionSearch, type SectionState } from '../listSection.tsx';
 import { DeleteEntry } from './deleteEntry.tsx';
@@ -107,7 +118,19 @@ function columns(onEdit: (entry: PayInOutRow) => void, onDelete: (entry: PayInOu
       width: '8.5rem',
       phone: 'below',
       className: 'ml-auto text-right',
-      cell: (entry) => <EditAndDelete onEdit={() => onEdit(entry)} onDelete={() => onDelete(entry)} />,
+      cell: (entry) =>
+        entry.isAutomatic ? (
+          <Button
+            kind="quiet"
+            size="small"
+            className="px-2! font-normal!"
+            obstacle="It keeps the drawer right after money has moved elsewhere, and stays as it is."
+          >
+            Automatic
+          </Button>
+        ) : (
+          <EditAndDelete onEdit={() => onEdit(entry)} onDelete={() => onDelete(entry)} />
+        ),
     },
   ];
 }

@@ -64,7 +64,8 @@ function Actions({ order, onRefund, onVoid }: { order: Order; onRefund: () => vo
   return (
     <>
       {action('🖨 Reprint', () => void reprintOrder(order, settings), false)}
-      {refundedTotal > 0 && action('🖨 Refund Rcpt', () => printOrderRefundReceipt(order, refunded, settings))}
+      {refundedTotal > 0 &&
+        action('🖨 Refund Rcpt', () => printOrderRefundReceipt(order, refunded, refundedTotal, settings))}
       {refundStatus !== 'full' && !voidedAt && action('↩ Refund', onRefund)}
       {refundStatus === 'none' && !voidedAt && isOfToday && action('⊘ Void', onVoid)}
     </>

@@ -1,5 +1,4 @@
 import { formatPrintedTime } from '../../../domain/dates.ts';
-import { sum } from '../../../domain/numbers.ts';
 import { type BirInvoiceInfo, invoiceInfo, missingForInvoice } from '../../../domain/sales/invoices.ts';
 import type { Order } from '../../../domain/sales/orders.ts';
 import { reprintReceipt } from '../../../domain/sales/reprint.ts';
@@ -35,10 +34,11 @@ async function stampedInvoice(order: Order, settings: PosSettings): Promise<BirI
   return missingForInvoice(head).length === 0 ? invoiceInfo(head, siNumber) : undefined;
 }
 
-/** What came back of a sale, by the ids of its lines. */
+/** What came back of a sale, by the ids of its lines, and what went back for it. */
 export function printOrderRefundReceipt(
   { refNumber, items }: Order,
   refunded: ReadonlyMap<number, number>,
+  refundTotal: number,
   settings?: PosSettings,
 ): void {
   const lines = items.flatMap(({ id, productName: name, unitPrice }) => {
@@ -51,6 +51,6 @@ export function printOrderRefundReceipt(
     dateStr: formatPrintedTime(new Date()),
     originalRefNumber: refNumber,
     items: lines,
-    refundTotal: sum(lines, ({ subtotal }) => subtotal),
+    refundTotal,
   });
 }

@@ -1,16 +1,18 @@
 import { Minus, Plus } from 'lucide-react';
 import { useState } from 'react';
-import { formatMoney, toCentavos } from '../../../domain/money.ts';
-import { withoutNoise } from '../../../domain/numbers.ts';
+import { formatMoney, formatSignedMoney, toCentavos } from '../../../domain/money.ts';
+import { sum, withoutNoise } from '../../../domain/numbers.ts';
 import type { Order, OrderItem } from '../../../domain/sales/orders.ts';
 import {
-  moneyOfRefund,
+  offDebt,
   type RefundedOrder,
   type RefundRequest,
   refundedLines,
   refundValue,
   remainingQty,
+  sharedByGoods,
 } from '../../../domain/sales/refunds.ts';
+import { PaidFrom } from '../../register/paidFrom.tsx';
 import { refresh } from '../../shell/queries.ts';
 import { useRecording } from '../../shell/recording.ts';
 import { useSettings } from '../../store/api.ts';
@@ -35,8 +37,10 @@ export function RefundDialog({ order: latest, onClose }: { order: Order; onClose
   const [refundMethod, setMethod] = useState<Method>('cash');
   const qtyOf = (line: OrderItem) => Math.min(chosen[line.id] ?? Number.POSITIVE_INFINITY, remainingQty(line));
   const asked = order.items.map((line) => ({ orderItemId: line.id, qty: qtyOf(line) })).filter(({ qty }) => qty > 0);
-  const total = refundValue(refundedLines(order.items, { items: asked }));
-  const paidBack = refundMethod === 'none' ? 0 : moneyOfRefund(order, total);
+  const taken = refundedLines(order.items, { items: asked });
+  const total = refundValue(order, taken);
+  const credit = offDebt(order, total);
+  const paidBack = refundMethod === 'none' ? 0 : total - credit;
 
   async function confirm() {
     const signedBy = await signOff.ask();
@@ -47,8 +51,9 @@ export function RefundDialog({ order: latest, onClose }: { order: Order; onClose
       answer = await refundOrder(order.id, { items: asked, refundMethod, requestId, ...signedBy });
     }).finally(() => setIsSending(false));
     void refresh('admin-dashboard');
-    const { refunded = asked } = answer!;
-    printOrderRefundReceipt(answer!, new Map(refunded.map(({ orderItemId, qty }) => [orderItemId, qty])), settings);
+    const { refunded = asked, refundedValue = total } = answer!;
+    const quantities = new Map(refunded.map(({ orderItemId, qty }) => [orderItemId, qty]));
+    printOrderRefundReceipt(answer!, quantities, refundedValue, settings);
     return true;
   }
 
@@ -81,8 +86,22 @@ export function RefundDialog({ order: latest, onClose }: { order: Order; onClose
               disabled={isOpen}
               className="flex items-end justify-between gap-6 phone:flex-col phone:items-stretch phone:gap-3 low:flex-row! low:items-end!"
             >
-              <RefundingVia chosen={refundMethod} onChange={setMethod} />
-              <RefundSums order={order} total={total} paidBack={paidBack} method={refundMethod} />
+              <div>
+                <RefundingVia chosen={refundMethod} onChange={setMethod} />
+                <PaidFrom
+                  className="mt-2"
+                  order={order}
+                  cash={refundMethod === 'cash' ? paidBack : 0}
+                  ewallet={refundMethod === 'ewallet' ? paidBack : 0}
+                />
+              </div>
+              <RefundSums
+                order={order}
+                goods={sum(taken, ({ line, qty }) => line.unitPrice * qty)}
+                total={total}
+                offDebt={credit}
+                method={refundMethod}
+              />
             </fieldset>
           )
         }
@@ -238,33 +257,44 @@ function RefundingVia({ chosen, onChange }: { chosen: Method; onChange: (method:
 /** What was sold on credit is taken off the debt; only the rest is handed out. */
 function RefundSums({
   order,
+  goods,
   total,
-  paidBack,
+  offDebt,
   method,
 }: {
   order: Order;
+  /** At the prices of the lines. */
+  goods: number;
   total: number;
-  paidBack: number;
+  offDebt: number;
   method: Method;
 }) {
-  const offDebt = total - moneyOfRefund(order, total);
   const row = 'flex items-baseline justify-between gap-4';
+  const shared = sharedByGoods(goods, total);
   return (
     <div className="min-w-56">
-      {toCentavos(offDebt) > 0 && (
-        <div className="mb-1 text-sm text-ink-2">
+      <div className="mb-1 text-sm text-ink-2">
+        {shared && (
           <div className={row}>
-            Off the debt{order.customerName && ` of ${order.customerName}`}
-            <span className="money">{formatMoney(offDebt)}</span>
+            {shared.label}
+            <span className="money">{formatSignedMoney(shared.amount)}</span>
           </div>
-          {method !== 'none' && (
+        )}
+        {toCentavos(offDebt) > 0 && (
+          <>
             <div className={row}>
-              {method === 'cash' ? 'Cash to hand out' : 'To send by e-wallet'}
-              <span className="money font-semibold text-ink">{formatMoney(paidBack)}</span>
+              Off the debt{order.customerName && ` of ${order.customerName}`}
+              <span className="money">{formatMoney(offDebt)}</span>
             </div>
-          )}
-        </div>
-      )}
+            {method !== 'none' && (
+              <div className={row}>
+                {method === 'cash' ? 'Cash to hand out' : 'To send by e-wallet'}
+                <span className="money font-semibold text-ink">{formatMoney(total - offDebt)}</span>
+              </div>
+            )}
+          </>
+        )}
+      </div>
       <div className={row}>
         <span className="text-sm font-medium text-ink-2">Total Refund</span>
         <span className="money text-2xl font-semibold text-danger">−{formatMoney(total)}</span>

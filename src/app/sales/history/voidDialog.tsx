@@ -1,6 +1,8 @@
 import { useState } from 'react';
 import { formatMoney } from '../../../domain/money.ts';
 import type { Order } from '../../../domain/sales/orders.ts';
+import { legOf } from '../../../domain/sales/refunds.ts';
+import { PaidFrom } from '../../register/paidFrom.tsx';
 import { refresh } from '../../shell/queries.ts';
 import { useSettings } from '../../store/api.ts';
 import { DialogMessage, Field, FormDialog, TextArea } from '../../ui/index.ts';
@@ -37,10 +39,13 @@ export function VoidOrderDialog({ order, onClose }: { order: Order; onClose: () 
         save={confirm}
         onClose={onClose}
         result={
-          <div className="flex items-center justify-between">
-            <span className="font-medium text-ink-2">Order Total</span>
-            <span className="money text-2xl font-semibold">{formatMoney(order.total)}</span>
-          </div>
+          <>
+            <div className="flex items-center justify-between">
+              <span className="font-medium text-ink-2">Order Total</span>
+              <span className="money text-2xl font-semibold">{formatMoney(order.total)}</span>
+            </div>
+            <PaidFrom order={order} cash={legOf(order, 'cash')} ewallet={legOf(order, 'ewallet')} />
+          </>
         }
       >
         <DialogMessage className="text-ink-2">

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import type { CashFund, CashFundAdjustment } from '../register/register.ts';
-import { expectedCashEwallet, type RecordedMoney } from './expectedMoney.ts';
+import { expectedMoney, type ShiftOrder, type TakenMoney } from './expected.ts';
+import type { CashFund, CashFundAdjustment } from './register.ts';
 
-const nothing: RecordedMoney = { sales: [], creditPayments: { cash: 0, ewallet: 0 }, registers: [], remittances: [] };
+const nothing: TakenMoney = { orders: [], payments: { cash: 0, ewallet: 0 }, registers: [], remittances: [] };
 
 function register(openings: Record<string, number>, ewalletAdjustments: Partial<CashFundAdjustment>[] = []): CashFund {
   const ewalletOpenings = Object.entries(openings).map(([accountId, openAmount]) => ({ accountId, openAmount }));
@@ -17,27 +17,27 @@ function register(openings: Record<string, number>, ewalletAdjustments: Partial<
 }
 
 test('nothing recorded is nothing expected', () => {
-  expect(expectedCashEwallet(nothing)).toEqual({
+  expect(expectedMoney(nothing)).toEqual({
     expectedCash: 0,
     expectedEwallet: 0,
-    openingCash: 0,
-    openingEwallet: 0,
-    ewalletByAccount: [],
+    openAmount: 0,
+    openEwalletAmount: 0,
+    ewalletAccounts: [],
   });
 });
 
 test('the next shift opens an account with the same money, also after a hand-off', () => {
   const passedOn = { registers: [register({ a: 500 }), register({ a: 650 })] };
-  expect(expectedCashEwallet({ ...nothing, ...passedOn })).toMatchObject({ openingCash: 2000, openingEwallet: 500 });
+  expect(expectedMoney({ ...nothing, ...passedOn })).toMatchObject({ openAmount: 2000, openEwalletAmount: 500 });
 
   const handOff = { type: 'handoff', ewalletAccountSyncId: 'a', amount: -300, openAmount: 200 } as const;
-  const sales = [{ accountId: 'a', cash: 0, ewallet: 100 }];
-  const handedOff = { sales, registers: [register({}, [handOff])] };
-  expect(expectedCashEwallet({ ...nothing, ...handedOff })).toMatchObject({ expectedEwallet: 0 });
-  const takenOver = { sales, registers: [...handedOff.registers, register({ a: 300 })] };
-  expect(expectedCashEwallet({ ...nothing, ...takenOver })).toMatchObject({
+  const orders = [{ paymentMethod: 'ewallet', total: 100, refundedTotal: 0, ewalletAccountSyncId: 'a' } as ShiftOrder];
+  const handedOff = { orders, registers: [register({}, [handOff])] };
+  expect(expectedMoney({ ...nothing, ...handedOff })).toMatchObject({ expectedEwallet: 0 });
+  const takenOver = { orders, registers: [...handedOff.registers, register({ a: 300 })] };
+  expect(expectedMoney({ ...nothing, ...takenOver })).toMatchObject({
     expectedEwallet: 300,
-    ewalletByAccount: [{ accountId: 'a', balance: 300 }],
+    ewalletAccounts: [{ accountId: 'a', expected: 300 }],
   });
 });
 
@@ -54,14 +54,14 @@ test('an account that changes hands in the middle of two shifts keeps what it he
   const ana = { ...register({}, [entry(4, 1000)]), openTime: at(1) };
   ana.ewalletOpenings = [{ accountId: 'a', openAmount: 0, openedAt: at(4) }];
   const expected = {
-    openingEwallet: 1000,
+    openEwalletAmount: 1000,
     expectedEwallet: 1000,
-    ewalletByAccount: [{ accountId: 'a', balance: 1000 }],
+    ewalletAccounts: [{ accountId: 'a', expected: 1000 }],
   };
-  expect(expectedCashEwallet({ ...nothing, registers: [ana, ben] })).toMatchObject(expected);
+  expect(expectedMoney({ ...nothing, registers: [ana, ben] })).toMatchObject(expected);
   const entries = [entry(4, 1000), entry(5, -1000, { type: 'handoff', openAmount: 0 })];
   const gone = { ...register({}, entries), openTime: at(1) };
-  expect(expectedCashEwallet({ ...nothing, registers: [gone, ben] })).toMatchObject({ expectedEwallet: 0 });
+  expect(expectedMoney({ ...nothing, registers: [gone, ben] })).toMatchObject({ expectedEwallet: 0 });
 });
 
 test('a cash-in moves e-money out and cash in; a fee stays where it was paid', () => {
@@ -74,10 +74,10 @@ test('a cash-in moves e-money out and cash in; a fee stays where it was paid', (
     ewalletAccountSyncId: 'a',
   } as const;
   const byEwallet = { ...cashIn, customerPaymentMethod: 'ewallet', feePaymentMethod: 'ewallet' } as const;
-  const money = { ...nothing, creditPayments: { cash: 20, ewallet: 0.004 } };
-  expect(expectedCashEwallet({ ...money, remittances: [cashIn, byEwallet] })).toMatchObject({
+  const money = { ...nothing, payments: { cash: 20, ewallet: 0.004 } };
+  expect(expectedMoney({ ...money, remittances: [cashIn, byEwallet] })).toMatchObject({
     expectedCash: 135,
     expectedEwallet: -84.996,
-    ewalletByAccount: [{ accountId: 'a', balance: -85 }],
+    ewalletAccounts: [{ accountId: 'a', expected: -85 }],
   });
 });

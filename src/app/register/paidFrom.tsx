@@ -1,0 +1,61 @@
+import { useMemo } from 'react';
+import { formatMoney, toCentavos } from '../../domain/money.ts';
+import { payingAccount } from '../../domain/register/moneyBack.ts';
+import { tallyRegister } from '../../domain/register/tally.ts';
+import type { Order } from '../../domain/sales/orders.ts';
+import { ewalletAccountLabel } from '../../domain/store/settings.ts';
+import { useSettings } from '../store/api.ts';
+import { cx, Text } from '../ui/index.ts';
+import { useHeldEwalletAccounts } from './api.ts';
+import { useRegisterGate } from './gate.ts';
+import { useShift } from './shift.ts';
+
+/** Names the drawer and the account that money for returned goods comes out of, and says when they should hold less. */
+export function PaidFrom({
+  order: { ewalletAccountSyncId },
+  cash,
+  ewallet,
+  className,
+}: {
+  order: Pick<Order, 'ewalletAccountSyncId'>;
+  cash: number;
+  ewallet: number;
+  className?: string;
+}) {
+  const { ownFund } = useRegisterGate();
+  const { shift, isFresh } = useShift(ownFund);
+  const { data: settings } = useSettings();
+  const { data: held = [] } = useHeldEwalletAccounts();
+  const tally = useMemo(() => (shift && isFresh ? tallyRegister(shift) : undefined), [shift, isFresh]);
+  if (!ownFund) return null;
+
+  const isShort = (amount: number, expected = amount) => toCentavos(amount) > toCentavos(expected);
+  const only = (amount: number) => `Only ${formatMoney(Math.max(0, amount))} should be in`;
+  const { accountId, isElsewhere } = payingAccount(ewalletAccountSyncId, ownFund, (id) =>
+    held.some((account) => account.accountId === id),
+  );
+  const account = settings?.ewalletAccounts.find(({ id }) => id === accountId);
+  const name = account ? ewalletAccountLabel(account) : 'the e-wallet of your register';
+  const holder = isElsewhere && held.find((other) => other.accountId === accountId)?.userName;
+  const inAccount = tally?.ewalletAccounts.find((row) => row.accountId === accountId)?.expected ?? 0;
+  return (
+    <div className={cx('text-sm text-ink-2', className)}>
+      {toCentavos(cash) > 0 && (
+        <p>
+          Paid from your own drawer.{' '}
+          {isShort(cash, tally?.expectedCash) && (
+            <b className="font-medium text-danger">{only(tally!.expectedCash)} the drawer.</b>
+          )}
+        </p>
+      )}
+      {toCentavos(ewallet) > 0 && (
+        <p>
+          <Text>{holder ? `Paid from ${name}, which ${holder} has open.` : `Paid from ${name}.`}</Text>{' '}
+          {!holder && tally && isShort(ewallet, inAccount) && (
+            <b className="font-medium text-danger">{only(inAccount)} it.</b>
+          )}
+        </p>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest';
+import type { Order } from './orders.ts';
+import { refundedLines, refundValue } from './refunds.ts';
+
+/** What a sale gives back when its pieces return one by one. */
+function oneByOne(sale: Pick<Order, 'total' | 'depositTotal'>, unitPrices: number[], refundedTotal = 0): number[] {
+  const items = unitPrices.map((unitPrice, id) => ({ id, quantity: '1', unitPrice, refundedQty: 0 }));
+  return items.map((line) => {
+    const taken = refundedLines(items, { items: [{ orderItemId: line.id, qty: 1 }] });
+    const value = refundValue({ ...sale, refundedTotal, items }, taken);
+    refundedTotal += value;
+    line.refundedQty = 1;
+    return value;
+  });
+}
+
+test.each([
+  ['three for forty leave no centavo', { total: 40, depositTotal: 0 }, [40 / 3, 40 / 3, 40 / 3], [13.33, 13.34, 13.33]],
+  ['a discount on the whole sale is shared', { total: 120, depositTotal: 0 }, [50, 100], [40, 80]],
+  ['what was free gives back nothing', { total: 0, depositTotal: 0 }, [50, 100], [0, 0]],
+  ['empties were a payment', { total: -20, depositTotal: -120 }, [40, 60], [40, 60]],
+])('%s', (_, sale, prices, expected) => {
+  expect(oneByOne(sale, prices)).toEqual(expected);
+});
+
+test('an older refund that gave back too much is made good by the next ones', () => {
+  expect(oneByOne({ total: 120, depositTotal: 0 }, [50, 100], 25)).toEqual([15, 80]);
+});

@@ -1,0 +1,81 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { customersTable, productsTable } from '../database/schema/index.ts';
+import { tallyRegister } from '../domain/register/tally.ts';
+import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../server/testing.ts';
+import { startTestPhone } from './testing.ts';
+
+let shop: TestShop;
+let office: TestBrowser;
+let phones: Awaited<ReturnType<typeof startTestPhone>>[];
+/** The registers of the office and of the phones, each opened with 1000. */
+let registers: number[];
+
+beforeAll(async () => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  shop = await startTestShop();
+  office = await shop.signedIn();
+  await shop.db.insert(productsTable).values({ orvekAccountId: 2, syncId: 'rice', name: 'Rice', stock: '100' });
+  await shop.db.insert(customersTable).values({ id: 1, orvekAccountId: 2, syncId: 'ben', name: 'Ben', phone: '-' });
+  phones = [await startTestPhone(shop.url), await startTestPhone(shop.url)];
+  registers = [(await office.post('/api/cash-funds/open', { openAmount: 1000, deviceId: office.deviceId })).body.id];
+  for (const phone of phones) {
+    await phone.ask('POST', '/auth/login', { username: 'admin', password: PASSWORD });
+    registers.push((await phone.ask('POST', '/cash-funds/open', { openAmount: 1000, deviceId: phone.id })).id);
+  }
+});
+afterAll(() => shop.close());
+
+/** Sells three pieces for 120 in the office, and leaves the phones without a connection. */
+async function sellAndPart(payment: object) {
+  const items = [{ productSyncId: 'rice', productName: 'Rice', quantity: 3, unitPrice: 50, subtotal: 150 }];
+  const { body } = await office.post('/api/orders', { total: 120, items, deviceId: office.deviceId, ...payment });
+  for (const phone of phones) {
+    await phone.goOnline(true);
+    await phone.goOnline(false);
+  }
+  return { path: `/orders/${body.id}`, items: (qty: number) => [{ orderItemId: body.items[0].id, qty }] };
+}
+
+/** What all drawers should hold, the stock, what Ben owes, and what the sale has given back. */
+async function afterwards(path: string) {
+  for (const phone of [...phones, ...phones]) expect(await phone.goOnline(true)).toEqual({ ok: true });
+  const drawers = registers.map(async (id) => {
+    const { body: register } = await office.get(`/api/cash-funds/${id}`);
+    const { body: takings } = await office.get(`/api/cash-funds/${id}/takings`);
+    return tallyRegister({ register, ...takings, accounts: [] }).expectedCash;
+  });
+  const { body: order } = await office.get(`/api${path}`);
+  const { body: ben } = await office.get('/api/customers/1');
+  const [[stock]] = (await shop.database.all('SELECT stock FROM products')) as [[string]];
+  for (const { database } of phones) expect(await database.all('SELECT stock FROM products')).toEqual([[stock]]);
+  const { refundedTotal, refundStatus, items } = order;
+  const refundedQty = items[0].refundedQty;
+  return { drawers: await Promise.all(drawers), stock, owed: ben.balance, refundedTotal, refundStatus, refundedQty };
+}
+
+test('goods that two phones take back come back once, and each drawer lacks what it handed out', async () => {
+  const { path, items } = await sellAndPart({});
+  for (const [at, phone] of phones.entries()) {
+    await phone.ask('POST', `${path}/refund`, { items: items(2 + at), refundMethod: 'cash' });
+  }
+  expect(await afterwards(path)).toEqual({
+    drawers: [1120, 1000 - 80, 1000 - 120],
+    stock: '100',
+    owed: 0,
+    refundedTotal: 120,
+    refundStatus: 'full',
+    refundedQty: 3,
+  });
+});
+
+test('a sale that is voided here and refunded there gives back no more than it had', async () => {
+  const split = { paymentMethod: 'split', splitCashAmount: 50, splitCreditAmount: 70, customerId: 1 };
+  const { path, items } = await sellAndPart(split);
+  await phones[0]!.ask('POST', `${path}/void`, {});
+  await phones[1]!.ask('POST', `${path}/refund`, { items: items(3), refundMethod: 'cash' });
+  expect(await afterwards(path)).toMatchObject({
+    drawers: [1120 + 50, 920 - 50, 880 - 50],
+    stock: '100',
+    owed: 0,
+  });
+});

@@ -1,0 +1,93 @@
+import { eq } from 'drizzle-orm';
+import { changeProductStock } from '../../api/catalog/branchStock.ts';
+import { findRow, insertRow, updateRow } from '../../api/frame/changes.ts';
+import { isFirst } from '../../api/frame/once.ts';
+import type { Work } from '../../api/frame/work.ts';
+import { enterReleased } from '../../api/register/moneyBack.ts';
+import {
+  orderRecord,
+  piecesIn,
+  readItems,
+  type StoredItem,
+  type StoredOrder,
+  wholeSale,
+} from '../../api/sales/orderRecords.ts';
+import {
+  customersTable,
+  customerLedgerTable as l,
+  ordersTable as o,
+  orderItemsTable,
+} from '../../database/schema/index.ts';
+import { toCentavos } from '../../domain/money.ts';
+import { figure, withoutNoise } from '../../domain/numbers.ts';
+import { paidForReturned, type Returned, refundStatusOf, returnedBetween } from '../../domain/sales/refunds.ts';
+
+/** What a device has taken back of a sale, as it goes by what it knew. */
+export type SentReturn = Returned & { opId: string };
+
+/** Devices that were not updated yet say nothing of it. */
+export function sentReturn(sent: unknown): SentReturn | undefined {
+  const { opId, goods, value, cash, ewallet, credit } = Object(sent);
+  if (typeof opId !== 'string') return undefined;
+  const amounts = { value: figure(value), cash: figure(cash), ewallet: figure(ewallet), credit: figure(credit) };
+  return { opId, goods: Object(goods), ...amounts };
+}
+
+export type Sale = ReturnType<typeof orderRecord>;
+
+export async function readSale(work: Work, id: number | undefined): Promise<Sale | undefined> {
+  const order = await findRow(work, o, id);
+  return order && wholeSale(work, order);
+}
+
+/**
+ * Two devices may take the same goods back before they hear of each other. Both have handed out money, and both drawers
+ * lack it, but the goods came back once: what the second device has put on the shelf, taken off the debt and reckoned as
+ * given back by the shift that sold is put right here.
+ */
+export async function settleReturn(work: Work, before: Sale, sent?: SentReturn): Promise<void> {
+  const { order, lines } = await takeOnce(work, before);
+  if (!sent || !(await isFirst(work, sent.opId))) return;
+  const { goods, value, cash, ewallet } = returnedBetween(before, orderRecord(order, lines));
+  for (const line of lines) {
+    const tooMuch = withoutNoise((sent.goods[line.id] ?? 0) - (goods[line.id] ?? 0));
+    if (tooMuch === 0 || line.productId === null) continue;
+    const { productId } = line;
+    const delta = -piecesIn(line, tooMuch);
+    await changeProductStock(work, { productId, branchId: order.branchId, delta, reason: 'refund' });
+  }
+  await chargeAgain(work, order, Math.min(sent.credit, sent.value - value));
+  await enterReleased(work, order, { cash: cash - sent.cash, ewallet: ewallet - sent.ewallet });
+}
+
+/** No more comes back of a sale than was sold, nor goes back than was paid. */
+async function takeOnce(work: Work, { id, refundedTotal }: Sale): Promise<{ order: StoredOrder; lines: StoredItem[] }> {
+  const lines: StoredItem[] = [];
+  let isTwice = false;
+  for (const line of await readItems(work, id)) {
+    const refundedQty = Math.min(line.refundedQty, Number(line.quantity));
+    lines.push({ ...line, refundedQty });
+    if (refundedQty === line.refundedQty) continue;
+    isTwice = true;
+    await work.silent.update(orderItemsTable).set({ refundedQty }).where(eq(orderItemsTable.id, line.id));
+  }
+  const stored = (await findRow(work, o, id))!;
+  const refundStatus = refundStatusOf(lines);
+  if (!isTwice && refundStatus === stored.refundStatus) return { order: stored, lines };
+  const worth = toCentavos(paidForReturned(orderRecord(stored, lines))) / 100;
+  const total = isTwice ? String(Math.max(refundedTotal, worth)) : stored.refundedTotal;
+  const order = await updateRow(work, o, id, { refundStatus, refundedTotal: total });
+  return { order: order!, lines };
+}
+
+async function chargeAgain(work: Work, order: StoredOrder, amount: number): Promise<void> {
+  const { id: orderId, customerId } = order;
+  if (toCentavos(amount) <= 0 || !customerId || !(await findRow(work, customersTable, customerId))) return;
+  await insertRow(work, l, {
+    customerId,
+    type: 'adjustment',
+    amount: String(toCentavos(amount) / 100),
+    orderId,
+    note: 'Taken back on two devices: counts once',
+  });
+}
