@@ -75,7 +75,8 @@ test('an owner corrects what the registers recorded, and the figures follow', as
   await page.getByLabel('Amount').fill('700');
   await page.getByLabel('Status').selectOption('Cancelled');
   await page.getByRole('button', { name: 'Save Changes' }).click();
-  await tile('Expected E-Wallet', '₱4,300.00');
+  // What was cancelled moved nothing.
+  await tile('Expected E-Wallet', '₱5,000.00');
   expect((await owner.get('/api/remittance')).body).toMatchObject([{ serviceFee: 10, status: 'cancelled' }]);
 });
 
