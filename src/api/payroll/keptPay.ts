@@ -10,7 +10,7 @@ import { loadPayRecords, loadPayRules } from './payRecords.ts';
 
 /** What was paid, and not noted yet. On payday people are still at work, so it is noted once the period is over. */
 export const isToBeKept = () =>
-  and(t.paid, sql`${t.kept} ->> '$.outcome' IS NULL`, lt(t.periodEndBucket, todayLocalDate()));
+  and(t.paid, sql`json_type(${t.kept}, '$.outcome') IS NULL`, lt(t.periodEndBucket, todayLocalDate()));
 
 /**
  * Notes beside each period that is over and paid what it brought, so that a raise or new hours don't change it any more. A

@@ -1,5 +1,5 @@
 import { formatLocalDate } from '../dates.ts';
-import type { Arrival } from '../payroll/workedTime.ts';
+import type { Arrival } from '../payroll/arrivals.ts';
 
 /** From one clock-in to its clock-out. How punctual somebody came is told of who is on duty. */
 export interface AttendanceRecord extends Partial<Arrival> {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { arrivalAt } from './arrivals.ts';
 import { clocked, recordsOf, weekly } from './people.fixtures.ts';
-import { arrivalAt } from './workedTime.ts';
 
 test.each([
   // Weekly hours, what was clocked: when the last was due, and by how much they were late.

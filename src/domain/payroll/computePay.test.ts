@@ -52,12 +52,13 @@ test('Ben is late, leaves early, forgets an afternoon and works a night', () => 
   });
 });
 
-test('a quarter of an hour for lunch is no missed afternoon', () => {
-  const records = {
-    weekly: [weekly('1', '08:00-12:00', '13:00-17:00')],
-    clocked: clocked('1 08:00-12:45', '1 13:00-17:00'),
-  };
-  expect(pay(records)).toMatchObject({ halfDayCount: 0, undertimeMinutesInPeriod: 0, salary: 600 });
+test('a quarter of an hour for lunch is no missed afternoon, and else nobody has left for so short', () => {
+  const parts = ['08:00-12:00', '13:00-17:00'] as const;
+  const lunch = clocked('1 08:00-12:45', '1 13:00-17:00');
+  const whole = { halfDayCount: 0, undertimeMinutesInPeriod: 0, salary: 600 };
+  expect(pay({ weekly: [weekly('1', ...parts)], clocked: lunch })).toMatchObject({ ...whole, hoursInPeriod: 8.75 });
+  const ofDay = { day: '2026-06-01', isLeave: false, leaveKind: null, ...hours('08:00-17:00') };
+  expect(pay({ overrides: [ofDay], clocked: lunch })).toMatchObject({ ...whole, hoursInPeriod: 9 });
 });
 
 test('parts of minutes add up without noise', () => {

@@ -1,6 +1,7 @@
 import type { WeeklyHours } from '../attendance/workingHours.ts';
 import { sum, withoutNoise } from '../numbers.ts';
 import { datesInRange } from '../period.ts';
+import { isWorkOver } from './clockedDays.ts';
 import { deductedForTime, type EarnedPay, earnedWith, grossWithExtras } from './earnedPay.ts';
 import { computePayPeriod } from './payPeriods.ts';
 import {
@@ -14,17 +15,20 @@ import {
   type PayRules,
   type WorkedPeriod,
 } from './payRecords.ts';
-import { isWorkOver, workedDuring } from './workedTime.ts';
+import { workedDuring } from './workedTime.ts';
 
 /** What somebody was paid for a period, whatever becomes of their rate, their hours or their time records. */
 export interface KeptPay {
   terms: PayTerms;
-  /** Known once the period is over: on payday people are still at work. */
+  /**
+   * Known once the period is over: on payday people are still at work. Null where there was no work to pay, as for a 13th
+   * month after somebody has left.
+   */
   outcome?: {
     earned: EarnedPay;
     /** What each of its days has of it, for reports of other days than those of the pay period. */
     days: Readonly<Record<string, number>>;
-  };
+  } | null;
 }
 
 /** On what somebody was paid, as it was on payday: a raise of that evening counts from the next period on. */
@@ -64,7 +68,7 @@ export function termsOf({ person, weekly }: PayRecords): PayTerms {
 export const onPaidTerms = (records: PayRecords, kept: KeptPay | null | undefined): PayRecords =>
   kept ? { ...records, weekly: kept.terms.weekly, person: { ...records.person, ...kept.terms.person } } : records;
 
-/** Nothing as long as somebody is at work, or if these days are no pay period of the person. */
+/** Nothing as long as the person is at work. */
 export function keptPay(
   current: PayRecords,
   paid: Pick<Payment, 'periodStartBucket' | 'periodEndBucket' | 'kept'>,
@@ -75,8 +79,9 @@ export function keptPay(
   const { person } = records;
   const wanted = computePayPeriod(person.paySchedule, new Date(`${paid.periodStartBucket}T00:00`));
   const period = employedDuring(person, wanted);
-  if (!isPaid(person) || !period || !isWorkOver(records, period, now)) return undefined;
-  if (period.from !== paid.periodStartBucket || period.to !== paid.periodEndBucket) return undefined;
+  const isTheirs = period?.from === paid.periodStartBucket && period.to === paid.periodEndBucket;
+  if (!isTheirs || !isPaid(person)) return { terms: termsOf(records), outcome: null };
+  if (!isWorkOver(records, period, now)) return undefined;
   const earned = earnedDuring(records, period, rules, now);
   const days = datesInRange(period.from, period.to);
   const brought = days.map((day) => Math.max(0, broughtBy(records, { ...period, from: day, to: day }, rules, now)));

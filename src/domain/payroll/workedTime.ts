@@ -1,22 +1,16 @@
-import { minuteOfDay, type Shift, timeOfMinute } from '../attendance/shifts.ts';
-import { hoursForPayroll, usualHours } from '../attendance/workingHours.ts';
-import { addDays, formatLocalDate } from '../dates.ts';
+import { type Shift, timeOfMinute } from '../attendance/shifts.ts';
+import { formatLocalDate } from '../dates.ts';
 import { sum } from '../numbers.ts';
-import type { Days } from '../period.ts';
+import { clockedDuring, shiftsOf } from './clockedDays.ts';
 import {
   creditedMinutes,
   type DayShifts,
-  dayShifts,
-  endOfShifts,
-  isNearMidnight,
   mergeDuplicateAttendanceRows,
-  onItsDay,
   presentMinutes,
   punctualityOf,
   shiftMinutesOf,
   shiftWorked,
   type TimeOfDay,
-  timeOfDay,
   totalShiftMinutesOf,
   workedMinutes,
 } from './clockedTime.ts';
@@ -136,37 +130,6 @@ function shareOfWhole(records: PayRecords, { from, to, payDate, isRange }: Worke
   return counted.filter((day) => day <= to).length / counted.length;
 }
 
-/** The hours of each day of a period, and of those beside it. */
-function shiftsOf({ person, weekly, overrides }: PayRecords, { from, to }: Days): (day: string) => DayShifts {
-  const ofDays = between(overrides, { from: addDays(from, -1), to: addDays(to, 1) });
-  const known = new Map(ofDays.map((override) => [override.day, override]));
-  // Most days have the hours of their weekday: these are worked out once.
-  const usual = new Map<number, DayShifts>();
-  return (day) => {
-    const override = known.get(day);
-    const weekday = new Date(day).getUTCDay();
-    const found = override ? undefined : usual.get(weekday);
-    if (found) return found;
-    const shifts = dayShifts(hoursForPayroll(day, { override, weekly, person }, person.isFlexibleHours));
-    if (!override) usual.set(weekday, shifts);
-    return shifts;
-  };
-}
-
-/** A night counts for the day on which it began, also over the end of a period. */
-function clockedDuring(
-  { person, weekly, overrides, clocked }: PayRecords,
-  { from, to }: Days,
-  shiftsOn: (day: string) => DayShifts,
-): TimeOfDay[] {
-  const ofDays = between(overrides, { from: addDays(from, -1), to: addDays(to, 1) });
-  const hasNights = [usualHours(person), ...weekly, ...ofDays].some((hours) => isNearMidnight(dayShifts(hours)));
-  if (!hasNights) return between(clocked, { from, to }).map((time) => timeOfDay(time));
-  return between(clocked, { from: addDays(from, -1), to: addDays(to, 1) })
-    .map((time) => onItsDay(time, shiftsOn))
-    .filter(({ day }) => day >= from && day <= to);
-}
-
 /** The days between two, both included. */
 function daysFrom(from: string, to: string): string[] {
   const days: string[] = [];
@@ -211,44 +174,6 @@ function presence({ day, isHalf }: WorkedDay, time: MeasuredTime, dayOfWeek: num
     undertimeMinutes: undertime.minutes,
     halfDay: isHalf,
   };
-}
-
-/** How somebody who clocked in stands with their hours. */
-export interface Arrival {
-  /** When the part of the day begins for which they came, "08:00"; null outside their hours. */
-  due: string | null;
-  /** In minutes, less than 0 when they were early. Null for who comes back from a break: nobody is late for that. */
-  lateBy: number | null;
-}
-
-export function arrivalAt(records: PayRecords, clockIn: number): Arrival {
-  const day = formatLocalDate(new Date(clockIn));
-  const days = { from: addDays(day, -1), to: addDays(day, 1) };
-  const shiftsOn = shiftsOf(records, days);
-  const until = clockedDuring(records, days, shiftsOn).filter((time) => time.clockIn <= clockIn);
-  const came = until.at(-1);
-  const ofDay = until.filter((time) => time.day === came?.day);
-  if (!came) return { due: null, lateBy: null };
-  const parts = punctualityOf(ofDay, shiftsOn(came.day)).map(({ shift }) => shift);
-  const shift = parts.at(-1) ?? null;
-  const start = shift ? shift.start : startWithoutEnd(records);
-  if (start === null) return { due: null, lateBy: null };
-  const isFirst = parts.indexOf(shift) === parts.length - 1;
-  return { due: timeOfMinute(start), lateBy: isFirst ? came.minute - start : null };
-}
-
-/** Of some people only this is noted: it costs them nothing to be late, but they are told. */
-function startWithoutEnd({ person, weekly }: PayRecords): number | null {
-  const { isFlexibleHours, scheduledClockIn, scheduledClockOut } = person;
-  return isFlexibleHours || weekly.length > 0 || scheduledClockOut ? null : minuteOfDay(scheduledClockIn);
-}
-
-/** Whether nobody is at work any more for a period: its last night may end the morning after. */
-export function isWorkOver(records: PayRecords, period: WorkedPeriod, at: Date): boolean {
-  const shiftsOn = shiftsOf(records, period);
-  const midnight = new Date(`${period.to}T00:00`).getTime();
-  const end = midnight + Math.max(1440, endOfShifts(shiftsOn(period.to))) * 60_000;
-  return at.getTime() >= end && clockedDuring(records, period, shiftsOn).every(({ clockOut }) => clockOut !== null);
 }
 
 function byDay(clocked: readonly TimeOfDay[]): TimeOfDay[][] {

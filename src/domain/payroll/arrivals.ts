@@ -1,0 +1,35 @@
+import { minuteOfDay, timeOfMinute } from '../attendance/shifts.ts';
+import { addDays, formatLocalDate } from '../dates.ts';
+import { clockedDuring, shiftsOf } from './clockedDays.ts';
+import { punctualityOf } from './clockedTime.ts';
+import type { PayRecords } from './payRecords.ts';
+
+/** How somebody who clocked in stands with their hours. */
+export interface Arrival {
+  /** When the part of the day begins for which they came, "08:00"; null outside their hours. */
+  due: string | null;
+  /** In minutes, less than 0 when they were early. Null for who comes back from a break: nobody is late for that. */
+  lateBy: number | null;
+}
+
+export function arrivalAt(records: PayRecords, clockIn: number): Arrival {
+  const day = formatLocalDate(new Date(clockIn));
+  const days = { from: addDays(day, -1), to: addDays(day, 1) };
+  const shiftsOn = shiftsOf(records, days);
+  const until = clockedDuring(records, days, shiftsOn).filter((time) => time.clockIn <= clockIn);
+  const came = until.at(-1);
+  const ofDay = until.filter((time) => time.day === came?.day);
+  if (!came) return { due: null, lateBy: null };
+  const parts = punctualityOf(ofDay, shiftsOn(came.day)).map(({ shift }) => shift);
+  const shift = parts.at(-1) ?? null;
+  const start = shift ? shift.start : startWithoutEnd(records);
+  if (start === null) return { due: null, lateBy: null };
+  const isFirst = parts.indexOf(shift) === parts.length - 1;
+  return { due: timeOfMinute(start), lateBy: isFirst ? came.minute - start : null };
+}
+
+/** Of some people only this is noted: it costs them nothing to be late, but they are told. */
+function startWithoutEnd({ person, weekly }: PayRecords): number | null {
+  const { isFlexibleHours, scheduledClockIn, scheduledClockOut } = person;
+  return isFlexibleHours || weekly.length > 0 || scheduledClockOut ? null : minuteOfDay(scheduledClockIn);
+}

@@ -1,0 +1,53 @@
+import { hoursForPayroll, usualHours } from '../attendance/workingHours.ts';
+import { addDays } from '../dates.ts';
+import type { Days } from '../period.ts';
+import {
+  type DayShifts,
+  dayShifts,
+  endOfShifts,
+  isNearMidnight,
+  onItsDay,
+  type TimeOfDay,
+  timeOfDay,
+} from './clockedTime.ts';
+import { between, type PayRecords, type WorkedPeriod } from './payRecords.ts';
+
+// When somebody had to be there on the days of a period, and when they were.
+
+/** The hours of each day of a period, and of those beside it. */
+export function shiftsOf({ person, weekly, overrides }: PayRecords, { from, to }: Days): (day: string) => DayShifts {
+  const ofDays = between(overrides, { from: addDays(from, -1), to: addDays(to, 1) });
+  const overrideOn = new Map(ofDays.map((override) => [override.day, override]));
+  // Most days have the hours of their weekday. A day has one object for each of its parts, so that these can be compared.
+  const known = new Map<string | number, DayShifts>();
+  return (day) => {
+    const override = overrideOn.get(day);
+    const key = override ? day : new Date(day).getUTCDay();
+    const shifts =
+      known.get(key) ?? dayShifts(hoursForPayroll(day, { override, weekly, person }, person.isFlexibleHours));
+    known.set(key, shifts);
+    return shifts;
+  };
+}
+
+/** A night counts for the day on which it began, also over the end of a period. */
+export function clockedDuring(
+  { person, weekly, overrides, clocked }: PayRecords,
+  { from, to }: Days,
+  shiftsOn: (day: string) => DayShifts,
+): TimeOfDay[] {
+  const ofDays = between(overrides, { from: addDays(from, -1), to: addDays(to, 1) });
+  const hasNights = [usualHours(person), ...weekly, ...ofDays].some((hours) => isNearMidnight(dayShifts(hours)));
+  if (!hasNights) return between(clocked, { from, to }).map((time) => timeOfDay(time));
+  return between(clocked, { from: addDays(from, -1), to: addDays(to, 1) })
+    .map((time) => onItsDay(time, shiftsOn))
+    .filter(({ day }) => day >= from && day <= to);
+}
+
+/** Whether nobody is at work any more for a period: its last night may end the morning after. */
+export function isWorkOver(records: PayRecords, period: WorkedPeriod, at: Date): boolean {
+  const shiftsOn = shiftsOf(records, period);
+  const midnight = new Date(`${period.to}T00:00`).getTime();
+  const end = midnight + Math.max(1440, endOfShifts(shiftsOn(period.to))) * 60_000;
+  return at.getTime() >= end && clockedDuring(records, period, shiftsOn).every(({ clockOut }) => clockOut !== null);
+}

@@ -1,0 +1,33 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { attendanceRecordsTable, payrollPaymentsTable } from '../database/schema/index.ts';
+import { startTestShop } from './testing.ts';
+
+test('a server that was off over the end of a pay period notes at its start what was paid for it', async () => {
+  const shop = await startTestShop();
+  onTestFinished(() => shop.close());
+  const { orvekAccountId } = shop;
+  const hired = {
+    createdAt: new Date('2026-01-01'),
+    payType: 'daily',
+    payRate: '600',
+    paySchedule: 'kinsenas',
+  } as const;
+  const { user } = await shop.signedIn('cashier', hired);
+  const owner = await shop.signedIn();
+  const person = { orvekAccountId, userId: user.id, userName: user.fullName };
+  await shop.db.insert(attendanceRecordsTable).values({
+    ...person,
+    syncId: 'worked',
+    clockIn: new Date('2026-06-15T08:00+08:00'),
+    clockOut: new Date('2026-06-15T17:00+08:00'),
+    dayBucket: '2026-06-15',
+  });
+  const period = { periodStartBucket: '2026-06-01', periodEndBucket: '2026-06-15' };
+  await shop.db.insert(payrollPaymentsTable).values({ ...person, ...period, syncId: 'paid', paid: true });
+  await shop.restart();
+  const noted = async () => (await shop.db.select().from(payrollPaymentsTable).get())?.kept?.outcome;
+  await vi.waitFor(async () => expect(await noted()).toMatchObject({ days: { '2026-06-15': 600 } }));
+  await owner.put(`/api/users/${user.id}`, { payRate: 900 });
+  const { items } = (await owner.get(`/api/attendance/payroll?asOf=2026-06-10&userId=${user.id}`)).body;
+  expect(items).toMatchObject([{ salary: 600, payRate: 600, paid: true }]);
+});
