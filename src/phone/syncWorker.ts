@@ -162,7 +162,7 @@ export class SyncWorker {
     let hasNews = !since;
     for await (const { key, value } of readAhead(partsOf(response))) {
       if (!(value instanceof Object)) {
-        if (key === 'pulledAt') compareClocks(Date.parse(String(value)));
+        if (key === 'now') compareClocks(Number(value));
         head[key] = value;
         continue;
       }

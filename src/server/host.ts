@@ -10,13 +10,14 @@ import { changedProducts } from './sync/productChanges.ts';
 
 export function serverHost(
   settings: Settings,
-  { mailer, live, sessions }: { mailer: Mailer; live: LiveSocket; sessions: Sessions },
+  { mailer, live, sessions, now }: { mailer: Mailer; live: LiveSocket; sessions: Sessions; now: () => number },
   readBeside?: Dispatch,
 ): Host {
   const versions = new TopicVersions();
   return {
     deviceNumber: 0,
     deploymentRegion: settings.deploymentRegion,
+    now,
     legacyPasswordKey: settings.legacyPasswordKey,
     announce(orvekAccountId, topic) {
       versions.raise(orvekAccountId, topic);

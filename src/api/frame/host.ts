@@ -9,7 +9,7 @@ export interface Host {
   readonly deviceNumber: number;
   /** Where the store server is run, which decides on the receipts that it allows; a phone follows what it receives. */
   readonly deploymentRegion?: 'intl' | 'ph';
-  /** The time by the clock of the store server; absent where that is the own one. */
+  /** The time by the clock of the store server; without one that of this device counts. */
   now?(): number;
   /** The key of password hashes made before bcrypt; they are replaced at the next sign-in. */
   readonly legacyPasswordKey: string;

@@ -6,6 +6,7 @@ import type { RouteRequest } from '../../api/frame/request.ts';
 import { refuse } from '../../api/frame/response.ts';
 import { Router, type RouterShim } from '../../api/frame/router.ts';
 import { StaffSession } from '../../api/frame/session.ts';
+import { shopTime } from '../../api/frame/shopTime.ts';
 import type { Work } from '../../api/frame/work.ts';
 import { noteStaffAtWork } from '../../api/store/auth.ts';
 import { remittanceReferenceIndexTable as r, usersTable } from '../../database/schema/index.ts';
@@ -46,7 +47,7 @@ export function deviceSync(dispatch: Dispatch): RouterShim {
       const isFirst = scope.deletedSince === undefined;
       await noteVisit(req, device, isFirst ? scope.historyFrom : device.historyFrom);
       const windowed = isFirst && scope.historyFrom > 0;
-      const head = { pulledAt, deviceNumber: device.number, windowed };
+      const head = { pulledAt, now: shopTime(req), deviceNumber: device.number, windowed };
       return res.json<unknown>(new AnswerParts(snapshotOf(req, head, scope)));
     }),
   );

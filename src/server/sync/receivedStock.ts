@@ -11,6 +11,7 @@ import { findRow, insertRow, updateRow } from '../../api/frame/changes.ts';
 import { isFirst } from '../../api/frame/once.ts';
 import type { Body } from '../../api/frame/request.ts';
 import { refuse } from '../../api/frame/response.ts';
+import { shopTime } from '../../api/frame/shopTime.ts';
 import type { Work } from '../../api/frame/work.ts';
 import {
   branchesTable,
@@ -48,7 +49,7 @@ export async function moveStock(work: Work, table: SQLiteTable, record: Body, ar
     await changeProductStock(work, change);
     return { status: 'applied' };
   }
-  const now = Date.now();
+  const now = shopTime(work);
   // No count of the branch that took over has seen it.
   const told = { opId, at: typeof at === 'number' && !isClosed ? Math.min(at, now) : now };
   if (!(await wasSeenByCount(work, change, told.at))) await applyBranchStockDelta(work, { ...change, told });
