@@ -36,21 +36,27 @@ async function sellAndPart(payment: object) {
   return { path: `/orders/${body.id}`, items: (qty: number) => [{ orderItemId: body.items[0].id, qty }] };
 }
 
-/** What all drawers should hold, the stock, what Ben owes, and what the sale has given back. */
-async function afterwards(path: string) {
+/** What each drawer should hold once all devices have heard of each other. */
+async function drawersAfterwards(): Promise<number[]> {
   for (const phone of [...phones, ...phones]) expect(await phone.goOnline(true)).toEqual({ ok: true });
   const drawers = registers.map(async (id) => {
     const { body: register } = await office.get(`/api/cash-funds/${id}`);
     const { body: takings } = await office.get(`/api/cash-funds/${id}/takings`);
     return tallyRegister({ register, ...takings, accounts: [] }).expectedCash;
   });
+  return Promise.all(drawers);
+}
+
+/** With the stock, what Ben owes, and what the sale has given back. */
+async function afterwards(path: string) {
+  const drawers = await drawersAfterwards();
   const { body: order } = await office.get(`/api${path}`);
   const { body: ben } = await office.get('/api/customers/1');
   const [[stock]] = (await shop.database.all('SELECT stock FROM products')) as [[string]];
   for (const { database } of phones) expect(await database.all('SELECT stock FROM products')).toEqual([[stock]]);
   const { refundedTotal, refundStatus, items } = order;
   const refundedQty = items[0].refundedQty;
-  return { drawers: await Promise.all(drawers), stock, owed: ben.balance, refundedTotal, refundStatus, refundedQty };
+  return { drawers, stock, owed: ben.balance, refundedTotal, refundStatus, refundedQty };
 }
 
 test('goods that two phones take back come back once, and each drawer lacks what it handed out', async () => {
@@ -78,4 +84,16 @@ test('a sale that is voided here and refunded there gives back no more than it h
     stock: '100',
     owed: 0,
   });
+});
+
+test('a customer who is deleted on a phone and in the office leaves what they paid in the drawer that took it, once', async () => {
+  const before = await drawersAfterwards();
+  const [phone] = phones as [(typeof phones)[0]];
+  const paid = { amount: 25, paymentMethod: 'cash', acceptedByCashierId: office.user.id, cashierPassword: PASSWORD };
+  await office.post('/api/customers/1/payments', { ...paid, deviceId: office.deviceId });
+  await phone.goOnline(true);
+  await phone.goOnline(false);
+  await phone.answer({ method: 'DELETE', url: '/api/customers/1', headers: new Headers(), body: null });
+  expect((await office.delete('/api/customers/1')).status).toBe(204);
+  expect(await drawersAfterwards()).toEqual([before[0]! + 25, ...before.slice(1)]);
 });
