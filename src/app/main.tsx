@@ -7,12 +7,13 @@ import { followSignOuts } from './shell/auth.ts';
 import { startLiveSync } from './shell/liveSync.ts';
 import { OpenElsewhere } from './shell/openElsewhere.tsx';
 import { Starting } from './shell/starting.tsx';
-import { applyTheme, readInitialTheme, watchScans } from './ui/index.ts';
+import { applyTheme, keepFocus, readInitialTheme, watchScans } from './ui/index.ts';
 import './theme.css';
 
 applyTheme(readInitialTheme());
 findServer();
 watchScans();
+keepFocus();
 window.addEventListener('vite:preloadError', reloadOnce);
 window.addEventListener('keydown', showPress);
 void startApp();

@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { focusOn, screenHeading } from '../ui/index.ts';
 
 /**
  * Tells which screen has opened: by the window's title, and by a heading, from where reading goes on after a choice in
@@ -6,13 +7,10 @@ import { useEffect } from 'react';
  */
 export function ScreenName({ label }: { label?: string }) {
   useEffect(() => {
-    const heading = [...document.querySelectorAll<HTMLElement>('main h1')].at(-1);
+    const heading = screenHeading();
     const name = label ?? heading?.textContent;
     if (name) document.title = `${name} – Orvek POS`;
-    if (heading && document.activeElement?.closest('header')) {
-      heading.tabIndex = -1;
-      heading.focus({ preventScroll: true });
-    }
+    if (heading && document.activeElement?.closest('header')) focusOn(heading);
     return () => {
       document.title = 'Orvek POS';
     };

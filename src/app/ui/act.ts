@@ -1,23 +1,35 @@
 import { useState } from 'react';
 import { refusalMessage } from './errors.ts';
+import { announce, timesSpoken } from './toast.tsx';
 
 /**
- * For a control that does something at once: one thing at a time, and why the last one was refused.
+ * For a control that does something at once: one thing at a time, and why the last one was refused. Who doesn't see
+ * the screen is told when it is done.
  *
  *     const { isBusy, error, act } = useAct();
  *     <Button busy={isBusy && 'Approving…'} onClick={() => act(() => approve(id))}>Approve</Button>
  */
-export function useAct() {
+export function useAct(
+  /** What stands on its button. Without it that is the one that has the focus. */
+  name?: string,
+) {
   const [isBusy, setBusy] = useState(false);
   const [error, setError] = useState('');
 
-  /** Gives nothing when it was refused; `otherwise` is said when nobody gives a reason. */
+  /**
+   * Gives nothing when it was refused; `otherwise` is said when nobody gives a reason. A task that gives `false` is not
+   * done yet.
+   */
   async function act<T>(task: () => Promise<T>, otherwise?: string): Promise<T | undefined> {
     if (isBusy) return undefined;
+    const outcome = outcomeOf(name ?? nameOfPressed());
+    const spoken = timesSpoken();
     setBusy(true);
     setError('');
     try {
-      return await task();
+      const answer = await task();
+      if (answer !== false && spoken === timesSpoken()) announce(outcome);
+      return answer;
     } catch (reason) {
       setError(refusalMessage(reason, otherwise));
       return undefined;
@@ -26,4 +38,12 @@ export function useAct() {
     }
   }
   return { isBusy, error, act, forgetError: () => setError('') };
+}
+
+const outcomeOf = (name: string) => (name ? `Done: ${name}` : 'Done');
+
+/** A field or a tick that is changed at once tells its value by itself. */
+function nameOfPressed(): string {
+  const pressed = document.activeElement?.closest('button');
+  return pressed?.getAttribute('aria-label') ?? pressed?.textContent ?? '';
 }

@@ -29,6 +29,7 @@ export function Button({
   hint,
   busy,
   obstacle,
+  disabled,
   title,
   className,
   children,
@@ -43,15 +44,16 @@ export function Button({
     <button
       type="button"
       // Not `disabled`: that would take the focus away, and nobody could go on by keyboard.
-      aria-disabled={busy || obstacle ? true : undefined}
+      aria-disabled={busy || obstacle || disabled ? true : undefined}
+      tabIndex={disabled ? -1 : undefined}
       aria-busy={busy ? true : undefined}
       title={obstacle || title}
-      className={cx(shape, className)}
+      className={cx(shape, disabled && 'cursor-not-allowed', className)}
       onClick={(event) => {
-        if (!busy && !tellObstacle) return onClick?.(event);
+        if (!busy && !disabled && !tellObstacle) return onClick?.(event);
         // Nor does it send its form.
         event.preventDefault();
-        if (!busy) tellObstacle?.();
+        if (!busy && !disabled) tellObstacle?.();
       }}
       onKeyDown={(event) => {
         // Held down, Enter presses once.

@@ -102,8 +102,7 @@ export function Dialog({
             }}
             onCloseAutoFocus={(event) => {
               event.preventDefault();
-              // The next dialog may be there already.
-              if (document.activeElement === document.body) giveFocusBack();
+              giveFocusBack();
             }}
           >
             <Reasons value={reasonLine}>

@@ -5,18 +5,109 @@ export function controlsOf(row: Element): HTMLElement[] {
   return [...row.querySelectorAll<HTMLElement>(rowControls)];
 }
 
+/** Something that has the focus, or will have it again. When it goes, its heir takes its place here. */
+interface Hold {
+  element?: HTMLElement;
+}
+
+const current: Hold = {};
+/** It is disabled, and shall have the focus again afterwards. */
+let isLost = false;
+const holds = new Set([current]);
+/** They ask before they do anything, in a dialog: the same control of the next row may have the focus. */
+const asking = new WeakSet<Element>();
+
 /**
- * Remembers what has the focus; the answer gives it back. Was it in a row of a `Table` that is gone by then, the
- * same control of the row in its place has it: who deletes one product after the other stays where they are.
+ * Who works by keyboard goes on from where they are. A control that is gone, as what it did is done, gives the focus
+ * to its row, and a row to the one in its place, or to its list; one that was disabled meanwhile has it back. Started
+ * once for the page.
  */
+export function keepFocus() {
+  document.addEventListener('focusin', ({ target }) => {
+    current.element = target instanceof HTMLElement ? target : undefined;
+    isLost = false;
+  });
+  document.addEventListener('focusout', ({ target }) => {
+    // Some browsers tell it also of what is just being removed or disabled. All else was left on purpose.
+    queueMicrotask(() => {
+      if (target === current.element && current.element?.isConnected && !isDisabled(current.element)) {
+        current.element = undefined;
+      }
+    });
+  });
+  new MutationObserver((changes) => {
+    const { element } = current;
+    for (const hold of holds) if (hold.element && !hold.element.isConnected) passOn(hold, changes);
+    if (!current.element) return;
+    if (isDisabled(current.element)) isLost = true;
+    else if (isLost || current.element !== element) {
+      isLost = false;
+      if (document.activeElement === document.body) focusOn(current.element);
+    }
+  }).observe(document.body, { childList: true, subtree: true, attributeFilter: ['disabled'] });
+}
+
+/** Remembers what has the focus, while a dialog does; the answer gives it back, unless something else has it by then. */
 export function holdFocus(element: HTMLElement | null): () => void {
-  const row = element?.closest<HTMLElement>('[data-index]');
-  const rows = row?.parentElement;
-  const control = row && element ? controlsOf(row).indexOf(element) : -1;
+  const hold: Hold = { element: element ?? undefined };
+  holds.add(hold);
+  if (element) asking.add(element);
   return () => {
-    if (element?.isConnected) return element.focus();
-    const last = Number(rows?.dataset.count) - 1;
-    const next = rows?.querySelector<HTMLElement>(`[data-index="${Math.min(Number(row?.dataset.index), last)}"]`);
-    if (next) (controlsOf(next)[control] ?? next).focus();
+    holds.delete(hold);
+    if (hold.element && document.activeElement === document.body) focusOn(hold.element);
   };
 }
+
+/** Screens without a heading of their own have one that is only read out. */
+export function screenHeading(): HTMLElement | undefined {
+  return [...document.querySelectorAll<HTMLElement>('main h1')].at(-1);
+}
+
+function passOn(hold: Hold, changes: MutationRecord[]) {
+  for (const change of changes) {
+    for (const gone of change.removedNodes) {
+      if (hold.element && gone instanceof HTMLElement && gone.contains(hold.element)) {
+        hold.element = heirOf(hold.element, gone, change);
+      }
+    }
+  }
+}
+
+const rows = 'tr, li, article';
+const places = `${rows}, section, [role="tabpanel"], [role="dialog"], main`;
+
+function heirOf(element: HTMLElement, gone: HTMLElement, change: MutationRecord): HTMLElement | undefined {
+  const list = change.target;
+  if (!(list instanceof HTMLElement)) return undefined;
+  if (gone.matches(rows)) {
+    const isOfTable = gone.dataset.index !== undefined;
+    const next = isOfTable
+      ? rowInPlaceOf(gone, list)
+      : (rowFrom(change.nextSibling) ?? rowFrom(change.previousSibling));
+    if (next) return (asking.has(element) && controlsOf(next)[controlsOf(gone).indexOf(element)]) || next;
+    // Only scrolled out of sight.
+    if (isOfTable && Number(list.dataset.count) > 0) return undefined;
+  }
+  const place = list.closest<HTMLElement>(places);
+  if (place?.dataset.details !== undefined) return rowFrom(place.previousSibling);
+  return (place?.matches('main') && screenHeading()) || place || undefined;
+}
+
+/** A `Table` draws only the rows in sight, each with its number. */
+function rowInPlaceOf(gone: HTMLElement, list: HTMLElement): HTMLElement | null {
+  return list.querySelector(`[data-index="${Math.min(Number(gone.dataset.index), Number(list.dataset.count) - 1)}"]`);
+}
+
+function rowFrom(node: Node | null): HTMLElement | undefined {
+  return node instanceof HTMLElement && node.matches(rows) ? node : undefined;
+}
+
+/** Also on what can't have the focus by itself, as a row or a heading. */
+export function focusOn(element: HTMLElement) {
+  const isControl = element.matches(rowControls);
+  if (!isControl && !element.hasAttribute('tabindex')) element.tabIndex = -1;
+  // A whole list would jump to its top.
+  element.focus({ preventScroll: !isControl });
+}
+
+const isDisabled = (element: Element) => element.matches(':disabled');

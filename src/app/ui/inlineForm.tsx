@@ -34,7 +34,7 @@ export function InlineForm({
   className?: string;
   children: ReactNode;
 }) {
-  const { isBusy, error, act: send } = useAct();
+  const { isBusy, error, act: send } = useAct(act);
   const [isDone, setDone] = useState(false);
 
   function submit(event: FormEvent) {

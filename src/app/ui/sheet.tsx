@@ -36,8 +36,7 @@ export function Sheet({
             }}
             onCloseAutoFocus={(event) => {
               event.preventDefault();
-              // The choice may have opened something that has the focus already.
-              if (document.activeElement === document.body) giveFocusBack();
+              giveFocusBack();
             }}
           >
             <Radix.Title className="sr-only">{label}</Radix.Title>

@@ -3,44 +3,42 @@ import { type AttendanceRequest, MAX_REQUEST_TEXT } from '../../../domain/attend
 import { REQUEST_TYPE_LABELS, staffName } from '../../../domain/attendance/requestTexts.ts';
 import type { StaffUser } from '../../../domain/store/staff.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Button, ErrorLine, Field, FormDialog, refusalMessage, TextArea } from '../../ui/index.ts';
+import { Button, ErrorLine, Field, FormDialog, TextArea, useAct } from '../../ui/index.ts';
 import { decideAttendanceRequest } from '../api.ts';
 
 /** Who decides on requests, and what was refused. `dialogs` belongs below the list, `refusal` above it. */
 export function useDecisions(staff: readonly StaffUser[], onDecided?: () => void) {
-  const [busy, setBusy] = useState(false);
-  const [error, setError] = useState('');
+  const { isBusy, error, act, forgetError } = useAct();
   const [rejecting, setRejecting] = useState<AttendanceRequest>();
 
   async function decide(request: AttendanceRequest, decision: { approve: boolean; decisionNotes?: string }) {
-    setBusy(true);
-    setError('');
     try {
       await decideAttendanceRequest(request.id, decision);
       onDecided?.();
     } finally {
       // Somebody else may have decided: then the list says how.
       await refresh('all-attendance-requests', 'all-pending-attendance-requests');
-      setBusy(false);
     }
   }
-
-  const approve = (request: AttendanceRequest) =>
-    decide(request, { approve: true }).catch((reason) => setError(refusalMessage(reason)));
 
   return {
     buttons: (request: AttendanceRequest): ReactNode => (
       <>
-        <Button kind="soft" size="small" disabled={busy} onClick={() => approve(request)}>
+        <Button
+          kind="soft"
+          size="small"
+          disabled={isBusy}
+          onClick={() => act(() => decide(request, { approve: true }))}
+        >
           Approve
         </Button>
-        <Button kind="quiet" size="small" disabled={busy} onClick={() => setRejecting(request)}>
+        <Button kind="quiet" size="small" disabled={isBusy} onClick={() => setRejecting(request)}>
           Reject
         </Button>
       </>
     ),
     error,
-    forgetError: () => setError(''),
+    forgetError,
     refusal: error && <ErrorLine className="px-4 pb-3 phone:px-3">{error}</ErrorLine>,
     dialogs: rejecting && (
       <RejectDialog

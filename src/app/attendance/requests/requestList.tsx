@@ -5,7 +5,7 @@ import { formatDateTime } from '../../../domain/dates.ts';
 import type { StaffUser } from '../../../domain/store/staff.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Button, type Column, Dialog, refusalMessage, Table, toast } from '../../ui/index.ts';
+import { Button, type Column, Dialog, ErrorLine, Table, useAct } from '../../ui/index.ts';
 import { deleteAttendanceRequest } from '../api.ts';
 import { useDecisions } from './decisions.tsx';
 import { RequestStatusPill, requestColumns } from './requestParts.tsx';
@@ -22,7 +22,7 @@ export function RequestList({
   const { isAdmin, isMultiBranchManager, hasFullAccess } = useAuth();
   const isDecider = isAdmin || isMultiBranchManager;
   const [viewedId, setViewedId] = useState<number>();
-  const [cancelling, setCancelling] = useState(false);
+  const cancelling = useAct();
   const close = () => setViewedId(undefined);
   const { buttons, error, forgetError, refusal, dialogs } = useDecisions(staff, close);
   const view = (id: number) => {
@@ -31,16 +31,10 @@ export function RequestList({
   };
   const viewed = requests.find(({ id }) => id === viewedId);
 
-  async function cancel(request: AttendanceRequest) {
-    setCancelling(true);
-    try {
-      await deleteAttendanceRequest(request.id);
-    } catch (error) {
-      toast(refusalMessage(error));
-    }
-    await refresh('all-attendance-requests', 'all-pending-attendance-requests');
-    setCancelling(false);
-  }
+  const cancel = (request: AttendanceRequest) =>
+    deleteAttendanceRequest(request.id).finally(() =>
+      refresh('all-attendance-requests', 'all-pending-attendance-requests'),
+    );
 
   const columns: Column<AttendanceRequest>[] = [
     ...requestColumns(staff),
@@ -57,7 +51,12 @@ export function RequestList({
               <Button kind="quiet" size="small" onClick={() => onEdit(request)}>
                 Edit
               </Button>
-              <Button kind="quiet" size="small" disabled={cancelling} onClick={() => cancel(request)}>
+              <Button
+                kind="quiet"
+                size="small"
+                disabled={cancelling.isBusy}
+                onClick={() => cancelling.act(() => cancel(request))}
+              >
                 Cancel
               </Button>
             </>
@@ -77,6 +76,7 @@ export function RequestList({
         {hasFullAccess || isMultiBranchManager ? 'All requests' : 'My requests'}
       </h3>
       {!viewed && refusal}
+      {cancelling.error && <ErrorLine className="px-4 pb-3 phone:px-3">{cancelling.error}</ErrorLine>}
       <Table
         label="Requests"
         rows={requests}

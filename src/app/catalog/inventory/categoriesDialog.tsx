@@ -107,7 +107,7 @@ function Named({ name, onRename, onDelete }: Category & { onRename: () => void; 
 function Rename({ category, onClose }: { category: Category; onClose: () => void }) {
   const { values, set, changes } = useDraft({ name: category.name });
   const name = changes.name?.trim();
-  const { isBusy, error, act } = useAct();
+  const { isBusy, error, act } = useAct('Rename');
 
   async function save() {
     if (!values.name.trim()) return;

@@ -48,7 +48,7 @@ export function PromotionCard({
   ];
   const buttons = commands.map(([long, short, act, className]) => (
     <button
-      key={short}
+      key={act === toggle ? 'toggle' : short}
       type="button"
       title={isPhone ? long : undefined}
       aria-label={`${long === 'Del' ? 'Delete' : long} ${title}`}

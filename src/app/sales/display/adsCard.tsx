@@ -14,8 +14,8 @@ import {
   Loaded,
   look,
   readAsDataUrl,
-  refusalMessage,
   shrinkPicture,
+  useAct,
 } from '../../ui/index.ts';
 import { TextAd } from './ads.tsx';
 import { createAd, deleteAd, updateAd, useAds } from './api.ts';
@@ -32,22 +32,14 @@ declare global {
 export function CustomerDisplayAdsCard() {
   const ads = useAds();
   const [editing, setEditing] = useState<{ ad?: CustomerDisplayAd }>();
-  const [error, setError] = useState('');
-  const [uploading, setUploading] = useState(false);
+  const { isBusy, error, act } = useAct();
   // A new one comes last, also when some before it are gone.
   const displayOrder = (ads.data?.at(-1)?.displayOrder ?? -1) + 1;
   const textAds = ads.data?.filter(({ mediaType }) => mediaType === 'text').length ?? 0;
 
   async function upload(file: File) {
-    setError('');
-    setUploading(true);
-    try {
-      await createAd({ imageData: await mediaOf(file), displayOrder });
-      await refresh('customer-display-ads');
-    } catch (reason) {
-      setError(refusalMessage(reason) || 'Failed to upload.');
-    }
-    setUploading(false);
+    await createAd({ imageData: await mediaOf(file), displayOrder });
+    await refresh('customer-display-ads');
   }
 
   return (
@@ -66,8 +58,8 @@ export function CustomerDisplayAdsCard() {
           <FileButton
             accept="image/*,video/mp4,video/webm"
             label="Image or video for the customer display"
-            busy={uploading && 'Uploading…'}
-            onFile={upload}
+            busy={isBusy && 'Uploading…'}
+            onFile={(file) => act(() => upload(file))}
           >
             + Upload Image / Video
           </FileButton>
@@ -118,17 +110,9 @@ async function mediaOf(file: File): Promise<string> {
 
 function AdList({ ads, onEdit }: { ads: readonly CustomerDisplayAd[]; onEdit: (ad: CustomerDisplayAd) => void }) {
   const [deleting, setDeleting] = useState<CustomerDisplayAd>();
-  const [error, setError] = useState('');
+  const { error, act } = useAct();
 
-  async function change(work: () => Promise<unknown>) {
-    setError('');
-    try {
-      await work();
-    } catch (reason) {
-      setError(refusalMessage(reason));
-    }
-    await refresh('customer-display-ads');
-  }
+  const change = (work: () => Promise<unknown>) => act(() => work().finally(() => refresh('customer-display-ads')));
 
   /** Numbers the list anew, for ads may share a place. */
   function move(at: number, to: number) {
