@@ -59,6 +59,8 @@ test('an owner deletes the account, and its email opens a new one', async () => 
   await owner.post('/api/auth/login', { username, password });
   await owner.post('/api/orvek/account/mark-welcome-seen');
   const page = await open.pageOf(owner, '/settings');
+  // As on each till where the account was signed in to.
+  await page.evaluate(() => localStorage.setItem('orvek_bound', '1'));
   await page.getByRole('tab', { name: 'Delete Account' }).click();
   await page.getByLabel(`Type your email ${email} to confirm`).fill(email);
   await page.getByLabel('Orvek Account Password').fill('wrong');

@@ -66,6 +66,7 @@ test('an owner who lost the staff login gets another, which can be copied withou
     await page.getByText('Online').waitFor();
   };
   await giveAccount('Sign In with Orvek');
+  await page.getByText('The one shown before no longer works.').waitFor();
   await signInWithCopy();
   await page.getByRole('button', { name: 'Skip' }).click();
 
@@ -78,6 +79,10 @@ test('an owner who lost the staff login gets another, which can be copied withou
 test('a till that a new owner password has shut out asks for the account once', async () => {
   const page = await signedInPage();
   await signOut(page);
+  // A slip on the way to the next cashier.
+  await page.getByRole('button', { name: 'Sign in with a different account' }).click();
+  await page.getByRole('dialog').getByText('To change cashiers, use the fields above.').waitFor();
+  await page.getByRole('button', { name: 'Cancel' }).click();
   await page.context().clearCookies();
   await signIn(page, 'admin', PASSWORD);
   await page.getByText('This till was signed out of your Orvek Account.').waitFor();

@@ -1,7 +1,7 @@
 import { hash, randomBytes, randomInt } from 'node:crypto';
 import { and, eq, gt, isNull } from 'drizzle-orm';
 import { ownTurn } from '../api/frame/dispatcher.ts';
-import { loginRateLimit } from '../api/frame/guards.ts';
+import { forgetFailures, loginRateLimit } from '../api/frame/guards.ts';
 import { postMail } from '../api/frame/mails.ts';
 import { hashPassword } from '../api/frame/passwords.ts';
 import { refuse } from '../api/frame/response.ts';
@@ -47,9 +47,10 @@ export function mailedSecrets(sessions: Sessions, publicUrl: string): RouterShim
           .update(t)
           .set({ passwordHash, passwordSet: true, passwordResetToken: null, passwordResetExpiresAt: null })
           .where(isOpen)
-          .returning({ id: t.id }),
+          .returning({ id: t.id, email: t.email }),
       );
       const [account = refuse(401, LINK_IS_VOID)] = changed;
+      forgetFailures(req, account.email);
       // Whoever had learned the old one is out as well. Phones keep their token: what they have sold must arrive.
       await sessions.unbindOthers(account.id, req.session);
       res.json({ ok: true });
@@ -131,7 +132,7 @@ const codeHash = (accountId: number, code: string): string => hash('sha256', `${
 
 /** So that nobody floods an owner's mailbox from the sign-in screen. */
 function countMail({ host }: Work, { email }: Account): boolean {
-  const key = `mail ${email}`;
+  const key = [`mail ${email}`] as const;
   if (host.failures.isExceeded(key)) return false;
   host.failures.count(key);
   return true;

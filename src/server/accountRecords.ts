@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto';
 import { and, asc, desc, eq, isNull, or } from 'drizzle-orm';
 import { insertRow, ofAccount, updateRow } from '../api/frame/changes.ts';
-import { failureKey, TOO_MANY_FAILURES } from '../api/frame/guards.ts';
+import { failureKey, forgetFailures, TOO_MANY_FAILURES } from '../api/frame/guards.ts';
 import { hashPassword, verifyPassword } from '../api/frame/passwords.ts';
 import type { RouteRequest } from '../api/frame/request.ts';
 import { refuse } from '../api/frame/response.ts';
@@ -121,6 +121,7 @@ export async function renewAdminLogin(work: Work, orvekAccountId: number) {
     await updateRow(tx, usersTable, id, { ...back, passwordHash }, newStaff(tx));
     return { id, username };
   });
+  forgetFailures(work, admin.username, orvekAccountId);
   await work.host.signOutElsewhere?.(work.session, { orvekAccountId, userId: admin.id });
   return { posAdminUsername: admin.username, posAdminPassword };
 }

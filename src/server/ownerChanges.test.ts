@@ -11,7 +11,7 @@ afterAll(() => shop.close());
 
 const isBound = async (browser: TestBrowser) => (await browser.get('/api/orvek/me')).status === 200;
 
-test('a new email and a new password take the old ones’ place, and sign in anew whoever came with those', async () => {
+test('a new email changes nothing for the other tills; after a new password they sign in to the account anew', async () => {
   const [owner, till] = [await shop.signedIn(), await shop.signedIn('cashier')];
   const change = (what: string, body: object) => owner.put(`/api/orvek/account/${what}`, body);
   const confirmed = { currentPassword: PASSWORD };
@@ -30,9 +30,8 @@ test('a new email and a new password take the old ones’ place, and sign in ane
   expect([status, body.email]).toEqual([200, 'new@example.com']);
   expect((await owner.get('/api/orvek/me')).body.email).toBe('new@example.com');
   expect((await shop.mails()).at(-1)).toMatch(/^To: new@example.com\n/);
-  expect(await isBound(till)).toBe(false);
+  expect(await isBound(till)).toBe(true);
 
-  await till.signIn('new@example.com', till.user.username);
   expect((await change('password', { newPassword: 'long enough', ...confirmed })).status).toBe(200);
   expect([await isBound(owner), await isBound(till)]).toEqual([true, false]);
 

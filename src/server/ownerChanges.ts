@@ -1,6 +1,6 @@
 import { eq } from 'drizzle-orm';
 import { ownTurn } from '../api/frame/dispatcher.ts';
-import { requireRole, requireTenant } from '../api/frame/guards.ts';
+import { forgetFailures, requireRole, requireTenant } from '../api/frame/guards.ts';
 import { hashPassword } from '../api/frame/passwords.ts';
 import type { RouteRequest } from '../api/frame/request.ts';
 import { refuse } from '../api/frame/response.ts';
@@ -12,8 +12,8 @@ import { closeAccount, removeClosedAccounts } from './accountRemoval.ts';
 import type { Sessions } from './sessions.ts';
 
 /**
- * What the owner changes about the account. Whoever is signed in elsewhere with what held before signs in anew; phones keep
- * their token, for what they have sold must arrive.
+ * What the owner changes about the account. After a new password every other browser signs in to it anew; phones keep their
+ * token, for what they have sold must arrive.
  */
 export function ownerChanges(sessions: Sessions): RouterShim {
   const account = Router();
@@ -30,16 +30,16 @@ export function ownerChanges(sessions: Sessions): RouterShim {
           await work.silent.update(t).set(changes).where(eq(t.id, owned.id));
           await sendVerificationCode(work, { ...owned, email });
         });
-        await sessions.unbindOthers(owned.id, req.session);
       }
       res.json<unknown>({ ok: true, email });
     }),
   );
 
-  const setPassword = async (req: RouteRequest, { id }: Account, password: string) => {
+  const setPassword = async (req: RouteRequest, { id, email }: Account, password: string) => {
     const passwordHash = hashPassword(password);
     const changes = { passwordHash, passwordSet: true, ...NO_RESET_LINK };
     await req.transaction((work) => work.silent.update(t).set(changes).where(eq(t.id, id)));
+    forgetFailures(req, email);
     await sessions.unbindOthers(id, req.session);
   };
 

@@ -31,7 +31,7 @@ test('behind a trusted proxy the address that people use counts', async () => {
   expect((await signIn()).headers.get('set-cookie')).toMatch(/; Secure$/);
 });
 
-test('after twenty wrong passwords for a name nobody else is locked out', async () => {
+test('after twenty wrong passwords for a name nobody else is locked out, and a new one works at once', async () => {
   const cashier = await shop.signedIn('cashier');
   const signIn = (username: string, password: string) => cashier.post('/api/auth/login', { username, password });
   const { username } = cashier.user;
@@ -39,6 +39,8 @@ test('after twenty wrong passwords for a name nobody else is locked out', async 
   for (let tries = 0; tries < 20; tries++) expect((await signIn(username, 'wrong')).status).toBe(401);
   expect(await signIn(username, PASSWORD)).toMatchObject({ status: 429, body: { error: expect.any(String) } });
   expect((await signIn(admin.user.username, PASSWORD)).status).toBe(200);
+  await admin.put(`/api/users/${cashier.user.id}`, { password: 'anew' });
+  expect((await signIn(username, 'anew')).status).toBe(200);
 });
 
 test('the tries for an account count together, whatever else a request says and whoever asks', async () => {

@@ -1,9 +1,11 @@
 import { rowFinder } from '../../database/rowFinder.ts';
 import { usersTable } from '../../database/schema/index.ts';
+import type { FailureKey } from './host.ts';
 import { findUsersOpenFund } from './openFunds.ts';
 import type { RouteRequest } from './request.ts';
 import type { Handler } from './router.ts';
 import { getSession, type Role } from './session.ts';
+import type { Work } from './work.ts';
 
 /**
  * Lets signed-in staff of a bound account pass. Role and active flag are those of the staff row, so a dismissed or
@@ -101,7 +103,7 @@ export const loginRateLimit: Handler = async function loginRateLimit(req, res, n
 export function limitPerAddress(deed: string): Handler {
   return (req, res, next) => {
     const { failures } = req.host;
-    const key = `${deed} from ${req.address}`;
+    const key = [deed, req.address] as const;
     if (failures.isExceeded(key)) return res.status(429).json({ error: 'Too many requests. Wait a few minutes.' });
     failures.count(key);
     return next();
@@ -110,8 +112,18 @@ export function limitPerAddress(deed: string): Handler {
 
 export const TOO_MANY_FAILURES = 'Too many failed attempts. Wait a few minutes and try again.';
 
-/** What failed password checks are counted by: a username is another person's in each business, an email is not. */
-export function failureKey({ address, session }: RouteRequest, name: unknown): string {
+/** What failed password checks are counted by. */
+export function failureKey({ address, session }: RouteRequest, name: unknown): FailureKey {
+  return [signInOf(session.orvekAccountId, name), address];
+}
+
+/** After a new password: it works at once, however often the old one was guessed. */
+export function forgetFailures({ host }: Work, name: string, orvekAccountId?: number): void {
+  host.failures.forget(signInOf(orvekAccountId, name));
+}
+
+/** A username is another person's in each business, an email is not. */
+function signInOf(orvekAccountId: number | undefined, name: unknown): string {
   const typed = String(name).trim().toLowerCase();
-  return `${address} ${typed.includes('@') ? '' : (session.orvekAccountId ?? '')} ${typed}`;
+  return `${typed.includes('@') ? '' : (orvekAccountId ?? '')} ${typed}`;
 }

@@ -68,12 +68,21 @@ export interface ChangedProducts {
 export type CloudFetchResult = { ok: true; data: unknown } | { ok: false; reason: string };
 
 export interface FailureLimit {
-  isExceeded(key: string): boolean;
-  count(key: string): void;
+  isExceeded(key: FailureKey): boolean;
+  count(key: FailureKey): void;
+  /** Wherever it was tried. */
+  forget(what: string): void;
 }
 
+/** What was tried, and from which address where each has tries of its own. */
+export type FailureKey = readonly [what: string, address?: string];
+
 /** For hosts where nobody can try passwords from afar. */
-export const noFailureLimit: FailureLimit = { isExceeded: () => false, count: () => undefined };
+export const noFailureLimit: FailureLimit = {
+  isExceeded: () => false,
+  count: () => undefined,
+  forget: () => undefined,
+};
 
 export interface MailServer {
   host: string;

@@ -71,11 +71,14 @@ export function headersToObject(headers: DispatchRequest['headers']): Readonly<R
 export function parseBody(body: unknown, headers: Readonly<Record<string, string>>): unknown {
   if (body === undefined || body === null) return {};
   if (typeof body !== 'string') return body;
-  if (!headers['content-type']?.includes('application/json') && !/^\s*[{[]/.test(body)) return body;
+  const isJson = headers['content-type']?.includes('application/json');
+  if (isJson && !body.trim()) return {};
+  if (!isJson && !/^\s*[{[]/.test(body)) return body;
   let parsed: unknown;
   try {
     parsed = JSON.parse(body) ?? {};
   } catch {
+    if (isJson) throw new RequestError(400, 'This request cannot be read: it is no JSON.');
     return body;
   }
   if (holdsHugeNumber(parsed)) throw new RequestError(400, 'This request holds a number that is too large.');

@@ -2,6 +2,13 @@ import { useQuery } from '@tanstack/react-query';
 import { deviceHeaders } from './platform.ts';
 import { queryClient, refresh } from './queries.ts';
 
+/** Set once this device belongs to a business: from then on only staff sign in here. */
+const BOUND = 'orvek_bound';
+
+export const isBound = (): boolean => localStorage.getItem(BOUND) === '1';
+export const noteBound = () => localStorage.setItem(BOUND, '1');
+export const forgetBound = () => localStorage.removeItem(BOUND);
+
 /** The business that this device belongs to. */
 export interface OrvekAccount {
   id: number;

@@ -1,6 +1,6 @@
 import { QueryClientProvider } from '@tanstack/react-query';
 import { Suspense, useLayoutEffect } from 'react';
-import { Route, Switch } from 'wouter';
+import { Route, Switch, useLocation } from 'wouter';
 import { type Screen, screens } from '../screens.ts';
 import { BarcodeScannerOverlay, Toasts, useIsMobileApp } from '../ui/index.ts';
 import { useAuth, useIdleLogout } from './auth.ts';
@@ -35,12 +35,13 @@ export function App() {
 
 function SignedInApp() {
   const { user, isLoading } = useAuth();
+  const [path] = useLocation();
   useIdleLogout();
   if (isLoading) return <LoadingPanel />;
   if (!user) return <LoginScreen />;
   return (
     <AppLayout>
-      <AppErrorBoundary>
+      <AppErrorBoundary path={path}>
         <Suspense fallback={<LoadingPanel />}>
           <Switch>
             {routes((screen) => !screen.open)}

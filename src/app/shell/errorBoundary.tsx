@@ -1,15 +1,26 @@
 import { Component, type ReactNode } from 'react';
 import { Button } from '../ui/index.ts';
 
-/** In place of a screen that failed to draw itself. With a title of its own it can be drawn again without a reload. */
+interface Failure {
+  error: unknown;
+}
+
+/**
+ * In place of a screen that failed to draw itself, until another one is opened. With a title of its own it can be drawn
+ * again without a reload.
+ */
 export class AppErrorBoundary extends Component<
-  { failed?: string; children: ReactNode },
-  { failure?: { error: unknown } }
+  { failed?: string; path?: string; children: ReactNode },
+  { failure?: Failure }
 > {
-  override state: { failure?: { error: unknown } } = {};
+  override state: { failure?: Failure } = {};
 
   static getDerivedStateFromError(error: unknown) {
     return { failure: { error } };
+  }
+
+  override componentDidUpdate({ path }: { path?: string }) {
+    if (path !== this.props.path && this.state.failure) this.setState({ failure: undefined });
   }
 
   override render() {

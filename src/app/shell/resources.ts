@@ -38,7 +38,8 @@ export const resources = {
   holidays: ['holidays'],
   'leave-balance': ['attendance', 'settings', 'users'],
   'loyalty-dashboard': [],
-  me: [],
+  // Their branch, their role, and whether their position sells.
+  me: ['users', 'positions'],
   'my-bir-terminal': ['devices'],
   notifications: ['purchaseOrders', 'recurringBills', 'stockTransfers'],
   orders: ['orders'],

@@ -19,11 +19,13 @@ export interface BranchToOpen {
   /** Neither this person nor this device may open a register elsewhere. */
   fixed: boolean;
   note: string;
+  /** Why no register can open where this person or device belongs. */
+  obstacle?: string;
 }
 
 /** The branch that a new register sells for: where device and cashier are bound to, else the one picked, else the likely one. */
 export function useBranchToOpen(pickedId?: number): BranchToOpen {
-  const { user } = useAuth();
+  const { user, isAdmin } = useAuth();
   const all = useBranches().data;
   const branches = useSellingBranches();
   const lock = useDeviceBranchLock().data;
@@ -33,6 +35,7 @@ export function useBranchToOpen(pickedId?: number): BranchToOpen {
   const known = ids.flatMap((wanted) => branches.find(({ id }) => id === wanted) ?? []);
   const likely = branches.length === 1 ? branches[0] : branches.find(({ isMain }) => isMain);
   const assigned = all?.find(({ id }) => id === user?.branchId);
+  const locked = all?.find(({ id }) => id === lock?.branchId);
   const bound =
     (lock?.branchId && `This device is locked to ${lock.branchName}.`) ||
     (assigned && `Your account is assigned to ${assigned.name}.`);
@@ -43,5 +46,14 @@ export function useBranchToOpen(pickedId?: number): BranchToOpen {
     note: bound
       ? `${bound} Contact an admin if this should change.`
       : 'All sales in this session will be tagged with this branch.',
+    // An administrator opens registers on any device.
+    obstacle: (!isAdmin && notSelling(locked, 'this device')) || notSelling(assigned, 'you'),
   };
+}
+
+function notSelling(branch: Branch | undefined, who: string): string | undefined {
+  if (branch?.active === false) return `${branch.name} is closed. An admin must reopen it or move ${who}.`;
+  return branch?.isWarehouse
+    ? `${branch.name} is a warehouse and has no register. An admin must move ${who}.`
+    : undefined;
 }

@@ -16,11 +16,21 @@ import { OpeningAccounts, useOpeningAccounts } from './openingAccounts.tsx';
 
 /** Starts a shift: the cash in the drawer, the e-wallet accounts that it takes, the branch that it sells for. */
 export default function OpenRegisterModal({ onClose }: { onClose: () => void }) {
-  const Face = useFirstSyncPending() ? FinishingSetup : OpeningForm;
-  return <Face onClose={onClose} />;
+  const isSettingUp = useFirstSyncPending();
+  const { obstacle } = useBranchToOpen();
+  if (isSettingUp) return <FinishingSetup onClose={onClose} />;
+  return obstacle ? <NoBranchToOpen why={obstacle} onClose={onClose} /> : <OpeningForm onClose={onClose} />;
 }
 
 const heading = { title: 'Open Register', note: 'Enter the starting balances for this shift.' };
+
+function NoBranchToOpen({ why, onClose }: { why: string; onClose: () => void }) {
+  return (
+    <Dialog title="Open Register" onClose={onClose} foot={<Button onClick={onClose}>Close</Button>}>
+      <Notice tone="Amber">{why}</Notice>
+    </Dialog>
+  );
+}
 
 function FinishingSetup({ onClose }: { onClose: () => void }) {
   return (

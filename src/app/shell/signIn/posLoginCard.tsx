@@ -1,4 +1,4 @@
-import { Button, CopyButton } from '../../ui/index.ts';
+import { Button, CopyButton, Notice } from '../../ui/index.ts';
 import { SignInCard, SignInPage } from './parts.tsx';
 
 export interface PosLogin {
@@ -14,10 +14,24 @@ export function posLoginIn({ posAdminUsername, posAdminPassword }: Record<string
 }
 
 /** Shown this once: the password is kept nowhere. */
-export function PosLoginCard({ login, onContinue }: { login: PosLogin; onContinue: () => void }) {
+export function PosLoginCard({
+  login,
+  isFirst,
+  onContinue,
+}: {
+  login: PosLogin;
+  /** Of a new business. Any other takes the place of one that somebody may have noted. */
+  isFirst: boolean;
+  onContinue: () => void;
+}) {
   return (
     <SignInPage>
       <SignInCard title="Your POS login">
+        {!isFirst && (
+          <Notice tone="Amber" className="mb-4">
+            This is a new password. The one shown before no longer works.
+          </Notice>
+        )}
         <p className="text-ink-2">
           Use this to sign in on this terminal (and any other terminal at this store) — it's different from your Orvek
           Account email/password above. The default is shown below; change it anytime from Settings → Users.
@@ -26,6 +40,7 @@ export function PosLoginCard({ login, onContinue }: { login: PosLogin; onContinu
           <CopyField label="Username" value={login.username} />
           <CopyField label="Password" value={login.password} />
         </div>
+        <p className="mb-5 font-medium">It is shown only this once: copy it now.</p>
         <Button kind="main" size="large" className="w-full" onClick={onContinue}>
           Got it — Continue
         </Button>

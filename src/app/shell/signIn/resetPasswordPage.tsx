@@ -21,7 +21,9 @@ export default function ResetPasswordPage() {
     return (
       <SignInPage>
         <SignInCard title="Password updated">
-          <p className="mb-5 text-ink-2">Your password has been reset. You can now sign in with your new password.</p>
+          <p className="mb-5 text-ink-2">
+            Your password has been reset. You can now sign in with your new password. Every till asks for it once.
+          </p>
           <Button kind="main" size="large" className="w-full" onClick={goToSignIn}>
             Go to Sign In
           </Button>

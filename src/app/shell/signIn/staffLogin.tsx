@@ -81,31 +81,39 @@ export function StaffLogin({
   );
 }
 
+/** Cashiers who change shifts take it for the way to another cashier. */
 function SwitchAccount({ onSwitch }: { onSwitch: () => void }) {
-  const [unsent, setUnsent] = useState(0);
-  function ask() {
-    const { pending = 0 } = globalThis.__orvekOffline?.getPushState() ?? {};
-    if (pending > 0) setUnsent(pending);
-    else onSwitch();
-  }
+  const [isAsking, setAsking] = useState(false);
   return (
     <>
-      <Button kind="link" onClick={ask}>
+      <Button kind="link" onClick={() => setAsking(true)}>
         Sign in with a different account
       </Button>
-      {unsent > 0 && (
+      {isAsking && (
         <ConfirmDialog
           title="Sign in with a different account?"
           act="Continue"
-          harmless
           onConfirm={onSwitch}
-          onClose={() => setUnsent(0)}
+          onClose={() => setAsking(false)}
         >
-          {unsent === 1 ? '1 change was' : `${unsent.toLocaleString('en-PH')} changes were`} not sent yet. What this
-          phone has not sent stays on it, and is sent once it is signed in to the present account again.
+          <p>
+            This till then needs the email and password of an Orvek Account. To change cashiers, use the fields above.
+          </p>
+          <Unsent />
         </ConfirmDialog>
       )}
     </>
+  );
+}
+
+function Unsent() {
+  const { pending = 0 } = globalThis.__orvekOffline?.getPushState() ?? {};
+  if (pending === 0) return null;
+  return (
+    <p className="mt-2">
+      {pending === 1 ? '1 change was' : `${pending.toLocaleString('en-PH')} changes were`} not sent yet. What this phone
+      has not sent stays on it, and is sent once it is signed in to the present account again.
+    </p>
   );
 }
 

@@ -1,5 +1,5 @@
 import { useId, useState } from 'react';
-import { askAccount } from '../../shell/account.ts';
+import { askAccount, forgetBound } from '../../shell/account.ts';
 import { Button, ConfirmDialog, Field, Input, look, Notice, PasswordInput } from '../../ui/index.ts';
 
 export function DeleteAccountForm({ email }: { email: string }) {
@@ -12,6 +12,7 @@ export function DeleteAccountForm({ email }: { email: string }) {
   async function deleteAccount() {
     await askAccount('account', { currentPassword, confirmEmail }, 'Failed to delete account.', 'DELETE');
     // Nothing that this page still knows belongs to anybody.
+    forgetBound();
     location.assign('/');
     return false;
   }

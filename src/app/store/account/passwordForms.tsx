@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { askAccount } from '../../shell/account.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Field, InlineForm, PasswordInput } from '../../ui/index.ts';
+import { cx, Field, InlineForm, look, PasswordInput } from '../../ui/index.ts';
 
 /** For an account that came without a password. */
 export function SetPasswordForm() {
@@ -92,6 +92,7 @@ function NewPasswordForm({
         <Field label={repeatLabel}>
           <PasswordInput required autoComplete="new-password" value={repeated} onChange={setRepeated} />
         </Field>
+        <p className={cx('col-span-full', look.hint)}>Every other till then asks for the new password once.</p>
       </div>
     </InlineForm>
   );
