@@ -42,6 +42,32 @@ test('an owner opens a branch, ties a till to it while that is in use, and remov
   await till.getByText('Sign in with your Orvek account').or(till.getByLabel('Email Address')).first().waitFor();
 });
 
+test('a cashier who is moved at work opens a register where they are now, and hears when that branch is closed', async () => {
+  const { shop } = open;
+  const [owner, cashier] = [await shop.signedIn(), await shop.signedIn('cashier')];
+  const { id } = (await owner.post('/api/branches', { name: 'Market stall' })).body;
+  await owner.put(`/api/branches/${id}`, { active: false });
+  const page = await open.pageOf(cashier, '/');
+  const opener = page.getByRole('button', { name: /Open Register/ }).first();
+  await opener.waitFor();
+  await owner.put(`/api/users/${cashier.user.id}`, { branchId: id });
+  const dialog = page.getByRole('dialog', { name: 'Open Register' });
+  await expect
+    .poll(async () => {
+      await opener.click();
+      const text = await dialog.innerText();
+      await page.keyboard.press('Escape');
+      return text;
+    })
+    .toContain('Market stall is closed. An admin must reopen it or move you.');
+
+  await owner.put(`/api/branches/${id}`, { active: true });
+  await opener.click();
+  await dialog.getByLabel(/Opening Cash/).fill('500');
+  await page.keyboard.press('Enter');
+  await page.getByText('Register opened').waitFor();
+});
+
 test('an owner takes all data along', async () => {
   const page = await open.pageOf(await open.shop.signedIn(), '/settings');
   const download = page.waitForEvent('download');

@@ -56,3 +56,12 @@ test('a refused save keeps what was typed and says why', async () => {
   await page.getByText('Save failed: This action requires one of: admin, manager.').waitFor();
   expect(await page.getByRole('textbox', { name: 'Store Name' }).inputValue()).toBe('Mine');
 });
+
+test('who looks for the staff under Settings is led there, on the phone too, and asked about what is not saved', async () => {
+  const page = await open.pageOf(owner, '/settings', { viewport: { width: 390, height: 844 } });
+  await page.getByRole('textbox', { name: 'Store Name' }).fill('Not saved');
+  await page.getByLabel('Go to').selectOption('Users');
+  await page.getByRole('dialog', { name: 'Leave without saving?' }).getByRole('button', { name: 'Leave' }).click();
+  const add = page.getByRole('button', { name: '+ Add User' });
+  await expect.poll(() => add.evaluate((button) => button === document.activeElement)).toBe(true);
+});

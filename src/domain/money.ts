@@ -14,9 +14,18 @@ export function setCurrencySymbol(next?: string | null) {
 /** "₱1,234.50", "₱-20.00"; what is no number counts as nothing. */
 export function formatMoney(value?: number | string | null): string {
   const amount = readNumber(String(value ?? 0)) ?? 0;
-  const text = amount.toFixed(2).replace(/^-(?=0\.00$)/, '');
+  const text = written(amount).replace(/^-(?=0\.00$)/, '');
   return symbol + text.replace(/\B(?=(\d{3})+\.)/g, ',');
 }
+
+/** From here on `toFixed` writes "1e+21". */
+const HUGE = 1e21;
+const inFull = new Intl.NumberFormat('en-PH', {
+  useGrouping: false,
+  minimumFractionDigits: 2,
+  maximumFractionDigits: 2,
+});
+const written = (amount: number): string => (Math.abs(amount) < HUGE ? amount.toFixed(2) : inFull.format(amount));
 
 /** The same with the minus sign in front: "−₱20.00". */
 export function formatSignedMoney(amount: number): string {

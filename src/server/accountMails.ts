@@ -27,7 +27,8 @@ export function mailedSecrets(sessions: Sessions, publicUrl: string): RouterShim
     if (!email) return res.status(400).json({ error: 'Email is required.' });
     const account = await findAccount(req, email);
     if (account) await sendResetLink(req, account, publicUrl);
-    res.json({ ok: true });
+    // Else somebody would wait for it.
+    res.json<unknown>({ ok: true, isMailed: req.host.isEmailConfigured() });
   });
 
   routes.post(
@@ -84,7 +85,10 @@ export function mailedSecrets(sessions: Sessions, publicUrl: string): RouterShim
 
   routes.post('/resend-verification', async (req, res) => {
     const account = await boundAccount(req);
-    if (!account.emailVerified && (await sendVerificationCode(req, account))) wrongCodes.delete(account.id);
+    if (!account.emailVerified) {
+      if (!(await sendVerificationCode(req, account))) refuse(429, 'Too many requests. Wait a few minutes.');
+      wrongCodes.delete(account.id);
+    }
     res.json({ ok: true });
   });
 

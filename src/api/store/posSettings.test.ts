@@ -79,8 +79,8 @@ test.each([
 
 const notNegative = (key: string) => `${key} must be a non-negative number.`;
 test.each([
-  [notNegative('vatRate'), { vatRate: 101 }],
-  [notNegative('vatRate'), { vatRate: null }],
+  ['vatRate must be a non-negative number ≤ 100.', { vatRate: 1250 }],
+  ['vatRate must be a non-negative number ≤ 100.', { vatRate: null }],
   [notNegative('remitFeePerK'), { remitFeePerK: '' }],
   [notNegative('prepaidLoadFeeLow'), { prepaidLoadFeeLow: '5 pesos' }],
   [notNegative('prepaidLoadBreakpoint'), { prepaidLoadBreakpoint: '1e999' }],

@@ -77,17 +77,18 @@ function amount(max?: number) {
 
 /** Of the loyalty programme, where "5 points" counts as 5. */
 function rate(max?: number) {
-  const limit = max ? ` ≤ ${max}` : '';
-  return (value: unknown, key: string): string => String(notNegative(readNumber(String(value)), key, max, limit));
+  return (value: unknown, key: string): string => String(notNegative(readNumber(String(value)), key, max));
 }
 
 function points(value: unknown, key: string): number {
   return Math.floor(notNegative(readNumber(String(value)), key));
 }
 
-function notNegative(number: number | undefined, key: string, max = Number.POSITIVE_INFINITY, limit = ''): number {
+function notNegative(number: number | undefined, key: string, max = Number.POSITIVE_INFINITY): number {
   const isFine = number !== undefined && number >= 0 && number <= max;
-  return isFine ? number : refuse(400, `${key} must be a non-negative number${limit}.`);
+  return isFine
+    ? number
+    : refuse(400, `${key} must be a non-negative number${Number.isFinite(max) ? ` ≤ ${max}` : ''}.`);
 }
 
 function multiplier(value: unknown, key: string): number {

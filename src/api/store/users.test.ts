@@ -156,6 +156,16 @@ test('pay, badge and personal details are for the person and for who runs the sh
   const hidden = { payRate: null, barcode: null, address: null, emergencyContactPhone: null };
   expect(await listed(body, cashier)).toEqual({ ...seen, ...hidden });
   expect(await listed(cashier.user, cashier)).toMatchObject({ payRate: '80.00' });
+
+  // Who looks after branches sees those of the people there.
+  const [ours, theirs] = shop.branchIds;
+  const overseer = await shop.signedIn('multibranch');
+  await admin.put(`/api/users/${overseer.user.id}`, { branchScopeIds: [ours] });
+  const payAt = async (branchId: number | null) => {
+    await admin.put(`/api/users/${body.id}`, { branchId });
+    return (await listed(body, overseer)).payRate;
+  };
+  expect([await payAt(ours), await payAt(theirs), await payAt(null)]).toEqual(['75.00', null, null]);
   expect((await cashier.delete(`/api/users/${body.id}`)).status).toBe(403);
 });
 

@@ -45,7 +45,7 @@ const CONTENTS: Record<AttendanceTab, (props: TabProps) => ReactNode> = {
 };
 
 function Attendance({ user }: { user: SessionUser }) {
-  const [tab, setTab] = useState(() => firstTab(user.role));
+  const [tab, setTab] = useState(() => firstTab(user.role, location.hash));
   const [period, setPeriod] = useState<ChosenPeriod<AttendancePeriod>>({ period: 'today', from: '', to: '' });
   const [log, setLog] = useState<LogView>({ userId: null, search: '', opened: new Set() });
   const { data: staff = [] } = useUsers();

@@ -27,13 +27,20 @@ export const tabsOf = (role: Role): Tab[] => TABS.filter(({ roles }) => !roles |
 /** Who gets everybody's hours added up, on the screen and as files. */
 export const seesSums = (role: Role): boolean => role === 'admin' || role === 'multibranch';
 
+/** Parts of the "Admin" tab to which other screens lead. The settings list them, since that is where people look. */
+export const staffCards = [
+  { name: 'Users', href: '/attendance#users' },
+  { name: 'Positions', href: '/attendance#positions' },
+  { name: 'Late & OT Policy', href: '/attendance#late-ot-policy' },
+] as const;
+
 const REMEMBERED = 'orvek_attendance_tab';
 
-/** Who oversees others begins where this device was last, unless that is not for them. */
-export function firstTab(role: Role): AttendanceTab {
+/** Who oversees others begins where a link leads, else where this device was last, unless that is not for them. */
+export function firstTab(role: Role, hash = ''): AttendanceTab {
   if (!APPROVERS.includes(role)) return 'requests';
-  const remembered = readRemembered();
-  return tabsOf(role).find(({ value }) => value === remembered)?.value ?? 'overview';
+  const wanted = staffCards.some(({ href }) => hash && href.endsWith(hash)) ? 'admin' : readRemembered();
+  return tabsOf(role).find(({ value }) => value === wanted)?.value ?? 'overview';
 }
 
 export function rememberTab(tab: AttendanceTab): void {

@@ -251,10 +251,14 @@ function PayrollList({ items, onOpen }: { items: PayrollSums[]; onOpen: (paper: 
         rowClass={({ paid }) => (paid ? undefined : 'bg-amber-soft/35')}
         empty={
           <Empty title="No staff configured yet">
-            <p>
-              Configure a staff member's Pay Type, Pay Rate, and Pay Schedule in{' '}
-              <b className="font-semibold">Settings → Users</b> to see their salary computed here.
-            </p>
+            {isAdmin ? (
+              <p>
+                Configure a staff member's Pay Type, Pay Rate, and Pay Schedule in{' '}
+                <b className="font-semibold">Settings → Users</b> to see their salary computed here.
+              </p>
+            ) : (
+              <p>An admin sets each person's Pay Type, Pay Rate, and Pay Schedule.</p>
+            )}
           </Empty>
         }
       />

@@ -78,4 +78,8 @@ test('the report of a month has each of its days, and what is left after expense
   expect(report).toContain('<td>Tue</td><td>29</td><td class="n">₱500.00</td>');
   expect(report).toContain('= Net Profit</small><b class="red">-₱50.00</b>');
   expect(report).toContain('No remittance activity this month.');
+
+  const ofManager = monthlyReport({ head, metrics, remittances: nothingSent, expenses: undefined, shortages: [] });
+  expect(ofManager).toContain('= Net Profit</small><b class="">—</b>');
+  expect(ofManager).not.toContain('No expenses recorded');
 });

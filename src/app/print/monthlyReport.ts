@@ -16,7 +16,8 @@ export interface MonthlyReport {
   head: ReportHead;
   metrics: DashboardMetrics;
   remittances: RemittanceSummary;
-  expenses: readonly RegisterExpenseRow[];
+  /** Undefined for who may not see them. */
+  expenses: readonly RegisterExpenseRow[] | undefined;
   /** Of the month. */
   shortages: readonly ClosingReport[];
 }
@@ -60,7 +61,7 @@ const moved = (amount: number): string => `${amount > 0 ? '+' : ''}${groupedPeso
 
 function profitAndLoss({ metrics, remittances, expenses }: MonthlyReport): Markup {
   const { totalRevenue, totalOrders, totalProfit, cashRevenue, ewalletRevenue, creditRevenue, creditOrders } = metrics;
-  const cost = sum(expenses, ({ amount }) => amount);
+  const cost = sum(expenses ?? [], ({ amount }) => amount);
   const profit = totalProfit - cost;
   const share = (part: number) => (totalRevenue > 0 ? `${((part / totalRevenue) * 100).toFixed(1)}% of sales` : '—');
   const card = (name: string, amount: string, note: string, look = '') =>
@@ -71,13 +72,13 @@ function profitAndLoss({ metrics, remittances, expenses }: MonthlyReport): Marku
 ${card('Total Income', groupedPesos(totalRevenue + remittances.fees), `${totalOrders + remittances.count} transactions (sales + remit)`)}
 ${card('Sales Revenue', groupedPesos(totalRevenue), `${totalOrders} orders`)}
 ${card('Gross Profit', groupedPesos(totalProfit), 'Revenue − cost of goods', outcome(totalProfit))}
-${card('− Expenses', taken(cost), countOf(expenses.length, 'entry', 'entries'), cost > 0 ? 'red' : '')}
+${expenses ? card('− Expenses', taken(cost), countOf(expenses.length, 'entry', 'entries'), cost > 0 ? 'red' : '') : card('− Expenses', '—', 'Not in this report')}
 </div>
 <div class="figures">
 ${card('Cash Sales', groupedPesos(cashRevenue), share(cashRevenue))}
 ${card('E-Wallet Sales', groupedPesos(ewalletRevenue), share(ewalletRevenue))}
 ${card('On Credit', groupedPesos(creditRevenue), countOf(creditOrders, 'order'))}
-${card('= Net Profit', groupedPesos(profit), 'Gross profit − expenses', outcome(profit))}
+${expenses ? card('= Net Profit', groupedPesos(profit), 'Gross profit − expenses', outcome(profit)) : card('= Net Profit', '—', 'Needs the expenses')}
 </div>`;
 }
 
@@ -109,7 +110,8 @@ function dailyRevenue({ head, metrics }: MonthlyReport): Markup {
 </table>`;
 }
 
-function spent(expenses: readonly RegisterExpenseRow[]): Markup {
+function spent(expenses: MonthlyReport['expenses']): Markup {
+  if (!expenses) return html`<h2>EXPENSES</h2><p>Not in this report: only an admin can print it with expenses.</p>`;
   if (expenses.length === 0) return html`<h2>EXPENSES</h2><p>No expenses recorded this month.</p>`;
   const total = taken(sum(expenses, ({ amount }) => amount));
   return html`<h2>EXPENSES (${expenses.length} ENTRIES · ${total})</h2>

@@ -53,7 +53,9 @@ export function AppLayout({ children }: { children: ReactNode }) {
         {isPhone && <Drawer menu={menu} path={path} />}
         <Logo />
         {isPhone ? (
-          <div className="mr-auto ml-1 flex gap-1">{user && maySell(user) && <RegisterShortcuts />}</div>
+          <div className="register-shortcuts mr-auto ml-1 flex gap-1">
+            {user && maySell(user) && <RegisterShortcuts />}
+          </div>
         ) : (
           <>
             <nav className={cx('-mx-1 flex flex-wrap items-center', menuLine(menu.length), lowMenu)}>

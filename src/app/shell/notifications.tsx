@@ -5,6 +5,7 @@ import { useLocation } from 'wouter';
 import { cleared, type Dismissals, type NotificationItem, notCleared } from '../../domain/reports/reminders.ts';
 import { apiErrorMessage, Button, cx, Dialog, ErrorLine, Popover } from '../ui/index.ts';
 import { ApiError, get } from './api.ts';
+import { useMenu } from './menu.ts';
 import { TopButton } from './topButton.tsx';
 
 const REFETCH_MS = 300_000;
@@ -12,12 +13,15 @@ const DISMISSED = 'orvek_dismissed_notifications';
 
 /** What the shop has to remember this week, less what was cleared on this device. */
 export function useReminders() {
-  const { data = [], error } = useQuery({
+  const { data: all = [], error } = useQuery({
     queryKey: ['notifications'],
     queryFn: fetchNotifications,
     refetchInterval: REFETCH_MS,
     refetchOnWindowFocus: 'always',
   });
+  // Each leads to a screen that not everybody has.
+  const menu = useMenu();
+  const data = all.filter(({ link }) => menu.some(({ path }) => path === link));
   const [dismissals, setDismissals] = useState(readDismissedNotifications);
   return {
     items: notCleared(data, dismissals),
@@ -25,7 +29,7 @@ export function useReminders() {
     nothing: data.length
       ? 'All caught up — cleared reminders return if they become overdue.'
       : 'Nothing due in the next 7 days.',
-    error: data.length ? null : error,
+    error: all.length ? null : error,
     clear(items: readonly NotificationItem[]) {
       // Another tab may have cleared some meanwhile.
       const changed = cleared(items, { ...dismissals, ...readDismissedNotifications() });

@@ -1,6 +1,7 @@
 import { CircleCheck } from 'lucide-react';
 import { useState } from 'react';
 import { pictures } from '../../domain/pictures.ts';
+import type { SentReport } from '../../domain/store/problemReports.ts';
 import {
   Button,
   Dialog,
@@ -14,6 +15,7 @@ import {
   useFormDraft,
 } from '../ui/index.ts';
 import { ApiError, post } from './api.ts';
+import { devicePlatform } from './platform.ts';
 
 const CATEGORIES = [
   { value: 'bug', label: 'Something is broken — An error, crash, or wrong calculation' },
@@ -38,11 +40,11 @@ const NOTHING: Report = { category: 'bug', title: '', description: '', screensho
 export function ReportProblemDialog({ onClose }: { onClose: () => void }) {
   const draft = useFormDraft(unfinished, undefined, NOTHING);
   const { category, title, description, screenshot } = draft.values;
-  const [isSent, setSent] = useState(false);
+  const [sent, setSent] = useState<SentReport>();
 
   async function send() {
     try {
-      await post('/api/reports', {
+      const sent = await post<SentReport>('/api/reports', {
         category,
         title: title.trim(),
         description: description.trim(),
@@ -50,17 +52,17 @@ export function ReportProblemDialog({ onClose }: { onClose: () => void }) {
         pageUrl: location.href,
         browserInfo: `${navigator.userAgent} | ${innerWidth}x${innerHeight} | ${navigator.language}`,
       });
+      setSent(sent);
     } catch (reason) {
       throw reason instanceof ApiError ? reason : new Error('Network error. Please try again.');
     }
-    setSent(true);
     return false;
   }
 
-  if (isSent) {
+  if (sent) {
     return (
       <Dialog
-        title="Report sent — thank you!"
+        title={sent.isMailed ? 'Report sent — thank you!' : 'Report kept — thank you!'}
         before={<CircleCheck className="size-7 text-good" aria-hidden="true" />}
         onClose={onClose}
         foot={
@@ -69,10 +71,7 @@ export function ReportProblemDialog({ onClose }: { onClose: () => void }) {
           </Button>
         }
       >
-        <p className="text-ink-2">
-          We've received your report and will look into it. If we need more details we'll reach out via your account
-          email.
-        </p>
+        <p className="text-ink-2">{whoReads(sent)}</p>
       </Dialog>
     );
   }
@@ -119,6 +118,14 @@ export function ReportProblemDialog({ onClose }: { onClose: () => void }) {
       </div>
     </FormDialog>
   );
+}
+
+function whoReads({ isMailed }: SentReport): string {
+  if (isMailed) {
+    return "We've received your report and will look into it. If we need more details we'll reach out via your account email.";
+  }
+  if (devicePlatform() === 'mobile') return "Your report goes to the shop's computer as soon as that can be reached.";
+  return "Your report is kept on the shop's computer, and nobody outside the shop sees it. If you need help now, tell whoever set Orvek up for you.";
 }
 
 const TELL_US = `Tell us:

@@ -6,7 +6,7 @@ import { refresh } from './queries.ts';
 import { StatusPill } from './statusPill.tsx';
 
 const AUTO_OPENED = 'orvek_verify_email_auto_opened';
-const SENT_SHOWN_MS = 4000;
+const TOLD_MS = 4000;
 
 /** In the top bar until the owner has shown that the account's address is theirs; asks for it once in each tab. */
 export function VerifyEmailPill({ me }: { me: OrvekAccount }) {
@@ -23,7 +23,7 @@ export function VerifyEmailPill({ me }: { me: OrvekAccount }) {
         icon={Mail}
         iconOnPhone="only"
         label="Verify email"
-        title="Verify your email — unverified accounts are removed after 48 hours"
+        title="Verify your email"
         onClick={() => setOpen(true)}
       />
       {open && <VerifyEmailDialog email={me.email} onClose={() => setOpen(false)} />}
@@ -58,8 +58,7 @@ function VerifyEmailDialog({ email, onClose }: { email: string; onClose: () => v
       title="Verify your email"
       note={
         <>
-          Enter the 6-digit code sent to <b className="font-semibold wrap-anywhere text-ink">{email}</b>. Unverified
-          accounts are removed after 48 hours.
+          Enter the 6-digit code sent to <b className="font-semibold wrap-anywhere text-ink">{email}</b>.
         </>
       }
       error={error}
@@ -100,10 +99,10 @@ function VerifyEmailDialog({ email, onClose }: { email: string; onClose: () => v
 
 /** Asks for another code. */
 export function ResendButton() {
-  const [state, setState] = useState<'idle' | 'sending' | 'sent'>('idle');
+  const [state, setState] = useState<'idle' | 'sending' | 'sent' | 'failed'>('idle');
   useEffect(() => {
-    if (state !== 'sent') return;
-    const timer = setTimeout(() => setState('idle'), SENT_SHOWN_MS);
+    if (state !== 'sent' && state !== 'failed') return;
+    const timer = setTimeout(() => setState('idle'), TOLD_MS);
     return () => clearTimeout(timer);
   }, [state]);
 
@@ -113,12 +112,12 @@ export function ResendButton() {
       () => true,
       () => false,
     );
-    setState(wasSent ? 'sent' : 'idle');
+    setState(wasSent ? 'sent' : 'failed');
   }
 
   return (
     <Button kind="link" busy={state === 'sending' && 'Sending…'} onClick={resend}>
-      {state === 'sent' ? 'Sent!' : 'Resend code'}
+      {state === 'sent' ? 'Sent!' : state === 'failed' ? 'Not sent. Try again in a few minutes.' : 'Resend code'}
     </Button>
   );
 }

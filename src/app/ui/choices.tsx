@@ -1,6 +1,7 @@
 import { Tabs as Radix } from 'radix-ui';
 import type { ReactNode } from 'react';
 import { Key } from './button.tsx';
+import { useChosenInView } from './chosenInView.ts';
 import { cx, look } from './classes.ts';
 
 /** One part of a `Segments` or `Tabs`: the text itself, or what is kept with what is shown. */
@@ -78,8 +79,9 @@ export function Tabs<Value extends string>({
   children: ReactNode;
 }) {
   const parts = tabs.map(spelledOut);
+  const row = useChosenInView(chosen);
   const list = (
-    <Radix.List aria-label={label} className={cx(look.tabs, !!head && look.tabsStay)}>
+    <Radix.List ref={row} aria-label={label} className={cx(look.tabs, !!head && look.tabsStay)}>
       {parts.map((part) => (
         <Radix.Trigger
           key={part.value}

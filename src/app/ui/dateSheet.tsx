@@ -1,9 +1,9 @@
-import { ChevronLeft, ChevronRight } from 'lucide-react';
+import { ChevronLeft, ChevronRight, ChevronsLeft, ChevronsRight, type LucideIcon } from 'lucide-react';
 import { useState } from 'react';
 import { formatLocalDate, todayLocalDate } from '../../domain/dates.ts';
 import { formatPickerDateLabel, MONTH_NAMES } from '../../domain/period.ts';
 import { Button } from './button.tsx';
-import { look } from './classes.ts';
+import { cx, look } from './classes.ts';
 import { Sheet } from './sheet.tsx';
 
 /** The phone's calendar. It opens on the month of the chosen day, else on this one. Screens use `MobileDatePicker`. */
@@ -39,20 +39,13 @@ export function DateSheet({
     <Sheet label="Pick date" onClose={onClose}>
       {note && <p className="money pt-1 text-center text-sm text-ink-2">{note}</p>}
       <div className="flex items-center justify-between px-4 pt-1 pb-2">
-        <Button
-          kind="quiet"
-          size="icon"
-          aria-label="Previous month"
-          onClick={() => setFirst(new Date(year, month - 1, 1))}
-        >
-          <ChevronLeft className="size-5" />
-        </Button>
-        <h2 aria-live="polite" className={look.dialogTitle}>
+        <Turn name="Previous year" icon={ChevronsLeft} to={[year - 1, month]} onTurn={setFirst} />
+        <Turn name="Previous month" icon={ChevronLeft} to={[year, month - 1]} onTurn={setFirst} />
+        <h2 aria-live="polite" className={cx(look.dialogTitle, 'flex-1 text-center')}>
           {MONTH_NAMES[month]} {year}
         </h2>
-        <Button kind="quiet" size="icon" aria-label="Next month" onClick={() => setFirst(new Date(year, month + 1, 1))}>
-          <ChevronRight className="size-5" />
-        </Button>
+        <Turn name="Next month" icon={ChevronRight} to={[year, month + 1]} onTurn={setFirst} />
+        <Turn name="Next year" icon={ChevronsRight} to={[year + 1, month]} onTurn={setFirst} />
       </div>
       <div className="grid grid-cols-7 gap-y-1 px-4 pb-4 text-center">
         {[...'SMTWTFS'].map((letter, at) => (
@@ -85,5 +78,23 @@ export function DateSheet({
         </Button>
       </div>
     </Sheet>
+  );
+}
+
+function Turn({
+  name,
+  icon: Icon,
+  to: [year, month],
+  onTurn,
+}: {
+  name: string;
+  icon: LucideIcon;
+  to: [year: number, month: number];
+  onTurn: (first: Date) => void;
+}) {
+  return (
+    <Button kind="quiet" size="icon" aria-label={name} onClick={() => onTurn(new Date(year, month, 1))}>
+      <Icon className="size-5" />
+    </Button>
   );
 }

@@ -27,7 +27,7 @@ export function LeaveWarning({ when }: { when: boolean }) {
       if (link.origin !== location.origin || link.pathname === location.pathname) return;
       // The link itself hears of the click, and closes the menu that it is in.
       event.preventDefault();
-      setLeave({ go: () => navigate(link.pathname + link.search) });
+      setLeave({ go: () => navigate(link.pathname + link.search + link.hash) });
     };
     // "Back" has happened by now. So the page is put on top again, before the router hears of it.
     onBack = (event) => {

@@ -1,5 +1,6 @@
 import { ChevronDown } from 'lucide-react';
 import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
+import { Link } from 'wouter';
 import { useAct } from './act.ts';
 import { useBriefly } from './briefly.ts';
 import { Button } from './button.tsx';
@@ -11,7 +12,7 @@ import { ErrorLine, Text } from './text.tsx';
 
 /**
  * A page of many cards to fill in, with an index that follows the scrolling: a column at the left, on the phone a list
- * at the top. The index finds the cards by itself.
+ * at the top. The index finds the cards by itself; what is kept on another page stands in it as `elsewhere`.
  *
  *     <LongForm title="Settings">
  *       <FormGroup name="Store settings">
@@ -20,9 +21,26 @@ import { ErrorLine, Text } from './text.tsx';
  *       </FormGroup>
  *     </LongForm>
  */
-export function LongForm({ title, children }: { title: string; children: ReactNode }) {
+export function LongForm({
+  title,
+  elsewhere,
+  children,
+}: {
+  title: string;
+  elsewhere?: { name: string; links: readonly { name: string; href: string }[] };
+  children: ReactNode;
+}) {
   const page = useRef<HTMLDivElement>(null);
+  const links = useRef<HTMLDivElement>(null);
   const { groups, current, goTo } = useIndex(page);
+
+  function choose(name: string) {
+    const link = [...(links.current?.querySelectorAll('a') ?? [])].find(({ textContent }) => textContent === name);
+    // A click, so that nobody leaves what is not saved without being asked.
+    if (link) link.click();
+    else goTo(name);
+  }
+
   return (
     <div ref={page} className="relative h-full overflow-y-auto">
       <div className="mx-auto flex max-w-[78rem] gap-6 px-4 phone:block phone:px-3">
@@ -30,15 +48,25 @@ export function LongForm({ title, children }: { title: string; children: ReactNo
           aria-label={title}
           className="sticky top-0 max-h-full w-58 shrink-0 self-start overflow-y-auto py-3 max-two:hidden phone:hidden"
         >
+          {elsewhere && (
+            <div ref={links} className="mb-3">
+              <h2 className={groupName}>{elsewhere.name}</h2>
+              {elsewhere.links.map(({ name, href }) => (
+                <Link key={name} href={href} className={entry}>
+                  {name}
+                </Link>
+              ))}
+            </div>
+          )}
           {groups.map(({ name, cards }) => (
             <div key={name} className="mb-3">
-              <h2 className="mb-1 px-3 text-xs font-semibold text-ink-3">{name}</h2>
+              <h2 className={groupName}>{name}</h2>
               {cards.map((card) => (
                 <a
                   key={card}
                   href={`#${anchorOf(card)}`}
                   aria-current={card === current ? 'true' : undefined}
-                  className="flex h-6.5 items-center truncate rounded-md px-3 text-sm text-ink-2 hover:bg-surface-2 hover:text-ink aria-[current]:bg-accent-soft aria-[current]:font-semibold aria-[current]:text-accent-strong"
+                  className={entry}
                   onClick={(event) => {
                     event.preventDefault();
                     goTo(card);
@@ -56,8 +84,15 @@ export function LongForm({ title, children }: { title: string; children: ReactNo
               aria-label="Go to"
               value={current}
               className={cx(look.field, look.select, 'h-11!')}
-              onChange={(event) => goTo(event.target.value)}
+              onChange={(event) => choose(event.target.value)}
             >
+              {elsewhere && (
+                <optgroup label={elsewhere.name}>
+                  {elsewhere.links.map(({ name }) => (
+                    <option key={name}>{name}</option>
+                  ))}
+                </optgroup>
+              )}
               {groups.map(({ name, cards }) => (
                 <optgroup key={name} label={name}>
                   {cards.map((card) => (
@@ -77,6 +112,10 @@ export function LongForm({ title, children }: { title: string; children: ReactNo
     </div>
   );
 }
+
+const groupName = 'mb-1 px-3 text-xs font-semibold text-ink-3';
+const entry =
+  'flex h-6.5 items-center truncate rounded-md px-3 text-sm text-ink-2 hover:bg-surface-2 hover:text-ink aria-[current]:bg-accent-soft aria-[current]:font-semibold aria-[current]:text-accent-strong';
 
 /** The cards that one button saves, or that belong together otherwise. The index names it above them. */
 export function FormGroup({ name, children }: { name: string; children: ReactNode }) {

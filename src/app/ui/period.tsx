@@ -1,5 +1,5 @@
 import { CalendarDays } from 'lucide-react';
-import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import {
   type ChosenPeriod,
   type Days,
@@ -11,6 +11,7 @@ import {
 } from '../../domain/period.ts';
 import { Button } from './button.tsx';
 import { Segments } from './choices.tsx';
+import { useChosenInView } from './chosenInView.ts';
 import { cx, look } from './classes.ts';
 import { DateSheet } from './dateSheet.tsx';
 import { Dialog } from './dialog.tsx';
@@ -57,15 +58,7 @@ export function Period<Name extends string = PeriodName>({
     const isRange = inSheet && isCustom && part.value === period && from && to;
     return isRange ? { ...part, label: `${shortDayLabel(from)} – ${shortDayLabel(to)}` } : part;
   });
-  // On the phone the row is wider than the page, and begins with the chosen one in view.
-  const row = useRef<HTMLDivElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another one is chosen, or reads its days
-  useLayoutEffect(() => {
-    const part = row.current?.querySelector<HTMLElement>('[aria-pressed="true"]');
-    if (!row.current || !part) return;
-    const beyond = part.getBoundingClientRect().right - row.current.getBoundingClientRect().right;
-    if (beyond > 0) row.current.scrollLeft += beyond + 16;
-  }, [period, from, to]);
+  const row = useChosenInView(`${period} ${from} ${to}`);
 
   return (
     <div className={cx(look.periodBar, className)}>

@@ -8,12 +8,14 @@ import { countedAmount, countPaid } from '../../api/purchasing/paidTotal.ts';
 import { priced, type StoredPurchaseOrder } from '../../api/purchasing/purchaseOrderRecords.ts';
 import { applyLoyaltyEntry } from '../../api/sales/loyalty.ts';
 import { takeFirstRegistration } from '../../api/store/invoiceNumbers.ts';
+import { mailReport } from '../../api/store/problemReports.ts';
 import { isIndispensable } from '../../api/store/users.ts';
 import {
   attendanceRecordsTable,
   attendanceRequestsTable,
   birTerminalsTable,
   branchesTable,
+  bugReportsTable,
   closingReportsTable,
   customersTable,
   holidaysTable,
@@ -84,7 +86,15 @@ const FORMS = new Map<SQLiteTable, StoreRecord>([
   [birTerminalsTable, storeTerminal],
   [purchaseOrdersTable, storePurchaseOrder],
   [purchaseOrderPaymentsTable, storeSupplierPayment],
+  [bugReportsTable, storeProblemReport],
 ]);
+
+async function storeProblemReport(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
+  const taken = await storeReceived(work, bugReportsTable, record, arrival);
+  const report = taken.insertedId && (await findRow(work, bugReportsTable, taken.insertedId));
+  if (report) mailReport(work, report);
+  return taken;
+}
 
 /** An order comes with its lines, or alone when they are as they were. */
 async function storeOrder(

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { refresh } from '../../shell/queries.ts';
 import type { Resource } from '../../shell/resources.ts';
 import {
@@ -49,7 +49,6 @@ export function Manager<Entry extends { id: number; name: string }>({
   const [deleting, setDeleting] = useState<Entry>();
   const [question = '', consequence] = deleting ? deletion(deleting) : [];
   const anchor = title.toLowerCase();
-  useFollowedLinks(anchor);
   const actions: Column<Entry> = {
     name: 'Actions',
     width: '7rem',
@@ -105,21 +104,6 @@ export function Manager<Entry extends { id: number; name: string }>({
       )}
     </Card>
   );
-}
-
-/** Whoever comes by a link, from this page or another, finds the card in sight and its first button under their hand. */
-function useFollowedLinks(anchor: string) {
-  useEffect(() => {
-    const arrive = () => {
-      if (location.hash !== `#${anchor}`) return;
-      const card = document.getElementById(anchor);
-      card?.querySelector('button')?.focus();
-      card?.scrollIntoView();
-    };
-    arrive();
-    addEventListener('hashchange', arrive);
-    return () => removeEventListener('hashchange', arrive);
-  }, [anchor]);
 }
 
 /** Whether an entry is in use, as the last column before the actions. */

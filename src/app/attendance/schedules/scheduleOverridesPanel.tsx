@@ -57,8 +57,7 @@ function OverridesCard() {
     <Card title="Schedule Overrides · per-date custom shifts">
       <div className="space-y-3 px-4 pb-4 phone:px-3">
         <p className="text-sm text-ink-2">
-          Pick a staff + date + fill the shift times. Override takes priority over the staff's default schedule from
-          Settings → Staff.
+          Pick a staff + date + fill the shift times. Override takes priority over the staff's default schedule.
         </p>
         {staff.error && (
           <NotLoaded line title="The staff did not load." error={staff.error} again={() => staff.refetch()} />

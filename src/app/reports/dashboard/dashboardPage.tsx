@@ -122,7 +122,7 @@ function Dashboard() {
         {(metrics) => (
           <Overview
             metrics={metrics}
-            expenses={spent}
+            expenses={expenses.data}
             remittances={remittances}
             summary={summary}
             isOneDay={days.from === days.to}

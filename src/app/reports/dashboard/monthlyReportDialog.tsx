@@ -4,6 +4,7 @@ import type { ClosingReport } from '../../../domain/register/closingReport.ts';
 import { summarizeRemittances } from '../../../domain/register/remittance.ts';
 import { monthlyReport } from '../../print/monthlyReport.ts';
 import type { ReportHead } from '../../print/reportHead.ts';
+import { useAuth } from '../../shell/auth.ts';
 import { Field, FormDialog, Select } from '../../ui/index.ts';
 import { getDashboard, listExpenses, listPeriodRemittances } from '../api.ts';
 import { printReport } from '../printReport.ts';
@@ -42,6 +43,7 @@ export function MonthlyReportDialog({
   onChoose: (month: Month) => void;
   onClose: () => void;
 }) {
+  const { isAdmin } = useAuth();
   const now = new Date();
   const [thisYear, thisMonth] = [now.getFullYear(), now.getMonth()];
   const isAhead = (at: number, of = year) => of === thisYear && at > thisMonth;
@@ -52,7 +54,7 @@ export function MonthlyReportDialog({
     const [metrics, remittances, expenses] = await Promise.all([
       getDashboard({ ...days, branchId }),
       listPeriodRemittances(days),
-      listExpenses(days),
+      isAdmin ? listExpenses(days) : undefined,
     ]);
     const paper = monthlyReport({
       head: { ...head, period, days, isPartial: isPartial(metrics.dataSource) },
@@ -67,7 +69,7 @@ export function MonthlyReportDialog({
   return (
     <FormDialog
       title="📄 Monthly Report"
-      note="Comprehensive A4 report for any past month — P&L, daily revenue, expenses, top products, sales by cashier."
+      note={`Comprehensive A4 report for any past month — P&L, daily revenue, ${isAdmin ? 'expenses, ' : ''}top products, sales by cashier.`}
       act="🖨 Generate & Print"
       doing="Generating…"
       obstacle={!shortages && 'The closing reports have not loaded.'}

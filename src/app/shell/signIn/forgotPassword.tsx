@@ -5,13 +5,28 @@ import { RoomyInput, SendForm, SignInCard } from './parts.tsx';
 
 export function ForgotPasswordForm({ onBack }: { onBack: () => void }) {
   const [email, setEmail] = useState('');
-  const [sent, setSent] = useState(false);
+  const [sent, setSent] = useState<{ isMailed: boolean }>();
 
   async function requestLink() {
-    await askAccount('forgot-password', { email }, 'Could not send reset email.');
-    setSent(true);
+    const answer = await askAccount('forgot-password', { email }, 'Could not send reset email.');
+    setSent({ isMailed: answer.isMailed !== false });
   }
 
+  if (sent && !sent.isMailed) {
+    return (
+      <SignInCard title="Find the link on the shop's computer">
+        <p className="mb-3 text-ink-2">No email was sent, because this shop has no mail server.</p>
+        <p className="mb-5 text-ink-2">
+          If an account exists for <b className="font-semibold text-ink">{email}</b>, the password reset link lies in
+          the folder <b className="font-semibold text-ink">mail</b> beside the shop's data, in the newest file there.
+          Open it on the computer on which Orvek runs. The link expires in 1 hour.
+        </p>
+        <Button size="large" className="w-full" onClick={onBack}>
+          Back to Sign In
+        </Button>
+      </SignInCard>
+    );
+  }
   if (sent) {
     return (
       <SignInCard title="Check your email">

@@ -59,7 +59,8 @@ const SELL_TOUR_STEPS: readonly TourStep[] = [
     body: 'Everything you add shows up here. Tap a row to adjust its quantity, price, or discount.',
   },
   {
-    target: '.register-badge',
+    // On the phone it is in the top bar.
+    target: '.register-badge, .register-shortcuts',
     title: 'Open Register',
     body: "Open your register at the start of each shift — payments are blocked until it's open. Once it's open, Pay In/Out, Prepaid Load, and Hand Off buttons appear here too, for recording cash movements, selling mobile load, and passing your till to another cashier.",
   },
@@ -69,7 +70,8 @@ const SELL_TOUR_STEPS: readonly TourStep[] = [
     body: 'Hold a sale for later, start a fresh one, or check a price without adding anything to the cart.',
   },
   {
-    target: '.payment-btns',
+    // On the phone they come with the charge.
+    target: '.payment-btns, .charge-btn',
     title: 'Payment method',
     body: 'Choose how the customer is paying — Cash, E-Wallet, Credit, or Split between methods — before charging.',
   },

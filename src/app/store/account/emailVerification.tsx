@@ -17,9 +17,7 @@ export function EmailVerification({ email }: { email: string }) {
   return (
     <section className="mb-4 rounded-md bg-amber-soft p-4">
       <h3 className="font-semibold">Verify your email</h3>
-      <p className="mt-1 mb-3 text-sm text-ink-2 wrap-anywhere">
-        Check {email} for a 6-digit code. Unverified accounts are removed after 48 hours.
-      </p>
+      <p className="mt-1 mb-3 text-sm text-ink-2 wrap-anywhere">Check {email} for a 6-digit code.</p>
       <InlineForm
         act="Verify"
         doing="Verifying…"

@@ -34,6 +34,8 @@ export function OrvekAccountCard() {
           ]}
           chosen={tab}
           onChange={setTab}
+          // All three fit a phone.
+          className="phone:[&_[role=tab]]:text-xs phone:[&>[role=tablist]]:gap-3 phone:[&>[role=tablist]]:justify-between"
         >
           <div className="pt-4">
             {tab === 'email' && <ChangeEmailForm email={email} />}

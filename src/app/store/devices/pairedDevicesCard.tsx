@@ -9,8 +9,7 @@ export function PairedDevicesCard() {
   const { data, error } = useDevices();
   return (
     <FormCard
-      name="Paired Devices"
-      title="Devices"
+      name="Devices"
       help="Every phone, PC, or browser that's signed in to this account."
       className="settings-devices-card"
     >

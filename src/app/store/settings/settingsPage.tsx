@@ -1,3 +1,4 @@
+import { staffCards } from '../../attendance/tabs.ts';
 import { DeviceBranchCard } from '../../register/deviceBranchCard.tsx';
 import { OpenRegistersCard } from '../../register/openRegistersCard.tsx';
 import { CustomerDisplayAdsCard } from '../../sales/display/adsCard.tsx';
@@ -19,7 +20,7 @@ export default function SettingsPage() {
   const { isAdmin } = useAuth();
   const settings = useSettings();
   return (
-    <LongForm title="Settings">
+    <LongForm title="Settings" elsewhere={isAdmin ? { name: 'Staff', links: staffCards } : undefined}>
       <FormGroup name="Store settings">
         {isAdmin && <OrvekAccountCard />}
         <Loaded query={settings} failed="The settings did not load">

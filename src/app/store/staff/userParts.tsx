@@ -17,7 +17,6 @@ import {
 } from '../../../domain/store/staff.ts';
 import { generateBadgeCode, type UserForm } from '../../../domain/store/userForm.ts';
 import { useDepartments, usePositions } from '../../attendance/api.ts';
-import { rememberTab } from '../../attendance/tabs.ts';
 import { useAuth } from '../../shell/auth.ts';
 import {
   Button,
@@ -230,9 +229,7 @@ function WayToPositions({ onLeave }: { onLeave: () => void }) {
       kind="link"
       onClick={() => {
         onLeave();
-        rememberTab('admin');
-        goTo('/attendance');
-        location.hash = 'positions';
+        goTo('/attendance#positions');
       }}
     >
       {name}

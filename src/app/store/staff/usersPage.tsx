@@ -27,7 +27,7 @@ export default function UsersPage({
   const actions = (
     <>
       {onPrintSchedules && <Button onClick={onPrintSchedules}>Print Schedules</Button>}
-      <Button kind="main" onClick={() => setEditor({})}>
+      <Button kind="main" data-first onClick={() => setEditor({})}>
         + Add User
       </Button>
     </>
