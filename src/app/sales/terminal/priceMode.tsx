@@ -9,7 +9,7 @@ export function useSwitchToWholesale(): () => void {
   const { data: settings } = useSettings();
   return () => {
     if (settings?.requireApprovalForWholesale && !currentTerminal().approval) {
-      return changeTerminal({ approving: true });
+      return changeTerminal({ approving: 'prices' });
     }
     changeTerminal({ priceMode: 'wholesale' });
     toast('Wholesale mode');
@@ -25,14 +25,14 @@ export function WholesaleApproval() {
       currentUserRole={user?.role}
       currentUsername={user?.username}
       refusal={useTerminal((terminal) => terminal.refusedApproval)}
-      onCancel={() => changeTerminal({ approving: false, refusedApproval: undefined })}
+      onCancel={() => changeTerminal({ approving: undefined, refusedApproval: undefined })}
       onApproved={({ username, password }) => {
-        changeTerminal({
+        changeTerminal(({ approving, priceMode }) => ({
           approval: { username, password },
-          approving: false,
-          priceMode: 'wholesale',
+          approving: undefined,
+          priceMode: approving === 'prices' ? 'wholesale' : priceMode,
           refusedApproval: undefined,
-        });
+        }));
         toast('Wholesale approved — press Confirm Sale to continue');
       }}
     />

@@ -2,6 +2,7 @@ import { formatMoney } from '../../../domain/money.ts';
 import { cashBack } from '../../../domain/sales/sale.ts';
 import { refuseScan, toast, useScans } from '../../ui/index.ts';
 import type { Catalogue } from './catalogue.ts';
+import { leaveField } from './lineEditors.tsx';
 import { changeTerminal, currentTerminal } from './terminal.ts';
 
 /** A scan while the cursor stands in a discount or quantity is meant for the cart; a dialog has to be ended first. */
@@ -22,8 +23,7 @@ export function useStrayScans(enter: (code: string) => void, catalogue?: Catalog
         const open = dialog === 'payment' ? 'the payment' : 'this';
         return refuseScan(`Finish or cancel ${open}, then scan again`);
       }
-      changeTerminal({ editing: undefined });
-      if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+      leaveField();
       enter(code);
     },
   });

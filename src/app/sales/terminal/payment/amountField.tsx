@@ -12,15 +12,19 @@ export function AmountField({
   onChange: (value: number) => void;
 }) {
   const [typed, setTyped] = useState('');
+  const isTyped = (readNumber(typed) ?? 0) === value;
   return (
     <MoneyField
-      value={(readNumber(typed) ?? 0) === value ? typed : value.toFixed(2)}
+      value={isTyped ? typed : value.toFixed(2)}
       onChange={(text) => {
         setTyped(text);
         onChange(readNumber(text) ?? 0);
       }}
       // What is typed next takes the place of the last amount.
       onFocus={(event) => event.currentTarget.select()}
+      onBlur={() => setTyped('')}
+      // A tap sets the cursor behind it.
+      onClick={({ currentTarget }) => !(isTyped && typed) && currentTarget.select()}
       {...rest}
     />
   );

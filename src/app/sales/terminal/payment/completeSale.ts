@@ -58,7 +58,7 @@ export async function completeSale(
 ): Promise<void> {
   const { priceMode, approval, saleId: tried, givenUp } = currentTerminal();
   if (approvalNeeded && !approval && totals.lines.some(({ item }) => item.priceType === 'wholesale')) {
-    return changeTerminal({ approving: true });
+    return changeTerminal({ approving: 'sale' });
   }
   const request = orderRequest({ totals, payment, priceMode, approval });
   try {
@@ -91,7 +91,7 @@ export async function completeSale(
     if (error instanceof OtherSaleStored) changeTerminal({ saleId: undefined });
     if (needsApproval(error)) {
       const refusedApproval = approval && refusalMessage(error);
-      changeTerminal({ approval: undefined, approving: true, refusedApproval });
+      changeTerminal({ approval: undefined, approving: 'sale', refusedApproval });
     }
     throw error instanceof TypeError ? new Error(NO_ANSWER, { cause: error }) : error;
   }
