@@ -44,10 +44,10 @@ test('an owner reads what the day brought, and what it brought one branch', asyn
   const sales = page.getByText('Total Gross Sales').locator('..');
   await sales.getByText('₱150.00').waitFor();
   await page.getByRole('button', { name: /^\d\d: ₱150.00$/ }).waitFor();
-  await page.getByLabel('Branch').selectOption(String(open.shop.branchIds[1]));
+  await page.getByLabel('Branch', { exact: true }).selectOption(String(open.shop.branchIds[1]));
   await sales.getByText('₱0.00').waitFor();
   await page.getByText('No sales data for this period').waitFor();
-  await page.getByLabel('Branch').selectOption('');
+  await page.getByLabel('Branch', { exact: true }).selectOption('');
   await page.getByRole('button', { name: 'Week', exact: true }).click();
   await page.getByText('Daily Revenue').waitFor();
   await sales.getByText('₱150.00').waitFor();
@@ -131,4 +131,26 @@ test('a day of many sales is turned by page, and a search begins with its first 
 test('whoever has nothing to look for here sells instead', async () => {
   const page = await open.pageOf(await open.shop.signedIn('manager'), '/dashboard');
   await page.waitForURL('/');
+});
+
+test('who looks after some branches is offered only what they may see, and a report that says what is missing', async () => {
+  const { shop } = open;
+  const [owner, overseer] = [await shop.signedIn(), await shop.signedIn('multibranch')];
+  for (const name of ['Market', 'Pier']) await owner.post('/api/branches', { name });
+  const { body } = await owner.get('/api/branches');
+  const branchScopeIds = body
+    .filter(({ name }: { name: string }) => name !== 'Pier')
+    .map(({ id }: { id: number }) => id);
+  await owner.put(`/api/users/${overseer.user.id}`, { branchScopeIds });
+  const page = await open.pageOf(overseer, '/dashboard');
+  await page.getByLabel('Branch', { exact: true }).getByText('Market').waitFor({ state: 'attached' });
+  expect(await page.getByLabel('Branch', { exact: true }).innerText()).not.toContain('Pier');
+
+  await page.getByRole('button', { name: 'Monthly Report' }).click();
+  const paper = page.waitForFunction(() => document.querySelector('iframe')?.srcdoc);
+  await page.getByRole('button', { name: 'Generate & Print' }).click();
+  expect(await (await paper).jsonValue()).toContain('only an admin can print it with expenses');
+  await page.getByRole('link', { name: 'Books' }).click();
+  await page.getByRole('tab', { name: 'Z-Readings' }).waitFor();
+  expect(await page.getByRole('tab', { name: 'Audit Trail' }).count()).toBe(0);
 });

@@ -187,6 +187,15 @@ test('changes made elsewhere arrive, also after the server was away', async () =
   await read;
 });
 
+test('a screen that could not be fetched keeps nobody from the others', async () => {
+  const page = await signedInPage();
+  await page.route(/booksPage/, (route) => route.abort());
+  await page.getByRole('link', { name: 'Books' }).click();
+  await page.getByText('Something went wrong').waitFor();
+  await page.getByRole('link', { name: 'Customers' }).click();
+  await page.getByRole('heading', { name: 'Customers' }).waitFor();
+});
+
 test('the sign-in page is there at once, on a slow connection too', async () => {
   const page = await open.newPage();
   await page.goto('/');

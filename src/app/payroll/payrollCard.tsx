@@ -11,7 +11,7 @@ import { monthlyPayrollReport } from '../print/monthlyPayrollReport.ts';
 import { timeRecordPages } from '../print/timeRecord.ts';
 import { useAuth } from '../shell/auth.ts';
 import { refresh } from '../shell/queries.ts';
-import { useAllStaff, useBranches, useSettings } from '../store/api.ts';
+import { useAllStaff, useBranches, useOverseenBranches, useSettings } from '../store/api.ts';
 import {
   Badge,
   Button,
@@ -39,7 +39,7 @@ export function PayrollCard() {
   const [opened, setOpened] = useState<{ paper: Paper; report: PayrollReport }>();
   const { error, act } = useAct();
   const payroll = usePayroll({ asOf, branchId });
-  const { data: branches = [] } = useBranches();
+  const branches = useOverseenBranches();
   const items = payroll.data?.items ?? [];
   const [first] = items;
   const shown = daysShown(first, asOf);

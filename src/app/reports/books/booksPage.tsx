@@ -2,9 +2,10 @@ import { ChevronLeft, ChevronRight, Download } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import type { DataSource } from '../../../domain/deviceSync.ts';
 import { booksMonthRange } from '../../../domain/reports/books.ts';
+import { useAuth } from '../../shell/auth.ts';
 import { download } from '../../shell/download.ts';
 import { Page } from '../../shell/page.tsx';
-import { useBranches } from '../../store/api.ts';
+import { useOverseenBranches } from '../../store/api.ts';
 import { Button, cx, ErrorLine, look, PageHead, refusalMessage, Select, Tabs, useToday } from '../../ui/index.ts';
 import { DataSourceBadge } from '../dataSourceBadge.tsx';
 import { type BooksPeriod, exportPaths } from './api.ts';
@@ -39,6 +40,7 @@ const books: Record<Tab, (props: BookProps) => ReactNode> = {
 
 /** What a month brought, for the owner and the accountant. */
 export default function BooksPage() {
+  const { isAdmin } = useAuth();
   const [tab, setTab] = useState<Tab>('pl');
   const today = useToday();
   const [chosenMonth, setMonth] = useState<Date>();
@@ -46,7 +48,7 @@ export default function BooksPage() {
   const [branchId, setBranchId] = useState<number>();
   const [source, setSource] = useState<DataSource>();
   const [error, setError] = useState('');
-  const { data: branches = [] } = useBranches();
+  const branches = useOverseenBranches();
   const period = { ...booksMonthRange(month), branchId };
   const monthLabel = month.toLocaleDateString('en-US', { month: 'long', year: 'numeric' });
   const branchName = branchId === undefined ? 'All branches' : branches.find(({ id }) => id === branchId)?.name;
@@ -90,7 +92,8 @@ export default function BooksPage() {
       {error && <ErrorLine>{error}</ErrorLine>}
       <Tabs
         label="Books"
-        tabs={BOOKS_TABS}
+        // Who did what is for administrators.
+        tabs={BOOKS_TABS.filter(({ value }) => isAdmin || value !== 'audit')}
         chosen={tab}
         onChange={(next) => {
           setSource(undefined);

@@ -12,7 +12,7 @@ import { useAuth } from '../../shell/auth.ts';
 import { AppErrorBoundary } from '../../shell/errorBoundary.tsx';
 import { Page } from '../../shell/page.tsx';
 import { SectionTour } from '../../shell/tours/sectionTour.tsx';
-import { useBranches, useSettings } from '../../store/api.ts';
+import { useOverseenBranches, useSettings } from '../../store/api.ts';
 import { Loaded, PageHead, Period, Select, usePeriodDays } from '../../ui/index.ts';
 import { useDashboard, useExpenses, useLoyaltySummary, usePeriodRemittances } from '../api.ts';
 import { DataSourceBadge } from '../dataSourceBadge.tsx';
@@ -45,7 +45,7 @@ export default function DashboardPage() {
 function Dashboard() {
   const { user, isAdmin } = useAuth();
   const { data: settings } = useSettings();
-  const { data: branches = [] } = useBranches();
+  const branches = useOverseenBranches();
   const [chosen, setChosen] = useState<ChosenPeriod>({ period: 'today', from: '', to: '' });
   const [branchId, setBranchId] = useState<number>();
   // Open over night, today is the next day.
@@ -66,7 +66,8 @@ function Dashboard() {
   // Whoever may not see them has none.
   const spent = isAdmin ? expenses.data : [];
   const chosenBranch = branches.find(({ id }) => id === branchId);
-  const branch = chosenBranch?.name ?? (branches.length > 1 ? 'All branches' : settings?.storeName || 'Orvek POS');
+  const only = isAdmin ? settings?.storeName : branches[0]?.name;
+  const branch = chosenBranch?.name ?? (branches.length > 1 ? 'All branches' : only || 'Orvek POS');
 
   const head: ReportHead = {
     shop: settings?.storeName || 'Orvek POS',
