@@ -57,6 +57,7 @@ export function PayrollCard() {
         throw new Error("This device doesn't have the whole period, and the store server can't be reached.");
       }
       setOpened({ paper, report });
+      return false;
     });
 
   return (

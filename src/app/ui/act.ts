@@ -17,20 +17,21 @@ export function useAct(
   const [error, setError] = useState('');
 
   /**
-   * Gives nothing when it was refused; `otherwise` is said when nobody gives a reason. A task that gives `false` is not
-   * done yet.
+   * Gives nothing when it was refused; `otherwise` is said when nobody gives a reason. A task that only opens a dialog
+   * gives `false`: nothing is done yet.
    */
   async function act<T>(task: () => Promise<T>, otherwise?: string): Promise<T | undefined> {
     if (isBusy) return undefined;
     const outcome = outcomeOf(name ?? nameOfPressed());
-    const spoken = timesSpoken();
+    const [spoken, refused] = [timesSpoken(), refusals];
     setBusy(true);
     setError('');
     try {
       const answer = await task();
-      if (answer !== false && spoken === timesSpoken()) announce(outcome);
+      if (answer !== false && spoken === timesSpoken() && refused === refusals) announce(outcome);
       return answer;
     } catch (reason) {
+      refusals++;
       setError(refusalMessage(reason, otherwise));
       return undefined;
     } finally {
@@ -39,6 +40,9 @@ export function useAct(
   }
   return { isBusy, error, act, forgetError: () => setError('') };
 }
+
+/** One act may run within another, as that of a list within its dialog: what the inner one refuses is not done. */
+let refusals = 0;
 
 const outcomeOf = (name: string) => (name ? `Done: ${name}` : 'Done');
 

@@ -73,27 +73,27 @@ function passOn(hold: Hold, changes: MutationRecord[]) {
   }
 }
 
-const rows = 'tr, li, article';
+const rows = 'tr, li, article, [data-index]';
 const places = `${rows}, section, [role="tabpanel"], [role="dialog"], main`;
 
 function heirOf(element: HTMLElement, gone: HTMLElement, change: MutationRecord): HTMLElement | undefined {
   const list = change.target;
   if (!(list instanceof HTMLElement)) return undefined;
   if (gone.matches(rows)) {
-    const isOfTable = gone.dataset.index !== undefined;
-    const next = isOfTable
+    const isNumbered = gone.dataset.index !== undefined;
+    const next = isNumbered
       ? rowInPlaceOf(gone, list)
       : (rowFrom(change.nextSibling) ?? rowFrom(change.previousSibling));
     if (next) return (asking.has(element) && controlsOf(next)[controlsOf(gone).indexOf(element)]) || next;
     // Only scrolled out of sight.
-    if (isOfTable && Number(list.dataset.count) > 0) return undefined;
+    if (isNumbered && Number(list.dataset.count) > 0) return undefined;
   }
   const place = list.closest<HTMLElement>(places);
   if (place?.dataset.details !== undefined) return rowFrom(place.previousSibling);
   return (place?.matches('main') && screenHeading()) || place || undefined;
 }
 
-/** A `Table` draws only the rows in sight, each with its number. */
+/** A long list draws only the rows in sight, each with its number. */
 function rowInPlaceOf(gone: HTMLElement, list: HTMLElement): HTMLElement | null {
   return list.querySelector(`[data-index="${Math.min(Number(gone.dataset.index), Number(list.dataset.count) - 1)}"]`);
 }

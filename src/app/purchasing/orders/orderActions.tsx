@@ -38,7 +38,10 @@ interface Question {
 /** The page holds the question: the card may be on another pile before the answer is there. */
 function useAsk(order: ListedOrder) {
   const open = useOpenDialog();
-  return (question: Question) => open((close) => <Asked order={order} question={question} onClose={close} />);
+  return (question: Question) => {
+    open((close) => <Asked order={order} question={question} onClose={close} />);
+    return false;
+  };
 }
 
 const cancelQuestion = (order: ListedOrder): Question => ({
@@ -102,6 +105,7 @@ export function OrderActions({ order }: { order: ListedOrder }) {
           act={async () => {
             const whole = await readPurchaseOrder(id);
             open((close) => <ReceiveDialog order={whole} onClose={close} />);
+            return false;
           }}
         />
       )}
@@ -252,6 +256,7 @@ function EditButton({ order }: { order: ListedOrder }) {
       act={async () => {
         const whole = await readPurchaseOrder(order.id);
         open((close) => <OrderDialog order={whole} onClose={close} />);
+        return false;
       }}
     />
   );
@@ -270,6 +275,7 @@ function EditExpenseButton({ expense }: { expense: ListedOrder }) {
       act={async () => {
         const whole = await readPurchaseOrder(expense.id);
         open((close) => <PayableExpenseDialog expense={whole} onClose={close} />);
+        return false;
       }}
     />
   );

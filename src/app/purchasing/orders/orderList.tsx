@@ -42,6 +42,7 @@ export function OrderList({ orders, byUrgency }: { orders: readonly ListedOrder[
   return (
     <div
       ref={box}
+      data-count={rows.length}
       className="po-list [overflow-anchor:none]"
       style={{ paddingTop: first - above, paddingBottom: list.getTotalSize() - (last - above) }}
     >
