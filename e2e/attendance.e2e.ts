@@ -87,7 +87,7 @@ test('an owner ends a shift that was forgotten and deletes one too many; whoever
   await onDuty.waitFor({ state: 'detached' });
 
   await mara.post('/api/attendance/clock-in');
-  const log = page.getByRole('grid', { name: 'Attendance Log' });
+  const log = page.getByRole('treegrid', { name: 'Attendance Log' });
   await log.getByRole('row', { name: 'Mara Lim' }).getByText('2 shifts').click();
   await log.getByRole('row', { name: 'shift 2' }).getByRole('button', { name: 'Del' }).click();
   await page
@@ -106,7 +106,7 @@ test('a night’s end is corrected while somebody else clocks out, and both stay
   const lea = await open.shop.signedIn('staff', { fullName: 'Lea Santos' });
   const { body: record } = await lea.post('/api/attendance/clock-in');
   const page = await open.pageOf(owner, '/attendance');
-  const log = page.getByRole('grid', { name: 'Attendance Log' });
+  const log = page.getByRole('treegrid', { name: 'Attendance Log' });
   const edit = () => log.getByRole('row', { name: 'Lea Santos' }).getByRole('button', { name: 'Edit' }).click();
   const dialog = page.getByRole('dialog', { name: 'Edit Attendance' });
   const [firstDay, start] = [dialog.getByLabel('Clock In', { exact: true }), dialog.getByLabel('Time').first()];

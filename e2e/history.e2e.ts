@@ -55,7 +55,7 @@ test('a sale has its invoice number for good: on the first print, on copies, and
   expect(await paper(page, 'SI No: 0000000001')).toContain('VATable Sales\n₱44.64');
 
   await page.getByRole('link', { name: 'Sales History' }).click();
-  await page.getByRole('status').getByText('2 orders').waitFor();
+  await page.locator('.orders-filter-row').getByText('2 orders').waitFor();
   await page.getByRole('row').nth(1).click();
   await page.getByRole('button', { name: 'Reprint' }).click();
   expect(await paper(page, 'REPRINT')).toContain('SI No: 0000000001');

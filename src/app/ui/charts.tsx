@@ -171,7 +171,13 @@ function LinesChart({ series, labels, write = formatMoney, ...rest }: ChartProps
             {labels[pointed]}
             {series.map(({ name, tone, amounts }) => (
               <span key={name} className="flex items-center gap-1.5 text-sm leading-5 phone:text-xs">
-                <span className={cx('size-2 rounded-full ring-1 ring-surface/60', tones[tone].square)} /> {name}
+                <span
+                  className={cx(
+                    'size-2 forced-color-adjust-none rounded-full ring-1 ring-surface/60',
+                    tones[tone].square,
+                  )}
+                />{' '}
+                {name}
                 <b className="ml-auto pl-2 font-semibold">{write(amounts[pointed] ?? 0)}</b>
               </span>
             ))}
@@ -326,7 +332,7 @@ function Sum({ of }: { of: number }) {
 export function Legend({ series }: { series: readonly Pick<Series, 'name' | 'tone'>[] }) {
   return series.map(({ name, tone }) => (
     <span key={name} className={look.legend}>
-      <span className={cx('size-3 rounded-sm', tones[tone].square)} /> {name}
+      <span className={cx('size-3 forced-color-adjust-none rounded-sm', tones[tone].square)} /> {name}
     </span>
   ));
 }
@@ -372,7 +378,10 @@ export function TrendChart({
               <Sum of={amount} />
             </div>
             <div
-              className={cx('rounded-t-sm', amount < 0 ? 'bg-danger' : last ? 'bg-accent-strong' : 'bg-ink-3/45')}
+              className={cx(
+                'forced-color-adjust-none rounded-t-sm',
+                amount < 0 ? 'bg-danger' : last ? 'bg-accent-strong' : 'bg-ink-3/45',
+              )}
               style={{ height: Math.max(0.02, Math.abs(amount) / most) * height }}
             />
             <div className={cx('border-t border-line-strong pt-1.5', last ? 'font-semibold text-ink' : 'text-ink-3')}>
@@ -392,7 +401,7 @@ export function SharesBar({ shares }: { shares: readonly (readonly [name: string
   const sum = shares.reduce((total, [, amount]) => total + amount, 0) || 1;
   return (
     <div>
-      <div aria-hidden="true" className="flex h-4 gap-px overflow-hidden rounded-sm">
+      <div aria-hidden="true" className="flex h-4 gap-px overflow-hidden rounded-sm forced-color-adjust-none">
         {shares.map(([name, amount], at) => (
           <span
             key={name}
@@ -405,7 +414,7 @@ export function SharesBar({ shares }: { shares: readonly (readonly [name: string
       <ul className="mt-3 grid grid-cols-2 gap-x-6 gap-y-1.5 text-sm phone:grid-cols-1">
         {shares.map(([name, amount], at) => (
           <li key={name} className="flex items-center gap-2">
-            <span className={cx('size-2.5 shrink-0 rounded-sm', parts[at % parts.length])} />
+            <span className={cx('size-2.5 shrink-0 forced-color-adjust-none rounded-sm', parts[at % parts.length])} />
             <span className="min-w-0 truncate text-ink-2" title={name}>
               {name}
             </span>

@@ -72,9 +72,12 @@ export function Dialog({
   useEffect(() => overlookSecondClick, []);
 
   function onKeyDown(event: KeyboardEvent<HTMLElement>) {
-    if (!onEnter || event.defaultPrevented || !isConfirming(event.nativeEvent)) return;
     // Keys of a dialog opened from this one arrive here too: React sends them through both.
-    if (!(event.target instanceof Node && event.currentTarget.contains(event.target))) return;
+    if (event.defaultPrevented || !(event.target instanceof Element && event.currentTarget.contains(event.target))) {
+      return;
+    }
+    scrollFromButton(event.target, event.key, body.current);
+    if (!onEnter || !isConfirming(event.nativeEvent)) return;
     event.preventDefault();
     (tellObstacle ?? onEnter)();
   }
@@ -119,7 +122,7 @@ export function Dialog({
               <div ref={body} className={look.dialogBody}>
                 {children}
               </div>
-              {result && <Result>{result}</Result>}
+              {result && <Result className={look.dialogResult}>{result}</Result>}
               {(reason || error) && (
                 <div className={look.dialogError}>
                   <ErrorLine key={times}>{reason || error}</ErrorLine>
@@ -156,16 +159,20 @@ export function DialogMessage(props: ComponentProps<'div'>) {
 
 const SPOKEN_AFTER_MS = 500;
 
-/** Shown at once, and spoken when nobody types any more. Tests wait for the status: it repeats what is shown. */
-function Result({ children }: { children: ReactNode }) {
-  const [spoken, setSpoken] = useState<ReactNode>();
+/** Figures that follow what is typed: shown at once, and spoken when nobody types any more. */
+export function Result({ className, children }: { className?: string; children: ReactNode }) {
+  const shown = useRef<HTMLDivElement>(null);
+  const [spoken, setSpoken] = useState('');
+  // biome-ignore lint/correctness/useExhaustiveDependencies: they are what it reads
   useEffect(() => {
-    const speaking = setTimeout(() => setSpoken(children), SPOKEN_AFTER_MS);
+    const speaking = setTimeout(() => shown.current && setSpoken(textIn(shown.current)), SPOKEN_AFTER_MS);
     return () => clearTimeout(speaking);
   }, [children]);
   return (
     <>
-      <div className={look.dialogResult}>{children}</div>
+      <div ref={shown} className={className}>
+        {children}
+      </div>
       <div role="status" className="sr-only">
         {spoken}
       </div>
@@ -173,10 +180,31 @@ function Result({ children }: { children: ReactNode }) {
   );
 }
 
+/** What is in sight, without the controls that stand beside it. */
+function textIn(box: HTMLElement): string {
+  const texts = document.createTreeWalker(box, NodeFilter.SHOW_TEXT);
+  let spoken = '';
+  while (texts.nextNode()) {
+    const { parentElement: parent, previousSibling, textContent } = texts.currentNode;
+    if (!parent?.getClientRects().length || parent.closest('button, legend')) continue;
+    spoken += previousSibling ? textContent : ` ${textContent}`;
+  }
+  return spoken.trim();
+}
+
 /** From the last button the way leads back to the first field, which may have been scrolled out of sight. */
 function bringIntoSight({ target }: FocusEvent) {
   if (target.matches(':focus-visible')) target.scrollIntoView({ block: 'nearest' });
 }
+
+/** A long text without a field of its own is read from the buttons below it. */
+function scrollFromButton(button: Element, key: string, body: HTMLElement | null) {
+  const pages = scrollKeys[key];
+  if (!pages || !body || !button.matches('button') || body.contains(button)) return;
+  body.scrollBy({ top: pages * body.clientHeight });
+}
+
+const scrollKeys: Record<string, number | undefined> = { ArrowDown: 0.1, ArrowUp: -0.1, PageDown: 0.9, PageUp: -0.9 };
 
 /** A field that Escape closes is marked so, and its dialog stays. */
 function takesEscape(target: EventTarget | null): boolean {

@@ -1,5 +1,5 @@
 import { ChevronDown } from 'lucide-react';
-import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { Link } from 'wouter';
 import { useAct } from './act.ts';
 import { useBriefly } from './briefly.ts';
@@ -42,7 +42,10 @@ export function LongForm({
   }
 
   return (
-    <div ref={page} className="relative h-full overflow-y-auto">
+    <div
+      ref={page}
+      className="relative h-full scroll-pt-4 scroll-pb-20 overflow-y-auto phone:scroll-pt-18 low:scroll-pb-4"
+    >
       <div className="mx-auto flex max-w-[78rem] gap-6 px-4 phone:block phone:px-3">
         <nav
           aria-label={title}
@@ -144,21 +147,21 @@ export function FormCard({
   className?: string;
   children?: ReactNode;
 }) {
-  const id = useId();
   return (
     <section
       id={anchorOf(name)}
       data-form-card={name}
-      aria-labelledby={id}
+      // Two cards may have the same title.
+      aria-label={name}
       className={cx(
         look.card,
-        'grid scroll-mt-4 grid-cols-[17rem_minmax(0,1fr)] gap-x-8 gap-y-3 p-5 max-three:grid-cols-1 phone:scroll-mt-18 phone:grid-cols-1 phone:p-4',
+        'grid grid-cols-[17rem_minmax(0,1fr)] gap-x-8 gap-y-3 p-5 max-three:grid-cols-1 phone:grid-cols-1 phone:p-4',
         className,
       )}
     >
       <div>
         <div className="flex items-center justify-between gap-3">
-          <h2 id={id} className={look.cardTitle}>
+          <h2 className={look.cardTitle}>
             <Text>{title}</Text>
           </h2>
           {beside}
@@ -188,7 +191,7 @@ export function SaveBar<Values extends object>({
   const { changed } = form;
   const { error, undo, button } = useSave({ form, save });
   return (
-    <div className="sticky bottom-0 z-10 -mx-4 flex flex-wrap items-center justify-end gap-x-4 gap-y-2 border-t border-line bg-page px-4 py-3 phone:keep-clear phone:-mx-3 phone:px-3">
+    <div className="sticky bottom-0 z-10 -mx-4 low:static flex flex-wrap items-center justify-end gap-x-4 gap-y-2 border-t border-line bg-page px-4 py-3 phone:keep-clear phone:-mx-3 phone:px-3">
       {error ? (
         <ErrorLine className="mr-auto min-w-0 flex-1 phone:basis-full">{error}</ErrorLine>
       ) : (

@@ -9,7 +9,7 @@ import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
 import { SupervisorBox, useSignature } from '../../shell/supervisorApproval.tsx';
 import { useSettings } from '../../store/api.ts';
-import { Badge, Button, cx, Dialog, keptForPerson, NotLoaded, refusalMessage, toast } from '../../ui/index.ts';
+import { Badge, Button, cx, Dialog, keptForPerson, NotLoaded, Result, refusalMessage, toast } from '../../ui/index.ts';
 import { AddExpenseForm } from '../entries/expense.tsx';
 import { useRegisterGate } from '../gate.ts';
 import { type OwnShift, readShift, useShift } from '../shift.ts';
@@ -229,7 +229,7 @@ const large =
 function CashOutcome({ actualCash, variance }: { actualCash: number; variance?: number }) {
   const side = 'flex flex-1 items-baseline justify-between gap-3 phone:flex-col phone:gap-0';
   return (
-    <div className="sticky -bottom-5 z-10 -mx-5 mt-4 flex items-center gap-6 border-y border-line bg-surface-2 px-5 py-2.5 phone:-mx-4 phone:gap-3 phone:px-4">
+    <Result className="sticky -bottom-5 z-10 -mx-5 mt-4 flex items-center gap-6 border-y border-line bg-surface-2 px-5 py-2.5 phone:-mx-4 phone:gap-3 phone:px-4">
       <div className={side}>
         <span className="text-sm font-medium text-ink-2">Actual Cash (counted)</span>
         <span className="money text-xl font-semibold">{formatMoney(actualCash)}</span>
@@ -238,7 +238,7 @@ function CashOutcome({ actualCash, variance }: { actualCash: number; variance?: 
         <span className="text-sm font-medium">Cash {variance !== undefined && varianceWords(variance)}</span>
         <span className="money text-xl font-semibold">{variance === undefined ? '—' : formatEffect(variance)}</span>
       </div>
-    </div>
+    </Result>
   );
 }
 

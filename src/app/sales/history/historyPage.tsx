@@ -1,5 +1,5 @@
 import { ReceiptText } from 'lucide-react';
-import { useMemo, useRef, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { formatDateTime, todayLocalDate } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { nameInitials } from '../../../domain/people.ts';
@@ -9,6 +9,7 @@ import { Page } from '../../shell/page.tsx';
 import { SectionTour } from '../../shell/tours/sectionTour.tsx';
 import type { TourStep } from '../../shell/tours/tour.tsx';
 import {
+  announce,
   Button,
   type Column,
   cx,
@@ -39,6 +40,13 @@ export default function HistoryPage() {
   const orders = useMemo(() => pages.data?.pages.flatMap((page) => page.orders), [pages.data]);
   const total = pages.data?.pages[0]?.total ?? undefined;
   const count = total !== undefined && `${total} ${total === 1 ? 'order' : 'orders'}`;
+
+  // Not with each sale at another till.
+  const isFound = count !== false && !pages.isPlaceholderData;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
+  useEffect(() => {
+    if (isFound) announce(count);
+  }, [isFound, JSON.stringify(filter)]);
 
   const today = todayLocalDate();
   const quick = (
@@ -72,9 +80,7 @@ export default function HistoryPage() {
       <div className="orders-filter-row flex flex-wrap items-center gap-2">
         <DateRange named days={days} onChange={setDays} />
         <span className="flex items-center gap-1 phone:hidden">{quick}</span>
-        <span role="status" className="money text-ink-2 phone:hidden">
-          {count}
-        </span>
+        <span className="money text-ink-2 phone:hidden">{count}</span>
         <SearchField
           ref={searchField}
           aria-label="Search sales"

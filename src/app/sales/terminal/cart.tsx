@@ -58,8 +58,8 @@ function useSelectedInSight<List extends HTMLElement>(lines: CartTotals['lines']
     const line = list.current?.querySelector('[aria-current="true"]');
     line?.scrollIntoView({ block: 'nearest', behavior: scrolling() });
     // All keys are for this line: Enter must not press the button of another one.
-    const button = list.current?.querySelector<HTMLElement>('button:focus');
-    if (button && !line?.contains(button)) button.blur();
+    const focused = list.current?.querySelector<HTMLElement>('button:focus, li:focus');
+    if (focused && !line?.contains(focused)) focused.blur();
   }, [selected, lines]);
   return list;
 }
