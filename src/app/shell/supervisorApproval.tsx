@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { approvalRefusal, type Role, type Supervisor } from '../../domain/people.ts';
 import {
+  announce,
   Button,
   cx,
   Dialog,
@@ -112,13 +113,11 @@ export function SupervisorBox({
   );
 }
 
-function Approved({ by: { fullName, username, role } }: { by: Supervisor }) {
-  return (
-    <p className={look.confirmed}>
-      ✓ {fullName || username} ({role})
-    </p>
-  );
+function Approved({ by }: { by: Supervisor }) {
+  return <p className={look.confirmed}>✓ {signatureOf(by)}</p>;
 }
+
+const signatureOf = ({ fullName, username, role }: Supervisor) => `${fullName || username} (${role})`;
 
 export type SupervisorApproval = ReturnType<typeof useSignature>;
 
@@ -169,7 +168,10 @@ export function useSignature({
         const found = await post<Supervisor>('/api/auth/verify-supervisor', { username, password });
         const reason = refusalOf(found);
         if (reason) setError(reason);
-        else setSupervisor(found);
+        else {
+          setSupervisor(found);
+          announce(signatureOf(found));
+        }
       } catch (reason) {
         const tooMany = reason instanceof ApiError && reason.status === 429;
         setError(tooMany ? refusalMessage(reason) : failed);

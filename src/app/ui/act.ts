@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { refusalMessage } from './errors.ts';
-import { announce, timesSpoken } from './toast.tsx';
+import { announce, toastsSaid } from './toast.tsx';
 
 /**
  * For a control that does something at once: one thing at a time, and why the last one was refused. Who doesn't see
@@ -23,12 +23,12 @@ export function useAct(
   async function act<T>(task: () => Promise<T>, otherwise?: string): Promise<T | undefined> {
     if (isBusy) return undefined;
     const outcome = outcomeOf(name ?? nameOfPressed());
-    const [spoken, refused] = [timesSpoken(), refusals];
+    const [said, refused] = [toastsSaid(), refusals];
     setBusy(true);
     setError('');
     try {
       const answer = await task();
-      if (answer !== false && spoken === timesSpoken() && refused === refusals) announce(outcome);
+      if (answer !== false && said === toastsSaid() && refused === refusals) announce(outcome);
       return answer;
     } catch (reason) {
       refusals++;

@@ -6,12 +6,12 @@ let said = { shown: '', spoken: '' };
 let hiding: ReturnType<typeof setTimeout> | undefined;
 let speaking: ReturnType<typeof setTimeout> | undefined;
 let redraw = () => {};
-let times = 0;
+let toasts = 0;
 
 /** Says for a moment what has happened. A failure belongs where the person is looking instead. */
 export function toast(text: string) {
   clearTimeout(hiding);
-  times++;
+  toasts++;
   say({ shown: text });
   hiding = setTimeout(() => say({ shown: '' }), readingTime(text));
 }
@@ -19,14 +19,13 @@ export function toast(text: string) {
 /** Tells those who don't see the screen what others see on it. Of several in a row only the last one is spoken. */
 export function announce(text: string) {
   clearTimeout(speaking);
-  times++;
   // Only a change is spoken, and the same may have happened again.
   say({ spoken: '' });
   speaking = setTimeout(() => say({ spoken: text }), PAUSE_MS);
 }
 
-/** How often something was said: tells whether an act has spoken for itself. */
-export const timesSpoken = () => times;
+/** How many there were: tells whether an act has said by itself what came of it. */
+export const toastsSaid = () => toasts;
 
 const PAUSE_MS = 400;
 
