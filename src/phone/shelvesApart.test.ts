@@ -16,8 +16,13 @@ beforeAll(async () => {
   for (const phone of phones) await phone.ask('POST', '/auth/login', { username: 'admin', password: PASSWORD });
 });
 afterAll(() => shop.close());
-beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }));
-afterEach(() => void vi.useRealTimers());
+// The shop's clock never goes back, so each test begins where the last one has ended.
+let latest = 0;
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: Math.max(Date.now(), latest) }));
+afterEach(() => {
+  latest = Date.now();
+  vi.useRealTimers();
+});
 
 /** What really lies on a shelf. */
 interface Shelf {
