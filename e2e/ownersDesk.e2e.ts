@@ -23,7 +23,7 @@ test('an owner opens a branch, ties a till to it while that is in use, and remov
   await page.keyboard.press('Enter');
   await branches.getByRole('cell', { name: 'San Roque', exact: true }).waitFor();
 
-  const devices = page.getByRole('region', { name: 'Paired Devices' });
+  const devices = page.getByRole('region', { name: 'Devices', exact: true });
   const row = devices.getByRole('listitem').filter({ hasText: cashier.deviceId.slice(0, 8) });
   await row.getByRole('button', { name: 'Name this device' }).click();
   await page.keyboard.type('Front counter');
