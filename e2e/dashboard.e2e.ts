@@ -153,4 +153,13 @@ test('who looks after some branches is offered only what they may see, and a rep
   await page.getByRole('link', { name: 'Books' }).click();
   await page.getByRole('tab', { name: 'Z-Readings' }).waitFor();
   expect(await page.getByRole('tab', { name: 'Audit Trail' }).count()).toBe(0);
+
+  // Neither of what waits on screens that they don't have.
+  const items = [{ productName: 'Soap', quantity: 1, unitCost: 5, orderMode: 'retail' }];
+  const order = { supplier: 'Lumbra', items, expectedDeliveryDate: new Date().toISOString() };
+  await owner.post('/api/purchase-orders', order);
+  expect((await overseer.get('/api/notifications')).body).toMatchObject([{ link: '/purchases' }]);
+  await page.reload();
+  await page.getByTitle('Notifications').click();
+  await page.getByText('Nothing due in the next 7 days.').waitFor();
 });

@@ -1,7 +1,8 @@
 import { isNull } from 'drizzle-orm';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { bugReportsTable as t } from '../../database/schema/index.ts';
-import { startTestShop, type TestShop } from '../../server/testing.ts';
+import { startTestPhone } from '../../phone/testing.ts';
+import { PASSWORD, startTestShop, type TestShop } from '../../server/testing.ts';
 
 let shop: TestShop;
 beforeAll(async () => {
@@ -19,6 +20,13 @@ test('who helps the shop gets each report as a mail', async () => {
   expect(mail).toMatch(/^To: help@example.com\n/);
   expect(mail).toContain(report.description);
   expect(mail).toContain(`${cashier.user.fullName}, owner2@example.com`);
+
+  const phone = await startTestPhone(shop.url);
+  await phone.ask('POST', '/auth/login', { username: cashier.user.username, password: PASSWORD });
+  await phone.ask('POST', '/reports', { ...report, title: 'From the phone' });
+  await phone.goOnline(true);
+  await expect.poll(shop.mails).toHaveLength(2);
+  expect((await shop.mails()).at(-1)).toContain('From the phone');
 });
 
 test('strangers can neither flood the shop with reports nor fill its disk', async () => {

@@ -35,7 +35,7 @@ export function VatAndReceipt({ form: { values, set } }: { form: SettingsForm })
             onChange={(vatType) => set({ vatType })}
           />
         </Field>
-        <Field label="VAT Rate (%)">
+        <Field label="VAT Rate (%)" error={values.vatRate > 100 && 'At most 100'}>
           <NumericInput
             empty={12}
             className="text-right"

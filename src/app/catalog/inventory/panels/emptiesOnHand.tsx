@@ -32,9 +32,9 @@ export function EmptiesOnHandPanel({ onHide }: { onHide: () => void }) {
               ))}
               <p className="px-4 py-3 text-sm text-ink-2 phone:px-3">
                 <b className="font-semibold">How refunds work:</b> When the supplier picks up the empties and pays cash
-                → record it via Remittance → Cash In (note: “Empties refund”). When the supplier credits your next
-                invoice → enter the next PO at the already-discounted total. Reduce the empties stock by editing the
-                product or using Supplier Returns.
+                → record it on the Sell page with Pay In/Out (reason: “Empties refund”). When the supplier credits your
+                next invoice → enter the next PO at the already-discounted total. Reduce the empties stock by editing
+                the product or using Supplier Returns.
               </p>
             </div>
           )
