@@ -20,12 +20,8 @@ export function formatMoney(value?: number | string | null): string {
 
 /** From here on `toFixed` writes "1e+21". */
 const HUGE = 1e21;
-const inFull = new Intl.NumberFormat('en-PH', {
-  useGrouping: false,
-  minimumFractionDigits: 2,
-  maximumFractionDigits: 2,
-});
-const written = (amount: number): string => (Math.abs(amount) < HUGE ? amount.toFixed(2) : inFull.format(amount));
+const written = (amount: number): string =>
+  Math.abs(amount) < HUGE ? amount.toFixed(2) : grouped.format(amount).replaceAll(',', '');
 
 /** The same with the minus sign in front: "−₱20.00". */
 export function formatSignedMoney(amount: number): string {
