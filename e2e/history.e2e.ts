@@ -108,6 +108,8 @@ test('a refund lowers the debt first, says what cash leaves the drawer, and pays
   expect(await paper(page, 'REFUND RECEIPT')).toContain('1.5× Red Onions');
 
   await page.getByText('−₱300.00 refunded').waitFor();
+  await page.getByRole('button', { name: 'Refund Rcpt' }).click();
+  expect(await paper(page, 'REPRINT')).toContain('1.5× Red Onions');
   const stored: Order = (await till.get(`/api/orders/${sale.id}`)).body;
   expect(stored).toMatchObject({ refundStatus: 'partial', refundedTotal: 300 });
   expect((await owner.get('/api/customers')).body).toMatchObject([{ balance: 0 }]);

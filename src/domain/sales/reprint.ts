@@ -50,14 +50,14 @@ function soldItem({ quantity, subtotal, itemDiscPct, productName, ...line }: Ord
   };
 }
 
-/** Only the sum of all discounts is stored: what neither the lines nor the order explain came from promotions. */
-function savingsOf({ items, total, discountPct, discountTotal }: Order) {
+/** Only the sum of all discounts is stored: what neither the lines nor the order explain came from promotions and loyalty. */
+function savingsOf({ items, discountPct, discountTotal }: Order) {
   // Of what was given away for nothing no price is left to work the saving out from.
   const discounted = items.filter(({ itemDiscPct }) => itemDiscPct > 0 && itemDiscPct < 100);
   const itemDiscSaved = sum(discounted, ({ unitPrice, quantity, itemDiscPct }) => {
     return (unitPrice * Number(quantity) * itemDiscPct) / (100 - itemDiscPct);
   });
-  const orderDiscount = discountPct > 0 && discountPct < 100 ? (total * discountPct) / (100 - discountPct) : 0;
+  const orderDiscount = (sum(items, ({ subtotal }) => subtotal) * discountPct) / 100;
   const promoSaved = Math.max(0, discountTotal - itemDiscSaved - orderDiscount);
   const told = (amount: number) => (toCentavos(amount) > 0 ? amount : undefined);
   return { promoSaved: told(promoSaved), itemDiscSaved: told(itemDiscSaved), orderDiscount: told(orderDiscount) };

@@ -6,7 +6,7 @@ import { remainingQty } from '../../../domain/sales/refunds.ts';
 import { useSettings } from '../../store/api.ts';
 import { Badge, Button, cx, look, Notice, NotLoaded, PlainTable, Td, Th } from '../../ui/index.ts';
 import { useOrder } from '../api.ts';
-import { printOrderRefundReceipt, reprintOrder } from './printing.ts';
+import { reprintOrder, reprintRefundReceipt } from './printing.ts';
 import { RefundDialog } from './refundDialog.tsx';
 import { VoidOrderDialog } from './voidDialog.tsx';
 
@@ -53,19 +53,17 @@ function VoidBanner({ order: { voidedByName, voidReason }, voidedAt }: { order: 
 
 function Actions({ order, onRefund, onVoid }: { order: Order; onRefund: () => void; onVoid: () => void }) {
   const { data: settings } = useSettings();
-  const { refundStatus, refundedTotal, voidedAt, createdAt, items } = order;
+  const { refundStatus, refundedTotal, voidedAt, createdAt } = order;
   const isOfToday = formatLocalDate(new Date(createdAt)) === todayLocalDate();
   const action = (label: string, onClick: () => void, back = true) => (
     <Button size="small" className={cx('phone:flex-1', back && 'text-danger!')} onClick={onClick}>
       {label}
     </Button>
   );
-  const refunded = new Map(items.map(({ id, refundedQty }) => [id, refundedQty]));
   return (
     <>
       {action('🖨 Reprint', () => void reprintOrder(order, settings), false)}
-      {refundedTotal > 0 &&
-        action('🖨 Refund Rcpt', () => printOrderRefundReceipt(order, refunded, refundedTotal, settings))}
+      {refundedTotal > 0 && action('🖨 Refund Rcpt', () => reprintRefundReceipt(order, settings))}
       {refundStatus !== 'full' && !voidedAt && action('↩ Refund', onRefund)}
       {refundStatus === 'none' && !voidedAt && isOfToday && action('⊘ Void', onVoid)}
     </>

@@ -3,7 +3,7 @@ import { type BirInvoiceInfo, invoiceInfo, missingForInvoice } from '../../../do
 import type { Order } from '../../../domain/sales/orders.ts';
 import { reprintReceipt } from '../../../domain/sales/reprint.ts';
 import type { PosSettings } from '../../../domain/store/settings.ts';
-import { printRefundReceipt } from '../../print/refundReceipt.ts';
+import { printRefundReceipt, type RefundReceiptData } from '../../print/refundReceipt.ts';
 import { printInvoice } from '../../print/salesInvoice.ts';
 import { printSalesReceipt } from '../../print/salesReceipt.ts';
 import { fetchInvoiceTerminal } from '../../store/api.ts';
@@ -40,6 +40,7 @@ export function printOrderRefundReceipt(
   refunded: ReadonlyMap<number, number>,
   refundTotal: number,
   settings?: PosSettings,
+  printedAgain?: Pick<RefundReceiptData, 'dateStr' | 'reprintStamp'>,
 ): void {
   const lines = items.flatMap(({ id, productName: name, unitPrice }) => {
     const qty = refunded.get(id) ?? 0;
@@ -52,5 +53,16 @@ export function printOrderRefundReceipt(
     originalRefNumber: refNumber,
     items: lines,
     refundTotal,
+    ...printedAgain,
+  });
+}
+
+/** All that has come back of a sale by now, on one slip. */
+export function reprintRefundReceipt(order: Order, settings?: PosSettings): void {
+  const refunded = new Map(order.items.map(({ id, refundedQty }) => [id, refundedQty]));
+  const now = formatPrintedTime(new Date());
+  printOrderRefundReceipt(order, refunded, order.refundedTotal, settings, {
+    dateStr: order.refundedAt ? formatPrintedTime(order.refundedAt) : now,
+    reprintStamp: { reprintedAt: now },
   });
 }
