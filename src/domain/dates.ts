@@ -6,9 +6,9 @@ export function formatDateTime(instant: Instant): string {
   return written(dateTime, instant);
 }
 
-/** "Dec 23, 2026, 2:47 PM", as documents and stamps write it. */
-export function formatPrintedTime(instant: Instant): string {
-  return written(printedTime, instant);
+/** "Dec 23, 2026, 2:47 PM", as documents and stamps write it; in the calendar of this device, or of the one that asks. */
+export function formatPrintedTime(instant: Instant, timeZone?: string): string {
+  return written(timeZone ? new Intl.DateTimeFormat('en-PH', { ...asPrinted, timeZone }) : printedTime, instant);
 }
 
 /** "Dec 23, 2026" */
@@ -81,7 +81,8 @@ const dayAndTime = new Intl.DateTimeFormat('en-PH', {
 });
 const day = new Intl.DateTimeFormat('en-PH', { month: 'short', day: 'numeric', year: 'numeric' });
 const shortTime = new Intl.DateTimeFormat('en-PH', { dateStyle: 'short', timeStyle: 'short' });
-const printedTime = new Intl.DateTimeFormat('en-PH', { dateStyle: 'medium', timeStyle: 'short' });
+const asPrinted = { dateStyle: 'medium', timeStyle: 'short' } as const;
+const printedTime = new Intl.DateTimeFormat('en-PH', asPrinted);
 const openTime = new Intl.DateTimeFormat(undefined, {
   month: 'short',
   day: 'numeric',

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { ordersTable } from '../../database/schema/index.ts';
+import { formatPrintedTime } from '../../domain/dates.ts';
 import type { ClosingReport } from '../../domain/register/closingReport.ts';
 import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
 
@@ -137,6 +138,7 @@ test('an override needs a reason, which its report shows as text', async () => {
   const { body: report } = await admin!.get(`/api/closing-reports/${body.reportId}`);
   expect(report.snapshot).toMatchObject({ mode: 'override', reason: '<Sick> & away', openAmount: 100 });
   expect(report.htmlReport).toContain('&lt;Sick&gt; &amp; away');
+  expect(report.htmlReport).toContain(`</b> ${formatPrintedTime(report.closedAt)}</p>`);
 });
 
 test('two readings at once get two numbers', async () => {

@@ -1,4 +1,5 @@
 import { cashFundsTable as t, usersTable } from '../../database/schema/index.ts';
+import { formatPrintedTime } from '../../domain/dates.ts';
 import { html } from '../../domain/html.ts';
 import type {
   OverrideCloseSnapshot,
@@ -10,6 +11,7 @@ import { findRow, updateRow } from '../frame/changes.ts';
 import { ownTurn } from '../frame/dispatcher.ts';
 import { isNumeric, optionalText } from '../frame/fields.ts';
 import { requireAuthenticated, requireOwnFund } from '../frame/guards.ts';
+import { resolveTz } from '../frame/localDays.ts';
 import { type VerifiedStaff, verifyStaffCredentials } from '../frame/passwords.ts';
 import type { RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
@@ -106,7 +108,10 @@ cashFundCloses.post(
     };
     res.json<RegisterCloseResult>(
       await req.transaction((work) =>
-        closeWithReport(work, fund.id, undefined, { snapshot, htmlReport: overrideReport(snapshot) }),
+        closeWithReport(work, fund.id, undefined, {
+          snapshot,
+          htmlReport: overrideReport(snapshot, resolveTz(req.header('x-orvek-tz'))),
+        }),
       ),
     );
   }),
@@ -163,17 +168,12 @@ async function close(work: Work, id: number, closeAmount?: string): Promise<Stor
   return (await updateRow(work, t, id, { closeAmount, closeTime: new Date() })) ?? refuse(404, 'Fund not found');
 }
 
-function overrideReport({
-  cashierUserName,
-  supervisorUserName,
-  supervisorRole,
-  reason,
-  closedAt,
-}: OverrideCloseSnapshot) {
+function overrideReport(snapshot: OverrideCloseSnapshot, tz: string): string {
+  const { cashierUserName, supervisorUserName, supervisorRole, reason, closedAt } = snapshot;
   return html`<h2>Override Close</h2>
 <p><b>Cashier (absent):</b> ${cashierUserName}</p>
 <p><b>Supervisor:</b> ${supervisorUserName} (${supervisorRole})</p>
 <p><b>Reason:</b> ${reason}</p>
-<p><b>Closed at:</b> ${closedAt}</p>
+<p><b>Closed at:</b> ${formatPrintedTime(closedAt, tz)}</p>
 <p><i>No cash count was taken. A separate reconciliation is required.</i></p>`.toString();
 }

@@ -8,6 +8,7 @@ import { readSession, Z_NUMBER_TO_COME } from '../../domain/register/zReading.ts
 import type { PosSettings } from '../../domain/store/settings.ts';
 import { closingReport } from './closingReport.ts';
 import { salesReading } from './salesReading.ts';
+import { storedReport } from './storedReport.ts';
 import { takeoverReportHtml } from './takeoverReport.ts';
 import { readPaper } from './testing.ts';
 
@@ -92,6 +93,14 @@ test('a take-over reads like any other close later', () => {
   const report = takeoverReportHtml({ fund: { ...day.register, userName: '<Ana>' }, snapshot });
   expect(report).toContain('<h2>Take-Over Close — &lt;Ana&gt;</h2>');
   expect(report).toContain('<td>Variance (cash)</td><td>₱0.00</td>');
+  expect(readPaper(storedReport(report, settings)).slice(0, 2)).toEqual(['Mini &lt;b&gt;Mart', '000-1']);
+});
+
+test('a kept report prints as it is, and the oldest tell the time of the shop', () => {
+  const whole = closingReport(close);
+  expect(storedReport(whole, settings)).toBe(whole);
+  const old = '<p><b>Opened:</b> 2026-12-23T23:02:11.123Z</p>';
+  expect(readPaper(storedReport(old))).toContain('*Opened: Dec 24, 2026, 7:02 AM');
 });
 
 test('a reading names its receipts, takes off refunds, and leaves voided sales out', () => {

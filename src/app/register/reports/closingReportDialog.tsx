@@ -5,8 +5,7 @@ import { nameInitials } from '../../../domain/people.ts';
 import { asOwnClose, type ClosingReport, type ClosingReportSnapshot } from '../../../domain/register/closingReport.ts';
 import { byKind, countedPieces, denominationLabel } from '../../../domain/register/denominations.ts';
 import { accountKey } from '../../../domain/register/tally.ts';
-import { printHtml } from '../../print/printHtml.ts';
-import { Badge, Button, cx, Dialog, type Figure, Figures, Notice, toast } from '../../ui/index.ts';
+import { Badge, Button, cx, Dialog, type Figure, Figures, Notice } from '../../ui/index.ts';
 import {
   AccountMoves,
   AuthorizedBy,
@@ -15,9 +14,11 @@ import {
   varianceTone,
   varianceWords,
 } from '../close/sections.tsx';
+import { usePrintStored } from './printStored.ts';
 
 /** A stored close, laid out like the dialog that made it: `<ClosingReportDialog report={report} onClose={…} />`. */
 export default function ClosingReportDialog({ report, onClose }: { report: ClosingReport; onClose: () => void }) {
+  const printStored = usePrintStored();
   const { openTime, cashierName } = asOwnClose(report.snapshot);
   const name = cashierName || report.userName;
   return (
@@ -33,11 +34,7 @@ export default function ClosingReportDialog({ report, onClose }: { report: Closi
             Close
           </Button>
           {report.htmlReport && (
-            <Button
-              kind="main"
-              size="large"
-              onClick={() => printHtml(report.htmlReport, () => toast('The report did not print.'))}
-            >
+            <Button kind="main" size="large" onClick={() => printStored(report.htmlReport)}>
               🖨 Print
             </Button>
           )}

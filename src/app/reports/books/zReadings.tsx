@@ -2,13 +2,14 @@ import { formatDateTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import { type ZReading, zNumberText } from '../../../domain/register/zReading.ts';
+import { usePrintStored } from '../../register/reports/printStored.ts';
 import { Button, type Column, cx, Loaded } from '../../ui/index.ts';
-import { printReport } from '../printReport.ts';
 import { useZReadings } from './api.ts';
 import { BookList } from './bookList.tsx';
 
 /** The readings that the tax office asks for, of all months. */
 export function ZReadings() {
+  const printStored = usePrintStored();
   return (
     <Loaded query={useZReadings()} failed="Couldn't load Z-Readings.">
       {(readings) => (
@@ -18,14 +19,14 @@ export function ZReadings() {
           none="No Z-readings recorded yet — one is created every time a register closes."
           rows={readings}
           rowKey={({ id }) => id}
-          columns={columns}
+          columns={columns(printStored)}
         />
       )}
     </Loaded>
   );
 }
 
-const columns: Column<ZReading>[] = [
+const columns = (printStored: (htmlReport: string) => void): Column<ZReading>[] => [
   {
     name: 'Closed',
     width: '12rem',
@@ -82,7 +83,7 @@ const columns: Column<ZReading>[] = [
     width: '6.5rem',
     phone: 'line',
     cell: ({ htmlReport }) => (
-      <Button kind="quiet" className="h-7! px-2! phone:h-10!" onClick={() => printReport(htmlReport)}>
+      <Button kind="quiet" className="h-7! px-2! phone:h-10!" onClick={() => printStored(htmlReport)}>
         🖨 Reprint
       </Button>
     ),

@@ -3,9 +3,9 @@ import { isFound, textsIn } from '../../../domain/choices.ts';
 import { formatEffect, formatMoney } from '../../../domain/money.ts';
 import { asOwnClose, type ClosingReport, type ClosingReportSnapshot } from '../../../domain/register/closingReport.ts';
 import type { useClosingReports } from '../../register/api.ts';
+import { usePrintStored } from '../../register/reports/printStored.ts';
 import { Button, type Column, cx, MobileDatePicker } from '../../ui/index.ts';
 import { ListSection, rowAction, SectionChoice, SectionSearch, type SectionState } from '../listSection.tsx';
-import { printReport } from '../printReport.ts';
 import { closedOn } from './shortages.tsx';
 
 const ClosingReportDialog = lazy(() => import('../../register/reports/closingReportDialog.tsx'));
@@ -24,6 +24,7 @@ export function ClosingReports({
   const [cashier, setCashier] = useState('');
   const [day, setDay] = useState('');
   const [viewed, setViewed] = useState<ClosingReport>();
+  const printStored = usePrintStored();
   const all = query.data ?? [];
   const reports = all.filter(
     ({ userName, date }) =>
@@ -59,7 +60,7 @@ export function ClosingReports({
             : 'No closing reports yet. Close a register session to generate one.'
         }
         rowKey={({ id }) => id}
-        columns={columns(setViewed)}
+        columns={columns(setViewed, printStored)}
         phoneHeight={132}
         needs={1200}
       />
@@ -85,7 +86,10 @@ const amount = (
   ...more,
 });
 
-const columns = (onView: (report: ClosingReport) => void): Column<ClosingReport>[] => [
+const columns = (
+  onView: (report: ClosingReport) => void,
+  printStored: (htmlReport: string) => void,
+): Column<ClosingReport>[] => [
   {
     name: 'Date',
     width: '9.5rem',
@@ -124,7 +128,7 @@ const columns = (onView: (report: ClosingReport) => void): Column<ClosingReport>
           👁 View
         </Button>
         {report.htmlReport && (
-          <Button kind="quiet" size="small" className={rowAction} onClick={() => printReport(report.htmlReport)}>
+          <Button kind="quiet" size="small" className={rowAction} onClick={() => printStored(report.htmlReport)}>
             🖨 Reprint
           </Button>
         )}
