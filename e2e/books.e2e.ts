@@ -26,7 +26,10 @@ test('the owner reads what the month earned and takes its books along', async ()
   await page.getByText('1 sale').waitFor();
   const saved = page.waitForEvent('download');
   await page.getByRole('button', { name: 'Export CSV' }).click();
-  expect(await readFile(await (await saved).path(), 'utf8')).toContain('TOTAL,,,,0.00,0.00,0.00,0.00,108.00');
+  // With the mark by which spreadsheets know the letters.
+  expect(await readFile(await (await saved).path(), 'utf8')).toMatch(
+    /^\uFEFFSales Book.*TOTAL,,,,0.00,0.00,0.00,0.00,108.00/s,
+  );
 
   await page.getByRole('button', { name: 'Previous month' }).click();
   await page.getByText('No completed sales in this period.').waitFor();

@@ -48,7 +48,12 @@ export async function buildEngine(
     if (status === 404 && request.method !== 'GET' && OF_LONG_LISTS.test(request.url)) {
       return new TextResponse(JSON.stringify({ error: NOT_HERE }), 409);
     }
-    if (type !== 'json' || body === undefined || body === null) return toResponse(result);
+    if (type !== 'json' || body === undefined || body === null) {
+      const response = toResponse(result);
+      // A file comes with its name.
+      for (const [name, value] of headers) response.headers.set(name, value);
+      return response;
+    }
     return new TextResponse(body instanceof JsonText ? body.text : JSON.stringify(body), status, headers);
   };
   return { answer, sync };

@@ -158,6 +158,14 @@ test('sales from before the phone’s time come from the shop', async () => {
   expect(await phone.ask('GET', searched)).toEqual({ orders: [], total: 0, isPartial: true });
 });
 
+test('a file has the same name on the phone as in the shop', async () => {
+  const phone = await openPhone();
+  await phone.ask('POST', '/auth/login', { username: 'admin', password: PASSWORD });
+  const url = '/api/books/export.csv?from=2026-12-01&to=2026-12-31';
+  const { headers } = await phone.answer({ method: 'GET', url, headers: new Headers(), body: null });
+  expect(headers.get('content-disposition')).toContain('"books-2026-12-01-to-2026-12-31.csv"');
+});
+
 test('a first pull that breaks off goes on where it was, and brings what has changed meanwhile', async () => {
   const [old] = await shop.db.insert(categoriesTable).values({ orvekAccountId: 2, name: 'Old name' }).returning();
   const asked: object[] = [];

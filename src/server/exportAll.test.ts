@@ -1,5 +1,6 @@
 import { strFromU8, unzipSync } from 'fflate';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { birTerminalsTable, posSettingsTable } from '../database/schema/index.ts';
 import { PASSWORD, startTestShop, type TestShop } from './testing.ts';
 
 let shop: TestShop;
@@ -21,6 +22,10 @@ test('an administrator gets all of the shop as tables, without secrets, formulas
     branchId,
   });
 
+  const validUntil = { orvekAccountId: 2, syncId: 'till', birValidUntil: Date.parse('2031-12-23') };
+  await shop.db.insert(birTerminalsTable).values({ ...validUntil, deviceId: 'till' });
+  await shop.db.insert(posSettingsTable).values(validUntil);
+
   const response = await fetch(`${shop.url}/api/export/all`, { headers: { cookie: owner.cookie } });
   expect(response.headers.get('content-type')).toBe('application/zip');
   expect(response.headers.get('content-disposition')).toMatch(/filename="orvek-export-\d{4}-\d\d-\d\d\.zip"/);
@@ -33,6 +38,7 @@ test('an administrator gets all of the shop as tables, without secrets, formulas
   );
   expect(texts.get('users.csv')).toMatch(/Branch id,Branch name,/);
   expect(texts.get('users.csv')).toMatch(/Ben Peña/);
+  for (const name of ['bir-terminals.csv', 'settings.csv']) expect(texts.get(name)).toContain(',2031-12-23,');
   expect([...texts.values()].join()).not.toMatch(/\$2[aby]\$|hash|token/i);
 
   const cashier = await shop.signedIn('cashier');

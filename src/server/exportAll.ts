@@ -7,6 +7,7 @@ import { Router } from '../api/frame/router.ts';
 import type { Work } from '../api/frame/work.ts';
 import type { SqlValue } from '../database/database.ts';
 import {
+  birTerminalsTable,
   bugReportsTable,
   closingReportsTable,
   customerDisplayAdsTable,
@@ -15,10 +16,12 @@ import {
   posSettingsTable,
   productsTable,
   usersTable,
+  zReadingsTable,
 } from '../database/schema/index.ts';
 import { parentsOf } from '../database/sync/parents.ts';
 import { PUSHED_TABLES } from '../database/sync/steps.ts';
 import { csvCell } from '../domain/csv.ts';
+import { dayOf } from '../domain/dates.ts';
 import { AnswerParts } from './requests.ts';
 
 /** Everything that the shop has written down, for its own use elsewhere. */
@@ -108,7 +111,11 @@ const TOO_LONG: readonly Column[] = [
   posSettingsTable.customLogoBase64,
   customerDisplayAdsTable.imageData,
   closingReportsTable.htmlReport,
+  zReadingsTable.htmlReport,
 ];
+
+/** Kept as instants that nothing tells from numbers. */
+const DAYS: readonly Column[] = [posSettingsTable.birValidUntil, birTerminalsTable.birValidUntil];
 
 /** "pricePiece" is headed "Price piece". */
 function wordsOf(field: string): string {
@@ -116,7 +123,9 @@ function wordsOf(field: string): string {
   return words.charAt(0).toUpperCase() + words.slice(1);
 }
 
-function writerOf({ dataType }: Column): (value: SqlValue) => string {
+function writerOf(column: Column): (value: SqlValue) => string {
+  const { dataType } = column;
+  if (DAYS.includes(column)) return (time) => dayOf(time === null ? null : Number(time)) ?? '';
   if (dataType === 'date') return (time) => (time === null ? '' : localTime(Number(time)));
   if (dataType === 'boolean') return (flag) => (flag === null ? '' : flag ? 'Yes' : 'No');
   return writeText;

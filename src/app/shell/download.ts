@@ -2,24 +2,17 @@ import { saveFile } from '../ui/index.ts';
 import { customFetch } from './api.ts';
 
 /**
- * Saves what a route answers as a file, under the name that it comes with: `download('/api/books/export.csv?from=…')`.
+ * Saves the list that a route answers, under the name that it comes with: `download('/api/books/export.csv?from=…')`.
  * A plain link would pass by the phone's engine. A refusal is thrown.
  */
 export async function download(path: string): Promise<void> {
-  let given: string | undefined;
-  const file = await customFetch<Blob>(path, {
-    responseType: 'blob',
+  let name = 'export.csv';
+  // As text: only a text is saved with the mark by which spreadsheets know its letters.
+  const list = await customFetch<string | null>(path, {
+    responseType: 'text',
     onHeaders: (headers) => {
-      given = /filename="([^"]+)"/.exec(headers.get('content-disposition') ?? '')?.[1];
+      name = /filename="([^"]+)"/.exec(headers.get('content-disposition') ?? '')?.[1] ?? name;
     },
   });
-  await saveFile(given ?? nameOf(path), file);
-}
-
-/** The phone's engine tells no name. There it is "books-export-2026-12-01-to-2026-12-31.csv". */
-function nameOf(path: string): string {
-  const [place = '', asked] = path.replace('/api/', '').split('?');
-  const query = new URLSearchParams(asked);
-  const time = ['year', 'from', 'to'].flatMap((name) => query.get(name) || []).join('-to-');
-  return place.replaceAll('/', '-').replace('.csv', `${time && `-${time}`}.csv`);
+  await saveFile(name, list ?? '');
 }
