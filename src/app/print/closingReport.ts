@@ -41,7 +41,7 @@ ${
   supervisor &&
   section(
     'Authorization',
-    row('Authorized by', `${supervisor.fullName || supervisor.username} (${supervisor.role})`, 'strong'),
+    row('Authorized by', html`${supervisor.fullName || supervisor.username} (${supervisor.role})`, 'strong'),
   )
 }
 ${receiptDividerRowHtml()}

@@ -154,7 +154,7 @@ function outstanding(shortages: readonly ClosingReport[]) {
     shortages.length > 0 &&
     html`
 ${section(`Outstanding Shortages (${shortages.length})`)}
-${shortages.map((report) => row(`${(report.userName || '(unknown)').slice(0, 18)} ${report.date}`, money(shortOf(report))))}
+${shortages.map((report) => row(html`${(report.userName || '(unknown)').slice(0, 18)} ${report.date}`, money(shortOf(report))))}
 ${receiptDividerRowHtml()}
 ${row('Total Outstanding', money(sum(shortages, shortOf)), 'strong')}`
   );

@@ -76,14 +76,15 @@ export const a4Style = `
 html { background: #fff; }
 body { margin: 0; padding: 4mm 6mm 0; color: #000; font: 11px/1.4 Peso, Inter, Arial, sans-serif; font-variant-numeric: tabular-nums; print-color-adjust: exact; -webkit-print-color-adjust: exact; }
 header { display: flex; justify-content: space-between; align-items: flex-start; gap: 24px; margin-bottom: 12px; padding-bottom: 8px; border-bottom: 2px solid #000; }
-header > :last-child { text-align: right; }
+header > :last-child { flex: none; max-width: 50%; text-align: right; }
 h1 { margin: 0; font-size: 17px; line-height: 1.25; }
+h2, h3 { break-after: avoid; }
 h2 { margin: 18px 0 2px; padding-bottom: 4px; border-bottom: 1px solid #000; font-size: 12px; }
 h2 small { font-weight: 400; }
 p { margin: 0; }
 small, .quiet { color: #555; font-size: 10px; }
 table { width: 100%; border-collapse: collapse; }
-tfoot { display: table-row-group; }
+tfoot { display: table-row-group; break-before: avoid; }
 tr { break-inside: avoid; }
 th { padding: 4px 10px 4px 0; border-bottom: 1px solid #000; font-size: 10px; text-align: left; white-space: nowrap; }
 td { padding: 3.5px 10px 3.5px 0; border-bottom: 1px solid #d4d4d4; vertical-align: baseline; }

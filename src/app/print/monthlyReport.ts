@@ -50,6 +50,7 @@ const style = `
 .figures small { display: block; }
 h3 { margin: 8px 0 0; font-size: 11px; }
 .spent { grid-template-columns: 1fr 2.2fr; break-inside: auto; }
+.days td { padding-block: 2px; }
 .idle td { color: #777; }
 .weekend td { background: #f2f2f2; }
 .share { width: 24%; }
@@ -94,7 +95,7 @@ function dailyRevenue({ head, metrics }: MonthlyReport): Markup {
     html`${[day.revenue, day.cashRevenue, day.ewalletRevenue].map((amount) => html`<td class="n">${groupedPesos(amount)}</td>`)}<td class="n">${day.orders}</td>`;
   const total = (name: keyof typeof nothing) => sum(days, (day) => day[name]);
   return html`<h2>DAILY REVENUE (${days.length} DAYS)</h2>
-<table>
+<table class="days">
 <thead><tr><th>Day</th><th>Date</th><th class="n">Revenue</th><th class="n">Cash</th><th class="n">E-Wallet</th><th class="n">Orders</th><th></th></tr></thead>
 <tbody>${days.map((day) => {
     const name = weekday.format(new Date(`${day.date}T12:00`));

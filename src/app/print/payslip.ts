@@ -12,6 +12,7 @@ import {
 } from './paper.ts';
 import {
   dailyLog,
+  footStyle,
   generatedAt,
   hoursOf,
   missedMinutes,
@@ -28,7 +29,11 @@ import {
 /** What somebody is paid for a period, and how it came about. */
 export function payslipDocument(paper: StaffPaper, size: StaffPaperSize): string {
   if (size !== 'A4') return rollDocument('Payslip', rollPayslip(paper), size === '58mm' ? 58 : 80);
-  return paperDocument({ title: 'Payslip', style: staffPaperStyle + sumsStyle, body: pagePayslip(paper) });
+  return paperDocument({
+    title: 'Payslip',
+    style: staffPaperStyle + sumsStyle + footStyle('Payslip', paper),
+    body: pagePayslip(paper),
+  });
 }
 
 function pagePayslip(paper: StaffPaper): Markup {

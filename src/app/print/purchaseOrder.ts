@@ -184,7 +184,7 @@ ${
   listTable(arrivedLines(order), [
     {
       name: 'Product',
-      cell: (line) => `${line.productName}${isInSeveralLines(order, line) ? unitOf(line).packs : ''}`,
+      cell: (line) => html`${line.productName}${isInSeveralLines(order, line) ? unitOf(line).packs : ''}`,
     },
     { name: 'Qty Ordered', number: true, cell: ({ quantity }) => quantity },
     { name: 'Qty Received', number: true, cell: ({ received }) => received ?? '—' },

@@ -81,6 +81,18 @@ test('goods stand in the order of their names', () => {
   ]);
 });
 
+test('a name that runs from right to left leaves the numbers beside it in their places', () => {
+  const rice = {
+    qty: 4,
+    name: 'أرز 5kg',
+    unitPrice: 30,
+    subtotal: 120,
+    priceType: 'wholesale',
+    packsPerUnit: 12,
+  } as const;
+  expect(read(salesReceipt({ ...sale, items: [rice] }))).toContain('*4× \u2068أرز 5kg\u2069 (12 pcs/unit)');
+});
+
 test('points show only when some moved', () => {
   const none = { earned: 0, redeemed: 0, redeemedDollars: 0, bonus: 0, referral: 0, balanceAfter: 40 };
   expect(salesReceipt({ ...sale, loyaltyActivity: none })).not.toContain('LOYALTY');

@@ -57,7 +57,7 @@ ${
 ${topProducts
   .slice(0, MOST_PRODUCTS)
   .map(({ productName, totalQty, totalRevenue }, at) =>
-    row(`${at + 1}. ${productName}`, `${totalQty} pcs / ${formatMoney(totalRevenue)}`, 'long'),
+    row(html`${at + 1}. ${productName}`, `${totalQty} pcs / ${formatMoney(totalRevenue)}`, 'long'),
   )}`
 }
 ${receiptDividerRowHtml()}

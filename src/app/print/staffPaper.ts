@@ -37,6 +37,13 @@ export function paperHead({ settings }: Pick<StaffPaper, 'settings'>, title: str
 </header>`;
 }
 
+/** Whose page it is stands at the foot of each: a second one may get lost. `page` names those of one person among many. */
+export function footStyle(title: string, { item }: StaffPaper, page = ''): string {
+  const text = `${item.userName} · ${title} · ${periodOf(item)}`;
+  const quoted = text.replace(/[^\p{L}\p{N} ]/gu, (sign) => `\\${sign.codePointAt(0)?.toString(16)} `);
+  return `@page ${page} { @bottom-left { content: "${quoted}"; color: #444; font: 10px Arial, sans-serif; vertical-align: top; } }\n`;
+}
+
 export function signatures(first: string, second: string): Markup {
   const line = (who: string) => html`<div>${who}<br><small>Signature over printed name</small></div>`;
   return html`<div class="signs">${line(first)}${line(second)}</div>`;
@@ -130,14 +137,15 @@ function shortTimes({ clockIn = '', clockOut }: DailyBreakdownEntry): string {
 }
 
 export const staffPaperStyle = `
-@page { size: A4; margin: 6mm; }
+@page { size: A4; margin: 6mm 6mm 10mm; @bottom-right { content: counter(page) " / " counter(pages); color: #444; font: 10px Arial, sans-serif; vertical-align: top; } }
 * { box-sizing: border-box; }
 html { background: #fff; }
-body { margin: 0; padding: 4mm; color: #000; font: 11px/1.35 Peso, Inter, Arial, sans-serif; font-variant-numeric: tabular-nums; print-color-adjust: exact; -webkit-print-color-adjust: exact; }
+body { margin: 0; padding: 4mm 4mm 0; color: #000; font: 11px/1.35 Peso, Inter, Arial, sans-serif; font-variant-numeric: tabular-nums; print-color-adjust: exact; -webkit-print-color-adjust: exact; }
 header { padding-bottom: 8px; border-bottom: 2px solid #000; text-align: center; }
 h1 { margin: 0; font-size: 16px; }
 h2 { break-after: avoid; margin: 12px 0 4px; padding-bottom: 3px; border-bottom: 1px solid #000; font-size: 12px; letter-spacing: 0.06em; }
 small { color: #444; font-size: 10px; }
+@media screen { body { padding-bottom: 4mm; } }
 .title { margin-top: 4px; font-size: 12px; font-weight: 700; letter-spacing: 0.25em; }
 .who { display: grid; grid-template-columns: 1fr auto; gap: 2px 24px; margin-top: 10px; padding: 8px 12px; border: 1px solid #000; border-radius: 4px; }
 .who b { font-size: 14px; }

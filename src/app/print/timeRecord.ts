@@ -2,6 +2,7 @@ import { html, type Markup } from '../../domain/html.ts';
 import { paperDocument, receiptDividerRowHtml, receiptLineHtml, receiptRowHtml, rollDocument } from './paper.ts';
 import {
   dailyLog,
+  footStyle,
   missedMinutes,
   paperHead,
   periodOf,
@@ -24,10 +25,13 @@ export function timeRecordDocument(paper: StaffPaper, size: StaffPaperSize): str
 export function timeRecordPages(papers: readonly StaffPaper[]): string {
   return paperDocument({
     title: papers.length === 1 ? 'Time Record' : 'Time Records',
-    style: staffPaperStyle + recordStyle,
+    style: staffPaperStyle + recordStyle + papers.map(pagesOfPerson).join(''),
     body: html`${papers.map((paper) => html`<article>${timeRecordBody(paper)}</article>`)}`,
   });
 }
+
+const pagesOfPerson = (paper: StaffPaper, at: number) =>
+  `article:nth-of-type(${at + 1}) { page: person${at}; }\n${footStyle('Time Record', paper, `person${at}`)}`;
 
 const daysPresent = ({ item }: StaffPaper) =>
   new Set(item.dailyBreakdown.flatMap(({ date, status }) => (status === 'present' ? date : []))).size;
