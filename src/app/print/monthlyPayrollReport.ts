@@ -19,7 +19,7 @@ import { endsNextDay, generatedAt, paperHead, type StaffPaper, staffPaperStyle }
 export function monthlyPayrollReport({ items, asOf }: PayrollReport, settings?: StaffPaper['settings']): string {
   const groups = payPeriodGroups(items);
   const [first] = groups;
-  const lastDay = groups.reduce((latest, { end }) => (end > latest ? end : latest), '');
+  const ends = groups.map(({ end }) => end).sort();
   const { gross, deductions, net } = payrollTotals(items);
   const figure = (label: string, amount: string, look = '') =>
     html`<div class="n"><small>${label}</small><br><b class="${look}">${amount}</b></div>`;
@@ -27,7 +27,7 @@ export function monthlyPayrollReport({ items, asOf }: PayrollReport, settings?: 
     title: 'Attendance & Payroll Report',
     style: staffPaperStyle + reportStyle,
     body: html`${paperHead({ settings }, 'ATTENDANCE & PAYROLL REPORT')}
-<p class="range">${first && html`${formatDateRange(first.start, lastDay)}<br>`}As of ${longDay.format(new Date(asOf))}</p>
+<p class="range">${first && html`${formatDateRange(first.start, ends.at(-1)!)}<br>`}As of ${longDay.format(new Date(asOf))}</p>
 ${groups.map(section)}
 ${
   groups.length > 1 &&
