@@ -51,3 +51,20 @@ test('a supplier is read once more before it is saved, for a screen that has hea
   const [saved] = (await owner.get('/api/suppliers')).body;
   expect(saved).toMatchObject({ contactPerson: 'Mario', contactDetails: '0917', leadTimeDays: 7 });
 });
+
+test('an order that was cancelled meanwhile is not paid, and the dialog says why', async () => {
+  const { body: order } = await owner.post('/api/purchase-orders', {
+    supplier: 'Lumbra Mill',
+    items: [{ productName: 'Rice', quantity: 10, unitCost: 50 }],
+  });
+  const page = await open.pageOf(owner, '/purchases');
+  await page.routeWebSocket(/./, () => {});
+  await page.reload();
+  await page.getByRole('article', { name: 'Lumbra Mill' }).getByRole('button', { name: 'Pay' }).click();
+  await manager.patch(`/api/purchase-orders/${order.id}/status`, { status: 'cancelled' });
+  const pay = page.getByRole('button', { name: 'Pay ₱500.00' });
+  await pay.click();
+  // The list has heard of it by now.
+  await expect.poll(() => pay.getAttribute('title')).toBe('Order is cancelled');
+  expect(await page.getByRole('dialog').getByText('Order is cancelled').count()).toBe(1);
+});

@@ -1,8 +1,8 @@
 import { and, eq, gt, isNull, lte, not, or } from 'drizzle-orm';
 import { branchesTable, attendanceRecordsTable as t, usersTable } from '../../database/schema/index.ts';
+import { type ClockedTime, onItsDay } from '../../domain/attendance/clockedTime.ts';
 import { durationMinutes } from '../../domain/attendance/records.ts';
 import { formatLocalDate } from '../../domain/dates.ts';
-import { type ClockedTime, onItsDay } from '../../domain/payroll/clockedTime.ts';
 import { findRow, insertRow, loadParentSyncId, type NewRow, ofAccount, updateRow } from '../frame/changes.ts';
 import type { RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';

@@ -1,6 +1,6 @@
 import { and, eq } from 'drizzle-orm';
 import { attendanceRecordsTable as t } from '../../database/schema/index.ts';
-import { scheduledEnd } from '../../domain/attendance/dayClose.ts';
+import { scheduledEnd } from '../../domain/attendance/clockedTime.ts';
 import { type AttendanceRecord, durationMinutes, isFinalDay } from '../../domain/attendance/records.ts';
 import { ofAccount, updateRow, updateRows } from '../frame/changes.ts';
 import { isDay } from '../frame/fields.ts';

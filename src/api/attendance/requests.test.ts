@@ -68,6 +68,18 @@ test('a day of paid leave is taken once, however often it was asked for', async 
   expect(await overridesOf(cashier)).toMatchObject(Array(5).fill({ leaveKind: 'paid' }));
 });
 
+test('nobody approves or cancels what they have not seen', async () => {
+  const cashier = await shop.signedIn('cashier');
+  const hours = { type: 'overtime', targetDate: '2026-01-05', hoursDecimal: 2 };
+  const { body: seen } = await cashier.post(path, hours);
+  const { body: now } = await cashier.patch(`${path}/${seen.id}`, { ...hours, hoursDecimal: 20 });
+  const refusal = { status: 409, body: { error: 'This request was changed meanwhile. Look at it first.' } };
+  const approve = (shownAt: string) => admin.post(`${path}/${seen.id}/decide`, { approve: true, shownAt });
+  expect(await approve(seen.updatedAt)).toMatchObject(refusal);
+  expect((await approve(now.updatedAt)).body).toMatchObject({ status: 'approved', hoursDecimal: '20.00' });
+  expect(await admin.delete(`${path}/${seen.id}`, { shownAt: now.updatedAt })).toMatchObject(refusal);
+});
+
 test('who swaps shifts works the hours of the other', async () => {
   const [one, other] = [await shop.signedIn('cashier', USUAL), await shop.signedIn('cashier')];
   const night = { morningClockIn: '22:00', morningClockOut: '06:00', afternoonClockIn: null, afternoonClockOut: null };

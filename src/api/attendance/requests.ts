@@ -3,7 +3,7 @@ import { attendanceRequestsTable as t, usersTable as u } from '../../database/sc
 import { type AttendanceRequest, MAX_REQUEST_TEXT, VALID_TYPES } from '../../domain/attendance/requests.ts';
 import { assertUserInScope, scopedBranchIds, scopedUserId } from '../frame/branchScope.ts';
 import { deleteRow, findRow, findSent, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
-import { isDay, known, optionalText } from '../frame/fields.ts';
+import { isDay, known, optionalText, refuseUnseen } from '../frame/fields.ts';
 import { requireAuthenticated, requireRole } from '../frame/guards.ts';
 import { pathId, queryText, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
@@ -18,6 +18,7 @@ export const attendanceRequests = Router();
 
 const BAD_ID = 'bad id';
 const NOT_FOUND = 'not found';
+const CHANGED = 'This request was changed meanwhile. Look at it first.';
 
 attendanceRequests.get('/', requireAuthenticated(), async (req, res) => {
   const { from, to } = req.query;
@@ -77,8 +78,9 @@ attendanceRequests.patch('/:id', requireAuthenticated(), async (req, res) => {
 
 /** What an approved request has changed stays as it is. */
 attendanceRequests.delete('/:id', requireAuthenticated(), async (req, res) => {
-  const { id, status } = await readAccessible(req);
+  const { id, status, updatedAt } = await readAccessible(req);
   if (status !== 'pending' && req.session.userRole !== 'admin') refuse(409, 'Cannot cancel a decided request');
+  refuseUnseen(updatedAt, req.body.shownAt, CHANGED);
   await deleteRow(req, t, id, whatWasCancelled);
   res.json({ ok: true });
 });
@@ -87,6 +89,7 @@ attendanceRequests.post('/:id/decide', requireRole('admin', 'multibranch'), asyn
   const request = (await findRow(req, t, pathId(req, BAD_ID))) ?? refuse(404, NOT_FOUND);
   if (request.status !== 'pending') refuse(409, `request is already ${request.status}`);
   if (!(await isInScope(req, request))) refuse(403, "You do not have access to this staff member's requests.");
+  refuseUnseen(request.updatedAt, req.body.shownAt, CHANGED);
   const isApproved = req.body.approve === true;
   if (isApproved) await takeEffect(req, request);
   const decision = {

@@ -1,11 +1,10 @@
 import { and, eq, inArray } from 'drizzle-orm';
 import { attendanceRequestsTable, posSettingsTable } from '../../database/schema/index.ts';
 import type { ScheduleLockStatus } from '../../domain/attendance/schedules.ts';
-import { DAY, describeShifts, isNearShift, minuteOfDay } from '../../domain/attendance/shifts.ts';
+import { DAY, dayShifts, describeShifts, isNearShift, minuteOfDay } from '../../domain/attendance/shifts.ts';
 import { hoursForScheduleLock } from '../../domain/attendance/workingHours.ts';
 import { addDays, isCalendarDay } from '../../domain/dates.ts';
 import { sum } from '../../domain/numbers.ts';
-import { dayShifts } from '../../domain/payroll/clockedTime.ts';
 import { ofAccount } from '../frame/changes.ts';
 import { requireRole } from '../frame/guards.ts';
 import { queryText, type RouteRequest } from '../frame/request.ts';

@@ -1,8 +1,8 @@
 import { and, asc, eq } from 'drizzle-orm';
 import { userScheduleOverridesTable as o, userSchedulesTable as s, usersTable } from '../../database/schema/index.ts';
+import { type DayShifts, dayShifts } from '../../domain/attendance/shifts.ts';
 import { hoursForDayClose, type Schedules } from '../../domain/attendance/workingHours.ts';
 import { addDays } from '../../domain/dates.ts';
-import { type DayShifts, dayShifts } from '../../domain/payroll/clockedTime.ts';
 import { findRow, ofAccount } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
 

@@ -57,6 +57,11 @@ export function instant(value: unknown): Date | undefined {
   return Number.isNaN(date.getTime()) ? undefined : date;
 }
 
+/** Who decides on something says which one they saw, by its time: another may have taken its place since. */
+export function refuseUnseen(time: Date | null, seen: unknown, refusal: string): void {
+  if (seen !== undefined && instant(seen)?.getTime() !== time?.getTime()) refuse(409, refusal);
+}
+
 /** "HH:MM" on the 24-hour clock; anything else changes nothing. */
 export function timeOfDay(value: unknown): string | undefined {
   return typeof value === 'string' && isTimeOfDay(value) ? value : undefined;

@@ -11,8 +11,8 @@ import {
   userPayAdjustmentsTable as u,
   usersTable,
 } from '../../database/schema/index.ts';
+import type { ClockedTime } from '../../domain/attendance/clockedTime.ts';
 import { addDays } from '../../domain/dates.ts';
-import type { ClockedTime } from '../../domain/payroll/clockedTime.ts';
 import type { ApprovedHours, PayRecords, PayRules } from '../../domain/payroll/payRecords.ts';
 import { ofAccount } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';

@@ -4,10 +4,10 @@ import { isCovered } from '../../domain/purchasing/payments.ts';
 import type { PurchaseOrder, ReceivedItem } from '../../domain/purchasing/purchaseOrders.ts';
 import { type CostUpdate, countedLines, type PriceUpdate } from '../../domain/purchasing/receiving.ts';
 import { updateRow } from '../frame/changes.ts';
-import { instant, optionalText } from '../frame/fields.ts';
+import { optionalText, refuseUnseen } from '../frame/fields.ts';
 import { requireAuthenticated, requireRole } from '../frame/guards.ts';
 import { isFirst } from '../frame/once.ts';
-import type { Body, RouteRequest } from '../frame/request.ts';
+import type { RouteRequest } from '../frame/request.ts';
 import { type RouteResponse, refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { assertSaneGoods, records } from './purchaseOrderForm.ts';
@@ -79,17 +79,12 @@ receiving.post('/:id/receive-pending', requireAuthenticated(), async (req, res) 
   await answer(req, res, order);
 });
 
-/** Who decides says which submission it is about: another may have taken its place since. */
-function refuseUnseen({ pendingReceiveAt }: StoredPurchaseOrder, { submittedAt }: Body): void {
-  if (submittedAt !== undefined && instant(submittedAt)?.getTime() !== pendingReceiveAt?.getTime()) {
-    refuse(409, 'Another delivery was submitted meanwhile. Look at it first.');
-  }
-}
+const OTHER_DELIVERY = 'Another delivery was submitted meanwhile. Look at it first.';
 
 receiving.post('/:id/approve-receive', requireRole('manager', 'admin'), async (req, res) => {
   const order = await readOrder(req);
   const lines = order.pendingReceiveItems ?? refuse(400, 'No pending receive to approve.');
-  refuseUnseen(order, req.body);
+  refuseUnseen(order.pendingReceiveAt, req.body.submittedAt, OTHER_DELIVERY);
   if (order.status === 'cancelled') refuseEnded(order);
   if (order.status === 'received') await updateRow(req, t, order.id, NOTHING_PENDING);
   else {
@@ -102,7 +97,7 @@ receiving.post('/:id/approve-receive', requireRole('manager', 'admin'), async (r
 receiving.post('/:id/reject-receive', requireRole('manager', 'admin'), async (req, res) => {
   const order = await readOrder(req);
   if (!order.pendingReceiveItems) refuse(400, 'No pending receive to reject.');
-  refuseUnseen(order, req.body);
+  refuseUnseen(order.pendingReceiveAt, req.body.submittedAt, OTHER_DELIVERY);
   const reason = optionalText(req.body.reason)?.slice(0, 200);
   const pendingReceiveNotes = reason ? `REJECTED: ${reason}` : 'REJECTED';
   await updateRow(req, t, order.id, { ...NOTHING_PENDING, pendingReceiveNotes });

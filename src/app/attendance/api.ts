@@ -135,9 +135,14 @@ export const createAttendanceRequest = (form: RequestBody & New & { userId: numb
   post<AttendanceRequest>('/api/attendance-requests', form);
 export const updateAttendanceRequest = (id: number, form: RequestBody) =>
   patch<AttendanceRequest>(`/api/attendance-requests/${id}`, form);
-export const deleteAttendanceRequest = (id: number) => remove(`/api/attendance-requests/${id}`);
-export const decideAttendanceRequest = (id: number, decision: { approve: boolean; decisionNotes?: string }) =>
-  post<AttendanceRequest>(`/api/attendance-requests/${id}/decide`, decision);
+/** As the screen shows it: what was changed since is refused. */
+type ShownRequest = Pick<AttendanceRequest, 'id' | 'updatedAt'>;
+export const deleteAttendanceRequest = ({ id, updatedAt: shownAt }: ShownRequest) =>
+  remove(`/api/attendance-requests/${id}`, { shownAt });
+export const decideAttendanceRequest = (
+  { id, updatedAt: shownAt }: ShownRequest,
+  decision: { approve: boolean; decisionNotes?: string },
+) => post<AttendanceRequest>(`/api/attendance-requests/${id}/decide`, { ...decision, shownAt });
 
 export const useLeaveBalance = (userId: number | null, enabled: boolean) =>
   useQuery({

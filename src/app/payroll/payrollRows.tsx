@@ -168,7 +168,11 @@ function Missed({ item }: { item: PayrollSums }) {
       <span className="flex items-center gap-1">
         {deductedFor(item) > 0 && <b className="font-semibold">−{formatMoney(deductedFor(item))}</b>}
         {halfDays > 0 && (
-          <Badge tone="Amber" className="h-4!">
+          <Badge
+            tone="Amber"
+            className="h-4!"
+            title="Half days: clocked in for only one segment of the day, or for less than half of its hours. A missed clock-in is added with + Manual Entry."
+          >
             ½ × {halfDays}
           </Badge>
         )}

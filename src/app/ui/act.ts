@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useCallback, useState } from 'react';
 import { refusalMessage } from './errors.ts';
 import { announce, toastsSaid } from './toast.tsx';
 
@@ -38,7 +38,8 @@ export function useAct(
       setBusy(false);
     }
   }
-  return { isBusy, error, act, forgetError: () => setError('') };
+  const forgetError = useCallback(() => setError(''), []);
+  return { isBusy, error, act, forgetError };
 }
 
 /** One act may run within another, as that of a list within its dialog: what the inner one refuses is not done. */

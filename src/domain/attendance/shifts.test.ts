@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
-import { dayShifts } from '../payroll/clockedTime.ts';
 import type { WorkingHours } from './schedules.ts';
-import { describeShifts, isNearShift } from './shifts.ts';
+import { dayShifts, describeShifts, isNearShift } from './shifts.ts';
 
 /** "08:00-12:00 13:00-17:00"; "-" for a part that is free. */
 function hours(text: string): WorkingHours {

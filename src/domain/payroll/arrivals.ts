@@ -1,7 +1,7 @@
 import { minuteOfDay, timeOfMinute } from '../attendance/shifts.ts';
 import { addDays, formatLocalDate } from '../dates.ts';
 import { clockedDuring, shiftsOf } from './clockedDays.ts';
-import { punctualityOf } from './clockedTime.ts';
+import { punctualityOf } from './measuredTime.ts';
 import type { PayRecords } from './payRecords.ts';
 
 /** How somebody who clocked in stands with their hours. */

@@ -1,15 +1,8 @@
+import { isNearMidnight, onItsDay, type TimeOfDay, timeOfDay } from '../attendance/clockedTime.ts';
+import { DAY, type DayShifts, dayShifts, endOfShifts } from '../attendance/shifts.ts';
 import { hoursForPayroll, usualHours } from '../attendance/workingHours.ts';
 import { addDays } from '../dates.ts';
 import type { Days } from '../period.ts';
-import {
-  type DayShifts,
-  dayShifts,
-  endOfShifts,
-  isNearMidnight,
-  onItsDay,
-  type TimeOfDay,
-  timeOfDay,
-} from './clockedTime.ts';
 import { between, type PayRecords, type WorkedPeriod } from './payRecords.ts';
 
 // When somebody had to be there on the days of a period, and when they were.
@@ -48,6 +41,6 @@ export function clockedDuring(
 export function isWorkOver(records: PayRecords, period: WorkedPeriod, at: Date): boolean {
   const shiftsOn = shiftsOf(records, period);
   const midnight = new Date(`${period.to}T00:00`).getTime();
-  const end = midnight + Math.max(1440, endOfShifts(shiftsOn(period.to))) * 60_000;
+  const end = midnight + Math.max(DAY, endOfShifts(shiftsOn(period.to))) * 60_000;
   return at.getTime() >= end && clockedDuring(records, period, shiftsOn).every(({ clockOut }) => clockOut !== null);
 }

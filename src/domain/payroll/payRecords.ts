@@ -1,7 +1,7 @@
+import type { ClockedTime } from '../attendance/clockedTime.ts';
 import type { Schedules, UsualHours, WeeklyHours } from '../attendance/workingHours.ts';
 import { formatLocalDate } from '../dates.ts';
 import type { EmploymentStatus, PaySchedule, PayType } from '../store/staff.ts';
-import type { ClockedTime } from './clockedTime.ts';
 import type { PaidHoliday } from './holidayPay.ts';
 import type { KeptPay } from './keptPay.ts';
 import type { UserPayAdjustment } from './payAdjustments.ts';

@@ -1,5 +1,5 @@
+import type { ClockedTime } from '../attendance/clockedTime.ts';
 import type { WeeklyHours } from '../attendance/workingHours.ts';
-import type { ClockedTime } from './clockedTime.ts';
 import { computePay } from './computePay.ts';
 import { keptPay, termsOf } from './keptPay.ts';
 import { computePayPeriod } from './payPeriods.ts';

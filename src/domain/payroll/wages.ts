@@ -1,8 +1,8 @@
 import { weekdaysIn } from '../attendance/schedules.ts';
+import { dayShifts, totalShiftMinutesOf } from '../attendance/shifts.ts';
 import { usualHours } from '../attendance/workingHours.ts';
 import { sum } from '../numbers.ts';
 import type { PayType } from '../store/staff.ts';
-import { dayShifts, totalShiftMinutesOf } from './clockedTime.ts';
 import { resolveHoliday } from './holidayPay.ts';
 import type { ApprovedHours, PaidPerson, PayRecords, PayRules } from './payRecords.ts';
 import type { HolidayPayLine } from './payroll.ts';

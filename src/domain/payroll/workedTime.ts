@@ -1,20 +1,23 @@
-import { type Shift, timeOfMinute } from '../attendance/shifts.ts';
+import type { TimeOfDay } from '../attendance/clockedTime.ts';
+import {
+  type DayShifts,
+  type Shift,
+  shiftMinutesOf,
+  shiftWorked,
+  timeOfMinute,
+  totalShiftMinutesOf,
+} from '../attendance/shifts.ts';
 import { formatLocalDate } from '../dates.ts';
 import { sum } from '../numbers.ts';
 import { clockedDuring, shiftsOf } from './clockedDays.ts';
+import { deductedMinutes } from './deductedMinutes.ts';
 import {
   creditedMinutes,
-  type DayShifts,
   mergeDuplicateAttendanceRows,
   presentMinutes,
   punctualityOf,
-  shiftMinutesOf,
-  shiftWorked,
-  type TimeOfDay,
-  totalShiftMinutesOf,
   workedMinutes,
-} from './clockedTime.ts';
-import { deductedMinutes } from './deductedMinutes.ts';
+} from './measuredTime.ts';
 import {
   type ApprovedHours,
   between,

@@ -13,7 +13,7 @@ export function useDecisions(staff: readonly StaffUser[], onDecided?: () => void
 
   async function decide(request: AttendanceRequest, decision: { approve: boolean; decisionNotes?: string }) {
     try {
-      await decideAttendanceRequest(request.id, decision);
+      await decideAttendanceRequest(request, decision);
       onDecided?.();
     } finally {
       // Somebody else may have decided: then the list says how.

@@ -32,7 +32,7 @@ export function RequestList({
   const viewed = requests.find(({ id }) => id === viewedId);
 
   const cancel = (request: AttendanceRequest) =>
-    deleteAttendanceRequest(request.id).finally(() =>
+    deleteAttendanceRequest(request).finally(() =>
       refresh('all-attendance-requests', 'all-pending-attendance-requests'),
     );
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { dayShifts } from '../payroll/clockedTime.ts';
-import { scheduledEnd } from './dayClose.ts';
+import { scheduledEnd } from './clockedTime.ts';
+import { dayShifts } from './shifts.ts';
 
 const NONE = { morningClockIn: null, morningClockOut: null, afternoonClockIn: null, afternoonClockOut: null };
 const MORNING = { ...NONE, morningClockIn: '08:00', morningClockOut: '12:00' };

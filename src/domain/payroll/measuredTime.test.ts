@@ -1,12 +1,7 @@
 import { expect, test } from 'vitest';
-import {
-  type ClockedTime,
-  dayShifts,
-  mergeDuplicateAttendanceRows,
-  onItsDay,
-  punctualityOf,
-  workedMinutes,
-} from './clockedTime.ts';
+import { type ClockedTime, onItsDay } from '../attendance/clockedTime.ts';
+import { dayShifts } from '../attendance/shifts.ts';
+import { mergeDuplicateAttendanceRows, punctualityOf, workedMinutes } from './measuredTime.ts';
 import { clocked, hours } from './people.fixtures.ts';
 
 const at = (time: string) => Date.parse(`2026-06-01T${time}+08:00`);

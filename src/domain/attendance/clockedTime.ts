@@ -1,0 +1,57 @@
+import { addDays } from '../dates.ts';
+import { DAY, type DayShifts, endOfShifts, manilaMinuteOfDay, shiftWorked, startOfShifts } from './shifts.ts';
+
+/** From one clock-in to its clock-out, in milliseconds. */
+export interface ClockedTime {
+  /** Of the clock-in, "2026-12-23". */
+  day: string;
+  clockIn: number;
+  /** Null while on duty. */
+  clockOut: number | null;
+  durationMinutes: number | null;
+  /** Null where nobody noted it. */
+  branchId: number | null;
+}
+
+/** The same on the day to which it counts. */
+export interface TimeOfDay extends ClockedTime {
+  /** Of the clock-in, from the midnight at which the day began: 1470 is half past twelve in the night after it. */
+  minute: number;
+}
+
+const EARLIEST_MINUTES = 120;
+
+/**
+ * A time with the day to which it counts: what is clocked after midnight in a night's shift belongs to the evening before,
+ * and who comes shortly before midnight for a shift that begins then is early for the next day.
+ */
+export function onItsDay(time: ClockedTime, shiftsOn: (day: string) => DayShifts): TimeOfDay {
+  const minute = manilaMinuteOfDay(time.clockIn);
+  const [before, after] = [addDays(time.day, -1), addDays(time.day, 1)];
+  const nextMorning = minute + DAY;
+  if (nextMorning < endOfShifts(shiftsOn(before))) return timeOfDay(time, nextMorning, before);
+  const ofDay = shiftsOn(time.day);
+  const untilNext = startOfShifts(shiftsOn(after)) + DAY - minute;
+  if (minute >= endOfShifts(ofDay) && untilNext <= EARLIEST_MINUTES) return timeOfDay(time, minute - DAY, after);
+  // Whoever comes after midnight and had nothing to do the evening before is late for the night of this day.
+  const first = ofDay.morning ?? ofDay.afternoon;
+  const isLate = first && first.end > DAY && minute <= first.start - DAY / 2;
+  return timeOfDay(time, isLate ? nextMorning : minute);
+}
+
+/** Whether anybody could be there for a shift on another day than that of their clock-in. */
+export const isNearMidnight = (shifts: DayShifts): boolean =>
+  endOfShifts(shifts) > DAY || startOfShifts(shifts) < EARLIEST_MINUTES;
+
+/** Its fields are named one by one: spreading the hundred thousand times of a year takes as long as all the rest. */
+export function timeOfDay(time: ClockedTime, minute = manilaMinuteOfDay(time.clockIn), day = time.day): TimeOfDay {
+  const { clockIn, clockOut, durationMinutes, branchId } = time;
+  return { day, clockIn, clockOut, durationMinutes, branchId, minute };
+}
+
+/** When the part of a day ends that a clock-in belongs to, in milliseconds; null where none is still to end. */
+export function scheduledEnd(time: ClockedTime, shiftsOn: (day: string) => DayShifts): number | null {
+  const { day, minute } = onItsDay(time, shiftsOn);
+  const shift = shiftWorked(shiftsOn(day), minute);
+  return shift && shift.end > minute ? Date.parse(`${day}T00:00+08:00`) + shift.end * 60_000 : null;
+}
