@@ -1,7 +1,7 @@
 import { addDays, formatLocalDate } from '../dates.ts';
 import { hundredths, sum } from '../numbers.ts';
 import { approvedIn, deductedForTime, type EarnedPay, earnedWith, grossWithExtras } from './earnedPay.ts';
-import { onPaidTerms, paidDifference } from './keptPay.ts';
+import { onPaidTerms, paidDifference, paidWithin } from './keptPay.ts';
 import {
   between,
   daysOf,
@@ -53,8 +53,11 @@ function payFor(
   const { person } = records;
   const kept = payment?.kept?.outcome?.earned;
   const worked = withDays || !kept ? workedDuring(records, period, rules, now) : undefined;
-  const earned = kept ?? earnedWith(worked!, records, person.payType!, period, rules);
-  const gross = earned.grossSalary + (kept ? 0 : paidDifference(records, period, rules, now));
+  const paidDays = kept ? [] : paidWithin(records, period);
+  // Whoever is paid by other periods since has got a part of this one: of a monthly rate the days count that are left.
+  const isRange = period.isRange || paidDays.length > 0;
+  const earned = kept ?? earnedWith(worked!, records, person.payType!, { ...period, isRange }, rules);
+  const gross = earned.grossSalary + paidDifference(records, period, paidDays, rules, now);
 
   const grossPlusExtras = grossWithExtras({ ...earned, grossSalary: gross });
   const adjustments = standingAdjustments(records, grossPlusExtras);

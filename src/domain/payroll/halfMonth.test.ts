@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
+import { computePayPeriod } from './payPeriods.ts';
 import type { PayRules } from './payRecords.ts';
+import { payslipOf } from './payslip.ts';
 import { clocked, paid, pay, weekly } from './people.fixtures.ts';
 
 // The first half of June 2026 of seven people, worked out by hand. It has eleven days from Monday to Friday.
@@ -110,6 +112,19 @@ test('what was paid stands in reports of other days as well', () => {
   // From the 12th on: two days.
   expect(salaryOf('2026-06-12', '2026-06-30')).toBe(1000);
   expect(pay({ ...raised, payments: [] }).salary).toBe(7700);
+});
+
+test('who is paid by the week or the month since gets no day twice', () => {
+  const ben = { ...officeHours, person: { payType: 'monthly', payRate: '11000' } as const };
+  const since = paid({ ...ben, clocked: each([...WORKDAYS, 16, 17], '08:00-17:00') });
+  const payslips = (['monthly_last', 'weekly_5'] as const).map((schedule) => {
+    const item = pay(since, { period: computePayPeriod(schedule, new Date('2026-06-10')) });
+    const { grossPay, totalDeductions } = payslipOf(item);
+    expect(grossPay - totalDeductions).toBeCloseTo(item.salary, 2);
+    return item.salary;
+  });
+  // The half-month and two days of 11,000 / 21.725 each; of the week from the 6th to the 12th five of eleven days.
+  expect(payslips).toEqual([12012.66, 5000]);
 });
 
 test('a raise on the evening of payday does not count for what was paid that morning', () => {

@@ -1,6 +1,6 @@
 import type { WeeklyHours } from '../attendance/workingHours.ts';
 import { sum, withoutNoise } from '../numbers.ts';
-import { datesInRange } from '../period.ts';
+import { type Days, datesInRange } from '../period.ts';
 import { isWorkOver } from './clockedDays.ts';
 import { deductedForTime, type EarnedPay, earnedWith, grossWithExtras } from './earnedPay.ts';
 import { computePayPeriod } from './payPeriods.ts';
@@ -92,15 +92,30 @@ export function keptPay(
   return { terms: termsOf(records), outcome: { earned, days: ofEachDay } };
 }
 
-/** How much more was paid for the days of a period than they would bring now. */
-export function paidDifference(records: PayRecords, period: WorkedPeriod, rules: PayRules, now: Date): number {
-  return sum(records.payments, ({ kept, periodStartBucket, periodEndBucket }) => {
+interface PaidDays extends Days {
+  amount: number;
+}
+
+/** The days of a period that were paid within others, and what was paid for them. */
+export function paidWithin({ payments }: PayRecords, period: WorkedPeriod): PaidDays[] {
+  return payments.flatMap(({ kept, periodStartBucket, periodEndBucket }) => {
     const [from, to] = [latest(periodStartBucket, period.from), earliest(periodEndBucket, period.to)];
-    if (!kept?.outcome || from > to) return 0;
-    const { days } = kept.outcome;
-    const paid = sum(datesInRange(from, to), (day) => days[day] ?? 0);
-    return withoutNoise(paid - broughtBy(records, { ...period, from, to }, rules, now));
+    const days = kept?.outcome?.days;
+    return days && from <= to ? { from, to, amount: sum(datesInRange(from, to), (day) => days[day] ?? 0) } : [];
   });
+}
+
+/** How much more was paid for days than they would bring now. */
+export function paidDifference(
+  records: PayRecords,
+  period: WorkedPeriod,
+  paid: readonly PaidDays[],
+  rules: PayRules,
+  now: Date,
+): number {
+  return sum(paid, ({ from, to, amount }) =>
+    withoutNoise(amount - broughtBy(records, { ...period, from, to }, rules, now)),
+  );
 }
 
 const broughtBy = (records: PayRecords, days: WorkedPeriod, rules: PayRules, now: Date) =>

@@ -62,10 +62,10 @@ const lineOf = (isThere: boolean, label: string, amount: number): PayslipLine[] 
 function regularPay(item: PayrollItem, isRoll: boolean): PayslipLine {
   const { payType, payRate, isFlexibleHours, daysInPeriod, halfDayCount, paidLeaveCount, grossSalary } = item;
   if (payType === 'monthly' && !isFlexibleHours) {
-    // Whoever has left gets a part of it.
-    const hasLeft = item.employmentStatus === 'terminated' && String(item.terminatedAt) < item.payDateBucket;
-    const amount = hasLeft ? grossSalary + item.absentDeductionAmount + item.halfDayDeductionAmount : payRate;
-    return { label: isRoll ? 'Monthly rate' : 'Regular pay', amount };
+    const amount = grossSalary + item.absentDeductionAmount + item.halfDayDeductionAmount;
+    // Three amounts that were rounded may miss it by a centavo or two. Whoever has left gets a part of it.
+    const isWhole = Math.abs(amount - payRate) < 0.02;
+    return { label: isRoll ? 'Monthly rate' : 'Regular pay', amount: isWhole ? payRate : amount };
   }
   const credited = item.flexCreditedHoursInPeriod ?? 0;
   const [hours, hourly] = isFlexibleHours
