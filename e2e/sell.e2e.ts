@@ -399,7 +399,7 @@ test('what changes on other screens reaches an open cart, and their sales cost i
   const { page } = await openTill();
   await scan(page, '480999');
   let readings = 0;
-  page.on('request', (request) => request.url().includes('/api/products') && readings++);
+  page.on('request', (request) => /\/api\/products(\/changes)?(\?|$)/.test(request.url()) && readings++);
 
   const { page: other } = await openTill();
   await scan(other, '480999');

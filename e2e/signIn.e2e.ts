@@ -220,6 +220,13 @@ test('a phone that was opened without HTTPS says where to go, before anybody sig
   await page.getByLabel('Email Address').waitFor();
 });
 
+test('a browser without storage for files says so in words', async () => {
+  const page = await open.newPage({ baseURL: open.shop.phoneUrl });
+  await page.addInitScript(() => Object.defineProperty(navigator, 'storage', { value: undefined }));
+  await page.goto('/');
+  await page.getByText('update it, or use another one').waitFor();
+});
+
 test('a page that does not start says why', async () => {
   const page = await open.newPage();
   await page.clock.install();

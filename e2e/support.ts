@@ -103,15 +103,18 @@ export async function openPhone(url: string): Promise<Phone> {
 }
 
 /** Types barcodes as a scanner does, each with its Enter. */
-export async function scan(page: Page, ...barcodes: string[]) {
+export const scan = (page: Page, ...barcodes: string[]) => scanEndingWith('Enter', page, ...barcodes);
+
+/** The same with a scanner that is set to another last key. */
+export async function scanEndingWith(lastKey: 'Enter' | 'Tab', page: Page, ...barcodes: string[]) {
   const keyboard = await page.context().newCDPSession(page);
   for (const barcode of barcodes) {
     // As fast as a scanner, also on a busy machine: no key waits for the one before.
     await Promise.all(
-      [...barcode, 'Enter'].flatMap((key) => {
-        const text = key === 'Enter' ? '\r' : key;
+      [...barcode, lastKey].flatMap((key) => {
+        const press = key === 'Tab' ? { windowsVirtualKeyCode: 9 } : { text: key === 'Enter' ? '\r' : key };
         return [
-          keyboard.send('Input.dispatchKeyEvent', { type: 'keyDown', key, text }),
+          keyboard.send('Input.dispatchKeyEvent', { type: 'keyDown', key, ...press }),
           keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', key }),
         ];
       }),

@@ -76,8 +76,9 @@ test('instants are written as the shop reads them', () => {
   expect([0.5, 59, 150].map(ago)).toEqual(['just now', '59m ago', '2h ago']);
 });
 
-test('initials are those of every word', () => {
-  expect(['  ab  cd ef ', 'Ñita', ' ', null].map(nameInitials)).toEqual(['ACE', 'Ñ', '—', '—']);
+test('initials are the first letters of the words', () => {
+  const names = ['  ab  cd ef ', 'Ñita', 'Ornella <b>', 'Eggs (12) &', ' ', null];
+  expect(names.map(nameInitials)).toEqual(['ACE', 'Ñ', 'OB', 'E1', '—', '—']);
 });
 
 const unsplit = { splitCashAmount: null, splitEwalletAmount: null, splitCreditAmount: null };

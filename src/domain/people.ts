@@ -59,8 +59,8 @@ export function approvalRefusal(supervisor: Supervisor, actingRole?: Role, actin
   }
 }
 
-/** "Ana Reyes" is "AR". */
+/** "Ana Reyes (2nd till)" is "AR2T": of signs none. */
 export function nameInitials(name?: string | null): string {
-  const words = name?.trim().split(/\s+/).filter(Boolean) ?? [];
-  return words.map((word) => [...word][0]?.toUpperCase()).join('') || '—';
+  const words = name?.split(/\s+/) ?? [];
+  return words.map((word) => /[\p{L}\p{N}]/u.exec(word)?.[0].toUpperCase()).join('') || '—';
 }

@@ -20,6 +20,9 @@ export async function startOfflineApi(onWaiting: () => void): Promise<StartedEng
     const whatToDo = address ? `open ${address}` : "ask whoever runs the shop's server";
     throw new Error(`Phones need an address that begins with https:// — ${whatToDo}`);
   }
+  if (!navigator.storage?.getDirectory) {
+    throw new Error("this browser can't keep the shop's data — update it, or use another one");
+  }
   stage('bootstrap:openDb');
   const { database, recoveryReason } = await openDeviceDatabase(onWaiting);
   stage('bootstrap:migrate');

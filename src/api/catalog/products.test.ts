@@ -129,7 +129,12 @@ test('the list is filtered by category, activity, code and branch', async () => 
   const category = (await device.ask('POST', '/categories', { name: 'Food' })).body.id;
   await create(device, { name: 'Rice', categoryId: category, wholesaleBarcodes: ['abc123'] });
   await create(device, { name: 'Cola', active: false, barcodes: [123, 'Abc'] });
-  await create(device, { name: 'Salt', branchOverrides: [{ branchId: `${ANNEX}`, mode: 'include' }] });
+  await create(device, {
+    name: 'Salt',
+    barcodes: ['4801234567890', '4.5 kg'],
+    retailBarcodes: ['7'],
+    branchOverrides: [{ branchId: `${ANNEX}`, mode: 'include' }],
+  });
   await create(device, { name: 'Soap', branchOverrides: [{ branchId: 9, mode: 'exclude' }] });
 
   const found = async (query: string) => {
@@ -147,6 +152,7 @@ test('the list is filtered by category, activity, code and branch', async () => 
   expect(await found(`branchId=${ANNEX}`)).toEqual(['Rice', 'Cola', 'Salt', 'Soap']);
   expect(await found('branchId=9')).toEqual(['Rice', 'Cola', 'Salt']);
   expect(await device.ask('GET', `/products?branchId=${FOREIGN}`)).toMatchObject({ status: 400 });
+  expect((await device.ask('GET', '/products/short-barcodes')).body).toEqual(['Abc', '4.5 kg', '7']);
   expect(await device.ask('GET', '/products/diag')).toEqual({ status: 404, body: { error: 'Product not found' } });
 });
 

@@ -46,6 +46,8 @@ function hiddenFrame(html: string): HTMLIFrameElement {
   const frame = document.createElement('iframe');
   frame.setAttribute('sandbox', 'allow-same-origin allow-modals');
   frame.srcdoc = html;
+  // Else the Tab key leads into it, and what is scanned next goes nowhere.
+  frame.tabIndex = -1;
   frame.style.cssText = 'position:fixed;top:0;left:0;width:1px;height:1px;border:0;opacity:0;pointer-events:none';
   return frame;
 }

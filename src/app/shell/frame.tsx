@@ -2,6 +2,7 @@ import { Menu as MenuIcon, Smartphone, X } from 'lucide-react';
 import { lazy, type ReactNode, Suspense, useRef, useState } from 'react';
 import { Link, useLocation } from 'wouter';
 import { maySell } from '../../domain/people.ts';
+import { useShortBarcodes } from '../catalog/api.ts';
 import { useRegisterGate } from '../register/gate.ts';
 import type { Screen } from '../screens.ts';
 import { useSettings } from '../store/api.ts';
@@ -46,6 +47,7 @@ export function AppLayout({ children }: { children: ReactNode }) {
   useScheduleLock();
   // Brings the shop's currency with it, which every screen writes its amounts in.
   useSettings();
+  useShortBarcodes();
 
   return (
     <div className="flex h-dvh flex-col overflow-hidden">

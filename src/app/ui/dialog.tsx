@@ -85,7 +85,11 @@ export function Dialog({
   return (
     <Radix.Root open onOpenChange={(open) => !open && onClose?.()}>
       <Radix.Portal>
-        <Radix.Overlay className={cx(look.dialogBack, over && 'z-60!')}>
+        <Radix.Overlay
+          className={cx(look.dialogBack, over && 'z-60!')}
+          // A press beside the dialog would take the focus from its fields.
+          onMouseDown={(event) => event.target === event.currentTarget && event.preventDefault()}
+        >
           <Radix.Content
             className={cx(look.dialog, className)}
             onKeyDown={onKeyDown}
@@ -137,15 +141,18 @@ export function Dialog({
   );
 }
 
-/** The second press of a double click on what closed a dialog is not meant for what lies below it. */
+/** The second press of a double click is not meant for the dialog that the first one opened, nor for what lay below one that it closed. */
 function overlookSecondClick() {
   const overlook = (event: MouseEvent) => {
     if (event.detail < 2) return;
     event.preventDefault();
     event.stopPropagation();
   };
-  addEventListener('click', overlook, true);
-  setTimeout(() => removeEventListener('click', overlook, true), DOUBLE_CLICK_MS);
+  // A press alone takes the focus along.
+  for (const press of ['mousedown', 'click'] as const) {
+    addEventListener(press, overlook, true);
+    setTimeout(() => removeEventListener(press, overlook, true), DOUBLE_CLICK_MS);
+  }
 }
 
 /** The part of a dialog's body that says what it is about: read out with the title, when it opens. */

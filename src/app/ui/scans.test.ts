@@ -1,20 +1,31 @@
 import { expect, test } from 'vitest';
 import { placeOfScan } from './scans.ts';
 
+const known = { isKnown: true };
+const wanted = { isKnown: true, isWanted: true };
+
 test.each([
-  // A barcode of the shop belongs into the cart, however short it is.
-  ['12345', 'other', true, 'stray'],
-  ['12345', 'text', true, 'stray'],
-  // Else a long code without a point is a scan, and becomes no amount.
-  ['4800012345678', 'other', false, 'stray'],
-  ['4800012345678', 'text', false, 'text'],
-  ['4800012345678', 'scans', false, 'field'],
+  // A long code without a point is a scan, and becomes no amount.
+  ['4800012345678', 'other', {}, 'stray'],
+  ['4800012345678', 'text', {}, 'text'],
+  ['4800012345678', 'search', {}, 'field'],
+  ['1234567.50', 'other', {}, 'typed'],
+  ['12345', 'other', {}, 'typed'],
+  ['two words', 'other', {}, 'typed'],
   // Nor the reason of a void.
-  ['4800012345678', 'lines', false, 'stray'],
-  ['spoilage', 'lines', false, 'field'],
-  ['1234567.50', 'other', false, 'typed'],
-  ['12345', 'other', false, 'typed'],
-  ['two words', 'other', false, 'typed'],
-] as const)('%s in a field for %s, a product: %s, is %s', (code, kind, isProduct, place) => {
-  expect(placeOfScan(code, kind, isProduct)).toBe(place);
+  ['4800012345678', 'lines', {}, 'stray'],
+  ['spoilage', 'lines', {}, 'typed'],
+  // The shop knows its barcodes, however short they are; but people type such numbers, too.
+  ['123', 'other', known, 'stray'],
+  ['123', 'lines', known, 'stray'],
+  ['123', 'text', known, 'text'],
+  ['123', 'other', { ...wanted, isByHand: true }, 'typed'],
+  // What the screen itself wants is not left in a text.
+  ['123', 'text', wanted, 'stray'],
+  ['123', 'scans', wanted, 'field'],
+  // A new barcode is known to nobody.
+  ['123', 'codes', {}, 'field'],
+  ['hal', 'scans', { isByHand: true }, 'typed'],
+] as const)('%s in a field for %s, %o, is %s', (code, kind, is, place) => {
+  expect(placeOfScan(code, kind, is)).toBe(place);
 });

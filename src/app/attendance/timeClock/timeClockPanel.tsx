@@ -32,7 +32,7 @@ export function TimeClockPanel({ className }: { className?: string }) {
   // On the phone it would bring up the keyboard each time.
   const isPhone = useIsMobileApp();
   // A badge also counts while the cursor is in the name of who wants to sign in.
-  useScans({ isProduct: isBadge, take: submitBadgeScan });
+  useScans({ wants: isBadge, take: submitBadgeScan });
 
   async function submitBadgeScan(scanned: string) {
     const badge = scanned.trim();

@@ -95,7 +95,7 @@ export function OrderActions({ order }: { order: ListedOrder }) {
   const canDelete = status === 'pending' || isCancelled || (!isGoods && amountPaid <= 0);
 
   return (
-    <div className="relative flex w-[33.5rem] shrink-0 flex-wrap items-center justify-end gap-1 max-three:order-1 max-three:w-full phone:-order-1 phone:border-b phone:border-line phone:pb-2.5 phone:*:min-w-0 phone:*:flex-1 phone:*:px-0! phone:*:text-xs!">
+    <div className="relative z-1 flex w-[33.5rem] shrink-0 flex-wrap items-center justify-end gap-1 max-three:order-1 max-three:w-full phone:-order-1 phone:border-b phone:border-line phone:pb-2.5 phone:*:min-w-0 phone:*:flex-1 phone:*:px-0! phone:*:text-xs!">
       {isGoods && (!isOver || isWaiting) && (
         <Step
           label="Receive"

@@ -143,7 +143,7 @@ function AddProduct({
     setUnknown(product ? '' : code);
     if (product) onAdd(product);
   }
-  useScans({ isProduct: (code) => !!find(code), take });
+  useScans({ wants: (code) => !!find(code), take });
   const camera = useFieldScan(take);
 
   return (

@@ -137,7 +137,7 @@ const Tile = memo(function Tile({
         {imageUrl ? (
           <Photo src={imageUrl} loading="lazy" decoding="async" className="size-full object-cover" />
         ) : (
-          shortInitials(name)
+          [...nameInitials(name)].slice(0, 4)
         )}
       </span>
       <span className="absolute inset-x-1.5 flex justify-between gap-1" style={{ top: pictureHeight - 26 }}>
@@ -164,11 +164,6 @@ const WHOLE_NAME = 22;
 /** What tells two packs of one product apart stands at the end of their names: "60g", "1.5L", "30 pcs". */
 function sizeIn(name: string): string | undefined {
   return /\d[\d.,]*\s?\p{L}{0,6}(?=\)?$)/u.exec(name)?.[0];
-}
-
-/** Without signs, and no more than fit: "Eggs (per tray)" is "EPT". */
-function shortInitials(name: string): string {
-  return [...nameInitials(name.replace(/[^\p{L}\p{N}\s]/gu, ''))].slice(0, 4).join('');
 }
 
 /** A product keeps its colour on every device. */

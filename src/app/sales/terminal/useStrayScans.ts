@@ -8,7 +8,7 @@ import { changeTerminal, currentTerminal } from './terminal.ts';
 /** A scan while the cursor stands in a discount or quantity is meant for the cart; a dialog has to be ended first. */
 export function useStrayScans(enter: (code: string) => void, catalogue?: Catalogue) {
   useScans({
-    isProduct: (code) => catalogue?.scan(code) !== undefined,
+    wants: (code) => catalogue?.scan(code) !== undefined,
     take(code) {
       const { completed, dialog } = currentTerminal();
       if (completed) {

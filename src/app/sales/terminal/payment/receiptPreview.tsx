@@ -74,7 +74,11 @@ function Line({ line: { item, unitPrice, subtotal, depositRefund } }: { line: Pr
   return (
     <div>
       <Row
-        label={`${formatQuantity(qty)}× ${nameWithPack(item)} × ${formatMoney(unitPrice)}`}
+        label={
+          <>
+            {formatQuantity(qty)}× <bdi>{nameWithPack(item)}</bdi> × {formatMoney(unitPrice)}
+          </>
+        }
         amount={formatSignedMoney(subtotal)}
       />
       {itemDiscValue > 0 && (

@@ -1,0 +1,146 @@
+import type { Locator, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { TestBrowser } from '../src/server/testing.ts';
+import { type OpenShop, openShop, scan, scanEndingWith } from './support.ts';
+
+/** Sold under numbers that people type, too. */
+const [SOAP, EGGS, RICE] = ['123', '7', '96385074'];
+
+let open: OpenShop;
+let owner: TestBrowser;
+beforeAll(async () => {
+  open = await openShop();
+  owner = await open.shop.signedIn();
+  await owner.post('/api/cash-funds/open', { openAmount: 5000, deviceId: owner.deviceId });
+  await owner.post('/api/products', { name: 'Soap', pricePiece: 20, stock: 98, barcodes: [SOAP] });
+  await owner.post('/api/products', { name: 'Eggs', pricePiece: 9, stock: 98, barcodes: [EGGS] });
+  await owner.post('/api/products', { name: 'Rice', pricePiece: 54, stock: 98, barcodes: [RICE] });
+  const { body: product } = await owner.post('/api/products', { name: 'Soda', costPrice: 10 });
+  const items = [{ productId: product.id, productName: 'Soda', orderedQty: 5, unitCost: 10 }];
+  await owner.post('/api/purchase-orders', { supplier: 'Mill', items });
+  await owner.post('/api/stock-take-sessions', { name: 'Christmas count' });
+});
+afterAll(() => open.close());
+
+const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).first().click();
+
+/** Where somebody is typing while a scan arrives. */
+const places: Record<string, { path: string; go(page: Page): Promise<Locator>; typed: string }> = {
+  'the quantity of a stock adjustment': {
+    path: '/inventory',
+    async go(page) {
+      await press(page, /Adjust/);
+      return page.getByRole('dialog').getByLabel('Quantity');
+    },
+    typed: '2',
+  },
+  'the payment of a supplier': {
+    path: '/purchases',
+    async go(page) {
+      await press(page, /^Pay$/);
+      return page.getByRole('dialog').getByLabel('Pay Amount');
+    },
+    typed: '45',
+  },
+  'the count of a shelf': {
+    path: '/stock-take',
+    async go(page) {
+      await page.getByText('Christmas count').click();
+      return page.getByLabel('Actual count of Eggs');
+    },
+    typed: '498',
+  },
+  'a fee in the settings': {
+    path: '/settings',
+    go: async (page) => page.getByLabel('Fee per ₱1,000'),
+    typed: '10',
+  },
+  'the discount of a sale': { path: '/', go: async (page) => page.getByLabel('Disc %'), typed: '5' },
+};
+
+test.each([
+  ['the quantity of a stock adjustment', SOAP, 'Enter'],
+  ['the quantity of a stock adjustment', EGGS, 'Tab'],
+  ['the payment of a supplier', SOAP, 'Enter'],
+  ['the payment of a supplier', RICE, 'Tab'],
+  ['the count of a shelf', EGGS, 'Enter'],
+  ['a fee in the settings', RICE, 'Tab'],
+  ['the discount of a sale', RICE, 'Tab'],
+] as const)('%s is as before after a scan of %s that ends with %s', async (place, barcode, lastKey) => {
+  const { path, go, typed } = places[place]!;
+  const page = await open.pageOf(owner, path);
+  const barcodes = page.waitForResponse('**/short-barcodes');
+  const field = await go(page);
+  await field.fill(typed);
+  await barcodes;
+  const dialogs = await page.getByRole('dialog').count();
+  await scanEndingWith(lastKey, page, barcode!);
+  await expect.poll(() => field.inputValue()).toBe(typed);
+  expect(await page.getByRole('dialog').count()).toBe(dialogs);
+  // Until somebody types on.
+  await field.press('End');
+  await page.keyboard.type('1');
+  expect(await field.inputValue()).toBe(`${typed}1`);
+});
+
+test('a scan presses no button, and another day of a report stays what it was', async () => {
+  const page = await open.pageOf(owner, '/inventory');
+  const barcodes = page.waitForResponse('**/short-barcodes');
+  await press(page, /Adjust/);
+  await barcodes;
+  const dialog = page.getByRole('dialog');
+  await dialog.getByLabel('Quantity').fill('2');
+  await dialog.getByRole('button', { name: 'Record' }).focus();
+  await scan(page, SOAP);
+  await page.getByText('That was a barcode. Nothing was changed.').waitFor();
+  expect(await dialog.count()).toBe(1);
+
+  await page.goto('/dashboard');
+  await press(page, /^All Transactions/);
+  const day = page.getByLabel('Day').first();
+  const from = page.getByLabel('From').first();
+  await day.fill('2025-12-23');
+  await day.focus();
+  await scan(page, RICE);
+  await page.getByText('That was a barcode. Nothing was changed.').waitFor();
+  expect([await day.inputValue(), await from.inputValue()]).toEqual(['2025-12-23', '2025-12-23']);
+  await day.blur();
+  await day.focus();
+  await page.keyboard.type('11');
+  await expect.poll(() => from.inputValue()).toBe('2025-11-23');
+});
+
+test('a new product has each of its barcodes on a line, whatever key ends a scan', async () => {
+  const page = await open.pageOf(owner, '/inventory');
+  await press(page, '+ Add Product');
+  const field = page.getByRole('dialog').getByLabel('Default Barcodes');
+  await field.fill('4800016000028');
+  await field.click();
+  await scan(page, '555');
+  await scanEndingWith('Tab', page, '4800016000011');
+  expect(await field.inputValue()).toBe('4800016000028\n555\n4800016000011\n');
+});
+
+test('the till sells with a scanner that ends with Tab, after other words and after a print', async () => {
+  const page = await open.pageOf(owner, '/');
+  const cart = page.getByRole('list', { name: 'Cart' });
+  await page.getByLabel('Search or scan barcode').pressSequentially('hal', { delay: 100 });
+  await scanEndingWith('Tab', page, RICE);
+  await cart.getByText('Rice').waitFor();
+  await scanEndingWith('Tab', page, SOAP, EGGS);
+  await cart.getByText('Eggs').waitFor();
+
+  // The second press of a double click leaves the cursor where the amount belongs.
+  await page.getByRole('button', { name: 'Charge ₱83.00' }).dblclick();
+  await page.keyboard.type('500');
+  await page.keyboard.press('Enter');
+  await page.getByText('Sale Complete!').waitFor();
+  // The change is read before anything closes it.
+  await page.waitForTimeout(450);
+  await press(page, /Print Receipt/);
+  await page.locator('iframe').waitFor({ state: 'attached' });
+  for (let tab = 0; tab < 30; tab++) {
+    await page.keyboard.press('Tab');
+    expect(await page.evaluate(() => document.activeElement?.tagName)).not.toBe('IFRAME');
+  }
+});
