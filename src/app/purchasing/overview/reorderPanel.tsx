@@ -19,6 +19,7 @@ import {
   Text,
   Th,
   useAct,
+  useDraft,
 } from '../../ui/index.ts';
 import { useOpenDialog } from '../dialogs.ts';
 import { OrderDialog } from '../orders/orderDialog.tsx';
@@ -164,15 +165,11 @@ function Suggestion({ suggestion }: { suggestion: ReorderSuggestion }) {
 
 /** What the suggestions reckon with where a supplier says nothing. */
 function Tuning({ settings, onDone }: { settings: PosSettings; onDone: () => void }) {
-  const [leadTime, setLeadTime] = useState(String(settings.reorderDefaultLeadTimeDays));
-  const [buffer, setBuffer] = useState(String(settings.reorderBufferDays));
+  const { values, set, changesOf } = useDraft(tuningOf(settings));
   const { isBusy, error, act } = useAct();
 
   async function save() {
-    await saveSettings({
-      reorderDefaultLeadTimeDays: readNumber(leadTime) ?? 0,
-      reorderBufferDays: readNumber(buffer) ?? 0,
-    });
+    await saveSettings(changesOf(tuningSettings));
     await refresh('reorderSuggestions');
     onDone();
   }
@@ -180,10 +177,20 @@ function Tuning({ settings, onDone }: { settings: PosSettings; onDone: () => voi
   return (
     <div className="flex flex-wrap items-start gap-4 border-b border-line bg-surface-2 px-4 py-3 phone:px-3">
       <Field label="Default lead time (days)" hint="Used when a product's supplier has no lead time set.">
-        <NumberField allowDecimal={false} className="w-28!" value={leadTime} onChange={setLeadTime} />
+        <NumberField
+          allowDecimal={false}
+          className="w-28!"
+          value={values.leadTime}
+          onChange={(leadTime) => set({ leadTime })}
+        />
       </Field>
       <Field label="Safety buffer (days)" hint="Extra cushion added on top of lead time.">
-        <NumberField allowDecimal={false} className="w-28!" value={buffer} onChange={setBuffer} />
+        <NumberField
+          allowDecimal={false}
+          className="w-28!"
+          value={values.buffer}
+          onChange={(buffer) => set({ buffer })}
+        />
       </Field>
       <Button kind="soft" className="mt-6.5" busy={isBusy && 'Saving…'} onClick={() => act(save)}>
         Save
@@ -192,3 +199,13 @@ function Tuning({ settings, onDone }: { settings: PosSettings; onDone: () => voi
     </div>
   );
 }
+
+const tuningOf = ({ reorderDefaultLeadTimeDays, reorderBufferDays }: PosSettings) => ({
+  leadTime: String(reorderDefaultLeadTimeDays),
+  buffer: String(reorderBufferDays),
+});
+/** As it is sent. */
+const tuningSettings = ({ leadTime, buffer }: ReturnType<typeof tuningOf>) => ({
+  reorderDefaultLeadTimeDays: readNumber(leadTime) ?? 0,
+  reorderBufferDays: readNumber(buffer) ?? 0,
+});
