@@ -104,8 +104,8 @@ export function OnDutyCard({
           onClose={() => setClosing(undefined)}
         >
           This will end their shift at its scheduled time (not right now) and pay them for the full day. They won't be
-          able to clock in again today unless you reopen it. Who has two segments a day is paid until the end of the
-          present one: add the other with + Manual Entry if it is to be paid as well.
+          able to clock in again today unless you reopen it. With two segments a day only the present one is ended and
+          paid: add the other with + Manual Entry.
         </ConfirmDialog>
       )}
     </Card>
