@@ -55,8 +55,8 @@ export function UserSchedulesEditor({ userId }: { userId: number }) {
       <h4 className="font-medium">Schedules (Slots 1–5)</h4>
       <p className="mt-0.5 mb-3 text-xs text-ink-3">
         Create up to five named schedules with weekday assignments. E.g. Schedule 1 Mon–Wed morning, Schedule 2 Thu–Sat
-        closing. Overnight shifts (10 PM → 6 AM) are supported — just set the times that way. Two segments are clocked
-        in for one by one: somebody who clocks in for only one of them is paid half the day.
+        closing. Overnight shifts (10 PM → 6 AM) are supported — just set the times that way. With two segments staff
+        clock in for each: one alone is paid as half a day.
       </p>
       {error && (
         <div ref={intoSight} className="mb-3">
