@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { ClosingReport } from '../../domain/register/closingReport.ts';
 import type { RegisterExpenseRow } from '../../domain/register/register.ts';
 import { summarizeRemittances } from '../../domain/register/remittance.ts';
 import { type DashboardOrder, NOTHING_SOLD } from '../../domain/reports/dashboard.ts';
@@ -50,6 +51,19 @@ test('a paper that a phone printed without the server says that it may lack some
   ]) {
     expect(paper).toContain('All branches · Data may be incomplete');
   }
+});
+
+test('a register that was short at seven in the morning was short that day', () => {
+  const short = {
+    userName: 'Ana',
+    date: '2028-02-28',
+    closedAt: '2028-02-28T23:00:00.000Z',
+    snapshot: { variance: -5 },
+  };
+  const report = { head, metrics: NOTHING_SOLD, remittances: nothingSent, expenses: [], transactions: [] };
+  const shortages = [short as ClosingReport];
+  expect(readPaper(dashboardReport({ ...report, shortages }))).toContain('Ana 2028-02-29 -₱5.00');
+  expect(monthlyReport({ ...report, shortages })).toContain('<td>2028-02-29</td>');
 });
 
 test('a sale that was paid in two ways counts in both subtotals of the ledger', () => {

@@ -1,7 +1,7 @@
 import { formatNumericTime, formatTimeInYear } from '../../domain/dates.ts';
 import { html, type Markup } from '../../domain/html.ts';
 import { sum } from '../../domain/numbers.ts';
-import { type ClosingReport, cashVariance } from '../../domain/register/closingReport.ts';
+import { type ClosingReport, cashVariance, closingDay } from '../../domain/register/closingReport.ts';
 import type { RegisterExpenseRow } from '../../domain/register/register.ts';
 import type { RemittanceSummary } from '../../domain/register/remittance.ts';
 import { expensesByCategory } from '../../domain/register/tally.ts';
@@ -154,7 +154,7 @@ function outstanding(shortages: readonly ClosingReport[]) {
     shortages.length > 0 &&
     html`
 ${section(`Outstanding Shortages (${shortages.length})`)}
-${shortages.map((report) => row(html`${(report.userName || '(unknown)').slice(0, 18)} ${report.date}`, money(shortOf(report))))}
+${shortages.map((report) => row(html`${(report.userName || '(unknown)').slice(0, 18)} ${closingDay(report)}`, money(shortOf(report))))}
 ${receiptDividerRowHtml()}
 ${row('Total Outstanding', money(sum(shortages, shortOf)), 'strong')}`
   );

@@ -4,7 +4,7 @@ import { groupedPesos } from '../../domain/money.ts';
 import { countOf, sum } from '../../domain/numbers.ts';
 import { nameInitials } from '../../domain/people.ts';
 import { datesInRange, daysText } from '../../domain/period.ts';
-import { type ClosingReport, cashVariance } from '../../domain/register/closingReport.ts';
+import { type ClosingReport, cashVariance, closingDay } from '../../domain/register/closingReport.ts';
 import type { RegisterExpenseRow } from '../../domain/register/register.ts';
 import type { RemittanceSummary } from '../../domain/register/remittance.ts';
 import { expensesByCategory } from '../../domain/register/tally.ts';
@@ -201,7 +201,7 @@ function outstanding(shortages: readonly ClosingReport[]) {
     html`<h2 class="red">OUTSTANDING CASH SHORTAGES (${shortages.length})</h2>
 ${listTable(shortages, [
   { name: 'Cashier', cell: ({ userName }) => userName || '(unknown)' },
-  { name: 'Date', cell: ({ date }) => date },
+  { name: 'Date', cell: closingDay },
   { name: 'Short By', number: true, cell: ({ snapshot }) => taken(cashVariance(snapshot) ?? 0) },
 ])}`
   );

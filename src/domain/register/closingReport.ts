@@ -1,3 +1,4 @@
+import { formatLocalDate } from '../dates.ts';
 import { toCentavos } from '../money.ts';
 import type { AccountParts } from './expected.ts';
 import type { CashFund, CashFundAdjustment } from './register.ts';
@@ -9,7 +10,7 @@ export interface ClosingReport {
   /** The cashier whose register it was, whoever closed it. */
   userId: number;
   userName: string;
-  /** In the UTC calendar. */
+  /** In the UTC calendar: people read `closingDay`. */
   date: string;
   closedAt: string;
   snapshot: StoredClose;
@@ -155,6 +156,10 @@ export interface OverrideCloseSnapshot {
 
 /** Any of the three; older ones lack what was added since. */
 export type StoredClose = Partial<ClosingReportSnapshot> | TakeoverCloseSnapshot | OverrideCloseSnapshot;
+
+/** The day of a close in the shop's calendar: who closes before eight in the morning has not closed yesterday. */
+export const closingDay = ({ closedAt, date }: ClosingReport): string =>
+  closedAt ? formatLocalDate(new Date(closedAt)) : date;
 
 /** By how much the cash was over, or short when below zero; null when nobody counted. */
 export function cashVariance(snapshot: StoredClose): number | null {

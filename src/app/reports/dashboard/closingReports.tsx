@@ -1,7 +1,12 @@
 import { lazy, Suspense, useState } from 'react';
 import { isFound, textsIn } from '../../../domain/choices.ts';
 import { formatEffect, formatMoney } from '../../../domain/money.ts';
-import { asOwnClose, type ClosingReport, type ClosingReportSnapshot } from '../../../domain/register/closingReport.ts';
+import {
+  asOwnClose,
+  type ClosingReport,
+  type ClosingReportSnapshot,
+  closingDay,
+} from '../../../domain/register/closingReport.ts';
 import type { useClosingReports } from '../../register/api.ts';
 import { usePrintStored } from '../../register/reports/printStored.ts';
 import { Button, type Column, cx, MobileDatePicker } from '../../ui/index.ts';
@@ -26,10 +31,10 @@ export function ClosingReports({
   const [viewed, setViewed] = useState<ClosingReport>();
   const printStored = usePrintStored();
   const all = query.data ?? [];
-  const reports = all.filter(
-    ({ userName, date }) =>
-      isFound(search, userName, date) && (!cashier || userName === cashier) && date.startsWith(day),
-  );
+  const reports = all.filter((report) => {
+    const [name, closed] = [report.userName, closingDay(report)];
+    return isFound(search, name, closed) && (!cashier || name === cashier) && closed.startsWith(day);
+  });
   const count = reports.length < all.length ? `${reports.length} of ${all.length}` : all.length;
   return (
     <>

@@ -1,6 +1,6 @@
 import { isPartial } from '../../../domain/deviceSync.ts';
 import { MONTH_NAMES, monthDays } from '../../../domain/period.ts';
-import type { ClosingReport } from '../../../domain/register/closingReport.ts';
+import { type ClosingReport, closingDay } from '../../../domain/register/closingReport.ts';
 import { summarizeRemittances } from '../../../domain/register/remittance.ts';
 import { monthlyReport } from '../../print/monthlyReport.ts';
 import type { ReportHead } from '../../print/reportHead.ts';
@@ -61,7 +61,9 @@ export function MonthlyReportDialog({
       metrics,
       remittances: summarizeRemittances(remittances),
       expenses,
-      shortages: (shortages ?? []).filter(({ date }) => date.startsWith(days.from.slice(0, 'YYYY-MM'.length))),
+      shortages: (shortages ?? []).filter((report) =>
+        closingDay(report).startsWith(days.from.slice(0, 'YYYY-MM'.length)),
+      ),
     });
     printReport(paper);
   }

@@ -3,7 +3,7 @@ import { textsIn } from '../../../domain/choices.ts';
 import { formatShortTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import type { ShortageDeduction } from '../../../domain/payroll/shortageDeductions.ts';
-import { asOwnClose, type ClosingReport } from '../../../domain/register/closingReport.ts';
+import { asOwnClose, type ClosingReport, closingDay } from '../../../domain/register/closingReport.ts';
 import { useActiveShortageDeductions } from '../../payroll/api.ts';
 import { ProposeDeduction, ShortageProposal, shortBy } from '../../payroll/shortageProposal.tsx';
 import { settleClosingReportShort, type useClosingReports } from '../../register/api.ts';
@@ -17,7 +17,7 @@ export interface ShortageFilter {
 }
 
 export const filteredShortages = (shortages: readonly ClosingReport[], { cashier, day }: ShortageFilter) =>
-  shortages.filter(({ userName, date }) => (!cashier || userName === cashier) && date.startsWith(day));
+  shortages.filter((report) => (!cashier || report.userName === cashier) && closingDay(report).startsWith(day));
 
 /** Registers that closed with less cash than they should hold, whenever that was, until somebody pays for it. */
 export function CashShortages({
