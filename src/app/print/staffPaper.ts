@@ -41,7 +41,7 @@ export function paperHead({ settings }: Pick<StaffPaper, 'settings'>, title: str
 export function footStyle(title: string, { item }: StaffPaper, page = ''): string {
   const text = `${item.userName} · ${title} · ${periodOf(item)}`;
   const quoted = text.replace(/[^\p{L}\p{N} ]/gu, (sign) => `\\${sign.codePointAt(0)?.toString(16)} `);
-  return `@page ${page} { @bottom-left { content: "${quoted}"; color: #444; font: 10px Arial, sans-serif; vertical-align: top; } }\n`;
+  return `@page ${page} { @bottom-left { content: "${quoted}"; color: #444; font: 10px Arial, sans-serif; padding: 1mm 0 0 4mm; vertical-align: top; } }\n`;
 }
 
 export function signatures(first: string, second: string): Markup {
@@ -137,7 +137,7 @@ function shortTimes({ clockIn = '', clockOut }: DailyBreakdownEntry): string {
 }
 
 export const staffPaperStyle = `
-@page { size: A4; margin: 6mm 6mm 10mm; @bottom-right { content: counter(page) " / " counter(pages); color: #444; font: 10px Arial, sans-serif; vertical-align: top; } }
+@page { size: A4; margin: 6mm 6mm 10mm; @bottom-right { content: counter(page) " / " counter(pages); color: #444; font: 10px Arial, sans-serif; padding: 1mm 4mm 0 0; vertical-align: top; } }
 * { box-sizing: border-box; }
 html { background: #fff; }
 body { margin: 0; padding: 4mm 4mm 0; color: #000; font: 11px/1.35 Peso, Inter, Arial, sans-serif; font-variant-numeric: tabular-nums; print-color-adjust: exact; -webkit-print-color-adjust: exact; }
