@@ -1,4 +1,45 @@
-export type Role = keyof typeof ROLE_ACCESS;
+export const ROLES = ['admin', 'manager', 'multibranch', 'cashier', 'staff'] as const;
+export type Role = (typeof ROLES)[number];
+
+/**
+ * Who may do what. A role that isn't named in a right doesn't have it, so a new one begins with none. Screens and routes
+ * ask for the same right; a refusal names its roles in this order.
+ */
+export const RIGHTS = {
+  /** What only the owner decides: devices, positions, the store fund, and what can't be taken back. */
+  runTheStore: ['admin'],
+  /** Corrects everybody's hours and settles what they are paid. */
+  runPayroll: ['admin'],
+  /** Approves and corrects what happens at the tills; keeps settings, branches, staff accounts and promotions. */
+  supervise: ['admin', 'manager'],
+  manageCatalog: ['manager', 'admin'],
+  /** Orders goods, keeps bills, and approves what others have received or paid. */
+  manageBuying: ['manager', 'admin'],
+  /** Plans who works when, and what is added to or taken off their pay. */
+  manageStaff: ['manager', 'admin'],
+  /** Everybody's hours, leave and pay. */
+  seePay: ['manager', 'admin', 'multibranch'],
+  decideRequests: ['admin', 'multibranch'],
+  /** The books, the dashboard, and hours added up. */
+  seeBooks: ['admin', 'multibranch'],
+  /** Closes of all registers, and what was sold at all of them. */
+  seeAllSales: ['admin', 'manager', 'multibranch'],
+  /** The attendance page and the takings of their own sales. */
+  seeOwnWork: ['admin', 'manager', 'multibranch', 'cashier'],
+  useTill: ['cashier', 'manager', 'admin'],
+  /** Closes a register or hands off an e-wallet without a supervisor's signature. */
+  signAlone: ['admin', 'multibranch', 'staff'],
+  /** Others see only the branches that they oversee. */
+  seeEveryBranch: ['admin', 'manager', 'cashier', 'staff'],
+} as const satisfies Record<string, readonly Role[]>;
+
+export type Right = keyof typeof RIGHTS;
+
+/** Whoever is not signed in may nothing. */
+export function may(role: Role | undefined, right: Right): boolean {
+  const roles: readonly Role[] = RIGHTS[right];
+  return role !== undefined && roles.includes(role);
+}
 
 /** What each role may do, as told to who chooses one. */
 export const ROLE_ACCESS = {
@@ -23,7 +64,7 @@ export const ROLE_ACCESS = {
     summary:
       "No till access by default — meant for stockroom/back-office staff who mainly clock in and out. Doesn't grant any main-nav page on its own; give them a custom position instead if they need one.",
   },
-} as const;
+} as const satisfies Record<Role, object>;
 
 /** The staff member who works on this device. */
 export interface SessionUser {
@@ -38,7 +79,7 @@ export interface SessionUser {
 
 /** Whether the till is for them. Staff of the stockroom sell only where their position says so. */
 export const maySell = ({ role, positionId, canSell }: Pick<SessionUser, 'role' | 'positionId' | 'canSell'>): boolean =>
-  canSell && role !== 'multibranch' && (role !== 'staff' || positionId !== null);
+  canSell && (may(role, 'useTill') || (role === 'staff' && positionId !== null));
 
 /** A staff member as far as an approval needs to know them. */
 export interface Supervisor {
@@ -51,12 +92,12 @@ export interface Supervisor {
 /** Why someone may not approve what the acting person does; undefined when they may. The server decides again. */
 export function approvalRefusal(supervisor: Supervisor, actingRole?: Role, actingUsername?: string) {
   const { role, username } = supervisor;
-  if (actingRole === 'cashier' && role !== 'manager' && role !== 'admin') {
-    return 'That account does not have manager or admin access.';
+  if (!actingRole || may(actingRole, 'signAlone')) return undefined;
+  if (!may(actingRole, 'supervise')) {
+    return may(role, 'supervise') ? undefined : 'That account does not have manager or admin access.';
   }
-  if (actingRole === 'manager' && role !== 'admin' && (role !== 'manager' || username === actingUsername)) {
-    return 'An admin or a different manager is required.';
-  }
+  const isOther = may(role, 'supervise') && username !== actingUsername;
+  return isOther || may(role, 'runTheStore') ? undefined : 'An admin or a different manager is required.';
 }
 
 /** "Ana Reyes (2nd till)" is "AR2T": of signs none. */

@@ -1,4 +1,4 @@
-import { requireRole } from '../api/frame/guards.ts';
+import { requireRight } from '../api/frame/guards.ts';
 import { refuse } from '../api/frame/response.ts';
 import { Router } from '../api/frame/router.ts';
 
@@ -7,10 +7,10 @@ const ONLY_ON_SERVER = 'Device management is only available from the web app';
 /** A phone knows no other devices of its account. */
 export const managedDevices = Router();
 
-managedDevices.get('/', requireRole('admin'), () =>
+managedDevices.get('/', requireRight('runTheStore'), () =>
   refuse(501, `${ONLY_ON_SERVER} — sign in at the cloud URL to manage paired devices.`),
 );
-managedDevices.delete('/:id', requireRole('admin'), () => refuse(501, `${ONLY_ON_SERVER}.`));
+managedDevices.delete('/:id', requireRight('runTheStore'), () => refuse(501, `${ONLY_ON_SERVER}.`));
 for (const path of ['/:id/label', '/:id/branch', '/:id/bir']) {
-  managedDevices.put(path, requireRole('admin'), () => refuse(501, `${ONLY_ON_SERVER}.`));
+  managedDevices.put(path, requireRight('runTheStore'), () => refuse(501, `${ONLY_ON_SERVER}.`));
 }

@@ -3,7 +3,7 @@ import { integer, sqliteTable, text as textColumn } from 'drizzle-orm/sqlite-cor
 import { writeAuditLog } from '../api/frame/auditLog.ts';
 import { broadcast, deleteRows, findRow, insertRow, ofAccount, updateRow, updateRows } from '../api/frame/changes.ts';
 import { clearable, readFields, text } from '../api/frame/fields.ts';
-import { requireRole } from '../api/frame/guards.ts';
+import { requireRight } from '../api/frame/guards.ts';
 import type { RouteRequest } from '../api/frame/request.ts';
 import { refuse } from '../api/frame/response.ts';
 import { Router, type RouterShim } from '../api/frame/router.ts';
@@ -33,7 +33,7 @@ const t = sqliteTable('paired_devices', {
 export function managedDevices(sessions: Sessions): RouterShim {
   const devices = Router();
 
-  devices.get('/', requireRole('admin'), async (req, res) => {
+  devices.get('/', requireRight('runTheStore'), async (req, res) => {
     const { orvekAccountId, revokedAt, ...device } = getTableColumns(t);
     const { birMin, birPtuNumber, birSerial, birValidUntil, birReceiptCounter, active: birActive } = terminals;
     const registration = { birMin, birPtuNumber, birSerial, birValidUntil, birActive, birReceiptCounter };
@@ -53,14 +53,14 @@ export function managedDevices(sessions: Sessions): RouterShim {
     );
   });
 
-  devices.delete('/:id', requireRole('admin'), async (req, res) => {
+  devices.delete('/:id', requireRight('runTheStore'), async (req, res) => {
     const { id, deviceId } = await findDevice(req);
     await req.silent.update(t).set({ revokedAt: new Date() }).where(eq(t.id, id));
     req.afterCommit(() => void sessions.unbindDevice(req.orvekAccountId, deviceId));
     res.json({ ok: true });
   });
 
-  devices.put('/:id/label', requireRole('admin'), async (req, res) => {
+  devices.put('/:id/label', requireRight('runTheStore'), async (req, res) => {
     const { deviceId } = await findDevice(req);
     const { label: typed } = req.body;
     if (typed !== null && typeof typed !== 'string') refuse(400, 'label must be a string');
@@ -69,7 +69,7 @@ export function managedDevices(sessions: Sessions): RouterShim {
     res.json<unknown>({ ok: true, label });
   });
 
-  devices.put('/:id/branch', requireRole('admin'), async (req, res) => {
+  devices.put('/:id/branch', requireRight('runTheStore'), async (req, res) => {
     const { deviceId } = await findDevice(req);
     const { branchId = null } = req.body;
     const ofDevice = eq(locks.deviceId, deviceId);
@@ -84,7 +84,7 @@ export function managedDevices(sessions: Sessions): RouterShim {
     return res.json<unknown>({ ok: true, branchId: place.branchId });
   });
 
-  devices.put('/:id/bir', requireRole('admin'), async (req, res) => {
+  devices.put('/:id/bir', requireRight('runTheStore'), async (req, res) => {
     const { deviceId } = await findDevice(req);
     const changes = { ...readFields(req.body, registrationFields), configUpdatedAt: new Date() };
     const ofDevice = and(ofAccount(req, terminals), eq(terminals.deviceId, deviceId));

@@ -1,6 +1,6 @@
 import { eq } from 'drizzle-orm';
 import { ownTurn } from '../api/frame/dispatcher.ts';
-import { forgetFailures, requireRole, requireTenant } from '../api/frame/guards.ts';
+import { forgetFailures, requireRight, requireTenant } from '../api/frame/guards.ts';
 import { hashPassword } from '../api/frame/passwords.ts';
 import type { RouteRequest } from '../api/frame/request.ts';
 import { refuse } from '../api/frame/response.ts';
@@ -56,7 +56,7 @@ export function ownerChanges(sessions: Sessions): RouterShim {
   account.post(
     '/set-password',
     requireTenant,
-    requireRole('admin'),
+    requireRight('runTheStore'),
     ownTurn(async (req, res) => {
       const password = passwordFrom(req.body.newPassword);
       const owned = await boundAccount(req);

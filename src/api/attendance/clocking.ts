@@ -3,6 +3,7 @@ import { branchesTable, attendanceRecordsTable as t, usersTable } from '../../da
 import { type ClockedTime, onItsDay } from '../../domain/attendance/clockedTime.ts';
 import { durationMinutes } from '../../domain/attendance/records.ts';
 import { formatLocalDate } from '../../domain/dates.ts';
+import { may } from '../../domain/people.ts';
 import { findRow, insertRow, loadParentSyncId, type NewRow, ofAccount, updateRow } from '../frame/changes.ts';
 import type { RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
@@ -94,5 +95,5 @@ export const clockedTime = ({ dayBucket, clockIn, clockOut, ...record }: StoredR
 export async function resolveTargetUser(req: RouteRequest, wanted: unknown): Promise<StoredUser | undefined> {
   const { userId, userRole } = req.session;
   const id = Number(wanted ?? userId);
-  return id === userId || userRole === 'admin' ? findRow(req, usersTable, id) : undefined;
+  return id === userId || may(userRole, 'runPayroll') ? findRow(req, usersTable, id) : undefined;
 }

@@ -4,7 +4,7 @@ import { scheduledEnd } from '../../domain/attendance/clockedTime.ts';
 import { type AttendanceRecord, durationMinutes, isFinalDay } from '../../domain/attendance/records.ts';
 import { ofAccount, updateRow, updateRows } from '../frame/changes.ts';
 import { isDay } from '../frame/fields.ts';
-import { requireRole } from '../frame/guards.ts';
+import { requireRight } from '../frame/guards.ts';
 import type { Body } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -20,7 +20,7 @@ interface ChangedDay {
   records: AttendanceRecord[];
 }
 
-closedDays.post('/close-day', requireRole('admin'), async (req, res) => {
+closedDays.post('/close-day', requireRight('runPayroll'), async (req, res) => {
   const { userId, date } = readDay(req.body);
   const isOfDay = and(eq(t.userId, userId), eq(t.dayBucket, date));
   const stored = await req.db
@@ -45,7 +45,7 @@ closedDays.post('/close-day', requireRole('admin'), async (req, res) => {
   res.json<ChangedDay & { closed: true }>({ closed: true, date, userId, records });
 });
 
-closedDays.post('/reopen-day', requireRole('admin'), async (req, res) => {
+closedDays.post('/reopen-day', requireRight('runPayroll'), async (req, res) => {
   const { userId, date } = readDay(req.body);
   const isClosed = and(eq(t.userId, userId), eq(t.dayBucket, date), t.dayClosed);
   const reopened = { dayClosed: false, dayClosedAt: null, dayClosedBy: null, dayClosedByName: null };

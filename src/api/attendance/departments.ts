@@ -3,7 +3,7 @@ import { departmentsTable as t, usersTable } from '../../database/schema/index.t
 import { type Department, type DepartmentForm, MAX_DEPARTMENT_NAME } from '../../domain/attendance/departments.ts';
 import { announceTable, deleteRow, findRow, findSent, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
 import { type FieldReader, known, optionalText, readFields } from '../frame/fields.ts';
-import { requireRole } from '../frame/guards.ts';
+import { requireRight } from '../frame/guards.ts';
 import { pathId } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -19,7 +19,7 @@ departments.get('/', async (req, res) => {
   res.json<Department[]>(await req.db.select().from(t).where(ofAccount(req, t)).orderBy(asc(t.name)));
 });
 
-departments.post('/', requireRole('admin'), async (req, res) => {
+departments.post('/', requireRight('runTheStore'), async (req, res) => {
   const name = newName(req.body.name, MAX_DEPARTMENT_NAME);
   const syncId = optionalText(req.body.syncId) ?? undefined;
   const sent = await findSent(req, t, syncId);
@@ -27,7 +27,7 @@ departments.post('/', requireRole('admin'), async (req, res) => {
   res.status(201).json<Department>(sent ?? (await insertRow(req, t, { syncId, name })));
 });
 
-departments.put('/:id', requireRole('admin'), async (req, res) => {
+departments.put('/:id', requireRight('runTheStore'), async (req, res) => {
   const { id } = (await findRow(req, t, pathId(req))) ?? refuse(404, NOT_FOUND);
   const changes = someChanges(readFields(req.body, fields));
   await refuseTakenName(req, t, changes.name, id);
@@ -35,7 +35,7 @@ departments.put('/:id', requireRole('admin'), async (req, res) => {
   res.json<Department>((await updateRow(req, t, id, changes))!);
 });
 
-departments.delete('/:id', requireRole('admin'), async (req, res) => {
+departments.delete('/:id', requireRight('runTheStore'), async (req, res) => {
   const { id } = (await findRow(req, t, pathId(req))) ?? refuse(404, NOT_FOUND);
   await clearDepartment(req, id);
   await deleteRow(req, t, id);

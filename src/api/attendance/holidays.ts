@@ -9,7 +9,7 @@ import {
 } from '../../domain/attendance/holidays.ts';
 import { deleteRow, findRow, findSent, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
 import { type FieldReader, isDay, isNumeric, known, oneOf, optionalText, readFields } from '../frame/fields.ts';
-import { requireRole } from '../frame/guards.ts';
+import { requireRight } from '../frame/guards.ts';
 import { pathId } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -25,7 +25,7 @@ holidays.get('/', async (req, res) => {
   res.json<Holiday[]>(await req.db.select().from(t).where(ofAccount(req, t)).orderBy(asc(t.date), asc(t.id)));
 });
 
-holidays.post('/', requireRole('admin'), async (req, res) => {
+holidays.post('/', requireRight('runPayroll'), async (req, res) => {
   const { date, name, multiplier, branchId, recurrence } = req.body;
   const holiday = {
     syncId: optionalText(req.body.syncId) ?? undefined,
@@ -39,7 +39,7 @@ holidays.post('/', requireRole('admin'), async (req, res) => {
   res.status(201).json<Holiday>(sent ?? (await insertRow(req, t, holiday)));
 });
 
-holidays.put('/:id', requireRole('admin'), async (req, res) => {
+holidays.put('/:id', requireRight('runPayroll'), async (req, res) => {
   const { id } = (await findRow(req, t, pathId(req))) ?? refuse(404, NOT_FOUND);
   const changes = someChanges({
     ...readFields(req.body, fields),
@@ -48,7 +48,7 @@ holidays.put('/:id', requireRole('admin'), async (req, res) => {
   res.json<Holiday>((await updateRow(req, t, id, changes))!);
 });
 
-holidays.delete('/:id', requireRole('admin'), async (req, res) => {
+holidays.delete('/:id', requireRight('runPayroll'), async (req, res) => {
   (await deleteRow(req, t, pathId(req))) ?? refuse(404, NOT_FOUND);
   res.json<{ deleted: true }>({ deleted: true });
 });

@@ -10,7 +10,7 @@ import {
 import { assertUserInScope, scopedBranchIds, scopedUserId } from '../frame/branchScope.ts';
 import { findRow, findSent, insertRow, ofAccount } from '../frame/changes.ts';
 import { isNumeric, known, optionalText } from '../frame/fields.ts';
-import { requireAuthenticated, requireRole } from '../frame/guards.ts';
+import { requireAuthenticated, requireRight } from '../frame/guards.ts';
 import { queryText, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -38,7 +38,7 @@ leaveBalances.get('/', requireAuthenticated(), async (req, res) => {
   return res.json<LeaveBalance>(await computeLeaveBalance(req, userId));
 });
 
-leaveBalances.post('/adjust', requireRole('manager', 'admin', 'multibranch'), async (req, res) => {
+leaveBalances.post('/adjust', requireRight('seePay'), async (req, res) => {
   const { days, note, type, syncId } = req.body;
   const userId = requestedUserId(req.body);
   if (!isNumeric(days) || Number(days) === 0) refuse(400, 'days must be a non-zero number');

@@ -17,7 +17,7 @@ import {
   updateRow,
 } from '../frame/changes.ts';
 import { isTrue, known, oneOf, optionalText, readFields } from '../frame/fields.ts';
-import { requireRole } from '../frame/guards.ts';
+import { requireRight } from '../frame/guards.ts';
 import { pathId } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -34,7 +34,7 @@ positions.get('/', async (req, res) => {
   res.json<Position[]>(await req.db.select().from(t).where(ofAccount(req, t)).orderBy(asc(t.isDefault), asc(t.name)));
 });
 
-positions.post('/', requireRole('admin'), async (req, res) => {
+positions.post('/', requireRight('runTheStore'), async (req, res) => {
   const { name, accessLevel = 'staff', canSell, syncId } = req.body;
   const position = {
     syncId: optionalText(syncId) ?? undefined,
@@ -47,14 +47,14 @@ positions.post('/', requireRole('admin'), async (req, res) => {
   res.status(201).json<Position>(sent ?? (await insertRow(req, t, position)));
 });
 
-positions.put('/:id', requireRole('admin'), async (req, res) => {
+positions.put('/:id', requireRight('runTheStore'), async (req, res) => {
   const { id, isDefault } = (await findRow(req, t, pathId(req))) ?? refuse(404, NOT_FOUND);
   const changes = someChanges({ ...(!isDefault && readFields(req.body, titleFields)), ...readFields(req.body, flags) });
   await refuseTakenName(req, t, changes.name, id);
   res.json<Position>((await updateRow(req, t, id, changes))!);
 });
 
-positions.delete('/:id', requireRole('admin'), async (req, res) => {
+positions.delete('/:id', requireRight('runTheStore'), async (req, res) => {
   const { id, isDefault } = (await findRow(req, t, pathId(req))) ?? refuse(404, NOT_FOUND);
   if (isDefault) refuse(403, 'Default positions cannot be deleted.');
   await deleteRow(req, t, id);

@@ -1,10 +1,11 @@
 import { and, desc, eq, gte, inArray, lte, type SQL } from 'drizzle-orm';
 import { attendanceRequestsTable as t, usersTable as u } from '../../database/schema/index.ts';
 import { type AttendanceRequest, MAX_REQUEST_TEXT, VALID_TYPES } from '../../domain/attendance/requests.ts';
+import { may } from '../../domain/people.ts';
 import { assertUserInScope, scopedBranchIds, scopedUserId } from '../frame/branchScope.ts';
 import { deleteRow, findRow, findSent, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
 import { isDay, known, optionalText, refuseUnseen } from '../frame/fields.ts';
-import { requireAuthenticated, requireRole } from '../frame/guards.ts';
+import { requireAuthenticated, requireRight } from '../frame/guards.ts';
 import { pathId, queryText, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -79,13 +80,13 @@ attendanceRequests.patch('/:id', requireAuthenticated(), async (req, res) => {
 /** What an approved request has changed stays as it is. */
 attendanceRequests.delete('/:id', requireAuthenticated(), async (req, res) => {
   const { id, status, updatedAt } = await readAccessible(req);
-  if (status !== 'pending' && req.session.userRole !== 'admin') refuse(409, 'Cannot cancel a decided request');
+  if (status !== 'pending' && !may(req.session.userRole, 'runPayroll')) refuse(409, 'Cannot cancel a decided request');
   refuseUnseen(updatedAt, req.body.shownAt, CHANGED);
   await deleteRow(req, t, id, whatWasCancelled);
   res.json({ ok: true });
 });
 
-attendanceRequests.post('/:id/decide', requireRole('admin', 'multibranch'), async (req, res) => {
+attendanceRequests.post('/:id/decide', requireRight('decideRequests'), async (req, res) => {
   const request = (await findRow(req, t, pathId(req, BAD_ID))) ?? refuse(404, NOT_FOUND);
   if (request.status !== 'pending') refuse(409, `request is already ${request.status}`);
   if (!(await isInScope(req, request))) refuse(403, "You do not have access to this staff member's requests.");

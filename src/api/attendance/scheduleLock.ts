@@ -5,8 +5,9 @@ import { DAY, dayShifts, describeShifts, isNearShift, minuteOfDay } from '../../
 import { hoursForScheduleLock } from '../../domain/attendance/workingHours.ts';
 import { addDays, isCalendarDay } from '../../domain/dates.ts';
 import { sum } from '../../domain/numbers.ts';
+import { may } from '../../domain/people.ts';
 import { ofAccount } from '../frame/changes.ts';
-import { requireRole } from '../frame/guards.ts';
+import { requireRight } from '../frame/guards.ts';
 import { queryText, type RouteRequest } from '../frame/request.ts';
 import { Router } from '../frame/router.ts';
 import { schedulesOf } from './schedulesOf.ts';
@@ -14,7 +15,7 @@ import { schedulesOf } from './schedulesOf.ts';
 /** Keeps staff out of the shop's screens outside their hours, where the shop wants that. */
 export const scheduleLock = Router();
 
-scheduleLock.get('/schedule-lock-check', requireRole('cashier', 'manager', 'admin'), async (req, res) => {
+scheduleLock.get('/schedule-lock-check', requireRight('useTill'), async (req, res) => {
   res.json<ScheduleLockStatus>(await checkLock(req));
 });
 
@@ -22,7 +23,7 @@ async function checkLock(req: RouteRequest): Promise<ScheduleLockStatus> {
   const { userId, userRole } = req.session;
   const [day, time] = [queryText(req, 'localDate'), queryText(req, 'localTime')];
   const minute = time?.length === 5 ? minuteOfDay(time) : null;
-  if (!userId || userRole === 'admin' || !isCalendarDay(day) || minute === null || !(await isLockOn(req))) {
+  if (!userId || may(userRole, 'runPayroll') || !isCalendarDay(day) || minute === null || !(await isLockOn(req))) {
     return { locked: false };
   }
   const hoursOn = async (day: string) => hoursForScheduleLock(day, await schedulesOf(req, userId, day));

@@ -4,7 +4,7 @@ import type { UserScheduleOverride } from '../../domain/attendance/requests.ts';
 import { scopedUserId } from '../frame/branchScope.ts';
 import { deleteRow, findRow, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
 import { isDay, readFields } from '../frame/fields.ts';
-import { requireAuthenticated, requireRole } from '../frame/guards.ts';
+import { requireAuthenticated, requireRight } from '../frame/guards.ts';
 import { pathId, queryNumber } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -32,7 +32,7 @@ scheduleOverrides.get('/', requireAuthenticated(), async (req, res) => {
   res.json<UserScheduleOverride[]>(await overrides.orderBy(asc(t.date)));
 });
 
-scheduleOverrides.post('/', requireRole('manager', 'admin'), async (req, res) => {
+scheduleOverrides.post('/', requireRight('manageStaff'), async (req, res) => {
   const userId = requestedUserId(req.body);
   const { date } = req.body;
   if (!isDay(date)) refuse(400, 'date must be YYYY-MM-DD');
@@ -41,7 +41,7 @@ scheduleOverrides.post('/', requireRole('manager', 'admin'), async (req, res) =>
   res.status(isNew ? 201 : 200).json<UserScheduleOverride>(override);
 });
 
-scheduleOverrides.delete('/:id', requireRole('manager', 'admin'), async (req, res) => {
+scheduleOverrides.delete('/:id', requireRight('manageStaff'), async (req, res) => {
   (await deleteRow(req, t, pathId(req, 'bad id'))) ?? refuse(404, 'not found');
   res.json({ ok: true });
 });

@@ -3,7 +3,7 @@ import { attendanceRecordsTable as t, usersTable as u } from '../../database/sch
 import { type AttendanceSummary, currentPeriods, summarize } from '../../domain/attendance/summary.ts';
 import { scopedBranchIds } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
-import { requireRole } from '../frame/guards.ts';
+import { requireRight } from '../frame/guards.ts';
 import { longRead } from '../frame/longRead.ts';
 import { Router } from '../frame/router.ts';
 import { intCast } from '../frame/sql.ts';
@@ -14,7 +14,7 @@ import { recordBranch } from './recordBranch.ts';
 /** Who is on duty, and what everybody has worked in their pay period. */
 export const attendanceSummary = Router();
 
-attendanceSummary.get('/summary', requireRole('admin', 'multibranch'), longRead, async (req, res) => {
+attendanceSummary.get('/summary', requireRight('seeBooks'), longRead, async (req, res) => {
   const branchIds = await scopedBranchIds(req);
   const now = new Date();
   const isSeen = and(ofAccount(req, t), branchIds ? inArray(recordBranch, branchIds) : undefined);

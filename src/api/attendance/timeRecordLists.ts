@@ -3,10 +3,11 @@ import { jsonObject } from '../../database/json.ts';
 import { attendanceRecordsTable as t } from '../../database/schema/index.ts';
 import { attendanceCsv } from '../../domain/attendance/attendanceCsv.ts';
 import type { AttendanceRecord } from '../../domain/attendance/records.ts';
+import { may } from '../../domain/people.ts';
 import { assertUserInScope, resolveScopedBranchFilter, scopedBranchIds, scopedUserId } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
 import { sendCsv } from '../frame/csvFile.ts';
-import { requireAuthenticated, requireRole } from '../frame/guards.ts';
+import { requireAuthenticated, requireRight } from '../frame/guards.ts';
 import { readHistory } from '../frame/history.ts';
 import { resolveTz } from '../frame/localDays.ts';
 import { longRead } from '../frame/longRead.ts';
@@ -25,7 +26,7 @@ const MOST_EXPORTED = 10_000;
 timeRecordLists.get('/', requireAuthenticated(), longRead, async (req, res) => {
   const userId = scopedUserId(req, queryNumber(req, 'userId')) ?? undefined;
   // Who oversees some branches may themselves belong to none.
-  const isOwn = req.session.userRole === 'multibranch' && userId === req.session.userId;
+  const isOwn = !may(req.session.userRole, 'seeEveryBranch') && userId === req.session.userId;
   const branchIds = isOwn ? null : await scopedBranchIds(req);
   if (userId && !(await assertUserInScope(req, req.orvekAccountId, userId, branchIds))) {
     refuse(403, 'You do not have access to that staff member.');
@@ -49,7 +50,7 @@ timeRecordLists.get('/', requireAuthenticated(), longRead, async (req, res) => {
   return res.json<AttendanceRecord[]>(new JsonText(`[${rows.map(({ record }) => record).join()}]`));
 });
 
-timeRecordLists.get('/export.csv', requireRole('admin', 'multibranch'), longRead, async (req, res) => {
+timeRecordLists.get('/export.csv', requireRight('seeBooks'), longRead, async (req, res) => {
   const userId = queryNumber(req, 'userId');
   const asked = { userId, branchIds: await scopedBranchIds(req), limit: MOST_EXPORTED };
   const older = await readOlder(req, res, asked);

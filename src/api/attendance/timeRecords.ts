@@ -1,10 +1,11 @@
 import { branchesTable, attendanceRecordsTable as t } from '../../database/schema/index.ts';
 import { type AttendanceRecord, durationMinutes, ENDS_TOO_EARLY, isFinalDay } from '../../domain/attendance/records.ts';
 import { formatLocalDate } from '../../domain/dates.ts';
+import { may } from '../../domain/people.ts';
 import { mainBranchId } from '../catalog/branchStock.ts';
 import { deleteRow, findRow, findSent, updateRow } from '../frame/changes.ts';
 import { instant, isNumeric, optionalText } from '../frame/fields.ts';
-import { requireRole } from '../frame/guards.ts';
+import { requireRight } from '../frame/guards.ts';
 import { pathId } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -33,12 +34,12 @@ timeRecords.post('/:id/clock-out', async (req, res) => {
   const record = (await findRow(req, t, pathId(req))) ?? refuse(404, NOT_FOUND);
   if (record.clockOut) refuse(409, 'Already clocked out');
   const { userId, userRole } = req.session;
-  if (record.userId !== userId && userRole !== 'admin') refuse(403, 'Only admin can clock out other staff');
+  if (record.userId !== userId && !may(userRole, 'runPayroll')) refuse(403, 'Only admin can clock out other staff');
   res.json<AttendanceRecord>(await clockOut(req, record, new Date()));
 });
 
 /** What the time clock has missed. */
-timeRecords.post('/', requireRole('admin'), async (req, res) => {
+timeRecords.post('/', requireRight('runPayroll'), async (req, res) => {
   const user = (await resolveTargetUser(req, req.body.userId)) ?? refuse(400, 'User not found');
   const from = readInstant(optionalText(req.body.clockIn) ?? refuse(400, 'clockIn required'), 'clockIn');
   const syncId = optionalText(req.body.syncId) ?? undefined;
@@ -57,7 +58,7 @@ timeRecords.post('/', requireRole('admin'), async (req, res) => {
   res.status(201).json<AttendanceRecord>(record);
 });
 
-timeRecords.put('/:id', requireRole('admin'), async (req, res) => {
+timeRecords.put('/:id', requireRight('runPayroll'), async (req, res) => {
   const record = (await findRow(req, t, pathId(req))) ?? refuse(404, NOT_FOUND);
   if (isFinalDay(record.dayBucket))
     refuse(403, 'This record is more than 3 months old and is final. Edits are locked.');
@@ -77,7 +78,7 @@ timeRecords.put('/:id', requireRole('admin'), async (req, res) => {
   res.json<AttendanceRecord>((await updateRow(req, t, record.id, changes))!);
 });
 
-timeRecords.delete('/:id', requireRole('admin'), async (req, res) => {
+timeRecords.delete('/:id', requireRight('runPayroll'), async (req, res) => {
   const record = (await findRow(req, t, pathId(req))) ?? refuse(404, NOT_FOUND);
   if (isFinalDay(record.dayBucket)) {
     refuse(403, 'This record is more than 3 months old and is final. Deletes are locked.');

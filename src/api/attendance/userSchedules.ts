@@ -10,7 +10,7 @@ import {
 import { scopedUserId } from '../frame/branchScope.ts';
 import { deleteRow, findRow, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
 import { clearable, optionalText, readFields, timeOfDay } from '../frame/fields.ts';
-import { requireAuthenticated, requireRole } from '../frame/guards.ts';
+import { requireAuthenticated, requireRight } from '../frame/guards.ts';
 import { type Body, pathId, queryNumber } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -31,7 +31,7 @@ userSchedules.get('/', requireAuthenticated(), async (req, res) => {
 });
 
 /** Each person has one schedule of a slot: a second one takes its place. */
-userSchedules.post('/', requireRole('manager', 'admin'), async (req, res) => {
+userSchedules.post('/', requireRight('manageStaff'), async (req, res) => {
   const { name, daysOfWeek } = req.body;
   const userId = requestedUserId(req.body);
   const slot = SCHEDULE_SLOTS.find((slot) => slot === Number(req.body.slot));
@@ -52,7 +52,7 @@ userSchedules.post('/', requireRole('manager', 'admin'), async (req, res) => {
   res.status(stored ? 200 : 201).json<UserSchedule>(saved!);
 });
 
-userSchedules.delete('/:id', requireRole('manager', 'admin'), async (req, res) => {
+userSchedules.delete('/:id', requireRight('manageStaff'), async (req, res) => {
   (await deleteRow(req, t, pathId(req, 'bad id'))) ?? refuse(404, 'not found');
   res.json({ ok: true });
 });

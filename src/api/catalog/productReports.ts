@@ -1,4 +1,4 @@
-import { and, asc, eq, gte, isNotNull, lte, sql } from 'drizzle-orm';
+import { and, asc, eq, gte, isNotNull, isNull, lte, sql } from 'drizzle-orm';
 import {
   categoriesTable as c,
   orderItemsTable,
@@ -9,7 +9,6 @@ import {
 import type { EmptiesOnHandGroup, ExpiringProduct, ReorderSuggestion } from '../../domain/catalog/productReports.ts';
 import { REORDER_VELOCITY_WINDOW_DAYS, reorderSuggestions } from '../../domain/catalog/reorder.ts';
 import { toCentavos } from '../../domain/money.ts';
-import { notVoided } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
 import { piecesPerUnit } from '../sales/orderRecords.ts';
@@ -141,7 +140,7 @@ async function soldByProduct(work: Work): Promise<Map<number | null, number>> {
     .where(
       and(
         ofAccount(work, ordersTable),
-        notVoided(ordersTable.voidedAt),
+        isNull(ordersTable.voidedAt),
         gte(ordersTable.createdAt, startOfVelocityWindow()),
         isNotNull(items.productId),
       ),

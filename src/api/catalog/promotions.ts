@@ -12,7 +12,7 @@ import {
   updateRow,
 } from '../frame/changes.ts';
 import { optionalText, textsIn } from '../frame/fields.ts';
-import { requireRole } from '../frame/guards.ts';
+import { requireRight } from '../frame/guards.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
@@ -25,7 +25,7 @@ promotions.get('/', async (req, res) => {
   res.json<Promotion[]>(await readPromotions(req));
 });
 
-promotions.post('/', requireRole('admin', 'manager'), async (req, res) => {
+promotions.post('/', requireRight('supervise'), async (req, res) => {
   const { productId = refuse(400, 'Choose a product.'), ...form } = await readPromotionForm(req, req.body);
   const discountValue = form.discountValue ?? refuseMissingValue();
   const syncId = optionalText(req.body.syncId) ?? undefined;
@@ -37,13 +37,13 @@ promotions.post('/', requireRole('admin', 'manager'), async (req, res) => {
   res.status(201).json<Promotion>((await readPromotions(req, id))[0]!);
 });
 
-promotions.put('/:id', requireRole('admin', 'manager'), async (req, res) => {
+promotions.put('/:id', requireRight('supervise'), async (req, res) => {
   if (!(await findRow(req, t, req.params.id))) refuse(404, 'Not found');
   const { id } = (await updateRow(req, t, req.params.id, await readPromotionForm(req, req.body), travel(req)))!;
   res.json<Promotion>((await readPromotions(req, id))[0]!);
 });
 
-promotions.delete('/:id', requireRole('admin', 'manager'), async (req, res) => {
+promotions.delete('/:id', requireRight('supervise'), async (req, res) => {
   await deleteRow(req, t, req.params.id);
   res.status(204).end();
 });

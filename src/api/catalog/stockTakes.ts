@@ -9,7 +9,7 @@ import type {
 import { figure } from '../../domain/numbers.ts';
 import { findRow, findSent, insertRow, ofAccount, type Travel, updateRow } from '../frame/changes.ts';
 import { isNumeric, known, optionalText } from '../frame/fields.ts';
-import { requireRole } from '../frame/guards.ts';
+import { requireRight } from '../frame/guards.ts';
 import { longRead } from '../frame/longRead.ts';
 import type { RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
@@ -22,7 +22,7 @@ import { bookCounts, compareShelves, stockWhenCounted, totalsOf } from './shelfC
 /** Counts of what really lies on the shelves. */
 export const stockTakes = Router();
 
-const managers = requireRole('manager', 'admin');
+const managers = requireRight('manageCatalog');
 const MOST = 200;
 
 type Stored = typeof t.$inferSelect;

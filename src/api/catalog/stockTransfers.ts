@@ -10,7 +10,7 @@ import type {
 import { assertDeviceAllowedForBranch } from '../frame/branchScope.ts';
 import { findRow, findSent, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
 import { optionalText } from '../frame/fields.ts';
-import { requireRole } from '../frame/guards.ts';
+import { requireRight } from '../frame/guards.ts';
 import { type Body, queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -24,7 +24,7 @@ export const stockTransfers = Router();
 
 type Stored = typeof t.$inferSelect;
 
-const managers = requireRole('manager', 'admin');
+const managers = requireRight('manageCatalog');
 const MOST = 200;
 const NO_TRANSPORTER = 'Logistics / Transporter is required.';
 const TRANSPORTER = ['logisticsContact', 'logisticsIdType', 'logisticsIdNumber'] as const;
@@ -123,7 +123,7 @@ async function refuseDisallowed(work: Work, branchId: number, items: StockTransf
   if (disallowedItems.length > 0) refuse(409, error, { disallowedItems });
 }
 
-stockTransfers.post('/:id/approve', requireRole('admin'), async (req, res) => {
+stockTransfers.post('/:id/approve', requireRight('runTheStore'), async (req, res) => {
   const { id, status } = await readTransfer(req);
   if (status !== 'proposed') refuse(409, `Transfer is ${status}, not proposed — cannot approve.`);
   const { userId: approvedBy, userName: approvedByName } = req.session;
@@ -131,7 +131,7 @@ stockTransfers.post('/:id/approve', requireRole('admin'), async (req, res) => {
   res.json<StockTransfer>(await change(req, id, approved));
 });
 
-stockTransfers.post('/:id/reject', requireRole('admin'), async (req, res) => {
+stockTransfers.post('/:id/reject', requireRight('runTheStore'), async (req, res) => {
   const { id, status } = await readTransfer(req);
   if (status !== 'proposed') refuse(409, `Transfer is ${status}, not proposed — cannot reject.`);
   const { userId: rejectedBy, userName: rejectedByName } = req.session;

@@ -9,7 +9,7 @@ import {
 } from '../../domain/catalog/supplierReturns.ts';
 import { findRow, findSent, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
 import { isNumeric, known, optionalText } from '../frame/fields.ts';
-import { requireRole } from '../frame/guards.ts';
+import { requireRight } from '../frame/guards.ts';
 import { type Body, queryNumber, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -21,7 +21,7 @@ export const supplierReturns = Router();
 
 const MOST = 200;
 
-supplierReturns.get('/', requireRole('manager', 'admin'), async (req, res) => {
+supplierReturns.get('/', requireRight('manageCatalog'), async (req, res) => {
   const status = known(['pending', ...CLAIM_SETTLEMENTS])(req.query.status);
   const supplierId = queryNumber(req, 'supplierId');
   const claims = req.db
@@ -39,7 +39,7 @@ supplierReturns.get('/', requireRole('manager', 'admin'), async (req, res) => {
   res.json<SupplierReturn[]>(await (status === 'pending' ? claims : claims.limit(MOST)));
 });
 
-supplierReturns.post('/', requireRole('cashier', 'manager', 'admin'), async (req, res) => {
+supplierReturns.post('/', requireRight('useTill'), async (req, res) => {
   const { syncId, productId, quantity, type, reason, notes } = readClaim(req.body);
   const sent = await findSent(req, t, syncId);
   if (sent) return res.status(201).json<SupplierReturn>(sent);
@@ -92,7 +92,7 @@ const positiveInteger = (value: unknown): number | undefined =>
 
 const chosen = <const T>(choices: readonly T[], value: unknown) => known(choices)(optionalText(value));
 
-supplierReturns.post('/:id/settle', requireRole('manager', 'admin'), async (req, res) => {
+supplierReturns.post('/:id/settle', requireRight('manageCatalog'), async (req, res) => {
   if (Number.isNaN(Number.parseInt(req.params.id ?? '', 10))) refuse(400, 'Invalid id');
   const action =
     chosen(CLAIM_SETTLEMENTS, req.body.action) ?? refuse(400, `action must be one of: ${CLAIM_SETTLEMENTS.join(', ')}`);

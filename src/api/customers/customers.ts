@@ -4,7 +4,7 @@ import type { Customer, CustomerLedgerEntry, CustomerStatementEntry } from '../.
 import { deleteRow, deleteRows, findRow, findSent, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
 import { ownTurn } from '../frame/dispatcher.ts';
 import { instant, optionalText } from '../frame/fields.ts';
-import { loginRateLimit, requireRole } from '../frame/guards.ts';
+import { loginRateLimit, requireRight } from '../frame/guards.ts';
 import { readHistory } from '../frame/history.ts';
 import { resolveTz } from '../frame/localDays.ts';
 import { longRead } from '../frame/longRead.ts';
@@ -66,13 +66,13 @@ customers.put('/:id', async (req, res) => {
   res.json<Customer>(customerRecord(customer, { balance, nextDueDate: null }));
 });
 
-customers.delete('/all', requireRole('admin'), async (req, res) => {
+customers.delete('/all', requireRight('runTheStore'), async (req, res) => {
   await keepPayments(req, undefined);
   await deleteRows(req, t, undefined);
   res.status(204).end();
 });
 
-customers.delete('/:id', requireRole('admin', 'manager'), async (req, res) => {
+customers.delete('/:id', requireRight('supervise'), async (req, res) => {
   const id = Number.parseInt(req.params.id ?? '', 10);
   if ((await readDebt(req, id)).balance > 0) refuse(409, 'Customer still has an outstanding balance.');
   await keepPayments(req, eq(l.customerId, id));

@@ -1,10 +1,11 @@
-import { and, type Column, eq, inArray, isNull, ne, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
+import { and, type Column, eq, inArray, ne, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
 import {
   branchesTable,
   deviceBranchAssignmentsTable,
   userBranchScopesTable,
   usersTable,
 } from '../../database/schema/index.ts';
+import { may } from '../../domain/people.ts';
 import { findRow, ofAccount } from './changes.ts';
 import { deviceIdOf } from './guards.ts';
 import { findUsersOpenFund } from './openFunds.ts';
@@ -19,15 +20,13 @@ export type BranchScope =
 /** Whose data a read may show: supervisors ask for anybody, others see their own. */
 export function scopedUserId(req: RouteRequest, requestedUserId?: number | null): number | null | undefined {
   const { userRole, userId } = getSession(req);
-  return userRole === 'manager' || userRole === 'admin' || userRole === 'multibranch'
-    ? requestedUserId
-    : (userId ?? null);
+  return may(userRole, 'seePay') ? requestedUserId : (userId ?? null);
 }
 
 /** Null when the caller is limited to no branches, neither by their role nor by the request itself. */
 export async function scopedBranchIds(req: RouteRequest): Promise<number[] | null> {
   const { userRole, userId, orvekAccountId } = getSession(req);
-  if (userRole !== 'multibranch') return queryText(req, 'branchIds')?.split(',').map(Number) ?? null;
+  if (may(userRole, 'seeEveryBranch')) return queryText(req, 'branchIds')?.split(',').map(Number) ?? null;
   if (!userId || !orvekAccountId) return [];
   const t = userBranchScopesTable;
   const rows = await req.db
@@ -67,7 +66,6 @@ export function branchPredicate(scope: BranchScope, column: SQLWrapper): SQL | u
 }
 
 export const notOpenOrder = (column: Column): SQL => ne(column, 'open');
-export const notVoided = (column: Column): SQL => isNull(column);
 
 export async function assertUserInScope(
   work: Work,
@@ -92,7 +90,7 @@ export async function assertDeviceAllowedForBranch(
   req: RouteRequest,
   branchId: number | null | undefined,
 ): Promise<DeviceBranchCheck> {
-  if (getSession(req).userRole === 'admin') return { ok: true };
+  if (may(req.session.userRole, 'runTheStore')) return { ok: true };
   const lock = await findDeviceLock(req);
   if (!lock || lock.branchId === branchId) return { ok: true };
   return {

@@ -1,10 +1,11 @@
 import { rowFinder } from '../../database/rowFinder.ts';
 import { usersTable } from '../../database/schema/index.ts';
+import { may, RIGHTS, type Right } from '../../domain/people.ts';
 import type { FailureKey } from './host.ts';
 import { findUsersOpenFund } from './openFunds.ts';
 import type { RouteRequest } from './request.ts';
 import type { Handler } from './router.ts';
-import { getSession, type Role } from './session.ts';
+import { getSession } from './session.ts';
 import type { Work } from './work.ts';
 
 /**
@@ -38,16 +39,14 @@ async function refreshStaff({ sql, session }: RouteRequest): Promise<boolean> {
   return true;
 }
 
-export function requireRole(...roles: Role[]): Handler {
-  const guard: Handler = (req, res, next) => {
-    const { userRole } = getSession(req);
-    if (!userRole || !roles.includes(userRole)) {
-      return res.status(403).json({ error: `This action requires one of: ${roles.join(', ')}.` });
-    }
-    return next();
-  };
+export function requireRight(right: Right): Handler {
+  const roles = RIGHTS[right].join(', ');
+  const guard: Handler = (req, res, next) =>
+    may(req.session.userRole, right)
+      ? next()
+      : res.status(403).json({ error: `This action requires one of: ${roles}.` });
   // A list of the routes can so tell whom each one lets pass.
-  return Object.defineProperty(guard, 'name', { value: `role: ${roles.join(', ')}` });
+  return Object.defineProperty(guard, 'name', { value: `role: ${roles}` });
 }
 
 export function requireAuthenticated(): Handler {

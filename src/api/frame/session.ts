@@ -1,4 +1,4 @@
-export type Role = 'admin' | 'manager' | 'multibranch' | 'cashier' | 'staff';
+import type { Role } from '../../domain/people.ts';
 
 export interface SessionFields {
   /** The business account that this browser or device is bound to. */

@@ -1,3 +1,4 @@
+import { may } from '../../domain/people.ts';
 import { failureKey, TOO_MANY_FAILURES } from './guards.ts';
 import { type VerifiedStaff, verifyStaffCredentials } from './passwords.ts';
 import type { RouteRequest } from './request.ts';
@@ -31,7 +32,7 @@ export async function verifySupervisorApproval(
     failures.count(key);
     return { ok: false, status: 401, error: 'Invalid supervisor username or password.' };
   }
-  if (supervisor.role !== 'admin' && supervisor.role !== 'manager') {
+  if (!may(supervisor.role, 'supervise')) {
     return { ok: false, status: 403, error: 'Supervisor must be an admin or manager.' };
   }
   if (actingUserId && actingUserId === supervisor.id) {

@@ -12,7 +12,7 @@ import {
 import { assertUserInScope, scopedBranchIds } from '../frame/branchScope.ts';
 import { deleteRow, findRow, findSent, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
 import { type FieldReader, isDay, optionalText, readFields } from '../frame/fields.ts';
-import { requireRole } from '../frame/guards.ts';
+import { requireRight } from '../frame/guards.ts';
 import { pathId, queryNumber, queryText } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -25,7 +25,7 @@ import { oneOfThese, readAmount, readName } from './adjustmentForm.ts';
 /** What is added to or taken from the pay of a person once. */
 export const payPeriodAdjustments = Router();
 
-payPeriodAdjustments.get('/', requireRole('manager', 'admin', 'multibranch'), async (req, res) => {
+payPeriodAdjustments.get('/', requireRight('seePay'), async (req, res) => {
   const userId = queryNumber(req, 'userId');
   const branchIds = await scopedBranchIds(req);
   if (userId !== undefined && !(await assertUserInScope(req, req.orvekAccountId, userId, branchIds))) {
@@ -50,7 +50,7 @@ const staffOf = (work: Work, branchIds: number[]) =>
     .from(usersTable)
     .where(and(ofAccount(work, usersTable), inArray(usersTable.branchId, branchIds)));
 
-payPeriodAdjustments.post('/', requireRole('admin'), async (req, res) => {
+payPeriodAdjustments.post('/', requireRight('runPayroll'), async (req, res) => {
   const sent = await findSent(req, t, req.body.syncId);
   if (sent) return res.status(201).json<PayPeriodAdjustment>(sent);
   const userId = requestedUserId(req.body);
@@ -87,13 +87,13 @@ function takeFromStoreFund(work: Work, adjustment: typeof t.$inferSelect, staffN
   });
 }
 
-payPeriodAdjustments.put('/:id', requireRole('admin'), async (req, res) => {
+payPeriodAdjustments.put('/:id', requireRight('runPayroll'), async (req, res) => {
   const { id } = (await findRow(req, t, pathId(req, 'bad id'))) ?? refuse(404, 'not found');
   res.json<PayPeriodAdjustment>((await updateRow(req, t, id, readFields(req.body, fields), ofPerson(req)))!);
 });
 
 /** Cash that has left the store fund for it stays out. */
-payPeriodAdjustments.delete('/:id', requireRole('admin'), async (req, res) => {
+payPeriodAdjustments.delete('/:id', requireRight('runPayroll'), async (req, res) => {
   (await deleteRow(req, t, pathId(req, 'bad id'))) ?? refuse(404, 'not found');
   res.json({ ok: true });
 });

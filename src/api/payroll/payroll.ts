@@ -8,7 +8,7 @@ import { BRANCH_DENIED, requestedBranchScope, scopedUserId } from '../frame/bran
 import { findRow, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
 import { sendCsv } from '../frame/csvFile.ts';
 import { instant, isDay } from '../frame/fields.ts';
-import { requireAuthenticated, requireRole } from '../frame/guards.ts';
+import { requireAuthenticated, requireRight } from '../frame/guards.ts';
 import { readHistory } from '../frame/history.ts';
 import { localDateString, resolveTz } from '../frame/localDays.ts';
 import { longRead } from '../frame/longRead.ts';
@@ -51,7 +51,7 @@ payroll.get('/payroll', requireAuthenticated(), longRead, async (req, res) => {
   res.json<PayrollReport & { dataSource: DataSource }>({ ...report, dataSource });
 });
 
-payroll.get('/time-record-export.csv', requireRole('admin', 'multibranch'), longRead, async (req, res) => {
+payroll.get('/time-record-export.csv', requireRight('seeBooks'), longRead, async (req, res) => {
   const userId = queryNumber(req, 'userId');
   const report = await computePayrollReport(req, { range: requestedRange(req), branches: await visibleBranches(req) });
   const items = report.items.filter((item) => userId === undefined || item.userId === userId);
@@ -66,7 +66,7 @@ async function visibleBranches(req: RouteRequest, userId?: number) {
   return scope.mode === 'deny' ? refuse(403, BRANCH_DENIED) : scope;
 }
 
-payroll.post('/payroll/mark-paid', requireRole('admin'), async (req, res) => {
+payroll.post('/payroll/mark-paid', requireRight('runPayroll'), async (req, res) => {
   const { userId, periodStartBucket, periodEndBucket, paid } = req.body;
   if (!Number.isFinite(Number(userId ?? Number.NaN))) refuse(400, 'userId is required');
   if (!isDay(periodStartBucket)) return refuse(400, 'periodStartBucket (YYYY-MM-DD) is required');

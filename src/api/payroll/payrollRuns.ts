@@ -5,7 +5,7 @@ import type { PayrollItem } from '../../domain/payroll/payroll.ts';
 import { type LockedPayroll, type PayrollRun, periodLabel } from '../../domain/payroll/payrollRuns.ts';
 import { broadcast, ofAccount } from '../frame/changes.ts';
 import { isDay } from '../frame/fields.ts';
-import { requireRole } from '../frame/guards.ts';
+import { requireRight } from '../frame/guards.ts';
 import { pathId, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -13,7 +13,7 @@ import { Router } from '../frame/router.ts';
 /** Payrolls that no longer change. They stay on the device that locked them. */
 export const payrollRuns = Router();
 
-payrollRuns.post('/payroll/lock', requireRole('admin'), async (req, res) => {
+payrollRuns.post('/payroll/lock', requireRight('runPayroll'), async (req, res) => {
   const items = lockedItems(req.body.items);
   const days = (key: 'periodStartBucket' | 'periodEndBucket') =>
     items
@@ -72,12 +72,12 @@ function lockedItems(items: unknown): Partial<PayrollItem>[] {
 
 const salaryOf = ({ salary }: Partial<PayrollItem>) => Number(salary) || 0;
 
-payrollRuns.get('/payroll/runs', requireRole('admin'), async (req, res) => {
+payrollRuns.get('/payroll/runs', requireRight('runPayroll'), async (req, res) => {
   const runs = await req.db.select().from(t).where(ofAccount(req, t)).orderBy(desc(t.periodEndBucket), desc(t.id));
   res.json<{ runs: PayrollRun[] }>({ runs: runs.map(runRecord) });
 });
 
-payrollRuns.get('/payroll/runs/:id', requireRole('admin'), async (req, res) => {
+payrollRuns.get('/payroll/runs/:id', requireRight('runPayroll'), async (req, res) => {
   const run = await requestedRun(req);
   const items = await req.db
     .select({ snapshot: i.snapshotJson })
@@ -87,7 +87,7 @@ payrollRuns.get('/payroll/runs/:id', requireRole('admin'), async (req, res) => {
   res.json<LockedPayroll>({ ...runRecord(run), items: items.flatMap(({ snapshot }) => readSnapshot(snapshot)) });
 });
 
-payrollRuns.delete('/payroll/runs/:id', requireRole('admin'), async (req, res) => {
+payrollRuns.delete('/payroll/runs/:id', requireRight('runPayroll'), async (req, res) => {
   const { id } = await requestedRun(req);
   await req.silent.delete(i).where(eq(i.runId, id));
   await req.silent.delete(t).where(eq(t.id, id));

@@ -14,6 +14,7 @@ import {
   nextPeriodStart,
   type ShortageDeduction,
 } from '../../domain/payroll/shortageDeductions.ts';
+import { may } from '../../domain/people.ts';
 import { cashVariance, type StoredClose } from '../../domain/register/closingReport.ts';
 import type { PaySchedule } from '../../domain/store/staff.ts';
 import {
@@ -26,7 +27,7 @@ import {
   updateRow,
 } from '../frame/changes.ts';
 import { known } from '../frame/fields.ts';
-import { requireAuthenticated, requireRole } from '../frame/guards.ts';
+import { requireAuthenticated, requireRight } from '../frame/guards.ts';
 import { pathId, queryText } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -41,7 +42,7 @@ type Stored = typeof t.$inferSelect;
 
 shortageDeductions.get('/', requireAuthenticated(), async (req, res) => {
   const { userId, userRole } = req.session;
-  const seesAll = userRole === 'admin' || userRole === 'manager';
+  const seesAll = may(userRole, 'manageStaff');
   const statuses = queryText(req, 'status')
     ?.split(',')
     .map((status) => status.trim())
@@ -54,7 +55,7 @@ shortageDeductions.get('/', requireAuthenticated(), async (req, res) => {
   res.json<ShortageDeduction[]>(await req.db.select().from(t).where(isWanted).orderBy(desc(t.createdAt), desc(t.id)));
 });
 
-shortageDeductions.post('/', requireRole('manager', 'admin'), async (req, res) => {
+shortageDeductions.post('/', requireRight('manageStaff'), async (req, res) => {
   const { closingReportId, amount } = req.body;
   const id = Number(closingReportId ?? Number.NaN);
   if (!Number.isFinite(id)) refuse(400, 'closingReportId must be a number');
@@ -90,7 +91,7 @@ export function findActiveDeduction(work: Work, closingReportId: number): Promis
 const varianceOfCashier = (snapshot: StoredClose): number =>
   'opening' in snapshot ? 0 : (cashVariance(snapshot) ?? 0);
 
-shortageDeductions.post('/:id/decide', requireRole('admin'), async (req, res) => {
+shortageDeductions.post('/:id/decide', requireRight('runPayroll'), async (req, res) => {
   const id = pathId(req, 'bad id');
   const decision =
     known(DECISIONS)(req.body.decision) ?? refuse(400, "decision must be 'approve', 'delay', or 'decline'");

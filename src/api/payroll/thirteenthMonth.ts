@@ -23,7 +23,7 @@ import { writeAuditLog } from '../frame/auditLog.ts';
 import { deleteRow, deleteRows, findRow, insertRow, insertRows, ofAccount } from '../frame/changes.ts';
 import { sendCsvNamed } from '../frame/csvFile.ts';
 import { ownTurn } from '../frame/dispatcher.ts';
-import { requireRole } from '../frame/guards.ts';
+import { requireRight } from '../frame/guards.ts';
 import { readHistory } from '../frame/history.ts';
 import { resolveTz } from '../frame/localDays.ts';
 import { longRead } from '../frame/longRead.ts';
@@ -37,11 +37,11 @@ import { compute13thMonthReport } from './thirteenthMonthReport.ts';
 /** The 13th month's pay: an estimate at any time, and what was paid out. */
 export const thirteenthMonth = Router();
 
-thirteenthMonth.get('/', requireRole('manager', 'admin'), longRead, async (req, res) => {
+thirteenthMonth.get('/', requireRight('manageStaff'), longRead, async (req, res) => {
   res.json<ThirteenthMonthEstimate>(await readYear(req, res, requestedYear(req), queryNumber(req, 'branchId')));
 });
 
-thirteenthMonth.get('/export.csv', requireRole('manager', 'admin'), longRead, async (req, res) => {
+thirteenthMonth.get('/export.csv', requireRight('manageStaff'), longRead, async (req, res) => {
   const year = requestedYear(req);
   const { items } = await readYear(req, res, year);
   sendCsvNamed(res, `13th-month-pay-${year}`, thirteenthMonthCsv(items));
@@ -98,7 +98,7 @@ async function withPaidOut(work: Work, report: ThirteenthMonthReport): Promise<T
 
 thirteenthMonth.post(
   '/finalize',
-  requireRole('admin'),
+  requireRight('runPayroll'),
   ownTurn(async (req, res) => {
     const year = Number(req.body.year ?? Number.NaN);
     if (!isYear(year, new Date().getFullYear())) refuse(400, 'year must be a valid past or current year');
@@ -197,12 +197,12 @@ async function payOut(work: Work, year: number, day: string, eligible: readonly 
   return { ...run, totalPayout, items };
 }
 
-thirteenthMonth.get('/runs', requireRole('admin'), async (req, res) => {
+thirteenthMonth.get('/runs', requireRight('runPayroll'), async (req, res) => {
   const runs = await req.db.select().from(t).where(ofAccount(req, t)).orderBy(desc(t.year));
   res.json<{ runs: ThirteenthMonthRun[] }>({ runs: runs.map(runRecord) });
 });
 
-thirteenthMonth.get('/runs/:id', requireRole('admin'), async (req, res) => {
+thirteenthMonth.get('/runs/:id', requireRight('runPayroll'), async (req, res) => {
   const run = (await findRow(req, t, pathId(req))) ?? refuse(404, 'Run not found');
   const items = await req.db.select().from(i).where(eq(i.runId, run.id)).orderBy(i.id);
   res.json<FinalizedThirteenthMonth>({
@@ -218,7 +218,7 @@ thirteenthMonth.get('/runs/:id', requireRole('admin'), async (req, res) => {
 });
 
 /** What was paid out stays on the payslips. */
-thirteenthMonth.delete('/runs/:id', requireRole('admin'), async (req, res) => {
+thirteenthMonth.delete('/runs/:id', requireRight('runPayroll'), async (req, res) => {
   const run = (await findRow(req, t, pathId(req))) ?? refuse(404, 'Run not found');
   await deleteRows(req, i, eq(i.runId, run.id));
   await deleteRow(req, t, run.id);

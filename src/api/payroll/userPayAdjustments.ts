@@ -11,7 +11,7 @@ import {
 } from '../../domain/payroll/payAdjustments.ts';
 import { deleteRow, findRow, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
 import { type FieldReader, readFields } from '../frame/fields.ts';
-import { requireRole } from '../frame/guards.ts';
+import { requireRight } from '../frame/guards.ts';
 import { pathId, queryNumber } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -22,7 +22,7 @@ import { oneOfThese, readAmount, readName } from './adjustmentForm.ts';
 /** What is added to or taken from every pay of a person. */
 export const userPayAdjustments = Router();
 
-userPayAdjustments.get('/', requireRole('manager', 'admin'), async (req, res) => {
+userPayAdjustments.get('/', requireRight('manageStaff'), async (req, res) => {
   const userId = queryNumber(req, 'userId');
   const isWanted = userId === undefined ? undefined : eq(t.userId, userId);
   const adjustments = req.db
@@ -32,7 +32,7 @@ userPayAdjustments.get('/', requireRole('manager', 'admin'), async (req, res) =>
   res.json<UserPayAdjustment[]>(await adjustments.orderBy(asc(t.userId), asc(t.sortOrder), asc(t.id)));
 });
 
-userPayAdjustments.post('/', requireRole('manager', 'admin'), async (req, res) => {
+userPayAdjustments.post('/', requireRight('manageStaff'), async (req, res) => {
   const userId = requestedUserId(req.body);
   if (!(await findRow(req, usersTable, userId))) refuse(400, 'User not found in this account');
   const { name, kind, amountType, amount } = req.body;
@@ -53,14 +53,14 @@ userPayAdjustments.post('/', requireRole('manager', 'admin'), async (req, res) =
   res.status(201).json<UserPayAdjustment>(await insertRow(req, t, row, ofPerson(req)));
 });
 
-userPayAdjustments.put('/:id', requireRole('manager', 'admin'), async (req, res) => {
+userPayAdjustments.put('/:id', requireRight('manageStaff'), async (req, res) => {
   const stored = (await findRow(req, t, pathId(req, 'bad id'))) ?? refuse(404, 'not found');
   const changes = readFields(req.body, fields);
   refuseTooManyPercent({ ...stored, ...changes });
   res.json<UserPayAdjustment>((await updateRow(req, t, stored.id, changes, ofPerson(req)))!);
 });
 
-userPayAdjustments.delete('/:id', requireRole('manager', 'admin'), async (req, res) => {
+userPayAdjustments.delete('/:id', requireRight('manageStaff'), async (req, res) => {
   (await deleteRow(req, t, pathId(req, 'bad id'))) ?? refuse(404, 'not found');
   res.json({ ok: true });
 });

@@ -2,7 +2,7 @@ import { cashFundsTable, purchaseOrdersTable as t } from '../../database/schema/
 import type { PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
 import { findRow, findSent } from '../frame/changes.ts';
 import { isNumeric, optionalText } from '../frame/fields.ts';
-import { requireRole } from '../frame/guards.ts';
+import { requireRight } from '../frame/guards.ts';
 import { isFirst } from '../frame/once.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -13,7 +13,7 @@ import { insertOrder, orderRecord } from './purchaseOrderRecords.ts';
 /** Expenses of a register that turn out to be goods: each becomes an order that is paid already. */
 export const conversions = Router();
 
-conversions.post('/convert-from-expense', requireRole('manager', 'admin'), async (req, res) => {
+conversions.post('/convert-from-expense', requireRight('manageBuying'), async (req, res) => {
   const { body } = req;
   const time = optionalText(body.expenseTime);
   if (!isNumeric(body.fundId) || !time) refuse(400, 'fundId and expenseTime are required.');

@@ -1,10 +1,11 @@
 import { purchaseOrdersTable as t } from '../../database/schema/index.ts';
+import { may } from '../../domain/people.ts';
 import { nextPaymentStatus } from '../../domain/purchasing/payments.ts';
 import type { PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
 import { resolveDefaultBranchId } from '../catalog/branchStock.ts';
 import { findSent, updateRow } from '../frame/changes.ts';
 import { optionalText } from '../frame/fields.ts';
-import { requireAuthenticated, requireRole } from '../frame/guards.ts';
+import { requireAuthenticated, requireRight } from '../frame/guards.ts';
 import type { Body } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -15,7 +16,7 @@ import { insertOrder, orderRecord, readOrder, type StoredPurchaseOrder } from '.
 /** Bills that bring no goods, such as the rent. They are paid in portions like orders. */
 export const payableExpenses = Router();
 
-payableExpenses.post('/expense-payable', requireRole('manager', 'admin'), async (req, res) => {
+payableExpenses.post('/expense-payable', requireRight('manageBuying'), async (req, res) => {
   const { body } = req;
   const sent = await findSent(req, t, body.syncId);
   if (sent) return res.status(201).json<PurchaseOrder>(await orderRecord(req, sent.id));
@@ -59,7 +60,7 @@ payableExpenses.put('/:id/expense-payable', requireAuthenticated(), async (req, 
   const { body } = req;
   const order = await readOrder(req);
   if (!order.expenseCategory) refuse(409, 'Not a payable expense — use the normal PO editor.');
-  if (Number(order.amountPaid) > 0 && req.session.userRole !== 'admin') {
+  if (Number(order.amountPaid) > 0 && !may(req.session.userRole, 'runTheStore')) {
     refuse(409, 'This expense already has recorded payments — only an admin can edit it (or void the payments first).');
   }
   const { amount, category } = readBill(body);

@@ -1,6 +1,7 @@
 import { and, desc, eq, isNull, sql } from 'drizzle-orm';
 import { cashFundsTable, purchaseOrderPaymentsTable as p } from '../../database/schema/index.ts';
 import { pesos } from '../../domain/money.ts';
+import { may } from '../../domain/people.ts';
 import {
   type PaymentResult,
   type PaymentSource,
@@ -22,7 +23,7 @@ import {
   updateRow,
 } from '../frame/changes.ts';
 import { isNumeric, known, optionalText } from '../frame/fields.ts';
-import { requireOwnFundUnlessStoreFund, requireRole } from '../frame/guards.ts';
+import { requireOwnFundUnlessStoreFund, requireRight } from '../frame/guards.ts';
 import type { Body, RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -87,7 +88,7 @@ const ORDER_NOT_FOUND = 'Purchase order not found.';
 
 const PO_PAYMENT = { type: 'out', category: 'po_payment', sourceType: 'po_payment' } as const;
 
-const isSupervisor = ({ session }: Work) => session.userRole === 'admin' || session.userRole === 'manager';
+const isSupervisor = ({ session }: Work) => may(session.userRole, 'manageBuying');
 
 async function paymentResult(work: Work, payment: StoredPayment) {
   const order = await orderRecord(work, payment.poId);
@@ -156,7 +157,7 @@ function payingAccount(fund: StoredFund, { ewalletAccountSyncId }: Body): string
   return asked ?? (held.length === 1 ? held[0] : undefined);
 }
 
-purchasePayments.post('/:id/payments/:paymentId/approve', requireRole('manager', 'admin'), async (req, res) => {
+purchasePayments.post('/:id/payments/:paymentId/approve', requireRight('manageBuying'), async (req, res) => {
   const waiting = await findWaiting(req);
   const order = await readOrder(req, ORDER_NOT_FOUND);
   const payment = (await updateRow(req, p, waiting.id, {
@@ -196,7 +197,7 @@ async function findWaiting(req: RouteRequest): Promise<StoredPayment> {
   return payment.status === 'pending' ? payment : refuse(409, 'This payment is not awaiting approval.');
 }
 
-purchasePayments.post('/:id/payments/:paymentId/reject', requireRole('manager', 'admin'), async (req, res) => {
+purchasePayments.post('/:id/payments/:paymentId/reject', requireRight('manageBuying'), async (req, res) => {
   const waiting = await findWaiting(req);
   const payment = (await updateRow(req, p, waiting.id, { status: 'rejected', deletedAt: new Date() }))!;
   const reversedCashAdjustment = await returnToRegister(req, payment);
@@ -206,7 +207,7 @@ purchasePayments.post('/:id/payments/:paymentId/reject', requireRole('manager', 
 const returnToRegister = async (work: Work, { adjustmentLinkId }: StoredPayment): Promise<boolean> =>
   adjustmentLinkId !== null && removeEntry(work, adjustmentLinkId);
 
-purchasePayments.delete('/:id/payments/:paymentId', requireRole('manager', 'admin'), async (req, res) => {
+purchasePayments.delete('/:id/payments/:paymentId', requireRight('manageBuying'), async (req, res) => {
   const payment = await findPayment(req);
   const order = await readOrder(req, ORDER_NOT_FOUND);
   await voidPayment(req, payment);

@@ -1,12 +1,13 @@
 import { and, eq } from 'drizzle-orm';
 import { purchaseOrdersTable as t } from '../../database/schema/index.ts';
+import { may } from '../../domain/people.ts';
 import { totalsAfterEdit } from '../../domain/purchasing/arrivals.ts';
 import { isCovered } from '../../domain/purchasing/payments.ts';
 import type { ListedOrder, PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
 import { BRANCH_DENIED, branchPredicate, requestedBranchScope, scopedBranchIds } from '../frame/branchScope.ts';
 import { deleteRow, findRow, findSent, updateRow } from '../frame/changes.ts';
 import { known, optionalText } from '../frame/fields.ts';
-import { requireAuthenticated, requireRole } from '../frame/guards.ts';
+import { requireAuthenticated, requireRight } from '../frame/guards.ts';
 import { longReadUnless } from '../frame/longRead.ts';
 import { type Body, queryNumber, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
@@ -56,7 +57,7 @@ function isOne(req: RouteRequest): boolean {
   return queryNumber(req, 'id') !== undefined;
 }
 
-purchaseOrders.post('/', requireRole('manager', 'admin'), async (req, res) => {
+purchaseOrders.post('/', requireRight('manageBuying'), async (req, res) => {
   const { body } = req;
   const sent = await findSent(req, t, body.syncId);
   if (sent) return res.status(201).json<PurchaseOrder>(await orderRecord(req, sent.id));
@@ -78,7 +79,7 @@ purchaseOrders.put('/:id', requireAuthenticated(), async (req, res) => {
   if (order.expenseCategory) {
     refuse(409, 'This is a payable expense — edit it via its own Edit (not the PO editor).');
   }
-  const isOverride = isPaidOrder(order) && req.session.userRole === 'admin';
+  const isOverride = isPaidOrder(order) && may(req.session.userRole, 'runTheStore');
   if (isPaidOrder(order) && !isOverride) {
     refuse(
       409,
@@ -124,7 +125,7 @@ purchaseOrders.patch('/:id/status', requireAuthenticated(), async (req, res) => 
   res.json<PurchaseOrder>(await orderRecord(req, order.id));
 });
 
-purchaseOrders.delete('/:id', requireRole('admin'), async (req, res) => {
+purchaseOrders.delete('/:id', requireRight('runTheStore'), async (req, res) => {
   const order = await findRow(req, t, req.params.id);
   if (order) refuseChanged(order, req.body);
   await deleteRow(req, t, req.params.id);

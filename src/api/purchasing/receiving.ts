@@ -1,11 +1,12 @@
 import { purchaseOrdersTable as t } from '../../database/schema/index.ts';
+import { may } from '../../domain/people.ts';
 import { NOTHING_ORDERED } from '../../domain/purchasing/orderState.ts';
 import { isCovered } from '../../domain/purchasing/payments.ts';
 import type { PurchaseOrder, ReceivedItem } from '../../domain/purchasing/purchaseOrders.ts';
 import { type CostUpdate, countedLines, type PriceUpdate } from '../../domain/purchasing/receiving.ts';
 import { updateRow } from '../frame/changes.ts';
 import { optionalText, refuseUnseen } from '../frame/fields.ts';
-import { requireAuthenticated, requireRole } from '../frame/guards.ts';
+import { requireAuthenticated, requireRight } from '../frame/guards.ts';
 import { isFirst } from '../frame/once.ts';
 import type { RouteRequest } from '../frame/request.ts';
 import { type RouteResponse, refuse } from '../frame/response.ts';
@@ -53,7 +54,7 @@ function readArrivals(value: unknown): ReceivedItem[] {
 
 const ONLY_SUPERVISORS = 'Only admin or manager can mark a PO as fully received.';
 
-const isSupervisor = ({ session }: RouteRequest) => session.userRole === 'admin' || session.userRole === 'manager';
+const isSupervisor = ({ session }: RouteRequest) => may(session.userRole, 'manageBuying');
 
 const answer = async (req: RouteRequest, res: RouteResponse, { id }: StoredPurchaseOrder) =>
   res.json<PurchaseOrder>(await orderRecord(req, id));
@@ -81,7 +82,7 @@ receiving.post('/:id/receive-pending', requireAuthenticated(), async (req, res) 
 
 const OTHER_DELIVERY = 'Another delivery was submitted meanwhile. Look at it first.';
 
-receiving.post('/:id/approve-receive', requireRole('manager', 'admin'), async (req, res) => {
+receiving.post('/:id/approve-receive', requireRight('manageBuying'), async (req, res) => {
   const order = await readOrder(req);
   const lines = order.pendingReceiveItems ?? refuse(400, 'No pending receive to approve.');
   refuseUnseen(order.pendingReceiveAt, req.body.submittedAt, OTHER_DELIVERY);
@@ -94,7 +95,7 @@ receiving.post('/:id/approve-receive', requireRole('manager', 'admin'), async (r
   await answer(req, res, order);
 });
 
-receiving.post('/:id/reject-receive', requireRole('manager', 'admin'), async (req, res) => {
+receiving.post('/:id/reject-receive', requireRight('manageBuying'), async (req, res) => {
   const order = await readOrder(req);
   if (!order.pendingReceiveItems) refuse(400, 'No pending receive to reject.');
   refuseUnseen(order.pendingReceiveAt, req.body.submittedAt, OTHER_DELIVERY);
@@ -118,7 +119,7 @@ receiving.post('/:id/mark-complete', requireAuthenticated(), async (req, res) =>
   await answer(req, res, order);
 });
 
-receiving.post('/:id/close-partial', requireRole('manager', 'admin'), async (req, res) => {
+receiving.post('/:id/close-partial', requireRight('manageBuying'), async (req, res) => {
   const order = await readOrder(req);
   refuseChanged(order, req.body);
   const { status, receivedAt, receivedBy, receivedByName } = order;

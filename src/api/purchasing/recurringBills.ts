@@ -4,7 +4,7 @@ import { billDue, duePeriods, type RecurringBill } from '../../domain/purchasing
 import { INVALID_BRANCH } from '../catalog/branchStock.ts';
 import { findRow, findSent, insertRow, ofAccount, syncIdOf, updateRow } from '../frame/changes.ts';
 import { isNumeric, optionalText } from '../frame/fields.ts';
-import { requireRole } from '../frame/guards.ts';
+import { requireRight } from '../frame/guards.ts';
 import type { Body } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -24,12 +24,12 @@ const billRecord = ({ syncId, orvekAccountId, createdAt, updatedAt, ...bill }: S
   ...billDue({ ...bill, createdAt }),
 });
 
-recurringBills.get('/', requireRole('manager', 'admin'), async (req, res) => {
+recurringBills.get('/', requireRight('manageBuying'), async (req, res) => {
   const bills = await req.db.select().from(t).where(ofAccount(req, t)).orderBy(asc(t.name));
   res.json<RecurringBill[]>(bills.map(billRecord));
 });
 
-recurringBills.post('/', requireRole('admin'), async (req, res) => {
+recurringBills.post('/', requireRight('runTheStore'), async (req, res) => {
   const { body } = req;
   const sent = await findSent(req, t, body.syncId);
   if (sent) return res.status(201).json<RecurringBill>(billRecord(sent));
@@ -62,7 +62,7 @@ async function readBranch(work: Work, value: unknown): Promise<number | null> {
   return (await findRow(work, branchesTable, value))?.id ?? refuse(400, INVALID_BRANCH);
 }
 
-recurringBills.put('/:id', requireRole('admin'), async (req, res) => {
+recurringBills.put('/:id', requireRight('runTheStore'), async (req, res) => {
   const { body } = req;
   const bill = await updateRow(req, t, req.params.id, {
     name: optionalText(body.name) ?? undefined,
@@ -74,12 +74,12 @@ recurringBills.put('/:id', requireRole('admin'), async (req, res) => {
   res.json<RecurringBill>(billRecord(bill ?? refuse(404, 'Not found')));
 });
 
-recurringBills.put('/:id/deactivate', requireRole('admin'), async (req, res) => {
+recurringBills.put('/:id/deactivate', requireRight('runTheStore'), async (req, res) => {
   const bill = await updateRow(req, t, req.params.id, { active: false });
   res.json<RecurringBill>(billRecord(bill ?? refuse(404, 'Not found')));
 });
 
-recurringBills.post('/:id/generate', requireRole('manager', 'admin'), async (req, res) => {
+recurringBills.post('/:id/generate', requireRight('manageBuying'), async (req, res) => {
   const bill = (await findRow(req, t, req.params.id)) ?? refuse(404, 'Not found');
   if (!bill.active) refuse(400, 'This recurring bill is deactivated.');
   const generated: StoredPurchaseOrder[] = [];

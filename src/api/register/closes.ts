@@ -1,6 +1,7 @@
 import { cashFundsTable as t, usersTable } from '../../database/schema/index.ts';
 import { formatPrintedTime } from '../../domain/dates.ts';
 import { html } from '../../domain/html.ts';
+import { may } from '../../domain/people.ts';
 import type {
   OverrideCloseSnapshot,
   RegisterCloseResult,
@@ -39,7 +40,7 @@ cashFundCloses.post('/:id/close', requireOwnFund(), async (req, res) => {
 cashFundCloses.post('/:id/force-close', requireAuthenticated(), async (req, res) => {
   const fund = await readOpenFund(req, req.params.id);
   const { userId, userRole } = req.session;
-  if (fund.userId !== userId && userRole !== 'admin' && userRole !== 'manager') refuseForeignFund();
+  if (fund.userId !== userId && !may(userRole, 'supervise')) refuseForeignFund();
   res.json<CashFund>(fundRecord(await close(req, fund.id)));
 });
 

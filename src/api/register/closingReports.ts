@@ -1,10 +1,11 @@
 import { and, desc } from 'drizzle-orm';
 import { cashFundsTable, closingReportsTable as t } from '../../database/schema/index.ts';
+import { may } from '../../domain/people.ts';
 import type { ClosingReport, StoredClose } from '../../domain/register/closingReport.ts';
 import { BRANCH_DENIED, branchPredicate, requestedBranchScope } from '../frame/branchScope.ts';
 import { findRow, findSent, insertRow, ofAccount, rowOfAccount, updateRow } from '../frame/changes.ts';
 import { optionalText } from '../frame/fields.ts';
-import { requireRole } from '../frame/guards.ts';
+import { requireRight } from '../frame/guards.ts';
 import type { Body } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -15,7 +16,7 @@ import type { StoredFund } from './fundRecords.ts';
 /** What the close of each register said. */
 export const closingReports = Router();
 
-const overseers = requireRole('admin', 'manager', 'multibranch');
+const overseers = requireRight('seeAllSales');
 const NOT_FOUND = 'Report not found';
 const MOST = 100;
 
@@ -47,7 +48,7 @@ closingReports.post('/', async (req, res) => {
   const form = readReport(req.body);
   const fund = (await findRow(req, cashFundsTable, Number(cashFundId))) ?? refuse(404, 'Cash fund not found.');
   const { userId, userRole } = req.session;
-  if (fund.userId !== userId && userRole !== 'admin' && userRole !== 'manager') {
+  if (fund.userId !== userId && !may(userRole, 'supervise')) {
     refuse(403, 'You can only submit a closing report for your own register.');
   }
   const syncId = optionalText(req.body.syncId) ?? undefined;
@@ -80,7 +81,7 @@ export function fileReport(
   });
 }
 
-closingReports.patch('/:id/settle-short', requireRole('manager', 'admin'), async (req, res) => {
+closingReports.patch('/:id/settle-short', requireRight('manageStaff'), async (req, res) => {
   const report = (await findRow(req, t, req.params.id)) ?? refuse(404, NOT_FOUND);
   if (report.shortPaidAt) refuse(409, 'Short already settled');
   if (await findActiveDeduction(req, report.id)) {

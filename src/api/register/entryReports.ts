@@ -16,7 +16,7 @@ import {
 import { expensesByCategory } from '../../domain/register/tally.ts';
 import { BRANCH_DENIED, type BranchScope, branchPredicate, requestedBranchScope } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
-import { requireRole } from '../frame/guards.ts';
+import { requireRight } from '../frame/guards.ts';
 import { parseLocalDayEnd, parseLocalDayStart, resolveTz } from '../frame/localDays.ts';
 import { longRead } from '../frame/longRead.ts';
 import { queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
@@ -28,7 +28,7 @@ import { madeByPayments } from './entries.ts';
 /** What went in and out of the registers without a sale, over any time. */
 export const entryReports = Router();
 
-entryReports.get('/expenses', requireRole('admin', 'manager'), longRead, async (req, res) => {
+entryReports.get('/expenses', requireRight('supervise'), longRead, async (req, res) => {
   const entries = await readEntries(req, { ...rangeOf(req), cashierId: queryNumber(req, 'cashierId') });
   const payments = await madeByPayments(req);
   res.json<RegisterExpenseRow[]>(
@@ -41,7 +41,7 @@ entryReports.get('/expenses', requireRole('admin', 'manager'), longRead, async (
   );
 });
 
-entryReports.get('/pay-in-out', requireRole('admin'), longRead, async (req, res) => {
+entryReports.get('/pay-in-out', requireRight('runTheStore'), longRead, async (req, res) => {
   const entries = await readEntries(req, rangeOf(req));
   res.json<PayInOutRow[]>(
     entries
@@ -58,7 +58,7 @@ entryReports.get('/pay-in-out', requireRole('admin'), longRead, async (req, res)
   );
 });
 
-entryReports.get('/prepaid-loads', requireRole('admin', 'manager'), longRead, async (req, res) => {
+entryReports.get('/prepaid-loads', requireRight('supervise'), longRead, async (req, res) => {
   const entries = await readEntries(req, rangeOf(req));
   res.json<PrepaidLoadRow[]>(
     entries
@@ -73,7 +73,7 @@ entryReports.get('/prepaid-loads', requireRole('admin', 'manager'), longRead, as
   );
 });
 
-entryReports.get('/expenses-summary', requireRole('admin', 'manager'), longRead, async (req, res) => {
+entryReports.get('/expenses-summary', requireRight('supervise'), longRead, async (req, res) => {
   const scope = await requestedBranchScope(req);
   if (scope.mode === 'deny') refuse(403, BRANCH_DENIED);
   const cashierId = queryNumber(req, 'cashierId');

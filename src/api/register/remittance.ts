@@ -5,12 +5,13 @@ import {
   remittanceTransactionsTable as t,
 } from '../../database/schema/index.ts';
 import { formatLocalDate } from '../../domain/dates.ts';
+import { may } from '../../domain/people.ts';
 import { currentOpenings } from '../../domain/register/register.ts';
 import type { ReferenceUse, RemittanceTransaction } from '../../domain/register/remittance.ts';
 import { BRANCH_DENIED, branchPredicate, requestedBranchScope, scopedBranchIds } from '../frame/branchScope.ts';
 import { deleteRow, findRow, insertRow, loadParentSyncId, ofAccount, updateRow } from '../frame/changes.ts';
 import { optionalText } from '../frame/fields.ts';
-import { requireOwnFund, requireRole } from '../frame/guards.ts';
+import { requireOwnFund, requireRight } from '../frame/guards.ts';
 import { BEGINNING, readHistory } from '../frame/history.ts';
 import { parseLocalDayEnd, parseLocalDayStart, resolveTz } from '../frame/localDays.ts';
 import { longRead } from '../frame/longRead.ts';
@@ -50,7 +51,7 @@ remittance.get('/', longRead, async (req, res) => {
   const [from, to, platform, direction, deviceId] = ['from', 'to', 'platform', 'direction', 'deviceId'].map((name) =>
     queryText(req, name),
   );
-  const isOwn = req.session.userRole !== 'admin' || req.query.ownOnly === 'true';
+  const isOwn = !may(req.session.userRole, 'runTheStore') || req.query.ownOnly === 'true';
   const cashierId = isOwn ? req.session.userId : queryNumber(req, 'cashierId');
   const query = { from, to, platform, direction, deviceId, cashierId: cashierId?.toString() };
   const read = { table: t, scope, tz, since: from ?? BEGINNING };
@@ -159,12 +160,12 @@ remittance.get('/:id', async (req, res) => {
   res.json<RemittanceTransaction>(remittanceRecord(row));
 });
 
-remittance.put('/:id', requireRole('admin'), async (req, res) => {
+remittance.put('/:id', requireRight('runTheStore'), async (req, res) => {
   const row = await updateRow(req, t, req.params.id, readRemittanceForm(req.body));
   res.json<RemittanceTransaction>(remittanceRecord(row ?? refuse(404, NOT_FOUND)));
 });
 
-remittance.delete('/:id', requireRole('admin'), async (req, res) => {
+remittance.delete('/:id', requireRight('runTheStore'), async (req, res) => {
   await deleteRow(req, t, req.params.id);
   res.status(204).end();
 });

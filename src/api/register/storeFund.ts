@@ -4,7 +4,7 @@ import { formatLocalDate } from '../../domain/dates.ts';
 import { FUND_CATEGORIES, type FundCategory, type FundEntry } from '../../domain/register/storeFund.ts';
 import { findSent, insertRow, ofAccount, rowOfAccount, updateRow, updateRows } from '../frame/changes.ts';
 import { isNumeric, known, optionalText } from '../frame/fields.ts';
-import { requireRole } from '../frame/guards.ts';
+import { requireRight } from '../frame/guards.ts';
 import { queryText } from '../frame/request.ts';
 import { describeError, refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -16,7 +16,7 @@ export const storeFund = Router();
 
 const CATEGORIES = Object.keys(FUND_CATEGORIES) as FundCategory[];
 
-storeFund.get('/balance', requireRole('admin'), async (req, res) => {
+storeFund.get('/balance', requireRight('runTheStore'), async (req, res) => {
   res.json<{ balance: number }>({ balance: await storeFundBalance(req) });
 });
 
@@ -30,7 +30,7 @@ export async function storeFundBalance(work: Work): Promise<number> {
   return sum!.balance;
 }
 
-storeFund.get('/entries', requireRole('admin'), async (req, res) => {
+storeFund.get('/entries', requireRight('runTheStore'), async (req, res) => {
   const [from, to, category, type] = ['from', 'to', 'category', 'type'].map((name) => queryText(req, name));
   const entries = await req.db
     .select({
@@ -60,7 +60,7 @@ storeFund.get('/entries', requireRole('admin'), async (req, res) => {
   res.json<{ entries: FundEntry[] }>({ entries });
 });
 
-storeFund.post('/entries', requireRole('admin'), async (req, res) => {
+storeFund.post('/entries', requireRight('runTheStore'), async (req, res) => {
   const { date, type, category, description, amount } = req.body;
   const syncId = optionalText(req.body.syncId) ?? undefined;
   const stored = await findSent(req, t, syncId);
@@ -77,7 +77,7 @@ storeFund.post('/entries', requireRole('admin'), async (req, res) => {
   res.status(201).json<FundEntry>(entry);
 });
 
-storeFund.delete('/entries/:id', requireRole('admin'), async (req, res) => {
+storeFund.delete('/entries/:id', requireRight('runTheStore'), async (req, res) => {
   const id = Number.parseInt(req.params.id ?? '', 10);
   if (Number.isNaN(id)) refuse(400, 'bad id');
   const entry = await req.db

@@ -4,7 +4,7 @@ import { Z_NUMBER_TO_COME, type ZReading, type ZReadingFigures, zNumberText } fr
 import { BRANCH_DENIED, branchPredicate, requestedBranchScope } from '../frame/branchScope.ts';
 import { findSent, insertRow, ofAccount } from '../frame/changes.ts';
 import { instant, isNumeric, optionalText } from '../frame/fields.ts';
-import { requireRole } from '../frame/guards.ts';
+import { requireRight } from '../frame/guards.ts';
 import { readHistory } from '../frame/history.ts';
 import { resolveTz } from '../frame/localDays.ts';
 import type { Body, RouteRequest } from '../frame/request.ts';
@@ -17,7 +17,7 @@ export const zReadings = Router();
 
 const MOST = 200;
 
-zReadings.get('/', requireRole('admin', 'manager', 'multibranch'), async (req, res) => {
+zReadings.get('/', requireRight('seeAllSales'), async (req, res) => {
   const scope = await requestedBranchScope(req);
   if (scope.mode === 'deny') refuse(403, BRANCH_DENIED);
   const tz = resolveTz(req.header('x-orvek-tz'));

@@ -3,7 +3,7 @@ import { auditLogTable as t } from '../../database/schema/index.ts';
 import { type AuditLogEntry, auditTrailCsv } from '../../domain/reports/auditTrail.ts';
 import { ofAccount } from '../frame/changes.ts';
 import { sendCsv } from '../frame/csvFile.ts';
-import { requireRole } from '../frame/guards.ts';
+import { requireRight } from '../frame/guards.ts';
 import { readHistory } from '../frame/history.ts';
 import { during } from '../frame/localDays.ts';
 import { longRead } from '../frame/longRead.ts';
@@ -17,11 +17,11 @@ export const auditTrail = Router();
 
 const MOST_ENTRIES = 1000;
 
-auditTrail.get('/', requireRole('admin', 'manager'), longRead, async (req, res) => {
+auditTrail.get('/', requireRight('supervise'), longRead, async (req, res) => {
   res.json<AuditLogEntry[]>(await readTrail(req, res));
 });
 
-auditTrail.get('/export.csv', requireRole('admin', 'manager'), longRead, async (req, res) => {
+auditTrail.get('/export.csv', requireRight('supervise'), longRead, async (req, res) => {
   sendCsv(req, res, 'audit-trail', auditTrailCsv(await readTrail(req, res)));
 });
 

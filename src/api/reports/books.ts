@@ -8,7 +8,7 @@ import {
   salesBookCsv,
 } from '../../domain/reports/books.ts';
 import { sendCsv } from '../frame/csvFile.ts';
-import { requireRole } from '../frame/guards.ts';
+import { requireRight } from '../frame/guards.ts';
 import { type HistoryRead, readHistory } from '../frame/history.ts';
 import { longRead } from '../frame/longRead.ts';
 import { queryText, type RouteRequest } from '../frame/request.ts';
@@ -21,7 +21,7 @@ import { type ReportRange, reportRange } from './soldOrders.ts';
 /** For the accountant. */
 export const books = Router();
 
-const forOwners = requireRole('admin', 'multibranch');
+const forOwners = requireRight('seeBooks');
 
 books.get('/report', forOwners, longRead, async (req, res) => {
   const read = (range: ReportRange) => computeBooksReport(req, range, queryText(req, 'asOf'));

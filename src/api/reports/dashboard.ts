@@ -8,7 +8,7 @@ import type { ReportTable } from '../../domain/reports/reportTable.ts';
 import type { TransactionPage } from '../../domain/reports/transactions.ts';
 import { notOpenOrder, scopedUserId } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
-import { requireRole } from '../frame/guards.ts';
+import { requireRight } from '../frame/guards.ts';
 import { type History, type HistoryRead, readHistory } from '../frame/history.ts';
 import { localDateString, parseLocalDayStart, resolveTz } from '../frame/localDays.ts';
 import { longRead } from '../frame/longRead.ts';
@@ -54,7 +54,7 @@ dashboard.get('/zreport-context', longRead, async (req, res) => {
   });
 });
 
-dashboard.get('/product-sales', requireRole('admin', 'manager', 'multibranch'), longRead, async (req, res) => {
+dashboard.get('/product-sales', requireRight('seeAllSales'), longRead, async (req, res) => {
   const range = { ...(await reportRange(req)), cashierId: queryNumber(req, 'cashierId') };
   const { data } = await readElsewhere(req, res, '/api/sync/product-sales', range);
   if (data) return res.json<unknown>(data);
@@ -70,7 +70,7 @@ dashboard.get('/sales-report', longRead, async (req, res) => {
   res.json<ReportTable>(await salesReport(req, range, group, queryNumber(req, 'most')));
 });
 
-const sellers = requireRole('admin', 'manager', 'multibranch', 'cashier');
+const sellers = requireRight('seeOwnWork');
 
 dashboard.get('/', sellers, longRead, async (req, res) => {
   const cashierId = scopedUserId(req, queryNumber(req, 'cashierId'));
@@ -93,7 +93,7 @@ dashboard.get('/orders', sellers, longRead, async (req, res) => {
   res.json<TransactionPage>(await findTransactions(req, range, asked, part));
 });
 
-dashboard.get('/loyalty', requireRole('admin'), longRead, async (req, res) => {
+dashboard.get('/loyalty', requireRight('runTheStore'), longRead, async (req, res) => {
   res.json<LoyaltySummary>(await loyaltySummary(req, periodOf(req)));
 });
 

@@ -7,6 +7,7 @@ import {
   stockTransfersTable as t,
   usersTable as u,
 } from '../../database/schema/index.ts';
+import { may } from '../../domain/people.ts';
 import {
   billReminders,
   deliveryReminders,
@@ -25,8 +26,12 @@ export const notifications = Router();
 
 notifications.get('/', async (req, res) => {
   const { userRole } = getSession(req);
-  const isAdmin = userRole === 'admin';
-  const sources = [isAdmin && paydays, deliveries, transfers, (isAdmin || userRole === 'manager') && bills];
+  const sources = [
+    may(userRole, 'runPayroll') && paydays,
+    deliveries,
+    transfers,
+    may(userRole, 'manageBuying') && bills,
+  ];
   // One that can't be read does not keep the others back.
   const found = await Promise.all(sources.map((source) => (source ? source(req, new Date()).catch(() => []) : [])));
   res.json<NotificationItem[]>(inOrder(found.flat()));

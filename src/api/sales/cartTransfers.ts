@@ -1,6 +1,7 @@
 import { and, desc, eq, or } from 'drizzle-orm';
 import { pendingCartsTable as t } from '../../database/schema/index.ts';
 import { VAT_CLASSES } from '../../domain/catalog/products.ts';
+import { may } from '../../domain/people.ts';
 import type { CartTransfer, CartTransferItem } from '../../domain/sales/cartTransfers.ts';
 import { findRow, findSent, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
 import { isNumeric, known, optionalText } from '../frame/fields.ts';
@@ -60,7 +61,7 @@ cartTransfers.put('/:id/accept', requireAuthenticated(), async (req, res) => {
 cartTransfers.delete('/:id', requireAuthenticated(), async (req, res) => {
   const { id, sourceDeviceId } = await findCart(req);
   const { userRole } = getSession(req);
-  if (sourceDeviceId !== deviceIdOf(req) && userRole !== 'admin' && userRole !== 'manager') {
+  if (sourceDeviceId !== deviceIdOf(req) && !may(userRole, 'supervise')) {
     refuse(403, 'Only the sending device or a manager can cancel this transfer.');
   }
   await updateRow(req, t, id, { status: 'cancelled' });

@@ -7,6 +7,7 @@ import {
   remittanceTransactionsTable as r,
   usersTable,
 } from '../../database/schema/index.ts';
+import { may } from '../../domain/people.ts';
 import { writeAuditLog } from '../frame/auditLog.ts';
 import { notOpenOrder } from '../frame/branchScope.ts';
 import { broadcast, findRow, ofAccount } from '../frame/changes.ts';
@@ -33,7 +34,7 @@ export const adminTools = Router();
 adminTools.use(onlyAdmin);
 
 function onlyAdmin(req: RouteRequest, _res: RouteResponse, next: Next): unknown {
-  return req.session.userRole === 'admin' ? next() : refuse(403, 'Admin access required.');
+  return may(req.session.userRole, 'runTheStore') ? next() : refuse(403, 'Admin access required.');
 }
 
 /** Whether mails leave the house, with `?test=1` by sending one. */

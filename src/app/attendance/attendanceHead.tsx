@@ -1,13 +1,13 @@
 import { useState } from 'react';
 import type { AttendancePeriod } from '../../domain/attendance/log.ts';
 import type { Role } from '../../domain/people.ts';
+import { may } from '../../domain/people.ts';
 import { type ChosenPeriod, type Days, formatDateRange } from '../../domain/period.ts';
 import { useUsers } from '../store/api.ts';
 import { Button, cx, Dialog, look, Period } from '../ui/index.ts';
 import { exportAttendance, exportTimeRecords, useRecentScans } from './api.ts';
 import type { TabProps } from './attendancePage.tsx';
 import { ManualEntryModal } from './records/manualEntryDialog.tsx';
-import { seesSums } from './tabs.ts';
 import { TimeClockPanel } from './timeClock/timeClockPanel.tsx';
 
 /** The period of the figures and the log, and what can be done from every tab. */
@@ -55,7 +55,7 @@ export function AttendanceHead({
       )}
       <div className="att-actions ml-auto flex gap-1.5 *:px-3! phone:ml-0 phone:w-full phone:*:h-11! phone:*:flex-1 phone:*:px-0.5! phone:*:text-xs! phone:*:leading-4! phone:*:text-balance phone:*:whitespace-normal!">
         <TimeClock />
-        {seesSums(role) && (
+        {may(role, 'seeBooks') && (
           <>
             <Button onClick={() => act(() => exportAttendance(exported))}>↓ Export CSV</Button>
             <Button
@@ -66,7 +66,7 @@ export function AttendanceHead({
             </Button>
           </>
         )}
-        {role === 'admin' && <ManualEntry />}
+        {may(role, 'runPayroll') && <ManualEntry />}
       </div>
     </header>
   );

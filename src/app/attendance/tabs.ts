@@ -1,4 +1,4 @@
-import type { Role } from '../../domain/people.ts';
+import { may, type Right, type Role } from '../../domain/people.ts';
 
 export type AttendanceTab = 'overview' | 'me' | 'requests' | 'schedules' | 'payroll' | 'admin';
 
@@ -6,26 +6,20 @@ interface Tab {
   value: AttendanceTab;
   label: string;
   /** Who sees it; everybody unless told. */
-  roles?: readonly Role[];
+  right?: Right;
 }
 
-/** They see everybody's time records. */
-const APPROVERS: readonly Role[] = ['admin', 'manager', 'multibranch'];
-
 const TABS: readonly Tab[] = [
-  { value: 'overview', label: 'Overview', roles: APPROVERS },
+  { value: 'overview', label: 'Overview', right: 'seePay' },
   { value: 'me', label: 'My Info' },
   { value: 'requests', label: 'Requests' },
-  { value: 'schedules', label: 'Schedules', roles: ['admin', 'manager'] },
-  { value: 'payroll', label: 'Payroll', roles: APPROVERS },
-  { value: 'admin', label: 'Admin', roles: ['admin'] },
+  { value: 'schedules', label: 'Schedules', right: 'manageStaff' },
+  { value: 'payroll', label: 'Payroll', right: 'seePay' },
+  { value: 'admin', label: 'Admin', right: 'runPayroll' },
 ];
 
 /** The parts of the attendance screen that somebody sees. */
-export const tabsOf = (role: Role): Tab[] => TABS.filter(({ roles }) => !roles || roles.includes(role));
-
-/** Who gets everybody's hours added up, on the screen and as files. */
-export const seesSums = (role: Role): boolean => role === 'admin' || role === 'multibranch';
+export const tabsOf = (role: Role): Tab[] => TABS.filter(({ right }) => !right || may(role, right));
 
 /** Parts of the "Admin" tab to which other screens lead. The settings list them, since that is where people look. */
 export const staffCards = [
@@ -38,7 +32,7 @@ const REMEMBERED = 'orvek_attendance_tab';
 
 /** Who oversees others begins where a link leads, else where this device was last, unless that is not for them. */
 export function firstTab(role: Role, hash = ''): AttendanceTab {
-  if (!APPROVERS.includes(role)) return 'requests';
+  if (!may(role, 'seePay')) return 'requests';
   const wanted = staffCards.some(({ href }) => hash && href.endsWith(hash)) ? 'admin' : readRemembered();
   return tabsOf(role).find(({ value }) => value === wanted)?.value ?? 'overview';
 }

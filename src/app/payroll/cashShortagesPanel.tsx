@@ -9,8 +9,8 @@ import { ProposeDeduction, ShortageProposal, shortBy } from './shortageProposal.
 
 /** What registers were short of and nobody has paid back yet. */
 export function CashShortagesPanel() {
-  const { hasFullAccess } = useAuth();
-  return hasFullAccess && <ShortagesCard />;
+  const { may } = useAuth();
+  return may('manageStaff') && <ShortagesCard />;
 }
 
 function ShortagesCard() {

@@ -40,7 +40,7 @@ const nameOf = ({ fullName, username }: StaffUser) => fullName || username;
 
 /** What is taken from or added to a pay once: advances, penalties, a bonus. */
 export function PayAdjustmentsPanel() {
-  const { isAdmin } = useAuth();
+  const { may } = useAuth();
   const { data: staff = [] } = useUsers();
   const [userId, setUserId] = useState<number | null>(null);
   const today = useToday();
@@ -82,7 +82,7 @@ export function PayAdjustmentsPanel() {
           />
           <DateRange named days={days} onChange={setDays} />
         </div>
-        {isAdmin && <AddAdjustment userId={userId} recording={recording} onAdded={showDay} />}
+        {may('runPayroll') && <AddAdjustment userId={userId} recording={recording} onAdded={showDay} />}
       </div>
       <Loaded query={adjustments} failed="The adjustments did not load">
         {(adjustments) => (
@@ -90,7 +90,7 @@ export function PayAdjustmentsPanel() {
             label="Pay Adjustments"
             rows={adjustments}
             rowKey={({ id }) => id}
-            columns={isAdmin ? [...columns, deleteColumn(setDeleting)] : columns}
+            columns={may('runPayroll') ? [...columns, deleteColumn(setDeleting)] : columns}
             phoneHeight={80}
             empty={<Empty title="No adjustments in this range." />}
           />

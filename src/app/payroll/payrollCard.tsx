@@ -211,7 +211,7 @@ const TOLD_ELSEWHERE = ['Branch', 'Pay Type', 'Schedule', 'Rate'];
 const TOLD_ON_PAYSLIP = [...TOLD_ELSEWHERE, 'Period', 'Worked'];
 
 function PayrollList({ items, onOpen }: { items: PayrollSums[]; onOpen: (paper: Paper, userId: number) => void }) {
-  const { isAdmin } = useAuth();
+  const { may } = useAuth();
   const isMobile = useIsMobileApp();
   const isNarrow = !useHasWidth(1300);
   const isUpright = !useHasWidth(1000);
@@ -232,7 +232,7 @@ function PayrollList({ items, onOpen }: { items: PayrollSums[]; onOpen: (paper: 
 
   const row = {
     branchOf: branches.length > 1 ? branchNames(branches) : undefined,
-    onMarkPaid: isAdmin ? markPaid : undefined,
+    onMarkPaid: may('runPayroll') ? markPaid : undefined,
     marking,
     onPayslip: ({ userId }: PayrollSums) => onOpen('payslip', userId),
     onTimeRecord: ({ userId }: PayrollSums) => onOpen('record', userId),
@@ -252,7 +252,7 @@ function PayrollList({ items, onOpen }: { items: PayrollSums[]; onOpen: (paper: 
         rowClass={({ paid }) => (paid ? undefined : 'bg-amber-soft/35')}
         empty={
           <Empty title="No staff configured yet">
-            {isAdmin ? (
+            {may('runPayroll') ? (
               <p>
                 Configure a staff member's Pay Type, Pay Rate, and Pay Schedule in{' '}
                 <b className="font-semibold">Settings → Users</b> to see their salary computed here.

@@ -22,8 +22,8 @@ import { decideShortageDeduction, usePendingShortageDeductions } from './api.ts'
 
 /** Where an administrator decides what is taken from whose pay. */
 export function ShortageDeductionsPanel() {
-  const { isAdmin } = useAuth();
-  return isAdmin && <DeductionsCard />;
+  const { may } = useAuth();
+  return may('runPayroll') && <DeductionsCard />;
 }
 
 type Decision = Parameters<typeof decideShortageDeduction>[1];

@@ -38,9 +38,9 @@ import {
 
 /** A twelfth of what everybody earned in the year, and its payout. Only where the owner has turned it on. */
 export function ThirteenthMonthPanel() {
-  const { hasFullAccess } = useAuth();
+  const { may } = useAuth();
   const { data: settings } = useSettings();
-  return hasFullAccess && settings?.thirteenthMonthPayEnabled && <ThirteenthMonthCard settings={settings} />;
+  return may('manageStaff') && settings?.thirteenthMonthPayEnabled && <ThirteenthMonthCard settings={settings} />;
 }
 
 const COLUMNS: readonly Column<FinalizedItem>[] = [
@@ -71,7 +71,7 @@ const COLUMNS: readonly Column<FinalizedItem>[] = [
 ];
 
 function ThirteenthMonthCard({ settings }: { settings: PosSettings }) {
-  const { isAdmin } = useAuth();
+  const { may } = useAuth();
   const thisYear = new Date().getFullYear();
   const [year, setYear] = useState(thisYear);
   const [showsHistory, setShowsHistory] = useState(false);
@@ -93,7 +93,7 @@ function ThirteenthMonthCard({ settings }: { settings: PosSettings }) {
           <Button busy={isBusy && 'Exporting…'} onClick={() => act(() => exportThirteenthMonth(year))}>
             Export CSV
           </Button>
-          {isAdmin && (
+          {may('runPayroll') && (
             <Button aria-expanded={showsHistory} onClick={() => setShowsHistory(!showsHistory)}>
               History
             </Button>
@@ -121,7 +121,7 @@ const Computing = () => (
 );
 
 function Estimate({ report, settings }: { report: ThirteenthMonthEstimate; settings: PosSettings }) {
-  const { isAdmin } = useAuth();
+  const { may } = useAuth();
   const [finalizing, setFinalizing] = useState(false);
   const { year, items, periodsStillOpen: open, dataSource } = report;
   const eligible = items.filter((item) => item.eligible);
@@ -163,7 +163,7 @@ function Estimate({ report, settings }: { report: ThirteenthMonthEstimate; setti
           {isFinalized ? (
             <span className={look.hint}>Already finalized for {year}.</span>
           ) : (
-            isAdmin && (
+            may('runPayroll') && (
               <Button kind="main" onClick={() => setFinalizing(true)}>
                 Finalize &amp; Pay
               </Button>

@@ -28,7 +28,7 @@ type Tab = 'overview' | 'pos' | 'expenses' | 'recurring';
 
 /** The purchasing desk: what was ordered, what has come, what is still to be paid, and what runs out. */
 export default function PurchasesPage() {
-  const { hasFullAccess } = useAuth();
+  const { may } = useAuth();
   const [tab, setTab] = useState<Tab>('pos');
   const [period, setPeriod] = useState<ChosenPeriod>({ period: 'month', from: '', to: '' });
   const [orderFilter, setOrderFilter] = useState<OrderFilter>({
@@ -46,9 +46,9 @@ export default function PurchasesPage() {
   const days = usePeriodDays(period);
   const orders = usePurchaseOrders();
   // Only supervisors are told of these. Nobody else is shown a place for them: it would look as if there were none.
-  const expenses = useRegisterExpenses(days, hasFullAccess);
-  const bills = useRecurringBills(hasFullAccess);
-  const { data: suggestions = [] } = useReorderSuggestions(hasFullAccess);
+  const expenses = useRegisterExpenses(days, may('manageBuying'));
+  const bills = useRecurringBills(may('manageBuying'));
+  const { data: suggestions = [] } = useReorderSuggestions(may('manageBuying'));
   const listed = expenses.data && listedExpenses(expenses.data, expenseFilter);
 
   const isOnApproval = orderFilter.queue === 'approval';
@@ -69,7 +69,7 @@ export default function PurchasesPage() {
     overview: () => (
       <Loaded query={orders} failed="The purchase orders did not load">
         {(orders) =>
-          hasFullAccess ? (
+          may('manageBuying') ? (
             <Loaded query={expenses} failed="The expenses did not load">
               {(expenses) => overviewOf(orders, expenses)}
             </Loaded>
@@ -111,7 +111,7 @@ export default function PurchasesPage() {
           >
             {isTopShown ? '▲' : '▼'}
           </Button>
-          {isTopShown && hasFullAccess && (
+          {isTopShown && may('manageBuying') && (
             <div className="pur-header-actions ml-auto flex gap-2 phone:w-full phone:*:flex-1">
               <Button
                 title="Record an expense to be paid later — cashiers can each pay a portion from their own register"
@@ -162,13 +162,14 @@ export default function PurchasesPage() {
 
 /** The tabs, each with how much there is to see. */
 function useTabs(counts: Partial<Record<Tab, number>>) {
-  const { hasFullAccess } = useAuth();
+  const { may } = useAuth();
   const isPhone = useIsMobileApp();
   const names: [Tab, long: string, short: string][] = [
     ['overview', 'Overview', 'Overview'],
     ['pos', 'Purchase Orders', 'Orders'],
   ];
-  if (hasFullAccess) names.push(['expenses', 'Expenses', 'Expenses'], ['recurring', 'Recurring Bills', 'Recurring']);
+  if (may('manageBuying'))
+    names.push(['expenses', 'Expenses', 'Expenses'], ['recurring', 'Recurring Bills', 'Recurring']);
   return names.map(([value, long, short]) => ({
     value,
     label: (

@@ -7,11 +7,11 @@ const OPERATOR_ACCOUNT = 1;
 
 /** The screens that the signed-in person finds in the menu. */
 export function useMenu(): Screen[] {
-  const { user } = useAuth();
+  const { user, may } = useAuth();
   const isOperator = useAccount()?.id === OPERATOR_ACCOUNT;
-  return screens.filter(({ path, screen, roles }) => {
-    if (!screen || !user || !roles) return false;
+  return screens.filter(({ path, screen, right }) => {
+    if (!screen || !user || !right) return false;
     if (path === '/' && !user.canSell) return false;
-    return roles.includes(user.role) || (isOperator && roles.includes('operator'));
+    return right === 'operateTheService' ? isOperator : may(right);
   });
 }

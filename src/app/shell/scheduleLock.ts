@@ -10,7 +10,7 @@ import { useAuth } from './auth.ts';
  * counter is served first.
  */
 export function useScheduleLock() {
-  const { user, isAdmin, doLogout } = useAuth();
+  const { user, doLogout, may } = useAuth();
   const isSelling = useTerminal(
     ({ cart, posting, completed }) => cart.length > 0 || posting || completed !== undefined,
   );
@@ -18,7 +18,7 @@ export function useScheduleLock() {
   const { data } = useQuery({
     queryKey: ['schedule-lock-check'],
     queryFn: () => checkScheduleLock({ localDate: todayLocalDate(), localTime: formatClockTime(Date.now()) }),
-    enabled: user !== null && !isAdmin,
+    enabled: user !== null && !may('runPayroll'),
     refetchInterval: 60_000,
     refetchOnWindowFocus: 'always',
     // Some roles are never checked, and are refused an answer.

@@ -37,10 +37,11 @@ export const useBranches = () => useQuery({ queryKey: ['branches'], queryFn: lis
 
 /** Those whose figures the signed-in person may ask for. */
 export function useOverseenBranches(): Branch[] {
-  const { user, isMultiBranchManager } = useAuth();
+  const { user, may } = useAuth();
+  const isLimited = user !== null && !may('seeEveryBranch');
   const { data: branches = [] } = useBranches();
-  const { data: staff = [] } = useUsers(isMultiBranchManager);
-  if (!isMultiBranchManager) return branches;
+  const { data: staff = [] } = useUsers(isLimited);
+  if (!isLimited) return branches;
   const overseen = staff.find(({ id }) => id === user?.id)?.branchScopeIds ?? [];
   return branches.filter(({ id }) => overseen.includes(id));
 }

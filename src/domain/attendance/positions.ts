@@ -1,8 +1,8 @@
-import type { Role } from '../people.ts';
+import { ROLES, type Role } from '../people.ts';
 
 /** The rights that a position gives: they become the role of whoever gets it. */
-export const ACCESS_LEVELS = ['admin', 'manager', 'multibranch', 'cashier', 'staff'] as const satisfies Role[];
-export type AccessLevel = (typeof ACCESS_LEVELS)[number];
+export const ACCESS_LEVELS = ROLES;
+export type AccessLevel = Role;
 
 export const MAX_POSITION_NAME = 60;
 

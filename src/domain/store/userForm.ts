@@ -1,3 +1,4 @@
+import { may } from '../people.ts';
 import type { StaffUser } from './staff.ts';
 
 /** Numbers and days are kept as they are typed; an empty text is none. */
@@ -89,10 +90,10 @@ export function userFormOf(user: StaffUser): UserForm {
   };
 }
 
-/** Only who manages several branches oversees some. */
+/** Only who doesn't see every branch oversees some. */
 export const sentUser = (form: UserForm): UserForm => ({
   ...form,
-  branchScopeIds: form.role === 'multibranch' ? form.branchScopeIds : [],
+  branchScopeIds: may(form.role, 'seeEveryBranch') ? [] : form.branchScopeIds,
 });
 
 /** Why somebody can't be saved like this. */

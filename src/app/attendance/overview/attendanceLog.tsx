@@ -41,7 +41,7 @@ export interface LogView {
 
 /** The time records of the period, a line for each day of a person. */
 export function AttendanceLog({ days, log, onLog, act, isBusy }: TabProps) {
-  const { isAdmin } = useAuth();
+  const { may } = useAuth();
   const isMobile = useIsMobileApp();
   const { data: staff = [] } = useUsers();
   const [editing, setEditing] = useState<AttendanceRecord>();
@@ -54,7 +54,7 @@ export function AttendanceLog({ days, log, onLog, act, isBusy }: TabProps) {
   const lines = useMemo(() => logLines(groups, opened), [groups, opened]);
 
   const actions = {
-    isAdmin,
+    mayCorrect: may('runPayroll'),
     isBusy,
     roleOf: (id: number) => staff.find((person) => person.id === id)?.role,
     isOpened: ({ key }: LogLine) => opened.has(key),

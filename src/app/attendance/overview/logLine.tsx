@@ -7,7 +7,7 @@ import { Avatar, Badge, Button, type Column, cx, look } from '../../ui/index.ts'
 import { ElapsedSince, RoleBadge } from '../parts.tsx';
 
 interface LineActions {
-  isAdmin: boolean;
+  mayCorrect: boolean;
   isBusy: boolean;
   roleOf: (userId: number) => Role | undefined;
   /** Whether the shifts of a day are shown. */
@@ -81,7 +81,7 @@ export function logColumns(actions: LineActions): Column<LogLine>[] {
       cell: (line) => (
         <>
           <Actions line={line} {...actions} />
-          {!line.shift && hasShifts(line.day) && !(actions.isAdmin && line.record.dayClosed) && (
+          {!line.shift && hasShifts(line.day) && !(actions.mayCorrect && line.record.dayClosed) && (
             <span className="px-2 text-xs text-ink-3">
               {actions.isOpened(line) ? 'click to collapse' : 'click to expand'}
             </span>
@@ -111,13 +111,13 @@ function Person({ line: { day } }: { line: LogLine }) {
 const Duration = ({ line: { isOpen, from, minutes } }: { line: LogLine }) =>
   isOpen ? <ElapsedSince time={from} /> : formatMinutesHM(minutes ?? 0);
 
-function Actions({ line, isAdmin, isBusy, onClose, onReopen, onEdit, onDelete }: LineActions & { line: LogLine }) {
+function Actions({ line, mayCorrect, isBusy, onClose, onReopen, onEdit, onDelete }: LineActions & { line: LogLine }) {
   const { day, shift, record, isOpen } = line;
   const isWhole = !shift && hasShifts(day);
   if (isFinalDay(record.dayBucket)) {
     return !isWhole && <Badge title="Older than 3 months — finalised, no further edits.">FINAL</Badge>;
   }
-  if (!isAdmin) return null;
+  if (!mayCorrect) return null;
   const button = { kind: 'quiet', size: 'small', className: 'px-2! wide:h-7!' } as const;
   return (
     <>
@@ -181,7 +181,7 @@ export function LogBlock({ line, ...actions }: LineActions & { line: LogLine }) 
           {isOpened ? '▾ hide shifts' : `▸ show ${day.segments.length} shifts`}
         </Button>
       )}
-      {actions.isAdmin && (
+      {actions.mayCorrect && (
         <div className="-mr-2 -mb-1.5 flex justify-end">
           <Actions line={line} {...actions} />
         </div>

@@ -23,7 +23,7 @@ export function OnDutyCard({
   /** Undefined while they load. */
   records: readonly AttendanceRecord[] | undefined;
 }) {
-  const { isAdmin } = useAuth();
+  const { may } = useAuth();
   const isMobile = useIsMobileApp();
   const { data: staff = [] } = useUsers();
   const [clockingIn, setClockingIn] = useState(false);
@@ -32,12 +32,12 @@ export function OnDutyCard({
   const actions: Column<AttendanceRecord> = {
     name: 'Actions',
     head: <span className="sr-only">Actions</span>,
-    width: isAdmin ? '13.5rem' : '7.5rem',
+    width: may('runPayroll') ? '13.5rem' : '7.5rem',
     phone: 'below',
     className: 'text-right phone:ml-auto',
     cell: (record) => (
       <>
-        {isAdmin && (
+        {may('runPayroll') && (
           <Button
             kind="quiet"
             size="small"
@@ -66,7 +66,7 @@ export function OnDutyCard({
       note="Live · refreshes 60s"
       className="flex flex-[1.45] flex-col"
       beside={
-        isAdmin && (
+        may('runPayroll') && (
           <Button size="small" onClick={() => setClockingIn(true)}>
             + Clock In Staff
           </Button>

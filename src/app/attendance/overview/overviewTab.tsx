@@ -8,15 +8,14 @@ import { useUsers } from '../../store/api.ts';
 import { type Figure, Figures, NotLoaded } from '../../ui/index.ts';
 import { useAttendance, useAttendanceSummary } from '../api.ts';
 import type { TabProps } from '../attendancePage.tsx';
-import { seesSums } from '../tabs.ts';
 import { AttendanceLog } from './attendanceLog.tsx';
 import { HoursCard } from './hoursCard.tsx';
 import { OnDutyCard } from './onDutyCard.tsx';
 
 /** How today is going: who is on duty, what everybody has worked, and the time records behind it. */
 export function OverviewTab(props: TabProps) {
-  const { user } = useAuth();
-  const { summary, openRows, query } = useDuty(!!user && seesSums(user.role));
+  const { may } = useAuth();
+  const { summary, openRows, query } = useDuty(may('seeBooks'));
   const { data: staff = [] } = useUsers();
   const totalStaff = summary?.totalStaff ?? staff.filter(({ active }) => active).length;
   const onDuty = openRows?.length ?? 0;

@@ -8,8 +8,8 @@ import { requestColumns } from './requestParts.tsx';
 
 /** What waits for a decision, for those who decide. */
 export function ApprovalsQueue() {
-  const { isAdmin, isMultiBranchManager } = useAuth();
-  return (isAdmin || isMultiBranchManager) && <Queue />;
+  const { may } = useAuth();
+  return may('decideRequests') && <Queue />;
 }
 
 function Queue() {

@@ -25,8 +25,8 @@ import { adjustLeaveBalance, useAllLeaveBalances } from '../api.ts';
 
 /** The paid leave that everybody has left. */
 export function LeaveBalancesPanel() {
-  const { hasFullAccess, isMultiBranchManager } = useAuth();
-  return (hasFullAccess || isMultiBranchManager) && <BalancesCard />;
+  const { may } = useAuth();
+  return may('seePay') && <BalancesCard />;
 }
 
 const COLUMNS: readonly Column<LeaveBalance>[] = [
@@ -54,7 +54,7 @@ function nameOf({ userName, userId }: LeaveBalance): string {
 }
 
 function BalancesCard() {
-  const { isAdmin } = useAuth();
+  const { may } = useAuth();
   const balances = useAllLeaveBalances();
   const { data: settings } = useSettings();
   const [showsRules, setShowsRules] = useState(false);
@@ -74,7 +74,7 @@ function BalancesCard() {
     <Card
       title="Leave Balances"
       beside={
-        isAdmin && (
+        may('runPayroll') && (
           <Button
             kind="quiet"
             size="icon"
@@ -95,7 +95,7 @@ function BalancesCard() {
             label="Leave Balances"
             rows={balances}
             rowKey={({ userId }) => userId}
-            columns={isAdmin ? [...COLUMNS, action] : COLUMNS}
+            columns={may('runPayroll') ? [...COLUMNS, action] : COLUMNS}
             empty={<Empty title="No staff balances to show." />}
           />
         )}

@@ -15,6 +15,7 @@ import { timeOfMinute } from '../../../domain/attendance/shifts.ts';
 import { hoursForManualEntry } from '../../../domain/attendance/workingHours.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import type { SessionUser } from '../../../domain/people.ts';
+import { may } from '../../../domain/people.ts';
 import type { StaffUser } from '../../../domain/store/staff.ts';
 import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
@@ -53,7 +54,7 @@ export function RequestForm({
   user: SessionUser;
   onCancel: () => void;
 }) {
-  const isApprover = ['admin', 'manager', 'multibranch'].includes(user.role);
+  const isApprover = may(user.role, 'seePay');
   const [isSaved, setSaved] = useState(false);
   const editing = isSaved ? undefined : edited;
   const [syncId, setSyncId] = useState(randomId);

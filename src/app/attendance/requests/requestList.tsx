@@ -19,8 +19,8 @@ export function RequestList({
   staff: readonly StaffUser[];
   onEdit: (request: AttendanceRequest) => void;
 }) {
-  const { isAdmin, isMultiBranchManager, hasFullAccess } = useAuth();
-  const isDecider = isAdmin || isMultiBranchManager;
+  const { may } = useAuth();
+  const isDecider = may('decideRequests');
   const [viewedId, setViewedId] = useState<number>();
   const cancelling = useAct();
   const close = () => setViewedId(undefined);
@@ -73,7 +73,7 @@ export function RequestList({
   return (
     <>
       <h3 className="border-t border-line px-4 py-2.5 text-sm font-semibold phone:px-3">
-        {hasFullAccess || isMultiBranchManager ? 'All requests' : 'My requests'}
+        {may('seePay') ? 'All requests' : 'My requests'}
       </h3>
       {!viewed && refusal}
       {cancelling.error && <ErrorLine className="px-4 pb-3 phone:px-3">{cancelling.error}</ErrorLine>}

@@ -23,8 +23,8 @@ import { HoursFields, StaffSelect } from '../parts.tsx';
 
 /** Working hours for one day, in place of the weekly ones. */
 export function ScheduleOverridesPanel() {
-  const { hasFullAccess } = useAuth();
-  return hasFullAccess && <OverridesCard />;
+  const { may } = useAuth();
+  return may('manageStaff') && <OverridesCard />;
 }
 
 const NO_HOURS = { morningClockIn: '', morningClockOut: '', afternoonClockIn: '', afternoonClockOut: '' };

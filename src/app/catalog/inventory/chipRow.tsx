@@ -35,7 +35,7 @@ interface ChipRowProps {
 
 /** The ways from the catalogue to all that belongs to it. Cashiers have one: they report what they find spoiled. */
 export function ChipRow(props: ChipRowProps) {
-  const { hasFullAccess } = useAuth();
+  const { may } = useAuth();
   const [dialog, setDialog] = useState<'categories' | 'suppliers' | 'loss' | 'import' | 'duplicates'>();
   const { products, branchId } = props;
   const close = () => setDialog(undefined);
@@ -50,7 +50,7 @@ export function ChipRow(props: ChipRowProps) {
   );
   return (
     <>
-      {hasFullAccess ? <ManagerChips {...props} onOpen={setDialog} reportLoss={reportLoss} /> : reportLoss}
+      {may('manageCatalog') ? <ManagerChips {...props} onOpen={setDialog} reportLoss={reportLoss} /> : reportLoss}
       {dialog === 'categories' && <CategoriesDialog onClose={close} />}
       {dialog === 'suppliers' && <SuppliersDialog onClose={close} />}
       {dialog === 'loss' && <ReportMissedLossDialog products={products} branchId={branchId} onClose={close} />}

@@ -110,11 +110,11 @@ function Actions({
   onApprove: () => void;
   onStep: (dialog: StepDialog) => void;
 }) {
-  const { isAdmin } = useAuth();
+  const { may } = useAuth();
   const isProposed = status === 'proposed';
   return (
     <span className="inline-flex justify-end gap-1 phone:flex phone:pt-1.5 phone:*:flex-1 phone:empty:hidden">
-      {isProposed && isAdmin && (
+      {isProposed && may('runTheStore') && (
         <>
           <Button kind="soft" size="small" busy={isApproving && 'Approve'} onClick={onApprove}>
             Approve

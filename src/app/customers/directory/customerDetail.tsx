@@ -14,7 +14,7 @@ import { PaymentDialog, ReceiptQuestion, type RecordedPayment } from './paymentD
 /** One customer: how to reach them, what they owe, and how it came to that. */
 export function CustomerDetail({ customer, onDeleted }: { customer: Customer; onDeleted: () => void }) {
   const { id, name, balance, creditLimit, notes } = customer;
-  const { hasFullAccess } = useAuth();
+  const { may } = useAuth();
   const { canTransact, blockReason } = useRegisterGate();
   const [dialog, setDialog] = useState<'payment' | 'edit' | 'delete'>();
   const [payment, setPayment] = useState<RecordedPayment>();
@@ -49,8 +49,8 @@ export function CustomerDetail({ customer, onDeleted }: { customer: Customer; on
             Record Payment
           </Button>
         )}
-        {hasFullAccess && <Button onClick={() => setDialog('edit')}>Edit</Button>}
-        {hasFullAccess && balance === 0 && (
+        {may('supervise') && <Button onClick={() => setDialog('edit')}>Edit</Button>}
+        {may('supervise') && balance === 0 && (
           <Button kind="dangerQuiet" obstacle={isPending && LEDGERS_PENDING} onClick={() => setDialog('delete')}>
             Delete
           </Button>

@@ -29,7 +29,7 @@ import { CustomerList } from './customerList.tsx';
 
 /** Who buys here and what they owe: the list, and beside it one customer. On the phone the two take turns. */
 export default function CustomersPage() {
-  const { isAdmin } = useAuth();
+  const { may } = useAuth();
   const isPhone = useIsMobileApp();
   const customers = useCustomers();
   const [text, setText] = useState('');
@@ -53,7 +53,7 @@ export default function CustomersPage() {
           {isPhone ? 'Total receivables ' : 'Total Receivables: '}
           <Total customers={all} />
         </span>
-        {isAdmin && !isPhone && !!all?.length && (
+        {may('runTheStore') && !isPhone && !!all?.length && (
           <Button kind="dangerQuiet" onClick={() => setDialog('delete all')}>
             Delete All
           </Button>

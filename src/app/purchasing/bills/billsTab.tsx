@@ -12,7 +12,7 @@ import { BillDialog } from './billDialog.tsx';
 
 /** Bills of every month, and which of them are due. */
 export function BillsTab({ bills }: { bills: readonly RecurringBill[] }) {
-  const { isAdmin } = useAuth();
+  const { may } = useAuth();
   const open = useOpenDialog();
   const { data: branches = [] } = useBranches();
   const names = new Map(branches.map(({ id, name }) => [id, name]));
@@ -25,7 +25,7 @@ export function BillsTab({ bills }: { bills: readonly RecurringBill[] }) {
           Set up templates for rent, utilities, and other monthly bills. When one's due, generate it to create the same
           payable expense a manual one creates — it shows up as Accounts Payable and, once paid, in Books.
         </p>
-        {isAdmin && (
+        {may('runTheStore') && (
           <Button kind="soft" className="phone:w-full" onClick={() => open((close) => <BillDialog onClose={close} />)}>
             + Add Recurring Bill
           </Button>
@@ -66,7 +66,7 @@ function RecurringBillRow({
   generatingId: number | undefined;
   onGenerating: (id: number | undefined) => void;
 }) {
-  const { isAdmin } = useAuth();
+  const { may } = useAuth();
   const open = useOpenDialog();
   const { error, act } = useAct();
   const { id, name, category, active, duePeriodsCount, nextDueDate, notes } = bill;
@@ -119,7 +119,7 @@ function RecurringBillRow({
         {notes && <div className="text-sm text-ink-3 italic">"{notes}"</div>}
       </div>
       <span className="money text-base font-semibold">{formatMoney(bill.amount)}</span>
-      {active && (isAdmin || isDue) && (
+      {active && (may('runTheStore') || isDue) && (
         <span className="flex gap-1 phone:w-full phone:*:flex-1">
           {isDue && (
             <Button
@@ -132,7 +132,7 @@ function RecurringBillRow({
               Generate
             </Button>
           )}
-          {isAdmin && (
+          {may('runTheStore') && (
             <>
               <Button size="small" onClick={() => open((close) => <BillDialog bill={bill} onClose={close} />)}>
                 Edit

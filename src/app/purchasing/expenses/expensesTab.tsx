@@ -170,10 +170,10 @@ function About({ expense }: { expense: RegisterExpenseRow }) {
 
 /** For what was paid in cash; the rest is found at its order. */
 function Actions({ expense }: { expense: RegisterExpenseRow }) {
-  const { hasFullAccess, isAdmin } = useAuth();
+  const { may } = useAuth();
   const open = useOpenDialog();
   const { fundId, time, amount, category, confirmed, recipient, note } = expense;
-  if (!hasFullAccess || expense.paymentSource !== 'cash') return null;
+  if (!may('manageBuying') || expense.paymentSource !== 'cash') return null;
 
   const convert = () => {
     const about = [category !== 'Uncategorised' && category, note].filter(Boolean);
@@ -225,7 +225,7 @@ function Actions({ expense }: { expense: RegisterExpenseRow }) {
           Review & confirm
         </Button>
       )}
-      {isAdmin && (
+      {may('runTheStore') && (
         <Button
           kind="quiet"
           size="small"

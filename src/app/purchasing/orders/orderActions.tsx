@@ -80,7 +80,7 @@ function closeQuestion(order: PurchaseOrder): Question {
 
 /** All that can be done with an order. A step that can't be taken now stays in its place and says why. */
 export function OrderActions({ order }: { order: ListedOrder }) {
-  const { isAdmin, hasFullAccess } = useAuth();
+  const { may } = useAuth();
   const open = useOpenDialog();
   const ask = useAsk(order);
   const { id, status, expenseCategory, amountPaid } = order;
@@ -91,7 +91,7 @@ export function OrderActions({ order }: { order: ListedOrder }) {
   const isPaid = isFullyPaid(order);
   const isWaiting = isAwaitingApproval(order);
   const isPartial = status === 'partially_received';
-  const canClose = isGoods && hasFullAccess && (isPartial || status === 'ordered' || status === 'pending');
+  const canClose = isGoods && may('manageBuying') && (isPartial || status === 'ordered' || status === 'pending');
   const canDelete = status === 'pending' || isCancelled || (!isGoods && amountPaid <= 0);
 
   return (
@@ -138,7 +138,7 @@ export function OrderActions({ order }: { order: ListedOrder }) {
             (isCancelled && 'Order is cancelled') ||
             (!isPaid && 'Pay in full before marking complete') ||
             (order.itemCount === 0 && NOTHING_ORDERED) ||
-            (!hasFullAccess && 'Only admin or manager can mark a PO as fully received.')
+            (!may('manageBuying') && 'Only admin or manager can mark a PO as fully received.')
           }
           act={async () => ask(completeQuestion(await readPurchaseOrder(id)))}
         />
@@ -168,7 +168,7 @@ export function OrderActions({ order }: { order: ListedOrder }) {
       >
         <Ban className="size-4" aria-hidden="true" />
       </Button>
-      {isAdmin && (
+      {may('runTheStore') && (
         <Button
           kind="dangerQuiet"
           size="small"
@@ -237,11 +237,11 @@ function Asked({ order, question, onClose }: { order: ListedOrder; question: Que
 }
 
 function EditButton({ order }: { order: ListedOrder }) {
-  const { isAdmin } = useAuth();
+  const { may } = useAuth();
   const open = useOpenDialog();
   const isDraft = order.status === 'draft';
   const hasPayments = !isDraft && order.amountPaid > 0;
-  const isLocked = hasPayments && !isAdmin;
+  const isLocked = hasPayments && !may('runTheStore');
   return (
     <Step
       label={isLocked ? '🔒 Edit' : 'Edit'}
@@ -263,10 +263,10 @@ function EditButton({ order }: { order: ListedOrder }) {
 }
 
 function EditExpenseButton({ expense }: { expense: ListedOrder }) {
-  const { isAdmin } = useAuth();
+  const { may } = useAuth();
   const open = useOpenDialog();
   const isPaid = expense.amountPaid > 0;
-  if (isPaid && !isAdmin) return null;
+  if (isPaid && !may('runTheStore')) return null;
   return (
     <Step
       label="Edit"
@@ -283,12 +283,12 @@ function EditExpenseButton({ expense }: { expense: ListedOrder }) {
 
 /** The last line of an opened order. */
 export function OrderFooter({ order }: { order: ListedOrder }) {
-  const { isAdmin } = useAuth();
+  const { may } = useAuth();
   const open = useOpenDialog();
   const ask = useAsk(order);
   const isCancelled = order.status === 'cancelled';
   const canPay = !payObstacle(order);
-  const canCancel = order.expenseCategory === null && (!isCancelled || isAdmin);
+  const canCancel = order.expenseCategory === null && (!isCancelled || may('runTheStore'));
   if (!canPay && !canCancel) return null;
   return (
     <div className="flex border-t border-line px-4 py-2.5 phone:px-3">

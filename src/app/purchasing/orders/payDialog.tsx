@@ -24,7 +24,7 @@ const SOURCES: Record<PaymentSource, string> = {
 
 /** One payment to a supplier. Several can settle an order, each from another register. */
 export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onClose: () => void }) {
-  const { hasFullAccess } = useAuth();
+  const { may } = useAuth();
   const { data: orders } = usePurchaseOrders();
   const order = latestOf(opened, orders);
   const remaining = remainingOf(order);
@@ -32,7 +32,7 @@ export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onCl
   const { ownFund, canTransact, isLoading } = useRegisterGate();
   const noRegister = !canTransact && !isLoading && 'No open register on this device. Open the register first.';
   const [chosen, setChosen] = useState<PaymentSource>();
-  const method = chosen ?? (noRegister && hasFullAccess ? 'fund' : 'cash');
+  const method = chosen ?? (noRegister && may('manageBuying') ? 'fund' : 'cash');
   const { data: settings } = useSettings();
   const { accounts } = shiftEwallet(ownFund, settings);
   const [accountId, setAccountId] = useState('');
@@ -95,7 +95,7 @@ export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onCl
           <span className={look.label}>Pay from</span>
           <div className="flex flex-wrap gap-2">
             {(['cash', 'ewallet', 'fund'] as const)
-              .filter((source) => source !== 'fund' || hasFullAccess)
+              .filter((source) => source !== 'fund' || may('manageBuying'))
               .map((source) => (
                 <Button
                   key={source}

@@ -44,7 +44,7 @@ export function PoPaymentHistory({ poId }: { poId: number }) {
 }
 
 function Payment({ payment }: { payment: PurchaseOrderPayment }) {
-  const { hasFullAccess } = useAuth();
+  const { may } = useAuth();
   const { paidAt, paidByName, status, approvedByName, approvedAt, method, amount, note } = payment;
   const isPending = status === 'pending';
   return (
@@ -79,7 +79,7 @@ function Payment({ payment }: { payment: PurchaseOrderPayment }) {
       >
         {note}
       </span>
-      {hasFullAccess && <PaymentActions key={status} payment={payment} />}
+      {may('manageBuying') && <PaymentActions key={status} payment={payment} />}
     </li>
   );
 }

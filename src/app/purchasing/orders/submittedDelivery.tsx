@@ -12,7 +12,7 @@ import { differenceTone } from '../tones.ts';
 
 /** Goods that somebody has counted in, and that come into stock once a supervisor agrees. */
 export function SubmittedDelivery({ order }: { order: PurchaseOrder }) {
-  const { hasFullAccess } = useAuth();
+  const { may } = useAuth();
   const open = useOpenDialog();
   const { pendingReceiveItems, pendingReceiveByName, pendingReceiveAt } = order;
   const isReceived = order.status === 'received';
@@ -55,7 +55,7 @@ export function SubmittedDelivery({ order }: { order: PurchaseOrder }) {
           ))}
         </tbody>
       </PlainTable>
-      {hasFullAccess ? (
+      {may('manageBuying') ? (
         <div className="flex flex-wrap justify-end gap-2 p-2.5">
           <Button
             kind="dangerQuiet"

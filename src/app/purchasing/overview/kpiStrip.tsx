@@ -25,7 +25,7 @@ export function KpiStrip({
   isOnApproval: boolean;
   onApproval: () => void;
 }) {
-  const { hasFullAccess } = useAuth();
+  const { may } = useAuth();
   const known = orders ?? [];
   const waiting = known.filter(isAwaitingApproval).length;
   const unpaid = known.filter((order) => isUnpaid(order) && order.totalCost > 0).length;
@@ -54,7 +54,7 @@ export function KpiStrip({
           tone={waiting > 0 && 'text-amber'}
         />
       </button>
-      {hasFullAccess && (
+      {may('manageBuying') && (
         <>
           <div className={look.figure}>
             <Figure

@@ -26,7 +26,7 @@ import { OrderDialog } from '../orders/orderDialog.tsx';
 
 /** What to buy again, and from whom. */
 export function ReorderSuggestionsPanel({ suggestions }: { suggestions: readonly ReorderSuggestion[] }) {
-  const { isAdmin } = useAuth();
+  const { may } = useAuth();
   const [isOpen, setOpen] = useState(true);
   const [isTuning, setTuning] = useState(false);
   const settings = useSettings();
@@ -47,7 +47,7 @@ export function ReorderSuggestionsPanel({ suggestions }: { suggestions: readonly
             {countOf(suggestions.length, 'product')} · {countOf(groups.length, 'supplier')}
           </span>
         </button>
-        {isAdmin && (
+        {may('runTheStore') && (
           <Button
             kind="quiet"
             size="icon"
@@ -80,7 +80,7 @@ export function ReorderSuggestionsPanel({ suggestions }: { suggestions: readonly
 }
 
 function Group({ group }: { group: SupplierGroup }) {
-  const { hasFullAccess } = useAuth();
+  const { may } = useAuth();
   const open = useOpenDialog();
   const { supplierId, supplierName, suggestions } = group;
   const [isWhole, setWhole] = useState(false);
@@ -93,7 +93,7 @@ function Group({ group }: { group: SupplierGroup }) {
         {supplierId === null ? (
           <span className={look.hint}>Assign a supplier to these products to draft a PO</span>
         ) : (
-          hasFullAccess && (
+          may('manageBuying') && (
             <Button
               kind="soft"
               size="small"

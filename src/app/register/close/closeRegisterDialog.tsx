@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react';
 import { formatOpenTime } from '../../../domain/dates.ts';
 import { formatEffect, formatMoney } from '../../../domain/money.ts';
-import { approvalRefusal, nameInitials, type Role, type Supervisor } from '../../../domain/people.ts';
+import { approvalRefusal, may, nameInitials, type Role, type Supervisor } from '../../../domain/people.ts';
 import { closingSnapshot, type RegisterClose } from '../../../domain/register/closingSnapshot.ts';
 import type { CashFund } from '../../../domain/register/register.ts';
 import { compareCount, tallyRegister } from '../../../domain/register/tally.ts';
@@ -249,12 +249,12 @@ function useSignOff(role?: Role, username?: string, signed?: Supervisor) {
     failed: 'Invalid username or password.',
     signed,
   });
-  return { role, approval, isRequired: role === 'cashier' || role === 'manager' };
+  return { role, approval, isRequired: role !== undefined && !may(role, 'signAlone') };
 }
 
 function SignOff({ role, approval }: ReturnType<typeof useSignOff>) {
   const { supervisor } = approval;
-  const who = role === 'cashier' ? 'A manager or admin' : 'An admin or another manager';
+  const who = may(role, 'supervise') ? 'An admin or another manager' : 'A manager or admin';
   return (
     <div className="mt-5">
       <SupervisorBox

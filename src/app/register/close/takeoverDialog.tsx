@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import type { Supervisor } from '../../../domain/people.ts';
+import { may, type Supervisor } from '../../../domain/people.ts';
 import type { CashFund } from '../../../domain/register/register.ts';
 import type { DrawerCount } from '../../../domain/register/tally.ts';
 import { refresh } from '../../shell/queries.ts';
@@ -129,7 +129,7 @@ const nothingTyped: Typed = { reason: '', denomCounts: {}, ewalletActuals: {} };
 const unfinished = unfinishedForms<Typed>();
 
 function signatureRefusal({ id, role }: Supervisor, cashierId: number): string | undefined {
-  if (role !== 'admin' && role !== 'manager') return 'Supervisor must be an admin or manager.';
+  if (!may(role, 'supervise')) return 'Supervisor must be an admin or manager.';
   if (id === cashierId) return 'Supervisor must be a different user than the original cashier.';
 }
 

@@ -27,7 +27,7 @@ export default function HandOffEwalletModal(props: HandOffProps) {
 }
 
 function HandOff({ fund, accountId, over, onClose }: HandOffProps & { fund: CashFund }) {
-  const { user } = useAuth();
+  const { user, may } = useAuth();
   const { data: settings } = useSettings();
   const { accounts } = shiftEwallet(fund, settings);
   const [chosen, setChosen] = useState(accountId);
@@ -39,7 +39,7 @@ function HandOff({ fund, accountId, over, onClose }: HandOffProps & { fund: Cash
   const [sent, setSent] = useState(atHand);
   const { account, expected } = isOpen ? sent : atHand;
   const approval = useSupervisorApproval(user?.role, user?.username);
-  const needsApproval = user?.role === 'cashier' || user?.role === 'manager';
+  const needsApproval = !may('signAlone');
 
   async function handOff() {
     if (!account || expected === undefined) return;

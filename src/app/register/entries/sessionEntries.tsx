@@ -12,7 +12,7 @@ import { updateCashFundAdjustment } from '../api.ts';
 
 /** What went in and out of the register during the shift, or its prepaid loads. Administrators correct it in place. */
 export function SessionEntries({ fund, loads = false }: { fund: CashFund; loads?: boolean }) {
-  const { user } = useAuth();
+  const { may } = useAuth();
   const { data: settings } = useSettings();
   const walletOf = ({ ewalletAccountSyncId }: CashFundAdjustment) => {
     const account = settings?.ewalletAccounts.find(({ id }) => id === ewalletAccountSyncId);
@@ -36,7 +36,7 @@ export function SessionEntries({ fund, loads = false }: { fund: CashFund; loads?
             fundId={fund.id}
             entry={entry}
             side={side}
-            canEdit={user?.role === 'admin' && !entry.isAutomatic}
+            canEdit={may('runTheStore') && !entry.isAutomatic}
           />
         ))}
       </ul>

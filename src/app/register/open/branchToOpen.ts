@@ -25,7 +25,7 @@ export interface BranchToOpen {
 
 /** The branch that a new register sells for: where device and cashier are bound to, else the one picked, else the likely one. */
 export function useBranchToOpen(pickedId?: number): BranchToOpen {
-  const { user, isAdmin } = useAuth();
+  const { user, may } = useAuth();
   const all = useBranches().data;
   const branches = useSellingBranches();
   const lock = useDeviceBranchLock().data;
@@ -47,7 +47,7 @@ export function useBranchToOpen(pickedId?: number): BranchToOpen {
       ? `${bound} Contact an admin if this should change.`
       : 'All sales in this session will be tagged with this branch.',
     // An administrator opens registers on any device.
-    obstacle: (!isAdmin && notSelling(locked, 'this device')) || notSelling(assigned, 'you'),
+    obstacle: (!may('runTheStore') && notSelling(locked, 'this device')) || notSelling(assigned, 'you'),
   };
 }
 

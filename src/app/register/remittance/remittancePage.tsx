@@ -38,7 +38,7 @@ import { REMITTANCE_TOUR_STEPS } from './tour.ts';
 
 /** The e-wallet desk: customers pay cash in and get cash out. Everybody sees their own transactions here. */
 export default function RemittancePage() {
-  const { user } = useAuth();
+  const { may } = useAuth();
   const { data: settings } = useSettings();
   const { lockedBy, ...gate } = useRegisterGate();
   const [days, setDays] = useTodayOrPicked();
@@ -59,8 +59,8 @@ export default function RemittancePage() {
     setShown(undefined);
     setForm({ edited });
   };
-  const isAdmin = user?.role === 'admin';
-  const acts = { onView: setShown, onPrint: print, ...(isAdmin && { onEdit: edit, onDelete: setDeleting }) };
+  const mayCorrect = may('runTheStore');
+  const acts = { onView: setShown, onPrint: print, ...(mayCorrect && { onEdit: edit, onDelete: setDeleting }) };
 
   return (
     <Page>
@@ -98,8 +98,8 @@ export default function RemittancePage() {
           transaction={shown}
           settings={settings}
           onPrint={() => print(shown)}
-          onEdit={isAdmin ? () => edit(shown) : undefined}
-          onDelete={isAdmin ? () => setDeleting(shown) : undefined}
+          onEdit={mayCorrect ? () => edit(shown) : undefined}
+          onDelete={mayCorrect ? () => setDeleting(shown) : undefined}
           onClose={() => setShown(undefined)}
         />
       )}

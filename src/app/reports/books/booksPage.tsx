@@ -40,7 +40,7 @@ const books: Record<Tab, (props: BookProps) => ReactNode> = {
 
 /** What a month brought, for the owner and the accountant. */
 export default function BooksPage() {
-  const { isAdmin } = useAuth();
+  const { may } = useAuth();
   const [tab, setTab] = useState<Tab>('pl');
   const today = useToday();
   const [chosenMonth, setMonth] = useState<Date>();
@@ -93,7 +93,7 @@ export default function BooksPage() {
       <Tabs
         label="Books"
         // Who did what is for administrators.
-        tabs={BOOKS_TABS.filter(({ value }) => isAdmin || value !== 'audit')}
+        tabs={BOOKS_TABS.filter(({ value }) => may('runTheStore') || value !== 'audit')}
         chosen={tab}
         onChange={(next) => {
           setSource(undefined);

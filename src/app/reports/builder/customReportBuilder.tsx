@@ -43,10 +43,10 @@ interface ReportScope {
 }
 
 /** Anybody's own table of a period: what it is about, how it is put together, which columns. */
-export function CustomReportBuilder({ hasFullAccess, ...scope }: ReportScope & { hasFullAccess: boolean }) {
+export function CustomReportBuilder({ seesAll, ...scope }: ReportScope & { seesAll: boolean }) {
   return (
     <Fold title="🛠 Custom Report Builder" note="build your own report · export CSV · print A4">
-      <Builder {...scope} hasFullAccess={hasFullAccess} />
+      <Builder {...scope} seesAll={seesAll} />
     </Fold>
   );
 }
@@ -64,10 +64,10 @@ const chosenAtFirst = Object.fromEntries(
 
 const PREVIEWED = 100;
 
-function Builder({ days, user, storeName, hasFullAccess }: ReportScope & { hasFullAccess: boolean }) {
+function Builder({ days, user, storeName, seesAll }: ReportScope & { seesAll: boolean }) {
   const [dataset, setDataset] = useState<ReportDataset>('sales');
   const [group, setGroup] = useState('none');
-  const [staff, setStaff] = useState<'all' | 'me'>(hasFullAccess ? 'all' : 'me');
+  const [staff, setStaff] = useState<'all' | 'me'>(seesAll ? 'all' : 'me');
   const [chosen, setChosen] = useState(chosenAtFirst);
   const cashierId = staff === 'me' ? user.id : undefined;
   const chosenReport = { dataset, group, days, cashierId };
@@ -109,7 +109,7 @@ function Builder({ days, user, storeName, hasFullAccess }: ReportScope & { hasFu
             onChange={setGroup}
           />
         </Field>
-        {hasFullAccess && (
+        {seesAll && (
           <Field label="Staff Scope">
             <Select
               className="w-48 phone:w-full"

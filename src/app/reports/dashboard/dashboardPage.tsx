@@ -31,9 +31,9 @@ import { Transactions } from './transactions.tsx';
 
 /** For administrators, and for managers of several branches. */
 export default function DashboardPage() {
-  const { user, isAdmin, isMultiBranchManager } = useAuth();
+  const { user, may } = useAuth();
   if (!user) return null;
-  if (!isAdmin && !isMultiBranchManager) return <Redirect to="/" replace />;
+  if (!may('seeBooks')) return <Redirect to="/" replace />;
   return (
     <AppErrorBoundary failed="Dashboard failed to render">
       <Dashboard />
@@ -43,7 +43,7 @@ export default function DashboardPage() {
 
 /** How the business did over a period, in all branches or in one. */
 function Dashboard() {
-  const { user, isAdmin } = useAuth();
+  const { user, may } = useAuth();
   const { data: settings } = useSettings();
   const branches = useOverseenBranches();
   const [chosen, setChosen] = useState<ChosenPeriod>({ period: 'today', from: '', to: '' });
@@ -52,7 +52,7 @@ function Dashboard() {
   const days = usePeriodDays(chosen);
   const period = periodText(chosen);
   const figures = useDashboard({ ...days, branchId });
-  const expenses = useExpenses(days, isAdmin);
+  const expenses = useExpenses(days, may('runTheStore'));
   const remittances = usePeriodRemittances(days);
   const reports = useClosingReports();
   const shortages = reports.data && outstandingShortages(reports.data);
@@ -60,13 +60,13 @@ function Dashboard() {
   const listedShortages = shortages && filteredShortages(shortages, shortageFilter);
   const [transactions, setTransactions] = useState(EVERY_TRANSACTION);
   const sections = useSections();
-  const { data: loyalty } = useLoyaltySummary(days, isAdmin && settings?.loyaltyEnabled === 'true');
+  const { data: loyalty } = useLoyaltySummary(days, may('runTheStore') && settings?.loyaltyEnabled === 'true');
   const summary = remittances.data && summarizeRemittances(remittances.data);
   const metrics = figures.data;
   // Whoever may not see them has none.
-  const spent = isAdmin ? expenses.data : [];
+  const spent = may('runTheStore') ? expenses.data : [];
   const chosenBranch = branches.find(({ id }) => id === branchId);
-  const only = isAdmin ? settings?.storeName : branches[0]?.name;
+  const only = may('runTheStore') ? settings?.storeName : branches[0]?.name;
   const branch = chosenBranch?.name ?? (branches.length > 1 ? 'All branches' : only || 'Orvek POS');
 
   const head: ReportHead = {
@@ -132,7 +132,9 @@ function Dashboard() {
         )}
       </Loaded>
       {loyalty && <LoyaltyCard summary={loyalty} />}
-      {isAdmin && <ShortageBanner count={listedShortages?.length ?? 0} onReview={() => sections.show('shortages')} />}
+      {may('runTheStore') && (
+        <ShortageBanner count={listedShortages?.length ?? 0} onReview={() => sections.show('shortages')} />
+      )}
       <Transactions
         section={sections.of('transactions')}
         period={{ ...days, branchId }}
@@ -141,7 +143,7 @@ function Dashboard() {
         onFilter={narrowTransactions}
         head={head}
       />
-      {isAdmin && (
+      {may('runTheStore') && (
         <>
           <Expenses section={sections.of('expenses')} query={expenses} days={days} />
           <PayInOut section={sections.of('payInOut')} days={days} />

@@ -19,7 +19,7 @@ export function HeadActions({
   transactions: Parameters<typeof getTransactions>[0];
   monthly: Omit<ComponentProps<typeof MonthlyReportDialog>, 'chosen' | 'onChoose' | 'onClose'>;
 }) {
-  const { isAdmin } = useAuth();
+  const { may } = useAuth();
   const [isPrinting, setPrinting] = useState(false);
   const [dialog, setDialog] = useState<'monthly' | 'delete' | 'deleted'>();
   const [month, setMonth] = useState(lastMonth);
@@ -43,7 +43,7 @@ export function HeadActions({
         🖨 Print Report
       </Action>
       <Action onClick={() => setDialog('monthly')}>📄 Monthly Report</Action>
-      {isAdmin && (
+      {may('runTheStore') && (
         <Action
           kind="dangerQuiet"
           title="Sales history (orders, order items, closing reports) is never deleted by this action"

@@ -43,7 +43,7 @@ export function MonthlyReportDialog({
   onChoose: (month: Month) => void;
   onClose: () => void;
 }) {
-  const { isAdmin } = useAuth();
+  const { may } = useAuth();
   const now = new Date();
   const [thisYear, thisMonth] = [now.getFullYear(), now.getMonth()];
   const isAhead = (at: number, of = year) => of === thisYear && at > thisMonth;
@@ -54,7 +54,7 @@ export function MonthlyReportDialog({
     const [metrics, remittances, expenses] = await Promise.all([
       getDashboard({ ...days, branchId }),
       listPeriodRemittances(days),
-      isAdmin ? listExpenses(days) : undefined,
+      may('runTheStore') ? listExpenses(days) : undefined,
     ]);
     const paper = monthlyReport({
       head: { ...head, period, days, isPartial: isPartial(metrics.dataSource) },
@@ -71,7 +71,7 @@ export function MonthlyReportDialog({
   return (
     <FormDialog
       title="📄 Monthly Report"
-      note={`Comprehensive A4 report for any past month — P&L, daily revenue, ${isAdmin ? 'expenses, ' : ''}top products, sales by cashier.`}
+      note={`Comprehensive A4 report for any past month — P&L, daily revenue, ${may('runTheStore') ? 'expenses, ' : ''}top products, sales by cashier.`}
       act="🖨 Generate & Print"
       doing="Generating…"
       obstacle={!shortages && 'The closing reports have not loaded.'}

@@ -37,7 +37,7 @@ export default function ReportsPage() {
 
 /** What a member of staff has sold in a period. */
 function Reports({ user }: { user: SessionUser }) {
-  const { hasFullAccess } = useAuth();
+  const { may } = useAuth();
   const { data: settings } = useSettings();
   const { ownFund } = useRegisterGate();
   const [chosen, setChosen] = useState<ChosenPeriod<ReportPeriod>>({ period: 'today', from: '', to: '' });
@@ -51,7 +51,7 @@ function Reports({ user }: { user: SessionUser }) {
 
   const figures = useDashboard(own);
   const { data: remitted = [] } = usePeriodRemittances(days);
-  const { data: expenses = [] } = useExpenses(own, hasFullAccess);
+  const { data: expenses = [] } = useExpenses(own, may('supervise'));
   const remittances = summarizeOwnRemittances(remitted, user.id);
   const storeName = settings?.storeName || 'Orvek POS';
   const metrics = figures.data;
@@ -108,7 +108,7 @@ function Reports({ user }: { user: SessionUser }) {
         days={days}
         user={{ id: user.id, name: user.fullName || user.username }}
         storeName={storeName}
-        hasFullAccess={hasFullAccess}
+        seesAll={may('supervise')}
       />
       <SectionTour
         sectionKey="reports"

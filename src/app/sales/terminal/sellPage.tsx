@@ -34,9 +34,9 @@ import { useSellViewMode } from './viewMode.ts';
 
 /** The counter: products in, money for them. Everybody who signs in starts here. */
 export function SellPage() {
-  const { user, isMultiBranchManager } = useAuth();
+  const { user, may } = useAuth();
   // Their work is to look after branches.
-  if (isMultiBranchManager) return <Redirect to="/dashboard" replace />;
+  if (!may('useTill') && may('seeBooks')) return <Redirect to="/dashboard" replace />;
   return !user || maySell(user) ? <SellTerminal /> : <TillLocked />;
 }
 

@@ -8,11 +8,11 @@ import { resumeSync, useDesktopSyncStatus } from './api.ts';
 
 /** Asks the administrator of a desktop terminal whose background sync has stopped to sign in to the account again. */
 export function SyncPausedSignInModal() {
-  const { user, isAdmin } = useAuth();
-  const status = useDesktopSyncStatus({ wanted: isAdmin });
+  const { user, may } = useAuth();
+  const status = useDesktopSyncStatus({ wanted: may('runTheStore') });
   const [isLater, setLater] = useState(false);
   const [credentials, setCredentials] = useState(noCredentials);
-  if (!isAdmin || isLater || !status?.available || status.pull?.workerRunning !== false) return null;
+  if (!may('runTheStore') || isLater || !status?.available || status.pull?.workerRunning !== false) return null;
 
   async function signIn() {
     if (!credentials.email || !credentials.password) {

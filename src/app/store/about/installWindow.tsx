@@ -14,13 +14,13 @@ declare global {
 
 /** When the desktop program may install by itself, for administrators. */
 export function InstallWindow({ desktop }: { desktop: OrvekDesktop }) {
-  const { isAdmin } = useAuth();
+  const { may } = useAuth();
   const { data: config } = useQuery({
     queryKey: ['config:autoUpdate'],
     queryFn: async () => (await desktop.getConfig?.()) ?? {},
-    enabled: isAdmin,
+    enabled: may('runTheStore'),
   });
-  if (!isAdmin || !config) return null;
+  if (!may('runTheStore') || !config) return null;
   return <InstallWindowForm desktop={desktop} stored={autoUpdateConfig(config.autoUpdate)} />;
 }
 

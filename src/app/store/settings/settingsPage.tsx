@@ -17,21 +17,21 @@ import { SETTINGS_TOUR_STEPS } from './tour.ts';
 
 /** All that an owner sets, in the order of the cards. Those of the second group save by themselves. */
 export default function SettingsPage() {
-  const { isAdmin } = useAuth();
+  const { may } = useAuth();
   const settings = useSettings();
   return (
-    <LongForm title="Settings" elsewhere={isAdmin ? { name: 'Staff', links: staffCards } : undefined}>
+    <LongForm title="Settings" elsewhere={may('runTheStore') ? { name: 'Staff', links: staffCards } : undefined}>
       <FormGroup name="Store settings">
-        {isAdmin && <OrvekAccountCard />}
+        {may('runTheStore') && <OrvekAccountCard />}
         <Loaded query={settings} failed="The settings did not load">
           {(settings) => <StoreSettings settings={settings} />}
         </Loaded>
       </FormGroup>
       <FormGroup name="Branches and devices">
-        {isAdmin && <BranchesCard />}
+        {may('runTheStore') && <BranchesCard />}
         <DeviceBranchCard />
         <FloatingScanCard />
-        {isAdmin && (
+        {may('runTheStore') && (
           <>
             <CustomerDisplayAdsCard />
             <PairedDevicesCard />

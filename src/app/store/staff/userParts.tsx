@@ -3,7 +3,7 @@ import { useLocation } from 'wouter';
 import type { Position } from '../../../domain/attendance/positions.ts';
 import { todayLocalDate } from '../../../domain/dates.ts';
 import { currencySymbol } from '../../../domain/money.ts';
-import { ROLE_ACCESS } from '../../../domain/people.ts';
+import { may, ROLE_ACCESS } from '../../../domain/people.ts';
 import type { Branch } from '../../../domain/store/branches.ts';
 import {
   DEFAULT_PAY_SCHEDULE_BY_PAY_TYPE,
@@ -213,17 +213,17 @@ export function PlaceAndAccess({
           onChange={(departmentId) => change({ departmentId })}
         />
       </Field>
-      {role === 'multibranch' && <OverseenBranches form={form} change={change} branches={branches.data} />}
+      {!may(role, 'seeEveryBranch') && <OverseenBranches form={form} change={change} branches={branches.data} />}
     </FormPart>
   );
 }
 
 /** Administrators keep them on the Attendance page. */
 function WayToPositions({ onLeave }: { onLeave: () => void }) {
-  const { isAdmin } = useAuth();
+  const { may } = useAuth();
   const [, goTo] = useLocation();
   const name = 'Settings → Positions';
-  if (!isAdmin) return name;
+  if (!may('runTheStore')) return name;
   return (
     <Button
       kind="link"
