@@ -76,7 +76,7 @@ export const a4Style = `
 html { background: #fff; }
 body { margin: 0; padding: 4mm 6mm 0; color: #000; font: 11px/1.4 Peso, Inter, Arial, sans-serif; font-variant-numeric: tabular-nums; print-color-adjust: exact; -webkit-print-color-adjust: exact; }
 header { display: flex; justify-content: space-between; align-items: flex-start; gap: 24px; margin-bottom: 12px; padding-bottom: 8px; border-bottom: 2px solid #000; }
-header > :last-child { flex-shrink: 0.01; text-align: right; }
+header > :last-child { flex: none; max-width: 110mm; text-align: right; }
 h1 { margin: 0; font-size: 17px; line-height: 1.25; }
 h2, h3 { break-after: avoid; }
 h2 { margin: 18px 0 2px; padding-bottom: 4px; border-bottom: 1px solid #000; font-size: 12px; }
