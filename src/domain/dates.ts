@@ -113,8 +113,10 @@ function written(format: Intl.DateTimeFormat, instant: Instant): string {
   return Number.isNaN(date.getTime()) ? String(date) : format.format(date);
 }
 
-/** The day "2026-12-23" of this device's calendar. */
-export function formatLocalDate(date = new Date()): string {
+/** The day "2026-12-23" on which an instant lies in this device's calendar, the shop's. */
+export function formatLocalDate(instant: Instant = new Date()): string {
+  if (isCalendarDay(instant)) return instant;
+  const date = new Date(instant);
   const [month, day] = [date.getMonth() + 1, date.getDate()].map((part) => String(part).padStart(2, '0'));
   return `${date.getFullYear()}-${month}-${day}`;
 }
@@ -126,8 +128,16 @@ export function isCalendarDay(text: unknown): text is string {
   return !Number.isNaN(time) && new Date(time).toISOString().startsWith(text);
 }
 
-/** "2027-12-31", where a day without a time is kept as an instant. */
-export function dayOf(time: number | null): string | null {
+/**
+ * How many days of the calendar from today to that of an instant: 0 is today, below zero is past. What is due is late, and
+ * what expires has expired, on an earlier day than today, not at an earlier moment.
+ */
+export function daysUntil(instant: Instant, now: Instant = new Date()): number {
+  return Math.round((Date.parse(formatLocalDate(instant)) - Date.parse(formatLocalDate(now))) / 86_400_000);
+}
+
+/** "2027-12-31", where a day of no particular calendar is kept as the instant at which it begins in UTC. */
+export function utcDay(time: number | null): string | null {
   return time === null ? null : new Date(time).toISOString().slice(0, 10);
 }
 

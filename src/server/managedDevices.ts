@@ -14,7 +14,7 @@ import {
   deviceBranchAssignmentsTable as locks,
   birTerminalsTable as terminals,
 } from '../database/schema/index.ts';
-import { dayOf } from '../domain/dates.ts';
+import { utcDay } from '../domain/dates.ts';
 import { MOST_LABEL_CHARS, type PairedDevice } from '../domain/store/devices.ts';
 import { newDeviceName } from '../domain/store/settings.ts';
 import type { Sessions } from './sessions.ts';
@@ -49,7 +49,7 @@ export function managedDevices(sessions: Sessions): RouterShim {
     const labelOf = (deviceId: string) =>
       knownDevices.find(({ id, name }) => id === deviceId && name !== newDeviceName(id))?.name ?? null;
     res.json<PairedDevice[]>(
-      rows.map((row) => ({ ...row, label: labelOf(row.deviceId), birValidUntil: dayOf(row.birValidUntil) })),
+      rows.map((row) => ({ ...row, label: labelOf(row.deviceId), birValidUntil: utcDay(row.birValidUntil) })),
     );
   });
 
@@ -100,7 +100,7 @@ export function managedDevices(sessions: Sessions): RouterShim {
       beforeValue: before ? registrationOf(before) : null,
       afterValue: registrationOf(terminal),
     });
-    res.json<unknown>({ ok: true, terminal: { ...terminal, birValidUntil: dayOf(terminal.birValidUntil) } });
+    res.json<unknown>({ ok: true, terminal: { ...terminal, birValidUntil: utcDay(terminal.birValidUntil) } });
   });
 
   return devices;
@@ -145,5 +145,5 @@ const registrationFields = {
 type Registration = Partial<Pick<typeof terminals.$inferSelect, keyof typeof registrationFields>>;
 
 function registrationOf({ birMin, birPtuNumber, birSerial, birValidUntil, active }: Registration) {
-  return { birMin, birPtuNumber, birSerial, birValidUntil: dayOf(birValidUntil ?? null), active };
+  return { birMin, birPtuNumber, birSerial, birValidUntil: utcDay(birValidUntil ?? null), active };
 }

@@ -1,30 +1,32 @@
 import { expect, test } from 'vitest';
 import { queries } from '../../database/drizzle.ts';
 import { orderItemsTable, ordersTable, productsTable, suppliersTable } from '../../database/schema/index.ts';
+import { addDays, formatLocalDate } from '../../domain/dates.ts';
 import { startTestDevice } from '../testing.ts';
 
 const HOUR_MS = 60 * 60 * 1000;
 
 test('expired stock comes first, then what expires within the days asked for', async () => {
   const { database, ask } = await startTestDevice();
-  const expiring = (name: string, hours: number, active = true) => {
-    return { orvekAccountId: 2, name, active, expiresAt: new Date(Date.now() + hours * HOUR_MS) };
+  const expiring = (name: string, days: number, active = true) => {
+    return { orvekAccountId: 2, name, active, expiresAt: new Date(addDays(formatLocalDate(), days)) };
   };
   await queries(database)
     .insert(productsTable)
     .values([
-      expiring('Next week', 8 * 24),
-      expiring('Tonight', 5),
-      expiring('Yesterday', -36),
-      expiring('No longer sold', 5, false),
+      expiring('In 8 days', 8),
+      expiring('In a week', 7),
+      expiring('Tomorrow', 1),
+      expiring('Yesterday', -1),
+      expiring('No longer sold', 1, false),
       { orvekAccountId: 2, name: 'Never' },
     ]);
   const listed = async (query: string) =>
     (await ask('GET', `/products/expiring-soon${query}`)).body.map(
       (item: { name: string; daysRemaining: number }) => `${item.name} ${item.daysRemaining}`,
     );
-  expect(await listed('')).toEqual(['Yesterday -2', 'Tonight 0']);
-  expect(await listed('?withinDays=9')).toEqual(['Yesterday -2', 'Tonight 0', 'Next week 7']);
+  expect(await listed('')).toEqual(['Yesterday -1', 'Tomorrow 1', 'In a week 7']);
+  expect(await listed('?withinDays=8')).toContain('In 8 days 8');
 });
 
 test('empties are claimed from their supplier at cost, those on hand only', async () => {

@@ -1,4 +1,4 @@
-import { and, asc, eq, gte, isNotNull, isNull, lte, sql } from 'drizzle-orm';
+import { and, asc, eq, gte, isNotNull, isNull, lt, sql } from 'drizzle-orm';
 import {
   categoriesTable as c,
   orderItemsTable,
@@ -8,6 +8,7 @@ import {
 } from '../../database/schema/index.ts';
 import type { EmptiesOnHandGroup, ExpiringProduct, ReorderSuggestion } from '../../domain/catalog/productReports.ts';
 import { REORDER_VELOCITY_WINDOW_DAYS, reorderSuggestions } from '../../domain/catalog/reorder.ts';
+import { addDays, daysUntil, formatLocalDate } from '../../domain/dates.ts';
 import { toCentavos } from '../../domain/money.ts';
 import { ofAccount } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
@@ -18,7 +19,7 @@ const DAY_MS = 24 * 60 * 60 * 1000;
 
 /** What expires within some days or has expired, the oldest first. */
 export async function expiringProducts(work: Work, withinDays: number): Promise<ExpiringProduct[]> {
-  const now = Date.now();
+  const firstLater = new Date(`${addDays(formatLocalDate(), withinDays + 1)}T00:00`);
   const rows = await work.db
     .select({
       id: p.id,
@@ -32,7 +33,7 @@ export async function expiringProducts(work: Work, withinDays: number): Promise<
     })
     .from(p)
     .leftJoin(c, and(eq(c.id, p.categoryId), ofAccount(work, c)))
-    .where(and(ofAccount(work, p), eq(p.active, true), lte(p.expiresAt, new Date(now + withinDays * DAY_MS))))
+    .where(and(ofAccount(work, p), eq(p.active, true), lt(p.expiresAt, firstLater)))
     .orderBy(asc(p.expiresAt), asc(p.id));
   return rows.flatMap(({ expiresAt, lastReceivedAt, ...product }) => {
     if (!expiresAt) return [];
@@ -41,7 +42,7 @@ export async function expiringProducts(work: Work, withinDays: number): Promise<
       stock: Number(product.stock) || 0,
       lastReceivedAt: lastReceivedAt?.toISOString() ?? null,
       expiresAt: expiresAt.toISOString(),
-      daysRemaining: Math.floor((expiresAt.getTime() - now) / DAY_MS),
+      daysRemaining: daysUntil(expiresAt),
       costPrice: Number(product.costPrice) || 0,
     };
   });

@@ -1,4 +1,5 @@
 import { cashFundsTable, purchaseOrdersTable as t } from '../../database/schema/index.ts';
+import { formatLocalDate } from '../../domain/dates.ts';
 import type { PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
 import { findRow, findSent } from '../frame/changes.ts';
 import { isNumeric, optionalText } from '../frame/fields.ts';
@@ -42,7 +43,7 @@ conversions.post('/convert-from-expense', requireRight('manageBuying'), async (r
     paymentType: optionalText(body.paymentType) ?? 'cash',
     paymentReference: optionalText(body.paymentReference) ?? (invoice && invoice !== '0' ? `SI#${invoice}` : null),
     amountPaid: goods.totalCost,
-    notes: optionalText(body.notes) ?? `Converted from cash expense (${time.slice(0, 10)})`,
+    notes: optionalText(body.notes) ?? `Converted from cash expense (${formatLocalDate(time)})`,
   });
   await replaceEntry(req, fund, 'adjustments', {
     ...expense,

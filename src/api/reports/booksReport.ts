@@ -77,10 +77,10 @@ async function salesOf(work: Work, range: ReportRange) {
 
 /** Without both days everybody's present pay period counts. */
 async function payrollOf(work: Work, { from, to, tz, scope }: ReportRange): Promise<number> {
-  const dayOf = (bound: string) => (bound.includes('T') ? localDateString(new Date(bound), tz) : bound);
+  const requestedDay = (bound: string) => (bound.includes('T') ? localDateString(new Date(bound), tz) : bound);
   const isEverywhere = scope.mode === 'unrestricted' && scope.branchId === null;
   const { items } = await computePayrollReport(work, {
-    range: from && to ? { from: dayOf(from), to: dayOf(to) } : undefined,
+    range: from && to ? { from: requestedDay(from), to: requestedDay(to) } : undefined,
     branches: isEverywhere ? undefined : scope,
     withDays: false,
   });

@@ -1,6 +1,6 @@
 import { and, eq } from 'drizzle-orm';
 import { birTerminalsTable as terminals } from '../../database/schema/index.ts';
-import { dayOf } from '../../domain/dates.ts';
+import { utcDay } from '../../domain/dates.ts';
 import type { DeviceBranchLock, InvoiceTerminal } from '../../domain/store/devices.ts';
 import { findDeviceLock } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
@@ -22,7 +22,7 @@ ownDevice.get('/my-bir-terminal', async (req, res) => {
     .from(terminals)
     .where(and(ofAccount(req, terminals), eq(terminals.deviceId, deviceIdOf(req) ?? '')))
     .get();
-  if (terminal) return res.json<InvoiceTerminal>({ ...terminal, birValidUntil: dayOf(terminal.birValidUntil) });
+  if (terminal) return res.json<InvoiceTerminal>({ ...terminal, birValidUntil: utcDay(terminal.birValidUntil) });
   return res.json<InvoiceTerminal>({
     birMin: null,
     birPtuNumber: null,

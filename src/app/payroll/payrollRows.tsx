@@ -1,9 +1,8 @@
-import { formatDay } from '../../domain/dates.ts';
+import { daysUntil, formatDay } from '../../domain/dates.ts';
 import { formatMoney } from '../../domain/money.ts';
 import { countOf } from '../../domain/numbers.ts';
 import type { PayrollSums } from '../../domain/payroll/payroll.ts';
 import {
-  daysUntil,
   payDueText,
   payPeriodShortLabel,
   payRateText,

@@ -1,4 +1,4 @@
-import { formatDateTime } from '../../domain/dates.ts';
+import { formatDateTime, formatLocalDate } from '../../domain/dates.ts';
 import { html, type Markup } from '../../domain/html.ts';
 import { groupedPesos as money } from '../../domain/money.ts';
 import type { BooksReport } from '../../domain/reports/books.ts';
@@ -45,7 +45,7 @@ ${entry('Gross Profit', money(earned.grossProfit), 'sum')}
 </div>
 <table class="outcome">${entry('Net Income', profit, 'most', tone)}</table>
 <div class="two">
-<section><h2>Financial Position <small>(as of ${held.asOf.slice(0, 10)})</small></h2><table>
+<section><h2>Financial Position <small>(as of ${formatLocalDate(held.asOf)})</small></h2><table>
 ${entry('Cash & e-wallet on hand', money(held.cashOnHand + held.ewalletOnHand))}
 ${entry('Revolving fund', money(held.revolvingFundBalance), '', held.revolvingFundBalance < 0 ? 'red' : '')}
 ${entry('Inventory value (tenant-wide)', money(held.inventoryValue))}

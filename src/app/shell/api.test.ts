@@ -10,6 +10,7 @@ import {
   put,
   query,
   ResponseParseError,
+  randomId,
   remove,
   setApiBaseUrl,
 } from './api.ts';
@@ -112,6 +113,29 @@ test('a change goes by the same name until it is answered', async () => {
   const [lost, signature, again, later] = names;
   expect(again).toBe(lost);
   expect(new Set([lost, signature, later]).size).toBe(3);
+});
+
+test('an entry whose answer was lost keeps its id when it is typed anew in another dialog', async () => {
+  let isLost = true;
+  const bodies: unknown[] = [];
+  vi.stubGlobal('fetch', async (_url: string, { body }: RequestInit) => {
+    bodies.push(JSON.parse(String(body)));
+    if (isLost) throw new TypeError('Failed to fetch');
+    return new Response('{}');
+  });
+  const payIn = (id: string, amount: number) =>
+    post('/api/cash-funds/1/adjust', { id: `${id}-0`, amount }).catch(() => undefined);
+  const [first, second, third] = [randomId(), randomId(), randomId()];
+  await payIn(first, 500);
+  isLost = false;
+  await payIn(second, 200);
+  await payIn(second, 500);
+  await payIn(third, 500);
+  expect(bodies.slice(1)).toEqual([
+    { id: `${second}-0`, amount: 200 },
+    { id: `${first}-0`, amount: 500 },
+    { id: `${third}-0`, amount: 500 },
+  ]);
 });
 
 test('what goes into the address', () => {

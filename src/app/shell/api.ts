@@ -159,25 +159,35 @@ export class ResponseParseError extends AnswerError {
   }
 }
 
-/** The last change to each part of the API that got no answer: nobody knows whether it was made. */
-const unanswered = new Map<string, { change: string; id: string; until: number }>();
+/**
+ * The changes that got no answer: nobody knows whether they were made. Of each part of the API the last one, and all entries
+ * of `useRecording`.
+ */
+const unanswered = new Map<string, { change: string; id: string; body: string | null; until: number }>();
 
 /** Later the same is meant once more. */
 const SENT_AGAIN_WITHIN_MS = 5 * 60_000;
 
-/** A change that is sent again after its answer was lost goes by the same name, and the shop's server makes it once. */
-async function fetchOnce(path: string, init: RequestInit & { headers: Headers }): Promise<Response> {
-  const { method, headers, body } = init;
+/** The id that `useRecording` gives to an entry. Each dialog has its own, though it records the same once more. */
+const ENTRY_ID = /"(?:id|syncId|requestId)":"[\da-f-]{36}-\d+"/;
+
+/**
+ * A change that is sent again after its answer was lost goes by the same name, and the shop's server makes it once. An entry
+ * that somebody has typed anew then keeps its first id.
+ */
+async function fetchOnce(path: string, init: RequestInit & { headers: Headers; body: string | null }) {
+  const { method, headers } = init;
   if (method === 'GET' || baseUrl) return fetchWithTimeout(baseUrl + path, init);
-  const part = path.split(/[/?]/, 3).join('/');
-  const change = `${method} ${path} ${body}`;
-  const last = unanswered.get(part);
+  const change = `${method} ${path} ${init.body?.replace(ENTRY_ID, '')}`;
+  const isEntry = ENTRY_ID.test(init.body ?? '');
+  const place = isEntry ? change : path.split(/[/?]/, 3).join('/');
+  const last = unanswered.get(place);
   const isAgain = last?.change === change && Date.now() < last.until;
-  const id = isAgain ? last.id : randomId();
+  const { id, body } = isAgain ? last : { id: randomId(), body: init.body };
   headers.set('x-orvek-request-id', id);
-  unanswered.set(part, { change, id, until: Date.now() + SENT_AGAIN_WITHIN_MS });
-  const response = await fetchWithTimeout(path, init);
-  if (response.status < 500) unanswered.delete(part);
+  unanswered.set(place, { change, id, body, until: Date.now() + SENT_AGAIN_WITHIN_MS });
+  const response = await fetchWithTimeout(path, { ...init, body });
+  if (response.status < 500) unanswered.delete(place);
   return response;
 }
 

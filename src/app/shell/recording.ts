@@ -6,7 +6,8 @@ import type { Resource } from './resources.ts';
 /**
  * Records what a dialog has typed, once, however often it is sent: `await record((id) => adjustCashFund(…, { id, … }))`.
  * Of several steps those that are done are not sent again. After a try without an answer nobody knows whether it was
- * stored: as long as `isOpen`, what was typed stays as it is. The given resources are read anew each time.
+ * stored: as long as `isOpen`, what was typed stays as it is, and who closes the dialog and types the same once more records
+ * nothing twice (`api.ts` sees to that). The given resources are read anew each time.
  */
 export function useRecording(...resources: Resource[]) {
   const [isOpen, setIsOpen] = useState(false);

@@ -1,4 +1,5 @@
 import type { LoyaltyTier } from '../catalog/promotions.ts';
+import { daysUntil } from '../dates.ts';
 import { toCentavos } from '../money.ts';
 
 export interface Customer {
@@ -91,16 +92,14 @@ export function debtAfter({ balance, creditLimit }: Pick<Customer, 'balance' | '
 /** Whether an entry makes the customer owe more. */
 export const isDebt = (type: CustomerLedgerEntry['type']): boolean => type === 'charge' || type === 'adjustment';
 
-const DAY = 86_400_000;
-
 /** Whether a customer's next payment is late, or due within three days. */
 export function customerDueStatus(
   { balance, nextDueDate }: Pick<Customer, 'balance' | 'nextDueDate'>,
   now = new Date(),
 ): 'overdue' | 'near' | 'ok' | undefined {
-  const left = Date.parse(nextDueDate ?? '') - now.getTime();
+  const left = daysUntil(nextDueDate ?? '', now);
   if (Number.isNaN(left) || balance <= 0) return undefined;
-  return left < 0 ? 'overdue' : left <= 3 * DAY ? 'near' : 'ok';
+  return left < 0 ? 'overdue' : left <= 3 ? 'near' : 'ok';
 }
 
 /** What all customers owe together; nobody's overpayment lowers it. */

@@ -39,11 +39,6 @@ export function payPeriodHistory(
   });
 }
 
-/** How many days from today; negative once it is past. */
-export function daysUntil(day: string, now = new Date()): number {
-  return Math.round((Date.parse(day) - Date.parse(formatLocalDate(now))) / 86_400_000);
-}
-
 /** "today", "in 3d", "2d ago" */
 export function payDueText(days: number): string {
   if (days < 0) return `${-days}d ago`;

@@ -1,4 +1,4 @@
-import { formatDay, formatLocalDate } from '../dates.ts';
+import { daysUntil, formatDay, formatLocalDate } from '../dates.ts';
 import { countOf } from '../numbers.ts';
 import { computePayPeriod } from '../payroll/payPeriods.ts';
 import { duePeriods, nextPeriod, periodDueDate, type RecurringBill } from '../purchasing/recurringBills.ts';
@@ -7,12 +7,6 @@ import type { NotificationItem } from './reminders.ts';
 
 const LOOKAHEAD_DAYS = 7;
 const HOUR_MS = 3_600_000;
-
-/** Whole days of the calendar, below zero when `to` is the earlier one. */
-function daysBetween(from: Date, to: Date): number {
-  const midnight = (date: Date) => new Date(date.getFullYear(), date.getMonth(), date.getDate()).getTime();
-  return Math.round((midnight(to) - midnight(from)) / (24 * HOUR_MS));
-}
 
 const severityOf = (days: number): NotificationItem['severity'] => (days <= 0 ? 'urgent' : 'upcoming');
 
@@ -25,7 +19,7 @@ export function paydayReminders(schedules: readonly (PaySchedule | null)[], now:
     paydays.set(day, { date: payDate, staff: (paydays.get(day)?.staff ?? 0) + 1 });
   }
   return [...paydays].flatMap(([day, { date, staff }]): NotificationItem[] => {
-    const days = daysBetween(now, date);
+    const days = daysUntil(date, now);
     if (days > LOOKAHEAD_DAYS) return [];
     return [
       {
@@ -51,7 +45,7 @@ interface ExpectedDelivery {
 /** Late ones stay, however late. */
 export function deliveryReminders(orders: readonly ExpectedDelivery[], now: Date): NotificationItem[] {
   return orders.flatMap(({ id, poNumber, supplier, expectedDeliveryDate }): NotificationItem[] => {
-    const days = daysBetween(now, expectedDeliveryDate);
+    const days = daysUntil(expectedDeliveryDate, now);
     if (!(days <= LOOKAHEAD_DAYS)) return [];
     return [
       {
@@ -108,7 +102,7 @@ function billReminder(bill: Bill, now: Date): NotificationItem | undefined {
   const due = duePeriods(bill, now);
   if (due[0]) {
     const date = periodDueDate(due[0], bill.dayOfMonth);
-    const overdue = daysBetween(date, now);
+    const overdue = -daysUntil(date, now);
     return {
       ...item,
       severity: 'urgent',
@@ -121,7 +115,7 @@ function billReminder(bill: Bill, now: Date): NotificationItem | undefined {
     };
   }
   const next = periodDueDate(nextPeriod(bill), bill.dayOfMonth);
-  const days = daysBetween(now, next);
+  const days = daysUntil(next, now);
   if (days < 0 || days > LOOKAHEAD_DAYS) return undefined;
   return {
     ...item,

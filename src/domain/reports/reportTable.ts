@@ -87,7 +87,6 @@ const money = <Row>(key: string, label: string, cell: (row: Row) => number, isCh
 
 const numericDate = new Intl.DateTimeFormat('en-PH');
 const dateOf = (time: string) => numericDate.format(new Date(time));
-const dayOf = (time: string) => formatLocalDate(new Date(time));
 const hourOf = (time: string) => `${String(new Date(time).getHours()).padStart(2, '0')}:00`;
 const weekdays = ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday', 'Sunday'];
 function weekdayOf(time: string): string {
@@ -192,7 +191,7 @@ export const REPORT_DATASETS: { [Name in ReportDataset]: Dataset<ReportRows[Name
     row: 'row',
     none: 'None (raw rows)',
     groups: [
-      { value: 'day', label: 'Day', of: ({ createdAt }) => dayOf(createdAt) },
+      { value: 'day', label: 'Day', of: ({ createdAt }) => formatLocalDate(createdAt) },
       { value: 'hour', label: 'Hour of Day', of: ({ createdAt }) => hourOf(createdAt) },
       { value: 'weekday', label: 'Day of Week', of: ({ createdAt }) => weekdayOf(createdAt) },
       { value: 'cashier', label: 'Cashier', of: ({ cashierName }) => cashierName ?? '—' },
@@ -212,7 +211,7 @@ export const REPORT_DATASETS: { [Name in ReportDataset]: Dataset<ReportRows[Name
     row: 'row',
     none: 'None (raw rows)',
     groups: [
-      { value: 'day', label: 'Day', of: ({ time }) => dayOf(time) },
+      { value: 'day', label: 'Day', of: ({ time }) => formatLocalDate(time) },
       { value: 'category', label: 'Category', of: ({ category }) => category },
       { value: 'cashier', label: 'Cashier', of: ({ cashierName }) => cashierName ?? '—' },
     ],
@@ -229,7 +228,7 @@ export const REPORT_DATASETS: { [Name in ReportDataset]: Dataset<ReportRows[Name
     row: 'row',
     none: 'None (raw rows)',
     groups: [
-      { value: 'day', label: 'Day', of: ({ createdAt }) => dayOf(createdAt) },
+      { value: 'day', label: 'Day', of: ({ createdAt }) => formatLocalDate(createdAt) },
       { value: 'direction', label: 'Direction', of: ({ direction }) => direction },
       { value: 'platform', label: 'Platform', of: ({ platform }) => platform || '—' },
       { value: 'cashier', label: 'Cashier', of: ({ cashierName }) => cashierName ?? '—' },

@@ -1,3 +1,4 @@
+import { formatLocalDate } from '../dates.ts';
 import { may } from '../people.ts';
 import type { StaffUser } from './staff.ts';
 
@@ -76,7 +77,7 @@ export function userFormOf(user: StaffUser): UserForm {
     paySchedule: user.paySchedule,
     barcode: text(user.barcode),
     employmentStatus: user.employmentStatus,
-    terminatedAt: text(user.terminatedAt).slice(0, 10),
+    terminatedAt: user.terminatedAt ? formatLocalDate(user.terminatedAt) : '',
     birthday: text(user.birthday),
     hireDate: text(user.hireDate),
     address: text(user.address),

@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import type { ProductRecord } from '../../../domain/catalog/products.ts';
 import {
   addProductToTransfer,
@@ -9,8 +8,7 @@ import {
 } from '../../../domain/catalog/stockTransfers.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { useDeviceBranchLock } from '../../register/api.ts';
-import { randomId } from '../../shell/api.ts';
-import { refresh } from '../../shell/queries.ts';
+import { useRecording } from '../../shell/recording.ts';
 import { useBranches, useUsers } from '../../store/api.ts';
 import {
   Badge,
@@ -63,7 +61,7 @@ export function ProposeTransferModal({
 }) {
   const isRequest = direction === 'request';
   const draft = useFormDraft(unfinished, direction, EMPTY);
-  const [syncId] = useState(randomId);
+  const { record } = useRecording('stockTransfers');
   // A device that belongs to a branch speaks for that one, whenever that becomes known.
   const ownBranch = useDeviceBranchLock().data?.branchId;
   const own = ownBranch && { [isRequest ? 'toBranchId' : 'fromBranchId']: String(ownBranch) };
@@ -80,10 +78,7 @@ export function ProposeTransferModal({
       stays
       draft={draft}
       obstacle={whatIsMissing(proposal)}
-      save={async () => {
-        await namingProducts(proposeTransfer({ ...formOf(proposal), direction, syncId }));
-        await refresh('stockTransfers');
-      }}
+      save={() => record((syncId) => namingProducts(proposeTransfer({ ...formOf(proposal), direction, syncId })))}
       onClose={onClose}
     >
       <div className="grid grid-cols-2 gap-x-8 gap-y-3 phone:grid-cols-1">

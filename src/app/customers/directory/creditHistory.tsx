@@ -1,6 +1,6 @@
 import type { CustomerStatementEntry } from '../../../domain/customers/customers.ts';
 import { isDebt } from '../../../domain/customers/customers.ts';
-import { formatDateTime, formatDay, formatShortTime } from '../../../domain/dates.ts';
+import { daysUntil, formatDateTime, formatDay, formatShortTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { nameInitials } from '../../../domain/people.ts';
 import { useOrder } from '../../sales/api.ts';
@@ -47,7 +47,7 @@ const columns: Column<CustomerStatementEntry>[] = [
     width: '11rem',
     phone: 'below',
     cell: ({ createdAt, dueDate, type }) => {
-      const isLate = type === 'charge' && dueDate !== null && Date.parse(dueDate) < Date.now();
+      const isLate = type === 'charge' && dueDate !== null && daysUntil(dueDate) < 0;
       return (
         <span className="money">
           {formatShortTime(createdAt)}

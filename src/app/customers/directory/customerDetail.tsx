@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { Customer } from '../../../domain/customers/customers.ts';
+import type { Customer, CustomerStatementEntry } from '../../../domain/customers/customers.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { LEDGERS_PENDING, useLedgersPending } from '../../register/firstSync.ts';
 import { useRegisterGate } from '../../register/gate.ts';
@@ -9,7 +9,7 @@ import { Badge, Button, ConfirmDialog, CopyButton, cx, look } from '../../ui/ind
 import { deleteCustomer } from '../api.ts';
 import { CreditHistory } from './creditHistory.tsx';
 import { CustomerFormDialog } from './customerFormDialog.tsx';
-import { PaymentDialog, ReceiptQuestion, type RecordedPayment } from './paymentDialog.tsx';
+import { PaymentDialog, ReceiptQuestion } from './paymentDialog.tsx';
 
 /** One customer: how to reach them, what they owe, and how it came to that. */
 export function CustomerDetail({ customer, onDeleted }: { customer: Customer; onDeleted: () => void }) {
@@ -17,7 +17,7 @@ export function CustomerDetail({ customer, onDeleted }: { customer: Customer; on
   const { may } = useAuth();
   const { canTransact, blockReason } = useRegisterGate();
   const [dialog, setDialog] = useState<'payment' | 'edit' | 'delete'>();
-  const [payment, setPayment] = useState<RecordedPayment>();
+  const [payment, setPayment] = useState<CustomerStatementEntry>();
   // Until then a debtor may seem to owe nothing.
   const isPending = useLedgersPending();
   const close = () => setDialog(undefined);

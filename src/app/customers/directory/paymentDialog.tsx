@@ -4,8 +4,7 @@ import { formatPrintedTime } from '../../../domain/dates.ts';
 import { formatMoney, toCentavos } from '../../../domain/money.ts';
 import { readNumber } from '../../../domain/numbers.ts';
 import { printUtangPaymentReceipt } from '../../print/creditPaymentReceipt.ts';
-import { randomId } from '../../shell/api.ts';
-import { refresh } from '../../shell/queries.ts';
+import { useRecording } from '../../shell/recording.ts';
 import { useSettings, useUsers } from '../../store/api.ts';
 import {
   Amount,
@@ -27,12 +26,6 @@ const PROVIDERS = [
   { value: 'other', label: 'Other' },
 ];
 
-export interface RecordedPayment {
-  entry: CustomerStatementEntry;
-  /** What the receipt says is left to pay. */
-  newBalance: number;
-}
-
 /** Takes money off what a customer owes. */
 export function PaymentDialog({
   customer,
@@ -40,11 +33,11 @@ export function PaymentDialog({
   onClose,
 }: {
   customer: Customer;
-  onRecorded: (payment: RecordedPayment) => void;
+  onRecorded: (payment: CustomerStatementEntry) => void;
   onClose: () => void;
 }) {
   const { id, name, balance: owed } = customer;
-  const [syncId] = useState(randomId);
+  const { record, isOpen } = useRecording('customers');
   const [amount = owed.toFixed(2), setAmount] = useState<string>();
   const [method, setMethod] = useState<'cash' | 'ewallet'>('cash');
   const [provider, setProvider] = useState('gcash');
@@ -56,10 +49,9 @@ export function PaymentDialog({
   const paid = readNumber(amount) ?? 0;
   const left = (toCentavos(owed) - toCentavos(paid)) / 100;
 
-  async function record() {
+  async function save() {
     const isWallet = method === 'ewallet';
-    const entry = await recordCustomerPayment(id, {
-      syncId,
+    const payment = {
       amount: paid,
       paymentMethod: method,
       ewalletProvider: isWallet ? provider : null,
@@ -67,9 +59,8 @@ export function PaymentDialog({
       note: note.trim() || null,
       acceptedByCashierId: Number(cashierId),
       cashierPassword: password,
-    });
-    onRecorded({ entry, newBalance: Math.max(0, toCentavos(owed) - toCentavos(entry.amount)) / 100 });
-    void refresh('customers');
+    };
+    await record(async (syncId) => onRecorded(await recordCustomerPayment(id, { syncId, ...payment })));
   }
 
   return (
@@ -88,10 +79,10 @@ export function PaymentDialog({
           </Amount>
         </div>
       }
-      save={record}
+      save={save}
       onClose={onClose}
     >
-      <div className="space-y-4">
+      <fieldset disabled={isOpen} className="space-y-4">
         <Field label="Amount" required>
           <MoneyField large value={amount} onChange={setAmount} />
         </Field>
@@ -140,19 +131,19 @@ export function PaymentDialog({
         <Field label="Note (optional)">
           <Input value={note} onChange={setNote} />
         </Field>
-      </div>
+      </fieldset>
     </FormDialog>
   );
 }
 
-/** Once it is recorded. */
+/** Once it is recorded, and the customer's balance has it in it. */
 export function ReceiptQuestion({
   customer,
-  payment: { entry, newBalance },
+  payment: entry,
   onClose,
 }: {
   customer: Customer;
-  payment: RecordedPayment;
+  payment: CustomerStatementEntry;
   onClose: () => void;
 }) {
   const { data: settings } = useSettings();
@@ -169,7 +160,7 @@ export function ReceiptQuestion({
       ewalletRef: entry.ewalletRef,
       cashierName: entry.cashierName ?? '',
       note: entry.note,
-      newBalance,
+      newBalance: Math.max(0, customer.balance),
     });
   }
   return (
