@@ -30,7 +30,7 @@ test('a cashier counts, a manager signs, and the report is there for good though
   await page.keyboard.press('Enter');
   await dialog.getByText('Authorized by').waitFor();
 
-  // A click beside the dialog costs the count of the drawer, not the signature.
+  // Neither the count nor the signature is lost with a click beside the dialog.
   await vi.waitFor(async () => {
     // One that comes too soon is taken for the second press of a double click.
     await page.mouse.click(5, 400);
@@ -39,7 +39,7 @@ test('a cashier counts, a manager signs, and the report is there for good though
   await page.getByRole('button', { name: '● Register Open' }).click();
   await dialog.getByText('Authorized by').waitFor();
   expect(await dialog.getByLabel('Actual (₱)').inputValue()).toBe('300');
-  await dialog.getByLabel('₱1,000').fill('1');
+  expect(await dialog.getByLabel('₱1,000').inputValue()).toBe('1');
 
   // The till sells while the drawer is counted, and once more just before the close arrives.
   const close = dialog.getByRole('button', { name: 'Print & Close Register' });
@@ -55,9 +55,9 @@ test('a cashier counts, a manager signs, and the report is there for good though
   await close.click();
   await page.getByRole('button', { name: '○ Open Register' }).waitFor();
   const paper = await page.frameLocator('iframe').locator('body').innerText();
-  for (const text of ['CLOSING REPORT', '= Expected Cash\n₱1,065.25', 'Short\n₱-65.25']) expect(paper).toContain(text);
+  for (const text of ['CLOSING REPORT', '= Expected Cash\n₱1,065.25', 'Short\n₱-15.00']) expect(paper).toContain(text);
   expect(await reportsOf(register)).toMatchObject([
-    { userId: cashier.user.id, snapshot: { variance: -65.25, actualEwallet: 300, supervisorRole: 'manager' } },
+    { userId: cashier.user.id, snapshot: { variance: -15, actualEwallet: 300, supervisorRole: 'manager' } },
   ]);
 });
 

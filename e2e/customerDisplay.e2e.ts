@@ -27,6 +27,14 @@ test('the customer sees the cart, pays by QR code, and reads the change', async 
   await till.getByRole('combobox').fill('rice');
   await till.keyboard.press('Enter');
   await display.getByText('1 × ₱54.00').waitFor();
+  // A second tab, opened behind this one, has an empty cart.
+  const second = await till.context().newPage();
+  await second.addInitScript(() => Object.defineProperty(document, 'hidden', { value: true }));
+  await second.goto('/');
+  await second.getByText('● Register Open').waitFor();
+  await second.waitForTimeout(300);
+  await display.getByText('1 × ₱54.00').waitFor();
+  await second.close();
   await till.keyboard.press('F11');
   await display.getByAltText('Store GCash QR code').waitFor();
   await till.keyboard.press('Escape');

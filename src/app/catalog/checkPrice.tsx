@@ -1,9 +1,10 @@
 import { type KeyboardEvent, type ReactNode, useDeferredValue, useMemo, useState } from 'react';
 import { lookUpProducts } from '../../domain/catalog/productLookup.ts';
-import type { ProductRecord } from '../../domain/catalog/products.ts';
+import { allBarcodes, type ProductRecord } from '../../domain/catalog/products.ts';
 import { formatMoney } from '../../domain/money.ts';
 import { Button, Dialog, Key, Loading, NotLoaded, SearchField } from '../ui/index.ts';
 import { useProducts } from './api.ts';
+import { useStockPlace } from './stockPlace.ts';
 
 /** What something costs, looked up over any screen. */
 export default function CheckPriceModal({ onClose }: { onClose: () => void }) {
@@ -87,7 +88,9 @@ const Hint = ({ children }: { children: ReactNode }) => (
 );
 
 function Price(product: ProductRecord) {
-  const { name, categoryName, stock, barcodes, pricePiece, priceWholesale, packsPerUnit, wholesaleUnit } = product;
+  const { name, categoryName, stock, pricePiece, priceWholesale, packsPerUnit, wholesaleUnit } = product;
+  const [barcode] = allBarcodes(product);
+  const place = useStockPlace();
   const unit = packsPerUnit > 1 ? ` / ${packsPerUnit} ${wholesaleUnit}` : '';
   return (
     <li className="flex items-center gap-4 py-2">
@@ -98,11 +101,11 @@ function Price(product: ProductRecord) {
         <div className="flex flex-wrap gap-x-3 text-xs text-ink-2">
           {categoryName && <span>{categoryName}</span>}
           {stock > 0 ? (
-            <span className="money">{stock} in stock</span>
+            <span className="money">{`${stock} ${place}`}</span>
           ) : (
             <span className="font-medium text-danger">Out of stock</span>
           )}
-          {barcodes[0] && <span className="font-mono text-ink-3">{barcodes[0]}</span>}
+          {barcode && <span className="font-mono text-ink-3">{barcode}</span>}
         </div>
       </div>
       <div className="text-right">

@@ -11,13 +11,26 @@ export function tellCustomerDisplay(message: DisplayMessage) {
 /** Covers the customer's screen while the till is closed, and tells it again when it asks. */
 export function useClosedDisplay(isClosed: boolean) {
   useEffect(() => {
-    const display = openDisplay();
-    if (!display) return;
     const message: DisplayMessage = { type: isClosed ? 'register-closing' : 'register-closing-cancelled' };
-    display.onmessage = ({ data }) => data?.type === 'request-state' && display.postMessage(message);
-    display.postMessage(message);
-    return () => display.close();
+    if (!document.hidden) tellCustomerDisplay(message);
+    return answerDisplay((display) => display.postMessage(message));
   }, [isClosed]);
+}
+
+/**
+ * Tells the customer's screen how things stand when it asks, and when this tab comes to the front. A hidden tab may have
+ * another cart, and is silent. Gives the function that ends it.
+ */
+export function answerDisplay(tell: (display: BroadcastChannel) => void): (() => void) | undefined {
+  const display = openDisplay();
+  if (!display) return;
+  const tellInSight = () => document.hidden || tell(display);
+  display.onmessage = ({ data }) => data?.type === 'request-state' && tellInSight();
+  document.addEventListener('visibilitychange', tellInSight);
+  return () => {
+    document.removeEventListener('visibilitychange', tellInSight);
+    display.close();
+  };
 }
 
 export const openDisplay = () =>

@@ -51,7 +51,7 @@ export function AppLayout({ children }: { children: ReactNode }) {
 
   return (
     <div className="flex h-dvh flex-col overflow-hidden">
-      <header className="relative z-20 flex shrink-0 flex-wrap items-center gap-x-3 border-b border-line bg-surface px-4 py-1 phone:min-h-[calc(3.5rem+env(safe-area-inset-top))] phone:pt-[env(safe-area-inset-top)] phone:pb-0 phone:flex-nowrap phone:gap-x-1 phone:px-2">
+      <header className="relative z-30 flex shrink-0 flex-wrap items-center gap-x-3 border-b border-line bg-surface px-4 py-1 phone:min-h-[calc(3.5rem+env(safe-area-inset-top))] phone:pt-[env(safe-area-inset-top)] phone:pb-0 phone:flex-nowrap phone:gap-x-1 phone:px-2">
         {isPhone && <Drawer menu={menu} path={path} />}
         <Logo />
         {isPhone ? (

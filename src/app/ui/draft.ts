@@ -165,22 +165,19 @@ function isSame(one: unknown, other: unknown): boolean {
   return one instanceof Object && other instanceof Object && JSON.stringify(one) === JSON.stringify(other);
 }
 
-const everythingKept: { clear(): void }[] = [];
-
-/** What outlasts a dialog that closed before it was done, by what it was about, until the next person comes. */
-export function keptForPerson<Kept>(): Map<number | string | undefined, Kept> {
-  const kept = new Map<number | string | undefined, Kept>();
-  everythingKept.push(kept);
-  return kept;
-}
+const everythingUnfinished: { clear(): void }[] = [];
 
 /** For the next person at this screen. */
 export function forgetUnfinishedForms() {
-  for (const kept of everythingKept) kept.clear();
+  for (const unfinished of everythingUnfinished) unfinished.clear();
 }
 
-/** What was typed into the dialogs of one kind, by the record that each was about. */
-export const unfinishedForms = <Values extends object>() => keptForPerson<Typed<Values>>();
+/** What was typed into the dialogs of one kind, by the record that each was about, until the next person comes. */
+export function unfinishedForms<Values extends object>(): Map<number | string | undefined, Typed<Values>> {
+  const unfinished = new Map<number | string | undefined, Typed<Values>>();
+  everythingUnfinished.push(unfinished);
+  return unfinished;
+}
 
 export interface FormDraft<Values extends object> extends Draft<Values> {
   /** Whether the form began with what was typed before. */

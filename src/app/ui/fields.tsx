@@ -72,12 +72,24 @@ type Control<Element extends 'input' | 'select' | 'textarea', Value = string> = 
   'value' | 'onChange'
 > & { value: Value; onChange?: (value: Value) => void };
 
-export function Input({ className, onChange, ...rest }: Control<'input'>) {
+export function Input({ className, onChange, onBlur, onKeyDown, ...rest }: Control<'input'>) {
+  /** Who types the year as 26 means 2026. While it is typed, any year begins like that. */
+  function endDate({ value }: HTMLInputElement) {
+    if (rest.type === 'date' && value.startsWith('00')) onChange?.(`20${value.slice(2)}`);
+  }
   return (
     <input
       {...useContext(Labelled)}
       className={cx(look.field, className)}
       onChange={(event) => onChange?.(event.target.value)}
+      onBlur={(event) => {
+        endDate(event.currentTarget);
+        onBlur?.(event);
+      }}
+      onKeyDown={(event) => {
+        if (event.key === 'Enter') endDate(event.currentTarget);
+        onKeyDown?.(event);
+      }}
       {...rest}
     />
   );

@@ -17,7 +17,7 @@ test.each<[Partial<InventoryFilter>, string[]]>([
   [{ text: 'SOUR sweet' }, ['Ítem 1']],
   [{ text: '00-a' }, ['Item 10']],
   [{ text: '00-a ' }, []],
-  [{ text: '777' }, []],
+  [{ text: '777' }, ['item 2']],
   [{ stock: 'zero' }, ['Item 10']],
   [{ stock: 'negative' }, ['Ítem 1']],
   [{ stock: 'low' }, ['item 2', 'Item 10']],

@@ -1,10 +1,21 @@
 import { expect, test } from 'vitest';
 import { lookUpProducts } from './productLookup.ts';
 
+const product = (
+  name: string,
+  barcodes: string[],
+  retailBarcodes: string[] = [],
+  wholesaleBarcodes: string[] = [],
+) => ({
+  name,
+  barcodes,
+  retailBarcodes,
+  wholesaleBarcodes,
+});
 const products = [
-  { name: 'Soy Sauce 1L', barcodes: ['4800016000123'] },
-  { name: 'Soy Sauce 500ml', barcodes: ['A-77'] },
-  { name: 'Fish Sauce', barcodes: [] },
+  product('Soy Sauce 1L', ['4800016000123']),
+  product('Soy Sauce 500ml', ['A-77']),
+  product('Fish Sauce', [], ['4800016000444'], ['14800016000441']),
 ];
 
 test.each([
@@ -12,6 +23,8 @@ test.each([
   [' 1l SAUCE ', ['Soy Sauce 1L']],
   ['0123', ['Soy Sauce 1L']],
   ['a-77', ['Soy Sauce 500ml']],
+  ['4800016000444', ['Fish Sauce']],
+  ['14800016000441', ['Fish Sauce']],
   ['sauce 0123', []],
   [' ', []],
 ])('%j finds the prices of %j', (text, names) => {

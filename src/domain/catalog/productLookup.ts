@@ -1,7 +1,7 @@
-import type { ProductRecord } from './products.ts';
+import { allBarcodes, type Barcodes, type ProductRecord } from './products.ts';
 
 /** Products whose name has every word of the text, or that have a barcode with the whole text in it: the first few. */
-export function lookUpProducts<P extends Pick<ProductRecord, 'name' | 'barcodes'>>(
+export function lookUpProducts<P extends Barcodes & Pick<ProductRecord, 'name'>>(
   products: readonly P[],
   text: string,
   most = 60,
@@ -13,8 +13,7 @@ export function lookUpProducts<P extends Pick<ProductRecord, 'name' | 'barcodes'
   for (const product of products) {
     const name = product.name.toLowerCase();
     const isFound =
-      words.every((word) => name.includes(word)) ||
-      product.barcodes.some((barcode) => barcode.toLowerCase().includes(wanted));
+      words.every((word) => name.includes(word)) || allBarcodes(product).join('\n').toLowerCase().includes(wanted);
     if (isFound && found.push(product) === most) break;
   }
   return found;

@@ -80,3 +80,11 @@ export function isSellableInMode(
 ): boolean {
   return (mode === 'wholesale' ? product.priceWholesale : product.pricePiece) > 0;
 }
+
+/** Everything that a scan finds the product by, the barcodes that set a price too. */
+export const allBarcodes = ({ barcodes, retailBarcodes, wholesaleBarcodes }: Barcodes): string[] => [
+  ...barcodes,
+  ...retailBarcodes,
+  ...wholesaleBarcodes,
+];
+export type Barcodes = Pick<ProductRecord, 'barcodes' | 'retailBarcodes' | 'wholesaleBarcodes'>;

@@ -1,5 +1,5 @@
 import { type ReactNode, useMemo, useState } from 'react';
-import type { ProductRecord } from '../../../domain/catalog/products.ts';
+import { allBarcodes, type ProductRecord } from '../../../domain/catalog/products.ts';
 import { type Promotion, singleRulePrice } from '../../../domain/catalog/promotions.ts';
 import { currencySymbol, formatMoney } from '../../../domain/money.ts';
 import { randomId } from '../../shell/api.ts';
@@ -125,11 +125,11 @@ export function PromotionEditor({
   );
 }
 
-const productChoice = ({ id, name, pricePiece, priceWholesale, barcodes }: ProductRecord): Choice => ({
+const productChoice = ({ id, name, pricePiece, priceWholesale, ...product }: ProductRecord): Choice => ({
   key: id,
   name,
   note: `${formatMoney(pricePiece)} pc / ${formatMoney(priceWholesale)} unit`,
-  codes: barcodes,
+  codes: allBarcodes(product),
 });
 
 interface PartProps {
@@ -195,7 +195,7 @@ function Terms({ draft, change }: PartProps) {
   };
   const type = !isBundle && discountType === 'total' ? 'fixed' : discountType;
   return (
-    <div className="grid grid-cols-2 gap-3">
+    <div className={cx('grid gap-3', isBundle ? 'grid-cols-[2fr_3fr]' : 'grid-cols-2')}>
       <Field label="Price Type" className={kind === 'multiplier' ? undefined : 'phone:col-span-full'}>
         <Select
           value={draft.priceType}

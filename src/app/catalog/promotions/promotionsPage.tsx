@@ -1,5 +1,5 @@
 import { useMemo, useRef, useState } from 'react';
-import type { ProductRecord } from '../../../domain/catalog/products.ts';
+import { allBarcodes, type ProductRecord } from '../../../domain/catalog/products.ts';
 import type { Promotion } from '../../../domain/catalog/promotions.ts';
 import { Page } from '../../shell/page.tsx';
 import { refresh } from '../../shell/queries.ts';
@@ -116,6 +116,7 @@ const PROMOTIONS_TOUR_STEPS: readonly TourStep[] = [
 function isMatch(rule: Promotion, wanted: string, products: ReadonlyMap<number, ProductRecord>): boolean {
   const inBundle =
     rule.kind === 'bundle' ? [rule.bundleName, ...(rule.bundleProducts ?? []).map(({ name }) => name)] : [];
-  const barcodes = products.get(rule.productId)?.barcodes ?? [];
+  const product = products.get(rule.productId);
+  const barcodes = product ? allBarcodes(product) : [];
   return [rule.productName, ...inBundle, ...barcodes].some((text) => text?.toLowerCase().includes(wanted)) || !wanted;
 }

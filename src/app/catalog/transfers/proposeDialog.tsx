@@ -1,4 +1,5 @@
-import type { ProductRecord } from '../../../domain/catalog/products.ts';
+import { useCallback } from 'react';
+import { allBarcodes, type ProductRecord } from '../../../domain/catalog/products.ts';
 import {
   addProductToTransfer,
   piecesOfDraftItem,
@@ -24,6 +25,7 @@ import {
   useFormDraft,
 } from '../../ui/index.ts';
 import { proposeTransfer, useBranchStock, useProducts, useSuppliers } from '../api.ts';
+import { useStockPlace } from '../stockPlace.ts';
 import { DraftItems } from './draftItems.tsx';
 import { SuggestInput } from './suggestInput.tsx';
 import { branchName, namingProducts } from './transferParts.tsx';
@@ -257,6 +259,14 @@ function Transporter({ values, set }: PartProps) {
 function Products({ values: { items, fromBranchId }, set }: PartProps) {
   const { data: products } = useProducts({ active: true });
   const stockAtSource = useBranchStock(fromBranchId ? Number(fromBranchId) : undefined).data;
+  const place = useStockPlace();
+  const choice = useCallback(
+    (product: ProductRecord) =>
+      stockAtSource
+        ? productChoice(product, stockAtSource.get(product.id) ?? 0, 'in stock')
+        : productChoice(product, product.stock, place),
+    [stockAtSource, place],
+  );
   return (
     <>
       <Field label="Add Products">
@@ -265,7 +275,7 @@ function Products({ values: { items, fromBranchId }, set }: PartProps) {
           placeholder="Search by name or barcode…"
           none="No products found"
           items={products}
-          choice={productChoice}
+          choice={choice}
           chosen={undefined}
           markRow={({ id }) => items.some(({ productId }) => productId === id) && <Badge tone="Accent">+1</Badge>}
           onPick={(product) => product && set({ items: addProductToTransfer(items, product) })}
@@ -278,12 +288,12 @@ function Products({ values: { items, fromBranchId }, set }: PartProps) {
   );
 }
 
-const productChoice = ({ id, name, stock, costPrice, barcodes }: ProductRecord): Choice => ({
-  key: id,
-  name,
-  note: formatMoney(costPrice),
-  figure: stock > 0 ? `${stock} in stock` : 'Out of stock',
+const productChoice = (product: ProductRecord, stock: number, place: string): Choice => ({
+  key: product.id,
+  name: product.name,
+  note: formatMoney(product.costPrice),
+  figure: stock > 0 ? `${stock} ${place}` : 'Out of stock',
   tone: stock > 0 ? 'text-ink-2' : 'text-danger',
-  codes: barcodes,
+  codes: allBarcodes(product),
   findsPartOfCode: true,
 });

@@ -34,12 +34,8 @@ export function CustomerFormDialog({
   const { referrer, ...form } = draft.values;
   const set = (field: keyof typeof form) => (value: string) => draft.set({ [field]: value });
   const [syncId] = useState(randomId);
-  const birthday = form.birthday.trim();
-  const email = form.email.trim();
 
   async function save() {
-    if (email && !/^\S+@\S+$/.test(email)) throw new Error('Enter a whole email address, or none.');
-    if (birthday && !isBirthday(birthday)) throw new Error('Birthday must be in MM-DD format (e.g. 09-15).');
     const saved = await (customer
       ? updateCustomer(customer.id, draft.changesOf(formOf))
       : createCustomer({ ...formOf(draft.values), syncId }));
@@ -54,7 +50,7 @@ export function CustomerFormDialog({
       act="Save"
       size="large"
       stays
-      obstacle={form.name.trim() && form.phone.trim() ? undefined : 'Name and phone are required.'}
+      obstacle={whatIsWrong(draft.values)}
       byEnter
       draft={draft}
       save={save}
@@ -102,6 +98,12 @@ export function CustomerFormDialog({
       </div>
     </FormDialog>
   );
+}
+
+function whatIsWrong({ name, phone, email, birthday }: ReturnType<typeof fieldsOf>): string | undefined {
+  if (!name.trim() || !phone.trim()) return 'Name and phone are required.';
+  if (email.trim() && !/^\S+@\S+$/.test(email.trim())) return 'Enter a whole email address, or none.';
+  if (birthday.trim() && !isBirthday(birthday.trim())) return 'Birthday must be in MM-DD format (e.g. 09-15).';
 }
 
 function fieldsOf(customer?: Customer) {

@@ -1,11 +1,12 @@
-import { useMemo, useState } from 'react';
-import type { ProductRecord } from '../../../domain/catalog/products.ts';
+import { useCallback, useMemo, useState } from 'react';
+import { allBarcodes, type ProductRecord } from '../../../domain/catalog/products.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { countOf, figure } from '../../../domain/numbers.ts';
 import { addProducts, withOrderMode, withProduct } from '../../../domain/purchasing/orderItems.ts';
 import { orderedCost } from '../../../domain/purchasing/orderTotals.ts';
 import type { PurchaseOrderItem } from '../../../domain/purchasing/purchaseOrders.ts';
 import { useProducts, useSuppliers } from '../../catalog/api.ts';
+import { useStockPlace } from '../../catalog/stockPlace.ts';
 import {
   Button,
   type Choice,
@@ -112,18 +113,24 @@ const columns =
 
 const stockTone = (stock: number): string => (stock <= 0 ? 'text-danger' : stock <= 5 ? 'text-amber' : 'text-ink-2');
 
-function stockLabel(stock: number): string {
+function stockLabel(stock: number, place: string): string {
   if (stock <= 0) return 'Out of stock';
-  return stock <= 5 ? `⚠ ${stock} left` : `${stock} in stock`;
+  return stock <= 5 ? `⚠ ${stock} left` : `${stock} ${place}`;
 }
 
-const choiceOf = ({ id, name, stock, costPrice, barcodes }: ProductRecord): Choice => ({
-  key: id,
-  name,
-  note: [stockLabel(stock), ...barcodes].join(' · '),
-  figure: formatMoney(costPrice),
-  codes: barcodes,
-});
+function useProductChoice(): (product: ProductRecord) => Choice {
+  const place = useStockPlace();
+  return useCallback(
+    (product) => ({
+      key: product.id,
+      name: product.name,
+      note: [stockLabel(product.stock, place), ...allBarcodes(product)].join(' · '),
+      figure: formatMoney(product.costPrice),
+      codes: allBarcodes(product),
+    }),
+    [place],
+  );
+}
 
 /** One line of the search, and the camera beside it. Scans count wherever the cursor stands. */
 function AddProduct({
@@ -136,7 +143,8 @@ function AddProduct({
   onAdd: (product: ProductRecord) => void;
 }) {
   const [unknown, setUnknown] = useState('');
-  const find = (code: string) => products?.find(({ barcodes }) => barcodes.includes(code));
+  const choice = useProductChoice();
+  const find = (code: string) => products?.find((product) => allBarcodes(product).includes(code));
 
   function take(code: string) {
     const product = find(code);
@@ -157,7 +165,7 @@ function AddProduct({
           placeholder="Search product to add…"
           none="No products found"
           items={products}
-          choice={choiceOf}
+          choice={choice}
           chosen={undefined}
           isThere={isThere}
           onPick={(product) => {
@@ -195,6 +203,7 @@ function OrderLine({
 }) {
   const { productName, quantity, unitCost } = line;
   const [isChoosing, setChoosing] = useState(false);
+  const choice = useProductChoice();
   return (
     <div className={cx('border-t border-line py-2', isReceived && 'opacity-50')}>
       <div className={columns}>
@@ -203,7 +212,7 @@ function OrderLine({
             autoFocus
             label="Product"
             items={products}
-            choice={choiceOf}
+            choice={choice}
             chosen={product}
             onPick={(product) => {
               if (product) onChange(withProduct(line, product));

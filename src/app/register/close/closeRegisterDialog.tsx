@@ -4,18 +4,30 @@ import { formatEffect, formatMoney } from '../../../domain/money.ts';
 import { approvalRefusal, may, nameInitials, type Role, type Supervisor } from '../../../domain/people.ts';
 import { closingSnapshot, type RegisterClose } from '../../../domain/register/closingSnapshot.ts';
 import type { CashFund } from '../../../domain/register/register.ts';
-import { compareCount, tallyRegister } from '../../../domain/register/tally.ts';
+import { compareCount, type DrawerCount, tallyRegister } from '../../../domain/register/tally.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
 import { SupervisorBox, useSignature } from '../../shell/supervisorApproval.tsx';
 import { useSettings } from '../../store/api.ts';
-import { Badge, Button, cx, Dialog, keptForPerson, NotLoaded, Result, refusalMessage, toast } from '../../ui/index.ts';
+import {
+  Badge,
+  Button,
+  cx,
+  Dialog,
+  Notice,
+  NotLoaded,
+  Result,
+  refusalMessage,
+  toast,
+  unfinishedForms,
+  useFormDraft,
+} from '../../ui/index.ts';
 import { AddExpenseForm } from '../entries/expense.tsx';
 import { useRegisterGate } from '../gate.ts';
 import { type OwnShift, readShift, useShift } from '../shift.ts';
 import { endShift } from './closeRegister.ts';
 import { ClosingStatement } from './closingStatement.tsx';
-import { type DenomCounts, DenominationCount } from './denominationCount.tsx';
+import { DenominationCount } from './denominationCount.tsx';
 import { EwalletConfirmation } from './ewalletConfirmation.tsx';
 import { NotStored } from './notStored.tsx';
 import { printXReading, storeZReading, takeZReading, UnstoredReading } from './readings.ts';
@@ -49,8 +61,12 @@ function ClosedElsewhere({ onClose }: { onClose: () => void }) {
   );
 }
 
-/** Outlasts a click beside the dialog. Bills and coins are counted anew: the till may have sold meanwhile. */
-const unfinished = keptForPerson<{ ewalletActuals: Readonly<Record<string, string>>; supervisor?: Supervisor }>();
+interface Typed extends DrawerCount {
+  /** Who has signed, once the dialog was left. */
+  supervisor?: Supervisor;
+}
+const nothingTyped: Typed = { denomCounts: {}, ewalletActuals: {} };
+const unfinished = unfinishedForms<Typed>();
 
 interface CloseFormProps {
   shift: OwnShift;
@@ -69,13 +85,12 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
   const { user } = useAuth();
   const { data: settings } = useSettings();
   const { canTransact, blockReason } = useRegisterGate();
-  const before = unfinished.get(register.id);
-  const [denomCounts, setDenomCounts] = useState<DenomCounts>({});
-  const [ewalletActuals, setEwalletActuals] = useState(before?.ewalletActuals ?? {});
+  const typed = useFormDraft(unfinished, register.id, nothingTyped);
+  const { denomCounts, ewalletActuals } = typed.values;
   const [busy, setBusy] = useState<'closing' | 'reading'>();
   const [error, setError] = useState('');
   const [unstored, setUnstored] = useState<UnstoredReading>();
-  const signOff = useSignOff(user?.role, user?.username, before?.supervisor);
+  const signOff = useSignOff(user?.role, user?.username, typed.values.supervisor);
 
   const tally = useMemo(() => tallyRegister(shift), [shift]);
   const count = compareCount(tally, { denomCounts, ewalletActuals });
@@ -96,7 +111,7 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
     onClosing(register);
     try {
       await endShift(shift, close, print);
-      unfinished.delete(register.id);
+      typed.forget();
       toast('Register closed');
       onClose();
     } catch (reason) {
@@ -122,12 +137,12 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
   }
 
   function cancel() {
-    unfinished.delete(register.id);
+    typed.forget();
     onClose();
   }
 
   function leave() {
-    unfinished.set(register.id, { ewalletActuals, supervisor });
+    typed.set({ supervisor });
     onClose();
   }
 
@@ -184,6 +199,11 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
       {!!failure && (
         <NotLoaded line className="mb-4" title="Some figures did not load." error={failure} again={readAgain} />
       )}
+      {typed.isBack && (
+        <Notice className="mb-4">
+          You counted this before. Count again what has been sold since; "Cancel" forgets it.
+        </Notice>
+      )}
       <div aria-busy={!isFresh}>
         {(isKnown || !failure) && <SessionSummary loading={!isKnown} tally={tally} />}
         <RecordedEntries lists={closingSnapshot(close)}>
@@ -192,7 +212,11 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
           </div>
         </RecordedEntries>
         <Section title="Denomination Count">
-          <DenominationCount denomCounts={denomCounts} disabled={!!closing} onChange={setDenomCounts} />
+          <DenominationCount
+            denomCounts={denomCounts}
+            disabled={!!closing}
+            onChange={(denomCounts) => typed.set({ denomCounts })}
+          />
         </Section>
         <CashOutcome actualCash={count.actualCash} variance={isKnown ? count.variance : undefined} />
         {isKnown && tally.showsEwallet && (
@@ -201,7 +225,7 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
             accounts={count.accounts}
             expectedTotal={tally.expectedEwallet}
             typed={ewalletActuals}
-            onType={setEwalletActuals}
+            onType={(ewalletActuals) => typed.set({ ewalletActuals })}
           />
         )}
         {signOff.isRequired && <SignOff {...signOff} />}

@@ -3,7 +3,7 @@ import { displayCart } from '../../../domain/sales/displayMessages.ts';
 import type { CartTotals } from '../../../domain/sales/pricing.ts';
 import { pricingCustomerId } from '../../../domain/sales/sale.ts';
 import { useCustomer } from '../../customers/api.ts';
-import { openDisplay } from '../../register/customerDisplay.ts';
+import { answerDisplay, openDisplay } from '../../register/customerDisplay.ts';
 import { useSettings } from '../../store/api.ts';
 import { useShiftEwallet } from './payment/methods.ts';
 import { useTerminal } from './terminal.ts';
@@ -30,6 +30,7 @@ export function useDisplayFeed(totals: CartTotals) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: what the message says decides when it goes out
   useEffect(() => {
     const timer = setTimeout(() => {
+      if (document.hidden) return;
       const display = openDisplay();
       tell.current(display);
       display?.close();
@@ -37,10 +38,5 @@ export function useDisplayFeed(totals: CartTotals) {
     return () => clearTimeout(timer);
   }, [totals, payment, isPaying, customer, accountIds, settings?.loyaltyEarnPerDollar]);
 
-  useEffect(() => {
-    const display = openDisplay();
-    if (!display) return;
-    display.onmessage = ({ data }) => data?.type === 'request-state' && tell.current(display);
-    return () => display.close();
-  }, [tell]);
+  useEffect(() => answerDisplay((display) => tell.current(display)), [tell]);
 }

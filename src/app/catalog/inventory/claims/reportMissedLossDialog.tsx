@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useDeferredValue, useMemo, useState } from 'react';
 import { lookUpProducts } from '../../../../domain/catalog/productLookup.ts';
-import type { ProductRecord } from '../../../../domain/catalog/products.ts';
+import { allBarcodes, type ProductRecord } from '../../../../domain/catalog/products.ts';
 import type { ClaimReason } from '../../../../domain/catalog/supplierReturns.ts';
 import { formatMoney } from '../../../../domain/money.ts';
 import { withoutNoise } from '../../../../domain/numbers.ts';
@@ -120,7 +120,7 @@ function FindProduct({
     event.preventDefault();
     const code = text.trim();
     const picked =
-      products.find(({ barcodes }) => barcodes.includes(code)) ?? lookUpProducts(products, code, MOST_FOUND)[0];
+      products.find((product) => allBarcodes(product).includes(code)) ?? lookUpProducts(products, code, MOST_FOUND)[0];
     if (picked) onPick(picked);
   }
 
