@@ -195,7 +195,7 @@ function Terms({ draft, change }: PartProps) {
   };
   const type = !isBundle && discountType === 'total' ? 'fixed' : discountType;
   return (
-    <div className={cx('grid gap-3', isBundle ? 'grid-cols-[2fr_3fr]' : 'grid-cols-2')}>
+    <div className="grid grid-cols-2 gap-3">
       <Field label="Price Type" className={kind === 'multiplier' ? undefined : 'phone:col-span-full'}>
         <Select
           value={draft.priceType}
@@ -225,10 +225,10 @@ function Terms({ draft, change }: PartProps) {
               onBlur={() => minQty < 1 && change({ minQty: 2 })}
             />
           </Field>
-          <Field label="Discount Type" className="phone:col-span-full">
+          <Field label="Discount Type" className={isBundle ? 'col-span-full' : 'phone:col-span-full'}>
             <Select value={type} onChange={(discountType) => change({ discountType })} options={types} />
           </Field>
-          <Field label={valueLabel[type]} className="phone:order-1">
+          <Field label={valueLabel[type]} className={cx('phone:order-1', isBundle && 'wide:col-span-full')}>
             <NumericInput
               money={type !== 'percent'}
               className={type === 'percent' ? 'text-right font-semibold' : undefined}

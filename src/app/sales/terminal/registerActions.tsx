@@ -65,7 +65,7 @@ export function RegisterActions() {
   const { canTransact } = useRegisterGate();
   if (!canTransact) return null;
   return (
-    <div className="grid auto-cols-fr grid-flow-col gap-1.5">
+    <div className="flex flex-wrap gap-1 *:flex-auto">
       {[payInOut, load, handOff, transfer].map(
         (action) =>
           action && (

@@ -104,7 +104,7 @@ const stacked = 'h-12! flex-col gap-0! px-1! leading-none phone:h-14! phone:whit
 export function SaleActions({ className }: { className?: string }) {
   const held = useHeldCarts().length;
   return (
-    <div className={cx('cart-action-btns grid auto-cols-fr grid-flow-col gap-1.5', className)}>
+    <div className={cx('cart-action-btns flex gap-1.5 *:flex-auto phone:*:flex-1', className)}>
       <Button className={cx(stacked, 'phone:text-sm!')} onClick={holdOrShowHeld}>
         <span>{held > 0 ? `Hold (${held})` : 'Hold'}</span>
         <span className="text-xs font-normal text-ink-3 phone:hidden">F5</span>
