@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { formatLocalDate } from '../src/domain/dates.ts';
 import { type OpenShop, openShop } from './support.ts';
 
 let open: OpenShop;
@@ -13,6 +14,10 @@ test('the store fund is filled up by hand, and what registers take from it is th
   const page = await open.pageOf(owner, '/fund');
   await page.getByText('No entries in this range.').waitFor();
   await page.getByRole('button', { name: 'Add one' }).click();
+  // The year as people write it.
+  const [year = '', month = '', day = ''] = formatLocalDate().split('-');
+  await page.getByLabel('Date').focus();
+  await page.keyboard.type(month + day + year.slice(2));
   await page.getByLabel('Description').fill('Owner top-up');
   await page.getByLabel('Amount').fill('5000');
   await page.getByRole('button', { name: 'Save Entry' }).dblclick();

@@ -52,6 +52,22 @@ test('a shift takes an e-wallet account, sells load from it and hands it off; no
   await page.getByText('If you meant to draw down your GCash / e-wallet float').waitFor();
   await page.getByRole('button', { name: 'Record Pay Out' }).click();
   await page.getByText('₱1,000.00 removed from drawer').waitFor();
+
+  // Given up after a lost answer and typed anew, it is one entry.
+  const coins = async () => {
+    await page.getByRole('button', { name: '+ Pay In' }).click();
+    await page.getByLabel('Reason').fill('Coins');
+    await page.getByLabel('Amount').fill('20');
+    await page.keyboard.press('Enter');
+  };
+  await answerLost(page, '**/adjust');
+  await coins();
+  await page.getByText('The server does not answer.').waitFor();
+  await page.unroute('**/adjust');
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await page.getByRole('button', { name: 'Pay In/Out' }).click();
+  await coins();
+  await page.getByText('₱20.00 added to drawer').waitFor();
   await page.getByRole('button', { name: 'Cancel' }).click();
 
   // The customer's money is in the drawer when the load fails: only the load is sent again.
@@ -71,6 +87,7 @@ test('a shift takes an e-wallet account, sells load from it and hands it off; no
   const entries = await entriesOf(cashier);
   expect(entries).toEqual([
     ['Change for GCash', -1000],
+    ['Coins', 20],
     ['📱 Load 0917 555 0142', 55],
     ['Opening e-wallet account for this shift', 300],
     ['📱 Load 0917 555 0142', -50],
