@@ -63,7 +63,7 @@ export function ProposeTransferModal({
 }) {
   const isRequest = direction === 'request';
   const draft = useFormDraft(unfinished, direction, EMPTY);
-  const { record } = useRecording('stockTransfers');
+  const { record, isOpen } = useRecording('stockTransfers');
   // A device that belongs to a branch speaks for that one, whenever that becomes known.
   const ownBranch = useDeviceBranchLock().data?.branchId;
   const own = ownBranch && { [isRequest ? 'toBranchId' : 'fromBranchId']: String(ownBranch) };
@@ -83,7 +83,7 @@ export function ProposeTransferModal({
       save={() => record((syncId) => namingProducts(proposeTransfer({ ...formOf(proposal), direction, syncId })))}
       onClose={onClose}
     >
-      <div className="grid grid-cols-2 gap-x-8 gap-y-3 phone:grid-cols-1">
+      <fieldset disabled={isOpen} className="grid grid-cols-2 gap-x-8 gap-y-3 phone:grid-cols-1">
         <div className="grid grid-cols-2 content-start gap-3 phone:grid-cols-1">
           <Branches {...form} isRequest={isRequest} isFixed={!!ownBranch} />
           <People {...form} />
@@ -100,7 +100,7 @@ export function ProposeTransferModal({
             />
           </Field>
         </div>
-      </div>
+      </fieldset>
     </FormDialog>
   );
 }
