@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Order } from '../src/domain/sales/orders.ts';
 import { PASSWORD, type TestBrowser } from '../src/server/testing.ts';
-import { type OpenShop, openShop, scan } from './support.ts';
+import { type OpenShop, openShop, scan, untilProductsLoaded } from './support.ts';
 
 const RICE = '4800016000011';
 
@@ -33,7 +33,7 @@ test('a sale has its invoice number for good: on the first print, on copies, and
   const { id } = devices.find(({ deviceId }: { deviceId: string }) => deviceId === till.deviceId);
   const page = await open.pageOf(till, '/');
   await page.getByText('● Register Open').waitFor();
-  await page.waitForFunction(() => performance.getEntriesByType('resource').some(({ name }) => /products/.test(name)));
+  await untilProductsLoaded(page);
   async function sell() {
     await scan(page, RICE);
     await page.getByRole('button', { name: 'Charge ₱50.00' }).waitFor();

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type OpenShop, openShop, scan } from './support.ts';
+import { type OpenShop, openShop, scan, untilProductsLoaded } from './support.ts';
 
 const [COLA, JUICE] = ['4800016000042', '4800016000059'];
 
@@ -34,6 +34,7 @@ test('an owner makes a promotion and a bundle, and the till prices with them unt
 
   const till = await open.pageOf(owner, '/');
   await till.getByText('● Register Open').waitFor();
+  await untilProductsLoaded(till);
   await scan(till, COLA!, COLA!, COLA!);
   await till.getByRole('button', { name: 'Charge ₱54.00' }).waitFor();
   await till.keyboard.press('F6');

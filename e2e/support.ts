@@ -102,6 +102,11 @@ export async function openPhone(url: string): Promise<Phone> {
   return phone;
 }
 
+/** A till that has just opened refuses scans until then. */
+export async function untilProductsLoaded(page: Page) {
+  await page.waitForFunction(() => performance.getEntriesByType('resource').some(({ name }) => /products/.test(name)));
+}
+
 /** Types barcodes as a scanner does, each with its Enter. */
 export const scan = (page: Page, ...barcodes: string[]) => scanEndingWith('Enter', page, ...barcodes);
 

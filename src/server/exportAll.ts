@@ -21,7 +21,7 @@ import {
 import { parentsOf } from '../database/sync/parents.ts';
 import { PUSHED_TABLES } from '../database/sync/steps.ts';
 import { csvCell } from '../domain/csv.ts';
-import { dayOf } from '../domain/dates.ts';
+import { utcDay } from '../domain/dates.ts';
 import { AnswerParts } from './requests.ts';
 
 /** Everything that the shop has written down, for its own use elsewhere. */
@@ -125,7 +125,7 @@ function wordsOf(field: string): string {
 
 function writerOf(column: Column): (value: SqlValue) => string {
   const { dataType } = column;
-  if (DAYS.includes(column)) return (time) => dayOf(time === null ? null : Number(time)) ?? '';
+  if (DAYS.includes(column)) return (time) => utcDay(time === null ? null : Number(time)) ?? '';
   if (dataType === 'date') return (time) => (time === null ? '' : localTime(Number(time)));
   if (dataType === 'boolean') return (flag) => (flag === null ? '' : flag ? 'Yes' : 'No');
   return writeText;
