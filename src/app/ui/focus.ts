@@ -38,6 +38,8 @@ export function keepFocus() {
   new MutationObserver((changes) => {
     const { element } = current;
     for (const hold of holds) if (hold.element && !hold.element.isConnected) passOn(hold, changes);
+    // A dialog has closed: what had the focus before has it at once, else the next key would be lost.
+    if (!current.element && element?.closest('.modal-overlay')) current.element = [...holds].at(-1)?.element;
     if (!current.element) return;
     if (isDisabled(current.element)) isLost = true;
     else if (isLost || current.element !== element) {
@@ -49,7 +51,7 @@ export function keepFocus() {
 
 /** Remembers what has the focus, while a dialog does; the answer gives it back, unless something else has it by then. */
 export function holdFocus(element: HTMLElement | null): () => void {
-  const hold: Hold = { element: element ?? undefined };
+  const hold: Hold = { element: element && element !== document.body ? element : undefined };
   holds.add(hold);
   if (element) asking.add(element);
   return () => {
