@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { ordersTable } from '../src/database/schema/index.ts';
+import { cashFundsTable, ordersTable } from '../src/database/schema/index.ts';
 import { PASSWORD, type TestBrowser } from '../src/server/testing.ts';
 import { type OpenShop, openShop } from './support.ts';
 
@@ -96,7 +96,7 @@ test('an owner prints what the filters leave, and deletes business data but no s
   const paper = page.locator('iframe').last().contentFrame();
   await page.getByLabel('Search ref, cashier…').fill('ana');
   await page.getByRole('button', { name: '🖨 Print', exact: true }).click();
-  await paper.getByText('Filters — search: "ana"').waitFor();
+  await paper.getByText('Filters — search: "ana"').waitFor({ state: 'attached' });
   await paper.getByRole('row', { name: 'GRAND TOTAL ₱150.00' }).waitFor();
   await page.getByRole('button', { name: 'Print Report' }).click();
   await paper.getByText('TRANSACTIONS (1)').waitFor();
@@ -145,11 +145,12 @@ test('who looks after some branches is offered only what they may see, and a rep
   const page = await open.pageOf(overseer, '/dashboard');
   await page.getByLabel('Branch', { exact: true }).getByText('Market').waitFor({ state: 'attached' });
   expect(await page.getByLabel('Branch', { exact: true }).innerText()).not.toContain('Pier');
+  await page.getByText('see Books').first().waitFor();
 
   await page.getByRole('button', { name: 'Monthly Report' }).click();
   const paper = page.waitForFunction(() => document.querySelector('iframe')?.srcdoc);
   await page.getByRole('button', { name: 'Generate & Print' }).click();
-  expect(await (await paper).jsonValue()).toContain('only an admin can print it with expenses');
+  expect(await (await paper).jsonValue()).toContain('EXPENSES</h2><p>— see Books');
   await page.getByRole('link', { name: 'Books' }).click();
   await page.getByRole('tab', { name: 'Z-Readings' }).waitFor();
   expect(await page.getByRole('tab', { name: 'Audit Trail' }).count()).toBe(0);
@@ -162,4 +163,47 @@ test('who looks after some branches is offered only what they may see, and a rep
   await page.reload();
   await page.getByTitle('Notifications').click();
   await page.getByText('Nothing due in the next 7 days.').waitFor();
+});
+
+test('an open dashboard says from when its figures are, and whoever comes back to it finds new ones', async () => {
+  const page = await open.pageOf(owner, 'about:blank');
+  await page.clock.install({ time: new Date('2026-12-24T14:05:00+08:00') });
+  await page.goto('/dashboard');
+  await page.getByText('As of 2:05 PM').waitFor();
+  const look = () => page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await page.clock.fastForward('00:30');
+  await look();
+  await page.getByText('As of 2:05 PM').waitFor();
+  await page.clock.fastForward('45:00');
+  await look();
+  await page.getByText('As of 2:50 PM').waitFor();
+});
+
+test('on the phone a section that is opened below an open one stays in sight', async () => {
+  const place = { orvekAccountId: 2, branchId: 1 };
+  const many = Array.from({ length: 25 }, (_, at) => at);
+  const sale = { ...place, total: '5', createdAt: new Date() };
+  await open.shop.db
+    .insert(ordersTable)
+    .values(many.map((at) => ({ ...sale, syncId: `new-${at}`, refNumber: `NEW-${at}` })));
+  const adjustments = many.map((at) => ({
+    time: new Date(Date.now() - at).toISOString(),
+    amount: -5,
+    type: 'expense' as const,
+  }));
+  const register = { ...place, syncId: 'spent', userId: owner.user.id, userName: 'Ana', date: '2026-12-24' };
+  await open.shop.db.insert(cashFundsTable).values({ ...register, openTime: new Date(0), adjustments });
+
+  const page = await open.pageOf(owner, '/dashboard', { viewport: { width: 390, height: 844 } });
+  await page
+    .getByText(/^2\d entries/)
+    .first()
+    .waitFor();
+  await page.getByRole('button', { name: /All Transactions/ }).click();
+  await page.getByText('NEW-24').waitFor();
+  const expenses = page.getByRole('button', { name: /➖ Expenses/ });
+  await expenses.click();
+  const { y } = (await expenses.boundingBox())!;
+  // Below the bar of the application.
+  expect(y).toBeGreaterThan(55);
 });

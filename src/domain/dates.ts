@@ -31,6 +31,12 @@ export function formatTime(instant: Instant): string {
   return written(time, instant);
 }
 
+/** "2:47 PM"; of another day "Dec 23, 2:47 PM". */
+export function formatRecentTime(instant: Instant): string {
+  const isToday = formatLocalDate(instant) === formatLocalDate();
+  return written(isToday ? timeOfDay : otherDay, instant);
+}
+
 /** "Dec 23, 02:47 PM", where the year is plain. */
 export function formatDayAndTime(instant: Instant): string {
   return written(dayAndTime, instant);
@@ -90,6 +96,13 @@ const openTime = new Intl.DateTimeFormat(undefined, {
   minute: '2-digit',
   hour12: true,
 });
+const timeOfDay = new Intl.DateTimeFormat('en-PH', { timeStyle: 'short' });
+const otherDay = new Intl.DateTimeFormat('en-PH', {
+  month: 'short',
+  day: 'numeric',
+  hour: 'numeric',
+  minute: '2-digit',
+});
 const clockTime = new Intl.DateTimeFormat('en-PH', { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' });
 
 const timeInYear = new Intl.DateTimeFormat('en-PH', {
@@ -112,6 +125,9 @@ function written(format: Intl.DateTimeFormat, instant: Instant): string {
   const date = new Date(instant);
   return Number.isNaN(date.getTime()) ? String(date) : format.format(date);
 }
+
+/** The shop's own calendar and clock, wherever its owner is. */
+export const SHOP_ZONE = 'Asia/Manila';
 
 /** The day "2026-12-23" on which an instant lies in this device's calendar, the shop's. */
 export function formatLocalDate(instant: Instant = new Date()): string {

@@ -1,8 +1,11 @@
 import { and, gte, lte, type SQL } from 'drizzle-orm';
 import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
+import { isCalendarDay, SHOP_ZONE } from '../../domain/dates.ts';
+import { queryText, type RouteRequest } from './request.ts';
+import { refuse } from './response.ts';
 
-/** The shop's calendar, for requests that name no zone. */
-export const LOCAL_TZ_NAME = 'Asia/Manila';
+/** For requests that name no zone. */
+export const LOCAL_TZ_NAME = SHOP_ZONE;
 export const LOCAL_TZ_HHMM = '+08:00';
 
 export const getDefaultTz = (): string => LOCAL_TZ_NAME;
@@ -32,11 +35,6 @@ export function localDateString(at: Date, tz: string): string {
   return dayFormat(tz).format(at);
 }
 
-/** "2026-12-23T14:47:09", as the clocks of a zone show it. Read without a zone it says the same anywhere. */
-export function localTimeString(at: Date, tz: string): string {
-  return timeFormat(tz).format(at).replace(' ', 'T');
-}
-
 /** The first instant of a local day; a text with a time stands for itself. */
 export function parseLocalDayStart(input: string, tz?: string): Date {
   return localInstant(input, '00:00:00.000', tz);
@@ -60,8 +58,18 @@ export function during(column: SQLiteColumn, { from, to, tz }: Period): SQL | un
   );
 }
 
+/** A day or instant of a query; one that can't be read is refused: a report of it would say that there was nothing. */
+export function queryDay(req: Pick<RouteRequest, 'query'>, name: string): string | undefined {
+  const text = queryText(req, name);
+  if (text && Number.isNaN(parseLocalDayStart(text).getTime())) {
+    refuse(400, `"${text.slice(0, 40)}" is not a day. Write it like 2026-12-31.`);
+  }
+  return text;
+}
+
 function localInstant(input: string, time: string, tz?: string): Date {
   if (input.includes('T')) return new Date(input);
+  if (!isCalendarDay(input)) return new Date(Number.NaN);
   const offset = tz ? offsetForTz(tz, new Date(`${input}T12:00:00Z`)) : LOCAL_TZ_HHMM;
   return new Date(`${input}T${time}${offset}`);
 }
@@ -76,11 +84,5 @@ const dayFormat = (timeZone: string) =>
   cached(`day ${timeZone}`, () => {
     return new Intl.DateTimeFormat('en-CA', { timeZone, year: 'numeric', month: '2-digit', day: '2-digit' });
   });
-/** Swedish times are written as those of a program. */
-const timeFormat = (timeZone: string) =>
-  cached(
-    `time ${timeZone}`,
-    () => new Intl.DateTimeFormat('sv-SE', { timeZone, dateStyle: 'short', timeStyle: 'medium' }),
-  );
 const offsetFormat = (timeZone: string) =>
   cached(`offset ${timeZone}`, () => new Intl.DateTimeFormat('en-US', { timeZone, timeZoneName: 'shortOffset' }));

@@ -4,6 +4,7 @@ import {
   purchaseOrderPaymentsTable as p,
   cashFundsTable as t,
 } from '../../database/schema/index.ts';
+import { sum } from '../../domain/numbers.ts';
 import { isPurchasePayment } from '../../domain/register/entries.ts';
 import {
   type CashFundAdjustment,
@@ -14,12 +15,13 @@ import {
   type RegisterExpenseRow,
 } from '../../domain/register/register.ts';
 import { expensesByCategory } from '../../domain/register/tally.ts';
+import type { Expense } from '../../domain/reports/profit.ts';
 import { BRANCH_DENIED, type BranchScope, branchPredicate, requestedBranchScope } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
 import { requireRight } from '../frame/guards.ts';
-import { parseLocalDayEnd, parseLocalDayStart, resolveTz } from '../frame/localDays.ts';
+import { parseLocalDayEnd, parseLocalDayStart, queryDay, resolveTz } from '../frame/localDays.ts';
 import { longRead } from '../frame/longRead.ts';
-import { queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
+import { queryNumber, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
@@ -29,7 +31,8 @@ import { madeByPayments } from './entries.ts';
 export const entryReports = Router();
 
 entryReports.get('/expenses', requireRight('supervise'), longRead, async (req, res) => {
-  const entries = await readEntries(req, { ...rangeOf(req), cashierId: queryNumber(req, 'cashierId') });
+  const range = { ...rangeOf(req), cashierId: queryNumber(req, 'cashierId') };
+  const entries = await readEntries(req, range, await scopeOf(req));
   const payments = await madeByPayments(req);
   res.json<RegisterExpenseRow[]>(
     entries
@@ -42,7 +45,7 @@ entryReports.get('/expenses', requireRight('supervise'), longRead, async (req, r
 });
 
 entryReports.get('/pay-in-out', requireRight('runTheStore'), longRead, async (req, res) => {
-  const entries = await readEntries(req, rangeOf(req));
+  const entries = await readEntries(req, rangeOf(req), await scopeOf(req));
   res.json<PayInOutRow[]>(
     entries
       .filter(({ entry }) => entry.type !== 'expense' && !isPrepaidLoad(entry))
@@ -59,7 +62,7 @@ entryReports.get('/pay-in-out', requireRight('runTheStore'), longRead, async (re
 });
 
 entryReports.get('/prepaid-loads', requireRight('supervise'), longRead, async (req, res) => {
-  const entries = await readEntries(req, rangeOf(req));
+  const entries = await readEntries(req, rangeOf(req), await scopeOf(req));
   res.json<PrepaidLoadRow[]>(
     entries
       .filter(({ entry }) => isPrepaidLoad(entry) && entry.amount > 0)
@@ -74,11 +77,16 @@ entryReports.get('/prepaid-loads', requireRight('supervise'), longRead, async (r
 });
 
 entryReports.get('/expenses-summary', requireRight('supervise'), longRead, async (req, res) => {
-  const scope = await requestedBranchScope(req);
-  if (scope.mode === 'deny') refuse(403, BRANCH_DENIED);
-  const cashierId = queryNumber(req, 'cashierId');
-  res.json<ExpenseSummary>(await computeExpensesByCategory(req, scope, { ...rangeOf(req), cashierId }));
+  const range = { ...rangeOf(req), cashierId: queryNumber(req, 'cashierId') };
+  const expenses = await readExpenses(req, await scopeOf(req), range);
+  const byCategory = expensesByCategory(expenses);
+  res.json<ExpenseSummary>({ total: sum(byCategory, ({ amount }) => amount), count: expenses.length, byCategory });
 });
+
+async function scopeOf(req: RouteRequest): Promise<BranchScope> {
+  const scope = await requestedBranchScope(req);
+  return scope.mode === 'deny' ? refuse(403, BRANCH_DENIED) : scope;
+}
 
 interface Range {
   from?: Date;
@@ -87,18 +95,16 @@ interface Range {
 }
 
 function rangeOf(req: RouteRequest): Range {
-  const [from, to] = [queryText(req, 'from'), queryText(req, 'to')];
+  const [from, to] = [queryDay(req, 'from'), queryDay(req, 'to')];
   const tz = resolveTz(req.header('x-orvek-tz'));
   return { from: from ? parseLocalDayStart(from, tz) : undefined, to: to ? parseLocalDayEnd(to, tz) : undefined };
 }
 
 /** Expenses of the registers, and payable expenses that the store fund has paid. */
-export async function computeExpensesByCategory(work: Work, scope: BranchScope, range: Range): Promise<ExpenseSummary> {
+export async function readExpenses(work: Work, scope: BranchScope, range: Range): Promise<Expense[]> {
   const entries = await readEntries(work, range, scope);
   const expenses = entries.flatMap(({ entry }) => (entry.type === 'expense' ? entry : []));
-  const counted = [...expenses, ...(await fundPayments(work, scope, range))];
-  const byCategory = expensesByCategory(counted);
-  return { total: byCategory.reduce((sum, { amount }) => sum + amount, 0), count: counted.length, byCategory };
+  return [...expenses, ...(await fundPayments(work, scope, range))];
 }
 
 async function fundPayments(work: Work, scope: BranchScope, { from, to, cashierId }: Range) {
@@ -132,11 +138,7 @@ interface Found {
 }
 
 /** The newest first. Only registers that were open in the range are read. */
-async function readEntries(
-  work: Work,
-  { from, to, cashierId }: Range,
-  scope: BranchScope = { mode: 'unrestricted', branchId: null },
-): Promise<Found[]> {
+async function readEntries(work: Work, { from, to, cashierId }: Range, scope: BranchScope): Promise<Found[]> {
   const funds = await work.db
     .select({
       fundId: t.id,

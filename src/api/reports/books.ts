@@ -10,6 +10,7 @@ import {
 import { sendCsv } from '../frame/csvFile.ts';
 import { requireRight } from '../frame/guards.ts';
 import { type HistoryRead, readHistory } from '../frame/history.ts';
+import { queryDay } from '../frame/localDays.ts';
 import { longRead } from '../frame/longRead.ts';
 import { queryText, type RouteRequest } from '../frame/request.ts';
 import type { RouteResponse } from '../frame/response.ts';
@@ -24,7 +25,7 @@ export const books = Router();
 const forOwners = requireRight('seeBooks');
 
 books.get('/report', forOwners, longRead, async (req, res) => {
-  const read = (range: ReportRange) => computeBooksReport(req, range, queryText(req, 'asOf'));
+  const read = (range: ReportRange) => computeBooksReport(req, range, queryDay(req, 'asOf'));
   res.json<BooksReport>(await readBook<BooksReport>(req, res, '/api/sync/books', read));
 });
 
@@ -69,7 +70,7 @@ async function readBook<Book extends { dataSource: DataSource }>(
 ): Promise<Book> {
   const range = await reportRange(req);
   const { from, to, tz, scope } = range;
-  const query = { from, to, asOf: queryText(req, 'asOf') };
+  const query = { from, to, asOf: queryDay(req, 'asOf') };
   const { dataSource, data } = await readHistory(req, res, { path, query, tz, scope });
   return { ...((data as Book | undefined) ?? (await compute(range))), dataSource } as Book;
 }

@@ -20,14 +20,14 @@ import { localDateString, parseLocalDayEnd, parseLocalDayStart } from '../frame/
 import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
 import { computePayrollReport } from '../payroll/payrollReport.ts';
-import { computeExpensesByCategory } from '../register/entryReports.ts';
+import { readExpenses } from '../register/entryReports.ts';
 import {
   computeDepositLiability,
   computeExpectedCashEwallet,
   computeRevolvingFundBalance,
   outstandingReceivables,
 } from './expectedMoney.ts';
-import { costOfGoods } from './productSales.ts';
+import { costOfGoods, costReturned } from './productSales.ts';
 import { type ReportRange, soldOrders } from './soldOrders.ts';
 
 export async function computeBooksReport(
@@ -47,11 +47,11 @@ export async function computeBooksReport(
 
 export async function computeIncomeStatement(work: Work, range: ReportRange): Promise<IncomeStatement> {
   const { scope, from, to, tz } = range;
-  const { byCategory } = await computeExpensesByCategory(work, scope, {
+  const expenses = await readExpenses(work, scope, {
     from: from ? parseLocalDayStart(from, tz) : undefined,
     to: to ? parseLocalDayEnd(to, tz) : undefined,
   });
-  return incomeStatement(await salesOf(work, range), byCategory, await payrollOf(work, range));
+  return incomeStatement(await salesOf(work, range), expenses, await payrollOf(work, range));
 }
 
 async function salesOf(work: Work, range: ReportRange) {
@@ -67,7 +67,7 @@ async function salesOf(work: Work, range: ReportRange) {
     .where(soldOrders(work, range))
     .get();
   const lines = await work.db
-    .select({ cogs: costOfGoods })
+    .select({ cost: costOfGoods, costReturned })
     .from(o)
     .innerJoin(i, eq(i.orderId, o.id))
     .where(soldOrders(work, range))

@@ -140,6 +140,46 @@ test('the sales behind the figures are filtered and turned by page where they ar
   expect(await listed(`cashierId=${ana.user.id}`, await shop.signedIn('cashier'))).toBe('0');
 });
 
+test('a debt that was paid by e-wallet is in the only account of its register, else in none', async () => {
+  const owner = await shop.signedIn();
+  const ids = ['one', 'two', 'three'];
+  await owner.put('/api/settings', { ewalletAccounts: ids.map((id) => ({ id, label: id, provider: 'Lawin' })) });
+  const { id } = (await owner.post('/api/customers', { name: 'Debtor', phone: '0919' })).body;
+  for (const [accounts, amount] of [
+    [['one'], 30],
+    [['two', 'three'], 5],
+  ] as const) {
+    const { post, user, deviceId } = await shop.signedIn('cashier');
+    const ewalletOpenings = accounts.map((accountId) => ({ accountId, openAmount: 100 }));
+    await post('/api/cash-funds/open', { openAmount: 0, ewalletOpenings, deviceId });
+    const signed = { acceptedByCashierId: user.id, cashierPassword: PASSWORD };
+    const payment = { amount, paymentMethod: 'ewallet', ewalletRef: '1', deviceId, ...signed };
+    expect((await post(`/api/customers/${id}/payments`, payment)).status).toBeLessThan(300);
+  }
+  const { ewalletByAccount } = (await owner.get('/api/dashboard')).body;
+  expect(ewalletByAccount).toEqual([
+    { accountId: null, balance: 5 },
+    { accountId: 'one', balance: 130 },
+    { accountId: 'two', balance: 100 },
+    { accountId: 'three', balance: 100 },
+  ]);
+});
+
+test('a day that can’t be read is refused, not answered with nothing', async () => {
+  const owner = await shop.signedIn();
+  const paths = ['dashboard', 'dashboard/orders', 'books/report', 'books/sales/export.csv', 'cash-funds/expenses'];
+  const days = ['from=garbage', 'to=2026-13-45', 'from=2026-02-30', 'to=2026-02-30T', 'from=2028-02-29'];
+  for (const path of paths) {
+    const answers = await Promise.all(days.map((day) => owner.get(`/api/${path}?${day}`)));
+    expect(
+      answers.map(({ status }) => status),
+      path,
+    ).toEqual([400, 400, 400, 400, 200]);
+  }
+  // A list has none, as for any day that is wrongly written.
+  expect((await owner.get('/api/orders?from=2026-02-30')).body).toEqual([]);
+});
+
 test('the points of the programme are summed up by what moved them', async () => {
   const owner = await shop.signedIn();
   const { id } = (await owner.post('/api/customers', { name: 'Regular', phone: '0918' })).body;

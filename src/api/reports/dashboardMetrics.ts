@@ -24,7 +24,7 @@ import {
   outstandingReceivables,
   paidBy,
 } from './expectedMoney.ts';
-import { costOfGoods, topProducts } from './productSales.ts';
+import { costOfGoods, costReturned, topProducts } from './productSales.ts';
 import { type ReportRange, soldOrders } from './soldOrders.ts';
 import { recentOrders } from './transactions.ts';
 
@@ -77,6 +77,7 @@ async function salesGroups(work: Work, range: ReportRange, byHour: boolean): Pro
       tax: numCast(o.taxAmount).as('tax'),
       deposits: numCast(o.depositTotal).as('deposits'),
       cost: costOfGoods.as('cost'),
+      costReturned: costReturned.as('cost_returned'),
       lineTotals: sql<number>`total(${i.subtotal})`.as('line_totals'),
     })
     .from(o)
@@ -103,6 +104,7 @@ async function salesGroups(work: Work, range: ReportRange, byHour: boolean): Pro
       tax: total(order.tax),
       deposits: total(order.deposits),
       cost: total(order.cost),
+      costReturned: total(order.costReturned),
       lineTotals: total(order.lineTotals),
     })
     .from(order)

@@ -1,4 +1,4 @@
-import { and, asc, eq, exists, isNotNull, isNull, lte, type SQL, sql } from 'drizzle-orm';
+import { and, asc, eq, exists, inArray, isNotNull, isNull, lte, type SQL, sql } from 'drizzle-orm';
 import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
 import {
   cashFundsTable as f,
@@ -8,7 +8,7 @@ import {
   remittanceTransactionsTable as r,
   revolvingFundEntriesTable,
 } from '../../database/schema/index.ts';
-import { expectedMoney, type ShiftOrder } from '../../domain/register/expected.ts';
+import { expectedMoney, onlyAccount, type ShiftOrder } from '../../domain/register/expected.ts';
 import type { ExpectedCashEwallet } from '../../domain/reports/dashboard.ts';
 import { branchPredicate } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
@@ -43,12 +43,12 @@ export async function computeExpectedCashEwallet(
     .select()
     .from(r)
     .where(and(ofAccount(work, r), during(r.createdAt, range), by(r.cashierId), branchPredicate(scope, r.branchId)));
-  const { utangPaymentsCash: cash, utangPaymentsEwallet: ewallet } = payments ?? (await creditPayments(work, range));
+  const { utangPaymentsCash: cash } = payments ?? (await creditPayments(work, range));
   const expected = expectedMoney({
     registers: registers.map(fundRecord),
     orders: await addedUpSales(work, range),
     remittances: remittances.map(remittanceRecord),
-    payments: { cash, ewallet },
+    payments: { cash, ewallet: await paidIntoAccounts(work, range) },
   });
   return {
     expectedCash: expected.expectedCash,
@@ -85,14 +85,29 @@ async function addedUpSales(work: Work, range: ReportRange): Promise<ShiftOrder[
   return sales.map((sale) => ({ ...sale, voidedAt: null }));
 }
 
+/** Debts that were paid by e-wallet. A payment names no account, but the register that took it may have only one. */
+async function paidIntoAccounts(work: Work, range: ReportRange) {
+  const takenAt = sql<number | null>`${registerAt(l)}`;
+  const payments = await work.db
+    .select({ registerId: takenAt.as('register'), amount: sql<number>`total(${l.amount})` })
+    .from(l)
+    .where(and(paidDebts(work, range), eq(l.paymentMethod, 'ewallet')))
+    .groupBy(sql`1`);
+  const ids = payments.flatMap(({ registerId }) => registerId ?? []);
+  const registers = await work.db
+    .select()
+    .from(f)
+    .where(and(ofAccount(work, f), inArray(f.id, ids)));
+  const accounts = new Map(registers.map((register) => [register.id, onlyAccount(fundRecord(register))]));
+  return payments.map(({ registerId, amount }) => ({ accountId: accounts.get(registerId ?? 0) ?? null, amount }));
+}
+
 type CreditPayments = Awaited<ReturnType<typeof creditPayments>>;
 
 /** What customers paid of their debts: of a branch or a cashier what their registers took, whoever signed for it. */
 export async function creditPayments(work: Work, range: ReportRange) {
-  const { scope, cashierId } = range;
   const paid = (method?: string) =>
     sql<number>`total(${l.amount})${method ? sql` FILTER (WHERE ${l.paymentMethod} = ${method})` : sql``}`;
-  const atRegister = and(branchPredicate(scope, f.branchId), cashierId == null ? undefined : eq(f.userId, cashierId));
   const payments = await work.db
     .select({
       utangPaymentsTotal: paid(),
@@ -101,22 +116,21 @@ export async function creditPayments(work: Work, range: ReportRange) {
       utangPaymentsCount: sql<number>`count(*)`,
     })
     .from(l)
-    .where(
-      and(
-        ofAccount(work, l),
-        eq(l.type, 'payment'),
-        during(l.createdAt, range),
-        atRegister &&
-          exists(
-            work.db
-              .select({ id: f.id })
-              .from(f)
-              .where(and(eq(f.id, registerAt(l)), atRegister)),
-          ),
-      ),
-    )
+    .where(paidDebts(work, range))
     .get();
   return payments!;
+}
+
+function paidDebts(work: Work, range: ReportRange): SQL | undefined {
+  const { scope, cashierId } = range;
+  const atRegister = and(branchPredicate(scope, f.branchId), cashierId == null ? undefined : eq(f.userId, cashierId));
+  const register = work.db.select({ id: f.id }).from(f);
+  return and(
+    ofAccount(work, l),
+    eq(l.type, 'payment'),
+    during(l.createdAt, range),
+    atRegister && exists(register.where(and(eq(f.id, registerAt(l)), atRegister))),
+  );
 }
 
 /** What customers owe, of all time and wherever. */

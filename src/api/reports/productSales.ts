@@ -15,8 +15,9 @@ import { type ReportRange, soldOrders } from './soldOrders.ts';
 
 const pieces = sql<number>`total(${i.quantity} * ${piecesPerUnit})`;
 const revenue = sql<number>`total(${i.subtotal})`;
-/** What the goods of the lines were bought for. */
+/** What the goods of the lines were bought for, and the part of it that came back into stock. */
 export const costOfGoods = sql<number>`total(${i.costPrice} * ${i.quantity} * ${piecesPerUnit})`;
+export const costReturned = sql<number>`total(${i.costPrice} * ${i.refundedQty} * ${piecesPerUnit})`;
 
 /** The ten of which most pieces were sold. */
 export async function topProducts(work: Work, range: ReportRange): Promise<TopProduct[]> {

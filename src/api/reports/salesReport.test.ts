@@ -51,10 +51,10 @@ test('the figures of a report are those of its sales, and no more of these are s
   expect((await read(`&cashierId=${owner.user.id}`, ana)).count).toBe(2);
 });
 
-test('the hours of a report are those of the clock where it is read', async () => {
+test('the hours of a report are those of the shop, wherever its owner reads it', async () => {
   const owner = await shop.signedIn();
   const { body } = await owner.ask('GET', '/api/dashboard/sales-report?group=hour', undefined, {
     'x-orvek-tz': 'Asia/Kolkata',
   });
-  expect(body.rows.map(([hour]: [string]) => hour)).toEqual(['05:00', '06:00', '21:00']);
+  expect(body.rows.map(([hour]: [string]) => hour)).toEqual(['08:00', '23:00']);
 });

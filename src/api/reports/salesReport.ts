@@ -2,7 +2,6 @@ import { count, desc, type SQL, sql } from 'drizzle-orm';
 import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
 import { ordersTable as o } from '../../database/schema/index.ts';
 import { buildReportTable, type ReportTable } from '../../domain/reports/reportTable.ts';
-import { localTimeString, offsetForTz } from '../frame/localDays.ts';
 import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
 import { type ReportRange, soldOrders } from './soldOrders.ts';
@@ -10,7 +9,7 @@ import { type ReportRange, soldOrders } from './soldOrders.ts';
 /** Sales one by one, the newest first and no more than `most` of them, or added up by a `group` of the report. */
 export async function salesReport(work: Work, range: ReportRange, group: string, most = -1): Promise<ReportTable> {
   const sold = soldOrders(work, range);
-  const inCommon = commonFacts(range.tz).get(group);
+  const inCommon = commonFacts.get(group);
   const sums = await work.db
     .select(summed)
     .from(o)
@@ -19,11 +18,11 @@ export async function salesReport(work: Work, range: ReportRange, group: string,
   const newest = inCommon
     ? []
     : await work.db.select(facts).from(o).where(sold).orderBy(desc(o.createdAt), desc(o.id)).limit(most);
-  const onClock = <Sale extends { createdAt: Date }>(sale: Sale) => ({
+  const asSent = <Sale extends { createdAt: Date }>(sale: Sale) => ({
     ...sale,
-    createdAt: localTimeString(sale.createdAt, range.tz),
+    createdAt: sale.createdAt.toISOString(),
   });
-  return buildReportTable('sales', group, newest.map(onClock), sums.map(onClock));
+  return buildReportTable('sales', group, newest.map(asSent), sums.map(asSent));
 }
 
 const facts = {
@@ -56,24 +55,20 @@ const summed = {
   refundedTotal: total(o.refundedTotal),
 };
 
+const isPaid = (part: SQLiteColumn) => sql`${realCast(part)} <> 0`;
+const hour = sql`${o.createdAt} / 3600000`;
 /** What the sales of one group have in common, so that any one of them tells which group it is. */
-function commonFacts(tz: string): Map<string, SQL[]> {
-  // Clocks differ by hours, and in some zones by minutes too.
-  const minutes = Number(offsetForTz(tz, new Date()).slice(-2));
-  const hour = sql`(${o.createdAt} + ${minutes * 60_000}) / 3600000`;
-  const isPaid = (part: SQLiteColumn) => sql`${realCast(part)} <> 0`;
-  return new Map([
-    ['day', [hour]],
-    ['hour', [hour]],
-    ['weekday', [hour]],
-    ['cashier', [sql`${o.cashierName}`]],
+const commonFacts = new Map<string, SQL[]>([
+  ['day', [hour]],
+  ['hour', [hour]],
+  ['weekday', [hour]],
+  ['cashier', [sql`${o.cashierName}`]],
+  [
+    'method',
     [
-      'method',
-      [
-        sql`${o.paymentMethod}`,
-        sql`${o.ewalletProvider}`,
-        ...[o.splitCashAmount, o.splitEwalletAmount, o.splitCreditAmount].map(isPaid),
-      ],
+      sql`${o.paymentMethod}`,
+      sql`${o.ewalletProvider}`,
+      ...[o.splitCashAmount, o.splitEwalletAmount, o.splitCreditAmount].map(isPaid),
     ],
-  ]);
-}
+  ],
+]);

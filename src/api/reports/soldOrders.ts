@@ -8,8 +8,8 @@ import {
   requestedBranchScope,
 } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
-import { during, type Period, resolveTz } from '../frame/localDays.ts';
-import { queryText, type RouteRequest } from '../frame/request.ts';
+import { during, type Period, queryDay, resolveTz } from '../frame/localDays.ts';
+import type { RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import type { Work } from '../frame/work.ts';
 
@@ -27,8 +27,8 @@ export async function reportRange(req: RouteRequest): Promise<ReportRange> {
 }
 
 export const periodOf = (req: RouteRequest): Period => ({
-  from: queryText(req, 'from'),
-  to: queryText(req, 'to'),
+  from: queryDay(req, 'from'),
+  to: queryDay(req, 'to'),
   tz: resolveTz(req.header('x-orvek-tz')),
 });
 

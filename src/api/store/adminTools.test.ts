@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
+import { startTestDevice } from '../testing.ts';
 
 let shop: TestShop;
 let admin: TestBrowser;
@@ -43,6 +44,16 @@ test('the books begin anew with the administrator’s own password, and sales st
   expect(csv.body).toMatch(/^Date\/Time,User,Action,Entity Type,Entity ID,Before,After\n.*,purge,tenant,2,,"\{""/);
   expect(csv.headers.get('content-disposition')).toBe('attachment; filename="audit-trail-all-to-now.csv"');
   expect((await (await shop.signedIn('multibranch')).get('/api/audit-log')).status).toBe(403);
+});
+
+test('a phone deletes nothing: the shop would keep what it forgets', async () => {
+  const phone = await startTestDevice({ fetchHistory: async () => ({ ok: false, reason: 'no connection' }) });
+  const { id } = (await phone.ask('POST', '/cash-funds/open', { openAmount: 100 })).body;
+  expect(await phone.ask('POST', '/admin/purge-data', { password: PASSWORD })).toMatchObject({
+    status: 501,
+    body: { error: expect.stringContaining('web app') },
+  });
+  expect((await phone.ask('GET', `/cash-funds/${id}`)).body).toMatchObject({ id });
 });
 
 test('the mail settings are told without their secrets', async () => {

@@ -90,6 +90,8 @@ adminTools.post(
   '/purge-data',
   ownTurn((req, res) =>
     loginRateLimit(req, res, async () => {
+      // A phone would forget all debts, and the shop would keep them.
+      if (req.host.fetchHistory) refuse(501, 'Deleting business data is only available from the web app.');
       const { password } = req.body;
       if (typeof password !== 'string' || !password) refuse(400, 'Password is required.');
       const admin = await findRow(req, usersTable, req.session.userId);
@@ -104,7 +106,6 @@ adminTools.post(
   ),
 );
 
-/** Nobody else hears of the deletions: on a phone they are its own. */
 async function purge(work: Work): Promise<void> {
   for (const table of [customerLedgerTable, r, cashFundsTable, purchaseOrdersTable]) {
     await work.silent.delete(table).where(ofAccount(work, table));

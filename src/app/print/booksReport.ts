@@ -2,6 +2,7 @@ import { formatDateTime, formatLocalDate } from '../../domain/dates.ts';
 import { html, type Markup } from '../../domain/html.ts';
 import { groupedPesos as money } from '../../domain/money.ts';
 import type { BooksReport } from '../../domain/reports/books.ts';
+import { STOCK_BOUGHT } from '../../domain/reports/profit.ts';
 import { a4Document, listTable } from './list.ts';
 
 interface BooksReportOptions {
@@ -37,22 +38,24 @@ ${figure('Net Income', profit, margin(earned.netMarginPct), tone)}
 ${entry('Gross sales', money(earned.grossSales))}
 ${entry('Discounts', taken(earned.discounts), 'in')}
 ${entry('Refunds', taken(earned.refunds), 'in')}
+${!!earned.emptiesReturned && entry('Empties returned', taken(earned.emptiesReturned), 'in')}
 ${entry('Net Sales', money(earned.netSales), 'sum')}
 ${entry('Cost of goods sold', taken(earned.cogs))}
 ${entry('Gross Profit', money(earned.grossProfit), 'sum')}
 </table></section>
-<section><h2>Operating Expenses</h2>${amounts(earned.expenseCategories, 'No expenses recorded this period.', earned.totalOperatingExpenses)}</section>
+<section><h2>Operating Expenses</h2>${amounts(earned.expenseCategories, 'No expenses recorded this period.', earned.totalOperatingExpenses)}
+${!!earned.stockBought && html`<table>${entry(STOCK_BOUGHT, money(earned.stockBought), 'quiet')}</table>`}</section>
 </div>
 <table class="outcome">${entry('Net Income', profit, 'most', tone)}</table>
 <div class="two">
 <section><h2>Financial Position <small>(as of ${formatLocalDate(held.asOf)})</small></h2><table>
 ${entry('Cash & e-wallet on hand', money(held.cashOnHand + held.ewalletOnHand))}
-${entry('Revolving fund', money(held.revolvingFundBalance), '', held.revolvingFundBalance < 0 ? 'red' : '')}
+${entry('Revolving fund (tenant-wide)', money(held.revolvingFundBalance), '', held.revolvingFundBalance < 0 ? 'red' : '')}
 ${entry('Inventory value (tenant-wide)', money(held.inventoryValue))}
 ${entry('Customer credit / A/R (tenant-wide)', money(held.accountsReceivable))}
 ${entry('Owed to suppliers (A/P)', taken(held.accountsPayable), '', 'red')}
 ${entry('Container deposits held', taken(held.depositLiability), '', 'red')}
-${entry('Net Position', money(held.netPosition), 'sum', signed(held.netPosition))}
+${entry('Net Position (tenant-wide)', money(held.netPosition), 'sum', signed(held.netPosition))}
 </table></section>
 <section><h2>Expense Mix</h2>${amounts(expenseMix, 'No expenses recorded.')}</section>
 </div>

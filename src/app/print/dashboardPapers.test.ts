@@ -85,7 +85,7 @@ test('a sale that was paid in two ways counts in both subtotals of the ledger', 
 test('the report of a month has each of its days, and what is left after expenses', () => {
   const day = { date: '2028-02-29', revenue: 500, cashRevenue: 500, ewalletRevenue: 0, orders: 2 };
   const dailyRevenue = [{ ...day, profit: 100, laborCost: 0, margin: 100 }];
-  const metrics = { ...NOTHING_SOLD, totalRevenue: 500, totalProfit: 100, dailyRevenue };
+  const metrics = { ...NOTHING_SOLD, totalRevenue: 500, grossProfit: 100, dailyRevenue };
   const expenses = [{ category: 'Rent', amount: 150, time: '2028-02-03T01:00:00.000Z' } as RegisterExpenseRow];
   const report = monthlyReport({ head, metrics, remittances: nothingSent, expenses, shortages: [] });
   expect(report.match(/<td>(Mon|Tue|Wed|Thu|Fri|Sat|Sun)<\/td>/g)).toHaveLength(29);
@@ -93,7 +93,6 @@ test('the report of a month has each of its days, and what is left after expense
   expect(report).toContain('= Net Profit</small><b class="red">-₱50.00</b>');
   expect(report).toContain('No remittance activity this month.');
 
-  const ofManager = monthlyReport({ head, metrics, remittances: nothingSent, expenses: undefined, shortages: [] });
-  expect(ofManager).toContain('= Net Profit</small><b class="">—</b>');
-  expect(ofManager).not.toContain('No expenses recorded');
+  const unseen = monthlyReport({ head, metrics, remittances: nothingSent, expenses: 'see Books', shortages: [] });
+  expect(unseen).toContain('= Net Profit</small><b class="">—</b><small>see Books</small>');
 });

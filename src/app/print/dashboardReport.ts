@@ -4,8 +4,9 @@ import { sum } from '../../domain/numbers.ts';
 import { type ClosingReport, cashVariance, closingDay } from '../../domain/register/closingReport.ts';
 import type { RegisterExpenseRow } from '../../domain/register/register.ts';
 import type { RemittanceSummary } from '../../domain/register/remittance.ts';
-import { expensesByCategory } from '../../domain/register/tally.ts';
 import type { DashboardMetrics, DashboardOrder } from '../../domain/reports/dashboard.ts';
+import type { OrReason } from '../../domain/reports/orReason.ts';
+import { receiptExpensesHtml } from './expenseRows.ts';
 import {
   receiptLineHtml as line,
   receiptDividerRowHtml,
@@ -19,8 +20,8 @@ import { by, type ReportHead, scopeOf } from './reportHead.ts';
 export interface DashboardReport {
   head: ReportHead;
   metrics: DashboardMetrics;
-  remittances: RemittanceSummary;
-  expenses: readonly RegisterExpenseRow[];
+  remittances: OrReason<RemittanceSummary>;
+  expenses: OrReason<readonly RegisterExpenseRow[]>;
   shortages: readonly ClosingReport[];
   transactions: readonly DashboardOrder[];
 }
@@ -44,7 +45,7 @@ ${tin && html`<p>${tin}</p>`}
 ${revenue(report)}
 ${remittance(report.remittances)}
 ${customerCredit(report.metrics)}
-${expenses(report.expenses)}
+${receiptExpensesHtml(report.expenses, (amount) => money(-amount))}
 ${cashiers(report.metrics)}
 ${products(report.metrics)}
 ${outstanding(shortages)}
@@ -61,22 +62,28 @@ const moved = (amount: number) => html`${amount > 0 && '+'}${money(amount)}`;
 const section = (title: string) => html`${receiptDividerRowHtml()}${receiptHeadingRowHtml(title)}`;
 
 function revenue({ metrics, remittances }: DashboardReport): Markup {
-  const { totalRevenue, totalOrders, totalProfit, cashRevenue, ewalletRevenue } = metrics;
+  const { totalRevenue, totalOrders, grossProfit, cashRevenue, ewalletRevenue } = metrics;
   const share = (part: number) => (totalRevenue > 0 ? `${((part / totalRevenue) * 100).toFixed(1)}%` : '—');
   return html`
 ${section('Revenue Summary')}
-${row('Total Income', money(totalRevenue + remittances.fees), 'strong')}
-${row('(sales + remit fees)', `${totalOrders + remittances.count} txn`)}
+${
+  typeof remittances === 'string'
+    ? row('Total Income', '—', 'strong')
+    : html`${row('Total Income', money(totalRevenue + remittances.fees), 'strong')}
+${row('(sales + remit fees)', `${totalOrders + remittances.count} txn`)}`
+}
 ${receiptDividerRowHtml()}
 ${row('Sales Revenue', money(totalRevenue))}
-${row('Gross Profit', money(totalProfit), 'strong')}
+${row('Gross Profit', money(grossProfit), 'strong')}
 ${row('Total Orders', String(totalOrders))}
 ${receiptDividerRowHtml()}
 ${row('Cash Sales', html`${money(cashRevenue)}\u00a0 ${share(cashRevenue)}`)}
 ${row('E-Wallet Sales', html`${money(ewalletRevenue)}\u00a0 ${share(ewalletRevenue)}`)}`;
 }
 
-function remittance({ count, sent, received, fees, principal, cash, ewallet }: RemittanceSummary) {
+function remittance(summary: DashboardReport['remittances']) {
+  if (typeof summary === 'string') return html`${section('Remittance')}${line(`— ${summary}`)}`;
+  const { count, sent, received, fees, principal, cash, ewallet } = summary;
   return (
     count > 0 &&
     html`
@@ -100,17 +107,6 @@ ${row('via Cash', money(metrics.utangPaymentsCash))}
 ${row('(this period)', `${metrics.utangPaymentsCount} payment`)}
 ${receiptDividerRowHtml()}
 ${row('Outstanding (all-time)', money(metrics.outstandingReceivables), 'strong')}`;
-}
-
-function expenses(entries: readonly RegisterExpenseRow[]) {
-  return (
-    entries.length > 0 &&
-    html`
-${section(`Expenses (${entries.length})`)}
-${expensesByCategory(entries).map(({ category, amount }) => row(category, money(-amount)))}
-${receiptDividerRowHtml()}
-${row('Total Expenses', money(-sum(entries, ({ amount }) => amount)), 'strong')}`
-  );
 }
 
 function cashiers({ userSales }: DashboardMetrics) {

@@ -9,15 +9,16 @@ import type { RegisterExpenseRow } from '../../domain/register/register.ts';
 import type { RemittanceSummary } from '../../domain/register/remittance.ts';
 import { expensesByCategory } from '../../domain/register/tally.ts';
 import type { DashboardMetrics } from '../../domain/reports/dashboard.ts';
+import type { OrReason } from '../../domain/reports/orReason.ts';
+import { STOCK_BOUGHT, spentOn } from '../../domain/reports/profit.ts';
 import { a4Document, listTable } from './list.ts';
 import { by, type ReportHead, underShop } from './reportHead.ts';
 
 export interface MonthlyReport {
   head: ReportHead;
   metrics: DashboardMetrics;
-  remittances: RemittanceSummary;
-  /** Undefined for who may not see them. */
-  expenses: readonly RegisterExpenseRow[] | undefined;
+  remittances: OrReason<RemittanceSummary>;
+  expenses: OrReason<readonly RegisterExpenseRow[]>;
   /** Of the month. */
   shortages: readonly ClosingReport[];
 }
@@ -61,26 +62,45 @@ const taken = (amount: number): string => `−${groupedPesos(Math.abs(amount))}`
 const moved = (amount: number): string => `${amount > 0 ? '+' : ''}${groupedPesos(amount)}`;
 
 function profitAndLoss({ metrics, remittances, expenses }: MonthlyReport): Markup {
-  const { totalRevenue, totalOrders, totalProfit, cashRevenue, ewalletRevenue, creditRevenue, creditOrders } = metrics;
-  const cost = sum(expenses ?? [], ({ amount }) => amount);
-  const profit = totalProfit - cost;
+  const { totalRevenue, totalOrders, grossProfit, cashRevenue, ewalletRevenue, creditRevenue, creditOrders } = metrics;
   const share = (part: number) => (totalRevenue > 0 ? `${((part / totalRevenue) * 100).toFixed(1)}% of sales` : '—');
-  const card = (name: string, amount: string, note: string, look = '') =>
-    html`<div><small>${name}</small><b class="${look}">${amount}</b><small>${note}</small></div>`;
-  const outcome = (amount: number) => (amount < 0 ? 'red' : 'good');
+  const [costs, profit] = afterExpenses(grossProfit, expenses);
   return html`<h2>PROFIT &amp; LOSS SUMMARY</h2>
 <div class="figures">
-${card('Total Income', groupedPesos(totalRevenue + remittances.fees), `${totalOrders + remittances.count} transactions (sales + remit)`)}
+${
+  typeof remittances === 'string'
+    ? card('Total Income', '—', `remittance fees: ${remittances}`)
+    : card(
+        'Total Income',
+        groupedPesos(totalRevenue + remittances.fees),
+        `${totalOrders + remittances.count} transactions (sales + remit)`,
+      )
+}
 ${card('Sales Revenue', groupedPesos(totalRevenue), `${totalOrders} orders`)}
-${card('Gross Profit', groupedPesos(totalProfit), 'Revenue − cost of goods', outcome(totalProfit))}
-${expenses ? card('− Expenses', taken(cost), countOf(expenses.length, 'entry', 'entries'), cost > 0 ? 'red' : '') : card('− Expenses', '—', 'Not in this report')}
+${card('Gross Profit', groupedPesos(grossProfit), 'Revenue − refunds − cost of goods', outcome(grossProfit))}
+${costs}
 </div>
 <div class="figures">
 ${card('Cash Sales', groupedPesos(cashRevenue), share(cashRevenue))}
 ${card('E-Wallet Sales', groupedPesos(ewalletRevenue), share(ewalletRevenue))}
 ${card('On Credit', groupedPesos(creditRevenue), countOf(creditOrders, 'order'))}
-${expenses ? card('= Net Profit', groupedPesos(profit), 'Gross profit − expenses', outcome(profit)) : card('= Net Profit', '—', 'Needs the expenses')}
+${profit}
 </div>`;
+}
+
+const card = (name: string, amount: string, note: string, look = '') =>
+  html`<div><small>${name}</small><b class="${look}">${amount}</b><small>${note}</small></div>`;
+const outcome = (amount: number) => (amount < 0 ? 'red' : 'good');
+
+function afterExpenses(grossProfit: number, expenses: MonthlyReport['expenses']): Markup[] {
+  const [costs, result] = ['− Expenses', '= Net Profit'] as const;
+  if (typeof expenses === 'string') return [costs, result].map((name) => card(name, '—', expenses));
+  const { entries, total } = spentOn(expenses).running;
+  const profit = grossProfit - total;
+  return [
+    card(costs, taken(total), countOf(entries.length, 'entry', 'entries'), total > 0 ? 'red' : ''),
+    card(result, groupedPesos(profit), 'Gross profit − expenses', outcome(profit)),
+  ];
 }
 
 const weekday = new Intl.DateTimeFormat('en-PH', { weekday: 'short' });
@@ -112,10 +132,16 @@ function dailyRevenue({ head, metrics }: MonthlyReport): Markup {
 }
 
 function spent(expenses: MonthlyReport['expenses']): Markup {
-  if (!expenses) return html`<h2>EXPENSES</h2><p>Not in this report: only an admin can print it with expenses.</p>`;
-  if (expenses.length === 0) return html`<h2>EXPENSES</h2><p>No expenses recorded this month.</p>`;
+  if (typeof expenses === 'string') return html`<h2>EXPENSES</h2><p>— ${expenses}</p>`;
+  const { running, stock } = spentOn(expenses);
+  const summed = ({ entries, total }: typeof running) => `${entries.length} ENTRIES · ${taken(total)}`;
+  return html`${running.entries.length > 0 ? spentList(`EXPENSES (${summed(running)})`, running.entries) : html`<h2>EXPENSES</h2><p>No expenses recorded this month.</p>`}
+${stock.entries.length > 0 && spentList(`${STOCK_BOUGHT.toUpperCase()} · ${summed(stock)}`, stock.entries)}`;
+}
+
+function spentList(title: string, expenses: readonly RegisterExpenseRow[]): Markup {
   const total = taken(sum(expenses, ({ amount }) => amount));
-  return html`<h2>EXPENSES (${expenses.length} ENTRIES · ${total})</h2>
+  return html`<h2>${title}</h2>
 <div class="two spent">
 <div><h3>By Category</h3>
 ${listTable(expensesByCategory(expenses), [
@@ -142,7 +168,9 @@ type Fact = [name: string, value: string, look?: string];
 const facts = (list: Fact[]) =>
   html`<table>${list.map(([name, value, look = '']) => html`<tr><td>${name}</td><td class="n ${look}">${value}</td></tr>`)}</table>`;
 
-function remittance({ count, sent, received, fees, principal, cash, ewallet }: RemittanceSummary): Markup {
+function remittance(summary: MonthlyReport['remittances']): Markup {
+  if (typeof summary === 'string') return html`<p>— ${summary}</p>`;
+  const { count, sent, received, fees, principal, cash, ewallet } = summary;
   if (count === 0) return html`<p>No remittance activity this month.</p>`;
   return facts([
     ['Transactions', `${count} (${sent} sends / ${received} receives)`],

@@ -1,8 +1,10 @@
 import { formatPrintedTime } from '../../domain/dates.ts';
 import { html } from '../../domain/html.ts';
 import { formatMoney, formatSignedMoney } from '../../domain/money.ts';
-import { sum } from '../../domain/numbers.ts';
+import type { RegisterExpenseRow } from '../../domain/register/register.ts';
 import type { DashboardMetrics } from '../../domain/reports/dashboard.ts';
+import type { OrReason } from '../../domain/reports/orReason.ts';
+import { receiptExpensesHtml } from './expenseRows.ts';
 import {
   receiptDividerRowHtml,
   receiptHeadingRowHtml,
@@ -13,7 +15,7 @@ import {
 
 export interface SalesReportData {
   metrics: DashboardMetrics;
-  expenses: { count: number; byCategory: readonly { category: string; amount: number }[] };
+  expenses: OrReason<readonly RegisterExpenseRow[]>;
 }
 
 const MOST_PRODUCTS = 8;
@@ -33,7 +35,7 @@ ${shop.storeTin && html`<p>${shop.storeTin}</p>`}
 <table>
 ${receiptDividerRowHtml()}
 ${row('Total Revenue', formatMoney(metrics.totalRevenue), 'strong')}
-${row('Gross Profit', formatSignedMoney(metrics.totalProfit), 'strong')}
+${row('Gross Profit', formatSignedMoney(metrics.grossProfit), 'strong')}
 ${row('Total Orders', String(metrics.totalOrders))}
 ${row('Cash Sales', formatMoney(metrics.cashRevenue))}
 ${row('E-Wallet Sales', formatMoney(metrics.ewalletRevenue))}
@@ -45,12 +47,7 @@ ${creditOrders > 0 && receiptLineHtml(`(${creditOrders} orders)`)}
 ${utangPaymentsTotal !== 0 && row('Credit Payments Received', formatMoney(utangPaymentsTotal))}
 ${outstandingReceivables !== 0 && row('Outstanding Receivables', formatMoney(outstandingReceivables), 'strong')}`
 }
-${
-  expenses.count > 0 &&
-  html`${section(`Expenses (${expenses.count})`)}
-${expenses.byCategory.map(({ category, amount }) => row(category, `-${formatMoney(amount)}`))}
-${row('Total Expenses', `-${formatMoney(sum(expenses.byCategory, ({ amount }) => amount))}`, 'strong')}`
-}
+${receiptExpensesHtml(expenses, (amount) => `-${formatMoney(amount)}`)}
 ${
   topProducts.length > 0 &&
   html`${section('Top Products')}

@@ -4,19 +4,22 @@ import type { PayInOutRow, PrepaidLoadRow, RegisterExpenseRow } from '../../doma
 import type { RemittanceTransaction } from '../../domain/register/remittance.ts';
 import { type DashboardAnswer, NOTHING_SOLD } from '../../domain/reports/dashboard.ts';
 import type { LoyaltySummary } from '../../domain/reports/loyaltySummary.ts';
+import type { OrReason } from '../../domain/reports/orReason.ts';
 import type { TransactionFilter, TransactionPage } from '../../domain/reports/transactions.ts';
 import { filterQuery, get, post, query } from '../shell/api.ts';
+import { readWhenLookedAt } from '../shell/queries.ts';
 
 export interface DashboardFilter extends Days {
   branchId?: number;
   cashierId?: number;
 }
 
-/** The figures without the list of sales, which may be as long as a year. */
+/** The figures without the list of sales, which may be as long as a year. `readAt` tells from when they are. */
 export const useDashboard = (filter: DashboardFilter) =>
   useQuery({
     ...sameShift(['admin-dashboard', 'figures', filter]),
-    queryFn: () => getDashboard(filter),
+    ...readWhenLookedAt,
+    queryFn: async () => ({ ...(await getDashboard(filter)), readAt: Date.now() }),
   });
 export async function getDashboard(filter: DashboardFilter): Promise<DashboardAnswer> {
   if (!hasDays(filter)) return { ...NOTHING_SOLD, dataSource: 'local' };
@@ -27,6 +30,7 @@ export async function getDashboard(filter: DashboardFilter): Promise<DashboardAn
 export const useTransactions = (asked: TransactionRequest, enabled: boolean) =>
   useQuery({
     ...sameShift(['admin-dashboard', 'orders', asked.period], asked.filter, asked.skip),
+    ...readWhenLookedAt,
     queryFn: () => getTransactions(asked),
     enabled,
   });
@@ -47,44 +51,52 @@ interface TransactionRequest {
 export const useLoyaltySummary = (days: Days, enabled: boolean) =>
   useQuery({
     queryKey: ['loyalty-dashboard', days],
+    ...readWhenLookedAt,
     queryFn: () => get<LoyaltySummary>(`/api/dashboard/loyalty${query(days)}`),
     enabled: enabled && hasDays(days),
   });
 
-/** What the registers recorded in a period, in all branches; the newest first. */
-export const usePeriodRemittances = (days: Days) =>
+/** What the registers recorded in a period, the newest first. */
+export const usePeriodRemittances = (filter: DashboardFilter) =>
   useQuery({
-    ...sameShift(['/api/remittance', 'period', days]),
-    queryFn: () => listPeriodRemittances(days),
+    ...sameShift(['/api/remittance', 'period', filter]),
+    queryFn: () => listPeriodRemittances(filter),
   });
-export const listPeriodRemittances = (days: Days) => recordedIn<RemittanceTransaction>('/api/remittance', days);
+export const listPeriodRemittances = (filter: DashboardFilter) =>
+  recordedIn<RemittanceTransaction>('/api/remittance', filter);
 
-export const useExpenses = (filter: Days & { cashierId?: number }, enabled: boolean) =>
+export const useExpenses = (filter: DashboardFilter, enabled: boolean) =>
   useQuery({
     ...sameShift(['cashFund', 'expenses', filter]),
     queryFn: () => listExpenses(filter),
     enabled,
   });
-export const listExpenses = (filter: Days & { cashierId?: number }) =>
+export const listExpenses = (filter: DashboardFilter) =>
   recordedIn<RegisterExpenseRow>('/api/cash-funds/expenses', filter);
 
-export const usePayInOut = (days: Days) =>
+export const usePayInOut = (filter: DashboardFilter) =>
   useQuery({
-    queryKey: ['cashFund', 'payInOut', days],
-    queryFn: () => recordedIn<PayInOutRow>('/api/cash-funds/pay-in-out', days),
+    queryKey: ['cashFund', 'payInOut', filter],
+    queryFn: () => recordedIn<PayInOutRow>('/api/cash-funds/pay-in-out', filter),
   });
-export const usePrepaidLoads = (days: Days) =>
+export const usePrepaidLoads = (filter: DashboardFilter) =>
   useQuery({
-    queryKey: ['cashFund', 'prepaidLoads', days],
-    queryFn: () => recordedIn<PrepaidLoadRow>('/api/cash-funds/prepaid-loads', days),
+    queryKey: ['cashFund', 'prepaidLoads', filter],
+    queryFn: () => recordedIn<PrepaidLoadRow>('/api/cash-funds/prepaid-loads', filter),
   });
+
+/** What a query has told, or why it can't be shown; undefined while it is on its way. `hidden` from some it says so. */
+export const toldBy = <Told extends object>(
+  { data, error }: { data: Told | undefined; error: unknown },
+  hidden?: string | false,
+): OrReason<Told> | undefined => hidden || (data ?? (error ? 'did not load' : undefined));
 
 /** Remittances, purchases, registers and credit; what was sold stays. */
 export const purgeBusinessData = (password: string) => post('/api/admin/purge-data', { password });
 
 /** A period that lacks one of its days holds nothing: without it the server would answer with everything. */
-async function recordedIn<Row>(path: string, days: Days & { cashierId?: number }): Promise<Row[]> {
-  return hasDays(days) ? get<Row[]>(`${path}${query({ ...days })}`) : [];
+async function recordedIn<Row>(path: string, filter: DashboardFilter): Promise<Row[]> {
+  return hasDays(filter) ? get<Row[]>(`${path}${query(filter)}`) : [];
 }
 
 export const hasDays = ({ from, to }: Days): boolean => from !== '' && to !== '';

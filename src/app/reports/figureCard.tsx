@@ -20,3 +20,6 @@ export function FigureCard({
     </Card>
   );
 }
+
+/** Of what did not load or may not be seen: why stands below. */
+export const untold = (label: string, reason: string | undefined): Figure => [label, '—', reason, 'text-ink-3'];

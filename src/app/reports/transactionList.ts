@@ -25,6 +25,8 @@ export function useTransactionList({
   const { orders = [], total = sold ?? 0 } = query.data ?? {};
   return {
     total,
+    /** Known to be none; until the figures are there nobody knows. */
+    isNone: total === 0 && (sold !== undefined || query.data !== undefined),
     list: {
       query: { ...query, data: query.data?.orders },
       rows: orders,

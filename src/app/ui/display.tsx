@@ -1,5 +1,6 @@
 import { ChevronDown } from 'lucide-react';
 import { type ComponentProps, type ReactNode, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { nameInitials } from '../../domain/people.ts';
 import { Amount } from './amount.tsx';
 import { cx, look } from './classes.ts';
@@ -143,7 +144,12 @@ export function Fold({
             type="button"
             aria-expanded={isOpen}
             className={look.foldTitle}
-            onClick={() => (onToggle ? onToggle() : setOwn(!own))}
+            onClick={({ currentTarget }) => {
+              if (!onToggle) return setOwn(!own);
+              // What closes above it must not carry it out of sight.
+              flushSync(onToggle);
+              currentTarget.scrollIntoView({ block: 'nearest' });
+            }}
           >
             <span className={look.cardTitle}>
               <Text>{title}</Text>

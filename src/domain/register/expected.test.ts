@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { expectedMoney, type ShiftOrder, type TakenMoney } from './expected.ts';
 import type { CashFund, CashFundAdjustment } from './register.ts';
 
-const nothing: TakenMoney = { orders: [], payments: { cash: 0, ewallet: 0 }, registers: [], remittances: [] };
+const nothing: TakenMoney = { orders: [], payments: { cash: 0, ewallet: [] }, registers: [], remittances: [] };
 
 function register(openings: Record<string, number>, ewalletAdjustments: Partial<CashFundAdjustment>[] = []): CashFund {
   const ewalletOpenings = Object.entries(openings).map(([accountId, openAmount]) => ({ accountId, openAmount }));
@@ -74,7 +74,7 @@ test('a cash-in moves e-money out and cash in; a fee stays where it was paid', (
     ewalletAccountSyncId: 'a',
   } as const;
   const byEwallet = { ...cashIn, customerPaymentMethod: 'ewallet', feePaymentMethod: 'ewallet' } as const;
-  const money = { ...nothing, payments: { cash: 20, ewallet: 0.004 } };
+  const money = { ...nothing, payments: { cash: 20, ewallet: [{ accountId: null, amount: 0.004 }] } };
   expect(expectedMoney({ ...money, remittances: [cashIn, byEwallet] })).toMatchObject({
     expectedCash: 135,
     expectedEwallet: -84.996,

@@ -17,8 +17,8 @@ export interface TakenMoney {
   registers: readonly CashFund[];
   orders: readonly ShiftOrder[];
   remittances: readonly (MovedMoney & { ewalletAccountSyncId: string | null })[];
-  /** What customers paid of their debts. */
-  payments: { cash: number; ewallet: number };
+  /** What customers paid of their debts; by e-wallet into the only account of the register that took it, if it has one. */
+  payments: { cash: number; ewallet: readonly { accountId: string | null; amount: number }[] };
 }
 
 /** Sales of which nothing came back may be added up to one for each way of paying and account. */
@@ -73,7 +73,7 @@ export function expectedMoney({ registers, orders, remittances, payments }: Take
       add(accountOf(register, entry), entry.type ?? (isPrepaidLoad(entry) ? 'load' : 'payInOut'), entry.amount);
     }
   }
-  if (payments.ewallet) add(null, 'utang', payments.ewallet);
+  for (const { accountId, amount } of payments.ewallet) if (amount) add(accountId, 'utang', amount);
 
   const rows = [...accounts].map(([accountId, parts]) => ({
     accountId,

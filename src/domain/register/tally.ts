@@ -5,7 +5,7 @@ import type { Order } from '../sales/orders.ts';
 import { givenBack, legOf } from '../sales/refunds.ts';
 import { type EwalletAccount, ewalletAccountLabel } from '../store/settings.ts';
 import { CASH_COUNT_DENOMINATIONS } from './denominations.ts';
-import { type AccountMoney, expectedMoney, type ShiftOrder, sumAmounts } from './expected.ts';
+import { type AccountMoney, expectedMoney, onlyAccount, type ShiftOrder, sumAmounts } from './expected.ts';
 import { type CashFund, type CashFundAdjustment, isPrepaidLoad } from './register.ts';
 import { type RemittanceTransaction, summarizeRemittanceEffect } from './remittance.ts';
 
@@ -42,7 +42,10 @@ export type RegisterCloseTally = ReturnType<typeof tallyRegister>;
 
 export function tallyRegister({ register, orders, remittances, ledger, accounts }: Shift) {
   const utang = creditPayments(ledger);
-  const payments = { cash: utang.utangCash, ewallet: utang.utangEwallet };
+  const payments = {
+    cash: utang.utangCash,
+    ewallet: [{ accountId: onlyAccount(register), amount: utang.utangEwallet }],
+  };
   const expected = expectedMoney({ registers: [register], orders, remittances, payments });
   const { openEwalletAmount } = expected;
   const ewalletAccounts = expected.ewalletAccounts.map((account) => ({

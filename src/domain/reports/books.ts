@@ -2,7 +2,9 @@ import { csvLine } from '../csv.ts';
 import { formatLocalDate } from '../dates.ts';
 import type { DataSource } from '../deviceSync.ts';
 import { hundredths } from '../numbers.ts';
+import { expensesByCategory } from '../register/tally.ts';
 import { invoiceNumberText } from '../sales/invoices.ts';
+import { type Expense, earnedBy, spentOn } from './profit.ts';
 
 export interface CategoryAmount {
   category: string;
@@ -14,7 +16,10 @@ export interface IncomeStatement {
   grossSales: number;
   discounts: number;
   refunds: number;
+  /** What customers got back for bottles and crates; absent in answers of an older server, as is the stock below. */
+  emptiesReturned?: number;
   netSales: number;
+  /** Without what came back into stock. */
   cogs: number;
   grossProfit: number;
   /** Null without sales. */
@@ -23,6 +28,8 @@ export interface IncomeStatement {
   /** Payroll among them; the largest first. */
   expenseCategories: CategoryAmount[];
   totalOperatingExpenses: number;
+  /** What registers have paid for goods: no expense, for it is in the cost of what is sold. */
+  stockBought?: number;
   netIncome: number;
   netMarginPct: number | null;
 }
@@ -97,21 +104,26 @@ interface Sold {
   refunds: number;
   /** For empties taken back, below zero and in the revenue already. */
   deposits: number;
-  cogs: number;
+  cost: number;
+  costReturned: number;
 }
 
-export function incomeStatement(sold: Sold, expenses: readonly CategoryAmount[], payroll: number): IncomeStatement {
-  const { revenue, discounts, refunds, deposits, cogs } = sold;
-  const netSales = revenue - refunds;
-  const grossProfit = netSales - cogs;
-  const expenseCategories = [...expenses, ...(payroll > 0 ? [{ category: 'Payroll', amount: payroll }] : [])];
-  const totalOperatingExpenses = expenses.reduce((sum, { amount }) => sum + amount, payroll);
+export function incomeStatement(sold: Sold, expenses: readonly Expense[], payroll: number): IncomeStatement {
+  const { revenue, discounts, refunds, deposits } = sold;
+  const { netSales, costOfGoods: cogs, grossProfit } = earnedBy(sold);
+  const { running, stock } = spentOn(expenses);
+  const expenseCategories = [
+    ...expensesByCategory(running.entries),
+    ...(payroll > 0 ? [{ category: 'Payroll', amount: payroll }] : []),
+  ];
+  const totalOperatingExpenses = running.total + payroll;
   const netIncome = grossProfit - totalOperatingExpenses;
   const ofSales = (amount: number) => (netSales > 0 ? (amount / netSales) * 100 : null);
   return {
     grossSales: revenue + discounts - deposits,
     discounts,
     refunds,
+    emptiesReturned: Math.abs(deposits),
     netSales,
     cogs,
     grossProfit,
@@ -119,6 +131,7 @@ export function incomeStatement(sold: Sold, expenses: readonly CategoryAmount[],
     payroll,
     expenseCategories: expenseCategories.sort((one, other) => other.amount - one.amount),
     totalOperatingExpenses,
+    stockBought: stock.total,
     netIncome,
     netMarginPct: ofSales(netIncome),
   };

@@ -17,18 +17,19 @@ const group: SalesGroup = {
   tax: 0,
   deposits: 0,
   cost: 60,
+  costReturned: 0,
   lineTotals: 110,
 };
 
-test('refunds lower net sales and gross profit, empties taken back belong to the gross sales', () => {
-  const groups = [group, { ...group, refunds: 20, deposits: -15 }];
+test('refunds lower net sales, and gross profit by what the goods had brought; empties belong to the gross sales', () => {
+  const groups = [group, { ...group, refunds: 20, costReturned: 12, deposits: -15 }];
   expect(salesMetrics(groups, new Map([['2026-12-23', 30]]))).toMatchObject({
     totalRevenue: 200,
     grossSales: 235,
     netSales: 180,
     totalProfit: 80,
-    grossProfit: 60,
-    netMargin: 30,
+    grossProfit: 72,
+    netMargin: 42,
     avgOrderValue: 100,
     dailyRevenue: [{ date: '2026-12-23', profit: 100, laborCost: 30, margin: 70 }],
   });

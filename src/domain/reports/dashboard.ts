@@ -2,6 +2,7 @@ import type { DataSource } from '../deviceSync.ts';
 import { groupedBy } from '../groups.ts';
 import type { Order } from '../sales/orders.ts';
 import type { PayType } from '../store/staff.ts';
+import { earnedBy } from './profit.ts';
 
 /** What the registers of a period should hold, from what was recorded; nobody's count enters it. */
 export interface ExpectedCashEwallet {
@@ -23,7 +24,7 @@ export interface DashboardMetrics extends ExpectedCashEwallet {
   totalDiscounts: number;
   totalRefunds: number;
   totalTax: number;
-  /** Refunds are taken off. */
+  /** Refunds are taken off, and the cost of the goods that came back for them. */
   grossProfit: number;
   /** An estimate, from who was there. */
   totalLaborCost: number;
@@ -141,6 +142,8 @@ export interface SalesGroup {
   tax: number;
   deposits: number;
   cost: number;
+  /** The part of it that came back into stock. */
+  costReturned: number;
   /** Of the lines, before the discount on the whole order. */
   lineTotals: number;
 }
@@ -156,8 +159,12 @@ export function salesMetrics(
   const [totalRevenue, totalOrders, cost] = [total('revenue'), total('orders'), total('cost')];
   const [totalDiscounts, totalRefunds] = [total('discounts'), total('refunds')];
   const totalLaborCost = [...laborByDay.values()].reduce((sum, cost) => sum + cost, 0);
-  const netSales = totalRevenue - totalRefunds;
-  const grossProfit = netSales - cost;
+  const { netSales, grossProfit } = earnedBy({
+    revenue: totalRevenue,
+    refunds: totalRefunds,
+    cost,
+    costReturned: total('costReturned'),
+  });
   return {
     totalRevenue,
     totalProfit: totalRevenue - cost,

@@ -1,5 +1,5 @@
 import { csvCell } from '../csv.ts';
-import { formatLocalDate, formatTime } from '../dates.ts';
+import { SHOP_ZONE } from '../dates.ts';
 import { groupedBy } from '../groups.ts';
 import { formatSignedMoney } from '../money.ts';
 import { hundredths, sum, withoutNoise } from '../numbers.ts';
@@ -85,12 +85,18 @@ const money = <Row>(key: string, label: string, cell: (row: Row) => number, isCh
   money: true,
 });
 
-const numericDate = new Intl.DateTimeFormat('en-PH');
+const inShop = { timeZone: SHOP_ZONE };
+const numericDate = new Intl.DateTimeFormat('en-PH', inShop);
+const clockTime = new Intl.DateTimeFormat('en-PH', { ...inShop, hour: '2-digit', minute: '2-digit' });
+/** "2026-12-23 14:47": Swedish times are written as those of a program. */
+const sortable = new Intl.DateTimeFormat('sv-SE', { ...inShop, dateStyle: 'short', timeStyle: 'short' });
 const dateOf = (time: string) => numericDate.format(new Date(time));
-const hourOf = (time: string) => `${String(new Date(time).getHours()).padStart(2, '0')}:00`;
+const timeOf = (time: string) => clockTime.format(new Date(time));
+const dayOf = (time: string) => sortable.format(new Date(time)).slice(0, 10);
+const hourOf = (time: string) => `${sortable.format(new Date(time)).slice(11, 13)}:00`;
 const weekdays = ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday', 'Sunday'];
 function weekdayOf(time: string): string {
-  const day = (new Date(time).getDay() + 6) % 7;
+  const day = (new Date(dayOf(time)).getUTCDay() + 6) % 7;
   return `${day + 1} ${weekdays[day]}`;
 }
 const tenths = (value: number) => Math.round(value * 10) / 10;
@@ -127,7 +133,7 @@ const PRODUCT_SALES_COLUMNS: readonly ReportColumn<ProductSalesRow>[] = [
 const ORDER_COLUMNS: readonly ReportColumn<ReportSale>[] = [
   text('ref', 'Ref #', ({ refNumber }) => refNumber),
   text('date', 'Date', ({ createdAt }) => dateOf(createdAt)),
-  text('time', 'Time', ({ createdAt }) => formatTime(createdAt)),
+  text('time', 'Time', ({ createdAt }) => timeOf(createdAt)),
   text('cashier', 'Cashier', ({ cashierName }) => cashierName ?? '—'),
   text('method', 'Method', paymentMethodLabel),
   text('customer', 'Customer', ({ customerName }) => customerName ?? '', false),
@@ -142,7 +148,7 @@ const ORDER_COLUMNS: readonly ReportColumn<ReportSale>[] = [
 
 const EXPENSE_COLUMNS: readonly ReportColumn<RegisterExpenseRow>[] = [
   text('date', 'Date', ({ time }) => dateOf(time)),
-  text('time', 'Time', ({ time }) => formatTime(time)),
+  text('time', 'Time', ({ time }) => timeOf(time)),
   text('category', 'Category', ({ category }) => category),
   text('cashier', 'Cashier', ({ cashierName }) => cashierName ?? '—'),
   text('recipient', 'Paid To', ({ recipient }) => recipient ?? '', false),
@@ -154,7 +160,7 @@ const EXPENSE_COLUMNS: readonly ReportColumn<RegisterExpenseRow>[] = [
 const REMITTANCE_COLUMNS: readonly ReportColumn<RemittanceTransaction>[] = [
   text('txn', 'Txn #', ({ txnNumber }) => txnNumber),
   text('date', 'Date', ({ createdAt }) => dateOf(createdAt)),
-  text('time', 'Time', ({ createdAt }) => formatTime(createdAt)),
+  text('time', 'Time', ({ createdAt }) => timeOf(createdAt)),
   text('direction', 'Direction', ({ direction }) => direction),
   text('platform', 'Platform', ({ platform }) => platform),
   text('payMethod', 'Paid Via', ({ customerPaymentMethod }) => customerPaymentMethod, false),
@@ -191,7 +197,7 @@ export const REPORT_DATASETS: { [Name in ReportDataset]: Dataset<ReportRows[Name
     row: 'row',
     none: 'None (raw rows)',
     groups: [
-      { value: 'day', label: 'Day', of: ({ createdAt }) => formatLocalDate(createdAt) },
+      { value: 'day', label: 'Day', of: ({ createdAt }) => dayOf(createdAt) },
       { value: 'hour', label: 'Hour of Day', of: ({ createdAt }) => hourOf(createdAt) },
       { value: 'weekday', label: 'Day of Week', of: ({ createdAt }) => weekdayOf(createdAt) },
       { value: 'cashier', label: 'Cashier', of: ({ cashierName }) => cashierName ?? '—' },
@@ -211,7 +217,7 @@ export const REPORT_DATASETS: { [Name in ReportDataset]: Dataset<ReportRows[Name
     row: 'row',
     none: 'None (raw rows)',
     groups: [
-      { value: 'day', label: 'Day', of: ({ time }) => formatLocalDate(time) },
+      { value: 'day', label: 'Day', of: ({ time }) => dayOf(time) },
       { value: 'category', label: 'Category', of: ({ category }) => category },
       { value: 'cashier', label: 'Cashier', of: ({ cashierName }) => cashierName ?? '—' },
     ],
@@ -228,7 +234,7 @@ export const REPORT_DATASETS: { [Name in ReportDataset]: Dataset<ReportRows[Name
     row: 'row',
     none: 'None (raw rows)',
     groups: [
-      { value: 'day', label: 'Day', of: ({ createdAt }) => formatLocalDate(createdAt) },
+      { value: 'day', label: 'Day', of: ({ createdAt }) => dayOf(createdAt) },
       { value: 'direction', label: 'Direction', of: ({ direction }) => direction },
       { value: 'platform', label: 'Platform', of: ({ platform }) => platform || '—' },
       { value: 'cashier', label: 'Cashier', of: ({ cashierName }) => cashierName ?? '—' },

@@ -63,7 +63,7 @@ function ClosingReportView({ report: { snapshot } }: { report: ClosingReport }) 
       )}
       {close.totalSales !== undefined && (
         <Section title="Session Sales">
-          <Figures result figures={salesFigures(close, !('opening' in snapshot))} />
+          <Figures result figures={salesFigures(close)} />
         </Section>
       )}
       {remittanceCount > 0 && (
@@ -104,23 +104,19 @@ function ClosingReportView({ report: { snapshot } }: { report: ClosingReport }) 
   );
 }
 
-function salesFigures(close: Snapshot, hasCounts: boolean): Figure[] {
+function salesFigures(close: Snapshot): Figure[] {
   const { cashSales = 0, ewalletSales = 0, totalSales = 0 } = close;
-  const { cashOrderCount = 0, ewalletOrderCount = 0, totalOrderCount = 0 } = close;
-  const sold = (label: string, amount: number, orders: number): Figure => [
+  const sold = (label: string, amount: number, orders?: number): Figure => [
     label,
     formatMoney(amount),
-    hasCounts ? countOf(orders, 'order') : undefined,
+    orders === undefined ? undefined : countOf(orders, 'order'),
   ];
   return [
-    sold('💵 Cash Sales', cashSales, cashOrderCount),
-    sold('📱 E-Wallet Sales', ewalletSales, ewalletOrderCount),
-    sold(
-      '📒 Credit Sales',
-      Math.max(0, totalSales - cashSales - ewalletSales),
-      Math.max(0, totalOrderCount - cashOrderCount - ewalletOrderCount),
-    ),
-    sold('📊 Total Sales', totalSales, totalOrderCount),
+    sold('💵 Cash Sales', cashSales, close.cashOrderCount),
+    sold('📱 E-Wallet Sales', ewalletSales, close.ewalletOrderCount),
+    // How many they were is not kept: a sale that was paid in two ways counts in both above.
+    sold('📒 Credit Sales', Math.max(0, totalSales - cashSales - ewalletSales)),
+    sold('📊 Total Sales', totalSales, close.totalOrderCount),
   ];
 }
 

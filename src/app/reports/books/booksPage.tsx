@@ -45,13 +45,16 @@ export default function BooksPage() {
   const today = useToday();
   const [chosenMonth, setMonth] = useState<Date>();
   const month = chosenMonth ?? new Date(`${today}T00:00`);
-  const [branchId, setBranchId] = useState<number>();
+  const [chosenBranchId, setBranchId] = useState<number>();
   const [source, setSource] = useState<DataSource>();
   const [error, setError] = useState('');
   const branches = useOverseenBranches();
+  // One that was deleted meanwhile is no longer chosen.
+  const branch = branches.find(({ id }) => id === chosenBranchId);
+  const branchId = branch?.id;
+  const everyBranch = may('runTheStore') ? 'All branches' : 'Your branches';
   const period = { ...booksMonthRange(month), branchId };
   const monthLabel = month.toLocaleDateString('en-US', { month: 'long', year: 'numeric' });
-  const branchName = branchId === undefined ? 'All branches' : branches.find(({ id }) => id === branchId)?.name;
   const Book = books[tab];
 
   async function save(path: string) {
@@ -70,9 +73,9 @@ export default function BooksPage() {
         {branches.length > 1 && (
           <Select
             aria-label="Branch"
-            className="w-38 phone:w-36"
+            className="w-38 phone:w-40"
             options={[
-              { value: '', label: 'All branches' },
+              { value: '', label: everyBranch },
               ...branches.map(({ id, name }) => ({ value: String(id), label: name })),
             ]}
             value={String(branchId ?? '')}
@@ -85,7 +88,7 @@ export default function BooksPage() {
             <Button className="px-3!" onClick={() => save(exportPaths[tab](period))}>
               <Download className="size-4" /> Export CSV
             </Button>
-            {tab === 'pl' && <ExportPdf period={period} label={monthLabel} branchName={branchName ?? ''} />}
+            {tab === 'pl' && <ExportPdf period={period} label={monthLabel} branchName={branch?.name ?? everyBranch} />}
           </div>
         )}
       </PageHead>

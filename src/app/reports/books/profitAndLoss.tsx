@@ -2,6 +2,7 @@ import { type ReactNode, useEffect } from 'react';
 import { formatLocalDate } from '../../../domain/dates.ts';
 import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
 import type { FinancialPosition, IncomeStatement } from '../../../domain/reports/books.ts';
+import { STOCK_BOUGHT } from '../../../domain/reports/profit.ts';
 import { booksReport } from '../../print/booksReport.ts';
 import { useSettings } from '../../store/api.ts';
 import { Badge, Button, Card, cx, Empty, Figures, Loaded, SharesBar, TrendChart } from '../../ui/index.ts';
@@ -87,6 +88,11 @@ function Statement({ of, period }: { of: IncomeStatement; period: BooksPeriod })
         <Entry inner label="Refunds">
           {taken(of.refunds)}
         </Entry>
+        {!!of.emptiesReturned && (
+          <Entry inner label="Empties returned">
+            {taken(of.emptiesReturned)}
+          </Entry>
+        )}
         <Entry sum label="Net Sales">
           {formatSignedMoney(of.netSales)}
         </Entry>
@@ -107,6 +113,11 @@ function Statement({ of, period }: { of: IncomeStatement; period: BooksPeriod })
         <Entry sum label="Total Operating Expenses">
           {formatMoney(of.totalOperatingExpenses)}
         </Entry>
+        {!!of.stockBought && (
+          <Entry inner label={STOCK_BOUGHT}>
+            {formatMoney(of.stockBought)}
+          </Entry>
+        )}
       </Group>
       <div className="flex items-center justify-between gap-4 border-t border-line bg-surface-2 px-4 py-3 phone:px-3">
         <span className="text-base font-semibold">
@@ -126,7 +137,7 @@ function Position({ of }: { of: FinancialPosition }) {
     <Card title="Financial Position" note={`as of ${formatLocalDate(of.asOf)}`}>
       <dl className="border-t border-line px-4 py-2 phone:px-3">
         <Entry label="Cash & e-wallet on hand">{formatSignedMoney(of.cashOnHand + of.ewalletOnHand)}</Entry>
-        <Entry label="Revolving fund" tone={cx(of.revolvingFundBalance < 0 && 'text-danger')}>
+        <Entry label="Revolving fund" note={wholeShop} tone={cx(of.revolvingFundBalance < 0 && 'text-danger')}>
           {formatSignedMoney(of.revolvingFundBalance)}
         </Entry>
         <Entry label="Inventory value" note={wholeShop}>
@@ -141,7 +152,7 @@ function Position({ of }: { of: FinancialPosition }) {
         <Entry label="Container deposits held" tone="text-danger">
           {taken(of.depositLiability)}
         </Entry>
-        <Entry sum label="Net Position" tone={cx('text-base', outcome(of.netPosition))}>
+        <Entry sum label="Net Position" note={wholeShop} tone={cx('text-base', outcome(of.netPosition))}>
           {formatSignedMoney(of.netPosition)}
         </Entry>
       </dl>

@@ -15,6 +15,7 @@ import {
 } from '../../../domain/reports/reportTable.ts';
 import { reportTableA4 } from '../../print/reportTable.ts';
 import { ApiError, get, query } from '../../shell/api.ts';
+import { useAuth } from '../../shell/auth.ts';
 import {
   Button,
   Checkbox,
@@ -65,19 +66,25 @@ const chosenAtFirst = Object.fromEntries(
 const PREVIEWED = 100;
 
 function Builder({ days, user, storeName, seesAll }: ReportScope & { seesAll: boolean }) {
+  const { may } = useAuth();
   const [dataset, setDataset] = useState<ReportDataset>('sales');
   const [group, setGroup] = useState('none');
   const [staff, setStaff] = useState<'all' | 'me'>(seesAll ? 'all' : 'me');
   const [chosen, setChosen] = useState(chosenAtFirst);
-  const cashierId = staff === 'me' ? user.id : undefined;
+  // Of remittances only administrators are answered with everybody's.
+  const mayChoose = dataset === 'remittances' ? may('runTheStore') : seesAll;
+  const cashierId = mayChoose && staff === 'all' ? undefined : user.id;
   const chosenReport = { dataset, group, days, cashierId };
   const report = useReport(chosenReport);
+  const isHidden = report.error instanceof ApiError && report.error.status === 403;
   const arranged = (table: ReportTable) => (group === 'none' ? chooseColumns(dataset, table, chosen[dataset]) : table);
   const { columns, groups, none } = REPORT_DATASETS[dataset];
   const nothing = report.data
     ? (report.data.count === 0 && 'There is nothing to export in this period.') ||
       (group === 'none' && chosen[dataset].length === 0 && 'Choose a column first.')
-    : 'Waits for the report';
+    : isHidden
+      ? 'Only managers see this report.'
+      : 'Waits for the report';
   const [file, paper] = [useAct(), useAct()];
   const refusal = file.error || paper.error;
   /** With all rows, also those that are not shown. */
@@ -109,7 +116,7 @@ function Builder({ days, user, storeName, seesAll }: ReportScope & { seesAll: bo
             onChange={setGroup}
           />
         </Field>
-        {seesAll && (
+        {mayChoose && (
           <Field label="Staff Scope">
             <Select
               className="w-48 phone:w-full"
@@ -137,7 +144,7 @@ function Builder({ days, user, storeName, seesAll }: ReportScope & { seesAll: bo
             busy={paper.isBusy && 'Printing…'}
             onClick={() =>
               paper.act(async () => {
-                const scope = staff === 'me' ? user.name : 'All staff';
+                const scope = cashierId ? user.name : 'All staff';
                 printReport(reportTableA4({ table: await readWhole(), storeName, title, days, scope }));
               })
             }
@@ -172,9 +179,15 @@ function Builder({ days, user, storeName, seesAll }: ReportScope & { seesAll: bo
         </fieldset>
       )}
       {refusal && <ErrorLine className="px-4 pb-3 phone:px-3">{refusal}</ErrorLine>}
-      <Loaded query={report} failed={`${title} did not load`}>
-        {(table) => <Preview table={arranged(table)} />}
-      </Loaded>
+      {isHidden ? (
+        <Empty title="Only managers see this report" className="border-t border-line">
+          Ask one of them for it, or choose another dataset.
+        </Empty>
+      ) : (
+        <Loaded query={report} failed={`${title} did not load`}>
+          {(table) => <Preview table={arranged(table)} />}
+        </Loaded>
+      )}
     </>
   );
 }
@@ -263,11 +276,7 @@ const sources = {
 async function readRows({ dataset, days, cashierId }: ChosenReport): Promise<ReportRows[ReportDataset][]> {
   if (!hasDays(days) || dataset === 'sales') return [];
   const filter = dataset === 'remittances' ? days : { ...days, cashierId };
-  const rows = await get<ReportRows[typeof dataset][]>(`${sources[dataset]}${query(filter)}`).catch((error) => {
-    // What somebody may not see is nothing to them.
-    if (error instanceof ApiError && error.status === 403) return [];
-    throw error;
-  });
+  const rows = await get<ReportRows[typeof dataset][]>(`${sources[dataset]}${query(filter)}`);
   // Remittances come whoever made them; those of nobody are everybody's.
   const isTheirs = (row: (typeof rows)[number]) =>
     !cashierId || !('txnNumber' in row) || row.cashierId === null || row.cashierId === cashierId;

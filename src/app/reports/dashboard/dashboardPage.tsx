@@ -14,7 +14,8 @@ import { Page } from '../../shell/page.tsx';
 import { SectionTour } from '../../shell/tours/sectionTour.tsx';
 import { useOverseenBranches, useSettings } from '../../store/api.ts';
 import { Loaded, PageHead, Period, Select, usePeriodDays } from '../../ui/index.ts';
-import { useDashboard, useExpenses, useLoyaltySummary, usePeriodRemittances } from '../api.ts';
+import { hasDays, toldBy, useDashboard, useExpenses, useLoyaltySummary, usePeriodRemittances } from '../api.ts';
+import { AsOf, asOf } from '../asOf.tsx';
 import { DataSourceBadge } from '../dataSourceBadge.tsx';
 import { ClosingReports } from './closingReports.tsx';
 import { Expenses } from './expenses.tsx';
@@ -44,30 +45,37 @@ export default function DashboardPage() {
 /** How the business did over a period, in all branches or in one. */
 function Dashboard() {
   const { user, may } = useAuth();
+  const seesAll = may('runTheStore');
   const { data: settings } = useSettings();
   const branches = useOverseenBranches();
   const [chosen, setChosen] = useState<ChosenPeriod>({ period: 'today', from: '', to: '' });
-  const [branchId, setBranchId] = useState<number>();
+  const [chosenBranchId, setBranchId] = useState<number>();
+  // One that was deleted meanwhile is no longer chosen.
+  const chosenBranch = branches.find(({ id }) => id === chosenBranchId);
+  const branchId = chosenBranch?.id;
   // Open over night, today is the next day.
   const days = usePeriodDays(chosen);
   const period = periodText(chosen);
-  const figures = useDashboard({ ...days, branchId });
-  const expenses = useExpenses(days, may('runTheStore'));
-  const remittances = usePeriodRemittances(days);
+  const range = { ...days, branchId };
+  const figures = useDashboard(range);
+  const expenses = useExpenses(range, seesAll);
+  const remittances = usePeriodRemittances(range);
   const reports = useClosingReports();
   const shortages = reports.data && outstandingShortages(reports.data);
   const [shortageFilter, setShortageFilter] = useState<ShortageFilter>({ cashier: '', day: '' });
   const listedShortages = shortages && filteredShortages(shortages, shortageFilter);
   const [transactions, setTransactions] = useState(EVERY_TRANSACTION);
   const sections = useSections();
-  const { data: loyalty } = useLoyaltySummary(days, may('runTheStore') && settings?.loyaltyEnabled === 'true');
-  const summary = remittances.data && summarizeRemittances(remittances.data);
+  const { data: loyalty } = useLoyaltySummary(days, seesAll && settings?.loyaltyEnabled === 'true');
+  // The others are answered with their own only.
+  const remitted = toldBy(remittances, !seesAll && 'for administrators');
+  const summary = typeof remitted === 'object' ? summarizeRemittances(remitted) : remitted;
+  const spent = toldBy(expenses, !seesAll && 'see Books');
   const metrics = figures.data;
-  // Whoever may not see them has none.
-  const spent = may('runTheStore') ? expenses.data : [];
-  const chosenBranch = branches.find(({ id }) => id === branchId);
-  const only = may('runTheStore') ? settings?.storeName : branches[0]?.name;
-  const branch = chosenBranch?.name ?? (branches.length > 1 ? 'All branches' : only || 'Orvek POS');
+  const readAt = hasDays(days) ? metrics?.readAt : undefined;
+  const every = seesAll ? 'All branches' : 'Your branches';
+  const only = seesAll ? settings?.storeName : branches[0]?.name;
+  const branch = chosenBranch?.name ?? (branches.length > 1 ? every : only || 'Orvek POS');
 
   const head: ReportHead = {
     shop: settings?.storeName || 'Orvek POS',
@@ -108,14 +116,20 @@ function Dashboard() {
           before={branches.length > 1 && <BranchChoice branches={branches} chosen={branchId} onChange={setBranchId} />}
           className="dash-period-pills"
         />
+        <AsOf readAt={readAt} />
         <HeadActions
           report={
-            metrics &&
-            summary &&
-            spent &&
-            listedShortages && { head, metrics, remittances: summary, expenses: spent, shortages: listedShortages }
+            metrics && summary && spent && listedShortages
+              ? {
+                  head: readAt ? { ...head, period: `${period} · ${asOf(readAt)}` } : head,
+                  metrics,
+                  remittances: summary,
+                  expenses: spent,
+                  shortages: listedShortages,
+                }
+              : undefined
           }
-          transactions={{ period: { ...days, branchId }, filter: transactions }}
+          transactions={{ period: range, filter: transactions }}
           monthly={{ branchId, branch: chosenBranch?.name, head, shortages }}
         />
       </PageHead>
@@ -123,7 +137,7 @@ function Dashboard() {
         {(metrics) => (
           <Overview
             metrics={metrics}
-            expenses={expenses.data}
+            expenses={spent}
             remittances={remittances}
             summary={summary}
             isOneDay={days.from === days.to}
@@ -132,23 +146,21 @@ function Dashboard() {
         )}
       </Loaded>
       {loyalty && <LoyaltyCard summary={loyalty} />}
-      {may('runTheStore') && (
-        <ShortageBanner count={listedShortages?.length ?? 0} onReview={() => sections.show('shortages')} />
-      )}
+      {seesAll && <ShortageBanner count={listedShortages?.length ?? 0} onReview={() => sections.show('shortages')} />}
       <Transactions
         section={sections.of('transactions')}
-        period={{ ...days, branchId }}
+        period={range}
         metrics={metrics}
         filter={transactions}
         onFilter={narrowTransactions}
         head={head}
       />
-      {may('runTheStore') && (
+      {seesAll && (
         <>
-          <Expenses section={sections.of('expenses')} query={expenses} days={days} />
-          <PayInOut section={sections.of('payInOut')} days={days} />
-          <Remittances section={sections.of('remittances')} query={remittances} days={days} />
-          <PrepaidLoads section={sections.of('loads')} days={days} />
+          <Expenses section={sections.of('expenses')} query={expenses} period={range} />
+          <PayInOut section={sections.of('payInOut')} period={range} />
+          <Remittances section={sections.of('remittances')} query={remittances} period={range} />
+          <PrepaidLoads section={sections.of('loads')} period={range} />
           <CashShortages
             section={sections.of('shortages')}
             query={reports}
@@ -178,13 +190,14 @@ function BranchChoice({
   chosen: number | undefined;
   onChange: (id: number | undefined) => void;
 }) {
+  const { may } = useAuth();
   return (
     <Select
       title="Filter by branch"
       aria-label="Branch"
       className="w-44 shrink-0"
       options={[
-        { value: '', label: '🏪 All Branches' },
+        { value: '', label: may('runTheStore') ? '🏪 All Branches' : '🏪 Your Branches' },
         ...branches.map(({ id, name, isMain }) => ({
           value: String(id),
           label: `🏪 ${name}${isMain ? ' (Main)' : ''}`,

@@ -3,13 +3,12 @@ import { isFound, textsIn } from '../../../domain/choices.ts';
 import { currencySymbol, formatMoney } from '../../../domain/money.ts';
 import { countOf, readNumber, sum } from '../../../domain/numbers.ts';
 import { nameInitials } from '../../../domain/people.ts';
-import type { Days } from '../../../domain/period.ts';
 import { isPurchasePayment } from '../../../domain/register/entries.ts';
 import { keyOfEntry, type RegisterExpenseRow } from '../../../domain/register/register.ts';
 import { updateCashFundAdjustment } from '../../register/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { Button, type Column, Field, FormDialog, Input, latestOf, MoneyField, useDraft } from '../../ui/index.ts';
-import type { useExpenses } from '../api.ts';
+import type { DashboardFilter, useExpenses } from '../api.ts';
 import { ExpenseCategoryBars, expenseColumns } from '../expenseParts.tsx';
 import { EditAndDelete, ListSection, SectionChoice, SectionSearch, type SectionState } from '../listSection.tsx';
 import { DeleteEntry } from './deleteEntry.tsx';
@@ -18,11 +17,11 @@ import { DeleteEntry } from './deleteEntry.tsx';
 export function Expenses({
   section,
   query,
-  days,
+  period,
 }: {
   section: SectionState;
   query: ReturnType<typeof useExpenses>;
-  days: Days;
+  period: DashboardFilter;
 }) {
   const [search, setSearch] = useState('');
   const [category, setCategory] = useState('');
@@ -59,7 +58,7 @@ export function Expenses({
         }
         query={query}
         rows={expenses}
-        listed={[days, search, category]}
+        listed={[period, search, category]}
         above={<ExpenseCategoryBars expenses={expenses} />}
         empty={search || category ? 'No expenses match your filter' : 'No expenses recorded in this period'}
         rowKey={keyOfEntry}

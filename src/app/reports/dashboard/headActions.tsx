@@ -1,6 +1,7 @@
 import { type ComponentProps, useState } from 'react';
 import { type DashboardReport, dashboardReport, MOST } from '../../print/dashboardReport.ts';
 import { useAuth } from '../../shell/auth.ts';
+import { onlyInBrowser } from '../../store/onlyInBrowser.tsx';
 import { apiErrorMessage, Button, type ButtonProps, Dialog, DialogMessage, toast } from '../../ui/index.ts';
 import { getTransactions } from '../api.ts';
 import { printReport } from '../printReport.ts';
@@ -47,6 +48,7 @@ export function HeadActions({
         <Action
           kind="dangerQuiet"
           title="Sales history (orders, order items, closing reports) is never deleted by this action"
+          obstacle={onlyInBrowser('Deleting business data')}
           onClick={() => setDialog('delete')}
         >
           🗑 Delete Data

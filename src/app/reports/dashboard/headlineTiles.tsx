@@ -1,20 +1,23 @@
-import { formatMoney } from '../../../domain/money.ts';
-import { countOf, sum } from '../../../domain/numbers.ts';
+import { formatMoney, toCentavos } from '../../../domain/money.ts';
+import { countOf } from '../../../domain/numbers.ts';
 import type { RegisterExpenseRow } from '../../../domain/register/register.ts';
 import type { RemittanceSummary } from '../../../domain/register/remittance.ts';
 import type { DashboardMetrics } from '../../../domain/reports/dashboard.ts';
+import type { OrReason } from '../../../domain/reports/orReason.ts';
+import { spentOn } from '../../../domain/reports/profit.ts';
 import type { PosSettings } from '../../../domain/store/settings.ts';
 import { type Figure, Figures } from '../../ui/index.ts';
+import { untold } from '../figureCard.tsx';
 
 interface Period {
   metrics: DashboardMetrics;
-  /** Undefined until they have loaded, as the remittances below. */
-  expenses: readonly RegisterExpenseRow[] | undefined;
-  remittances: RemittanceSummary | undefined;
+  /** Undefined while they load, as the remittances below. */
+  expenses: OrReason<readonly RegisterExpenseRow[]> | undefined;
+  remittances: OrReason<RemittanceSummary> | undefined;
   settings: PosSettings | undefined;
 }
 
-/** What the period brought, in sixteen figures. Expenses and remittances are those of all branches. */
+/** What the period brought, in sixteen figures. */
 export function HeadlineTiles(period: Period) {
   return (
     <Figures
@@ -31,9 +34,10 @@ const danger = 'text-danger';
 
 function salesFigures({ metrics, settings }: Period): Figure[] {
   const { grossSales, netSales, totalDiscounts, totalRefunds, totalTax, grossProfit, totalLaborCost } = metrics;
+  const hasEmpties = toCentavos(grossSales - totalDiscounts - totalRefunds) > toCentavos(netSales);
   return [
     ['Total Gross Sales', formatMoney(grossSales), 'before discounts & refunds', accent],
-    ['Net Sales', formatMoney(netSales), 'gross − discounts − refunds', accent],
+    ['Net Sales', formatMoney(netSales), `gross − discounts − refunds${hasEmpties ? ' − empties' : ''}`, accent],
     takenOff('Discounts & Promos', totalDiscounts, 'promo + item + order-level', amber),
     takenOff('Refunds', totalRefunds, 'refunded to customers', danger),
     ['Tax (VAT)', formatMoney(totalTax), vatNote(settings), totalTax > 0 ? amber : 'text-ink-3'],
@@ -49,24 +53,24 @@ function moneyFigures({ metrics, expenses, remittances }: Period): Figure[] {
     ...expenseFigures(grossProfit, expenses),
     ['Expected Cash', formatMoney(expectedCash), 'all registers, this period', accent],
     ['Expected E-Wallet', formatMoney(expectedEwallet), 'all e-wallet floats', amber],
-    remittances
+    typeof remittances === 'object'
       ? ['Remittance Fees', formatMoney(remittances.fees), remittanceNote(remittances), amber]
-      : unknown('Remittance Fees'),
+      : untold('Remittance Fees', remittances),
     ['Cash Payments', formatMoney(cashRevenue), shareOf(cashRevenue, totalRevenue, 'sales'), accent],
     ['E-Wallet Payments', formatMoney(ewalletRevenue), shareOf(ewalletRevenue, totalRevenue, 'sales'), amber],
   ];
 }
 
-/** Goods that a register has paid for are stock, and reach the profit once they are sold. */
 function expenseFigures(grossProfit: number, expenses: Period['expenses']): Figure[] {
-  if (!expenses) return ['Inventory Expenses', 'Other Expenses', 'Net Profit'].map(unknown);
-  const stock = expenses.filter(({ category, convertedToPoId }) => category === 'Inventory' || convertedToPoId);
-  const [spent, onStock] = [expenses, stock].map((entries) => sum(entries, ({ amount }) => amount)) as [number, number];
-  const entries = (count: number) => countOf(count, 'entry', 'entries');
+  if (typeof expenses !== 'object') {
+    return ['Inventory Expenses', 'Other Expenses', 'Net Profit'].map((label) => untold(label, expenses));
+  }
+  const { running, stock } = spentOn(expenses);
+  const count = ({ entries }: typeof stock) => countOf(entries.length, 'entry', 'entries');
   return [
-    takenOff('Inventory Expenses', onStock, `${entries(stock.length)} · stock (counts in COGS)`, amber),
-    takenOff('Other Expenses', spent - onStock, `${entries(expenses.length - stock.length)} · operating`, danger),
-    outcome('Net Profit', grossProfit - (spent - onStock), 'gross profit − other expenses'),
+    takenOff('Inventory Expenses', stock.total, `${count(stock)} · stock (counts in COGS)`, amber),
+    takenOff('Other Expenses', running.total, `${count(running)} · operating`, danger),
+    outcome('Net Profit', grossProfit - running.total, 'gross profit − other expenses'),
   ];
 }
 
@@ -83,8 +87,6 @@ const outcome = (label: string, amount: number, note: string): Figure => [
   note,
   amount >= 0 ? accent : danger,
 ];
-
-const unknown = (label: string): Figure => [label, '—', undefined, 'text-ink-3'];
 
 const shareOf = (part: number, whole: number, name: string): string =>
   whole > 0 ? `${((part / whole) * 100).toFixed(1)}% of ${name}` : '—';

@@ -53,13 +53,15 @@ export function MonthlyReportDialog({
     const days = monthDays(year, month);
     const [metrics, remittances, expenses] = await Promise.all([
       getDashboard({ ...days, branchId }),
-      listPeriodRemittances(days),
-      may('runTheStore') ? listExpenses(days) : undefined,
+      may('runTheStore')
+        ? listPeriodRemittances({ ...days, branchId }).then(summarizeRemittances)
+        : 'for administrators',
+      may('runTheStore') ? listExpenses({ ...days, branchId }) : 'see Books',
     ]);
     const paper = monthlyReport({
       head: { ...head, period, days, isPartial: isPartial(metrics.dataSource) },
       metrics,
-      remittances: summarizeRemittances(remittances),
+      remittances,
       expenses,
       shortages: (shortages ?? []).filter((report) =>
         closingDay(report).startsWith(days.from.slice(0, 'YYYY-MM'.length)),

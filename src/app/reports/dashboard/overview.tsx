@@ -1,13 +1,14 @@
 import type { RegisterExpenseRow } from '../../../domain/register/register.ts';
 import type { RemittanceSummary } from '../../../domain/register/remittance.ts';
 import type { DashboardMetrics } from '../../../domain/reports/dashboard.ts';
+import type { OrReason } from '../../../domain/reports/orReason.ts';
 import { useSettings } from '../../store/api.ts';
-import { NotLoaded } from '../../ui/index.ts';
 import type { usePeriodRemittances } from '../api.ts';
+import { RemittanceCard } from '../remittanceCard.tsx';
 import { RevenueCard } from '../revenueCard.tsx';
 import { TopProducts } from '../topProducts.tsx';
 import { HeadlineTiles } from './headlineTiles.tsx';
-import { CustomerCreditCard, EwalletAccounts, RemittanceCard, SalesByCashier } from './overviewCards.tsx';
+import { CustomerCreditCard, EwalletAccounts, SalesByCashier } from './overviewCards.tsx';
 
 /** All that is read at a glance: the figures, the takings over time, and who and what brought them. */
 export function Overview({
@@ -19,15 +20,14 @@ export function Overview({
   period,
 }: {
   metrics: DashboardMetrics;
-  expenses: readonly RegisterExpenseRow[] | undefined;
+  expenses: OrReason<readonly RegisterExpenseRow[]> | undefined;
   remittances: ReturnType<typeof usePeriodRemittances>;
-  /** Of the remittances, once they have loaded. */
-  summary: RemittanceSummary | undefined;
+  /** Of the remittances. */
+  summary: OrReason<RemittanceSummary> | undefined;
   isOneDay: boolean;
   period: string;
 }) {
   const { data: settings } = useSettings();
-  const { error, refetch } = remittances;
   return (
     <>
       <HeadlineTiles metrics={metrics} expenses={expenses} remittances={summary} settings={settings} />
@@ -36,8 +36,7 @@ export function Overview({
       <div className="grid grid-cols-2 items-start gap-3 max-[75rem]:grid-cols-1">
         <TopProducts className="dash-top-products" metrics={metrics} most={10} withProfit />
         <div className="min-w-0 space-y-3">
-          {summary && <RemittanceCard summary={summary} />}
-          {!summary && error && <NotLoaded line title="The remittances did not load." error={error} again={refetch} />}
+          <RemittanceCard summary={summary} query={remittances} />
           <CustomerCreditCard metrics={metrics} />
           <SalesByCashier metrics={metrics} />
         </div>

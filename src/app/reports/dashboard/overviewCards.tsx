@@ -1,8 +1,7 @@
 import type { LoyaltyTier } from '../../../domain/catalog/promotions.ts';
-import { formatEffect, formatMoney } from '../../../domain/money.ts';
+import { formatMoney } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import { nameInitials } from '../../../domain/people.ts';
-import type { RemittanceSummary } from '../../../domain/register/remittance.ts';
 import type { DashboardMetrics, UserSales } from '../../../domain/reports/dashboard.ts';
 import type { LoyaltySummary } from '../../../domain/reports/loyaltySummary.ts';
 import type { PosSettings } from '../../../domain/store/settings.ts';
@@ -13,11 +12,13 @@ interface PartProps {
   metrics: DashboardMetrics;
 }
 
-/** What each account should hold. Money that names no account is only in the sum above. */
+/** What each account should hold. */
 export function EwalletAccounts({ metrics, settings }: PartProps & { settings: PosSettings | undefined }) {
   const accounts = metrics.ewalletByAccount.filter(({ accountId }) => accountId);
   if (accounts.length === 0) return null;
+  const unnamed = metrics.ewalletByAccount.filter(({ accountId }) => !accountId);
   const nameOf = (accountId: string | null) => {
+    if (!accountId) return 'No account';
     const account = settings?.ewalletAccounts.find(({ id }) => id === accountId);
     return account ? account.label + (account.last4 && ` ··${account.last4}`) : 'E-Wallet';
   };
@@ -26,7 +27,7 @@ export function EwalletAccounts({ metrics, settings }: PartProps & { settings: P
       <h2 className="font-semibold phone:w-full">
         <Text>📱 E-Wallet by account</Text>
       </h2>
-      {accounts.map(({ accountId, balance }) => (
+      {[...accounts, ...unnamed].map(({ accountId, balance }) => (
         <span key={accountId} className="text-ink-2 phone:flex phone:w-full phone:justify-between">
           {nameOf(accountId)}: <b className="money ml-1 text-base font-semibold text-amber">{formatMoney(balance)}</b>
         </span>
@@ -37,22 +38,6 @@ export function EwalletAccounts({ metrics, settings }: PartProps & { settings: P
 
 const accent = 'text-accent-strong';
 const danger = 'text-danger';
-
-export function RemittanceCard({ summary }: { summary: RemittanceSummary }) {
-  const { count, sent, received, fees, principal, cash, ewallet } = summary;
-  return (
-    <FigureCard
-      title="Remittance"
-      note={`${countOf(count, 'txn')} · ${sent} sent / ${received} received`}
-      figures={[
-        ['Fees Earned', formatMoney(fees), 'Service fees collected', 'text-amber'],
-        ['Cash Drawer Effect', formatEffect(cash), 'Net cash change', cash >= 0 ? accent : danger],
-        ['Principal Volume', formatMoney(principal), 'Total send / receive'],
-        ['E-Wallet Effect', formatEffect(ewallet), 'Net e-wallet change', ewallet >= 0 ? 'text-amber' : danger],
-      ]}
-    />
-  );
-}
 
 export function CustomerCreditCard({ metrics }: PartProps) {
   const { creditRevenue, creditOrders, utangPaymentsTotal, utangPaymentsCash, utangPaymentsCount } = metrics;
@@ -65,7 +50,7 @@ export function CustomerCreditCard({ metrics }: PartProps) {
       figures={[
         ['Credit Sales', formatMoney(creditRevenue), `${creditOrders} on credit (period)`, danger],
         ['Payments Received', formatMoney(utangPaymentsTotal), `${payments} (period)`, accent],
-        ['↳ via Cash', formatMoney(utangPaymentsCash), 'Counted in Cash Payments'],
+        ['↳ via Cash', formatMoney(utangPaymentsCash), 'Counted in Expected Cash'],
         [
           'Outstanding (Total)',
           formatMoney(outstandingReceivables),

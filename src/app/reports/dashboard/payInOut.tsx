@@ -4,7 +4,6 @@ import { formatShortTime } from '../../../domain/dates.ts';
 import { currencySymbol, formatMoney } from '../../../domain/money.ts';
 import { countOf, readNumber, sum } from '../../../domain/numbers.ts';
 import { nameInitials } from '../../../domain/people.ts';
-import type { Days } from '../../../domain/period.ts';
 import { keyOfEntry, type PayInOutRow } from '../../../domain/register/register.ts';
 import { updateCashFundAdjustment } from '../../register/api.ts';
 import { refresh } from '../../shell/queries.ts';
@@ -20,13 +19,13 @@ import {
   Text,
   useDraft,
 } from '../../ui/index.ts';
-import { usePayInOut } from '../api.ts';
+import { type DashboardFilter, usePayInOut } from '../api.ts';
 import { EditAndDelete, ListSection, SectionSearch, type SectionState } from '../listSection.tsx';
 import { DeleteEntry } from './deleteEntry.tsx';
 
 /** Money that went into the registers or out of them beside sales and expenses. */
-export function PayInOut({ section, days }: { section: SectionState; days: Days }) {
-  const query = usePayInOut(days);
+export function PayInOut({ section, period }: { section: SectionState; period: DashboardFilter }) {
+  const query = usePayInOut(period);
   const [search, setSearch] = useState('');
   const [edited, setEdited] = useState<PayInOutRow>();
   const [deleted, setDeleted] = useState<PayInOutRow>();
@@ -58,7 +57,7 @@ export function PayInOut({ section, days }: { section: SectionState; days: Days 
         filters={<SectionSearch label="Search reason, cashier…" value={search} onChange={setSearch} />}
         query={query}
         rows={entries}
-        listed={[days, search]}
+        listed={[period, search]}
         empty={search ? 'No entries match your filter' : 'No Pay In / Out entries in this period'}
         rowKey={keyOfEntry}
         columns={columns(setEdited, setDeleted)}

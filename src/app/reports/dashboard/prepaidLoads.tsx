@@ -3,14 +3,13 @@ import { isFound } from '../../../domain/choices.ts';
 import { formatShortTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { countOf, sum } from '../../../domain/numbers.ts';
-import type { Days } from '../../../domain/period.ts';
 import { keyOfEntry, type PrepaidLoadRow } from '../../../domain/register/register.ts';
 import { Badge, type Column } from '../../ui/index.ts';
-import { usePrepaidLoads } from '../api.ts';
+import { type DashboardFilter, usePrepaidLoads } from '../api.ts';
 import { ListSection, SectionSearch, type SectionState } from '../listSection.tsx';
 
-export function PrepaidLoads({ section, days }: { section: SectionState; days: Days }) {
-  const query = usePrepaidLoads(days);
+export function PrepaidLoads({ section, period }: { section: SectionState; period: DashboardFilter }) {
+  const query = usePrepaidLoads(period);
   const [search, setSearch] = useState('');
   const all = query.data ?? [];
   const loads = all.filter(({ phone, cashierName }) => isFound(search, phone, cashierName));
@@ -33,7 +32,7 @@ export function PrepaidLoads({ section, days }: { section: SectionState; days: D
       filters={<SectionSearch label="Search phone, cashier…" value={search} onChange={setSearch} />}
       query={query}
       rows={loads}
-      listed={[days, search]}
+      listed={[period, search]}
       empty={search ? 'No transactions match your search' : 'No prepaid load transactions in this period'}
       rowKey={keyOfEntry}
       columns={columns}

@@ -3,13 +3,13 @@ import { isFound, textsIn } from '../../../domain/choices.ts';
 import { formatShortTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
-import { type Days, daysText } from '../../../domain/period.ts';
+import { daysText } from '../../../domain/period.ts';
 import { hasMoved, type RemittanceTransaction } from '../../../domain/register/remittance.ts';
 import { deleteRemittance } from '../../register/api.ts';
 import { RemittanceStatusBadge } from '../../register/remittance/parts.tsx';
 import { refresh } from '../../shell/queries.ts';
 import { Badge, type Column, ConfirmDialog, latestOf } from '../../ui/index.ts';
-import type { usePeriodRemittances } from '../api.ts';
+import { type DashboardFilter, hasDays, type usePeriodRemittances } from '../api.ts';
 import { EditAndDelete, ListSection, SectionChoice, SectionSearch, type SectionState } from '../listSection.tsx';
 import { EditRemittance } from './editRemittance.tsx';
 
@@ -17,11 +17,11 @@ import { EditRemittance } from './editRemittance.tsx';
 export function Remittances({
   section,
   query,
-  days,
+  period,
 }: {
   section: SectionState;
   query: ReturnType<typeof usePeriodRemittances>;
-  days: Days;
+  period: DashboardFilter;
 }) {
   const [search, setSearch] = useState('');
   const [direction, setDirection] = useState('');
@@ -47,7 +47,7 @@ export function Remittances({
           <>
             {countOf(remittances.length, 'txn')}
             {remittances.length < all.length && ` of ${all.length}`}
-            {days.from && days.to && <span className="ml-3 font-mono text-xs phone:ml-2">{daysText(days)}</span>}
+            {hasDays(period) && <span className="ml-3 font-mono text-xs phone:ml-2">{daysText(period)}</span>}
           </>
         }
         filters={
@@ -76,7 +76,7 @@ export function Remittances({
         }
         query={query}
         rows={remittances}
-        listed={[days, search, direction, platform]}
+        listed={[period, search, direction, platform]}
         empty={search || direction || platform ? 'No remittances match your filter' : 'No remittances in this period'}
         rowKey={({ id }) => id}
         columns={columns(setEdited, setDeleted)}

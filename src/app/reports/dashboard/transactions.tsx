@@ -33,7 +33,7 @@ export function Transactions({
   /** Of the paper that lists them. */
   head: ReportHead;
 }) {
-  const { total, list } = useTransactionList({
+  const { total, isNone, list } = useTransactionList({
     period,
     filter,
     isOpen: section.open,
@@ -90,7 +90,7 @@ export function Transactions({
             size="small"
             className="h-9!"
             title={`Print ${countOf(total, 'transaction')}`}
-            obstacle={total === 0 && 'No transactions to print'}
+            obstacle={isNone && 'No transactions to print'}
             busy={isPrinting && 'Printing…'}
             onClick={print}
           >

@@ -1,25 +1,39 @@
 import { formatMoney } from '../../../domain/money.ts';
-import { countOf, sum } from '../../../domain/numbers.ts';
+import { countOf } from '../../../domain/numbers.ts';
 import { keyOfEntry, type RegisterExpenseRow } from '../../../domain/register/register.ts';
-import { Card, Table } from '../../ui/index.ts';
+import { type Spending, STOCK_BOUGHT, spentOn } from '../../../domain/reports/profit.ts';
+import { Card, NotLoaded, Table } from '../../ui/index.ts';
+import type { useExpenses } from '../api.ts';
 import { ExpenseCategoryBars, expenseColumns } from '../expenseParts.tsx';
 
-/** What somebody's registers have spent. */
-export function MyExpenses({ expenses }: { expenses: readonly RegisterExpenseRow[] }) {
+/** What somebody's registers have spent; goods stand apart, for they don't lower the profit. */
+export function MyExpenses({ query: { data, error, refetch } }: { query: ReturnType<typeof useExpenses> }) {
+  if (!data) return error && <NotLoaded line title="Your expenses did not load." error={error} again={refetch} />;
+  const { running, stock } = spentOn(data);
+  return (
+    <>
+      <Spent title="➖ My Expenses" {...running} />
+      <Spent title={`📦 ${STOCK_BOUGHT}`} {...stock} />
+    </>
+  );
+}
+
+function Spent({ title, entries, total }: { title: string } & Spending<RegisterExpenseRow>) {
+  if (entries.length === 0) return null;
   return (
     <Card
-      title="➖ My Expenses"
+      title={title}
       note={
         <>
-          {countOf(expenses.length, 'entry', 'entries')} ·{' '}
-          <span className="font-medium text-danger">−{formatMoney(sum(expenses, ({ amount }) => amount))}</span>
+          {countOf(entries.length, 'entry', 'entries')} ·{' '}
+          <span className="font-medium text-danger">−{formatMoney(total)}</span>
         </>
       }
     >
-      <ExpenseCategoryBars expenses={expenses} />
+      <ExpenseCategoryBars expenses={entries} />
       <Table
-        label="My Expenses"
-        rows={expenses}
+        label={title}
+        rows={entries}
         rowKey={keyOfEntry}
         columns={Object.values(expenseColumns)}
         className="wide:max-h-96"

@@ -1,9 +1,13 @@
-import { formatEffect, formatMoney, formatSignedMoney } from '../../../domain/money.ts';
+import type { ReactNode } from 'react';
+import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
+import type { RegisterExpenseRow } from '../../../domain/register/register.ts';
 import type { RemittanceSummary } from '../../../domain/register/remittance.ts';
 import type { DashboardMetrics } from '../../../domain/reports/dashboard.ts';
-import { Figures } from '../../ui/index.ts';
-import { FigureCard } from '../figureCard.tsx';
+import type { OrReason } from '../../../domain/reports/orReason.ts';
+import { spentOn } from '../../../domain/reports/profit.ts';
+import { type Figure, Figures } from '../../ui/index.ts';
+import { FigureCard, untold } from '../figureCard.tsx';
 import { TopProducts } from '../topProducts.tsx';
 
 const accent = 'text-accent-strong';
@@ -18,33 +22,23 @@ export function OwnFigures({
   expenses,
 }: {
   metrics: DashboardMetrics;
-  remittances: RemittanceSummary;
-  expenses: { total: number; count: number };
+  /** Undefined while they load, as the expenses below. */
+  remittances: OrReason<RemittanceSummary> | undefined;
+  expenses: OrReason<readonly RegisterExpenseRow[]> | undefined;
 }) {
-  const { totalRevenue, totalOrders, totalProfit, cashRevenue, ewalletRevenue } = metrics;
+  const { totalRevenue, totalOrders, grossProfit, cashRevenue, ewalletRevenue } = metrics;
   const share = (part: number) => (totalRevenue ? `${((part / totalRevenue) * 100).toFixed(1)}% of sales` : '—');
-  const netProfit = totalProfit - expenses.total;
+  const [income, fees] = remittanceFigures(metrics, remittances);
   return (
     <Figures
       page
       className="reports-figures wide:grid! wide:grid-cols-8 wide:max-[75rem]:grid-cols-4 *:first:shadow-[inset_0_3px_var(--accent)] *:px-3! *:tracking-tight"
       figures={[
-        [
-          'Total Income',
-          formatMoney(totalRevenue + remittances.fees),
-          countOf(totalOrders + remittances.count, 'transaction'),
-          accent,
-        ],
+        income,
         ['Sales Revenue', formatMoney(totalRevenue), countOf(totalOrders, 'order'), accent],
-        ['Gross Profit', formatSignedMoney(totalProfit), 'Revenue − cost', outcome(totalProfit)],
-        [
-          'My Expenses',
-          `−${formatMoney(expenses.total)}`,
-          countOf(expenses.count, 'entry', 'entries'),
-          expenses.total > 0 ? danger : 'text-ink-3',
-        ],
-        ['Net Profit', formatSignedMoney(netProfit), 'Profit − expenses', outcome(netProfit)],
-        ['Remittance Fees', formatMoney(remittances.fees), countOf(remittances.count, 'txn'), amber],
+        ['Gross Profit', formatSignedMoney(grossProfit), 'Revenue − refunds − cost', outcome(grossProfit)],
+        ...expenseFigures(grossProfit, expenses),
+        fees,
         ['Cash Payments', formatMoney(cashRevenue), share(cashRevenue), accent],
         ['E-Wallet Payments', formatMoney(ewalletRevenue), share(ewalletRevenue), amber],
       ]}
@@ -52,8 +46,33 @@ export function OwnFigures({
   );
 }
 
-export function SideCards({ metrics, remittances }: { metrics: DashboardMetrics; remittances: RemittanceSummary }) {
-  const { count, sent, received, fees, principal, cash, ewallet } = remittances;
+function remittanceFigures(
+  { totalRevenue, totalOrders }: DashboardMetrics,
+  remittances: OrReason<RemittanceSummary> | undefined,
+): [income: Figure, fees: Figure] {
+  const names = ['Total Income', 'Remittance Fees'] as const;
+  if (typeof remittances !== 'object') return [untold(names[0], remittances), untold(names[1], remittances)];
+  const { fees, count } = remittances;
+  return [
+    [names[0], formatMoney(totalRevenue + fees), countOf(totalOrders + count, 'transaction'), accent],
+    [names[1], formatMoney(fees), countOf(count, 'txn'), amber],
+  ];
+}
+
+function expenseFigures(grossProfit: number, expenses: OrReason<readonly RegisterExpenseRow[]> | undefined): Figure[] {
+  const names = ['My Expenses', 'Net Profit'] as const;
+  if (typeof expenses !== 'object') return names.map((name) => untold(name, expenses));
+  const { entries, total } = spentOn(expenses).running;
+  const profit = grossProfit - total;
+  const count = countOf(entries.length, 'entry', 'entries');
+  return [
+    [names[0], `−${formatMoney(total)}`, count, total > 0 ? danger : 'text-ink-3'],
+    [names[1], formatSignedMoney(profit), 'Profit − expenses', outcome(profit)],
+  ];
+}
+
+/** `children` stand where the remittances would. */
+export function SideCards({ metrics, children }: { metrics: DashboardMetrics; children: ReactNode }) {
   const { creditRevenue, creditOrders, utangPaymentsTotal, utangPaymentsCash, utangPaymentsCount } = metrics;
   const { outstandingReceivables: owed } = metrics;
   const payments = countOf(utangPaymentsCount, 'payment');
@@ -61,23 +80,14 @@ export function SideCards({ metrics, remittances }: { metrics: DashboardMetrics;
     <div className="reports-side-cards grid grid-cols-2 items-start gap-3 max-three:grid-cols-1">
       <TopProducts metrics={metrics} most={5} />
       <div className="min-w-0 space-y-3">
-        <FigureCard
-          title="Remittance"
-          note={`${countOf(count, 'txn')} · ${sent} sent / ${received} received`}
-          figures={[
-            ['Fees Earned', formatMoney(fees), 'Service fees collected', amber],
-            ['Principal Volume', formatMoney(principal), 'Total send / receive'],
-            ['Cash Drawer Effect', formatEffect(cash), 'Net cash change', outcome(cash)],
-            ['E-Wallet Effect', formatEffect(ewallet), 'Net e-wallet change', ewallet >= 0 ? amber : danger],
-          ]}
-        />
+        {children}
         <FigureCard
           title="Customer Credit"
           note={`${countOf(creditOrders, 'sale')} · ${payments}`}
           figures={[
             ['Credit Sales (period)', formatMoney(creditRevenue), `${creditOrders} on credit`, danger],
             ['Payments Received', formatMoney(utangPaymentsTotal), payments, accent],
-            ['↳ via Cash', formatMoney(utangPaymentsCash), 'Counted in Cash Payments'],
+            ['↳ via Cash', formatMoney(utangPaymentsCash), 'Counted in Expected Cash'],
             ['Outstanding (Total)', formatMoney(owed), 'All-time unpaid credit', owed > 0 ? danger : undefined],
           ]}
         />

@@ -1,10 +1,8 @@
 import { useState } from 'react';
 import { isPartial } from '../../../domain/deviceSync.ts';
-import { sum } from '../../../domain/numbers.ts';
 import type { SessionUser } from '../../../domain/people.ts';
 import type { ChosenPeriod } from '../../../domain/period.ts';
 import { shiftStart } from '../../../domain/register/register.ts';
-import { expensesByCategory } from '../../../domain/register/tally.ts';
 import { formatAxisMoney } from '../../../domain/reports/chartAxis.ts';
 import {
   periodToRange,
@@ -20,10 +18,12 @@ import { Page } from '../../shell/page.tsx';
 import { SectionTour } from '../../shell/tours/sectionTour.tsx';
 import { useSettings } from '../../store/api.ts';
 import { Button, Loaded, PageHead, Period, useNow } from '../../ui/index.ts';
-import { hasDays, useDashboard, useExpenses, usePeriodRemittances } from '../api.ts';
+import { hasDays, toldBy, useDashboard, useExpenses, usePeriodRemittances } from '../api.ts';
+import { AsOf, asOf } from '../asOf.tsx';
 import { CustomReportBuilder } from '../builder/customReportBuilder.tsx';
 import { DataSourceBadge } from '../dataSourceBadge.tsx';
 import { printReport } from '../printReport.ts';
+import { RemittanceCard } from '../remittanceCard.tsx';
 import { RevenueCard } from '../revenueCard.tsx';
 import { MyExpenses } from './myExpenses.tsx';
 import { OwnFigures, SideCards } from './ownFigures.tsx';
@@ -50,12 +50,17 @@ function Reports({ user }: { user: SessionUser }) {
   const own = { ...days, cashierId: user.id };
 
   const figures = useDashboard(own);
-  const { data: remitted = [] } = usePeriodRemittances(days);
-  const { data: expenses = [] } = useExpenses(own, may('supervise'));
-  const remittances = summarizeOwnRemittances(remitted, user.id);
+  const recorded = usePeriodRemittances(days);
+  const remitted = toldBy(recorded);
+  const remittances = typeof remitted === 'object' ? summarizeOwnRemittances(remitted, user.id) : remitted;
+  const spending = useExpenses(own, may('supervise'));
+  const expenses = toldBy(spending, !may('supervise') && 'managers see them');
   const storeName = settings?.storeName || 'Orvek POS';
   const metrics = figures.data;
-  const printedLabel = isPartial(metrics?.dataSource) ? `${label} · ${INCOMPLETE}` : label;
+  const readAt = hasDays(days) ? metrics?.readAt : undefined;
+  const printedLabel = [label, readAt && asOf(readAt), isPartial(metrics?.dataSource) && INCOMPLETE]
+    .filter(Boolean)
+    .join(' · ');
 
   return (
     <Page>
@@ -66,14 +71,12 @@ function Reports({ user }: { user: SessionUser }) {
           onChange={setChosen}
           className="phone:order-1"
         />
-        {metrics && hasDays(days) && (
+        <AsOf readAt={readAt} />
+        {metrics && expenses && hasDays(days) && (
           <Button
             onClick={() =>
               printReport(
-                salesReport({ storeName, storeTin: settings?.storeTin ?? '' }, printedLabel, {
-                  metrics,
-                  expenses: { count: expenses.length, byCategory: expensesByCategory(expenses) },
-                }),
+                salesReport({ storeName, storeTin: settings?.storeTin ?? '' }, printedLabel, { metrics, expenses }),
               )
             }
           >
@@ -84,11 +87,7 @@ function Reports({ user }: { user: SessionUser }) {
       <Loaded query={figures} failed="The figures did not load">
         {(metrics) => (
           <>
-            <OwnFigures
-              metrics={metrics}
-              remittances={remittances}
-              expenses={{ total: sum(expenses, ({ amount }) => amount), count: expenses.length }}
-            />
+            <OwnFigures metrics={metrics} remittances={remittances} expenses={expenses} />
             <RevenueCard
               className="reports-revenue"
               metrics={metrics}
@@ -98,8 +97,10 @@ function Reports({ user }: { user: SessionUser }) {
               height={200}
               write={formatAxisMoney}
             />
-            <SideCards metrics={metrics} remittances={remittances} />
-            {expenses.length > 0 && <MyExpenses expenses={expenses} />}
+            <SideCards metrics={metrics}>
+              <RemittanceCard summary={remittances} query={recorded} />
+            </SideCards>
+            <MyExpenses query={spending} />
           </>
         )}
       </Loaded>

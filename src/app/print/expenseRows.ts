@@ -1,0 +1,25 @@
+import { html, type Markup } from '../../domain/html.ts';
+import type { RegisterExpenseRow } from '../../domain/register/register.ts';
+import { expensesByCategory } from '../../domain/register/tally.ts';
+import type { OrReason } from '../../domain/reports/orReason.ts';
+import { STOCK_BOUGHT, spentOn } from '../../domain/reports/profit.ts';
+import { receiptDividerRowHtml, receiptHeadingRowHtml, receiptLineHtml, receiptRowHtml as row } from './paper.ts';
+
+/** What registers have spent, on the roll: by category, and apart from it what went into stock. */
+export function receiptExpensesHtml(
+  expenses: OrReason<readonly RegisterExpenseRow[]>,
+  taken: (amount: number) => string | Markup,
+) {
+  const section = (title: string) => html`${receiptDividerRowHtml()}${receiptHeadingRowHtml(title)}`;
+  if (typeof expenses === 'string') return html`${section('Expenses')}${receiptLineHtml(`— ${expenses}`)}`;
+  const { running, stock } = spentOn(expenses);
+  return (
+    expenses.length > 0 &&
+    html`
+${section(`Expenses (${running.entries.length})`)}
+${expensesByCategory(running.entries).map(({ category, amount }) => row(category, taken(amount)))}
+${receiptDividerRowHtml()}
+${row('Total Expenses', taken(running.total), 'strong')}
+${stock.total > 0 && row(STOCK_BOUGHT, taken(stock.total), 'long')}`
+  );
+}

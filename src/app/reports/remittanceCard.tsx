@@ -1,0 +1,33 @@
+import { formatEffect, formatMoney } from '../../domain/money.ts';
+import { countOf } from '../../domain/numbers.ts';
+import type { RemittanceSummary } from '../../domain/register/remittance.ts';
+import type { OrReason } from '../../domain/reports/orReason.ts';
+import { NotLoaded } from '../ui/index.ts';
+import type { usePeriodRemittances } from './api.ts';
+import { FigureCard } from './figureCard.tsx';
+
+/** What the remittances of a period brought, or that they did not load. */
+export function RemittanceCard({
+  summary,
+  query: { error, refetch },
+}: {
+  summary: OrReason<RemittanceSummary> | undefined;
+  query: ReturnType<typeof usePeriodRemittances>;
+}) {
+  if (typeof summary !== 'object') {
+    return error && <NotLoaded line title="The remittances did not load." error={error} again={refetch} />;
+  }
+  const { count, sent, received, fees, principal, cash, ewallet } = summary;
+  return (
+    <FigureCard
+      title="Remittance"
+      note={`${countOf(count, 'txn')} · ${sent} sent / ${received} received`}
+      figures={[
+        ['Fees Earned', formatMoney(fees), 'Service fees collected', 'text-amber'],
+        ['Cash Drawer Effect', formatEffect(cash), 'Net cash change', cash >= 0 ? 'text-accent-strong' : 'text-danger'],
+        ['Principal Volume', formatMoney(principal), 'Total send / receive'],
+        ['E-Wallet Effect', formatEffect(ewallet), 'Net e-wallet change', ewallet >= 0 ? 'text-amber' : 'text-danger'],
+      ]}
+    />
+  );
+}
