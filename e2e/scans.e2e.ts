@@ -1,10 +1,14 @@
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { TestBrowser } from '../src/server/testing.ts';
-import { type OpenShop, openShop, scan, scanEndingWith } from './support.ts';
+import { type OpenShop, openShop, scan, scanWith, untilProductsLoaded } from './support.ts';
 
 /** Sold under numbers that people type, too. */
-const [SOAP, EGGS, RICE] = ['123', '7', '96385074'];
+const [SOAP, EGGS, RICE] = ['123', '7', '96385074'] as const;
+
+const ENTER = { lastKey: 'Enter' } as const;
+const TAB = { lastKey: 'Tab' } as const;
+const SLOW = { msPerKey: 60 };
 
 let open: OpenShop;
 let owner: TestBrowser;
@@ -59,14 +63,14 @@ const places: Record<string, { path: string; go(page: Page): Promise<Locator>; t
 };
 
 test.each([
-  ['the quantity of a stock adjustment', SOAP, 'Enter'],
-  ['the quantity of a stock adjustment', EGGS, 'Tab'],
-  ['the payment of a supplier', SOAP, 'Enter'],
-  ['the payment of a supplier', RICE, 'Tab'],
-  ['the count of a shelf', EGGS, 'Enter'],
-  ['a fee in the settings', RICE, 'Tab'],
-  ['the discount of a sale', RICE, 'Tab'],
-] as const)('%s is as before after a scan of %s that ends with %s', async (place, barcode, lastKey) => {
+  ['the quantity of a stock adjustment', SOAP, ENTER],
+  ['the quantity of a stock adjustment', EGGS, TAB],
+  ['the payment of a supplier', SOAP, ENTER],
+  ['the payment of a supplier', '1234567', SLOW],
+  ['the count of a shelf', EGGS, ENTER],
+  ['a fee in the settings', RICE, TAB],
+  ['the discount of a sale', RICE, TAB],
+] as const)('%s is as before after a scan of %s, %o', async (place, barcode, scanner) => {
   const { path, go, typed } = places[place]!;
   const page = await open.pageOf(owner, path);
   const barcodes = page.waitForResponse('**/short-barcodes');
@@ -74,7 +78,7 @@ test.each([
   await field.fill(typed);
   await barcodes;
   const dialogs = await page.getByRole('dialog').count();
-  await scanEndingWith(lastKey, page, barcode!);
+  await scanWith(scanner, page, barcode);
   await expect.poll(() => field.inputValue()).toBe(typed);
   expect(await page.getByRole('dialog').count()).toBe(dialogs);
   // Until somebody types on.
@@ -117,17 +121,18 @@ test('a new product has each of its barcodes on a line, whatever key ends a scan
   await field.fill('4800016000028');
   await field.click();
   await scan(page, '555');
-  await scanEndingWith('Tab', page, '4800016000011');
+  await scanWith(TAB, page, '4800016000011');
   expect(await field.inputValue()).toBe('4800016000028\n555\n4800016000011\n');
 });
 
 test('the till sells with a scanner that ends with Tab, after other words and after a print', async () => {
   const page = await open.pageOf(owner, '/');
   const cart = page.getByRole('list', { name: 'Cart' });
-  await page.getByLabel('Search or scan barcode').pressSequentially('hal', { delay: 100 });
-  await scanEndingWith('Tab', page, RICE);
+  await untilProductsLoaded(page);
+  await page.getByLabel('Search or scan barcode').fill('hal');
+  await scanWith(TAB, page, RICE);
   await cart.getByText('Rice').waitFor();
-  await scanEndingWith('Tab', page, SOAP, EGGS);
+  await scanWith(TAB, page, SOAP, EGGS);
   await cart.getByText('Eggs').waitFor();
 
   // The second press of a double click leaves the cursor where the amount belongs.

@@ -104,23 +104,32 @@ export async function openPhone(url: string): Promise<Phone> {
 
 /** A till that has just opened refuses scans until then. */
 export async function untilProductsLoaded(page: Page) {
-  await page.waitForFunction(() => performance.getEntriesByType('resource').some(({ name }) => /products/.test(name)));
+  await page.waitForFunction(() =>
+    performance.getEntriesByType('resource').some(({ name }) => /products\?/.test(name)),
+  );
+}
+
+interface Scanner {
+  lastKey?: 'Enter' | 'Tab';
+  /** Of a slow one, else it is as fast as can be. */
+  msPerKey?: number;
 }
 
 /** Types barcodes as a scanner does, each with its Enter. */
-export const scan = (page: Page, ...barcodes: string[]) => scanEndingWith('Enter', page, ...barcodes);
+export const scan = (page: Page, ...barcodes: string[]) => scanWith({}, page, ...barcodes);
 
-/** The same with a scanner that is set to another last key. */
-export async function scanEndingWith(lastKey: 'Enter' | 'Tab', page: Page, ...barcodes: string[]) {
+export async function scanWith({ lastKey = 'Enter', msPerKey }: Scanner, page: Page, ...barcodes: string[]) {
   const keyboard = await page.context().newCDPSession(page);
   for (const barcode of barcodes) {
+    const start = Date.now();
     // As fast as a scanner, also on a busy machine: no key waits for the one before.
     await Promise.all(
-      [...barcode, lastKey].flatMap((key) => {
+      [...barcode, lastKey].flatMap((key, at) => {
+        const timestamp = msPerKey && (start + at * msPerKey) / 1000;
         const press = key === 'Tab' ? { windowsVirtualKeyCode: 9 } : { text: key === 'Enter' ? '\r' : key };
         return [
-          keyboard.send('Input.dispatchKeyEvent', { type: 'keyDown', key, ...press }),
-          keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', key }),
+          keyboard.send('Input.dispatchKeyEvent', { type: 'keyDown', key, timestamp, ...press }),
+          keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', key, timestamp }),
         ];
       }),
     );

@@ -44,8 +44,10 @@ export function knowShortBarcodes(codes: readonly string[]) {
 
 const asCode = (text: string) => text.trim().toLowerCase();
 
-/** Faster than people type. */
-const MOST_BETWEEN_KEYS_MS = 70;
+/** Faster than people type, on the average of all its keys. */
+const MOST_FOR_A_KEY_MS = 70;
+/** A busy radio link holds up single ones. */
+const MOST_BETWEEN_KEYS_MS = 100;
 /** Nobody takes the hand from the keys to the scanner in less. */
 const LEAST_BEFORE_SCAN_MS = 500;
 
@@ -55,6 +57,7 @@ export function watchScans() {
   /** Some of it: in the middle of typing, or with two keys down at once. */
   let isByHand = false;
   let isDown = false;
+  let firstKey = 0;
   let lastKey = 0;
   const before = new Map<TypedInto, string>();
   const remember = ({ target }: Event) => {
@@ -71,6 +74,7 @@ export function watchScans() {
       else {
         isByHand = typed !== '' && pause < LEAST_BEFORE_SCAN_MS;
         typed = '';
+        firstKey = timeStamp;
         before.clear();
       }
       isDown = true;
@@ -81,7 +85,8 @@ export function watchScans() {
     if (key === 'Enter' || (key === 'Tab' && !event.shiftKey)) {
       const code = typed;
       typed = '';
-      if (code && pause < MOST_BETWEEN_KEYS_MS) endScan(event, { code, isByHand: isByHand || isDown, before });
+      const isFast = timeStamp - firstKey < MOST_FOR_A_KEY_MS * code.length;
+      if (isFast) endScan(event, { code, isByHand: isByHand || isDown, before });
       tellChoices();
     }
   };
