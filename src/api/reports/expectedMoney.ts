@@ -10,6 +10,7 @@ import {
 } from '../../database/schema/index.ts';
 import { expectedMoney, onlyAccount, type ShiftOrder } from '../../domain/register/expected.ts';
 import type { ExpectedCashEwallet } from '../../domain/reports/dashboard.ts';
+import type { PaymentPart } from '../../domain/sales/orders.ts';
 import { branchPredicate } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
 import { during } from '../frame/localDays.ts';
@@ -21,8 +22,12 @@ import { registerAt } from '../register/shiftTakings.ts';
 import { type ReportRange, soldOrders } from './soldOrders.ts';
 
 /** What sales brought in by one way of paying; of a split sale its leg counts. */
-export const paidBy = (method: 'cash' | 'ewallet' | 'credit'): SQL<number> => {
-  const legs = { cash: o.splitCashAmount, ewallet: o.splitEwalletAmount, credit: o.splitCreditAmount };
+export const paidBy = (method: PaymentPart): SQL<number> => {
+  const legs: Record<PaymentPart, SQLiteColumn> = {
+    cash: o.splitCashAmount,
+    ewallet: o.splitEwalletAmount,
+    credit: o.splitCreditAmount,
+  };
   return sql<number>`CASE ${o.paymentMethod} WHEN ${method} THEN ${realCast(o.total)} WHEN 'split' THEN coalesce(${realCast(legs[method])}, 0) ELSE 0 END`;
 };
 

@@ -16,7 +16,7 @@ import {
   receiptRowHtml,
   rollDocument,
 } from './paper.ts';
-import { cashlessRows } from './paymentRows.ts';
+import { paymentRows } from './paymentRows.ts';
 import { printHtml } from './printHtml.ts';
 import { reprintStampHtml, voidStampHtml } from './stamps.ts';
 
@@ -63,7 +63,7 @@ ${sums(receipt)}
 ${kind === 'VAT' && vatRows(receipt)}
 ${receiptDividerRowHtml('solid')}
 ${receiptRowHtml('TOTAL AMOUNT DUE', birMoneyHtml(receipt.total), 'total')}
-${paymentRows(receipt)}
+${paymentRows(receipt, birMoneyHtml, cashRows)}
 </table>
 ${kind === 'NON-VAT' && html`<div class="box"><b>THIS DOCUMENT IS NOT VALID FOR<br>CLAIM OF INPUT TAX</b></div>`}
 <p class="small apart">This invoice shall be valid for<br>FIVE (5) YEARS from the date of the permit.</p>
@@ -134,8 +134,7 @@ ${receiptRowHtml('Zero-Rated Sales', birMoneyHtml(zeroRatedSales))}
 ${receiptRowHtml(`VAT (${vatRate}%)`, birMoneyHtml(tax))}`;
 }
 
-function paymentRows(receipt: ReceiptData): Markup | Markup[] {
-  if (receipt.payMethod !== 'cash') return cashlessRows(receipt, birMoneyHtml);
+function cashRows(receipt: ReceiptData): Markup[] {
   return [
     receiptRowHtml('Cash Tendered', birMoneyHtml(receipt.cashReceived ?? 0)),
     receiptRowHtml('Change', birMoneyHtml(receipt.changeDue ?? 0), 'strong'),

@@ -16,7 +16,7 @@ import {
   receiptRowHtml,
   rollDocument,
 } from './paper.ts';
-import { cashlessRows } from './paymentRows.ts';
+import { paymentRows } from './paymentRows.ts';
 import { printHtml } from './printHtml.ts';
 import { reprintStampHtml, voidStampHtml } from './stamps.ts';
 
@@ -40,7 +40,7 @@ ${[...items].sort(compareNames).map(itemRows)}
 ${receiptDividerRowHtml()}
 ${totalRows(receipt)}
 ${receiptDividerRowHtml()}
-${paymentRows(receipt)}
+${paymentRows(receipt, receiptMoneyHtml, cashRows)}
 ${receiptDividerRowHtml()}
 ${cashierInitials && receiptRowHtml('Served by', cashierInitials)}
 </table>
@@ -83,9 +83,7 @@ ${receiptRowHtml(`VAT (${vatRate}% ${vatType ?? 'inclusive'})`, receiptMoneyHtml
 }`;
 }
 
-function paymentRows(receipt: ReceiptData): Markup | Markup[] {
-  const { total, payMethod, cashReceived, changeDue } = receipt;
-  if (payMethod !== 'cash') return cashlessRows(receipt, receiptMoneyHtml);
+function cashRows({ total, cashReceived, changeDue }: ReceiptData): Markup | Markup[] {
   if (toCentavos(total) < 0) return receiptRowHtml('Refunded (cash)', receiptMoneyHtml(-total), 'strong');
   return [
     receiptRowHtml('Cash Received', receiptMoneyHtml(cashReceived ?? 0)),

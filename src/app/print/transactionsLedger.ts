@@ -5,7 +5,9 @@ import { countOf, sum } from '../../domain/numbers.ts';
 import { daysText } from '../../domain/period.ts';
 import type { DashboardOrder } from '../../domain/reports/dashboard.ts';
 import type { TransactionFilter } from '../../domain/reports/transactions.ts';
+import type { PaymentPart } from '../../domain/sales/orders.ts';
 import { paymentMethodLabel } from '../../domain/sales/payments.ts';
+import { legOf } from '../../domain/sales/refunds.ts';
 import { a4Document, listTable } from './list.ts';
 import { by, type ReportHead, underShop } from './reportHead.ts';
 
@@ -54,15 +56,13 @@ ${totals.map(([name, amount]) => amount > 0 && html`<tr><td>${name} subtotal</td
 
 /** A sale that was paid in several ways counts in each of them. */
 function paidBy(transactions: readonly DashboardOrder[]): [name: string, amount: number][] {
-  const of = (method: string, part: 'splitCashAmount' | 'splitEwalletAmount' | 'splitCreditAmount') =>
-    sum(transactions, (order) =>
-      order.paymentMethod === method ? order.total : order.paymentMethod === 'split' ? (order[part] ?? 0) : 0,
-    );
-  return [
-    ['Cash', of('cash', 'splitCashAmount')],
-    ['E-Wallet', of('ewallet', 'splitEwalletAmount')],
-    ['Credit', of('credit', 'splitCreditAmount')],
-  ];
+  const of = (part: PaymentPart) => sum(transactions, (order) => legOf(order, part));
+  const paid: Record<PaymentPart, [name: string, amount: number]> = {
+    cash: ['Cash', of('cash')],
+    ewallet: ['E-Wallet', of('ewallet')],
+    credit: ['Credit', of('credit')],
+  };
+  return Object.values(paid);
 }
 
 function filterText({ search, cashier, day, method }: TransactionFilter): string {

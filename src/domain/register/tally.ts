@@ -1,7 +1,7 @@
 import type { CustomerLedgerEntry } from '../customers/customers.ts';
 import { toCentavos } from '../money.ts';
 import { readNumber, sum } from '../numbers.ts';
-import type { Order } from '../sales/orders.ts';
+import type { Order, PaymentPart } from '../sales/orders.ts';
 import { givenBack, legOf } from '../sales/refunds.ts';
 import { type EwalletAccount, ewalletAccountLabel } from '../store/settings.ts';
 import { CASH_COUNT_DENOMINATIONS } from './denominations.ts';
@@ -69,19 +69,24 @@ export function tallyRegister({ register, orders, remittances, ledger, accounts 
 function salesOf(orders: readonly ShiftOrder[]) {
   const sold = orders.filter(({ voidedAt }) => !voidedAt);
   const voided = orders.filter(({ voidedAt }) => voidedAt);
-  const paidBy = (method: 'cash' | 'ewallet' | 'credit') => {
+  const paidBy = (method: PaymentPart) => {
     const parts = sold.map((order) => legOf(order, method));
     return {
       amount: sum(parts, Number),
       count: sold.filter((order, at) => isPaidBy(order, method, parts[at]!)).length,
     };
   };
-  const [cash, ewallet, credit] = [paidBy('cash'), paidBy('ewallet'), paidBy('credit')];
+  const paid: Record<PaymentPart, { amount: number; count: number }> = {
+    cash: paidBy('cash'),
+    ewallet: paidBy('ewallet'),
+    credit: paidBy('credit'),
+  };
+  const { cash, ewallet, credit } = paid;
   return {
     cashSales: cash.amount,
     ewalletSales: ewallet.amount,
     creditSales: credit.amount,
-    totalSales: cash.amount + ewallet.amount + credit.amount,
+    totalSales: sum(Object.values(paid), ({ amount }) => amount),
     cashOrderCount: cash.count,
     ewalletOrderCount: ewallet.count,
     creditOrderCount: credit.count,

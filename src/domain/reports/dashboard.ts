@@ -1,6 +1,6 @@
 import type { DataSource } from '../deviceSync.ts';
 import { groupedBy } from '../groups.ts';
-import type { Order } from '../sales/orders.ts';
+import type { Order, PaymentPart } from '../sales/orders.ts';
 import type { PayType } from '../store/staff.ts';
 import { earnedBy } from './profit.ts';
 
@@ -126,16 +126,13 @@ export type DashboardOrder = Pick<
 >;
 
 /** The sales of one cashier in one hour of one day. */
-export interface SalesGroup {
+export interface SalesGroup extends Record<PaymentPart, number> {
   day: string;
   hour: number;
   cashierId: number | null;
   cashierName: string | null;
   orders: number;
   revenue: number;
-  cash: number;
-  ewallet: number;
-  credit: number;
   creditOrders: number;
   discounts: number;
   refunds: number;

@@ -1,6 +1,6 @@
 import { toCentavos } from '../money.ts';
 import { sum, withoutNoise } from '../numbers.ts';
-import type { Order, OrderItem } from './orders.ts';
+import type { Order, OrderItem, PaymentPart } from './orders.ts';
 
 export interface RefundRequest {
   /** Made by the screen: sent again after a lost answer, the refund counts once. */
@@ -85,17 +85,21 @@ export function refundStatusOf(lines: readonly Pick<Line, 'quantity' | 'refunded
 type Paid = Pick<Order, 'paymentMethod' | 'total' | 'splitCashAmount' | 'splitEwalletAmount' | 'splitCreditAmount'>;
 
 /** The part of a sale that was paid in this way. */
-export function legOf(order: Paid, method: 'cash' | 'ewallet' | 'credit'): number {
+export function legOf(order: Paid, method: PaymentPart): number {
   if (order.paymentMethod === method) return order.total;
   if (order.paymentMethod !== 'split') return 0;
-  const legs = { cash: order.splitCashAmount, ewallet: order.splitEwalletAmount, credit: order.splitCreditAmount };
+  const legs: Record<PaymentPart, number | null> = {
+    cash: order.splitCashAmount,
+    ewallet: order.splitEwalletAmount,
+    credit: order.splitCreditAmount,
+  };
   return legs[method] ?? 0;
 }
 
 export type SaleMoney = Paid & Pick<Order, 'refundMethod' | 'refundedTotal'> & { voidedAt: string | Date | null };
 
 /** What a sale has given back by now. A refund lowers what the customer owes first; the rest went as the last one did. */
-export function givenBack(order: SaleMoney): { cash: number; ewallet: number; credit: number } {
+export function givenBack(order: SaleMoney): Record<PaymentPart, number> {
   if (order.voidedAt) {
     return { cash: legOf(order, 'cash'), ewallet: legOf(order, 'ewallet'), credit: legOf(order, 'credit') };
   }
@@ -123,7 +127,7 @@ export interface Returned extends ReturnType<typeof givenBack> {
 /** What happened between two states of a sale; two devices may take the same goods back before they hear of each other. */
 export function returnedBetween(before: ReturnedSale, after: ReturnedSale): Returned {
   const [was, is] = [returnedOf(before), returnedOf(after)];
-  const grown = (part: 'cash' | 'ewallet' | 'credit' | 'value') => withoutNoise(is[part] - was[part]);
+  const grown = (part: PaymentPart | 'value') => withoutNoise(is[part] - was[part]);
   const goods = after.items.map(({ id }) => [id, withoutNoise((is.goods[id] ?? 0) - (was.goods[id] ?? 0))]);
   return {
     cash: grown('cash'),

@@ -3,35 +3,19 @@ import { toCentavos } from '../money.ts';
 import { sum } from '../numbers.ts';
 import type { PosSettings } from '../store/settings.ts';
 import type { Order } from './orders.ts';
-import { type ReceiptData, type ReceiptItem, storeHead } from './receipt.ts';
+import { type ReceiptData, type ReceiptItem, storeHead, toldByOrder } from './receipt.ts';
 
 /** The receipt of a stored sale, marked as a copy and, if it was voided, as void. */
 export function reprintReceipt(order: Order, settings?: Partial<PosSettings>, printedAt = new Date()): ReceiptData {
   const { voidedAt, voidedByName, voidReason: reason } = order;
   return {
     ...storeHead(settings),
-    refNumber: order.refNumber,
+    ...toldByOrder(order),
     dateStr: formatPrintedTime(order.createdAt),
     items: order.items.map(soldItem),
     ...savingsOf(order),
-    subtotal: order.subtotal,
-    discountTotal: order.discountTotal,
-    taxAmount: order.taxAmount,
-    vatableSales: order.vatableSales,
-    vatExemptSales: order.vatExemptSales,
-    zeroRatedSales: order.zeroRatedSales,
     vatRate: settings?.vatRate ?? 12,
     vatType: settings?.vatType ?? 'inclusive',
-    total: order.total,
-    payMethod: order.paymentMethod,
-    cashReceived: order.cashReceived,
-    changeDue: order.changeDue,
-    ewalletProvider: order.ewalletProvider,
-    ewalletRef: order.ewalletRef,
-    splitCashAmount: order.splitCashAmount,
-    splitEwalletAmount: order.splitEwalletAmount,
-    splitCreditAmount: order.splitCreditAmount,
-    customerName: order.customerName,
     voidStamp: voidedAt ? { voidedAt: formatPrintedTime(voidedAt), voidedByName, reason } : undefined,
     reprintStamp: { reprintedAt: formatPrintedTime(printedAt) },
   };
