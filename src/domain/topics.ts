@@ -28,5 +28,8 @@ export type Topic =
   | 'userBranchScopes'
   | 'users';
 
+/** The word for it that goes to the screens. */
+export type Announcement = `sync:${Topic}`;
+
 /** Closes the live socket of a page where somebody has signed in. The page connects anew; nothing is wrong. */
 export const NEW_SIGN_IN = 4000;

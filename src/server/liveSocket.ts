@@ -1,7 +1,7 @@
 import type { IncomingMessage } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { type WebSocket, WebSocketServer } from 'ws';
-import { NEW_SIGN_IN } from '../domain/topics.ts';
+import { type Announcement, NEW_SIGN_IN } from '../domain/topics.ts';
 
 const PING_INTERVAL = 30_000;
 
@@ -45,7 +45,7 @@ export class LiveSocket {
     }
   }
 
-  announce(orvekAccountId: number, topic: string): void {
+  announce(orvekAccountId: number, topic: Announcement): void {
     const message = JSON.stringify({ event: topic });
     for (const [socket, sessionId] of this.#browsers) {
       if (this.#accountOf(sessionId) === orvekAccountId) socket.send(message);
