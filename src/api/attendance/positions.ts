@@ -5,6 +5,7 @@ import {
   DEFAULT_POSITIONS,
   MAX_POSITION_NAME,
   type Position,
+  type PositionForm,
 } from '../../domain/attendance/positions.ts';
 import {
   announceTable,
@@ -16,7 +17,7 @@ import {
   ofAccount,
   updateRow,
 } from '../frame/changes.ts';
-import { isTrue, known, oneOf, optionalText, readFields } from '../frame/fields.ts';
+import { type FieldReader, isTrue, known, oneOf, optionalText, readFields } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
 import { pathId } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
@@ -69,7 +70,10 @@ const titleFields = {
   name: changedName(MAX_POSITION_NAME),
   accessLevel: (value: unknown, key: string) => (typeof value === 'string' ? readAccessLevel(value, key) : undefined),
 };
-const flags = { canSell: known([true, false]), isActive: known([true, false]) };
+const flags = { canSell: known([true, false]), isActive: known([true, false]) } satisfies Record<
+  Exclude<keyof PositionForm, keyof typeof titleFields>,
+  FieldReader
+>;
 
 /**
  * Every shop has the default positions, and who has none holds the one of their role. That is not sent to other devices as

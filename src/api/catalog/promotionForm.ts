@@ -10,6 +10,10 @@ import type { Work } from '../frame/work.ts';
 
 type Kind = NonNullable<PromotionForm['kind']>;
 
+/** What hangs on the kind. */
+type ReadByKind =
+  'kind' | 'bundleProductSyncIds' | 'bundleProductIds' | 'bundleName' | 'pointsMultiplier' | 'loyaltyTierRequirement';
+
 const fields = {
   productId: (value: unknown) => (isNumeric(value) ? Number(value) : refuse(400, 'Choose a product.')),
   priceType: oneOf(...PRICE_TYPES),
@@ -17,7 +21,7 @@ const fields = {
   discountType: oneOf('percent', 'fixed', 'total'),
   discountValue: (value: unknown) => (isNumeric(value) ? String(Number(value)) : refuseMissingValue()),
   active: (value: unknown) => value !== false,
-} satisfies Partial<Record<keyof PromotionForm, FieldReader>>;
+} satisfies Record<Exclude<keyof PromotionForm, ReadByKind | 'syncId'>, FieldReader>;
 
 /**
  * The kind, and all that hangs on it, are always written: a body without a kind makes a single rule. Other fields change

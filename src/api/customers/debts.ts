@@ -1,4 +1,4 @@
-import { balanceOf } from '../../domain/customers/customers.ts';
+import { balanceOf, DEBTS } from '../../domain/customers/customers.ts';
 import type { Work } from '../frame/work.ts';
 
 export interface Debt {
@@ -7,6 +7,10 @@ export interface Debt {
 }
 
 export const NO_DEBT: Debt = { balance: 0, nextDueDate: null };
+
+const IS_DEBT = `type IN (${DEBTS.map((type) => `'${type}'`).join()})`;
+/** What entries of the ledger add up to. */
+export const OWED = `total(CASE WHEN ${IS_DEBT} THEN amount ELSE -amount END)`;
 
 /** What each customer owes, or one of them, and when the oldest purchase that is not paid off falls due. */
 export async function readDebts({ sql, orvekAccountId }: Work, customerId?: number): Promise<Map<number, Debt>> {
@@ -38,13 +42,13 @@ export const debtsOf = (whose: string) => `
     charge AS (
       SELECT customer_id, created_at, due_date, entry.amount - coalesce(given_back.amount, 0) AS cost
       FROM customer_ledger entry LEFT JOIN given_back USING (order_id)
-      WHERE orvek_account_id = ?1 ${whose} AND type IN ('charge', 'adjustment')),
+      WHERE orvek_account_id = ?1 ${whose} AND ${IS_DEBT}),
     purchase AS (
       SELECT customer_id, due_date, cost,
         sum(cost) OVER (PARTITION BY customer_id ORDER BY created_at DESC ROWS UNBOUNDED PRECEDING) AS cost_since
       FROM charge),
     balance AS (
-      SELECT customer_id, total(CASE WHEN type IN ('charge', 'adjustment') THEN amount ELSE -amount END) AS owed
+      SELECT customer_id, ${OWED} AS owed
       FROM customer_ledger WHERE orvek_account_id = ?1 ${whose} GROUP BY customer_id)
   SELECT balance.customer_id, owed, due_date, max(cost_since)
   FROM balance LEFT JOIN purchase ON purchase.customer_id = balance.customer_id

@@ -105,11 +105,6 @@ function messageOf(error: unknown): string {
   return error instanceof Error ? error.message : String(error);
 }
 
-/** Whether an error, or its cause, is SQLite's refusal of a second row with the same key. */
-export function isUniqueViolation(error: unknown): boolean {
-  return /UNIQUE constraint failed/.test(`${messageOf(error)} ${messageOf((error as { cause?: unknown })?.cause)}`);
-}
-
 export function toResponse({ status, body, type }: DispatchResult): Response {
   if (type === 'none' || body === undefined || body === null) return new Response(null, { status });
   if (type === 'bytes') return new Response(body as Uint8Array<ArrayBuffer>, { status });

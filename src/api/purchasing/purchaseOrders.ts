@@ -3,7 +3,7 @@ import { purchaseOrdersTable as t } from '../../database/schema/index.ts';
 import { may } from '../../domain/people.ts';
 import { totalsAfterEdit } from '../../domain/purchasing/arrivals.ts';
 import { isCovered } from '../../domain/purchasing/payments.ts';
-import type { ListedOrder, PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
+import type { ListedOrder, PurchaseOrder, PurchaseOrderForm } from '../../domain/purchasing/purchaseOrders.ts';
 import { BRANCH_DENIED, branchPredicate, requestedBranchScope, scopedBranchIds } from '../frame/branchScope.ts';
 import { deleteRow, findRow, findSent, updateRow } from '../frame/changes.ts';
 import { known, optionalText } from '../frame/fields.ts';
@@ -69,7 +69,7 @@ purchaseOrders.post('/', requireRight('manageBuying'), async (req, res) => {
     notes: optionalText(body.notes),
     ...goods,
     ...readPaymentLabels(body, goods.totalCost, UNPAID),
-  });
+  } satisfies Record<keyof PurchaseOrderForm, unknown>);
   res.status(201).json<PurchaseOrder>(await orderRecord(req, order.id));
 });
 

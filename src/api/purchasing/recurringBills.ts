@@ -1,6 +1,11 @@
 import { asc } from 'drizzle-orm';
 import { branchesTable, purchaseOrdersTable, recurringBillsTable as t } from '../../database/schema/index.ts';
-import { billDue, duePeriods, type RecurringBill } from '../../domain/purchasing/recurringBills.ts';
+import {
+  billDue,
+  duePeriods,
+  type RecurringBill,
+  type RecurringBillForm,
+} from '../../domain/purchasing/recurringBills.ts';
 import { INVALID_BRANCH } from '../catalog/branchStock.ts';
 import { findRow, findSent, insertRow, ofAccount, syncIdOf, updateRow } from '../frame/changes.ts';
 import { isNumeric, optionalText } from '../frame/fields.ts';
@@ -40,12 +45,12 @@ recurringBills.post('/', requireRight('runTheStore'), async (req, res) => {
     ...readTerms({ amount: null, dayOfMonth: null, ...body }),
     branchId: await readBranch(req, body.branchId),
     notes: optionalText(body.notes),
-  });
+  } satisfies Record<keyof RecurringBillForm, unknown>);
   res.status(201).json<RecurringBill>(billRecord(bill));
 });
 
 /** How much, and when in the month; what a change does not name stays. */
-function readTerms({ amount, dayOfMonth }: Body): { amount?: string; dayOfMonth?: number } {
+function readTerms({ amount, dayOfMonth }: Body): { amount: string | undefined; dayOfMonth: number | undefined } {
   return {
     amount: amount === undefined ? undefined : String(positiveAmount(amount, 'Bill amount')),
     dayOfMonth: dayOfMonth === undefined ? undefined : readDay(dayOfMonth),
@@ -70,7 +75,7 @@ recurringBills.put('/:id', requireRight('runTheStore'), async (req, res) => {
     ...readTerms(body),
     branchId: body.branchId === undefined ? undefined : await readBranch(req, body.branchId),
     notes: body.notes === undefined ? undefined : optionalText(body.notes),
-  });
+  } satisfies Record<Exclude<keyof RecurringBillForm, 'syncId'>, unknown>);
   res.json<RecurringBill>(billRecord(bill ?? refuse(404, 'Not found')));
 });
 

@@ -12,6 +12,7 @@ import {
   isPrepaidLoad,
   type PayInOutRow,
   type PrepaidLoadRow,
+  phoneOfLoad,
   type RegisterExpenseRow,
 } from '../../domain/register/register.ts';
 import { expensesByCategory } from '../../domain/register/tally.ts';
@@ -69,7 +70,7 @@ entryReports.get('/prepaid-loads', requireRight('supervise'), longRead, async (r
       .map(({ entry, side: paymentMethod, ...register }) => ({
         ...register,
         time: entry.time,
-        phone: entry.reason!.slice('📱 Load '.length).trim(),
+        phone: phoneOfLoad(entry),
         amount: entry.amount,
         paymentMethod,
       })),

@@ -20,12 +20,13 @@ storeFund.get('/balance', requireRight('runTheStore'), async (req, res) => {
   res.json<{ balance: number }>({ balance: await storeFundBalance(req) });
 });
 
-export async function storeFundBalance(work: Work): Promise<number> {
+/** Today's, or that at the end of a day. */
+export async function storeFundBalance(work: Work, day?: string): Promise<number> {
   const amount = realCast(t.amount);
   const sum = await work.db
     .select({ balance: sql<number>`round(total(CASE WHEN ${t.type} = 'in' THEN ${amount} ELSE -${amount} END), 2)` })
     .from(t)
-    .where(and(ofAccount(work, t), isNull(t.deletedAt)))
+    .where(and(ofAccount(work, t), isNull(t.deletedAt), day ? lte(t.date, day) : undefined))
     .get();
   return sum!.balance;
 }

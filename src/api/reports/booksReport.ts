@@ -21,12 +21,8 @@ import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
 import { computePayrollReport } from '../payroll/payrollReport.ts';
 import { readExpenses } from '../register/entryReports.ts';
-import {
-  computeDepositLiability,
-  computeExpectedCashEwallet,
-  computeRevolvingFundBalance,
-  outstandingReceivables,
-} from './expectedMoney.ts';
+import { storeFundBalance } from '../register/storeFund.ts';
+import { computeDepositLiability, computeExpectedCashEwallet, outstandingReceivables } from './expectedMoney.ts';
 import { costOfGoods, costReturned } from './productSales.ts';
 import { type ReportRange, soldOrders } from './soldOrders.ts';
 
@@ -91,7 +87,7 @@ async function financialPosition(work: Work, range: ReportRange): Promise<Financ
   const { scope, to } = range;
   const { expectedCash: cashOnHand, expectedEwallet: ewalletOnHand } = await computeExpectedCashEwallet(work, range);
   const { depositLiability } = await computeDepositLiability(work, range);
-  const revolvingFundBalance = await computeRevolvingFundBalance(work, range);
+  const revolvingFundBalance = await storeFundBalance(work, range.to);
   const accountsReceivable = await outstandingReceivables(work);
   const stock = await work.db
     .select({ value: sql<number>`total(${p.stock} * ${p.costPrice})` })

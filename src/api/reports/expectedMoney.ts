@@ -1,4 +1,4 @@
-import { and, asc, eq, exists, inArray, isNotNull, isNull, lte, type SQL, sql } from 'drizzle-orm';
+import { and, asc, eq, exists, inArray, isNotNull, type SQL, sql } from 'drizzle-orm';
 import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
 import {
   cashFundsTable as f,
@@ -6,11 +6,12 @@ import {
   customerLedgerTable as l,
   ordersTable as o,
   remittanceTransactionsTable as r,
-  revolvingFundEntriesTable,
 } from '../../database/schema/index.ts';
 import { expectedMoney, onlyAccount, type ShiftOrder } from '../../domain/register/expected.ts';
 import type { ExpectedCashEwallet } from '../../domain/reports/dashboard.ts';
 import type { PaymentPart } from '../../domain/sales/orders.ts';
+import { SPLIT_AMOUNTS } from '../../domain/sales/orders.ts';
+import { OWED } from '../customers/debts.ts';
 import { branchPredicate } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
 import { during } from '../frame/localDays.ts';
@@ -23,12 +24,7 @@ import { type ReportRange, soldOrders } from './soldOrders.ts';
 
 /** What sales brought in by one way of paying; of a split sale its leg counts. */
 export const paidBy = (method: PaymentPart): SQL<number> => {
-  const legs: Record<PaymentPart, SQLiteColumn> = {
-    cash: o.splitCashAmount,
-    ewallet: o.splitEwalletAmount,
-    credit: o.splitCreditAmount,
-  };
-  return sql<number>`CASE ${o.paymentMethod} WHEN ${method} THEN ${realCast(o.total)} WHEN 'split' THEN coalesce(${realCast(legs[method])}, 0) ELSE 0 END`;
+  return sql<number>`CASE ${o.paymentMethod} WHEN ${method} THEN ${realCast(o.total)} WHEN 'split' THEN coalesce(${realCast(o[SPLIT_AMOUNTS[method]])}, 0) ELSE 0 END`;
 };
 
 /** The cash and e-money that the registers of a period should hold. */
@@ -141,9 +137,7 @@ function paidDebts(work: Work, range: ReportRange): SQL | undefined {
 /** What customers owe, of all time and wherever. */
 export async function outstandingReceivables(work: Work): Promise<number> {
   const debts = await work.db
-    .select({
-      owed: sql<number>`total(CASE WHEN ${l.type} IN ('charge', 'adjustment') THEN ${l.amount} ELSE -${l.amount} END)`,
-    })
+    .select({ owed: sql<number>`${sql.raw(OWED)}` })
     .from(l)
     .where(ofAccount(work, l))
     .get();
@@ -165,16 +159,4 @@ export async function computeDepositLiability(work: Work, { scope }: Pick<Report
     .get();
   const { depositCollected, depositCredited } = deposits!;
   return { depositCollected, depositCredited, depositLiability: depositCollected - depositCredited };
-}
-
-/** The store fund at the end of a day. */
-export async function computeRevolvingFundBalance(work: Work, { to }: { to?: string }): Promise<number> {
-  const t = revolvingFundEntriesTable;
-  const amount = realCast(t.amount);
-  const sum = await work.db
-    .select({ balance: sql<number>`round(total(CASE WHEN ${t.type} = 'in' THEN ${amount} ELSE -${amount} END), 2)` })
-    .from(t)
-    .where(and(ofAccount(work, t), isNull(t.deletedAt), to ? lte(t.date, to) : undefined))
-    .get();
-  return sum!.balance;
 }

@@ -1,4 +1,5 @@
 import { index, integer, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
+import type { CustomerLedgerEntry } from '../../domain/customers/customers.ts';
 import { accountId } from './accountId.ts';
 import { createdAt, decimal, id, instant, updatedAt } from './columns.ts';
 import { customersTable } from './customers.ts';
@@ -18,7 +19,7 @@ export const customerLedgerTable = sqliteTable(
     /** Always positive; the type says whether the customer owes more or less. */
     amount: decimal('amount').notNull(),
     orderId: integer('order_id').references(() => ordersTable.id, { onDelete: 'set null' }),
-    paymentMethod: text('payment_method'),
+    paymentMethod: text('payment_method').$type<CustomerLedgerEntry['paymentMethod']>(),
     ewalletProvider: text('ewallet_provider'),
     ewalletRef: text('ewallet_ref'),
     dueDate: instant('due_date'),

@@ -49,7 +49,8 @@ export interface CustomerLedgerEntry {
   type: 'charge' | 'payment' | 'adjustment' | 'refund' | 'void';
   amount: number;
   orderId: number | null;
-  paymentMethod: string | null;
+  /** Of a payment. */
+  paymentMethod: 'cash' | 'ewallet' | null;
   ewalletProvider: string | null;
   ewalletRef: string | null;
   dueDate: string | null;
@@ -89,8 +90,8 @@ export function debtAfter({ balance, creditLimit }: Pick<Customer, 'balance' | '
   return { debt: centavos / 100, isOverLimit: creditLimit !== null && centavos > toCentavos(creditLimit) };
 }
 
-/** Whether an entry makes the customer owe more. */
-export const isDebt = (type: CustomerLedgerEntry['type']): boolean => type === 'charge' || type === 'adjustment';
+/** What makes a customer owe more; everything else lowers the debt. */
+export const DEBTS: readonly CustomerLedgerEntry['type'][] = ['charge', 'adjustment'];
 
 /** Whether a customer's next payment is late, or due within three days. */
 export function customerDueStatus(

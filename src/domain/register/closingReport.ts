@@ -169,6 +169,9 @@ export function cashVariance(snapshot: StoredClose): number | null {
   return typeof cash === 'number' ? toCentavos(cash) / 100 : null;
 }
 
+/** The same of a column `snapshot` in SQL. */
+export const CASH_VARIANCE = `round(coalesce(snapshot ->> '$.variance.cash', snapshot ->> '$.variance'), 2)`;
+
 /** Closes that came up short, and that nobody has paid for. */
 export const outstandingShortages = (reports: readonly ClosingReport[]): ClosingReport[] =>
   reports.filter(({ snapshot, shortPaidAt }) => (cashVariance(snapshot) ?? 0) < 0 && !shortPaidAt);

@@ -45,7 +45,7 @@ export interface CashFundAdjustment {
   /** Above zero for money that came in. */
   amount: number;
   type?: 'expense' | 'handoff';
-  /** Begins with "📱 Load " on both entries of a prepaid load. */
+  /** Of a prepaid load `reasonOfLoad`. */
   reason?: string;
   /** Of an expense; without one it is uncategorised. */
   category?: string;
@@ -72,7 +72,11 @@ export interface CashFundAdjustment {
   isAutomatic?: boolean;
 }
 
-export const isPrepaidLoad = ({ reason }: CashFundAdjustment): boolean => reason?.startsWith('📱 Load ') === true;
+/** What both entries of a prepaid load begin with; nothing else tells that they are one. */
+const LOAD = '📱 Load ';
+export const isPrepaidLoad = ({ reason }: CashFundAdjustment): boolean => reason?.startsWith(LOAD) === true;
+export const reasonOfLoad = (phone: string): string => LOAD + phone.trim();
+export const phoneOfLoad = ({ reason }: CashFundAdjustment): string => reason?.slice(LOAD.length).trim() ?? '';
 
 /** What finding a register answers: who has it open, and since when. */
 export interface ActiveRegisterSummary {

@@ -4,6 +4,12 @@ import type { ReceiptTemplate } from '../store/settings.ts';
 /** What a sale can be paid with, in the order of the till's buttons. */
 export const PAYMENT_PARTS = ['cash', 'ewallet', 'credit'] as const;
 export type PaymentPart = (typeof PAYMENT_PARTS)[number];
+/** Where a split payment keeps each. */
+export const SPLIT_AMOUNTS = {
+  cash: 'splitCashAmount',
+  ewallet: 'splitEwalletAmount',
+  credit: 'splitCreditAmount',
+} as const satisfies Record<PaymentPart, keyof Order>;
 /** One of them, or several. */
 export const PAYMENT_METHODS = [...PAYMENT_PARTS, 'split'] as const;
 export type PaymentMethod = (typeof PAYMENT_METHODS)[number];

@@ -1,6 +1,6 @@
 import { toCentavos } from '../money.ts';
 import { sum, withoutNoise } from '../numbers.ts';
-import type { Order, OrderItem, PaymentPart } from './orders.ts';
+import { type Order, type OrderItem, type PaymentPart, SPLIT_AMOUNTS } from './orders.ts';
 
 export interface RefundRequest {
   /** Made by the screen: sent again after a lost answer, the refund counts once. */
@@ -88,12 +88,7 @@ type Paid = Pick<Order, 'paymentMethod' | 'total' | 'splitCashAmount' | 'splitEw
 export function legOf(order: Paid, method: PaymentPart): number {
   if (order.paymentMethod === method) return order.total;
   if (order.paymentMethod !== 'split') return 0;
-  const legs: Record<PaymentPart, number | null> = {
-    cash: order.splitCashAmount,
-    ewallet: order.splitEwalletAmount,
-    credit: order.splitCreditAmount,
-  };
-  return legs[method] ?? 0;
+  return order[SPLIT_AMOUNTS[method]] ?? 0;
 }
 
 export type SaleMoney = Paid & Pick<Order, 'refundMethod' | 'refundedTotal'> & { voidedAt: string | Date | null };

@@ -62,6 +62,12 @@ export interface PosSettings {
   thirteenthMonthPayoutDay: number;
 }
 
+/** What people set. The registration of the account's first invoice terminal nobody edits any more. */
+export type PosSettingsForm = Omit<
+  PosSettings,
+  'id' | 'birMin' | 'birPtuNumber' | 'birSerial' | 'birValidUntil' | 'birReceiptCounter'
+>;
+
 /** What a shop spends on, until its owner names it otherwise. */
 export const EXPENSE_CATEGORIES = ['Utilities', 'Inventory', 'Supplies', 'Repairs', 'Transport', 'Other'];
 

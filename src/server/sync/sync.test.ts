@@ -326,7 +326,7 @@ test('a phone is let in with the password once, then with its own token until it
 test('a first pull brings the last weeks, and whatever is still open', async () => {
   const old = new Date(Date.now() - 100 * DAY);
   const row = { orvekAccountId: 2, branchId: 2, userId: 2, userName: 'Ana' };
-  const varying = (variance: number): object => ({ variance });
+  const varying = (variance: unknown): object => ({ variance });
   const report = { ...row, cashFundId: 1, date: '2026-01-01', closedAt: old, htmlReport: '' };
   await shop.db.insert(ordersTable).values([
     { ...row, syncId: 'old-order', refNumber: '1', total: '1', createdAt: old },
@@ -335,6 +335,8 @@ test('a first pull brings the last weeks, and whatever is still open', async () 
   await shop.db.insert(closingReportsTable).values([
     { ...report, syncId: 'settled', snapshot: varying(0) },
     { ...report, syncId: 'short', snapshot: varying(-5) },
+    { ...report, syncId: 'over', snapshot: varying({ cash: 5, ewallet: -5 }) },
+    { ...report, syncId: 'short-at-take-over', snapshot: varying({ cash: -5, ewallet: 0 }) },
   ]);
   await shop.db.insert(attendanceRecordsTable).values([
     { ...row, syncId: 'left', clockIn: old, clockOut: old, dayBucket: '2026-01-01' },
@@ -348,7 +350,7 @@ test('a first pull brings the last weeks, and whatever is still open', async () 
   expect(first.windowed).toBe(true);
   expect(namesIn(first.orders)).toContain('new-order');
   expect(namesIn(first.orders)).not.toContain('old-order');
-  expect(namesIn(first.closingReports)).toEqual(['short']);
+  expect(namesIn(first.closingReports)).toEqual(['short', 'short-at-take-over']);
   expect(namesIn(first.attendanceRecords)).toEqual(['on-duty']);
   expect(namesIn(first.cashFunds)).toContain('old-fund');
   expect(first.products.every(({ orvekAccountId }: { orvekAccountId: number }) => orvekAccountId === 2)).toBe(true);
@@ -366,7 +368,10 @@ test('a first pull brings the last weeks, and whatever is still open', async () 
   const next = await phone.pull({ since: first.pulledAt });
   expect(namesIn(next.orders)).toContain('new-order');
   expect(namesIn(next.orders)).not.toContain('old-order');
-  expect([namesIn(next.closingReports), namesIn(next.attendanceRecords)]).toEqual([['short'], ['on-duty']]);
+  expect([namesIn(next.closingReports), namesIn(next.attendanceRecords)]).toEqual([
+    ['short', 'short-at-take-over'],
+    ['on-duty'],
+  ]);
 });
 
 test.each([

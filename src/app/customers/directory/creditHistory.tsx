@@ -1,5 +1,5 @@
 import type { CustomerStatementEntry } from '../../../domain/customers/customers.ts';
-import { isDebt } from '../../../domain/customers/customers.ts';
+import { DEBTS } from '../../../domain/customers/customers.ts';
 import { daysUntil, formatDateTime, formatDay, formatShortTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { nameInitials } from '../../../domain/people.ts';
@@ -99,8 +99,8 @@ const columns: Column<CustomerStatementEntry>[] = [
     number: true,
     phone: 'amount',
     cell: ({ type, amount }) => (
-      <span className={cx('font-semibold', isDebt(type) ? 'text-danger' : 'text-good')}>
-        {isDebt(type) ? '+' : '-'}
+      <span className={cx('font-semibold', DEBTS.includes(type) ? 'text-danger' : 'text-good')}>
+        {DEBTS.includes(type) ? '+' : '-'}
         {formatMoney(amount)}
       </span>
     ),

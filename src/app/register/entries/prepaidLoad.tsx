@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { currencySymbol, formatMoney } from '../../../domain/money.ts';
 import { readNumber } from '../../../domain/numbers.ts';
 import { prepaidLoadFee } from '../../../domain/register/entries.ts';
-import type { CashFund } from '../../../domain/register/register.ts';
+import { type CashFund, reasonOfLoad } from '../../../domain/register/register.ts';
 import { ewalletAccountLabel, type PosSettings } from '../../../domain/store/settings.ts';
 import { useRecording } from '../../shell/recording.ts';
 import { useSettings } from '../../store/api.ts';
@@ -44,7 +44,7 @@ function PrepaidLoad({ fund, settings, onClose }: { fund: CashFund; settings: Po
     (!phone.trim() && 'Type the phone number.') || (!(amount > 0) && 'Type the load amount.') || undefined;
 
   async function send() {
-    const reason = `📱 Load ${phone.trim()}`;
+    const reason = reasonOfLoad(phone);
     const inEwallet = (amount: number) => (id: string) =>
       adjustCashFundEwallet(fund.id, { id, amount, reason, ewalletAccountSyncId });
     await record(
