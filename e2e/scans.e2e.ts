@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { todayLocalDate } from '../src/domain/dates.ts';
 import type { TestBrowser } from '../src/server/testing.ts';
 import { type OpenShop, openShop, scan, scanWith, untilProductsLoaded } from './support.ts';
 
@@ -102,16 +103,19 @@ test('a scan presses no button, and another day of a report stays what it was', 
   await page.goto('/dashboard');
   await press(page, /^All Transactions/);
   const day = page.getByLabel('Day').first();
-  const from = page.getByLabel('From').first();
-  await day.fill('2025-12-23');
+  const today = todayLocalDate();
+  await day.fill(today);
   await day.focus();
   await scan(page, RICE);
   await page.getByText('That was a barcode. Nothing was changed.').waitFor();
-  expect([await day.inputValue(), await from.inputValue()]).toEqual(['2025-12-23', '2025-12-23']);
+  expect(await day.inputValue()).toBe(today);
+  await page.getByRole('button', { name: 'Today', pressed: true }).waitFor();
+  // What a person types counts.
+  await day.fill('2025-12-23');
   await day.blur();
   await day.focus();
   await page.keyboard.type('11');
-  await expect.poll(() => from.inputValue()).toBe('2025-11-23');
+  await expect.poll(() => page.getByLabel('From').first().inputValue()).toBe('2025-11-23');
 });
 
 test('a new product has each of its barcodes on a line, whatever key ends a scan', async () => {
