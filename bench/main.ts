@@ -16,6 +16,7 @@ import { openLargeShop } from './largeShop.ts';
 import { orderFigures } from './orders.ts';
 import { payrollFigures } from './payroll.ts';
 import { phoneFigures } from './phone.ts';
+import { pullFigures } from './pull.ts';
 import { purchasingFigures } from './purchasing.ts';
 import { saleFigures } from './sale.ts';
 import { serverFigures } from './server.ts';
@@ -42,6 +43,7 @@ try {
     print('Till', await tillFigures(shop));
     print('Store fund', await fundFigures(shop));
     print('Phone', await phoneFigures(shop));
+    print('Pull', await pullFigures(shop));
     print('Purchasing', await purchasingFigures(shop));
     print('Inventory screen', await inventoryFigures(shop));
     print('Attendance', await attendanceFigures(shop));

@@ -6,7 +6,7 @@ import type { Device } from './device.ts';
 import { phoneHost } from './host.ts';
 import { managedDevices } from './managedDevices.ts';
 import { CREATE_OUTBOX_INDEX, Outbox } from './outbox.ts';
-import { CREATE_PULL_MARKER, readMarker } from './pullMarker.ts';
+import { createPullMarker, readMarker } from './pullMarker.ts';
 import { SyncWorker } from './syncWorker.ts';
 import { TextResponse } from './textResponse.ts';
 
@@ -35,7 +35,8 @@ export async function buildEngine(
   onNews: () => void,
 ): Promise<Engine> {
   const { database, session } = place;
-  await database.exec(`${CREATE_PULL_MARKER}; ${CREATE_OUTBOX_INDEX}`);
+  await createPullMarker(database);
+  await database.exec(CREATE_OUTBOX_INDEX);
   const device: Device = { ...place, marker: await readMarker(database, session.orvekAccountId) };
   const outbox = new Outbox(database);
   const sync = new SyncWorker(device, outbox, onNews);

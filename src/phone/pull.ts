@@ -15,8 +15,8 @@ import { readSnapshot, type SnapshotPart } from './snapshotReader.ts';
 import { askServer, type ServerAccess } from './storeServer.ts';
 
 export interface PullRequest {
-  /** Only what has changed since, by the server's clock. */
-  since?: string;
+  /** Only what has changed since: the time of the last change that is here, else that of the last answer. */
+  since?: number | string;
   /** Only the account with its staff, as much as a sign-in needs. */
   tier?: 'identity';
   windowDays?: number;

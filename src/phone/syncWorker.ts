@@ -151,7 +151,8 @@ export class SyncWorker {
 
   async #pull(access: ServerAccess, orvekAccountId: number): Promise<void> {
     const device = this.#device;
-    const since = device.marker?.pulledAt ?? undefined;
+    const { pulledAt, notedAt } = device.marker ?? {};
+    const since = notedAt ?? pulledAt ?? undefined;
     const brokenOff = this.#brokenOff?.orvekAccountId === orvekAccountId ? this.#brokenOff : undefined;
     if (!brokenOff) this.#fetched = 0;
     const span = since ? { since } : { windowDays: FIRST_PULL_WINDOW_DAYS };
@@ -184,16 +185,18 @@ export class SyncWorker {
       if (!since) this.#fetched += rows.length;
       const { id, orderId } = rows.at(-1);
       const from = { key, id: key === 'orderItems' ? orderId : id };
-      // What has changed since the first answer began comes with the next pull.
-      const pulledAt = brokenOff?.pulledAt ?? String(head.pulledAt);
       const isFurther = key !== brokenOff?.from.key || from.id !== brokenOff.from.id;
-      if (isFurther && key !== 'orvekAccount') this.#brokenOff = { orvekAccountId, pulledAt, from };
+      if (isFurther && key !== 'orvekAccount') {
+        this.#brokenOff = { orvekAccountId, reached: brokenOff?.reached ?? reachedBy(head), from };
+      }
     }
     if (!owner) throw new Error('the answer is not one of the store server');
     this.#brokenOff = undefined;
     this.#fetched = 0;
-    const pulledAt = brokenOff?.pulledAt ?? String(head.pulledAt);
-    const reached = { pulledAt, ...(!since && { historyWindowed: head.windowed === true }) };
+    const reached = {
+      ...(brokenOff?.reached ?? reachedBy(head)),
+      ...(!since && { historyWindowed: head.windowed === true }),
+    };
     const written = await mark(device, { orvekAccountId, deviceNumber: owner.deviceNumber, ...reached });
     if (hasNews) this.#onNews();
     if (!written.referencesDone) void fetchOldReferences(device, access, written);
@@ -203,9 +206,17 @@ export class SyncWorker {
 /** An answer that broke off, and how far it had come. */
 interface BrokenPull {
   orvekAccountId: number;
-  pulledAt: string;
+  /** By the first answer: what has changed since that began comes with the next pull. */
+  reached: Reached;
   from: { key: string; id: unknown };
 }
+
+type Reached = Pick<PullMarker, 'pulledAt' | 'notedAt'>;
+
+const reachedBy = ({ pulledAt, notedAt }: Record<string, unknown>): Reached => ({
+  pulledAt: String(pulledAt),
+  notedAt: typeof notedAt === 'number' ? notedAt : null,
+});
 
 /** Gives one item after the other, and already has the next made while one is in use. */
 async function* readAhead<T>(items: AsyncIterator<T>): AsyncGenerator<T> {

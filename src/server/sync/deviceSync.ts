@@ -12,7 +12,7 @@ import { noteStaffAtWork } from '../../api/store/auth.ts';
 import { remittanceReferenceIndexTable as r, usersTable } from '../../database/schema/index.ts';
 import { isRowId } from '../../database/sync/knownRows.ts';
 import { AnswerParts } from '../requests.ts';
-import { DAYS_REMEMBERED, remembers } from './changeTracking.ts';
+import { DAYS_REMEMBERED, drawLine, remembers } from './changeTracking.ts';
 import { findDevice, noteVisit, type PairedDevice, pairDevice } from './devices.ts';
 import { takeEntries } from './push.ts';
 import { giveSyncIds, hasHistoryBefore, type SnapshotScope, snapshotOf } from './snapshot.ts';
@@ -43,11 +43,12 @@ export function deviceSync(dispatch: Dispatch): RouterShim {
         return res.json<unknown>(new AnswerParts(snapshotOf(req, head, { isIdentity: true, historyFrom: 0 })));
       }
       const device = await findDevice(req, 403);
-      const scope = { ...(await scopeOfPull(req, device, pulledAt.getTime())), from: placeIn(req.body.from) };
+      const notedAt = await drawLine(req);
+      const scope = { ...(await scopeOfPull(req, device, pulledAt.getTime(), notedAt)), from: placeIn(req.body.from) };
       const isFirst = scope.deletedSince === undefined;
       await noteVisit(req, device, isFirst ? scope.historyFrom : device.historyFrom);
       const windowed = isFirst && scope.historyFrom > 0;
-      const head = { pulledAt, now: shopTime(req), deviceNumber: device.number, windowed };
+      const head = { pulledAt, notedAt, now: shopTime(req), deviceNumber: device.number, windowed };
       return res.json<unknown>(new AnswerParts(snapshotOf(req, head, scope)));
     }),
   );
@@ -128,20 +129,28 @@ function placeIn(from: unknown): SnapshotScope['from'] {
 
 const MINUTE = 60_000;
 const DAY = 1440 * MINUTE;
-/** What was being written while the last snapshot was read, and what a clock may be off. */
+/** For a device that goes by the clock: what was being written while it read, and what the clock may be off. */
 const OVERLAP = 10 * MINUTE;
 
-async function scopeOfPull(req: RouteRequest, device: PairedDevice, now: number): Promise<SnapshotScope> {
+async function scopeOfPull(
+  req: RouteRequest,
+  device: PairedDevice,
+  now: number,
+  notedAt: number,
+): Promise<SnapshotScope> {
   const { since, windowDays } = req.body;
   if (!since) {
     await giveSyncIds(req);
     const from = typeof windowDays === 'number' ? now - windowDays * DAY : 0;
     return { historyFrom: (await hasHistoryBefore(req, from)) ? from : 0 };
   }
-  const asked = instant(since) ?? refuse(400, 'since must be an instant.');
-  const changedSince = asked.getTime() - OVERLAP;
+  // A number is the `notedAt` of the last answer, a text its `pulledAt`.
+  const isExact = typeof since === 'number';
+  const asked = isExact ? since : instant(since)?.getTime();
+  if (asked === undefined) refuse(400, 'since must be an instant.');
+  const changedSince = isExact ? asked : asked - OVERLAP;
   const { historyFrom } = device;
-  if (await remembers(req, changedSince)) return { deletedSince: changedSince, changedSince, historyFrom };
+  if (await remembers(req, changedSince, notedAt)) return { deletedSince: changedSince, changedSince, historyFrom };
   // Unless it was away for long, the clock has jumped meanwhile, and no time tells what the device has.
   const wasAway = changedSince < now - DAYS_REMEMBERED * DAY;
   return { deletedSince: 0, historyFrom, writtenSince: wasAway ? changedSince - DAY : 0 };

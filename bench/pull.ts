@@ -1,0 +1,28 @@
+import type { Figure } from './figures.ts';
+import { LARGE_SHOP } from './largeShop.ts';
+import { sell } from './sale.ts';
+import type { BenchShop } from './shop.ts';
+
+/** What a phone fetches every half a minute, though nothing has happened since the last time. */
+export async function pullFigures({ ask }: BenchShop): Promise<Figure[]> {
+  const pull = async (secret: string, body: object) => {
+    const authorization = `Basic ${Buffer.from(`${LARGE_SHOP.email}:${secret}`).toString('base64')}`;
+    const { status, text } = await ask('POST', '/api/sync/pull', body, { authorization });
+    if (status !== 200) throw new Error(`The pull was refused: ${text}`);
+    return text;
+  };
+  const { syncToken } = JSON.parse(await pull(LARGE_SHOP.password, { tier: 'identity' }));
+  for (let sale = 0; sale < 200; sale++) await sell(ask, sale);
+  const { notedAt } = JSON.parse(await pull(syncToken, { since: new Date() }));
+  const nothingNew = (await pull(syncToken, { since: notedAt })).length / 1024;
+  return [
+    {
+      name: 'second pull after 200 sales, nothing new',
+      took: nothingNew,
+      beside: 0,
+      unit: 'KB',
+      against: 'uncompressed',
+      wanted: '5 KB',
+    },
+  ];
+}
