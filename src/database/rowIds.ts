@@ -28,3 +28,8 @@ export async function nextRowIds(
 export function isIdOf(deviceNumber: number, id: number): boolean {
   return Math.floor(id / IDS_OF_A_DEVICE) === deviceNumber;
 }
+
+/** Whether who numbers rows there could go on behind this id for as long as anybody lives. */
+export function hasRoomBehind(id: number): boolean {
+  return id % IDS_OF_A_DEVICE < IDS_OF_A_DEVICE / 2;
+}

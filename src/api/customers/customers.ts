@@ -67,8 +67,10 @@ customers.put('/:id', async (req, res) => {
 });
 
 customers.delete('/all', requireRight('runTheStore'), async (req, res) => {
+  const debts = await readDebts(req);
   await keepPayments(req, undefined);
-  await deleteRows(req, t, undefined);
+  // What somebody owes that this device has not heard of yet is not given up with the rest.
+  await deleteRows(req, t, undefined, { payload: ({ id }) => ({ owed: debts.get(id)?.balance }) });
   res.status(204).end();
 });
 

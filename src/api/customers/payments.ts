@@ -20,19 +20,24 @@ export async function takePayment(req: RouteRequest, customerId: string | undefi
     const syncId = optionalText(body.syncId) ?? undefined;
     const entry =
       (await findSent(work, t, syncId)) ??
-      (await insertRow(work, t, {
-        syncId,
-        customerId: customer.id,
-        type: 'payment',
-        amount: String(amount),
-        paymentMethod,
-        ewalletProvider: optionalText(body.ewalletProvider),
-        ewalletRef: optionalText(body.ewalletRef),
-        note: optionalText(body.note),
-        cashierId: cashier.id,
-        cashierName: cashier.fullName || cashier.username,
-        deviceId: optionalText(body.deviceId),
-      }));
+      (await insertRow(
+        work,
+        t,
+        {
+          syncId,
+          customerId: customer.id,
+          type: 'payment',
+          amount: String(amount),
+          paymentMethod,
+          ewalletProvider: optionalText(body.ewalletProvider),
+          ewalletRef: optionalText(body.ewalletRef),
+          note: optionalText(body.note),
+          cashierId: cashier.id,
+          cashierName: cashier.fullName || cashier.username,
+          deviceId: optionalText(body.deviceId),
+        },
+        { payload: (payment) => ({ ...payment, customer }) },
+      ));
     return { ...ledgerRecord(entry), orderRefNumber: null, orderVoidedAt: null };
   });
 }

@@ -49,7 +49,7 @@ export async function createSale(req: RouteRequest) {
   const { userId: cashierId, userName: cashierName } = req.session;
   const values = { ...sale.order, ...register, refNumber: generateRef(), cashierId, cashierName };
   const [order] = await storeRows(req, ordersTable, [
-    { ...values, customerName: debt?.customerName ?? values.customerName },
+    { ...values, customerName: debt?.customer.name ?? values.customerName },
   ]);
   const products = await findProducts(req, sale.lines);
   const items = await storeItems(req, order!, sale.lines, products);
@@ -102,8 +102,7 @@ async function registerOfSale(req: RouteRequest): Promise<{ branchId: number; ew
 }
 
 interface Debt {
-  customerId: number;
-  customerName: string;
+  customer: typeof customersTable.$inferSelect;
   amount: string;
 }
 
@@ -111,9 +110,8 @@ async function debtOfSale(work: Work, { order, legs }: SaleForm): Promise<Debt |
   const isSplit = order.paymentMethod === 'split' && legs.credit > 0;
   if (order.paymentMethod !== 'credit' && !isSplit) return undefined;
   if (!order.customerId) refuse(400, 'Credit (utang) sales require a customer.');
-  const customer = await findRow(work, customersTable, order.customerId);
-  const { id, name } = customer ?? refuse(400, 'Customer not found.');
-  return { customerId: id, customerName: name, amount: isSplit ? order.splitCreditAmount! : order.total };
+  const customer = (await findRow(work, customersTable, order.customerId)) ?? refuse(400, 'Customer not found.');
+  return { customer, amount: isSplit ? order.splitCreditAmount! : order.total };
 }
 
 function refuseUnevenSplit({ order, legs }: SaleForm): void {
@@ -190,14 +188,15 @@ async function takeFromStock(work: Work, { branchId }: StoredOrder, items: Store
 async function chargeCustomer(
   work: Work,
   order: StoredOrder,
-  { customerId, amount }: Debt,
+  { customer, amount }: Debt,
   dueDate?: Date,
 ): Promise<void> {
   const { cashierId, cashierName, deviceId } = order;
   await insertRow(
     work,
     customerLedgerTable,
-    { customerId, type: 'charge', amount, orderId: order.id, dueDate, cashierId, cashierName, deviceId },
-    { payload: (charge) => ({ ...charge, orderSyncId: order.syncId }) },
+    { customerId: customer.id, type: 'charge', amount, orderId: order.id, dueDate, cashierId, cashierName, deviceId },
+    // Somebody else may have deleted the customer meanwhile.
+    { payload: (charge) => ({ ...charge, orderSyncId: order.syncId, customer }) },
   );
 }

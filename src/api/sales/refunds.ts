@@ -225,14 +225,15 @@ async function lowerDebt(
   isWhole: boolean,
 ): Promise<void> {
   const { id: orderId, syncId: orderSyncId, customerId, paymentMethod } = order;
-  if (!customerId || amount <= 0 || !(await findRow(work, c, customerId))) return;
+  const customer = customerId && amount > 0 && (await findRow(work, c, customerId));
+  if (!customer) return;
   const { userId: cashierId, userName: cashierName } = work.session;
   const note = noteOf(type, paymentMethod, isWhole);
   await insertRow(
     work,
     l,
     { customerId, type, amount: String(amount), orderId, cashierId, cashierName, note },
-    { payload: (entry) => ({ ...entry, orderSyncId }) },
+    { payload: (entry) => ({ ...entry, orderSyncId, customer }) },
   );
 }
 

@@ -153,6 +153,7 @@ test('of a saved form only what changed travels, and a changed invoice identity 
     birTin: '000-111',
     configUpdatedAt: expect.any(String),
     updatedAt: expect.any(String),
+    changes: { vatRate: null, birTin: null },
   });
   expect(trail?.payload).toMatchObject({
     action: 'bir_settings_change',

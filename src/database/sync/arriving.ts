@@ -1,7 +1,7 @@
 import { getTableColumns, getTableName, is, SQL } from 'drizzle-orm';
 import type { SQLiteColumn, SQLiteTable } from 'drizzle-orm/sqlite-core';
 import { CONSTRAINT_VIOLATED, DatabaseError, type Statements } from '../database.ts';
-import { isIdOf, nextRowIds } from '../rowIds.ts';
+import { hasRoomBehind, isIdOf, nextRowIds } from '../rowIds.ts';
 import {
   type ArrivingRecord,
   type ArrivingRow,
@@ -98,7 +98,7 @@ async function insertRows(
   rows: readonly ArrivingRow[],
   arrival: Arrival,
 ): Promise<void> {
-  const { deviceNumber, sender } = arrival;
+  const { deviceNumber, sender, keepsIds } = arrival;
   if (rows.length === 0) return;
   const name = getTableName(table);
   const sentIds = JSON.stringify(rows.map(({ record }) => record.id));
@@ -110,7 +110,10 @@ async function insertRows(
     const { id } = row.record;
     for (const [field, value] of defaults) row.values[field] ??= value;
     // A device may only bring rows that it made itself; the store server passes on those of all.
-    const mayStay = isRowId(id) && !takenIds.has(id) && (sender === STORE_SERVER || isIdOf(sender, id));
+    const mayStay =
+      isRowId(id) &&
+      !takenIds.has(id) &&
+      (sender === STORE_SERVER || isIdOf(sender, id) || (keepsIds && hasRoomBehind(id)));
     if (mayStay) row.values.id = id;
     else renumbered.push(row);
   }

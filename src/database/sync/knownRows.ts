@@ -12,6 +12,13 @@ export interface Arrival {
   deviceNumber: number;
   /** Of the database whose ids the rows carry; the store server is 0. */
   sender: number;
+  /** Rows that were here before come back under the ids that they had. */
+  keepsIds?: true;
+  /**
+   * Whether a row was here before. What names it keeps the number; any other number that names nothing here is dropped,
+   * for it may become somebody else's.
+   */
+  wasDeleted?: (table: SQLiteTable, name: RowName) => Promise<boolean>;
 }
 
 export const STORE_SERVER = 0;
@@ -90,10 +97,13 @@ export async function nameParents(
       )
       .filter(({ id, syncId }) => id || syncId);
     const ids = await findRows(tx, parentTable, named, arrival);
-    for (const [at, { parent, row }] of named.entries()) {
+    for (const [at, { parent, row, ...name }] of named.entries()) {
       if (ids[at]) row.values[parent.field] = ids[at];
       else if (parent.isKey && parent.isRequired) row.error = `${parent.field} names a row that is not here`;
       else if (parent.isKey) row.values[parent.field] = null;
+      else if (!parent.isRequired && (await arrival.wasDeleted?.(parent.table, name)) === false) {
+        row.values[parent.field] = null;
+      }
     }
   }
 }

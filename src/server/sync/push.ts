@@ -1,6 +1,7 @@
 import { eq, getTableColumns } from 'drizzle-orm';
 import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
 import { clearDepartment } from '../../api/attendance/departments.ts';
+import { readDebt } from '../../api/customers/debts.ts';
 import { type BusinessTable, findRow } from '../../api/frame/changes.ts';
 import type { Body } from '../../api/frame/request.ts';
 import { describeError, refuse } from '../../api/frame/response.ts';
@@ -24,6 +25,7 @@ import { timeIn } from '../../database/sync/arrivingRows.ts';
 import { type Arrival, findRows } from '../../database/sync/knownRows.ts';
 import { parentsOf } from '../../database/sync/parents.ts';
 import { ONBOARD_STEPS, PUSHED_TABLES } from '../../database/sync/steps.ts';
+import { figure } from '../../domain/numbers.ts';
 import { keepDecided } from './decidedOnce.ts';
 import type { PairedDevice } from './devices.ts';
 import { storeRecord } from './receivedRecords.ts';
@@ -45,7 +47,12 @@ export async function takeEntries(
   entries: readonly unknown[],
 ): Promise<PushResult[]> {
   const { orvekAccountId, host } = work;
-  const arrival = { orvekAccountId, deviceNumber: host.deviceNumber, sender: device.number };
+  const arrival: Arrival = {
+    orvekAccountId,
+    deviceNumber: host.deviceNumber,
+    sender: device.number,
+    wasDeleted: (table, name) => wasDeleted(work, table, name),
+  };
   const results: PushResult[] = [];
   for (const [index, value] of entries.entries()) {
     const entry: Body = Object(value);
@@ -113,7 +120,7 @@ async function deleteRecord(work: Work, table: SQLiteTable, record: Body, arriva
   const [id] = (await wasDeleted(work, table, record)) ? [] : await findRows(work.sql, table, [record], arrival);
   if (!id) return dropRecord(work, table, record, arrival);
   if (table === usersTable && (await isIndispensable(work, (await findRow(work, usersTable, id))!))) {
-    await bringBack(work, id);
+    await bringBack(work, usersTable, id);
     return { status: 'skipped', error: 'The shop cannot be without an administrator.' };
   }
   const r = attendanceRequestsTable;
@@ -125,18 +132,24 @@ async function deleteRecord(work: Work, table: SQLiteTable, record: Body, arriva
     // A voided payment is kept.
     return storeRecord(work, table, { ...record, updatedAt: deletedAt, changes: { deletedAt: null } }, arrival);
   }
-  if (table === customersTable) await keepPayments(work, eq(customerLedgerTable.customerId, id));
+  if (table === customersTable) {
+    if ((await readDebt(work, id)).balance > figure(record.owed)) {
+      await bringBack(work, customersTable, id);
+      return { status: 'skipped', error: 'This customer has bought on credit meanwhile.' };
+    }
+    await keepPayments(work, eq(customerLedgerTable.customerId, id));
+  }
   if (table === branchesTable) await clearBranch(work, id, record, arrival);
   if (table === departmentsTable) await clearDepartment(work, id);
   return dropRecord(work, table, record, arrival);
 }
 
-/** Where a member of staff was deleted, all went that belongs to them. */
-async function bringBack(work: Work, userId: number): Promise<void> {
-  await sendAgain(work, usersTable, eq(usersTable.id, userId));
+/** Where somebody was deleted, all went that belongs to them. */
+async function bringBack(work: Work, people: typeof usersTable | typeof customersTable, id: number): Promise<void> {
+  await sendAgain(work, people, eq(people.id, id));
   for (const { table } of ONBOARD_STEPS) {
-    const owner = parentsOf(table).find((parent) => parent.table === usersTable && parent.isKey);
-    if (owner) await sendAgain(work, table as BusinessTable, eq(getTableColumns(table)[owner.field]!, userId));
+    const owner = parentsOf(table).find((parent) => parent.table === people && parent.isKey);
+    if (owner) await sendAgain(work, table as BusinessTable, eq(getTableColumns(table)[owner.field]!, id));
   }
 }
 

@@ -182,6 +182,20 @@ export async function noteDeletion(work: Work, table: SQLiteTable, { id, syncId 
   await sql.run('INSERT INTO row_changes VALUES (?, ?, ?, ?) ON CONFLICT DO NOTHING', note);
 }
 
+/** A record that was deleted is to come back under the names that it had, which this gives. */
+export async function forgetDeletion(
+  { sql, orvekAccountId }: Work,
+  table: SQLiteTable,
+  { id, syncId }: RowName,
+): Promise<RowName | undefined> {
+  const [gone] = await sql.all(
+    `DELETE FROM deleted_rows
+     WHERE table_name = ? AND orvek_account_id = ? AND ${syncId ? 'sync_id' : 'row_id'} = ? RETURNING row_id, sync_id`,
+    [getTableName(table), orvekAccountId, syncId || id || 0],
+  );
+  return gone && { id: Number(gone[0]), syncId: gone[1] };
+}
+
 /** What was done to a record can't be kept once that record is gone. */
 async function lostItsParent(work: Work, table: SQLiteTable, record: ArrivingRecord): Promise<boolean> {
   for (const parent of parentsOf(table)) {
