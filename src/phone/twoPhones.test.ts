@@ -168,6 +168,8 @@ test('a file has the same name on the phone as in the shop', async () => {
 
 test('a first pull that breaks off goes on where it was, and brings what has changed meanwhile', async () => {
   const [old] = await shop.db.insert(categoriesTable).values({ orvekAccountId: 2, name: 'Old name' }).returning();
+  const tape = { orvekAccountId: 2, syncId: 'tape', name: 'Tape' };
+  const [last] = await shop.db.insert(productsTable).values(tape).returning();
   const asked: object[] = [];
   const weakSignal = createServer(async (request, response) => {
     const { method, url, headers } = request;
@@ -183,7 +185,7 @@ test('a first pull that breaks off goes on where it was, and brings what has cha
   });
   await new Promise<void>((resolve) => weakSignal.listen(0, '127.0.0.1', resolve));
   const phone = await openPhone(`http://127.0.0.1:${(weakSignal.address() as AddressInfo).port}`);
-  expect(asked.slice(1)).toEqual([{ windowDays: 60 }, { windowDays: 60, from: { key: 'products', id: 1 } }]);
+  expect(asked.slice(1)).toEqual([{ windowDays: 60 }, { windowDays: 60, from: { key: 'products', id: last!.id } }]);
   const customers = 'SELECT count(*) FROM customers WHERE orvek_account_id = 2';
   expect(await phone.database.all(customers)).toEqual(await shop.database.all(customers));
   await phone.goOnline(true);

@@ -9,8 +9,7 @@ import {
 } from '../../database/schema/index.ts';
 import { expectedMoney, onlyAccount, type ShiftOrder } from '../../domain/register/expected.ts';
 import type { ExpectedCashEwallet } from '../../domain/reports/dashboard.ts';
-import type { PaymentPart } from '../../domain/sales/orders.ts';
-import { SPLIT_AMOUNTS } from '../../domain/sales/orders.ts';
+import { type PaymentPart, SPLIT_AMOUNTS } from '../../domain/sales/orders.ts';
 import { OWED } from '../customers/debts.ts';
 import { branchPredicate } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';

@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import type { AttendancePeriod } from '../../domain/attendance/log.ts';
-import type { Role } from '../../domain/people.ts';
-import { may } from '../../domain/people.ts';
+import { may, type Role } from '../../domain/people.ts';
 import { type ChosenPeriod, type Days, formatDateRange } from '../../domain/period.ts';
 import { useUsers } from '../store/api.ts';
 import { Button, cx, Dialog, look, Period } from '../ui/index.ts';

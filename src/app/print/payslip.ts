@@ -39,23 +39,17 @@ export function payslipDocument(paper: StaffPaper, size: StaffPaperSize): string
 function pagePayslip(paper: StaffPaper): Markup {
   const { item, positionName } = paper;
   const { earnings, grossPay, deductions, totalDeductions } = payslipOf(item);
-  const entries = item.dailyBreakdown;
   return html`${paperHead(paper, 'PAYSLIP')}
 <div class="who"><b>${item.userName}</b><span>Period: ${periodOf(item)}</span><span>${positionName || '—'}</span><span>Pay Date: ${formatPickerDateLabel(item.payDateBucket)}</span></div>
 <div class="sums">${sums('EARNINGS', earnings, 'Gross Pay', grossPay)}${
     totalDeductions > 0 && sums('DEDUCTIONS', deductions, 'Total Deductions', totalDeductions)
   }</div>
 <div class="net"><span>NET PAY</span><span>${formatMoney(item.salary)}</span></div>
-${dailyLog(
-  entries,
-  [
-    { name: 'Hours', cell: (entry) => (entry.durationMinutes === undefined ? '' : hoursOf([entry])) },
-    { name: 'Late(m)', cell: ({ lateMinutes }) => missedMinutes(lateMinutes) },
-    { name: 'UT(m)', cell: ({ undertimeMinutes }) => missedMinutes(undertimeMinutes) },
-  ],
-  (ofDay) => (ofDay.length > 1 ? hoursRow('sub', 'Subtotal', hoursOf(ofDay)) : ''),
-  hoursRow('hours', 'TOTAL HOURS', hoursOf(entries)),
-)}
+${dailyLog(item.dailyBreakdown, [
+  { name: 'Hours', cell: (entry) => (entry.durationMinutes === undefined ? '' : hoursOf([entry])), total: hoursOf },
+  { name: 'Late(m)', cell: ({ lateMinutes }) => missedMinutes(lateMinutes) },
+  { name: 'UT(m)', cell: ({ undertimeMinutes }) => missedMinutes(undertimeMinutes) },
+])}
 ${signatures('Received by (employee)', 'Authorized by')}
 <footer>Generated ${generatedAt()} · Orvek POS</footer>`;
 }
@@ -66,9 +60,6 @@ function sums(title: string, lines: readonly PayslipLine[], total: string, amoun
       html`<tr><td>${label}${details.map((detail) => html`<br><small>${detail}</small>`)}</td><td>${formatMoney(amount)}</td></tr>`,
   )}<tr class="sum"><td>${total}</td><td>${formatMoney(amount)}</td></tr></table></section>`;
 }
-
-const hoursRow = (look: string, label: string, hours: string) =>
-  html`<tr class="${look}"><td colspan="3">${label}</td><td class="n">${hours}</td><td colspan="2"></td></tr>`;
 
 const sumsStyle = `
 .sums { display: grid; grid-template-columns: 1fr 1fr; gap: 0 28px; align-items: start; }

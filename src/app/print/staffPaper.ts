@@ -52,16 +52,16 @@ export function signatures(first: string, second: string): Markup {
 interface LogColumn {
   name: string;
   cell(entry: DailyBreakdownEntry): string | number | Markup | undefined;
+  /** Then it is added up, of a day with several times and of all. */
+  total?(entries: readonly DailyBreakdownEntry[]): string;
 }
 
-/** A row for each time that somebody was there; what follows the last one of a day, and of all, is up to the paper. */
-export function dailyLog(
-  entries: readonly DailyBreakdownEntry[],
-  numbers: readonly LogColumn[],
-  afterDay: (ofDay: readonly DailyBreakdownEntry[]) => Markup | '' = () => '',
-  end: Markup | '' = '',
-): Markup | '' {
+/** A row for each time that somebody was there. */
+export function dailyLog(entries: readonly DailyBreakdownEntry[], numbers: readonly LogColumn[]): Markup | '' {
   if (entries.length === 0) return '';
+  const isAdded = numbers.some(({ total }) => total);
+  const sums = (look: string, label: string, added: readonly DailyBreakdownEntry[]) =>
+    html`<tr class="${look}"><td colspan="3">${label}</td>${numbers.map(({ total }) => html`<td class="n">${total?.(added)}</td>`)}</tr>`;
   return html`<h2>DAILY LOG</h2>
 <table class="log days">
 <thead><tr><th>Date</th><th>Status</th><th>In – Out</th>${numbers.map(({ name }) => html`<th class="n">${name}</th>`)}</tr></thead>
@@ -73,8 +73,8 @@ ${byDay(entries).map(
 <td class="status">${DAY_STATUS_LABELS[entry.status]}${entry.halfDay && entry === ofDay[0] && ' ½'}</td>
 <td>${clockTimes(entry)}</td>${numbers.map(({ cell }) => html`<td class="n">${cell(entry)}</td>`)}
 </tr>`,
-    )}${afterDay(ofDay)}</tbody>`,
-)}<tbody>${end}</tbody>
+    )}${isAdded && ofDay.length > 1 && sums('sub', 'Subtotal', ofDay)}</tbody>`,
+)}${isAdded && html`<tbody>${sums('hours', 'TOTAL HOURS', entries)}</tbody>`}
 </table>
 <p class="legend">P = Present · ½ = Half-day · A = Absent · PL = Paid Leave · UL = Unpaid Leave</p>`;
 }

@@ -2,7 +2,7 @@ import type { Supervisor } from '../people.ts';
 import { type EwalletAccount, ewalletAccountLabel, type PosSettings } from '../store/settings.ts';
 import type { ClosingReportSnapshot } from './closingReport.ts';
 import type { CashFund, CashFundAdjustment } from './register.ts';
-import type { CountedDrawer, DrawerCount, RegisterCloseTally } from './tally.ts';
+import type { CountedAccount, CountedDrawer, DrawerCount, RegisterCloseTally } from './tally.ts';
 
 /** All that the close of a register is reported with. */
 export interface RegisterClose {
@@ -80,20 +80,22 @@ export function closingSnapshot(close: RegisterClose): ClosingReportSnapshot {
     variance: count.variance,
     actualEwallet: count.actualEwallet,
     ewalletVariance: count.ewalletVariance,
-    ewalletAccounts: count.accounts.map(({ accountId, label, parts, expected, actual, variance }) => ({
-      accountId,
-      accountLabel: label,
-      opening: parts.opening,
-      expected,
-      actual,
-      variance,
-      breakdown: { ...parts },
-    })),
+    ewalletAccounts: count.accounts.map((account) => ({ ...keptAccount(account), breakdown: { ...account.parts } })),
     denomCounts: { ...denomCounts },
     supervisorName: supervisor ? supervisor.fullName || supervisor.username : null,
     supervisorRole: supervisor?.role ?? null,
   };
 }
+
+/** An e-wallet account as any counted close keeps it. */
+export const keptAccount = ({ accountId, label, parts, expected, actual, variance }: CountedAccount) => ({
+  accountId,
+  accountLabel: label,
+  opening: parts.opening,
+  expected,
+  actual,
+  variance,
+});
 
 const plainEntry = ({ amount, reason, time }: CashFundAdjustment) => ({ amount, reason: reason ?? null, time });
 

@@ -1,5 +1,6 @@
 import { ewalletAccountLabel } from '../store/settings.ts';
 import type { TakeoverCloseSnapshot } from './closingReport.ts';
+import { keptAccount } from './closingSnapshot.ts';
 import type { CountedDrawer, DrawerCount, RegisterCloseTally, Shift } from './tally.ts';
 
 export function takeoverSnapshot(
@@ -29,14 +30,7 @@ export function takeoverSnapshot(
     expectedEwallet: tally.expectedEwallet,
     actualEwallet,
     ewalletVariance,
-    ewalletAccounts: count.accounts.map(({ accountId, label, parts, expected, actual, variance }) => ({
-      accountId,
-      accountLabel: label,
-      opening: parts.opening,
-      expected,
-      actual,
-      variance,
-    })),
+    ewalletAccounts: count.accounts.map(keptAccount),
     ewalletAccountSyncId: register.ewalletAccountSyncId,
     ewalletAccountLabel: primary ? ewalletAccountLabel(primary) : null,
   };

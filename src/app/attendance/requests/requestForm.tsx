@@ -14,8 +14,7 @@ import { REQUEST_TYPE_LABELS } from '../../../domain/attendance/requestTexts.ts'
 import { timeOfMinute } from '../../../domain/attendance/shifts.ts';
 import { hoursForManualEntry } from '../../../domain/attendance/workingHours.ts';
 import { countOf } from '../../../domain/numbers.ts';
-import type { SessionUser } from '../../../domain/people.ts';
-import { may } from '../../../domain/people.ts';
+import { may, type SessionUser } from '../../../domain/people.ts';
 import type { StaffUser } from '../../../domain/store/staff.ts';
 import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';

@@ -1,5 +1,4 @@
-import type { CustomerStatementEntry } from '../../../domain/customers/customers.ts';
-import { DEBTS } from '../../../domain/customers/customers.ts';
+import { type CustomerStatementEntry, DEBTS } from '../../../domain/customers/customers.ts';
 import { daysUntil, formatDateTime, formatDay, formatShortTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { nameInitials } from '../../../domain/people.ts';
