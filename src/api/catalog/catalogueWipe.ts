@@ -6,6 +6,7 @@ import {
   promotionsTable,
   suppliersTable,
 } from '../../database/schema/index.ts';
+import { may } from '../../domain/people.ts';
 import { broadcast, ofAccount } from '../frame/changes.ts';
 import { findStaff, verifyPassword } from '../frame/passwords.ts';
 import type { Body } from '../frame/request.ts';
@@ -44,7 +45,7 @@ async function refusalOfApprovals(work: Work, approvals: readonly unknown[]): Pr
   const approvers = new Set<number>();
   for (const { username, password } of complete.slice(0, 2)) {
     const user = await findStaff(work, work.orvekAccountId, username);
-    if (!user?.active || user.role !== 'admin') return `"${username}" is not an active admin account.`;
+    if (!user?.active || !may(user.role, 'runTheStore')) return `"${username}" is not an active admin account.`;
     if (!verifyPassword(password, user.passwordHash, work.host.legacyPasswordKey)) {
       return `Incorrect password for "${username}".`;
     }

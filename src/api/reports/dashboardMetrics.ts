@@ -68,10 +68,7 @@ async function salesGroups(work: Work, range: ReportRange, byHour: boolean): Pro
       cash: paidBy('cash').as('cash'),
       ewallet: paidBy('ewallet').as('ewallet'),
       credit: paidBy('credit').as('credit'),
-      isCredit:
-        sql<number>`(${o.paymentMethod} = 'credit' OR ${o.paymentMethod} = 'split' AND ${realCast(o.splitCreditAmount)} > 0)`.as(
-          'is_credit',
-        ),
+      isCredit: sql<number>`(${o.paymentMethod} = 'credit' OR ${paidBy('credit')} > 0)`.as('is_credit'),
       discounts: numCast(o.discountTotal).as('discounts'),
       refunds: numCast(o.refundedTotal).as('refunds'),
       tax: numCast(o.taxAmount).as('tax'),
