@@ -15,7 +15,7 @@ import { recordBranch } from '../attendance/recordBranch.ts';
 import { branchPredicate } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
 import { parseLocalDayStart } from '../frame/localDays.ts';
-import { dayBucket, hourBucket, numCast, realCast } from '../frame/sql.ts';
+import { dayBucket, hourBucket, numCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
 import {
   computeDepositLiability,
