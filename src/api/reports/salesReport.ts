@@ -2,6 +2,7 @@ import { count, desc, type SQL, sql } from 'drizzle-orm';
 import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
 import { ordersTable as o } from '../../database/schema/index.ts';
 import { buildReportTable, type ReportTable } from '../../domain/reports/reportTable.ts';
+import { PAYMENT_PARTS, SPLIT_AMOUNTS } from '../../domain/sales/orders.ts';
 import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
 import { type ReportRange, soldOrders } from './soldOrders.ts';
@@ -68,7 +69,7 @@ const commonFacts = new Map<string, SQL[]>([
     [
       sql`${o.paymentMethod}`,
       sql`${o.ewalletProvider}`,
-      ...[o.splitCashAmount, o.splitEwalletAmount, o.splitCreditAmount].map(isPaid),
+      ...PAYMENT_PARTS.map((part) => isPaid(o[SPLIT_AMOUNTS[part]])),
     ],
   ],
 ]);

@@ -1,6 +1,6 @@
 import type { DataSource } from '../deviceSync.ts';
 import { groupedBy } from '../groups.ts';
-import type { Order, PaymentPart } from '../sales/orders.ts';
+import type { Order, PaymentPart, SplitAmounts } from '../sales/orders.ts';
 import type { PayType } from '../store/staff.ts';
 import { earnedBy } from './profit.ts';
 
@@ -120,9 +120,7 @@ export type DashboardOrder = Pick<
   | 'createdAt'
   | 'refundStatus'
   | 'refundedTotal'
-  | 'splitCashAmount'
-  | 'splitEwalletAmount'
-  | 'splitCreditAmount'
+  | keyof SplitAmounts
 >;
 
 /** The sales of one cashier in one hour of one day. */

@@ -9,13 +9,14 @@ export const SPLIT_AMOUNTS = {
   cash: 'splitCashAmount',
   ewallet: 'splitEwalletAmount',
   credit: 'splitCreditAmount',
-} as const satisfies Record<PaymentPart, keyof Order>;
+} as const satisfies Record<PaymentPart, string>;
+export type SplitAmounts<T = number | null> = Record<(typeof SPLIT_AMOUNTS)[PaymentPart], T>;
 /** One of them, or several. */
 export const PAYMENT_METHODS = [...PAYMENT_PARTS, 'split'] as const;
 export type PaymentMethod = (typeof PAYMENT_METHODS)[number];
 
 /** A stored sale. */
-export interface Order {
+export interface Order extends SplitAmounts {
   id: number;
   refNumber: string;
   status: string;
@@ -33,9 +34,6 @@ export interface Order {
   changeDue: number | null;
   ewalletProvider: string | null;
   ewalletRef: string | null;
-  splitCashAmount: number | null;
-  splitEwalletAmount: number | null;
-  splitCreditAmount: number | null;
   ewalletAccountSyncId: string | null;
   cashierId: number | null;
   cashierName: string | null;
@@ -77,9 +75,7 @@ export type OrderSummary = Pick<
   | 'total'
   | 'paymentMethod'
   | 'ewalletProvider'
-  | 'splitCashAmount'
-  | 'splitEwalletAmount'
-  | 'splitCreditAmount'
+  | keyof SplitAmounts
   | 'refundStatus'
   | 'refundedTotal'
   | 'voidedAt'
@@ -117,7 +113,7 @@ export interface OrderItem {
 }
 
 /** What the till sends to store a sale. */
-export interface OrderRequest {
+export interface OrderRequest extends Partial<SplitAmounts<number>> {
   total: number;
   subtotal?: number;
   discountTotal?: number;
@@ -132,9 +128,6 @@ export interface OrderRequest {
   ewalletProvider?: string;
   ewalletRef?: string;
   ewalletAccountSyncId?: string;
-  splitCashAmount?: number;
-  splitEwalletAmount?: number;
-  splitCreditAmount?: number;
   /** Who buys on credit. */
   customerId?: number;
   customerName?: string;

@@ -1,25 +1,27 @@
-import type { Order, PaymentMethod } from './orders.ts';
+import {
+  type Order,
+  PAYMENT_PARTS,
+  type PaymentMethod,
+  type PaymentPart,
+  SPLIT_AMOUNTS,
+  type SplitAmounts,
+} from './orders.ts';
 
 /** What differs by the way to pay. A stored sale may have been paid in a way that is not known here: it looks like cash. */
 export const byMethod = <T>(method: PaymentMethod, each: Record<PaymentMethod, T>): T => each[method] ?? each.cash;
 
-export type PaidOrder = Pick<
-  Order,
-  'paymentMethod' | 'ewalletProvider' | 'splitCashAmount' | 'splitEwalletAmount' | 'splitCreditAmount'
->;
+export type PaidOrder = Pick<Order, 'paymentMethod' | 'ewalletProvider' | keyof SplitAmounts>;
 
 /** "Cash", "GCash", "Split (Cash+Credit)" */
 export function paymentMethodLabel(order: PaidOrder): string {
-  const wallet = order.ewalletProvider ?? 'E-Wallet';
-  const parts = [
-    order.splitCashAmount && 'Cash',
-    order.splitEwalletAmount && wallet,
-    order.splitCreditAmount && 'Credit',
-  ].filter(Boolean);
-  return byMethod(order.paymentMethod, {
+  const names: Record<PaymentPart, string> = {
     cash: 'Cash',
-    ewallet: wallet,
+    ewallet: order.ewalletProvider ?? 'E-Wallet',
     credit: 'Credit',
+  };
+  const parts = PAYMENT_PARTS.flatMap((part) => (order[SPLIT_AMOUNTS[part]] ? names[part] : []));
+  return byMethod(order.paymentMethod, {
+    ...names,
     split: parts.length > 0 ? `Split (${parts.join('+')})` : 'Split',
   });
 }

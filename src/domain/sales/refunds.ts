@@ -1,6 +1,6 @@
 import { toCentavos } from '../money.ts';
 import { sum, withoutNoise } from '../numbers.ts';
-import { type Order, type OrderItem, type PaymentPart, SPLIT_AMOUNTS } from './orders.ts';
+import { type Order, type OrderItem, type PaymentPart, SPLIT_AMOUNTS, type SplitAmounts } from './orders.ts';
 
 export interface RefundRequest {
   /** Made by the screen: sent again after a lost answer, the refund counts once. */
@@ -82,7 +82,7 @@ export function refundStatusOf(lines: readonly Pick<Line, 'quantity' | 'refunded
   return lines.some(({ refundedQty }) => refundedQty > 0) ? 'partial' : 'none';
 }
 
-type Paid = Pick<Order, 'paymentMethod' | 'total' | 'splitCashAmount' | 'splitEwalletAmount' | 'splitCreditAmount'>;
+type Paid = Pick<Order, 'paymentMethod' | 'total' | keyof SplitAmounts>;
 
 /** The part of a sale that was paid in this way. */
 export function legOf(order: Paid, method: PaymentPart): number {
