@@ -7,6 +7,7 @@ import { accountOf, type RegisterClose } from '../../domain/register/closingSnap
 import { byKind, countedPieces, denominationLabel } from '../../domain/register/denominations.ts';
 import { type CashFundAdjustment, isPrepaidLoad } from '../../domain/register/register.ts';
 import { countedAccounts, expensesByCategory, varianceLabel } from '../../domain/register/tally.ts';
+import type { PaymentPart } from '../../domain/sales/orders.ts';
 import { ewalletAccountLabel } from '../../domain/store/settings.ts';
 import {
   receiptDividerRowHtml,
@@ -61,16 +62,17 @@ const rowOf = (label: string, amount: number, written = formatMoney(amount)) => 
 
 function salesRows({ tally }: RegisterClose): Markup {
   const { cashSales, ewalletSales, creditSales, totalSales } = tally;
-  return section(
-    'Session Sales',
-    row('Cash Sales', formatMoney(cashSales)),
-    receiptLineHtml(`(${tally.cashOrderCount} orders)`),
-    row('E-Wallet Sales', formatMoney(ewalletSales)),
-    receiptLineHtml(`(${tally.ewalletOrderCount} orders)`),
-    creditSales > 0 && [
+  const paid: Record<PaymentPart, Markup[] | false> = {
+    cash: [row('Cash Sales', formatMoney(cashSales)), receiptLineHtml(`(${tally.cashOrderCount} orders)`)],
+    ewallet: [row('E-Wallet Sales', formatMoney(ewalletSales)), receiptLineHtml(`(${tally.ewalletOrderCount} orders)`)],
+    credit: creditSales > 0 && [
       row('Credit Sales', formatMoney(creditSales)),
       receiptLineHtml(`(${tally.creditOrderCount} orders on credit — not paid)`),
     ],
+  };
+  return section(
+    'Session Sales',
+    ...Object.values(paid),
     row('TOTAL SALES', formatMoney(totalSales), 'strong'),
     receiptLineHtml(`(${tally.totalOrderCount} orders total)`),
   );

@@ -1,5 +1,6 @@
 import { formatLocalDate } from '../dates.ts';
 import { toCentavos } from '../money.ts';
+import type { PaymentPart } from '../sales/orders.ts';
 import type { AccountParts } from './expected.ts';
 import type { CashFund, CashFundAdjustment } from './register.ts';
 
@@ -120,7 +121,7 @@ export interface TakeoverCloseSnapshot
     'denomCounts' | 'expectedEwallet' | 'ewalletAccounts' | 'ewalletAccountSyncId' | 'ewalletAccountLabel'
   > {
   opening: Pair & { openTime: string | null };
-  sales: Pair & { credit: number; total: number };
+  sales: Record<PaymentPart | 'total', number>;
   utangPayments: Pair;
   adjustments: Pair;
   remittance: Pair;

@@ -1,7 +1,7 @@
 import type { CustomerLedgerEntry } from '../customers/customers.ts';
 import { toCentavos } from '../money.ts';
 import { readNumber, sum } from '../numbers.ts';
-import type { Order, PaymentPart } from '../sales/orders.ts';
+import type { Order, PaymentPart, SalesByPart } from '../sales/orders.ts';
 import { givenBack, legOf } from '../sales/refunds.ts';
 import { type EwalletAccount, ewalletAccountLabel } from '../store/settings.ts';
 import { CASH_COUNT_DENOMINATIONS } from './denominations.ts';
@@ -95,7 +95,7 @@ function salesOf(orders: readonly ShiftOrder[]) {
     voidsTotal: sum(voided, ({ total }) => total),
     cashRefunds: sum(sold, (order) => givenBack(order).cash),
     ewalletRefunds: sum(sold, (order) => givenBack(order).ewallet),
-  };
+  } satisfies SalesByPart & Record<`${PaymentPart}OrderCount`, number> & Record<string, number>;
 }
 
 const isPaidBy = (order: ShiftOrder, method: string, leg: number) => order.paymentMethod === method || leg > 0;

@@ -1,6 +1,6 @@
 import { type DataSource, isPartial } from '../deviceSync.ts';
 import { sum } from '../numbers.ts';
-import type { Order } from '../sales/orders.ts';
+import type { Order, SalesByPart } from '../sales/orders.ts';
 import type { RegisterCloseTally } from './tally.ts';
 
 /** The end-of-day reading for the tax office. Written once, never changed. */
@@ -20,7 +20,7 @@ export interface ZReading extends ZReadingFigures {
   createdAt: string;
 }
 
-export interface ZReadingFigures {
+export interface ZReadingFigures extends SalesByPart {
   transactionCount: number;
   grossSales: number;
   refundsTotal: number;
@@ -31,9 +31,6 @@ export interface ZReadingFigures {
   vatAmount: number;
   vatExemptSales: number;
   zeroRatedSales: number;
-  cashSales: number;
-  ewalletSales: number;
-  creditSales: number;
   utangPaymentsTotal: number;
   lifetimeOrderCount: number;
   lifetimeRefunds: number;

@@ -1,6 +1,6 @@
 import type { DataSource } from '../deviceSync.ts';
 import { groupedBy } from '../groups.ts';
-import type { Order, PaymentPart, SplitAmounts } from '../sales/orders.ts';
+import type { Order, PaymentPart, SalesByPart, SplitAmounts } from '../sales/orders.ts';
 import type { PayType } from '../store/staff.ts';
 import { earnedBy } from './profit.ts';
 
@@ -86,15 +86,12 @@ export interface DailyRevenue {
   margin: number;
 }
 
-export interface UserSales {
+export interface UserSales extends SalesByPart {
   cashierId: number | null;
   cashierName: string | null;
   totalOrders: number;
   totalRevenue: number;
   totalProfit: number;
-  cashSales: number;
-  ewalletSales: number;
-  creditSales: number;
 }
 
 export type DashboardOrder = Pick<

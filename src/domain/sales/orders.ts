@@ -11,6 +11,8 @@ export const SPLIT_AMOUNTS = {
   credit: 'splitCreditAmount',
 } as const satisfies Record<PaymentPart, string>;
 export type SplitAmounts<T = number | null> = Record<(typeof SPLIT_AMOUNTS)[PaymentPart], T>;
+/** What was sold for each, as reports tell it. */
+export type SalesByPart = Record<`${PaymentPart}Sales`, number>;
 /** One of them, or several. */
 export const PAYMENT_METHODS = [...PAYMENT_PARTS, 'split'] as const;
 export type PaymentMethod = (typeof PAYMENT_METHODS)[number];

@@ -3,6 +3,7 @@ import { countOf } from '../../../domain/numbers.ts';
 import { nameInitials } from '../../../domain/people.ts';
 import type { RegisterClose } from '../../../domain/register/closingSnapshot.ts';
 import { countedAccounts } from '../../../domain/register/tally.ts';
+import type { PaymentPart } from '../../../domain/sales/orders.ts';
 import { cx, Text } from '../../ui/index.ts';
 import { Section, varianceTone, varianceWords } from './sections.tsx';
 
@@ -77,13 +78,23 @@ function movementLines({ tally }: RegisterClose): Lines {
   const { feesCash, feesEwallet, cashIn, cashOut } = remittance;
   const withFees = (sales: number, fees: number) =>
     fees > 0 && partOf('POS sales · +fees', `${formatMoney(sales)} · +${formatMoney(fees)}`);
+  const paid: Record<PaymentPart, Lines> = {
+    cash: [
+      line(`💵 Cash Sales (${tally.cashOrderCount} orders)`, tally.cashSales + feesCash, 'text-good'),
+      withFees(tally.cashSales, feesCash),
+    ],
+    ewallet: [
+      showsEwallet &&
+        line(`📱 E-Wallet Sales (${tally.ewalletOrderCount} orders)`, tally.ewalletSales + feesEwallet, 'text-info'),
+      showsEwallet && withFees(tally.ewalletSales, feesEwallet),
+    ],
+    credit: [
+      creditSales > 0 &&
+        line(`📒 Credit Sales (${tally.creditOrderCount} orders, not paid)`, creditSales, 'text-danger'),
+    ],
+  };
   return [
-    line(`💵 Cash Sales (${tally.cashOrderCount} orders)`, tally.cashSales + feesCash, 'text-good'),
-    withFees(tally.cashSales, feesCash),
-    showsEwallet &&
-      line(`📱 E-Wallet Sales (${tally.ewalletOrderCount} orders)`, tally.ewalletSales + feesEwallet, 'text-info'),
-    showsEwallet && withFees(tally.ewalletSales, feesEwallet),
-    creditSales > 0 && line(`📒 Credit Sales (${tally.creditOrderCount} orders, not paid)`, creditSales, 'text-danger'),
+    ...Object.values(paid).flat(),
     utangTotal > 0 && moved(`💰 Credit Payments Received (${tally.utangPaymentCount})`, utangTotal),
     utangTotal > 0 && utangCash > 0 && partOf('via Cash', formatMoney(utangCash)),
     utangTotal > 0 && utangEwallet > 0 && partOf('via E-Wallet', formatMoney(utangEwallet)),

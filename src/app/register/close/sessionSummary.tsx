@@ -1,6 +1,7 @@
 import { formatEffect, formatMoney } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import type { RegisterCloseTally } from '../../../domain/register/tally.ts';
+import type { PaymentPart } from '../../../domain/sales/orders.ts';
 import { type Figure, Figures } from '../../ui/index.ts';
 import { Section } from './sections.tsx';
 
@@ -61,12 +62,12 @@ function salesFigures(tally: RegisterCloseTally): Figure[] {
     formatMoney(sales + fees),
     countOf(orders, 'order') + (fees > 0 ? ` · +${formatMoney(fees)} fees` : ''),
   ];
-  return [
-    sold('💵 Cash Sales', tally.cashSales, tally.cashOrderCount, feesCash),
-    sold('📱 E-Wallet Sales', tally.ewalletSales, tally.ewalletOrderCount, feesEwallet),
-    sold('📒 Credit Sales', tally.creditSales, tally.creditOrderCount),
-    sold('📊 Total Sales', tally.totalSales, tally.totalOrderCount, fees),
-  ];
+  const paid: Record<PaymentPart, Figure> = {
+    cash: sold('💵 Cash Sales', tally.cashSales, tally.cashOrderCount, feesCash),
+    ewallet: sold('📱 E-Wallet Sales', tally.ewalletSales, tally.ewalletOrderCount, feesEwallet),
+    credit: sold('📒 Credit Sales', tally.creditSales, tally.creditOrderCount),
+  };
+  return [...Object.values(paid), sold('📊 Total Sales', tally.totalSales, tally.totalOrderCount, fees)];
 }
 
 function cashFigures(tally: RegisterCloseTally): Figure[] {

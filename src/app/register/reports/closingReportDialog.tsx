@@ -5,6 +5,7 @@ import { nameInitials } from '../../../domain/people.ts';
 import { asOwnClose, type ClosingReport, type ClosingReportSnapshot } from '../../../domain/register/closingReport.ts';
 import { byKind, countedPieces, denominationLabel } from '../../../domain/register/denominations.ts';
 import { accountKey } from '../../../domain/register/tally.ts';
+import type { PaymentPart } from '../../../domain/sales/orders.ts';
 import { Badge, Button, cx, Dialog, type Figure, Figures, Notice } from '../../ui/index.ts';
 import {
   AccountMoves,
@@ -111,13 +112,13 @@ function salesFigures(close: Snapshot): Figure[] {
     formatMoney(amount),
     orders === undefined ? undefined : countOf(orders, 'order'),
   ];
-  return [
-    sold('💵 Cash Sales', cashSales, close.cashOrderCount),
-    sold('📱 E-Wallet Sales', ewalletSales, close.ewalletOrderCount),
+  const paid: Record<PaymentPart, Figure> = {
+    cash: sold('💵 Cash Sales', cashSales, close.cashOrderCount),
+    ewallet: sold('📱 E-Wallet Sales', ewalletSales, close.ewalletOrderCount),
     // How many they were is not kept: a sale that was paid in two ways counts in both above.
-    sold('📒 Credit Sales', Math.max(0, totalSales - cashSales - ewalletSales)),
-    sold('📊 Total Sales', totalSales, close.totalOrderCount),
-  ];
+    credit: sold('📒 Credit Sales', Math.max(0, totalSales - cashSales - ewalletSales)),
+  };
+  return [...Object.values(paid), sold('📊 Total Sales', totalSales, close.totalOrderCount)];
 }
 
 function remittanceFigures(close: Snapshot): Figure[] {
