@@ -99,6 +99,36 @@ test('the page opens without a connection, in one tab at a time', async () => {
   await page.getByText('Cart is empty').waitFor();
 });
 
+test('a window that goes while a sale is stored: its cashier reads what came of it, and has the cart if nothing did', async () => {
+  const phone = await newPhone();
+  await bind(phone.page);
+  await ask(phone.page, 'POST', '/cash-funds/open', { openAmount: 100 });
+  await phone.page.getByPlaceholder('Search or scan').fill('soap');
+  await phone.page.getByRole('option', { name: 'Soap' }).click();
+  const pay = async () => {
+    await phone.page.getByRole('button', { name: '₱25.00' }).click();
+    await phone.page.getByRole('button', { name: '₱50.00' }).click();
+    await phone.page.getByRole('button', { name: 'Confirm Sale' }).click();
+  };
+  // The data hears of nothing any more.
+  await phone.page.evaluate(() => {
+    Worker.prototype.postMessage = () => undefined;
+  });
+  await pay();
+  await phone.page.getByRole('button', { name: 'Processing…' }).waitFor();
+  await phone.restart();
+  await phone.page.getByText('The last sale is not stored').waitFor();
+  await phone.page.getByRole('button', { name: 'Back to the Cart' }).click();
+  await pay();
+  await phone.page.getByText('Sale Complete!').waitFor();
+  await phone.restart();
+  await phone.page.getByText('The last sale is stored').waitFor();
+  await phone.page.getByText('The change was ₱25.00').waitFor();
+  await phone.page.getByRole('button', { name: 'Next Sale' }).click();
+  await phone.page.getByText('Cart is empty').waitFor();
+  expect(await ask(phone.page, 'GET', '/orders')).toHaveLength(1);
+});
+
 test('a phone knows what is owed before it sells on credit, and then sells without a connection', async () => {
   const { context, page } = await newPhone();
   await office.post('/api/customers', { name: 'Lorna', phone: '0918' });

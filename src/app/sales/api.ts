@@ -6,6 +6,7 @@ import {
   type Order,
   type OrderPage,
   type OrderRequest,
+  type SentSale,
   type StoredSale,
 } from '../../domain/sales/orders.ts';
 import type { RefundedOrder, RefundRequest, VoidRequest } from '../../domain/sales/refunds.ts';
@@ -13,6 +14,9 @@ import { filterQuery, get, getDeviceId, post, put, query } from '../shell/api.ts
 
 export const createOrder = (request: OrderRequest) =>
   post<StoredSale>('/api/orders', { ...request, deviceId: getDeviceId() });
+/** What came of a sale that this till has sent. */
+export const useSentSale = (syncId = '') =>
+  useQuery({ queryKey: ['orders', 'sent', syncId], queryFn: () => get<SentSale>(`/api/orders/sent/${syncId}`) });
 export const getOrder = (id: number) => get<Order>(`/api/orders/${id}`);
 export const useOrder = (id: number) => useQuery({ queryKey: ['orders', id], queryFn: () => getOrder(id) });
 

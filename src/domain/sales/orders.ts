@@ -175,6 +175,11 @@ export interface StoredSale extends Order {
   storedToo?: Order[];
 }
 
+/** What came of a sale that a till has sent: without an order it was not stored. */
+export interface SentSale {
+  order?: Order;
+}
+
 /** What a refusal says beside its text when a supervisor has to allow wholesale prices, perhaps once more. */
 export interface ApprovalRefusal {
   needsApproval: true;

@@ -19,7 +19,7 @@ import { type PaymentChoice, usePaymentMethods } from './payment/methods.ts';
 import { useSwitchToWholesale, WholesaleApproval } from './priceMode.tsx';
 import { RegisterActions } from './registerActions.tsx';
 import { useSpokenCart } from './spokenCart.ts';
-import { closeDialog, currentTerminal, leaveTerminal, useTerminal } from './terminal.ts';
+import { closeDialog, currentTerminal, leaveTerminal, recallSentSale, useTerminal } from './terminal.ts';
 import { useSaleTerms } from './terms.ts';
 import { ProductTiles } from './tiles.tsx';
 import { Brand, ChargeButton, OrderDiscount, PaymentMethods, RegisterBadge, SaleActions } from './till.tsx';
@@ -92,7 +92,10 @@ function SellTerminal() {
   useCartTransfers();
   const isClosing = useTerminal((terminal) => terminal.dialog === 'closeRegister');
   useClosedDisplay(isClosing || (!gate.isLoading && !gate.canTransact));
-  useEffect(() => leaveTerminal, []);
+  useEffect(() => {
+    void recallSentSale();
+    return leaveTerminal;
+  }, []);
 
   const parts = {
     toolbar: <Toolbar searchBox={searchBox} loaded={loaded} choose={choose} camera={camera} />,

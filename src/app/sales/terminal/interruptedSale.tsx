@@ -1,0 +1,46 @@
+import { formatMoney } from '../../../domain/money.ts';
+import { Button, Dialog, DialogMessage } from '../../ui/index.ts';
+import { useSentSale } from '../api.ts';
+import type { TerminalDialogProps } from './dialogs.ts';
+import { describeSale } from './payment/completeSale.ts';
+import { leaveStoredSale, useTerminal } from './terminal.ts';
+
+/**
+ * The phone's window went while a sale was being stored, or before anybody had read that it was. Tells what came of it, with
+ * its cart at hand.
+ */
+export default function InterruptedSale({ totals, onClose }: TerminalDialogProps) {
+  const saleId = useTerminal((terminal) => terminal.saleId);
+  const { data, isPending } = useSentSale(saleId);
+  if (isPending) return null;
+  const order = data?.order;
+  const close = order ? leaveStoredSale : onClose;
+  return (
+    <Dialog
+      title={order ? 'The last sale is stored' : data ? 'The last sale is not stored' : 'Is the last sale stored?'}
+      onClose={close}
+      onEnter={close}
+      foot={
+        <Button kind="main" size="large" autoFocus onClick={close}>
+          {order ? 'Next Sale' : 'Back to the Cart'}
+        </Button>
+      }
+    >
+      <DialogMessage>
+        {order ? (
+          <>
+            Orvek was closed just then. Sale {describeSale(order)} is stored: don't enter it again.
+            {order.changeDue ? ` The change was ${formatMoney(order.changeDue)}.` : ''} Its receipt is in Sales History.
+          </>
+        ) : (
+          <>
+            {data
+              ? `Orvek was closed before the sale of ${formatMoney(totals.amountDue)} was stored.`
+              : 'Orvek was closed just then, and the server does not answer.'}{' '}
+            Its cart is back: charge it once more. It is stored only once.
+          </>
+        )}
+      </DialogMessage>
+    </Dialog>
+  );
+}

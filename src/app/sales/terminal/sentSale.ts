@@ -1,0 +1,56 @@
+import { devicePlatform } from '../../shell/platform.ts';
+import type { Terminal } from './terminal.ts';
+
+/** A sale that a phone has begun to store. */
+export type SentSale = Pick<Terminal, 'cart' | 'orderDiscPct' | 'priceMode' | 'saleId'>;
+
+/**
+ * On phones a sale outlives its window from the first try to store it until the cashier has read what came of it. The web
+ * storage would lose it with a battery that runs empty: what that is told reaches the disk only seconds later.
+ */
+export function keepSentSale(sale: Terminal, before: Terminal) {
+  if (devicePlatform() !== 'mobile') return;
+  const { cart, orderDiscPct, priceMode, saleId, completed, posting } = sale;
+  if (posting && !before.posting) {
+    void ask('readwrite', (store) => store.put({ cart, orderDiscPct, priceMode, saleId } satisfies SentSale, KEY));
+  } else if (!saleId && !completed && (before.saleId || before.completed)) {
+    forgetSentSale();
+  }
+}
+
+export function forgetSentSale() {
+  if (devicePlatform() === 'mobile') void ask('readwrite', (store) => store.delete(KEY));
+}
+
+/** The one that the last window has left behind, if any. */
+export async function readSentSale(): Promise<SentSale | undefined> {
+  return devicePlatform() === 'mobile' ? ask<SentSale | undefined>('readonly', (store) => store.get(KEY)) : undefined;
+}
+
+const STORE = 'sales';
+const KEY = 'sent';
+let turn: Promise<unknown> = Promise.resolve();
+
+/** One after the other. A phone that can't keep it sells all the same. */
+function ask<T>(mode: IDBTransactionMode, act: (store: IDBObjectStore) => IDBRequest): Promise<T | undefined> {
+  const answer = turn.then(async () => {
+    // Opened each time: Safari cuts the connections of a page that was in the background.
+    const opening = indexedDB.open('orvek-sent-sale', 1);
+    opening.onupgradeneeded = () => opening.result.createObjectStore(STORE);
+    await settled(opening);
+    const database = opening.result;
+    const transaction = database.transaction(STORE, mode, { durability: 'strict' });
+    const request: IDBRequest<T> = act(transaction.objectStore(STORE));
+    await settled(request);
+    database.close();
+    return request.result;
+  });
+  turn = answer.catch((error) => console.warn('[till] a sale is not kept beyond this window:', error));
+  return answer.catch(() => undefined);
+}
+
+const settled = (request: IDBRequest) =>
+  new Promise((resolve, reject) => {
+    request.onsuccess = resolve;
+    request.onerror = () => reject(request.error);
+  });
