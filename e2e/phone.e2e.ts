@@ -103,6 +103,7 @@ test('a window that goes while a sale is stored: its cashier reads what came of 
   const phone = await newPhone();
   await bind(phone.page);
   await ask(phone.page, 'POST', '/cash-funds/open', { openAmount: 100 });
+  const before = await ask(phone.page, 'GET', '/orders');
   await phone.page.getByPlaceholder('Search or scan').fill('soap');
   await phone.page.getByRole('option', { name: 'Soap' }).click();
   const pay = async () => {
@@ -126,7 +127,7 @@ test('a window that goes while a sale is stored: its cashier reads what came of 
   await phone.page.getByText('The change was ₱25.00').waitFor();
   await phone.page.getByRole('button', { name: 'Next Sale' }).click();
   await phone.page.getByText('Cart is empty').waitFor();
-  expect(await ask(phone.page, 'GET', '/orders')).toHaveLength(1);
+  expect(await ask(phone.page, 'GET', '/orders')).toHaveLength(before.length + 1);
 });
 
 test('a phone knows what is owed before it sells on credit, and then sells without a connection', async () => {
@@ -242,12 +243,27 @@ test('data that cannot be read any more is fetched anew, and the phone says so',
   await page.reload();
   await fetched(page);
   await signIn(page);
+  await page.reload();
   await page.getByRole('button', { name: 'Local data was reset' }).click();
   await page.getByText('file is not a database').waitFor();
   expect(await ask(page, 'GET', '/products')).toHaveLength(1);
   await page.reload();
   await page.getByText('Cart is empty').waitFor();
   expect(await page.getByText('Local data was reset').isVisible()).toBe(false);
+});
+
+test('a phone whose data the browser has removed asks for the account, and says what may be missing', async () => {
+  const { context, page } = await newPhone();
+  await bind(page);
+  const browser = await context.newCDPSession(page);
+  await page.goto('about:blank');
+  const origin = new URL(open.shop.phoneUrl).origin;
+  await browser.send('Storage.clearDataForOrigin', { origin, storageTypes: 'indexeddb,file_systems' });
+  await page.goto('/');
+  await page.getByText('This till was signed out of your Orvek Account.').waitFor();
+  await page.getByText('Sales that were not sent yet are missing').waitFor();
+  await signInToAccount(page);
+  await signIn(page);
 });
 
 test('a phone that cannot keep data works over the network, and says so', async () => {

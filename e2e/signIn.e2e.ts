@@ -105,7 +105,9 @@ test('who is dismissed at work is signed out', async () => {
   await page.getByText('Online').waitFor();
   await owner.put(`/api/users/${cashier.user.id}`, { active: false });
   // At the latest when the till looks for its register.
-  await page.getByText('Staff Login').waitFor({ timeout: 20_000 });
+  await page.getByText('This login may no longer be used.').waitFor({ timeout: 20_000 });
+  await page.reload();
+  await page.getByText('This login may no longer be used.').waitFor();
 });
 
 test('who signed out without a connection stays signed out', async () => {
@@ -167,7 +169,7 @@ test('a browser that nobody touches signs out after twelve hours', async () => {
   await page.clock.fastForward('11:30:00');
   expect(await page.getByText('Staff Login').isVisible()).toBe(false);
   await page.clock.fastForward('00:32:00');
-  await page.getByText('Staff Login').waitFor();
+  await page.getByText('Nobody had touched this browser for 12 hours.').waitFor();
 });
 
 test('changes made elsewhere arrive, also after the server was away', async () => {
@@ -236,6 +238,28 @@ test('a page that does not start says why', async () => {
   const log = await page.getByText('app did not mount within 10s').innerText();
   expect(log).toMatch(/RESOURCE FAILED TO LOAD: .*\/assets\/index-.*\.js/);
   expect(log).not.toContain('secret');
+});
+
+test('a page that arrives late over a weak signal covers nothing', async () => {
+  const page = await open.newPage();
+  await page.clock.install();
+  let arrive = () => {};
+  const arrived = new Promise<void>((resolve) => {
+    arrive = resolve;
+  });
+  await page.route('**/assets/index-*.js', async (route) => {
+    await arrived;
+    await route.continue();
+  });
+  await page.goto('/', { waitUntil: 'commit' });
+  await page.locator('#root').waitFor({ state: 'attached' });
+  await page.clock.runFor(10_000);
+  const notice = page.getByText('the connection is slow');
+  await notice.waitFor();
+  arrive();
+  await page.clock.resume();
+  await notice.waitFor({ state: 'detached' });
+  await page.getByLabel('Email Address').waitFor();
 });
 
 async function signedInPage() {

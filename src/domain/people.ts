@@ -77,6 +77,21 @@ export interface SessionUser {
   canSell: boolean;
 }
 
+/** Why somebody is signed out who did not do that themselves. */
+export interface EndedSignIn {
+  name?: string;
+  /** Nobody touched the browser for half a day: `unused`. */
+  why: 'newPassword' | 'dismissed' | 'unused' | 'lostData';
+}
+
+/** What a device is told on which nobody is signed in. */
+export interface NobodySignedIn {
+  error: string;
+  /** It belongs to no business, or not any more. */
+  isUnbound: boolean;
+  ended?: EndedSignIn;
+}
+
 /** Whether the till is for them. Staff of the stockroom sell only where their position says so. */
 export const maySell = ({ role, positionId, canSell }: Pick<SessionUser, 'role' | 'positionId' | 'canSell'>): boolean =>
   canSell && (may(role, 'useTill') || (role === 'staff' && positionId !== null));

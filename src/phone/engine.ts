@@ -1,5 +1,6 @@
 import { NOTHING_FETCHED, NOTHING_SENT } from '../domain/deviceSync.ts';
 import { takeOverFetch } from './fetchTakeover.ts';
+import { forgetLostData, lostDataReason } from './lostData.ts';
 import { keepPageOffline } from './offlinePage.ts';
 import { type StartedEngine, startOfflineApi } from './startUp.ts';
 
@@ -30,7 +31,8 @@ globalThis.__orvekOffline = {
   },
   getPushState: () => engine?.sync.pushState ?? NOTHING_SENT,
   getPullState: () => engine?.sync.pullState ?? NOTHING_FETCHED,
-  getDbRecovered: () => engine?.recoveryReason ?? null,
+  getDbRecovered: lostDataReason,
+  forgetDbRecovered: forgetLostData,
   openElsewhere,
   takeOver: () => tabs.postMessage(TAKE_OVER),
 };

@@ -67,6 +67,12 @@ export class Outbox {
     await this.#look(orvekAccountId);
   }
 
+  /** The same while the device belongs to no business: what waits for any of those it was bound to. */
+  async countAll(): Promise<void> {
+    const [[pending] = []] = await this.#database.all('SELECT count(*) FROM sync_outbox');
+    this.#state.pending = Number(pending);
+  }
+
   /** What was refused is tried again: the reason may lie in the past. */
   async retryParked(): Promise<void> {
     await this.#database.run("UPDATE sync_outbox SET status = 'pending' WHERE status = 'failed'");

@@ -1,10 +1,24 @@
 import { type SessionFields, StaffSession } from '../api/frame/session.ts';
+import type { EndedSignIn } from '../domain/people.ts';
 
 const KEY = 'orvek.offline.session';
 
 /** The one session of this device: whose business it belongs to, and who works on it. It survives restarts. */
 export function openSession(): StaffSession {
-  return new StaffSession(readStored<SessionFields>(KEY));
+  return new KeptSession(readStored<SessionFields>(KEY));
+}
+
+/** What ends is ended at once: the page may be gone before the next request. */
+class KeptSession extends StaffSession {
+  override signOut(why?: EndedSignIn['why']): void {
+    super.signOut(why);
+    keepSession(this);
+  }
+
+  override clear(): void {
+    super.clear();
+    keepSession(this);
+  }
 }
 
 export function keepSession(session: StaffSession): void {

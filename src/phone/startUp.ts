@@ -3,12 +3,12 @@ import { migrationBundle, runOfflineMigrations } from '../database/migrate.ts';
 import { forgetOldMovements } from '../database/oldMovements.ts';
 import { browserAccess, getDeviceId } from './device.ts';
 import { buildEngine, type Engine } from './localApi.ts';
+import { noteLostData } from './lostData.ts';
 import { openDeviceDatabase } from './openDatabase.ts';
 import { keepSession, openSession } from './session.ts';
 import { storedClock } from './shopClock.ts';
 
 export interface StartedEngine extends Engine {
-  recoveryReason: string | null;
   /** Lets another tab have the data, once all that is under way is stored. */
   close(): Promise<void>;
 }
@@ -27,12 +27,19 @@ export async function startOfflineApi(onWaiting: () => void): Promise<StartedEng
   const { database, recoveryReason } = await openDeviceDatabase(onWaiting);
   stage('bootstrap:migrate');
   const isNew = (await database.all('SELECT 1 FROM sqlite_schema LIMIT 1')).length === 0;
+  const session = openSession();
+  if (isNew && session.orvekAccountId) {
+    noteLostData(recoveryReason ?? 'the browser has removed it');
+    // With its token the phone fetches everything again; without one nobody could ever sign in.
+    const access = await browserAccess.read().catch(() => undefined);
+    if (access) session.signOut('lostData');
+    else session.clear();
+  }
   if (isNew) await database.withTransaction((tx) => tx.exec(finishedSchema));
   await runOfflineMigrations(database, migrationBundle, stage);
   await forgetOldMovements(database);
 
   stage('bootstrap:dispatcher');
-  const session = openSession();
   const place = { id: getDeviceId(), database, session, access: browserAccess, clock: storedClock() };
   const { answer, sync } = await buildEngine(place, location.origin, () =>
     dispatchEvent(new Event('orvek:pull-complete')),
@@ -45,7 +52,6 @@ export async function startOfflineApi(onWaiting: () => void): Promise<StartedEng
       return response;
     },
     sync,
-    recoveryReason,
     close: () => database.close(),
   };
 }

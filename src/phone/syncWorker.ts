@@ -1,3 +1,5 @@
+import type { StaffSession } from '../api/frame/session.ts';
+import type { Statements } from '../database/database.ts';
 import type { PullState, PushState } from '../domain/deviceSync.ts';
 import type { Device } from './device.ts';
 import type { Outbox } from './outbox.ts';
@@ -44,6 +46,7 @@ export class SyncWorker {
   }
 
   start(): void {
+    if (!this.#device.session.orvekAccountId) void this.#outbox.countAll();
     void this.#retryAll();
     setInterval(() => void this.triggerPullNow(), POLL_MS);
     addEventListener('online', () => void this.#retryAll());
@@ -178,9 +181,15 @@ export class SyncWorker {
       const rows = Array.isArray(value) ? value : [value];
       if (rows.length === 0) continue;
       const { deviceNumber } = owner;
-      const isNews = await device.database.withTransaction((tx) =>
-        storeList(tx, { orvekAccountId, deviceNumber }, key, rows),
-      );
+      const isNews = await device.database.withTransaction(async (tx) => {
+        const passwordBefore = key === 'users' && (await ownPassword(tx, device.session));
+        const isNews = await storeList(tx, { orvekAccountId, deviceNumber }, key, rows);
+        // One that was set here still waits to be sent, and is not replaced.
+        if (passwordBefore && passwordBefore !== (await ownPassword(tx, device.session))) {
+          device.session.signOut('newPassword');
+        }
+        return isNews;
+      });
       hasNews ||= isNews;
       if (!since) this.#fetched += rows.length;
       const { id, orderId } = rows.at(-1);
@@ -201,6 +210,11 @@ export class SyncWorker {
     if (hasNews) this.#onNews();
     if (!written.referencesDone) void fetchOldReferences(device, access, written);
   }
+}
+
+/** The password hash of who is signed in. */
+async function ownPassword(tx: Statements, { userId = 0 }: StaffSession): Promise<unknown> {
+  return (await tx.all('SELECT password_hash FROM pos_users WHERE id = ?', [userId]))[0]?.[0];
 }
 
 /** An answer that broke off, and how far it had come. */

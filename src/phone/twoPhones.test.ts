@@ -548,3 +548,22 @@ test.each(['cancel', 'reject'])(
     ]);
   },
 );
+
+test('a new password ends the sign-ins with the old one, on whichever device it is set', async () => {
+  const [cashier, admin] = [await shop.signedIn('cashier'), await shop.signedIn()];
+  const { id, username, fullName } = cashier.user;
+  const ended = { name: fullName, why: 'newPassword' };
+  const phone = await openPhone();
+  await phone.ask('POST', '/auth/login', { username, password: PASSWORD });
+  await office.put(`/api/users/${id}`, { password: 'from the office' });
+  await phone.goOnline(true);
+  expect({ ...phone.session }).toEqual({ orvekAccountId: 2, ended });
+
+  await cashier.post('/api/auth/login', { username, password: 'from the office' });
+  await phone.ask('POST', '/auth/login', { username: admin.user.username, password: PASSWORD });
+  for (const userId of [id, admin.user.id]) await phone.ask('PUT', `/users/${userId}`, { password: 'from the phone' });
+  for (let times = 0; times < 2; times++) await phone.goOnline(true);
+  // Who has set it goes on working there.
+  expect(phone.session.userId).toBe(admin.user.id);
+  expect(await cashier.get('/api/auth/me')).toMatchObject({ status: 401, body: { isUnbound: false, ended } });
+});

@@ -108,7 +108,7 @@ export class Sessions {
   /** Signs somebody out in all browsers but the one that asks; they stay bound to the account. */
   signOutOthers(asking: StaffSession, { orvekAccountId, userId }: StaffName): Promise<void> {
     const others = this.#others(asking, (staff) => staff.orvekAccountId === orvekAccountId && staff.userId === userId);
-    for (const { staff } of others) staff.signOut();
+    for (const { staff } of others) staff.signOut('newPassword');
     return this.#saveAll(others);
   }
 

@@ -1,4 +1,4 @@
-import type { Role } from '../../domain/people.ts';
+import type { EndedSignIn, Role } from '../../domain/people.ts';
 
 export interface SessionFields {
   /** The business account that this browser or device is bound to. */
@@ -8,6 +8,8 @@ export interface SessionFields {
   userId?: number;
   userRole?: Role;
   userName?: string;
+  /** The last sign-in, until somebody signs in again. */
+  ended?: EndedSignIn;
 }
 
 /** Which account is bound and who is signed in. Its own keys are all that is stored. */
@@ -17,6 +19,7 @@ export class StaffSession implements SessionFields {
   declare userId?: number;
   declare userRole?: Role;
   declare userName?: string;
+  declare ended?: EndedSignIn;
   #signIns = 0;
 
   constructor(fields: SessionFields = {}) {
@@ -40,11 +43,13 @@ export class StaffSession implements SessionFields {
     this.userId = user.id;
     this.userRole = user.role as Role;
     this.userName = user.fullName || user.username;
+    delete this.ended;
     this.#signIns++;
   }
 
-  /** Removes the staff keys; the account stays bound. */
-  signOut(): void {
+  /** Removes the staff keys; the account stays bound. Who did not do it themselves is told `why`. */
+  signOut(why?: EndedSignIn['why']): void {
+    if (this.userId && why) this.ended = { name: this.userName, why };
     delete this.userId;
     delete this.userRole;
     delete this.userName;
@@ -54,6 +59,7 @@ export class StaffSession implements SessionFields {
     this.signOut();
     delete this.orvekAccountId;
     delete this.deviceId;
+    delete this.ended;
   }
 }
 

@@ -1,16 +1,24 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect } from 'react';
-import { may, type Right, type SessionUser } from '../../domain/people.ts';
+import { type EndedSignIn, may, type NobodySignedIn, type Right, type SessionUser } from '../../domain/people.ts';
 import { forgetUnfinishedForms, localStoreGet, localStoreSet } from '../ui/index.ts';
 import { ApiError, get, onUnknown, post } from './api.ts';
 import { devicePlatform } from './platform.ts';
 import { queryClient, refresh } from './queries.ts';
 
+/** Who works here; without anybody, what there is to know about that. */
+interface SignIn extends Partial<NobodySignedIn> {
+  user: SessionUser | null;
+}
+
 export function useAuth() {
   const { data, isPending } = useQuery({ queryKey: ME, queryFn: getMe, retry: false, staleTime: 300_000 });
-  const user = data ?? null;
+  const { user = null, isUnbound, ended } = data ?? {};
   return {
     user,
+    /** Whether this device belongs to no business; nothing when the server could not say. */
+    isUnbound,
+    ended,
     /** Nobody has said yet whether someone is signed in. */
     isLoading: isPending,
     may: (right: Right) => may(user?.role, right),
@@ -24,14 +32,14 @@ const ME = ['me'] as const;
 /** Set while the server has not confirmed a sign-out: until it does, nobody is signed in here. */
 const SIGN_OUT_OWED = 'orvek.signOutOwed';
 
-async function getMe(): Promise<SessionUser | null> {
+async function getMe(): Promise<SignIn> {
   try {
     if (await localStoreGet(SIGN_OUT_OWED)) await logoutStaff();
-    return await get<SessionUser>('/api/auth/me');
+    return { user: await get<SessionUser>('/api/auth/me') };
   } catch (error) {
-    if (error instanceof ApiError && error.status === 401) return null;
+    if (error instanceof ApiError && error.status === 401) return { ...Object(error.data), user: null };
     // A server that can't be reached has said nothing: whoever works here goes on working.
-    return queryClient.getQueryData<SessionUser>(ME) ?? null;
+    return queryClient.getQueryData<SignIn>(ME) ?? { user: null };
   }
 }
 
@@ -44,26 +52,27 @@ async function doLogin(credentials: { username: string; password: string }) {
   // Nothing the last person has seen is shown to this one.
   queryClient.removeQueries({ predicate: ({ queryKey }) => queryKey[0] !== ME[0] });
   forgetUnfinishedForms();
-  setUser(user);
+  setSignIn({ user });
 }
 
 let signingOut: Promise<void> | undefined;
 
 /** The screen is free for the next person at once; the server hears of it as soon as it can be reached. */
-function doLogout() {
+function doLogout(why?: EndedSignIn['why']) {
+  const name = queryClient.getQueryData<SignIn>(ME)?.user?.fullName ?? undefined;
   localStoreSet(SIGN_OUT_OWED, true);
-  signingOut = logoutStaff().catch(() => {});
-  setUser(null);
+  signingOut = logoutStaff(why).catch(() => {});
+  setSignIn({ user: null, ended: why && { name, why } });
 }
 
-function setUser(user: SessionUser | null) {
+function setSignIn(signIn: SignIn) {
   // An answer still under way is about the one before.
   void queryClient.cancelQueries({ queryKey: ME });
-  queryClient.setQueryData(ME, user);
+  queryClient.setQueryData(ME, signIn);
 }
 
-async function logoutStaff() {
-  await post('/api/auth/logout');
+async function logoutStaff(why?: EndedSignIn['why']) {
+  await post('/api/auth/logout', { why });
   localStoreSet(SIGN_OUT_OWED, false);
 }
 
@@ -96,7 +105,7 @@ export function useIdleLogout() {
       localStorage.setItem(LAST_INPUT, String(noted));
     };
     const check = () => {
-      if (Date.now() - Number(localStorage.getItem(LAST_INPUT)) >= IDLE_LOGOUT_MS) doLogout();
+      if (Date.now() - Number(localStorage.getItem(LAST_INPUT)) >= IDLE_LOGOUT_MS) doLogout('unused');
     };
     // A computer that slept is checked before its first input counts.
     const onInput = () => {

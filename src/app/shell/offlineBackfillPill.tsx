@@ -26,7 +26,10 @@ export function OfflineBackfillPill() {
           icon={CircleAlert}
           label={trouble.label}
           title={trouble.hint}
-          onClick={() => setOpened(trouble.explanation)}
+          onClick={() => {
+            setOpened(trouble.explanation);
+            if (trouble.isTold) globalThis.__orvekOffline?.forgetDbRecovered();
+          }}
         />
       )}
       {!trouble && !engine.pull.lastSyncedAt && <LoadingPill {...engine.pull} />}
@@ -66,6 +69,8 @@ interface Trouble {
   label: string;
   hint: string;
   explanation: Explanation;
+  /** It has happened, and goes once somebody has read it. */
+  isTold?: boolean;
 }
 
 function troubleOf({
@@ -96,6 +101,7 @@ function troubleOf({
   if (recoveryReason) {
     return {
       tone: 'Amber',
+      isTold: true,
       label: 'Local data was reset — tap for details',
       hint: `This device's local data was reset after a database error: ${recoveryReason}. It will resync automatically the next time it's online.`,
       explanation: {
@@ -105,7 +111,8 @@ function troubleOf({
             <p>
               This device's locally-stored products, customers, and history couldn't be opened, so they were reset to
               recover the app. Nothing on the cloud was affected — connect to the internet and this device will resync
-              automatically. If this keeps happening, share this with support:
+              automatically. Sales that this device had not sent yet are missing: compare the drawer with Sales History.
+              If this keeps happening, share this with support:
             </p>
             <Reason>{recoveryReason}</Reason>
           </>

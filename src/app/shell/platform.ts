@@ -27,6 +27,8 @@ interface OfflineBridge {
   getPullState(): PullState;
   /** Why the data on this device could not be read and was begun anew. */
   getDbRecovered(): string | null;
+  /** Somebody has read it. */
+  forgetDbRecovered(): void;
   /** Settles when another tab has this device's data. `ready` then waits until that one is closed or gives it up. */
   openElsewhere: Promise<void>;
   takeOver(): void;

@@ -3,7 +3,7 @@ import { Button, Notice } from '../../ui/index.ts';
 import { askAccount, DeviceLocked } from '../account.ts';
 import { devicePlatform } from '../platform.ts';
 import { AccountFields, type Credentials, requireCredentials } from './accountFields.tsx';
-import { SendForm, SignInCard } from './parts.tsx';
+import { SendForm, SignInCard, Unsent } from './parts.tsx';
 import { type PosLogin, posLoginIn } from './posLoginCard.tsx';
 
 /**
@@ -46,8 +46,16 @@ export function AccountSignIn({
   return (
     <SignInCard badge="Orvek Account">
       {isUnbound && (
-        <Notice tone="Amber" className="mb-4">
-          This till was signed out of your Orvek Account. Sign in to it once more, then staff can go on.
+        <Notice tone="Amber" className="mb-4 flex-col">
+          <p>This till was signed out of your Orvek Account. Sign in to it once more, then staff can go on.</p>
+          {globalThis.__orvekOffline?.getDbRecovered() ? (
+            <p>
+              The browser has lost the data of this phone. Sales that were not sent yet are missing: compare the drawer
+              with Sales History.
+            </p>
+          ) : (
+            <Unsent />
+          )}
         </Notice>
       )}
       <SendForm act="Sign In with Orvek" doing="Signing in…" send={signIn}>

@@ -47,6 +47,18 @@ export function OfflineNotice() {
   );
 }
 
+/** What would wait on this phone for as long as it is not signed in to the account. */
+export function Unsent() {
+  const { pending = 0 } = globalThis.__orvekOffline?.getPushState() ?? {};
+  if (pending === 0) return null;
+  return (
+    <p className="mt-2">
+      {pending === 1 ? '1 change was' : `${pending.toLocaleString('en-PH')} changes were`} not sent yet. What this phone
+      has not sent stays on it, and is sent once it is signed in to the same account again.
+    </p>
+  );
+}
+
 /** One step of signing in: what for (`badge`), or what to do (`title`). */
 export function SignInCard({ badge, title, children }: { badge?: string; title?: string; children: ReactNode }) {
   return (

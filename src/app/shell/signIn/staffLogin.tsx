@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import type { EndedSignIn } from '../../../domain/people.ts';
 import { Button, ConfirmDialog, Field, look, Notice } from '../../ui/index.ts';
 import { NETWORK_ERROR } from '../account.ts';
 import { ApiError } from '../api.ts';
@@ -6,7 +7,7 @@ import { useAuth } from '../auth.ts';
 import { KeptDataNotice } from '../keptData.tsx';
 import { devicePlatform } from '../platform.ts';
 import { forgetLockReason, lockReason, NOT_SCHEDULED } from '../scheduleLock.ts';
-import { RoomyInput, RoomyPassword, SendForm, SignInCard } from './parts.tsx';
+import { RoomyInput, RoomyPassword, SendForm, SignInCard, Unsent } from './parts.tsx';
 
 export function StaffLogin({
   isJustBound,
@@ -20,7 +21,7 @@ export function StaffLogin({
   /** The device no longer belongs to a business: somebody set a new password for the account. */
   onUnbound: () => void;
 }) {
-  const { doLogin } = useAuth();
+  const { doLogin, ended } = useAuth();
   const [username, setUsername] = useState('');
   const [password, setPassword] = useState('');
 
@@ -39,6 +40,7 @@ export function StaffLogin({
   return (
     <SignInCard badge="Staff Login">
       <LockNotice />
+      {ended && <EndedNotice {...ended} />}
       <SendForm act="Sign In" doing="Signing in…" send={submitStaffLogin}>
         <Field label="Username">
           <RoomyInput
@@ -106,18 +108,24 @@ function SwitchAccount({ onSwitch }: { onSwitch: () => void }) {
   );
 }
 
-function Unsent() {
-  const { pending = 0 } = globalThis.__orvekOffline?.getPushState() ?? {};
-  if (pending === 0) return null;
+/** Why the last person was signed out, until somebody signs in. */
+function EndedNotice({ name, why }: EndedSignIn) {
   return (
-    <p className="mt-2">
-      {pending === 1 ? '1 change was' : `${pending.toLocaleString('en-PH')} changes were`} not sent yet. What this phone
-      has not sent stays on it, and is sent once it is signed in to the present account again.
-    </p>
+    <Notice tone="Amber" className="mb-4 flex-col">
+      <b className="font-semibold">{name ?? 'The last person'} was signed out</b>
+      <p>{REASONS[why]}</p>
+    </Notice>
   );
 }
 
-/** Why the last person was signed out, until somebody signs in. */
+const REASONS: Record<EndedSignIn['why'], string> = {
+  newPassword: 'This login has a new password. Sign in with that one; whoever runs the shop can set another.',
+  dismissed: 'This login may no longer be used. If that is a mistake, ask whoever runs the shop.',
+  lostData: 'This phone has lost its data and fetches it again. Wait a moment with a connection, then sign in.',
+  unused: 'Nobody had touched this browser for 12 hours.',
+};
+
+/** The same for a shift that is over. */
 function LockNotice() {
   const [hours] = useState(lockReason);
   if (!hours) return null;
