@@ -17,8 +17,8 @@ function ask(path: string, body: unknown, secret = token) {
   return phone.ask('POST', `/api/sync/${path}`, body, { authorization });
 }
 
-const push = (tableName: string, payload: object) =>
-  ask('push', { entries: [{ tableName, op: 'insert', syncId: tableName, orvekAccountId: 2, payload }] });
+const push = (tableName: string, payload: object, op = 'insert') =>
+  ask('push', { entries: [{ tableName, op, syncId: tableName, orvekAccountId: 2, payload }] });
 
 test('what no request could store does not arrive from a phone either', async () => {
   const page = `data:text/html;base64,${btoa('<script>alert(1)</script>')}`;
@@ -36,6 +36,54 @@ test('what no request could store does not arrive from a phone either', async ()
     ewalletOpenings: [null, opening],
   });
   expect(await shop.db.select().from(cashFundsTable)).toMatchObject([{ ewalletOpenings: [opening] }]);
+});
+
+test('what a broken phone sends keeps no till from opening its screens', async () => {
+  const admin = await shop.signedIn();
+  await admin.get('/api/settings');
+  const bill = { name: 'Rent', category: 'Rent', amount: '5', dayOfMonth: 1, lastGeneratedPeriod: '-5-01' };
+  await push('recurring_bills', { ...bill, createdAt: -8e15 });
+  const settings = {
+    ewalletAccounts: [null],
+    expenseCategories: [null],
+    birValidUntil: 9e15,
+    configUpdatedAt: Date.now(),
+  };
+  await push('pos_settings', settings, 'update');
+  const report = { cashFundId: 1, branchId: 2, userId: 2, userName: 'Ana', date: '2026-12-23' };
+  await push('closing_reports', { ...report, snapshot: 'short', htmlReport: '' });
+  await push('stock_take_sessions', { branchId: 2, name: '-', startedBy: 2, startedByName: 'Ana', counts: '5' });
+  const screens = [
+    'recurring-bills',
+    'settings',
+    'closing-reports',
+    'stock-take-sessions',
+    'dashboard',
+    'notifications',
+  ];
+  const answers = await Promise.all(screens.map((screen) => admin.get(`/api/${screen}`)));
+  expect(answers.map(({ status }) => status)).toEqual(screens.map(() => 200));
+  expect(answers[0]!.body).toMatchObject([{ name: 'Rent' }]);
+  expect(answers[1]!.body).toMatchObject({ ewalletAccounts: [], birValidUntil: null });
+  expect(answers[2]!.body).toMatchObject([{ snapshot: {} }]);
+});
+
+test.each([
+  [
+    'a cost that must be a slip',
+    { order: { refNumber: 'R', total: '5' }, items: [{ productName: 'Ice', costPrice: 1e12 }] },
+  ],
+  ['a tax that must be a slip', { order: { refNumber: 'R', total: '5', taxAmount: '1e12' }, items: [] }],
+])('%s is refused', async (_, payload) => {
+  const { body } = await push('orders', payload);
+  expect(body.results).toMatchObject([{ status: 'refused', error: expect.stringContaining('too large') }]);
+});
+
+test.each([
+  ['nested without end', `{"entries":${'['.repeat(30_000)}${']'.repeat(30_000)}}`],
+  ['with a name of 31 MB', `{"entries":[],"name":"${'a'.repeat(31_000_000)}"}`],
+])('a request %s is refused', async (_, body) => {
+  expect((await ask('push', body)).status).toBe(400);
 });
 
 test('a number that would lose digits is refused', async () => {

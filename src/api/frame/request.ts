@@ -81,12 +81,23 @@ export function parseBody(body: unknown, headers: Readonly<Record<string, string
     if (isJson) throw new RequestError(400, 'This request cannot be read: it is no JSON.');
     return body;
   }
-  if (holdsHugeNumber(parsed)) throw new RequestError(400, 'This request holds a number that is too large.');
+  refuseUnusable(parsed);
   return parsed;
 }
 
-/** Beyond this JavaScript loses digits, and what the database then holds could not be read again. */
-function holdsHugeNumber(value: unknown): boolean {
-  if (typeof value === 'number') return Math.abs(value) > Number.MAX_SAFE_INTEGER;
-  return value instanceof Object && Object.values(value).some(holdsHugeNumber);
+/** Of a text that is no picture. The longest is the report of a close. */
+const LONGEST_TEXT = 2_000_000;
+const DEEPEST = 50;
+
+function refuseUnusable(value: unknown, depth = 0): void {
+  // Beyond this JavaScript loses digits, and what the database then holds could not be read again.
+  if (typeof value === 'number' && Math.abs(value) > Number.MAX_SAFE_INTEGER) {
+    throw new RequestError(400, 'This request holds a number that is too large.');
+  }
+  if (typeof value === 'string' && value.length > LONGEST_TEXT && !value.startsWith('data:image/')) {
+    throw new RequestError(400, 'This request holds a text that is too long.');
+  }
+  if (!(value instanceof Object)) return;
+  if (depth > DEEPEST) throw new RequestError(400, 'This request cannot be read: it is nested too deeply.');
+  for (const part of Object.values(value)) refuseUnusable(part, depth + 1);
 }

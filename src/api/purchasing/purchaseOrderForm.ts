@@ -47,7 +47,10 @@ export const records = <T extends object>(value: unknown): T[] =>
 
 function readCharges(value: unknown): ExtraCharge[] {
   return records<{ label?: unknown; amount?: unknown }>(value)
-    .map(({ label, amount }) => ({ label: String(label ?? '').slice(0, 80), amount: figure(amount) }))
+    .map(({ label, amount }) => {
+      assertSaneMoney(amount, 'Extra charge');
+      return { label: String(label ?? '').slice(0, 80), amount: figure(amount) };
+    })
     .filter(({ amount }) => amount > 0);
 }
 
@@ -74,11 +77,14 @@ export const UNPAID: PaymentLabels = { paymentStatus: 'not_paid', paymentType: n
 
 function normalizeSplits(value: unknown): PaymentSplit[] {
   return records<Record<string, unknown>>(value)
-    .map(({ type, amount, reference }) => ({
-      type: optionalText(type) ?? 'cash',
-      amount: figure(amount),
-      reference: optionalText(reference) ?? undefined,
-    }))
+    .map(({ type, amount, reference }) => {
+      assertSaneMoney(amount, 'Payment');
+      return {
+        type: optionalText(type) ?? 'cash',
+        amount: figure(amount),
+        reference: optionalText(reference) ?? undefined,
+      };
+    })
     .filter(({ amount }) => amount > 0);
 }
 

@@ -43,9 +43,15 @@ export function readSaleForm(body: Body) {
   };
 }
 
-function refuseHugeAmounts(body: Body, items: Body[]): void {
+export function refuseHugeAmounts(body: Body, items: Body[]): void {
   assertSaneMoney(body.total, 'Order total');
   assertSaneMoney(body.subtotal, 'Subtotal');
+  assertSaneMoney(body.discountTotal, 'Discount');
+  assertSaneMoney(body.taxAmount, 'Tax');
+  assertSaneMoney(body.vatableSales, 'Vatable sales');
+  assertSaneMoney(body.vatExemptSales, 'VAT-exempt sales');
+  assertSaneMoney(body.zeroRatedSales, 'Zero-rated sales');
+  assertSaneMoney(body.changeDue, 'Change');
   assertSaneMoney(body.cashReceived, 'Cash received');
   assertSaneMoney(body.splitCashAmount, 'Split cash amount');
   assertSaneMoney(body.splitEwalletAmount, 'Split e-wallet amount');
@@ -53,11 +59,13 @@ function refuseHugeAmounts(body: Body, items: Body[]): void {
   for (const item of items) {
     const name = item.productName || 'an item';
     assertSaneMoney(item.unitPrice, `Price of ${name}`);
+    assertSaneMoney(item.costPrice, `Cost of ${name}`);
     assertSaneMoney(item.subtotal, `Line total of ${name}`);
     assertSaneQty(item.quantity, `Quantity of ${name}`);
     assertSaneMoney(item.depositAmount, `Deposit amount for ${name}`);
     assertSaneMoney(item.depositUnitRate, `Deposit rate for ${name}`);
     assertSaneQty(item.depositQtyReturned, `Empties returned for ${name}`);
+    assertSaneQty(item.packsPerUnit, `Pack size of ${name}`);
   }
 }
 

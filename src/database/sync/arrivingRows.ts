@@ -31,6 +31,6 @@ export function jsonOf(table: SQLiteTable, rows: readonly ArrivingRow[]): string
 
 /** The milliseconds of an instant as it travels; null for what is none. */
 export function timeIn(value: unknown): number | null {
-  const time = typeof value === 'string' ? Date.parse(value) : Number(value ?? Number.NaN);
-  return Number.isFinite(time) ? time : null;
+  const time = new Date(typeof value === 'string' ? value : Number(value ?? Number.NaN)).getTime();
+  return Number.isNaN(time) ? null : time;
 }

@@ -58,9 +58,12 @@ interface BillPeriods extends Pick<RecurringBill, 'dayOfMonth' | 'lastGeneratedP
   createdAt: Date;
 }
 
+export const isPeriod = (text: unknown): text is string =>
+  typeof text === 'string' && /^\d{4}-(0\d|1[0-2])$/.test(text);
+
 /** The first month that has no expense yet. */
 export function nextPeriod({ lastGeneratedPeriod, createdAt }: BillPeriods): string {
-  return lastGeneratedPeriod ? addPeriod(lastGeneratedPeriod, 1) : periodOf(createdAt);
+  return isPeriod(lastGeneratedPeriod) ? addPeriod(lastGeneratedPeriod, 1) : periodOf(createdAt);
 }
 
 const periodOf = (date: Date) => periodKey(date.getFullYear(), date.getMonth());
@@ -69,8 +72,10 @@ const periodOf = (date: Date) => periodKey(date.getFullYear(), date.getMonth());
 export function duePeriods(bill: BillPeriods, asOf = new Date()): string[] {
   const current = periodOf(asOf);
   const due: string[] = [];
-  for (let period = nextPeriod(bill); period <= current; period = addPeriod(period, 1)) {
-    if (period < current || asOf >= periodDueDate(period, bill.dayOfMonth)) due.push(period);
+  const next = nextPeriod(bill);
+  for (let period = addPeriod(current, -MAX_CATCHUP_PERIODS); period <= current; period = addPeriod(period, 1)) {
+    const isDue = period < current || asOf >= periodDueDate(period, bill.dayOfMonth);
+    if (isDue && period >= next) due.push(period);
   }
   return due.slice(-MAX_CATCHUP_PERIODS);
 }
