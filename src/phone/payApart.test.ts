@@ -38,7 +38,7 @@ async function closeShort(): Promise<number> {
     syncId: `short ${id}`,
     orvekAccountId,
     branchId: branchIds[0],
-    cashFundId: 1,
+    cashFundId: id,
     date: '2026-06-01',
   };
   const report = { ...close, userId: ben!.user.id, userName: 'Ben', snapshot: { variance: -90 }, htmlReport: '' };
@@ -124,6 +124,28 @@ test.each([[[0, 1]], [[1, 0]]])(
     expect(await agreed(phones, PAID, [syncId, report])).toEqual(['1,0,0']);
   },
 );
+
+test('a register that a phone closes while the office takes it over has two reports, and one shortage', async () => {
+  const till = await startTestPhone(shop.url);
+  await till.ask('POST', '/auth/login', { username: ben!.user.username, password: PASSWORD });
+  const { id } = await till.ask('POST', '/cash-funds/open', { openAmount: 500, deviceId: till.id });
+  await till.goOnline(true);
+  await till.goOnline(false);
+  const counted = (variance: number) => ({ snapshot: { variance }, htmlReport: '<p>' });
+  await till.ask('POST', `/cash-funds/${id}/close`, { closeAmount: 410, report: counted(-90) });
+  const signed = { cashierPassword: PASSWORD, supervisorUsername: 'admin', supervisorPassword: PASSWORD };
+  const takeover = { ...signed, closeAmount: 450, ...counted(-50) };
+  expect((await office!.post(`/api/cash-funds/${id}/takeover-close`, takeover)).status).toBe(200);
+  const reports = await agreed(
+    [till, await openPhone()],
+    "SELECT snapshot ->> 'variance', id FROM closing_reports WHERE cash_fund_id = ? ORDER BY 1",
+    [id],
+  );
+  expect(reports.map((report) => report.split(',')[0])).toEqual(['-90', '-50']);
+  const [own, other] = reports.map((report) => report.split(',')[1]);
+  expect((await office!.post('/api/shortage-deductions', { closingReportId: Number(own) })).status).toBe(201);
+  expect((await office!.patch(`/api/closing-reports/${other}/settle-short`)).status).toBe(409);
+});
 
 test.each([
   [2024, [0, 1]],

@@ -86,6 +86,15 @@ test('a sale that is voided here and refunded there gives back no more than it h
   });
 });
 
+test('a sale on credit that two people void gives back its goods and its debt once', async () => {
+  const { path } = await sellAndPart({ paymentMethod: 'credit', customerId: 1 });
+  const before = await drawersAfterwards();
+  for (const phone of phones) await phone.goOnline(false);
+  await phones[0]!.ask('POST', `${path}/void`, {});
+  expect((await office.post(`/api${path}/void`, {})).status).toBe(200);
+  expect(await afterwards(path)).toMatchObject({ drawers: before, stock: '100', owed: 0 });
+});
+
 test('a customer who is deleted on a phone and in the office leaves what they paid in the drawer that took it, once', async () => {
   const before = await drawersAfterwards();
   const [phone] = phones as [(typeof phones)[0]];

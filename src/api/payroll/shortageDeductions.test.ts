@@ -23,7 +23,7 @@ async function closeWith(variance: unknown, details: Partial<typeof closingRepor
       syncId: `report ${++reports}`,
       orvekAccountId: shop.orvekAccountId,
       branchId: shop.branchIds[0],
-      cashFundId: 1,
+      cashFundId: reports,
       userId: cashier!.user.id,
       userName: 'Ben',
       date: '2026-06-01',

@@ -1,4 +1,4 @@
-import { and, desc, eq, inArray, ne } from 'drizzle-orm';
+import { and, desc, eq, inArray, isNotNull, ne } from 'drizzle-orm';
 import {
   closingReportsTable,
   payPeriodAdjustmentsTable,
@@ -62,8 +62,8 @@ shortageDeductions.post('/', requireRight('manageStaff'), async (req, res) => {
   const report = (await findRow(req, closingReportsTable, id)) ?? refuse(404, 'Closing report not found');
   const variance = varianceOfCashier(report.snapshot);
   if (variance >= 0) refuse(400, "This closing report isn't short — nothing to propose a deduction for.");
-  if (report.shortPaidAt) refuse(409, 'This shortage was already settled as paid.');
-  if (await findActiveDeduction(req, report.id)) {
+  if (await isShortPaid(req, report)) refuse(409, 'This shortage was already settled as paid.');
+  if (await findActiveDeduction(req, report)) {
     refuse(409, 'A deduction is already pending, delayed, or approved for this shortage.');
   }
   const cashier =
@@ -81,11 +81,29 @@ shortageDeductions.post('/', requireRight('manageStaff'), async (req, res) => {
   res.status(201).json<ShortageDeduction>(await insertRow(req, t, deduction, ofShortage(req)));
 });
 
+// A register that two devices have closed apart has two reports, and still one shortage.
+
 /** The proposal or approval that is in the way of another, and of cash in its place. */
-export function findActiveDeduction(work: Work, closingReportId: number): Promise<Stored | undefined> {
-  const isActive = and(ofAccount(work, t), eq(t.closingReportId, closingReportId), ne(t.status, 'declined'));
+export function findActiveDeduction(work: Work, report: OfRegister): Promise<Stored | undefined> {
+  const reports = work.db
+    .select({ id: closingReportsTable.id })
+    .from(closingReportsTable)
+    .where(sameRegister(work, report));
+  const isActive = and(ofAccount(work, t), inArray(t.closingReportId, reports), ne(t.status, 'declined'));
   return work.db.select().from(t).where(isActive).get();
 }
+
+/** Whether the cashier has brought the cash. */
+export async function isShortPaid(work: Work, report: OfRegister): Promise<boolean> {
+  const { id, shortPaidAt } = closingReportsTable;
+  const isPaid = and(sameRegister(work, report), isNotNull(shortPaidAt));
+  return !!(await work.db.select({ id }).from(closingReportsTable).where(isPaid).limit(1).get());
+}
+
+type OfRegister = Pick<typeof closingReportsTable.$inferSelect, 'cashFundId'>;
+
+const sameRegister = (work: Work, { cashFundId }: OfRegister) =>
+  and(ofAccount(work, closingReportsTable), eq(closingReportsTable.cashFundId, cashFundId));
 
 /** What a register lacked that somebody else took over is nobody's debt alone. */
 const varianceOfCashier = (snapshot: StoredClose): number =>

@@ -10,7 +10,7 @@ import type { Body } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
-import { findActiveDeduction } from '../payroll/shortageDeductions.ts';
+import { findActiveDeduction, isShortPaid } from '../payroll/shortageDeductions.ts';
 import type { StoredFund } from './fundRecords.ts';
 
 /** What the close of each register said. */
@@ -83,8 +83,8 @@ export function fileReport(
 
 closingReports.patch('/:id/settle-short', requireRight('manageStaff'), async (req, res) => {
   const report = (await findRow(req, t, req.params.id)) ?? refuse(404, NOT_FOUND);
-  if (report.shortPaidAt) refuse(409, 'Short already settled');
-  if (await findActiveDeduction(req, report.id)) {
+  if (await isShortPaid(req, report)) refuse(409, 'Short already settled');
+  if (await findActiveDeduction(req, report)) {
     refuse(409, 'A payroll-deduction proposal is active for this shortage — resolve or decline it first.');
   }
   const settled = await updateRow(req, t, report.id, {

@@ -3,7 +3,7 @@ import { findRow, updateRow } from '../../api/frame/changes.ts';
 import type { Body } from '../../api/frame/request.ts';
 import type { Work } from '../../api/frame/work.ts';
 import { keepPaidPeriods } from '../../api/payroll/keptPay.ts';
-import { findActiveDeduction, installmentNames } from '../../api/payroll/shortageDeductions.ts';
+import { findActiveDeduction, installmentNames, isShortPaid } from '../../api/payroll/shortageDeductions.ts';
 import {
   closingReportsTable,
   payPeriodAdjustmentsTable,
@@ -38,7 +38,7 @@ async function isSettled(work: Work, { closingReportId, closingReportSyncId }: B
   const name = { id: closingReportId, syncId: closingReportSyncId };
   const [id] = await findRows(work.sql, closingReportsTable, [name], arrival);
   const report = await findRow(work, closingReportsTable, id);
-  return report && (report.shortPaidAt || (await findActiveDeduction(work, report.id)));
+  return report && ((await isShortPaid(work, report)) || (await findActiveDeduction(work, report)));
 }
 
 /** Cash that the cashier has brought ends what was to be taken from their pay. */
@@ -46,7 +46,7 @@ export async function storeClosingReport(work: Work, record: Body, arrival: Arri
   const taken = await storeReceived(work, closingReportsTable, record, arrival);
   const [id] = record.shortPaidAt ? await findRows(work.sql, closingReportsTable, [record], arrival) : [];
   const report = await findRow(work, closingReportsTable, id);
-  const deduction = report?.shortPaidAt && (await findActiveDeduction(work, report.id));
+  const deduction = report?.shortPaidAt && (await findActiveDeduction(work, report));
   if (!deduction) return taken;
   const { shortPaidAt: decidedAt, shortPaidBy: decidedByName } = report;
   await updateRow(work, shortageDeductionsTable, deduction.id, { status: 'declined', decidedAt, decidedByName });
