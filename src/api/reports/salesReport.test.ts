@@ -47,6 +47,8 @@ test('the figures of a report are those of its sales, and no more of these are s
   const { rows, count, footer } = await read('&most=1');
   expect([rows.length, rows[0][0], count]).toEqual([1, sales[0]!.refNumber, 4]);
   expect(footer.slice(-4)).toEqual([300.1, 0.1, 300, '']);
+  const empty = await owner.get('/api/dashboard/sales-report?from=2026-12-07&to=2026-12-07');
+  expect([empty.status, empty.body.rows, empty.body.count]).toEqual([200, [], 0]);
   // A seller gets their own, whoever they ask for.
   expect((await read(`&cashierId=${owner.user.id}`, ana)).count).toBe(2);
 });

@@ -23,7 +23,9 @@ export async function salesReport(work: Work, range: ReportRange, group: string,
     ...sale,
     createdAt: sale.createdAt.toISOString(),
   });
-  return buildReportTable('sales', group, newest.map(asSent), sums.map(asSent));
+  // Of a period without sales there is still a sum.
+  const told = sums.filter(({ orders }) => orders > 0);
+  return buildReportTable('sales', group, newest.map(asSent), told.map(asSent));
 }
 
 const facts = {
