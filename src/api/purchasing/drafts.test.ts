@@ -62,6 +62,20 @@ test('a transfer to a supplier leaves the e-wallet', async () => {
   expect(ewalletAdjustments).toMatchObject([{ amount: -300, referenceNumber: '9014', ewalletAccountSyncId: 'A' }]);
 });
 
+test('a draft that was typed wrong costs what the register says in the end, and keeps its price once it has goods', async () => {
+  const { id } = (await pay({ amount: 1500, supplier: 'Mill' })).body;
+  const correct = async (amount: number) => {
+    const [entry] = (await register()).adjustments;
+    await device.ask('PUT', `/cash-funds/${fundId}/adjustments/${encodeURIComponent(entry!.time)}`, { amount });
+    const { totalCost, amountPaid, paymentStatus } = (await device.ask('GET', `/purchase-orders?id=${id}`)).body[0];
+    return [totalCost, amountPaid, paymentStatus];
+  };
+  expect(await correct(150)).toEqual([150, 150, 'paid']);
+  const items = [{ productName: 'Rice', quantity: 3, unitCost: 50 }];
+  await device.ask('PUT', `/purchase-orders/${id}`, { supplier: 'Mill', items });
+  expect(await correct(100)).toEqual([150, 100, 'partial']);
+});
+
 test.each([
   [{ amount: 0, supplier: 'Mill' }, 'A positive amount is required.'],
   [{ amount: 1e8, supplier: 'Mill' }, /^Purchase amount looks too large/],

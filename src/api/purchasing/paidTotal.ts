@@ -24,3 +24,16 @@ export async function countPaid(
   const paymentType = (paymentStatus === 'paid' && method) || (order.paymentType ?? method ?? null);
   await updateRow(work, t, order.id, { amountPaid: String(amountPaid), paymentStatus, paymentType });
 }
+
+/**
+ * The amount that a cashier has paid at the register was corrected by so much. As long as nobody has written down what was
+ * bought, the purchase costs what was paid.
+ */
+export async function correctDraft(work: Work, order: StoredPurchaseOrder, change: number): Promise<void> {
+  const amountPaid = String(withoutNoise(Number(order.amountPaid) + change));
+  const totalCost = order.status === 'draft' ? amountPaid : order.totalCost;
+  const paymentStatus = nextPaymentStatus(Number(totalCost), Number(amountPaid));
+  // Other devices know this payment from the order alone.
+  const travel = { payload: (order: StoredPurchaseOrder) => ({ ...order, isPaidByItself: true }) };
+  await updateRow(work, t, order.id, { totalCost, amountPaid, paymentStatus }, travel);
+}

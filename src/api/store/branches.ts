@@ -1,4 +1,4 @@
-import { and, asc, eq, getTableColumns, inArray, sql } from 'drizzle-orm';
+import { and, asc, eq, getTableColumns, inArray, or, sql } from 'drizzle-orm';
 import {
   attendanceRecordsTable,
   cashFundsTable,
@@ -95,6 +95,7 @@ branches.post('/merge', requireRight('supervise'), async (req, res) => {
     merged.push((await findBranch(req, id)) ?? refuse(404, `Branch ${id} not found for this tenant.`));
   }
   if (!kept.isMain && merged.some(({ isMain }) => isMain)) refuse(409, IS_MAIN);
+  if (await hasTransfers(req, ids)) refuse(500, HAS_TRANSFERS);
   const withoutBranch = await overseersOfOnly(req, ids);
   try {
     await clearBranches(req, ids, keepId);
@@ -106,6 +107,16 @@ branches.post('/merge', requireRight('supervise'), async (req, res) => {
   }
   res.json<MergedBranches>({ ok: true, kept: keepId, merged: ids.length, withoutBranch });
 });
+
+const HAS_TRANSFERS =
+  'Merge failed: goods were transferred from or to a branch that would go, and their transfers name it. Make it inactive instead.';
+
+async function hasTransfers(work: Work, branchIds: number[]): Promise<boolean> {
+  const { id, fromBranchId, toBranchId } = stockTransfersTable;
+  const isTheirs = or(inArray(fromBranchId, branchIds), inArray(toBranchId, branchIds));
+  const found = await work.db.select({ id }).from(stockTransfersTable).where(isTheirs).limit(1).get();
+  return found !== undefined;
+}
 
 /** The names of those who oversee no other branches: whom the merged ones are passed on to is for the shop to say. */
 async function overseersOfOnly(work: Work, branchIds: number[]): Promise<string[]> {

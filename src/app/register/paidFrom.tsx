@@ -1,5 +1,6 @@
 import { useMemo } from 'react';
 import { formatMoney, toCentavos } from '../../domain/money.ts';
+import { mostInAccount } from '../../domain/register/drawer.ts';
 import { payingAccount } from '../../domain/register/moneyBack.ts';
 import { tallyRegister } from '../../domain/register/tally.ts';
 import type { Order } from '../../domain/sales/orders.ts';
@@ -37,7 +38,7 @@ export function PaidFrom({
   const account = settings?.ewalletAccounts.find(({ id }) => id === accountId);
   const name = account ? ewalletAccountLabel(account) : 'the e-wallet of your register';
   const holder = isElsewhere && held.find((other) => other.accountId === accountId)?.userName;
-  const inAccount = tally?.ewalletAccounts.find((row) => row.accountId === accountId)?.expected ?? 0;
+  const inAccount = tally ? mostInAccount(tally, accountId) : 0;
   return (
     <div className={cx('text-sm text-ink-2', className)}>
       {toCentavos(cash) > 0 && (

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useMemo } from 'react';
-import { type DrawerSide, overdrawRefusal } from '../../domain/register/drawer.ts';
+import { overdrawRefusal } from '../../domain/register/drawer.ts';
 import type { CashFund } from '../../domain/register/register.ts';
 import { type Shift, type ShiftTakings, tallyRegister } from '../../domain/register/tally.ts';
 import type { Order } from '../../domain/sales/orders.ts';
@@ -49,9 +49,9 @@ export const readShift = (id: number) => queryClient.fetchQuery(takingsOf(id));
 
 /**
  * Refuses to take more out of the own register than it should hold, by figures read for it:
- * `await refuseOverdraw(500, 'cash')` before a pay-out is sent.
+ * `await refuseOverdraw({ amount: 500, side: 'cash' })` before a pay-out is sent.
  */
-export async function refuseOverdraw(amount: number, side: DrawerSide): Promise<void> {
+export async function refuseOverdraw(taken: Parameters<typeof overdrawRefusal>[1]): Promise<void> {
   const deviceId = getDeviceId();
   const register = await queryClient.fetchQuery({
     queryKey: cashFundQueryKey(deviceId),
@@ -62,7 +62,7 @@ export async function refuseOverdraw(amount: number, side: DrawerSide): Promise<
   const takings = await readShift(register.id).catch(
     () => queryClient.getQueryData<ShiftTakings>(takingsOf(register.id).queryKey) ?? nothing,
   );
-  const refusal = overdrawRefusal(tallyRegister({ ...takings, register, accounts: [] }), amount, side);
+  const refusal = overdrawRefusal(tallyRegister({ ...takings, register, accounts: [] }), taken);
   if (refusal) throw new Error(refusal);
 }
 

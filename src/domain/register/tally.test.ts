@@ -56,12 +56,22 @@ test('what was counted is compared to the centavo', () => {
   expect(counted.accounts.map(({ variance }) => variance)).toEqual([-10]);
 });
 
+/** Two accounts, and ₱25 of debts that were paid into one of them. */
+const unnamed = tallyRegister({
+  ...day,
+  register: {
+    ...register,
+    adjustments: [],
+    ewalletAdjustments: [],
+    ewalletOpenings: [...register.ewalletOpenings, { accountId: 'B', openAmount: 300, openedAt: null }],
+  },
+  orders: [],
+  remittances: [],
+});
+
 test('a debt that is paid into one of two accounts is over in none, and missing when it is in none', () => {
-  const both = { ...register, adjustments: [], ewalletAdjustments: [] };
-  both.ewalletOpenings = [...register.ewalletOpenings, { accountId: 'B', openAmount: 300, openedAt: null }];
-  const tally = tallyRegister({ ...day, register: both, orders: [], remittances: [] });
   const count = (ewalletActuals: Record<string, string>) => {
-    const { accounts, ewalletVariance } = compareCount(tally, { denomCounts: {}, ewalletActuals });
+    const { accounts, ewalletVariance } = compareCount(unnamed, { denomCounts: {}, ewalletActuals });
     return [...accounts.map(({ variance }) => variance), ewalletVariance];
   };
   expect(count({ A: '500', B: '325' })).toEqual([0, 0, null, 0]);
@@ -70,12 +80,18 @@ test('a debt that is paid into one of two accounts is over in none, and missing 
 });
 
 test('a drawer pays out what it should hold and no more', () => {
-  const refusal = overdrawRefusal({ expectedCash: 1200, expectedEwallet: -5 }, 1200.01, 'cash');
+  const held = { expectedCash: 1200, expectedEwallet: -5, ewalletAccounts: [] };
+  const refusal = overdrawRefusal(held, { amount: 1200.01, side: 'cash' });
   expect(refusal).toBe("Can't take ₱1,200.01 — only ₱1,200.00 in the cash drawer. A drawer can't go negative.");
-  expect(overdrawRefusal({ expectedCash: 1200, expectedEwallet: -5 }, 1200.0005, 'cash')).toBeUndefined();
-  expect(overdrawRefusal({ expectedCash: 1200, expectedEwallet: -5 }, 1, 'ewallet')).toContain(
-    'only ₱0.00 in the e-wal',
-  );
+  expect(overdrawRefusal(held, { amount: 1200.0005, side: 'cash' })).toBeUndefined();
+  expect(overdrawRefusal(held, { amount: 1, side: 'ewallet' })).toContain('only ₱0.00 in the e-wal');
+});
+
+test('an e-wallet account pays what may be in it, whatever the others hold', () => {
+  const refusal = (accountId: string, amount: number) =>
+    overdrawRefusal(unnamed, { amount, side: 'ewallet', accountId });
+  expect([refusal('A', 525), refusal('B', 325)]).toEqual([undefined, undefined]);
+  expect(refusal('B', 326)).toContain('only ₱325.00 in the chosen e-wallet account.');
 });
 
 test('a register from before accounts had names counts its one e-wallet', () => {

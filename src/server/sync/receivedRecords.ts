@@ -138,7 +138,7 @@ async function storePosition(work: Work, record: Body, arrival: Arrival): Promis
 }
 
 /**
- * What a purchase order was paid follows from its payments, which travel by themselves. Its total and its payment status
+ * What a purchase order was paid follows from its payments, which travel by themselves, but for a draft. Its total and its payment status
  * the sender worked out from what it knew: where others have changed the order meanwhile, they are worked out anew.
  */
 async function storePurchaseOrder(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
@@ -148,7 +148,8 @@ async function storePurchaseOrder(work: Work, record: Body, arrival: Arrival): P
     return findRow(work, t, id);
   };
   const before = await find();
-  const taken = await storeReceived(work, t, record, arrival, { onlyWhenNew: ['amountPaid'] });
+  const onlyWhenNew = record.isPaidByItself ? [] : ['amountPaid'];
+  const taken = await storeReceived(work, t, record, arrival, { onlyWhenNew });
   const order = await find();
   if (before && order) await settleOrder(work, before, order, record);
   return taken;

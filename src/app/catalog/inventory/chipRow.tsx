@@ -25,6 +25,7 @@ import { SuppliersDialog } from './suppliersDialog.tsx';
 
 interface ChipRowProps {
   products: readonly ProductRecord[];
+  stockOf: (product: ProductRecord) => number;
   /** Whose stock the list shows; without one it is that of all branches. */
   branchId: number | undefined;
   counts: StockSummaryCounts;
@@ -37,7 +38,7 @@ interface ChipRowProps {
 export function ChipRow(props: ChipRowProps) {
   const { may } = useAuth();
   const [dialog, setDialog] = useState<'categories' | 'suppliers' | 'loss' | 'import' | 'duplicates'>();
-  const { products, branchId } = props;
+  const { products, stockOf, branchId } = props;
   const close = () => setDialog(undefined);
   const reportLoss = (
     <Chip
@@ -53,7 +54,7 @@ export function ChipRow(props: ChipRowProps) {
       {may('manageCatalog') ? <ManagerChips {...props} onOpen={setDialog} reportLoss={reportLoss} /> : reportLoss}
       {dialog === 'categories' && <CategoriesDialog onClose={close} />}
       {dialog === 'suppliers' && <SuppliersDialog onClose={close} />}
-      {dialog === 'loss' && <ReportMissedLossDialog products={products} branchId={branchId} onClose={close} />}
+      {dialog === 'loss' && <ReportMissedLossDialog {...{ products, stockOf, branchId }} onClose={close} />}
       {dialog === 'import' && <ImportProductsDialog onClose={close} />}
       {dialog === 'duplicates' && <DuplicateProductsDialog products={products} onClose={close} />}
     </>

@@ -41,8 +41,10 @@ export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onCl
   const amount = readNumber(typed) ?? 0;
 
   async function pay() {
-    if (method !== 'fund' && !isOpen) await refuseOverdraw(amount, method);
     const ewalletAccountSyncId = method === 'ewallet' ? payingAccount(accounts, accountId) : undefined;
+    if (method !== 'fund' && !isOpen) {
+      await refuseOverdraw({ amount, side: method, accountId: ewalletAccountSyncId });
+    }
     let needsApproval = false;
     await record(async (syncId) => {
       const form = { syncId, amount, method, ewalletAccountSyncId, note: note.trim() || undefined };

@@ -63,7 +63,10 @@ function ExpenseDialog({ fund, onClose }: { fund: CashFund; onClose: () => void 
   const change = (changes: Partial<typeof nothing>) => setTyped({ ...typed, ...changes });
 
   async function add() {
-    if (!isOpen) await refuseOverdraw(amount, isEwallet ? 'ewallet' : 'cash');
+    if (!isOpen) {
+      const accountId = payingAccount(accounts, typed.accountId);
+      await refuseOverdraw({ amount, side: isEwallet ? 'ewallet' : 'cash', accountId });
+    }
     if (isPurchase) {
       await record((syncId) => createPurchaseDraft({ syncId, amount, supplier, note, paymentType, ...byEwallet }));
       void refreshEverything();

@@ -18,14 +18,21 @@ const reasons: { value: ClaimReason; label: string }[] = [
 
 /** Bad goods that nobody saw when they came. Whoever finds them reports it, cashiers too. */
 export function ReportMissedLossDialog({
-  products,
+  products: catalogue,
+  stockOf,
   branchId,
   onClose,
 }: {
   products: readonly ProductRecord[];
+  /** What the branch has of each, or without one the shop. */
+  stockOf: (product: ProductRecord) => number;
   branchId: number | undefined;
   onClose: () => void;
 }) {
+  const products = useMemo(
+    () => catalogue.map((product) => ({ ...product, stock: stockOf(product) })),
+    [catalogue, stockOf],
+  );
   const [product, setProduct] = useState<ProductRecord>();
   const { claim, change, raise, isOpen } = useClaim(1, branchId);
   const { type, reason, quantity, notes } = claim;

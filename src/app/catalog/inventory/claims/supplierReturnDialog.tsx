@@ -29,14 +29,17 @@ const reasons: { value: ClaimReason; label: string }[] = [
 /** Takes bad goods off the shelf, for the supplier to replace or pay. */
 export function SupplierReturnDialog({
   product,
+  stock,
   branchId,
   onClose,
 }: {
   product: ProductRecord;
+  /** What the branch has of it, or without one the shop. */
+  stock: number;
   branchId: number | undefined;
   onClose: () => void;
 }) {
-  const { stock, costPrice, supplierName } = product;
+  const { costPrice, supplierName } = product;
   const { claim, change, raise, isOpen } = useClaim(Math.max(1, Math.floor(stock)), branchId);
   const { type, reason, quantity, notes } = claim;
   const stockAfter = withoutNoise(stock - quantity);
@@ -49,7 +52,7 @@ export function SupplierReturnDialog({
         <>
           <span className="font-medium text-ink wrap-anywhere">{product.name}</span>
           <br />
-          {`Current stock: ${stock} · Cost: ${formatMoney(costPrice)}/unit${supplier}`}
+          {`Current stock: ${stock}${branchId === undefined ? '' : ' (this branch only)'} · Cost: ${formatMoney(costPrice)}/unit${supplier}`}
         </>
       }
       result={

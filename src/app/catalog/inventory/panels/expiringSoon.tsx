@@ -10,20 +10,27 @@ import { Panel, panelList } from './panel.tsx';
 
 export function ExpiringSoonPanel({
   products,
+  stockOf,
   branchId,
   onAdjust,
   onHide,
 }: {
   products: readonly ProductRecord[];
+  stockOf: (product: ProductRecord) => number;
   branchId: number | undefined;
   onAdjust: (product: ProductRecord) => void;
   onHide: () => void;
 }) {
   const expiring = useExpiringSoon(true);
   const [returned, setReturned] = useState<ProductRecord>();
+  const productOf = (id: number) => products.find((product) => product.id === id);
   const withProduct = (id: number, act: (product: ProductRecord) => void) => {
-    const product = products.find((each) => each.id === id);
+    const product = productOf(id);
     if (product) act(product);
+  };
+  const stockedHere = (item: ExpiringProduct) => {
+    const product = productOf(item.id);
+    return product ? { ...item, stock: stockOf(product) } : item;
   };
   const hasRoom = useHasWidth(960);
   const actions: Column<ExpiringProduct> = {
@@ -59,7 +66,7 @@ export function ExpiringSoonPanel({
         {(items) => (
           <Table
             label="Expiring soon"
-            rows={items}
+            rows={items.map(stockedHere)}
             rowKey={({ id }) => id}
             columns={[...facts, actions]}
             blocks={!hasRoom}
@@ -69,7 +76,12 @@ export function ExpiringSoonPanel({
         )}
       </Loaded>
       {returned && (
-        <SupplierReturnDialog product={returned} branchId={branchId} onClose={() => setReturned(undefined)} />
+        <SupplierReturnDialog
+          product={returned}
+          stock={stockOf(returned)}
+          branchId={branchId}
+          onClose={() => setReturned(undefined)}
+        />
       )}
     </Panel>
   );

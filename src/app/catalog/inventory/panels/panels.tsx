@@ -24,6 +24,7 @@ export const Panels = memo(function Panels({
       {open.has('expiring') && (
         <ExpiringSoonPanel
           products={summary.products}
+          stockOf={summary.stockOf}
           branchId={summary.branchId}
           onAdjust={onAdjust}
           onHide={() => onToggle('expiring')}
