@@ -4,8 +4,10 @@ import { root, tool } from './install.mjs';
 
 /** Holds the settings that were built into the page, and is as old as the sources were. */
 const stamp = `${root}dist/built`;
-const pageSettings = ['VITE_SITE_URL', 'VITE_TERMS_URL', 'VITE_PRIVACY_URL', 'VITE_REFUND_URL']
-  .map((name) => process.env[name] ?? '')
+const pageSettings = Object.entries(process.env)
+  .filter(([name, value]) => name.startsWith('VITE_') && value)
+  .map((setting) => setting.join('='))
+  .sort()
   .join('\n');
 
 /** Builds page and server when they are missing or older than their sources. */

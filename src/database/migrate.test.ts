@@ -18,12 +18,13 @@ test('each entry has a higher number than the one before it', () => {
 test('a new database gets every entry in order, and only once', async () => {
   const database = openNodeDatabase(':memory:');
   const stages: string[] = [];
+  const onStage = (stage: string) => stages.push(stage);
   const shuffled = { migrations: [...migrations].reverse() };
-  const first = await runOfflineMigrations(database, shuffled, (stage) => stages.push(stage));
+  const first = await runOfflineMigrations(database, shuffled, { onStage });
   expect(first).toEqual({ applied: migrations.map(({ idx }) => idx), skipped: [] });
   expect(stages).toEqual(migrations.map(({ tag }) => `migrate:${tag}`));
 
-  const second = await runOfflineMigrations(database, migrationBundle, (stage) => stages.push(stage));
+  const second = await runOfflineMigrations(database, migrationBundle, { onStage });
   expect(second).toEqual({ applied: [], skipped: first.applied });
   expect(stages).toHaveLength(migrations.length);
 });
@@ -60,6 +61,10 @@ test('an entry that fails is undone and named, and the next start goes on with i
     [],
   );
   expect((await runOfflineMigrations(database, migrationBundle)).applied[0]).toBe(50);
+
+  const server = openNodeDatabase(':memory:');
+  await expect(runOfflineMigrations(server, broken, { allOrNothing: true })).rejects.toThrow('no such table: nowhere');
+  expect(await server.all('SELECT 1 FROM __offline_migrations')).toEqual([]);
 });
 
 const sale = `

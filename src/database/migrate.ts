@@ -23,12 +23,12 @@ export const migrationBundle: MigrationBundle = bundle;
 
 /**
  * Applies what the database has not recorded yet, all in one commit: a start that is cut short leaves the database as
- * it was. An entry that fails is undone, those before it stay.
+ * it was. An entry that fails is undone; those before it stay, unless it is to be `allOrNothing`.
  */
 export async function runOfflineMigrations(
   database: Database,
   { migrations }: MigrationBundle,
-  onStage?: (stage: string) => void,
+  { onStage, allOrNothing }: { onStage?: (stage: string) => void; allOrNothing?: boolean } = {},
 ): Promise<{ applied: number[]; skipped: number[] }> {
   await database.exec(LOCAL_TABLES);
   const recorded = new Set((await database.all('SELECT idx FROM __offline_migrations')).map(([idx]) => Number(idx)));
@@ -44,6 +44,7 @@ export async function runOfflineMigrations(
       try {
         await apply(tx, entry);
       } catch (error) {
+        if (allOrNothing) throw error;
         // On a full disk SQLite has undone everything by itself.
         await tx.exec('ROLLBACK TO entry').catch(() => {
           throw error;

@@ -26,6 +26,7 @@ globalThis.__orvekOffline = {
   ready,
   appVersion: '0.1.0',
   engineError: null,
+  pageError: null,
   async triggerSync() {
     return engine?.sync.triggerPullNow({ forceFull: true });
   },
@@ -51,4 +52,8 @@ async function start() {
   return answer;
 }
 
-if (import.meta.env.PROD) void keepPageOffline(ready);
+if (import.meta.env.PROD) {
+  void keepPageOffline(ready, (reason) => {
+    globalThis.__orvekOffline!.pageError = reason;
+  });
+}

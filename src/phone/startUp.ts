@@ -36,7 +36,7 @@ export async function startOfflineApi(onWaiting: () => void): Promise<StartedEng
     else session.clear();
   }
   if (isNew) await database.withTransaction((tx) => tx.exec(finishedSchema));
-  await runOfflineMigrations(database, migrationBundle, stage);
+  await runOfflineMigrations(database, migrationBundle, { onStage: stage });
   await forgetOldMovements(database);
 
   stage('bootstrap:dispatcher');

@@ -10,6 +10,7 @@ import { changeSettings, settingsRow } from '../api/store/settingsRecord.ts';
 import { newStaff } from '../api/store/staffTravel.ts';
 import { nextRowIds } from '../database/rowIds.ts';
 import { branchesTable, orvekAccountsTable as t, usersTable } from '../database/schema/index.ts';
+import { SettingError } from './settings.ts';
 
 export type Account = typeof t.$inferSelect;
 
@@ -133,7 +134,11 @@ export const OPERATOR_ACCOUNT = 1;
 export async function openOperatorAccount(work: Work, { email, password }: Pick<Owner, 'email' | 'password'>) {
   const found = await work.db.select({ id: t.id }).from(t).where(eq(t.id, OPERATOR_ACCOUNT)).get();
   const owner = { email, password, fullName: 'Operator', businessName: 'Orvek' };
-  if (!found) await openAccount(work, owner, password, OPERATOR_ACCOUNT);
+  if (found) return;
+  if (await isTaken(work, asStored(email))) {
+    throw new SettingError(`OPERATOR_EMAIL ${email} already has a shop here. Set it to another address.`);
+  }
+  await openAccount(work, owner, password, OPERATOR_ACCOUNT);
 }
 
 async function nextAccountId(work: Work): Promise<number> {

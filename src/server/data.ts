@@ -1,4 +1,4 @@
-import { accessSync, constants, mkdirSync } from 'node:fs';
+import { accessSync, constants, mkdirSync, statfsSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from '@photostructure/sqlite';
 import { describeError } from '../api/frame/response.ts';
@@ -24,6 +24,14 @@ export function openData(dataDir: string): OpenData {
     if (error instanceof SettingError) throw error;
     throw new SettingError(`The data in ${dataDir} cannot be opened: ${describeError(error)}`);
   }
+}
+
+/** Where there is nearly no room left, SQLite may as well speak of an I/O error. */
+export function isDiskFull(dataDir: string, error: unknown): boolean {
+  const text = describeError(error);
+  if (/disk is full|ENOSPC/.test(text)) return true;
+  const { bavail, bsize } = statfsSync(dataDir);
+  return text.includes('disk I/O error') && bavail * bsize < 1_000_000;
 }
 
 function makeWritable(dataDir: string): void {

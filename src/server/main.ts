@@ -26,13 +26,18 @@ async function open(): Promise<void> {
       console.log(`Phones need HTTPS: put a proxy in front of ${server.phoneUrl}, and set PHONE_URL to its address`);
     }
     console.log(`Mails go to ${server.mailsGoTo}`);
+    if (settings.trustProxy && server.networkUrls.length > 0) {
+      console.log('TRUST_PROXY is on, and who reaches this computer past the proxy can claim any address.');
+      console.log('Set HOST=127.0.0.1, so that nobody does.');
+    }
     if (settings.smtpUrl && !settings.publicUrl) {
       console.log(`Mailed links begin with ${server.url}. Set PUBLIC_URL to the address that people use.`);
     }
     for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => server.close());
   } catch (error) {
-    if (!(error instanceof SettingError)) throw error;
-    console.error(error.message);
-    process.exitCode = 1;
+    const isExplained = error instanceof SettingError;
+    console.error(isExplained ? error.message : `The server could not be started: ${describeError(error)}`);
+    // What is open already would keep the process.
+    process.exit(1);
   }
 }

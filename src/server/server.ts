@@ -1,7 +1,9 @@
-import { createServer, type Server } from 'node:http';
+import { createServer, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { networkInterfaces } from 'node:os';
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { Database } from '../database/database.ts';
+import { isDiskFull } from './data.ts';
 import { SettingError, type Settings } from './settings.ts';
 import { openShop } from './shop.ts';
 
@@ -24,6 +26,8 @@ export async function startServer(settings: Settings, program?: URL): Promise<Ru
   const { host, port, phonePort } = settings;
   const http = createServer({ keepAliveTimeout: KEEP_ALIVE });
   const phones = createServer({ keepAliveTimeout: KEEP_ALIVE });
+  const ports = [http, phones];
+  const endConnections = () => ports.forEach((port) => void port.closeAllConnections());
   // The ports come first: a second start must not touch the database of the first.
   const url = await listen(http, 'PORT', port, host);
   const phoneUrl = await listen(phones, 'PHONE_PORT', phonePort, host).catch((error) => {
@@ -35,10 +39,19 @@ export async function startServer(settings: Settings, program?: URL): Promise<Ru
   http.on('upgrade', (request, socket, head) => opening.then((shop) => shop.connect(request, socket, head)));
   phones.on('request', (request, response) => opening.then((shop) => shop.answerPhone(request, response)));
 
+  const answering = new Set<ServerResponse>();
+  for (const port of ports) {
+    port.on('request', (_, response) => {
+      answering.add(response);
+      response.on('close', () => answering.delete(response));
+    });
+  }
+
   const shop = await opening.catch((error) => {
-    http.close();
-    phones.close();
-    throw error;
+    for (const port of ports) port.close();
+    endConnections();
+    if (!isDiskFull(settings.dataDir, error)) throw error;
+    throw new SettingError(`The disk is full. Make room on the one that holds ${settings.dataDir}, then start again.`);
   });
   return {
     url,
@@ -50,7 +63,12 @@ export async function startServer(settings: Settings, program?: URL): Promise<Ru
     database: shop.database,
     async close() {
       shop.disconnect();
-      await Promise.all([http, phones].map(closeAfterAnswers));
+      const closed = Promise.all(ports.map((port) => new Promise((resolve) => port.close(resolve))));
+      const latest = Date.now() + LAST_ANSWERS;
+      while (answering.size > 0 && Date.now() < latest) await sleep(10);
+      // Browsers and proxies keep theirs for later.
+      endConnections();
+      await closed;
       await shop.close();
     },
   };
@@ -63,23 +81,20 @@ function networkAddresses(): string[] {
   return addresses.flatMap(({ family, internal, address }) => (family === 'IPv4' && !internal ? [address] : []));
 }
 
-function closeAfterAnswers(http: Server): Promise<unknown> {
-  return new Promise((resolve) => {
-    http.close(resolve);
-    setTimeout(() => http.closeAllConnections(), LAST_ANSWERS).unref();
-  });
-}
-
 /** Longer than proxies keep theirs, so that none sends a request into a connection that is being closed. */
 const KEEP_ALIVE = 75_000;
 const LAST_ANSWERS = 5000;
 
 async function listen(http: Server, setting: string, port: number, host?: string): Promise<string> {
   await new Promise<void>((resolve, reject) => {
+    const notOurs = `HOST "${host}" is no address of this computer. Leave it out, or set it to 127.0.0.1 behind a proxy.`;
     http.once('error', ({ code, message }: NodeJS.ErrnoException) => {
       const reasons: Record<string, string> = {
         EADDRINUSE: `Port ${port} is taken. End the program that uses it, or set ${setting} to another.`,
         EACCES: `Port ${port} may not be used by this user. Set ${setting} to one above 1023.`,
+        EADDRNOTAVAIL: notOurs,
+        ENOTFOUND: notOurs,
+        EAI_AGAIN: notOurs,
       };
       reject(new SettingError(reasons[code ?? ''] ?? `The server could not be started: ${message}`));
     });

@@ -32,12 +32,12 @@ export interface Settings {
   operator?: { email: string; password: string };
 }
 
-/** A setting that can't be used; its text is for the person who set it. */
+/** What keeps the server from starting; its text tells the person who starts it the way out. */
 export class SettingError extends Error {}
 
 const projectDir = fileURLToPath(new URL('../..', import.meta.url));
 
-export function readSettings(env: Record<string, string | undefined>): Settings {
+export function readSettings(env: Environment): Settings {
   const port = portOf('PORT', env.PORT || '8080');
   return {
     port,
@@ -48,9 +48,9 @@ export function readSettings(env: Record<string, string | undefined>): Settings 
     phonePageDir: join(projectDir, 'dist/phone'),
     publicUrl: env.PUBLIC_URL ? originOf('PUBLIC_URL', env.PUBLIC_URL) : undefined,
     phoneUrl: env.PHONE_URL ? secureOriginOf('PHONE_URL', env.PHONE_URL) : undefined,
-    trustProxy: isOn(env.TRUST_PROXY),
+    trustProxy: switchOf(env, 'TRUST_PROXY', false),
     deploymentRegion: regionOf(env.DEPLOYMENT_REGION || 'intl'),
-    oneDevicePerAccount: isOn(env.ONE_DEVICE_PER_ACCOUNT),
+    oneDevicePerAccount: switchOf(env, 'ONE_DEVICE_PER_ACCOUNT', false),
     legacyPasswordKey: env.LEGACY_PASSWORD_KEY ?? '',
     smtpUrl: env.SMTP_URL ? smtpUrlOf(env.SMTP_URL) : smtpUrlFrom(env),
     mailFrom: env.MAIL_FROM || env.SMTP_FROM || env.SMTP_USER || 'Orvek <no-reply@localhost>',
@@ -59,7 +59,15 @@ export function readSettings(env: Record<string, string | undefined>): Settings 
   };
 }
 
-const isOn = (value?: string): boolean => /^(1|true|yes|on)$/i.test(value ?? '');
+type Environment = Record<string, string | undefined>;
+
+function switchOf(env: Environment, name: string, otherwise: boolean): boolean {
+  const text = env[name]?.trim() ?? '';
+  if (!text) return otherwise;
+  if (/^(on|yes|true|1)$/i.test(text)) return true;
+  if (/^(off|no|false|0)$/i.test(text)) return false;
+  throw new SettingError(`${name} "${text}" is neither on nor off. Write on, yes, true or 1, or off, no, false or 0.`);
+}
 
 function portOf(name: string, text: string): number {
   const port = Number(text);
@@ -83,19 +91,33 @@ function secureOriginOf(name: string, text: string): string {
 }
 
 function smtpUrlOf(text: string): string {
-  if (!/^smtps?:\/\//.test(text) || !URL.canParse(text)) {
-    throw new SettingError('SMTP_URL is not an address like smtp://user:password@mail.example.com:587.');
+  if (!isMailServer(text)) {
+    throw new SettingError(
+      'SMTP_URL is not an address like smtp://user:password@mail.example.com:587. ' +
+        'If the password has other signs than letters and digits, set SMTP_HOST, SMTP_USER and SMTP_PASSWORD instead.',
+    );
   }
   return text;
 }
 
+function isMailServer(text: string): boolean {
+  try {
+    const { protocol, username, password, hostname, pathname, search, hash } = new URL(text);
+    decodeURIComponent(username + password);
+    // An "@" behind the host says that a "/", "?" or "#" of the password was taken for the end of it.
+    return /^smtps?:$/.test(protocol) && hostname !== '' && !`${pathname}${search}${hash}`.includes('@');
+  } catch {
+    return false;
+  }
+}
+
 /** The same told in parts. */
-function smtpUrlFrom(env: Record<string, string | undefined>): string | undefined {
+function smtpUrlFrom(env: Environment): string | undefined {
   const { SMTP_HOST: host, SMTP_USER: user, SMTP_PASSWORD: password = '' } = env;
   if (!host && !user) return undefined;
   const port = portOf('SMTP_PORT', env.SMTP_PORT || '465');
   const login = user ? `${[user, password].map(encodeURIComponent).join(':')}@` : '';
-  return `${env.SMTP_SECURE === 'false' ? 'smtp' : 'smtps'}://${login}${host || 'localhost'}:${port}`;
+  return `${switchOf(env, 'SMTP_SECURE', true) ? 'smtps' : 'smtp'}://${login}${host || 'localhost'}:${port}`;
 }
 
 function operatorOf(email: string, password?: string): Settings['operator'] {

@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
+import { fetchAnswer } from './api.ts';
 import { deviceHeaders } from './platform.ts';
 import { queryClient, refresh } from './queries.ts';
 
@@ -29,7 +30,7 @@ export function useAccount(): OrvekAccount | undefined {
 }
 
 export async function fetchOrvekMe(): Promise<OrvekAccount | null> {
-  const response = await fetch('/api/orvek/me');
+  const response = await fetchAnswer('/api/orvek/me');
   return response.ok ? response.json() : null;
 }
 
@@ -60,7 +61,7 @@ export async function askAccount(
 async function send(method: string, path: string, body: object) {
   try {
     const headers = { 'content-type': 'application/json', ...deviceHeaders() };
-    const response = await fetch(`/api/orvek/${path}`, { method, headers, body: JSON.stringify(body) });
+    const response = await fetchAnswer(`/api/orvek/${path}`, { method, headers, body: JSON.stringify(body) });
     const text = await response.text();
     const answer: Record<string, unknown> = text ? JSON.parse(text) : {};
     return { ok: response.ok, answer };

@@ -86,6 +86,13 @@ test.each([
   expect(error).toMatchObject({ status: 409, message: `HTTP 409 Conflict${reason ? `: ${reason}` : ''}` });
 });
 
+test('what a proxy says while the server is stopped is no answer', async () => {
+  answerWith('<html>', { type: 'text/html', status: 502 });
+  await expect(get('/api/x')).rejects.toThrow(new TypeError('Failed to fetch'));
+  answerWith('{"error":"Not available"}', { type: 'application/json', status: 503 });
+  await expect(get('/api/x')).rejects.toBeInstanceOf(ApiError);
+});
+
 test('a server that does not answer is given up after 30 seconds', async () => {
   vi.useFakeTimers();
   vi.stubGlobal('fetch', (_url: string, { signal }: RequestInit) => {

@@ -193,11 +193,19 @@ async function fetchOnce(path: string, init: RequestInit & { headers: Headers; b
 
 const REQUEST_TIMEOUT_MS = 30_000;
 
+/** Fails as without a connection when only a proxy answers: the server behind it is stopped, or starting. */
+export async function fetchAnswer(url: string, init?: RequestInit): Promise<Response> {
+  const response = await fetch(url, init);
+  const { status, headers } = response;
+  if (status < 502 || status > 504 || headers.get('content-type')?.includes('json')) return response;
+  throw new TypeError('Failed to fetch', { cause: `HTTP ${status}` });
+}
+
 async function fetchWithTimeout(url: string, init: RequestInit): Promise<Response> {
   const timeout = new AbortController();
   const timer = setTimeout(() => timeout.abort(), REQUEST_TIMEOUT_MS);
   try {
-    return await fetch(url, { ...init, signal: timeout.signal });
+    return await fetchAnswer(url, { ...init, signal: timeout.signal });
   } catch (error) {
     if (!timeout.signal.aborted) throw error;
     throw new Error('Request timed out — check your connection and try again.', { cause: error });

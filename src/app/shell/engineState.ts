@@ -25,6 +25,7 @@ function readEngine() {
       pull: engine.getPullState(),
       push: engine.getPushState(),
       engineError: engine.engineError,
+      pageError: engine.pageError,
       recoveryReason: engine.getDbRecovered(),
     }
   );

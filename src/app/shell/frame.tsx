@@ -24,6 +24,7 @@ import { DesktopSyncPill } from './desktopSync/syncPill.tsx';
 import { FloatingScanButton } from './floatingScan.tsx';
 import { Logo } from './logo.tsx';
 import { useMenu } from './menu.ts';
+import { NewVersionPill } from './newVersion.tsx';
 import { NotificationBell } from './notifications.tsx';
 import { OfflineBackfillPill } from './offlineBackfillPill.tsx';
 import { PriceCheck } from './priceCheck.tsx';
@@ -78,6 +79,7 @@ export function AppLayout({ children }: { children: ReactNode }) {
         <DesktopSyncPill />
         <OfflineBackfillPill />
         <ConnectionPill />
+        <NewVersionPill />
         {account?.emailVerified === false && <VerifyEmailPill me={account} />}
         <div className="flex items-center gap-0.5">
           {!isPhone && <NotificationBell />}

@@ -76,6 +76,7 @@ interface Trouble {
 function troubleOf({
   pull,
   engineError,
+  pageError,
   recoveryReason,
 }: NonNullable<ReturnType<typeof useEngineState>>): Trouble | undefined {
   if (engineError) {
@@ -93,6 +94,25 @@ function troubleOf({
               help — if it keeps happening, share this with support:
             </p>
             <Reason>{engineError}</Reason>
+          </>
+        ),
+      },
+    };
+  }
+  if (pageError) {
+    return {
+      tone: 'Amber',
+      label: 'Opens only with a connection — tap for details',
+      hint: pageError,
+      explanation: {
+        title: 'This phone opens Orvek only with a connection',
+        text: (
+          <>
+            <p>{pageError}. It sells as usual, but once Orvek is closed, it opens again only with a connection.</p>
+            <p className="mt-2">
+              Install the certificate of the shop's server on this phone, then close Orvek and open it again. Whoever
+              runs the server has the file.
+            </p>
           </>
         ),
       },

@@ -21,6 +21,8 @@ interface OfflineBridge {
   appVersion: string;
   /** Why the engine did not start. */
   engineError: string | null;
+  /** Why the page itself is not kept: it won't open without a connection. */
+  pageError: string | null;
   /** Sends and fetches now. */
   triggerSync(): Promise<unknown>;
   getPushState(): PushState;

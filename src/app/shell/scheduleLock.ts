@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { useEffect, useRef } from 'react';
 import { formatClockTime, todayLocalDate } from '../../domain/dates.ts';
 import { checkScheduleLock } from '../attendance/api.ts';
-import { useTerminal } from '../sales/terminal/terminal.ts';
+import { useIsSelling } from '../sales/terminal/terminal.ts';
 import { useAuth } from './auth.ts';
 
 /**
@@ -11,9 +11,7 @@ import { useAuth } from './auth.ts';
  */
 export function useScheduleLock() {
   const { user, doLogout, may } = useAuth();
-  const isSelling = useTerminal(
-    ({ cart, posting, completed }) => cart.length > 0 || posting || completed !== undefined,
-  );
+  const isSelling = useIsSelling();
   const wasOpen = useRef(false);
   const { data } = useQuery({
     queryKey: ['schedule-lock-check'],

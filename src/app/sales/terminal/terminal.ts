@@ -54,6 +54,10 @@ export function useTerminal<Part>(part: (terminal: Terminal) => Part): Part {
   return useSyncExternalStore(watch, () => part(terminal));
 }
 
+/** Whether a customer is being served, the change for a sale that is just stored included. */
+export const useIsSelling = () =>
+  useTerminal(({ cart, posting, completed }) => cart.length > 0 || posting || completed !== undefined);
+
 /** The state at this moment, for what a key or a scan does. */
 export function currentTerminal(): Readonly<Terminal> {
   return terminal;

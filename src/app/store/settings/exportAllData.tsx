@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { todayLocalDate } from '../../../domain/dates.ts';
+import { fetchAnswer } from '../../shell/api.ts';
 import { Button, ErrorLine, FormCard, look, saveFile, useAct } from '../../ui/index.ts';
 import { OnlyInBrowser } from '../onlyInBrowser.tsx';
 
@@ -40,7 +41,7 @@ export function ExportAllData() {
 
 /** A large shop takes longer than other requests may. */
 async function fetchExport() {
-  const response = await fetch('/api/export/all');
+  const response = await fetchAnswer('/api/export/all');
   if (!response.ok) throw new Error(`Export failed (HTTP ${response.status})`);
   const given = /filename="([^"]+)"/.exec(response.headers.get('content-disposition') ?? '')?.[1];
   return { name: given ?? `orvek-export-${todayLocalDate()}.zip`, file: await response.blob() };

@@ -1,0 +1,41 @@
+import { closeSync, existsSync, fsyncSync, mkdirSync, openSync, renameSync, rmSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import { install, root } from './install.mjs';
+
+install();
+const { DatabaseSync } = await import('@photostructure/sqlite');
+const dataDir = resolve(process.env.DATA_DIR || join(root, 'data'));
+const folder = resolve(process.argv[2] || join(root, 'backups'));
+
+// It holds the whole shop: only its owner may read it.
+process.umask(0o077);
+try {
+  console.log(`The shop is saved in ${backUp(join(dataDir, 'orvek.db'), folder)}`);
+} catch (error) {
+  console.error(`No backup was made: ${error.message}`);
+  process.exitCode = 1;
+}
+
+/** Copies the database as it is at this moment, however busy the shop is, and gives the name of the new file. */
+function backUp(file, folder) {
+  if (!existsSync(file)) throw new Error(`there is no shop in ${dataDir}. Set DATA_DIR as for the server.`);
+  mkdirSync(folder, { recursive: true });
+  const now = new Date().toLocaleString('sv', { timeZone: 'Asia/Manila' });
+  const copy = join(folder, `orvek-${now.replace(' ', '-').replaceAll(':', '')}.db`);
+  const unfinished = `${copy}.part`;
+  const database = new DatabaseSync(file, { timeout: 5000 });
+  try {
+    database.prepare('VACUUM INTO ?').run(unfinished);
+    // SQLite leaves it to the system when the copy reaches the disk, and a stick may be pulled out at once.
+    const written = openSync(unfinished, 'r+');
+    fsyncSync(written);
+    closeSync(written);
+    renameSync(unfinished, copy);
+  } catch (error) {
+    rmSync(unfinished, { force: true });
+    throw error;
+  } finally {
+    database.close();
+  }
+  return copy;
+}

@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest';
+import { readSettings, SettingError } from './settings.ts';
+
+test('a switch takes the words that people write, and refuses others', () => {
+  const trusts = (word: string) => readSettings({ TRUST_PROXY: word }).trustProxy;
+  expect(['on', 'Yes', 'true', '1', 'off', 'No', 'false', '0', ''].map(trusts)).toEqual([
+    ...Array(4).fill(true),
+    ...Array(5).fill(false),
+  ]);
+  expect(() => trusts('ja')).toThrow('TRUST_PROXY "ja" is neither on nor off. Write on, yes, true or 1');
+});
+
+test.each(['a%b', 'a%C3', '12/3', '12#3', '12?3'])('a mail password %s in an address that it breaks', (password) => {
+  expect(() => readSettings({ SMTP_URL: `smtp://ana:${password}@mail.example.com:587` })).toThrow(SettingError);
+  const { smtpUrl = '' } = readSettings({ SMTP_USER: 'ana', SMTP_PASSWORD: password, SMTP_SECURE: 'no' });
+  expect(smtpUrl).toMatch(/^smtp:/);
+  expect(decodeURIComponent(new URL(smtpUrl).password)).toBe(password);
+});
