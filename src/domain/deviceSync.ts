@@ -22,6 +22,8 @@ export interface PullState {
   historyWindowed: boolean;
   /** How many records the running first fetch has brought so far; 0 when none is running. */
   fetched: number;
+  /** By how many milliseconds this device's clock is behind that of the store server; below zero it is ahead. */
+  clockBehind: number;
 }
 
 /** So begins the error of a phone that got no answer. */
@@ -38,6 +40,7 @@ export const NOTHING_FETCHED: PullState = {
   nextRetryAt: null,
   historyWindowed: false,
   fetched: 0,
+  clockBehind: 0,
 };
 
 /** Who has answered a device that may hold only the last weeks. The last one could not ask and may lack older rows. */

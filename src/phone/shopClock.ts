@@ -20,6 +20,11 @@ export class ShopClock {
     return this.#own() + this.#ahead;
   }
 
+  /** By how many milliseconds the device's own clock is behind. */
+  get behind(): number {
+    return this.#ahead;
+  }
+
   /** To be called when the server is asked; what this gives is then told the time that the server has answered. */
   compare(): (serverTime: number) => void {
     const asked = this.#own();

@@ -68,6 +68,7 @@ export class SyncWorker {
       nextRetryAt: this.#failCount ? this.#nextRetryAt : null,
       historyWindowed,
       fetched: this.#fetched,
+      clockBehind: this.#device.clock.behind,
     };
   }
 

@@ -567,3 +567,17 @@ test('a new password ends the sign-ins with the old one, on whichever device it 
   expect(phone.session.userId).toBe(admin.user.id);
   expect(await cashier.get('/api/auth/me')).toMatchObject({ status: 401, body: { isUnbound: false, ended } });
 });
+
+test('who gave way to somebody with the same username is told the new one at the first sign-in', async () => {
+  const phone = await openPhone();
+  await phone.goOnline(false);
+  const eva = { username: 'eva', fullName: 'Eva Lim', role: 'cashier' };
+  await phone.ask('POST', '/auth/login', { username: office.user.username, password: PASSWORD });
+  await phone.ask('POST', '/users', { ...eva, password: 'of the phone' });
+  await office.post('/api/users', { ...eva, fullName: 'Eva Tan', password: 'of the office' });
+  await phone.goOnline(true);
+  const signIn = (password: string) => shop.browser().signIn('owner2@example.com', 'eva', password);
+  await expect(signIn('of the phone')).rejects.toThrow('Your username is "eva2".');
+  await expect(signIn('of nobody')).rejects.toThrow('Invalid username or password');
+  await signIn('of the office');
+});

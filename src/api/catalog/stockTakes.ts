@@ -10,9 +10,11 @@ import { figure } from '../../domain/numbers.ts';
 import { findRow, findSent, insertRow, ofAccount, type Travel, updateRow } from '../frame/changes.ts';
 import { isNumeric, known, optionalText } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
+import { type History, type HistoryRead, readHistory, withOlder } from '../frame/history.ts';
+import { resolveTz } from '../frame/localDays.ts';
 import { longRead } from '../frame/longRead.ts';
-import type { RouteRequest } from '../frame/request.ts';
-import { refuse } from '../frame/response.ts';
+import { pathId, queryText, type RouteRequest } from '../frame/request.ts';
+import { type RouteResponse, refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { shopTime } from '../frame/shopTime.ts';
 import type { Work } from '../frame/work.ts';
@@ -35,14 +37,16 @@ stockTakes.get('/', managers, longRead, async (req, res) => {
   const status = known(['open', 'committed', 'cancelled'])(req.query.status);
   const wanted = and(ofAccount(req, t), status && eq(t.status, status));
   const newest = [desc(t.startedAt), desc(t.id)];
-  if (req.query.counts === 'total') {
+  const counts = queryText(req, 'counts');
+  const history = status === 'open' ? undefined : await askServer(req, res, '', { status, counts });
+  if (counts === 'total') {
     const sessions = await req.db
       .select(listed)
       .from(t)
       .where(wanted)
       .orderBy(...newest)
       .limit(MOST);
-    return res.json<ListedStockTake[]>(sessions);
+    return res.json<ListedStockTake[]>(withOlder(sessions, history, 'startedAt').slice(0, MOST));
   }
   const sessions = await req.db
     .select()
@@ -50,11 +54,21 @@ stockTakes.get('/', managers, longRead, async (req, res) => {
     .where(wanted)
     .orderBy(...newest)
     .limit(MOST);
-  res.json<StockTakeSession[]>(sessions);
+  res.json<StockTakeSession[]>(withOlder(sessions, history, 'startedAt').slice(0, MOST));
 });
 
+/** A phone has the counts that are open, and of the others only the latest. */
+function askServer(req: RouteRequest, res: RouteResponse, id: string, query?: HistoryRead['query']): Promise<History> {
+  const tz = resolveTz(req.header('x-orvek-tz'));
+  return readHistory(req, res, { path: `/api/sync/stock-take-sessions${id}`, query, tz });
+}
+
 stockTakes.get('/:id', managers, longRead, async (req, res) => {
-  const session = await readSession(req);
+  const id = pathId(req);
+  const session = await findRow(req, t, id);
+  if (!session) {
+    return res.json<unknown>((await askServer(req, res, `/${id}`)).data ?? refuse(404, 'Session not found'));
+  }
   const products = await req.db
     .select({
       id: p.id,

@@ -10,6 +10,8 @@ import {
 import { findRow, findSent, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
 import { isNumeric, known, optionalText } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
+import { readHistory, withOlder } from '../frame/history.ts';
+import { resolveTz } from '../frame/localDays.ts';
 import { type Body, queryNumber, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -35,8 +37,14 @@ supplierReturns.get('/', requireRight('manageCatalog'), async (req, res) => {
       ),
     )
     .orderBy(desc(t.createdAt), desc(t.id));
-  // Of those that wait for the supplier none is forgotten.
-  res.json<SupplierReturn[]>(await (status === 'pending' ? claims : claims.limit(MOST)));
+  // Of those that wait for the supplier none is forgotten, and a phone has them all.
+  if (status === 'pending') return res.json<SupplierReturn[]>(await claims);
+  const history = await readHistory(req, res, {
+    path: '/api/sync/supplier-returns',
+    query: { status, supplierId: supplierId?.toString() },
+    tz: resolveTz(req.header('x-orvek-tz')),
+  });
+  res.json<SupplierReturn[]>(withOlder(await claims.limit(MOST), history, 'createdAt').slice(0, MOST));
 });
 
 supplierReturns.post('/', requireRight('useTill'), async (req, res) => {

@@ -8,8 +8,8 @@ import { loginRateLimit, requireRight } from '../frame/guards.ts';
 import { readHistory } from '../frame/history.ts';
 import { resolveTz } from '../frame/localDays.ts';
 import { longRead } from '../frame/longRead.ts';
-import { queryNumber, queryText } from '../frame/request.ts';
-import { refuse } from '../frame/response.ts';
+import { queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
+import { type RouteResponse, refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { keepPayments } from '../register/moneyBack.ts';
 import { findByReferralCode, readCustomerForm, referralCodeFor } from './customerForm.ts';
@@ -116,8 +116,32 @@ customers.get('/:id/ledger', async (req, res) => {
     .leftJoin(o, and(eq(o.id, l.orderId), ofAccount(req, o)))
     .where(and(ofAccount(req, l), eq(l.customerId, Number.parseInt(req.params.id ?? '', 10))))
     .orderBy(desc(l.createdAt), desc(l.id));
-  res.json<CustomerStatementEntry[]>(rows.map(({ entry, ...order }) => ({ ...ledgerRecord(entry), ...order })));
+  const entries = rows.map(({ entry, ...order }) => ({ ...ledgerRecord(entry), ...order }));
+  const sales = await olderSales(req, res, entries);
+  res.json<CustomerStatementEntry[]>(entries.map((entry) => ({ ...entry, ...sales.get(entry.id) })));
 });
+
+type SaleOfEntry = Pick<CustomerStatementEntry, 'orderId' | 'orderRefNumber' | 'orderVoidedAt'>;
+
+/** A phone has all debts, but only the newest sales: what the older debts are for, the store server knows. */
+async function olderSales(
+  req: RouteRequest,
+  res: RouteResponse,
+  entries: { type: string; orderRefNumber: string | null; createdAt: Date }[],
+): Promise<Map<number, SaleOfEntry>> {
+  const oldest = entries.findLast(({ type, orderRefNumber }) => type !== 'payment' && !orderRefNumber);
+  if (!oldest) return new Map();
+  const { data } = await readHistory(req, res, {
+    path: `/api/sync/customers/${Number(req.params.id)}/ledger`,
+    tz: resolveTz(req.header('x-orvek-tz')),
+    table: o,
+    since: oldest.createdAt.toISOString(),
+  });
+  const known: CustomerStatementEntry[] = Array.isArray(data) ? data : [];
+  return new Map(
+    known.map(({ id, orderId, orderRefNumber, orderVoidedAt }) => [id, { orderId, orderRefNumber, orderVoidedAt }]),
+  );
+}
 
 customers.post(
   '/:id/payments',

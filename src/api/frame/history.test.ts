@@ -1,6 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import { queries } from '../../database/drizzle.ts';
-import { attendanceRecordsTable, customersTable, ordersTable } from '../../database/schema/index.ts';
+import {
+  attendanceRecordsTable,
+  customerLedgerTable,
+  customersTable,
+  ordersTable,
+} from '../../database/schema/index.ts';
 import { startTestDevice } from '../testing.ts';
 import { type HistoryRead, readHistory } from './history.ts';
 import type { CloudFetchResult } from './host.ts';
@@ -55,6 +60,38 @@ test.each([
   const { asked, device } = await startPhone();
   const { body } = await device.ask('GET', `${path}?from=${dayAgo(2)}&${filter}`);
   expect([asked, body]).toEqual([[`${onServer}?from=${dayAgo(2)}&${filter}`], ['old']]);
+});
+
+test('closed counts from before a phone’s time come from the server, beside those that it may not know yet', async () => {
+  const old = { id: 1, name: 'In spring', startedAt: '2026-04-01T00:00:00.000Z' };
+  const { asked, device } = await startPhone({ ok: true, data: [old] });
+  const { body: here } = await device.ask('POST', '/stock-take-sessions', { name: 'Today' });
+  const list = async (query: string) =>
+    (await device.ask('GET', `/stock-take-sessions${query}`)).body.map(({ name }: typeof old) => name);
+  expect(await list('')).toEqual(['Today', 'In spring']);
+  expect(await list('?status=open')).toEqual(['Today']);
+  expect((await device.ask('GET', `/stock-take-sessions/${here.id}`)).body.session.name).toBe('Today');
+  expect((await device.ask('GET', '/stock-take-sessions/1')).body).toEqual([old]);
+  expect(asked).toEqual(['/api/sync/stock-take-sessions', '/api/sync/stock-take-sessions/1']);
+});
+
+test('a debt from before a phone’s time names its sale as the server does', async () => {
+  const { asked, device } = await startPhone({ ok: true, data: [{ id: 7, orderRefNumber: '260401-1' }] });
+  const { body: lorna } = await device.ask('POST', '/customers', { name: 'Lorna', phone: '-' });
+  const customerId = lorna.id;
+  const entry = { orvekAccountId: 2, customerId, amount: '5' };
+  await queries(device.database)
+    .insert(customerLedgerTable)
+    .values([
+      { ...entry, id: 7, syncId: 'charge', type: 'charge', createdAt: daysAgo(200) },
+      { ...entry, id: 8, syncId: 'payment', type: 'payment', createdAt: daysAgo(100) },
+    ]);
+  const { body } = await device.ask('GET', `/customers/${customerId}/ledger`);
+  expect(body).toMatchObject([
+    { id: 8, orderRefNumber: null },
+    { id: 7, orderRefNumber: '260401-1', amount: 5 },
+  ]);
+  expect(asked).toEqual([`/api/sync/customers/${customerId}/ledger`]);
 });
 
 test('each read says what tells the age of its rows, and whether branches count', async () => {

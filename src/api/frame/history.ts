@@ -49,6 +49,23 @@ export async function readHistory(
   return history;
 }
 
+/**
+ * The rows at hand, of which the server may not have heard yet, and from its answer those that only it has. The newest by
+ * `time` come first.
+ */
+export function withOlder<Row extends { id: number }>(
+  rows: readonly Row[],
+  history: History | undefined,
+  time: keyof Row,
+) {
+  const data = history?.data;
+  if (!Array.isArray(data)) return [...rows];
+  const known = new Set(rows.map(({ id }) => id));
+  const older: Row[] = data.filter(({ id }) => !known.has(id));
+  const timeOf = (row: Row) => new Date(String(row[time])).getTime();
+  return [...rows, ...older].sort((a, b) => timeOf(b) - timeOf(a) || b.id - a.id);
+}
+
 async function askServer(work: Work, read: HistoryRead): Promise<History> {
   const { fetchHistory } = work.host;
   if (!fetchHistory || !(await reachesFurtherBack(work, read))) return { dataSource: 'local' };

@@ -1,4 +1,5 @@
 import type { PullState } from '../../domain/deviceSync.ts';
+import { countOf } from '../../domain/numbers.ts';
 import { useEngineState } from '../shell/engineState.ts';
 
 /** True on a phone that has not yet fetched what it sells: branches and products are still to come. */
@@ -18,6 +19,18 @@ export function useLedgersPending(): boolean {
 function useFetching(): PullState | undefined {
   const engine = useEngineState();
   return engine?.engineError ? undefined : engine?.pull;
+}
+
+const CLOCK_TOLERANCE_MS = 5 * 60_000;
+
+/** "2 hours behind": how far this phone's clock is from that of the shop's server; nothing while that makes no difference. */
+export function useWrongClock(): string | undefined {
+  const { clockBehind = 0 } = useFetching() ?? {};
+  const minutes = Math.round(Math.abs(clockBehind) / 60_000);
+  if (Math.abs(clockBehind) < CLOCK_TOLERANCE_MS) return undefined;
+  const [count, unit] =
+    minutes < 120 ? [minutes, 'minute'] : minutes < 2880 ? [minutes / 60, 'hour'] : [minutes / 1440, 'day'];
+  return `${countOf(Math.round(count), unit)} ${clockBehind > 0 ? 'behind' : 'ahead'}`;
 }
 
 export function syncNow(): void {

@@ -8,7 +8,7 @@ import { useSettings } from '../../store/api.ts';
 import { Button, Dialog, Field, FormDialog, MoneyField, Notice, Select, toast } from '../../ui/index.ts';
 import { openCashFund } from '../api.ts';
 import { activeEwalletAccounts } from '../ewalletAccounts.ts';
-import { syncNow, useFirstSyncPending } from '../firstSync.ts';
+import { syncNow, useFirstSyncPending, useWrongClock } from '../firstSync.ts';
 import { useRegisterGate } from '../gate.ts';
 import { QuickAmounts } from '../quickAmounts.tsx';
 import { branchLabel, useBranchToOpen } from './branchToOpen.ts';
@@ -119,6 +119,7 @@ function OpeningForm({ onClose }: { onClose: () => void }) {
       onClose={onClose}
     >
       <div className="space-y-5">
+        <WrongClock />
         {branches.length > 1 && (
           <Field label="🏪 Branch / Store" required hint={note}>
             <Select
@@ -149,6 +150,23 @@ function OpeningForm({ onClose }: { onClose: () => void }) {
         )}
       </div>
     </FormDialog>
+  );
+}
+
+/** Before the shift has its first time by that clock. */
+function WrongClock() {
+  const difference = useWrongClock();
+  if (!difference) return null;
+  return (
+    <Notice tone="Amber">
+      <div className="space-y-3">
+        <p>
+          The clock of this phone is {difference}. Set it right in the phone's settings before you open the register:
+          else sales are missing when you close it.
+        </p>
+        <Button onClick={syncNow}>Check again</Button>
+      </div>
+    </Notice>
   );
 }
 
