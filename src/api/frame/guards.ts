@@ -19,7 +19,7 @@ export const requireTenant: Handler = async (req, res, next) => {
     return res.status(401).json({ error: 'Session missing tenant context — please log out and back in' });
   }
   if (!(await refreshStaff(req))) {
-    req.session.signOut('dismissed');
+    req.session.dismiss(userId);
     return res.status(401).json({ error: 'Not authenticated' });
   }
   req.orvekAccountId = orvekAccountId;

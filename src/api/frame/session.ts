@@ -55,6 +55,11 @@ export class StaffSession implements SessionFields {
     delete this.userName;
   }
 
+  /** Ends the sign-in of somebody who was looked up and may not work here. Meanwhile another may have signed in. */
+  dismiss(userId: number): void {
+    if (this.userId === userId) this.signOut('dismissed');
+  }
+
   clear(): void {
     this.signOut();
     delete this.orvekAccountId;

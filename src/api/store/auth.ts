@@ -116,7 +116,7 @@ auth.get('/me', async (req, res) => {
   const { userId = 0, orvekAccountId = 0 } = session;
   const user = await findSessionUser(req.sql, userId, orvekAccountId);
   if (user?.active) return res.json<SessionUser>(await sessionUser(req, user));
-  session.signOut('dismissed');
+  session.dismiss(userId);
   const error = userId ? 'User not found' : 'Not authenticated';
   res.status(401).json<NobodySignedIn>({ error, isUnbound: !orvekAccountId, ended: session.ended });
 });
