@@ -23,10 +23,9 @@ const HUGE = 1e21;
 const written = (amount: number): string =>
   Math.abs(amount) < HUGE ? amount.toFixed(2) : grouped.format(amount).replaceAll(',', '');
 
-/** The same with the minus sign in front: "−₱20.00". */
-export function formatSignedMoney(amount: number): string {
-  const text = formatMoney(Math.abs(amount));
-  return amount < 0 && text !== formatMoney(0) ? `−${text}` : text;
+/** The same with the minus sign in front, as screens write what may be negative: "−₱20.00". */
+export function formatSignedMoney(value?: number | string | null): string {
+  return formatMoney(value).replace(`${symbol}-`, () => `−${symbol}`);
 }
 
 /** "₱1234.50": where pesos are meant, whatever the shop's symbol is. */
@@ -42,9 +41,9 @@ export function groupedPesos(amount: number): string {
 
 const grouped = new Intl.NumberFormat('en-PH', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
 
-/** What came in or went out: "+₱20.00", "₱-20.00". */
+/** What came in or went out: "+₱20.00", "−₱20.00". */
 export function formatEffect(amount: number): string {
-  return toCentavos(amount) >= 0 ? `+${formatMoney(Math.abs(amount))}` : formatMoney(amount);
+  return toCentavos(amount) >= 0 ? `+${formatMoney(Math.abs(amount))}` : formatSignedMoney(amount);
 }
 
 /**

@@ -9,7 +9,7 @@ import type { TabProps } from './attendancePage.tsx';
 import { ManualEntryModal } from './records/manualEntryDialog.tsx';
 import { TimeClockPanel } from './timeClock/timeClockPanel.tsx';
 
-/** The period of the figures and the log, and what can be done from every tab. */
+/** What can be done from every tab, and for those who oversee others the period of figures, log and files. */
 export function AttendanceHead({
   role,
   period,
@@ -31,24 +31,26 @@ export function AttendanceHead({
   return (
     <header className={cx(look.pageHead, 'phone:gap-y-2')}>
       <h1 className={cx(look.pageTitle, 'phone:w-full')}>Attendance</h1>
-      <Period
-        // The dates come below, so that nothing else in the row moves.
-        className="att-pills wide:contents wide:*:not-first:order-last"
-        options={[
-          'today',
-          'week',
-          'month',
-          {
-            value: 'payperiod',
-            label: 'Pay Period',
-            title: payPeriodText ? payPeriodText + ofAll : 'No active staff with a configured pay schedule',
-          },
-          { value: 'custom', label: 'Custom…' },
-        ]}
-        joint="→"
-        chosen={period}
-        onChange={onPeriod}
-      />
+      {may(role, 'seePay') && (
+        <Period
+          // The dates come below, so that nothing else in the row moves.
+          className="att-pills wide:contents wide:*:not-first:order-last"
+          options={[
+            'today',
+            'week',
+            'month',
+            {
+              value: 'payperiod',
+              label: 'Pay Period',
+              title: payPeriodText ? payPeriodText + ofAll : 'No active staff with a configured pay schedule',
+            },
+            { value: 'custom', label: 'Custom…' },
+          ]}
+          joint="→"
+          chosen={period}
+          onChange={onPeriod}
+        />
+      )}
       {period.period === 'payperiod' && payPeriodText && (
         <span className="text-sm text-ink-2 wide:order-last">{payPeriodText}</span>
       )}

@@ -35,7 +35,7 @@ export function MyPayslip({ userId, positionName }: { userId: number; positionNa
               {[
                 ['Period:', formatDateRange(item.periodStartBucket, item.periodEndBucket), 'phone:col-span-2'],
                 ['Days worked:', item.daysInPeriod],
-                ['Salary:', formatMoney(item.salary), 'text-accent-strong'],
+                ['Salary:', formatMoney(item.salary), 'text-good'],
               ].map(([label, value, look]) => (
                 <div key={label} className={String(look ?? '')}>
                   <dt className="text-xs font-medium text-ink-2">{label}</dt>

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { currencySymbol, formatMoney } from '../../domain/money.ts';
-import { readNumber } from '../../domain/numbers.ts';
+import { countOf, readNumber } from '../../domain/numbers.ts';
 import {
   MAX_PERIOD_ADJUSTMENT_NAME,
   MAX_PERIOD_ADJUSTMENT_NOTE,
@@ -16,13 +16,13 @@ import { useRecording } from '../shell/recording.ts';
 import { useAllStaff, useUsers } from '../store/api.ts';
 import {
   Button,
-  Card,
   type Column,
   ConfirmDialog,
   cx,
   DateRange,
   Empty,
   Field,
+  Fold,
   InlineForm,
   Input,
   Loaded,
@@ -31,7 +31,6 @@ import {
   NumberField,
   Select,
   Table,
-  useHasWidth,
   useToday,
 } from '../ui/index.ts';
 import { createPayPeriodAdjustment, deletePayPeriodAdjustment, usePayPeriodAdjustments } from './api.ts';
@@ -52,9 +51,7 @@ export function PayAdjustmentsPanel() {
   // Whoever has left had adjustments, too.
   const { data: everybody = staff } = useAllStaff();
   const names = new Map(everybody.map((person) => [person.id, nameOf(person)]));
-  const hasRoom = useHasWidth(960);
-  // The sign and the colour of the amount say it as well.
-  const columns = columnsOf((id) => names.get(id) ?? `#${id}`).filter(({ name }) => hasRoom || name !== 'Kind');
+  const columns = columnsOf((id) => names.get(id) ?? `#${id}`);
 
   /** Whoever doesn't see what they have added would add it again. */
   function showDay(day: string) {
@@ -64,7 +61,10 @@ export function PayAdjustmentsPanel() {
   }
 
   return (
-    <Card title="Pay Adjustments · cash advance / penalty / breakage">
+    <Fold
+      title="Pay Adjustments · cash advance / penalty / breakage"
+      note={adjustments.data && countOf(adjustments.data.length, 'entry', 'entries')}
+    >
       <div className="space-y-4 px-4 pb-4 phone:px-3">
         <p className="text-sm text-ink-2">
           One-off entries per pay period. The amount applies to whichever pay period the effective date falls in.
@@ -108,7 +108,7 @@ export function PayAdjustmentsPanel() {
           onClose={() => setDeleting(undefined)}
         />
       )}
-    </Card>
+    </Fold>
   );
 }
 
@@ -175,7 +175,7 @@ function AddAdjustment({
         act="Add"
         obstacle={
           (!userId && 'Pick a staff first') ||
-          (!effectiveDate && 'Pick the date') ||
+          (!effectiveDate && 'Choose the date') ||
           (!(amount > 0) && 'Amount must be > 0') ||
           (!name.trim() && 'Name is required')
         }
@@ -184,7 +184,7 @@ function AddAdjustment({
       >
         <fieldset disabled={isOpen} className="contents">
           <Field label="Date" className="w-40 phone:w-auto">
-            <MobileDatePicker value={effectiveDate} onChange={setDate} className="w-full!" />
+            <MobileDatePicker value={effectiveDate} onChange={setDate} />
           </Field>
           <Field label="Kind" className="w-40 phone:w-auto">
             <Select options={KINDS} value={kind} onChange={setKind} />
@@ -217,6 +217,8 @@ const columnsOf = (nameOfUser: (id: number) => string): Column<PayPeriodAdjustme
   {
     name: 'Kind',
     width: '8rem',
+    // The sign and the colour of the amount say it as well.
+    spare: true,
     cell: ({ kind }) => (
       <span className={toneOf(kind)}>{KINDS.find(({ value }) => value === kind)?.label ?? kind}</span>
     ),

@@ -1,8 +1,6 @@
 import { useState } from 'react';
 import { addDays, todayLocalDate } from '../../domain/dates.ts';
 import { type DataSource, isPartial } from '../../domain/deviceSync.ts';
-import { formatMoney } from '../../domain/money.ts';
-import { countOf, sum } from '../../domain/numbers.ts';
 import type { PayrollReport, PayrollSums } from '../../domain/payroll/payroll.ts';
 import { payPeriodHistory } from '../../domain/payroll/payrollTexts.ts';
 import { type Days, monthDays } from '../../domain/period.ts';
@@ -12,21 +10,7 @@ import { timeRecordPages } from '../print/timeRecord.ts';
 import { useAuth } from '../shell/auth.ts';
 import { refresh } from '../shell/queries.ts';
 import { useAllStaff, useBranches, useOverseenBranches, useSettings } from '../store/api.ts';
-import {
-  Badge,
-  Button,
-  Card,
-  Empty,
-  ErrorLine,
-  Loaded,
-  Menu,
-  MenuItem,
-  Select,
-  Table,
-  useAct,
-  useHasWidth,
-  useIsMobileApp,
-} from '../ui/index.ts';
+import { Badge, Button, Card, Empty, ErrorLine, Loaded, Menu, MenuItem, Select, Table, useAct } from '../ui/index.ts';
 import { loadPayroll, markPayrollPaid, usePayroll } from './api.ts';
 import { PaperDialog } from './paperDialog.tsx';
 import { PayrollItemCard, payrollColumns } from './payrollRows.tsx';
@@ -63,7 +47,7 @@ export function PayrollCard() {
   return (
     <Card
       title="Payroll"
-      note={first ? `· ${shown.from} – ${shown.to}` : '· Current Pay Period'}
+      note={first ? `${shown.from} – ${shown.to}` : 'Current Pay Period'}
       beside={
         <>
           {asOf && <Badge tone="Info">Past period</Badge>}
@@ -206,20 +190,11 @@ function PayPeriodHistoryMenu({
   );
 }
 
-/** What a narrow window does without, and a tablet held upright: the payslip says it as well. */
-const TOLD_ELSEWHERE = ['Branch', 'Pay Type', 'Schedule', 'Rate'];
-const TOLD_ON_PAYSLIP = [...TOLD_ELSEWHERE, 'Period', 'Worked'];
-
 function PayrollList({ items, onOpen }: { items: PayrollSums[]; onOpen: (paper: Paper, userId: number) => void }) {
   const { may } = useAuth();
-  const isMobile = useIsMobileApp();
-  const isNarrow = !useHasWidth(1300);
-  const isUpright = !useHasWidth(1000);
-  const leftOut = isUpright ? TOLD_ON_PAYSLIP : isNarrow ? TOLD_ELSEWHERE : [];
   const { data: branches = [] } = useBranches();
   const { error, act } = useAct();
   const [marking, setMarking] = useState<PayrollSums>();
-  const total = formatMoney(sum(items, ({ salary }) => salary));
 
   async function markPaid(item: PayrollSums) {
     setMarking(item);
@@ -237,7 +212,6 @@ function PayrollList({ items, onOpen }: { items: PayrollSums[]; onOpen: (paper: 
     onPayslip: ({ userId }: PayrollSums) => onOpen('payslip', userId),
     onTimeRecord: ({ userId }: PayrollSums) => onOpen('record', userId),
   };
-  const columns = payrollColumns(row);
   return (
     <>
       {error && <ErrorLine className="px-4 pb-3 phone:px-3">{error}</ErrorLine>}
@@ -245,7 +219,7 @@ function PayrollList({ items, onOpen }: { items: PayrollSums[]; onOpen: (paper: 
         label="Payroll"
         rows={items}
         rowKey={({ userId, periodStartBucket }) => `${userId} ${periodStartBucket}`}
-        columns={columns.filter(({ name }) => !leftOut.includes(name))}
+        columns={payrollColumns(row, items)}
         tall
         phone={(item) => <PayrollItemCard item={item} {...row} />}
         phoneHeight={150}
@@ -263,13 +237,6 @@ function PayrollList({ items, onOpen }: { items: PayrollSums[]; onOpen: (paper: 
           </Empty>
         }
       />
-      {items.length > 0 && (
-        <div className="flex items-baseline justify-between gap-4 border-t border-line bg-surface-2 px-4 py-3 phone:px-3 wide:justify-end">
-          <span className="mr-auto text-sm text-ink-3">{countOf(items.length, 'staff', 'staff')}</span>
-          <span className="font-medium">{isMobile ? 'Total payable' : 'Total payable this period:'}</span>
-          <b className="money text-lg font-semibold">{total}</b>
-        </div>
-      )}
     </>
   );
 }
@@ -277,4 +244,4 @@ function PayrollList({ items, onOpen }: { items: PayrollSums[]; onOpen: (paper: 
 const branchNames =
   (branches: readonly { id: number; name: string }[]) =>
   ({ branchId }: PayrollSums): string =>
-    branchId === null ? 'No branch' : (branches.find(({ id }) => id === branchId)?.name ?? 'Unknown branch');
+    branchId === null ? 'All branches' : (branches.find(({ id }) => id === branchId)?.name ?? 'Unknown branch');

@@ -1,6 +1,6 @@
 import { daysUntil, formatDay } from '../../domain/dates.ts';
 import { formatMoney } from '../../domain/money.ts';
-import { countOf } from '../../domain/numbers.ts';
+import { countOf, sum } from '../../domain/numbers.ts';
 import type { PayrollSums } from '../../domain/payroll/payroll.ts';
 import {
   payDueText,
@@ -35,15 +35,17 @@ const isTicked = (item: PayrollSums, marking?: PayrollSums) => (marking === item
 
 const small = 'block text-xs leading-4 text-ink-3';
 
-export function payrollColumns({ branchOf, ...row }: RowProps): Column<PayrollSums>[] {
+/** The payslip tells the spare ones too. */
+export function payrollColumns({ branchOf, ...row }: RowProps, items: readonly PayrollSums[]): Column<PayrollSums>[] {
   const branch: Column<PayrollSums>[] = branchOf
-    ? [{ name: 'Branch', width: 'minmax(5rem, 1fr)', className: 'text-ink-2', cell: branchOf }]
+    ? [{ name: 'Branch', width: 'minmax(5rem, 1fr)', spare: true, className: 'text-ink-2', cell: branchOf }]
     : [];
   return [
     {
       name: 'Staff',
       width: 'minmax(9.5rem, 1.7fr)',
       names: true,
+      total: 'Total payable this period:',
       cell: ({ userName }) => (
         <span className="flex min-w-0 items-center gap-2">
           <Avatar name={userName} />
@@ -54,10 +56,17 @@ export function payrollColumns({ branchOf, ...row }: RowProps): Column<PayrollSu
       ),
     },
     ...branch,
-    { name: 'Pay Type', width: '4.75rem', className: 'text-ink-2', cell: ({ payType }) => PAY_TYPE_LABELS[payType] },
+    {
+      name: 'Pay Type',
+      width: '4.75rem',
+      spare: true,
+      className: 'text-ink-2',
+      cell: ({ payType }) => PAY_TYPE_LABELS[payType],
+    },
     {
       name: 'Schedule',
       width: 'minmax(5.5rem, 1fr)',
+      spare: true,
       cell: ({ paySchedule }) => (
         <span className="block text-xs leading-4 text-ink-2">{payScheduleColumnLabel(paySchedule)}</span>
       ),
@@ -65,10 +74,18 @@ export function payrollColumns({ branchOf, ...row }: RowProps): Column<PayrollSu
     {
       name: 'Period',
       width: '5.5rem',
+      spare: true,
       cell: (item) => <span className="block text-xs leading-4 text-ink-2">{payPeriodShortLabel(item)}</span>,
     },
-    { name: 'Worked', width: '5rem', number: true, cell: (item) => <Worked item={item} /> },
-    { name: 'Rate', width: '7.5rem', number: true, className: 'text-ink-2', cell: (item) => <>{payRateText(item)}</> },
+    { name: 'Worked', width: '5rem', number: true, spare: true, cell: (item) => <Worked item={item} /> },
+    {
+      name: 'Rate',
+      width: '7.5rem',
+      number: true,
+      spare: true,
+      className: 'text-ink-2',
+      cell: (item) => <>{payRateText(item)}</>,
+    },
     {
       name: 'Late / UT',
       head: (
@@ -107,6 +124,8 @@ export function payrollColumns({ branchOf, ...row }: RowProps): Column<PayrollSu
       head: <span title="Gross salary minus late + absent deductions = Net Salary.">Salary</span>,
       width: '7.5rem',
       number: true,
+      phone: 'amount',
+      total: formatMoney(sum(items, ({ salary }) => salary)),
       cell: (item) => (
         <>
           <b className="text-base font-semibold">{formatMoney(item.salary)}</b>
@@ -183,7 +202,7 @@ function Missed({ item }: { item: PayrollSums }) {
 /** In two lines where there is room for them. */
 function NextPay({ item: { payDateBucket } }: { item: PayrollSums }) {
   const days = daysUntil(payDateBucket);
-  const tone = days <= 1 ? 'font-medium text-amber' : days <= 3 && 'text-accent-strong';
+  const tone = days <= 1 ? 'font-medium text-amber' : days <= 3 && 'text-info';
   return (
     <span className={cx('money leading-4 wide:block', tone)}>
       {shortDayLabel(payDateBucket)} <span className="text-xs wide:block">({payDueText(days)})</span>

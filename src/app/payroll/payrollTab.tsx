@@ -7,8 +7,8 @@ export function PayrollTab() {
   return (
     <div className="space-y-3">
       <PayAdjustmentsPanel />
-      <ThirteenthMonthPanel />
       <PayrollCard />
+      <ThirteenthMonthPanel />
     </div>
   );
 }

@@ -1,6 +1,6 @@
 import { formatPrintedTime, formatTime } from '../../domain/dates.ts';
 import { html, type Markup } from '../../domain/html.ts';
-import { formatEffect, formatMoney, toCentavos } from '../../domain/money.ts';
+import { formatMoney, toCentavos } from '../../domain/money.ts';
 import { countOf, sum } from '../../domain/numbers.ts';
 import { nameInitials } from '../../domain/people.ts';
 import { accountOf, type RegisterClose } from '../../domain/register/closingSnapshot.ts';
@@ -113,8 +113,8 @@ function prepaidLoadRows({ tally: { prepaidLoad } }: RegisterClose): Markup | fa
   return section(
     `Prepaid Load (${countOf(count, 'sale')})`,
     row('Fees Earned', formatMoney(fees)),
-    row('Cash Effect', formatEffect(cash)),
-    row('E-Wallet Effect', formatEffect(ewallet)),
+    row('Cash Effect', printedEffect(cash)),
+    row('E-Wallet Effect', printedEffect(ewallet)),
   );
 }
 
@@ -174,7 +174,7 @@ function ewalletRows(close: RegisterClose): Markup {
         formatMoney(count.actualEwallet),
         'strong',
       ),
-      row(ewalletVarianceLabel(count.ewalletVariance ?? 0), formatEffect(count.ewalletVariance ?? 0), 'strong'),
+      row(ewalletVarianceLabel(count.ewalletVariance ?? 0), printedEffect(count.ewalletVariance ?? 0), 'strong'),
     ],
   );
 }
@@ -192,7 +192,7 @@ function accountRows({ label, expected, actual, variance }: RegisterClose['count
     actual !== null &&
       variance !== null && [
         row(`${label} — Actual`, formatMoney(actual)),
-        row(`${label} — ${varianceLabel(variance)}`, formatEffect(variance)),
+        row(`${label} — ${varianceLabel(variance)}`, printedEffect(variance)),
       ],
   ];
 }
@@ -224,7 +224,7 @@ function listOf(title: string, entries: readonly CashFundAdjustment[]): Markup |
   return section(
     title,
     entries.map(({ time, reason, amount }) =>
-      row(`${formatTime(time)} ${reason ?? ''}`, html`<b>${formatEffect(amount)}</b>`),
+      row(`${formatTime(time)} ${reason ?? ''}`, html`<b>${printedEffect(amount)}</b>`),
     ),
   );
 }
@@ -256,6 +256,10 @@ function outcomeRows({ tally: { expectedCash }, count: { actualCash, variance } 
     receiptDividerRowHtml(),
     row('Expected Cash', formatMoney(expectedCash)),
     row('Actual Cash', formatMoney(actualCash), 'strong'),
-    row(varianceLabel(variance), formatEffect(variance), 'total'),
+    row(varianceLabel(variance), printedEffect(variance), 'total'),
   ];
 }
+
+/** "+₱20.00", "₱-20.00" */
+const printedEffect = (amount: number): string =>
+  toCentavos(amount) >= 0 ? `+${formatMoney(Math.abs(amount))}` : formatMoney(amount);

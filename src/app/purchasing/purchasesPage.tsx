@@ -136,16 +136,18 @@ export default function PurchasesPage() {
           />
         )}
         {suggestions.length > 0 && <ReorderSuggestionsPanel suggestions={suggestions} />}
-        <div className="flex flex-wrap items-center gap-2">
-          <span className="text-sm font-medium text-ink-2 phone:hidden">Period:</span>
-          <Period
-            options={['today', 'week', 'month', 'year', 'all', 'custom']}
-            joint="to"
-            chosen={period}
-            onChange={setPeriod}
-          />
-        </div>
         <Tabs label="Purchases" className="pur-main-tabs" tabs={tabs} chosen={tab} onChange={setTab}>
+          {(tab === 'overview' || tab === 'expenses') && (
+            <div className="flex flex-wrap items-center gap-2 pt-3">
+              <span className="text-sm font-medium text-ink-2 phone:hidden">Period:</span>
+              <Period
+                options={['today', 'week', 'month', 'year', 'all', 'custom']}
+                joint="to"
+                chosen={period}
+                onChange={setPeriod}
+              />
+            </div>
+          )}
           {bodies[tab]()}
         </Tabs>
       </Page>

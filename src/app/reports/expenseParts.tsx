@@ -2,7 +2,7 @@ import { formatShortTime } from '../../domain/dates.ts';
 import { formatMoney } from '../../domain/money.ts';
 import type { RegisterExpenseRow } from '../../domain/register/register.ts';
 import { expensesByCategory } from '../../domain/register/tally.ts';
-import { Bar, type Column, cx } from '../ui/index.ts';
+import { Bar, type Column, cx, look } from '../ui/index.ts';
 import { NothingThere } from './listSection.tsx';
 
 /** What was spent on each category, the most first. */
@@ -11,7 +11,7 @@ export function ExpenseCategoryBars({ expenses }: { expenses: readonly RegisterE
   const most = byCategory[0]?.amount || 1;
   return (
     <div className="border-t border-line px-4 py-3 text-sm phone:px-3">
-      <div className="grid grid-cols-[auto_minmax(0,1fr)_auto] items-center gap-x-4 gap-y-1.5 wide:max-w-184">
+      <div className="grid grid-cols-[auto_minmax(0,1fr)_auto] items-center gap-x-4 gap-y-1.5">
         {byCategory.map(({ category, amount }) => (
           <div key={category} className="contents">
             <span className="max-w-48 truncate text-ink-2 phone:max-w-28" title={category}>
@@ -47,7 +47,9 @@ export const expenseColumns = {
     width: '9rem',
     phone: 'named',
     cell: ({ salesInvoiceNumber: number }) => (
-      <span className={cx('money', number === '0' && 'text-ink-3')}>{number ?? '—'}</span>
+      <span className={cx(look.reference, 'block truncate')} title={number ?? undefined}>
+        {number || '—'}
+      </span>
     ),
   },
   note: {

@@ -12,7 +12,6 @@ import {
   SearchField,
   Select,
   Table,
-  useHasWidth,
   usePages,
 } from '../ui/index.ts';
 
@@ -40,7 +39,6 @@ export function ListSection<Row>({
   above,
   empty,
   className,
-  needs = 1024,
   ...table
 }: {
   section: SectionState;
@@ -68,13 +66,10 @@ export function ListSection<Row>({
   phoneHeight?: number;
   rowClass?: (row: Row) => string | undefined;
   className?: string;
-  /** How wide the window has to be for its columns; in a narrower one its rows are blocks. */
-  needs?: number;
   details?: (row: Row) => ReactNode;
 }) {
   const { rows: shown, ...turned } = usePages(rows, pageSize, listed);
   const { data, error } = query;
-  const hasRoom = useHasWidth(needs);
   // Without its pictogram.
   const name = title.replace(/^[^A-Z]+/, '');
   return (
@@ -92,7 +87,6 @@ export function ListSection<Row>({
             <Table
               {...table}
               label={name}
-              blocks={!hasRoom}
               rows={pages ? rows : shown}
               // The page scrolls, not the list.
               className="wide:max-h-none!"

@@ -1,4 +1,4 @@
-import { formatMoney } from '../../domain/money.ts';
+import { formatMoney, formatSignedMoney } from '../../domain/money.ts';
 import type { DashboardMetrics } from '../../domain/reports/dashboard.ts';
 import { Card, cx, Empty, look, PlainTable, Td, Th } from '../ui/index.ts';
 
@@ -53,7 +53,7 @@ export function TopProducts({
                 </Td>
                 {withProfit && (
                   <Td number className={totalProfit < 0 ? 'text-danger' : 'text-good'}>
-                    {formatMoney(totalProfit)}
+                    {formatSignedMoney(totalProfit)}
                   </Td>
                 )}
                 <Td number className="text-ink-3">

@@ -11,6 +11,7 @@ import {
   look,
   MobileNativePickerSheet,
   PLATFORM_THEMES,
+  useChosenInView,
   useIsMobileApp,
   useModalShortcuts,
   useNow,
@@ -43,6 +44,7 @@ export function AppLayout({ children }: { children: ReactNode }) {
   const isPhone = useIsMobileApp();
   const menu = useMenu();
   const [path] = useLocation();
+  const menuRow = useChosenInView(path);
   const [theme, setTheme] = useTheme(path);
   const themes = { theme, onChange: setTheme, themes: path === '/platform' ? PLATFORM_THEMES : undefined };
   useScheduleLock();
@@ -61,13 +63,16 @@ export function AppLayout({ children }: { children: ReactNode }) {
           </div>
         ) : (
           <>
-            <nav className={cx('-mx-1 flex flex-wrap items-center', menuLine(menu.length), lowMenu)}>
+            <nav
+              ref={menuRow}
+              className={cx('scroll-quiet -mx-1 flex min-w-0 items-center', menuLine(menu.length), lowMenu)}
+            >
               {menu.map(({ path: to, label }) => (
                 <Link
                   key={to}
                   href={to}
                   aria-current={to === path ? 'page' : undefined}
-                  className="relative inline-flex h-11 items-center rounded-md px-2 text-sm font-medium whitespace-nowrap text-ink-2 hover:text-ink aria-[current]:font-semibold aria-[current]:text-ink aria-[current]:after:absolute aria-[current]:after:inset-x-2 aria-[current]:after:bottom-1 aria-[current]:after:h-0.5 aria-[current]:after:rounded-full aria-[current]:after:bg-accent-strong max-[72rem]:h-9"
+                  className="relative inline-flex h-11 shrink-0 items-center rounded-md px-2 text-sm font-medium whitespace-nowrap text-ink-2 -outline-offset-2 hover:text-ink aria-[current]:font-semibold aria-[current]:text-ink aria-[current]:after:absolute aria-[current]:after:inset-x-2 aria-[current]:after:bottom-1 aria-[current]:after:h-0.5 aria-[current]:after:rounded-full aria-[current]:after:bg-accent-strong max-[72rem]:h-9"
                 >
                   {label}
                 </Link>
@@ -101,14 +106,14 @@ export function AppLayout({ children }: { children: ReactNode }) {
   );
 }
 
-/** Below these widths the menu no longer fits beside the clock and takes the next line. */
+/** Below these widths the menu no longer fits beside the clock and takes the next line. What has no room there is reached by scrolling. */
 function menuLine(entries: number) {
   if (entries > 11) return 'max-[101rem]:own-line';
   return entries > 9 ? 'max-[84rem]:own-line' : 'max-[74rem]:own-line';
 }
 
-/** One line for all in a low window; what has no room is reached by scrolling. */
-const lowMenu = 'low:scroll-quiet low:order-none! low:min-w-0 low:flex-1! low:flex-nowrap';
+/** One line for all in a low window. */
+const lowMenu = 'low:order-none! low:flex-1!';
 
 /** The phone's menu, with the button that opens it. */
 function Drawer({ menu, path }: { menu: Screen[]; path: string }) {

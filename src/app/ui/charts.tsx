@@ -11,7 +11,7 @@ export interface Series {
   amounts: readonly number[];
 }
 const tones = {
-  cash: { square: 'bg-cash', fill: 'fill-cash', line: 'stroke-cash', text: 'text-accent-strong!' },
+  cash: { square: 'bg-cash', fill: 'fill-cash', line: 'stroke-cash', text: 'text-good!' },
   ewallet: { square: 'bg-ewallet', fill: 'fill-ewallet', line: 'stroke-ewallet', text: 'text-amber!' },
 };
 
@@ -380,7 +380,7 @@ export function TrendChart({
             <div
               className={cx(
                 'forced-color-adjust-none rounded-t-sm',
-                amount < 0 ? 'bg-danger' : last ? 'bg-accent-strong' : 'bg-ink-3/45',
+                amount < 0 ? 'bg-danger' : last ? 'bg-good' : 'bg-ink-3/45',
               )}
               style={{ height: Math.max(0.02, Math.abs(amount) / most) * height }}
             />
@@ -394,7 +394,7 @@ export function TrendChart({
   );
 }
 
-const parts = ['bg-accent-strong', 'bg-ewallet', 'bg-info', 'bg-violet', 'bg-danger', 'bg-ink-3'];
+const parts = ['bg-good', 'bg-ewallet', 'bg-info', 'bg-violet', 'bg-danger', 'bg-ink-3'];
 
 /** One sum split into its parts, each named with its amount: `<SharesBar shares={[['Payroll', 51240]]} />` */
 export function SharesBar({ shares }: { shares: readonly (readonly [name: string, amount: number])[] }) {

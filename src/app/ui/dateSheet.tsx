@@ -9,12 +9,15 @@ import { Sheet } from './sheet.tsx';
 /** The phone's calendar. It opens on the month of the chosen day, else on this one. Screens use `MobileDatePicker`. */
 export function DateSheet({
   value,
+  min = '',
   note,
   onPick,
   onClose,
 }: {
   /** "2026-12-23", or "" for no day. */
   value: string;
+  /** Earlier days can't be picked. */
+  min?: string;
   note?: string;
   /** Told "" by "Clear". */
   onPick: (day: string) => void;
@@ -59,6 +62,7 @@ export function DateSheet({
             key={day}
             type="button"
             aria-label={formatPickerDateLabel(day)}
+            disabled={day < min}
             aria-pressed={day === value}
             aria-current={day === today ? 'date' : undefined}
             className={look.day}

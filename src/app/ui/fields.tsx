@@ -16,7 +16,7 @@ export function Field({
   children,
 }: {
   label: string;
-  /** What is worth knowing while filling it in: "(optional)", or what comes of the value. */
+  /** What is worth knowing while filling it in, or what comes of the value. That it may stay empty says the label. */
   beside?: ReactNode;
   error?: ReactNode;
   hint?: ReactNode;
@@ -36,7 +36,7 @@ export function Field({
     <div className={className}>
       <div className="mb-1.5 flex flex-wrap items-baseline gap-x-2">
         <label htmlFor={id} className={cx(look.label, 'mb-0!')}>
-          <Text>{label}</Text>
+          <LabelText>{label}</LabelText>
           {required && <span className="text-danger"> *</span>}
         </label>
         {beside && <span className={look.hint}>{beside}</span>}
@@ -48,6 +48,17 @@ export function Field({
         </div>
       )}
     </div>
+  );
+}
+
+/** "Note (optional)": what may stay empty says so more quietly. */
+export function LabelText({ children: label }: { children: string }) {
+  const [, name = label, optional] = /^(.+) (\(optional.*)$/.exec(label) ?? [];
+  return (
+    <>
+      <Text>{name}</Text>
+      {optional && <span className="font-normal text-ink-3"> {optional}</span>}
+    </>
   );
 }
 

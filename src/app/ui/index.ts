@@ -5,6 +5,7 @@ export * from './button.tsx';
 export * from './camera/index.ts';
 export * from './charts.tsx';
 export * from './choices.tsx';
+export * from './chosenInView.ts';
 export * from './classes.ts';
 export * from './combobox.tsx';
 export * from './confirmDialog.tsx';

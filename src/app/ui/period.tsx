@@ -101,7 +101,7 @@ function RangeDialog({ days, onApply, onClose }: { days: Days; onApply: (days: D
           <Button
             kind="main"
             size="large"
-            obstacle={!(from && to) && 'Pick both dates'}
+            obstacle={!(from && to) && 'Choose both dates'}
             onClick={() => {
               onApply({ from, to });
               onClose();
@@ -184,12 +184,15 @@ export function DateRange({
 export function MobileDatePicker({
   value,
   onChange,
+  min,
   label,
   named,
   className,
 }: {
   value: string;
   onChange: (day: string) => void;
+  /** The first day that can be chosen. */
+  min?: string;
   /** Where no `Field` around it says what the date is. */
   label?: string;
   /** The phone's button shows the label in place of its sign. */
@@ -206,8 +209,9 @@ export function MobileDatePicker({
         type="date"
         aria-label={label}
         value={value}
+        min={min}
         onChange={onChange}
-        className={cx(look.dateField, ink, className)}
+        className={cx(look.dateField, !labelled.id && 'w-36!', ink, className)}
       />
     );
   }
@@ -229,7 +233,7 @@ export function MobileDatePicker({
         )}
         {day}
       </button>
-      {open && <DateSheet value={value} onPick={onChange} onClose={() => setOpen(false)} />}
+      {open && <DateSheet value={value} min={min} onPick={onChange} onClose={() => setOpen(false)} />}
     </>
   );
 }

@@ -8,9 +8,6 @@ export function useIsMobileApp(): boolean {
   return useSyncExternalStore(watchWidth, isPhoneLayout);
 }
 
-/** For a table that has fewer columns in a narrow window. */
-export const useHasWidth = (px: number): boolean => useWindow(`(min-width: ${px}px)`);
-
 /** A phone held sideways, whatever layout it has: the classes that begin with `low:` are for it. */
 export const useIsSideways = (): boolean => useWindow('(max-height: 480px) and (max-width: 1200px)');
 

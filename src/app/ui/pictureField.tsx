@@ -2,10 +2,11 @@ import { type ReactNode, useState } from 'react';
 import { formatBytes, type PictureRule } from '../../domain/pictures.ts';
 import { useAct } from './act.ts';
 import { Button } from './button.tsx';
-import { cx, look } from './classes.ts';
+import { look } from './classes.ts';
+import { LabelText } from './fields.tsx';
 import { FileButton } from './fileButton.tsx';
 import { shrinkPicture } from './shrinkPicture.ts';
-import { ErrorLine, Text } from './text.tsx';
+import { ErrorLine } from './text.tsx';
 
 /**
  * A picture that is kept with a record. Whatever is chosen is made small enough for the server, or the field says
@@ -15,7 +16,6 @@ import { ErrorLine, Text } from './text.tsx';
  */
 export function PictureField({
   label,
-  beside,
   rule,
   picture,
   onChange,
@@ -27,8 +27,6 @@ export function PictureField({
   children,
 }: {
   label: string;
-  /** "(optional)" */
-  beside?: ReactNode;
   /** One of `pictures`. */
   rule: PictureRule;
   /** A data URL; empty for none. */
@@ -47,12 +45,9 @@ export function PictureField({
   const { sizes, error, chooser, removePicture } = usePicture({ label, rule, onChange });
   return (
     <div className={className}>
-      <div className="mb-1.5 flex flex-wrap items-baseline gap-x-2">
-        <span className={cx(look.label, 'mb-0!')}>
-          <Text>{label}</Text>
-        </span>
-        {beside && <span className={look.hint}>{beside}</span>}
-      </div>
+      <span className={look.label}>
+        <LabelText>{label}</LabelText>
+      </span>
       <div className="flex gap-4">
         <div className="size-22 shrink-0 overflow-hidden rounded-md">
           {picture ? (

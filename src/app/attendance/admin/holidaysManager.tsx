@@ -18,6 +18,7 @@ import {
   FormDialog,
   Input,
   latestOf,
+  MobileDatePicker,
   NumberField,
   Select,
   useDraft,
@@ -137,7 +138,7 @@ function HolidayDialog({
               : 'The first occurrence — used as the reference date. Repeats automatically after that (see below).'
           }
         >
-          <Input type="date" value={form.date} onChange={(date) => change({ date })} />
+          <MobileDatePicker value={form.date} onChange={(date) => change({ date })} />
         </Field>
         <Field
           label="Repeats"

@@ -118,7 +118,7 @@ function Status({ isActive }: { isActive: boolean }) {
   const label = isActive ? 'Active' : 'Disabled';
   if (!useIsMobileApp()) return <Badge tone={isActive ? 'Good' : 'Neutral'}>{label}</Badge>;
   return (
-    <span role="img" aria-label={label} title={label} className={isActive ? 'text-accent-strong' : 'text-danger'}>
+    <span role="img" aria-label={label} title={label} className={isActive ? 'text-good' : 'text-danger'}>
       ●
     </span>
   );

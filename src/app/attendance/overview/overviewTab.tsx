@@ -20,7 +20,7 @@ export function OverviewTab(props: TabProps) {
   const totalStaff = summary?.totalStaff ?? staff.filter(({ active }) => active).length;
   const onDuty = openRows?.length ?? 0;
   const figures: Figure[] = [
-    ['On Duty Now', String(onDuty), `of ${totalStaff} staff`, 'text-accent-strong'],
+    ['On Duty Now', String(onDuty), `of ${totalStaff} staff`, 'text-good'],
     ...(summary ? sums(summary) : []),
     ['Open Records', String(onDuty), onDuty > 0 ? 'currently clocked in' : '—', onDuty > 0 ? 'text-amber' : undefined],
     ...useEstimate(props.days),

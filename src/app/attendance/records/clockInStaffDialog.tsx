@@ -4,7 +4,7 @@ import { formatClockTime, todayLocalDate } from '../../../domain/dates.ts';
 import type { StaffUser } from '../../../domain/store/staff.ts';
 import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Field, FormDialog, Input } from '../../ui/index.ts';
+import { Field, FormDialog, MobileDatePicker } from '../../ui/index.ts';
 import { createAttendance } from '../api.ts';
 import { StaffSelect } from '../parts.tsx';
 import { ShiftFields } from './shiftFields.tsx';
@@ -60,7 +60,7 @@ export function ClockInStaffModal({
           />
         </Field>
         <Field label="Date">
-          <Input type="date" className="money" value={day} onChange={setDay} />
+          <MobileDatePicker value={day} onChange={setDay} />
         </Field>
         <ShiftFields shift={shift} onChange={setShift} />
       </div>

@@ -5,7 +5,17 @@ import { hoursForManualEntry } from '../../../domain/attendance/workingHours.ts'
 import { formatClockTime, formatLocalDate } from '../../../domain/dates.ts';
 import { shortDayLabel } from '../../../domain/period.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Button, type Draft, Facts, Field, FormDialog, Input, TextArea, TimeInput, useDraft } from '../../ui/index.ts';
+import {
+  Button,
+  type Draft,
+  Facts,
+  Field,
+  FormDialog,
+  MobileDatePicker,
+  TextArea,
+  TimeInput,
+  useDraft,
+} from '../../ui/index.ts';
 import { updateAttendance, useUserSchedules } from '../api.ts';
 
 /** Corrects a time record, or opens it again. `record` is the record as it is now. */
@@ -44,7 +54,7 @@ export function EditAttendanceModal({ record, onClose }: { record: AttendanceRec
         <fieldset className={MOMENT}>
           <legend className="sr-only">Clock In</legend>
           <Field label="Clock In">
-            <Input type="date" className="money" value={firstDay} onChange={(firstDay) => draft.set({ firstDay })} />
+            <MobileDatePicker value={firstDay} onChange={(firstDay) => draft.set({ firstDay })} />
           </Field>
           <Field label="Time">
             <TimeInput value={clockIn} onChange={(clockIn) => draft.set({ clockIn })} />
@@ -53,7 +63,7 @@ export function EditAttendanceModal({ record, onClose }: { record: AttendanceRec
         <fieldset className={MOMENT}>
           <legend className="sr-only">Clock Out</legend>
           <Field label="Clock Out">
-            <Input type="date" className="money" value={lastDay} onChange={(lastDay) => draft.set({ lastDay })} />
+            <MobileDatePicker value={lastDay} onChange={(lastDay) => draft.set({ lastDay })} />
           </Field>
           <Field label="Time">
             <TimeInput

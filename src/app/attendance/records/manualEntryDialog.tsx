@@ -13,7 +13,7 @@ import { addDays, todayLocalDate } from '../../../domain/dates.ts';
 import type { StaffUser } from '../../../domain/store/staff.ts';
 import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Button, Field, FormDialog, Input, TextArea } from '../../ui/index.ts';
+import { Button, Field, FormDialog, MobileDatePicker, TextArea } from '../../ui/index.ts';
 import { createAttendance, useUserSchedules } from '../api.ts';
 import { StaffSelect } from '../parts.tsx';
 import { ShiftFields } from './shiftFields.tsx';
@@ -68,7 +68,7 @@ export function ManualEntryModal({ staff, onClose }: { staff: readonly StaffUser
           />
         </Field>
         <Field label="Date">
-          <Input type="date" className="money" value={day} onChange={setDay} />
+          <MobileDatePicker value={day} onChange={setDay} />
         </Field>
         {shifts.map((shift, at) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the parts of a day have nothing else to tell them apart
@@ -83,7 +83,7 @@ export function ManualEntryModal({ staff, onClose }: { staff: readonly StaffUser
           </fieldset>
         ))}
         {shifts.length === 1 && <Button onClick={() => setShifts([...shifts, NO_SHIFT])}>+ Add Segment 2</Button>}
-        <Field label="Notes" beside="(optional)">
+        <Field label="Notes (optional)">
           <TextArea rows={2} placeholder="e.g. Covered for Ana" value={notes} onChange={setNotes} />
         </Field>
       </div>

@@ -17,7 +17,7 @@ export function ShiftFields({
       <Field label="Clock In" hint={isNextDay && nextDay}>
         <TimeInput value={shift.clockIn} onChange={(clockIn) => onChange({ ...shift, clockIn })} />
       </Field>
-      <Field label="Clock Out" beside="(optional)" hint={(isNextDay || endsNextDay(shift)) && nextDay}>
+      <Field label="Clock Out (optional)" hint={(isNextDay || endsNextDay(shift)) && nextDay}>
         <TimeInput value={shift.clockOut} onChange={(clockOut) => onChange({ ...shift, clockOut })} />
       </Field>
     </div>

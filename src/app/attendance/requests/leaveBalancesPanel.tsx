@@ -161,7 +161,7 @@ function AdjustDialog({ balance, onClose }: { balance: LeaveBalance; onClose: ()
       title="Adjust Leave Balance"
       note={`${nameOf(balance)} — current balance ${countOf(balance.balance, 'day')}`}
       act="Save"
-      obstacle={!change && 'Enter the days to add, or with a minus those to deduct'}
+      obstacle={!change && 'Type the days to add, or with a minus those to deduct'}
       byEnter
       save={save}
       onClose={onClose}

@@ -22,9 +22,9 @@ import {
   cx,
   Field,
   InlineForm,
-  Input,
   intoSight,
   latestOf,
+  MobileDatePicker,
   NumberField,
   Select,
   TextArea,
@@ -126,12 +126,7 @@ export function RequestForm({
             />
           </Field>
           <Field label={draft.type === 'leave' ? 'Start Date' : 'Target Date'}>
-            <Input
-              type="date"
-              className="money"
-              value={draft.targetDate}
-              onChange={(targetDate) => set({ targetDate })}
-            />
+            <MobileDatePicker value={draft.targetDate} onChange={(targetDate) => set({ targetDate })} />
           </Field>
         </div>
         <Details draft={draft} set={set} staff={staff} balance={leave?.balance} />
@@ -245,9 +240,7 @@ function Swap({ draft, set, staff }: DetailsProps) {
         />
       </Field>
       <Field label={`${partner?.fullName ?? 'Co-worker'}'s date`}>
-        <Input
-          type="date"
-          className="money"
+        <MobileDatePicker
           value={draft.swapWithTargetDate}
           onChange={(swapWithTargetDate) => set({ swapWithTargetDate })}
         />
@@ -263,13 +256,7 @@ function Leave({ draft, set, balance }: Omit<DetailsProps, 'staff'>) {
     <>
       <div className={GRID}>
         <Field label="End Date">
-          <Input
-            type="date"
-            className="money"
-            min={draft.targetDate}
-            value={draft.endDate}
-            onChange={(endDate) => set({ endDate })}
-          />
+          <MobileDatePicker min={draft.targetDate} value={draft.endDate} onChange={(endDate) => set({ endDate })} />
         </Field>
         <Field label="Paid / Unpaid">
           <Select

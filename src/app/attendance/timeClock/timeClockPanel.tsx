@@ -173,7 +173,7 @@ function RecentScans({ events }: { events: readonly AttendanceScanEvent[] }) {
             <Avatar name={userName} tone={isArrival ? 'Accent' : 'Amber'} />
             <span className="min-w-0 flex-1 truncate font-medium">{userName}</span>
             <span className="text-right text-xs">
-              <span className={cx('block font-semibold', isArrival ? 'text-accent-strong' : 'text-amber')}>
+              <span className={cx('block font-semibold', isArrival ? 'text-good' : 'text-amber')}>
                 {isArrival ? '→ Clocked In' : '← Clocked Out'}
               </span>
               <span className="money text-ink-3">

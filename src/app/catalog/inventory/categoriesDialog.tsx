@@ -33,7 +33,7 @@ export function CategoriesDialog({ onClose }: { onClose: () => void }) {
       <InlineForm
         act="+ Add"
         className="flex-wrap gap-2"
-        obstacle={!name.trim() && 'Give the category a name.'}
+        obstacle={!name.trim() && 'Type the name of the category.'}
         save={async () => {
           await createCategory({ name: name.trim() });
           await refresh('categories');

@@ -119,7 +119,7 @@ function ManagerChips({
         'empties',
         'Empties',
         'Refundable container deposits (empty cases / bottles) currently held — money owed back by suppliers',
-        <Count of={deposits} tone="text-accent-strong" written={formatMoney(deposits)} />,
+        <Count of={deposits} tone="text-good" written={formatMoney(deposits)} />,
       )}
       {reportLoss}
       {panelChip(

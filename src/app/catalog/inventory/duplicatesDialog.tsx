@@ -181,7 +181,7 @@ function factsOf({ id, stock, pricePiece, priceWholesale, categoryName, supplier
     `Stock: ${stock}`,
     `Retail: ${formatMoney(pricePiece)}`,
     priceWholesale > 0 ? `WS: ${formatMoney(priceWholesale)}` : '',
-    categoryName ? `· ${categoryName}` : '',
-    supplierName ? `· ${supplierName}` : '',
+    categoryName ?? '',
+    supplierName ?? '',
   ].filter(Boolean);
 }

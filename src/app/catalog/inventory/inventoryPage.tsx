@@ -92,22 +92,25 @@ export default function InventoryPage() {
             {loaded && `${shown.length.toLocaleString()} / ${products.length.toLocaleString()}`}
             {loaded && !branchStock.data && branches.length > 1 && ' · stock of all branches'}
           </span>
-          {may('manageCatalog') && (
-            <Button
-              kind="main"
-              className="inv-add-product-btn ml-auto wide:max-[73rem]:order-1 phone:ml-0 phone:h-11! phone:text-sm!"
-              onClick={() => openProductEditor()}
-            >
-              + Add Product
-            </Button>
-          )}
           {may('runTheStore') && (
             <Button
               kind="dangerQuiet"
-              className="wide:max-[73rem]:order-1 phone:order-1 phone:h-11! phone:text-sm!"
+              className="ml-auto wide:max-[73rem]:order-1 phone:order-1 phone:ml-0 phone:h-11! phone:text-sm!"
               onClick={() => setDeletingAll(true)}
             >
               Delete All
+            </Button>
+          )}
+          {may('manageCatalog') && (
+            <Button
+              kind="main"
+              className={cx(
+                'inv-add-product-btn wide:max-[73rem]:order-1 phone:h-11! phone:text-sm!',
+                !may('runTheStore') && 'wide:ml-auto',
+              )}
+              onClick={() => openProductEditor()}
+            >
+              + Add Product
             </Button>
           )}
           <div

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { inventoryValue } from '../../../domain/catalog/inventory.ts';
 import type { ProductRecord } from '../../../domain/catalog/products.ts';
-import { formatMoney } from '../../../domain/money.ts';
+import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
 import { type Figure, Figures } from '../../ui/index.ts';
 
 /** What all that is in stock has cost, and what it will bring. */
@@ -26,7 +26,7 @@ function valueFigures(products: readonly ProductRecord[]): Figure[] {
       formatMoney(value.cost),
       `${value.unitsInStock.toLocaleString()} units · ${value.countedRows.toLocaleString()} products`,
     ],
-    ['Probable Profit', formatMoney(value.probableProfit), `${value.marginPct.toFixed(1)}% blended margin`],
+    ['Probable Profit', formatSignedMoney(value.probableProfit), `${value.marginPct.toFixed(1)}% blended margin`],
     ['Retail Value', formatMoney(value.retail), `at current sell price${oversold}`],
   ];
 }

@@ -9,7 +9,7 @@ import {
   Checkbox,
   Field,
   FormPart,
-  Input,
+  MobileDatePicker,
   Notice,
   NumberField,
   NumericInput,
@@ -235,8 +235,7 @@ export function Options({ draft, change }: PartProps) {
       <ContainerDeposit draft={draft} change={change} />
       <CustomerDeposit draft={draft} change={change} />
       <Field
-        label="Shelf life (days)"
-        beside="(optional)"
+        label="Shelf life (days) (optional)"
         hint="Used to pre-fill the expiry input when receiving a PO of this product."
       >
         <NumberField
@@ -247,13 +246,12 @@ export function Options({ draft, change }: PartProps) {
         />
       </Field>
       <Field
-        label="Expires"
-        beside="(optional)"
+        label="Expires (optional)"
         hint="Set automatically when receiving a PO. Edit here only if stock arrived without a PO."
       >
-        <Input type="date" value={draft.expiresAt ?? ''} onChange={(date) => change({ expiresAt: date || null })} />
+        <MobileDatePicker value={draft.expiresAt ?? ''} onChange={(date) => change({ expiresAt: date || null })} />
       </Field>
-      <Field label="Reorder Point" beside="(optional override)" hint="Stock level that triggers a reorder suggestion.">
+      <Field label="Reorder Point (optional override)" hint="Stock level that triggers a reorder suggestion.">
         <NumberField
           placeholder="Leave blank to compute from sales velocity"
           value={draft.reorderPoint}
@@ -261,8 +259,7 @@ export function Options({ draft, change }: PartProps) {
         />
       </Field>
       <Field
-        label="Reorder Target Qty"
-        beside="(optional override)"
+        label="Reorder Target Qty (optional override)"
         hint='"Reorder up to" level — suggested qty = this minus current stock.'
       >
         <NumberField

@@ -13,8 +13,7 @@ export function ProductPhoto({
   return (
     <PictureField
       className="col-span-full"
-      label="Product Photo"
-      beside="(optional — used by Grid view on the Sell screen)"
+      label="Product Photo (optional — used by Grid view on the Sell screen)"
       rule={pictures.productPhoto}
       picture={photo}
       onChange={onChange}

@@ -95,7 +95,7 @@ export function StockAdjustDialog({
             />
           </Field>
         </div>
-        <Field label="Note" beside="(optional)">
+        <Field label="Note (optional)">
           <Input
             maxLength={MAX_NOTE}
             placeholder="e.g. found water damage in storage room"

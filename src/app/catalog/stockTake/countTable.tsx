@@ -75,7 +75,6 @@ export function StockTakeCountTable({
         phone={phone}
         phoneHeight={65}
         searchedFor={text + shown}
-        className="wide:flex-initial!"
         empty={
           <Empty className={look.card} title="No products match.">
             Adjust the search or filter above.

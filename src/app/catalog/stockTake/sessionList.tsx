@@ -19,7 +19,6 @@ import {
   Select,
   Table,
   type Tone,
-  useHasWidth,
 } from '../../ui/index.ts';
 import { useStockTakes } from '../api.ts';
 import { StartStockTakeModal } from './startDialog.tsx';
@@ -31,7 +30,6 @@ export function StockTakeSessionList() {
   const sessions = useStockTakes(status || undefined);
   const [isStarting, setStarting] = useState(false);
   const [, navigate] = useLocation();
-  const hasRoom = useHasWidth(1160);
   const open = (status === '' && sessions.data?.filter((session) => session.status === 'open').length) || 0;
 
   return (
@@ -70,11 +68,9 @@ export function StockTakeSessionList() {
             rows={sessions}
             rowKey={({ id }) => id}
             columns={columns}
-            blocks={!hasRoom}
             onOpen={({ id }) => navigate(`/stock-take/${id}`)}
             phone={(session) => <SessionBlock session={session} />}
             phoneHeight={96}
-            className="wide:flex-initial!"
             empty={
               <Empty icon={ClipboardList} title="No inventory count sessions yet." className={look.card}>
                 Click <b className="font-semibold">+ Start New Session</b> to begin a formal count.

@@ -6,7 +6,7 @@ import { randomId } from '../../shell/api.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
 import { useBranches } from '../../store/api.ts';
-import { CloseButton, Field, FormDialog, Input, Select, TextArea } from '../../ui/index.ts';
+import { Field, FormDialog, Input, Select, TextArea } from '../../ui/index.ts';
 import { startStockTake, useCategories } from '../api.ts';
 
 export function StartStockTakeModal({ onClose }: { onClose: () => void }) {
@@ -43,8 +43,7 @@ export function StartStockTakeModal({ onClose }: { onClose: () => void }) {
       doing="Starting…"
       size="large"
       byEnter
-      beside={<CloseButton onClick={onClose} />}
-      obstacle={!name.trim() && 'Give the session a name'}
+      obstacle={!name.trim() && 'Type a name for the session'}
       save={start}
       onClose={onClose}
     >

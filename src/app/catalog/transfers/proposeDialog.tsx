@@ -205,14 +205,12 @@ function People({ values, set }: PartProps) {
       </Field>
       <Field label="Planned transfer date (optional)">
         <MobileDatePicker
-          className="w-full!"
           value={values.plannedTransferDate}
           onChange={(plannedTransferDate) => set({ plannedTransferDate })}
         />
       </Field>
       <Field label="Planned receiving date (optional)">
         <MobileDatePicker
-          className="w-full!"
           value={values.plannedReceiveDate}
           onChange={(plannedReceiveDate) => set({ plannedReceiveDate })}
         />

@@ -3,27 +3,23 @@ import type { ReactNode } from 'react';
 import { type StockTransfer, transferTotalUnits, transferTotalValue } from '../../../domain/catalog/stockTransfers.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
-import { type Column, Empty, Facts, look, Table, useHasWidth } from '../../ui/index.ts';
+import { type Column, Empty, Facts, look, Table } from '../../ui/index.ts';
 import { TransferDetails } from './transferDetails.tsx';
 import { formatTransferTime, Route, StatusBadge } from './transferParts.tsx';
 
 type ActionsOf = (transfer: StockTransfer) => ReactNode;
 
-/** The newest first. In a narrow window each transfer is a block, as on the phone. */
+/** The newest first. */
 export function TransferList({ transfers, actions }: { transfers: StockTransfer[]; actions: ActionsOf }) {
-  const hasRoom = useHasWidth(1160);
-  const hasRoomForTimes = useHasWidth(1360);
   // What a phone has proposed has a long number.
   const digits = String(Math.max(0, ...transfers.map(({ id }) => id))).length;
-  const columns = columnsOf(actions, `${Math.max(3.5, 1.5 + digits * 0.6)}rem`);
   return (
     <Table
       tall
       label="Transfers"
       rows={transfers}
       rowKey={({ id }) => id}
-      columns={columns.filter(({ name }) => hasRoomForTimes || name !== 'Sent / Received')}
-      blocks={!hasRoom}
+      columns={columnsOf(actions, `${Math.max(3.5, 1.5 + digits * 0.6)}rem`)}
       phone={(transfer) => <TransferCard transfer={transfer} actions={actions} />}
       phoneHeight={150}
       details={(transfer) => <TransferDetails transfer={transfer} />}
@@ -61,6 +57,7 @@ const columnsOf = (actions: ActionsOf, numberWidth: string): Column<StockTransfe
   {
     name: 'Sent / Received',
     width: '9.5rem',
+    spare: true,
     cell: (transfer) => (
       <span className="money text-xs leading-4 text-ink-2">
         {timesOf(transfer).map((time) => (

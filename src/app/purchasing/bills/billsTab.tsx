@@ -119,31 +119,39 @@ function RecurringBillRow({
         {notes && <div className="text-sm text-ink-3 italic">"{notes}"</div>}
       </div>
       <span className="money text-base font-semibold">{formatMoney(bill.amount)}</span>
-      {active && (may('runTheStore') || isDue) && (
-        <span className="flex gap-1 phone:w-full phone:*:flex-1">
-          {isDue && (
-            <Button
-              kind="soft"
-              size="small"
-              busy={generatingId === id && 'Generating…'}
-              obstacle={generatingId !== undefined && 'Another bill is being generated.'}
-              onClick={generate}
-            >
-              Generate
-            </Button>
-          )}
-          {may('runTheStore') && (
-            <>
-              <Button size="small" onClick={() => open((close) => <BillDialog bill={bill} onClose={close} />)}>
-                Edit
+      {/* As wide for each of them, so that the amounts end in one line. */}
+      <span
+        className={cx(
+          'flex justify-end gap-1 phone:w-full phone:empty:hidden phone:*:flex-1',
+          may('runTheStore') ? 'wide:w-62' : 'wide:w-22',
+        )}
+      >
+        {active && (
+          <>
+            {isDue && (
+              <Button
+                kind="soft"
+                size="small"
+                busy={generatingId === id && 'Generating…'}
+                obstacle={generatingId !== undefined && 'Another bill is being generated.'}
+                onClick={generate}
+              >
+                Generate
               </Button>
-              <Button size="small" onClick={() => open(askToDeactivate)}>
-                Deactivate
-              </Button>
-            </>
-          )}
-        </span>
-      )}
+            )}
+            {may('runTheStore') && (
+              <>
+                <Button size="small" onClick={() => open((close) => <BillDialog bill={bill} onClose={close} />)}>
+                  Edit
+                </Button>
+                <Button size="small" onClick={() => open(askToDeactivate)}>
+                  Deactivate
+                </Button>
+              </>
+            )}
+          </>
+        )}
+      </span>
       {error && <ErrorLine className="w-full">{error}</ErrorLine>}
     </li>
   );

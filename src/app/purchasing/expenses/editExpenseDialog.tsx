@@ -56,7 +56,7 @@ export function EditExpenseDialog({ expense, onClose }: { expense: RegisterExpen
             onChange={(salesInvoiceNumber) => draft.set({ salesInvoiceNumber })}
           />
         </Field>
-        <Field label="Paid To" beside="(optional)">
+        <Field label="Paid To (optional)">
           <Input
             maxLength={80}
             placeholder="e.g. Meralco, palengke vendor…"
@@ -64,7 +64,7 @@ export function EditExpenseDialog({ expense, onClose }: { expense: RegisterExpen
             onChange={(recipient) => draft.set({ recipient })}
           />
         </Field>
-        <Field label="Note" beside="(optional)">
+        <Field label="Note (optional)">
           <Input placeholder="e.g. 1 sack rice" value={note} onChange={(note) => draft.set({ note })} />
         </Field>
       </div>

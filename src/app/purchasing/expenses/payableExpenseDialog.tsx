@@ -51,14 +51,14 @@ export function PayableExpenseDialog({ expense, onClose }: { expense?: PurchaseO
             onChange={(category) => draft.set({ category })}
           />
         </Field>
-        <Field label="Paid to" beside="(optional)">
+        <Field label="Paid to (optional)">
           <Input
             placeholder="e.g. Meralco, landlord, hardware store"
             value={draft.values.payee}
             onChange={(payee) => draft.set({ payee })}
           />
         </Field>
-        <Field label="Note" beside="(optional)">
+        <Field label="Note (optional)">
           <Input
             placeholder="e.g. June electricity bill"
             value={draft.values.note}

@@ -60,15 +60,12 @@ export function PurchaseOrderCard({
             >
               {order.supplier}
             </button>
-            <span className="money font-mono text-xs text-ink-2">{order.poNumber}</span>
+            <span className={look.reference}>{order.poNumber}</span>
             {!isPhone && <Badges order={order} />}
           </div>
           {!isPhone && (
             <div className="mt-0.5 text-xs text-ink-2 tabular-nums">
               <Facts>{factsOf(order).join(' · ')}</Facts>
-              {order.amountPaid > 0 && order.lastPaidByName && (
-                <span className="inline-block text-accent-strong">· paid by {order.lastPaidByName}</span>
-              )}
             </div>
           )}
         </div>
@@ -115,12 +112,14 @@ function Badges({ order }: { order: ListedOrder }) {
 
 function factsOf(order: ListedOrder): string[] {
   const { orderDate, expectedDeliveryDate, receivedAt, receivedByName, supplierContact } = order;
+  const { amountPaid, lastPaidByName } = order;
   return [
     orderDate && `Ordered ${formatDay(orderDate)}`,
     expectedDeliveryDate && `Expected ${formatDay(expectedDeliveryDate)}`,
     receivedAt && `Received ${formatDateTime(receivedAt)}${receivedByName ? ` by ${receivedByName}` : ''}`,
     contentOf(order),
     supplierContact,
+    amountPaid > 0 && lastPaidByName && `paid by ${lastPaidByName}`,
   ].filter((fact) => !!fact) as string[];
 }
 

@@ -152,7 +152,7 @@ function Totals({ order }: { order: PurchaseOrder }) {
   const rows: [label: string, amount: string, tone: string][] = [
     ['Total Cost', formatMoney(totalCost), 'font-semibold'],
   ];
-  if (amountPaid > 0) rows.push(['− Paid', `−${formatMoney(amountPaid)}`, 'text-accent-strong']);
+  if (amountPaid > 0) rows.push(['− Paid', `−${formatMoney(amountPaid)}`, 'text-good']);
   if (amountPaid > 0 && !isFullyPaid(order)) {
     rows.push(['= Remaining', formatMoney(remainingOf(order)), 'text-base font-semibold text-amber']);
   }

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { formatMoney, pesos } from '../../../domain/money.ts';
+import { formatMoney, formatSignedMoney, pesos } from '../../../domain/money.ts';
 import { readNumber } from '../../../domain/numbers.ts';
 import { payObstacle, remainingOf } from '../../../domain/purchasing/orderState.ts';
 import { type PaymentSource, TOLERANCE } from '../../../domain/purchasing/payments.ts';
@@ -132,7 +132,7 @@ function FundNote() {
   const { data } = useFundBalance();
   return (
     <p className={`${look.hint} mt-2`}>
-      {data && `Store Fund balance: ${formatMoney(data.balance)}. `}No register session needed for this method.
+      {data && `Store Fund balance: ${formatSignedMoney(data.balance)}. `}No register session needed for this method.
     </p>
   );
 }

@@ -70,7 +70,7 @@ function Payment({ payment }: { payment: PurchaseOrderPayment }) {
       <span className="ml-auto text-ink-2 phone:text-xs">
         <Text>{sources[method] ?? sources.ewallet}</Text>
       </span>
-      <span className={cx('money min-w-20 text-right font-medium', isPending ? 'text-amber' : 'text-accent-strong')}>
+      <span className={cx('money min-w-20 text-right font-medium', isPending ? 'text-amber' : 'text-good')}>
         {formatMoney(amount)}
       </span>
       <span

@@ -38,7 +38,6 @@ export function KpiStrip({
           label="Purchase Orders"
           amount={count(known.filter(({ status }) => status !== 'cancelled').length)}
           note={orders ? `${unpaid} pending payment` : 'pending payment'}
-          tone="text-accent-strong"
         />
       </div>
       <button
@@ -87,7 +86,7 @@ function Figure({
   label: string;
   amount: ReactNode;
   note: string;
-  tone: string | false;
+  tone?: string | false;
 }) {
   return (
     <>

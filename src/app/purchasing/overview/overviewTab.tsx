@@ -33,12 +33,7 @@ export function OverviewTab({
           page
           figures={[
             ['Total POs', String(ordered.total), caption],
-            [
-              'Total Value',
-              formatMoney(ordered.totalValue),
-              `across ${ordered.total} orders`,
-              ordered.totalValue > 0 ? 'text-accent-strong' : '',
-            ],
+            ['Total Value', formatMoney(ordered.totalValue), `across ${ordered.total} orders`],
             ['Paid', formatMoney(ordered.paidValue), countOf(ordered.paid, 'PO'), 'text-good'],
             [
               'Pending Payment',
@@ -60,7 +55,7 @@ export function OverviewTab({
 function linkedExpenses(expenses: readonly RegisterExpenseRow[]): Figure {
   const linked = expenses.filter(({ convertedToPoId }) => convertedToPoId);
   const amount = formatMoney(sum(linked, ({ amount }) => amount));
-  return ['Inventory PO Expenses', amount, countOf(linked.length, 'linked expense'), 'text-accent-strong'];
+  return ['Inventory PO Expenses', amount, countOf(linked.length, 'linked expense')];
 }
 
 function CombinedSpend({ caption, ordered, spent }: { caption: string; ordered: number; spent: number }) {

@@ -69,7 +69,7 @@ export function ReorderSuggestionsPanel({ suggestions }: { suggestions: readonly
         </Loaded>
       )}
       {isOpen && (
-        <div className="max-h-96 divide-y divide-line overflow-y-auto">
+        <div className="max-h-44 divide-y divide-line overflow-y-auto">
           {groups.map((group) => (
             <Group key={group.supplierId} group={group} />
           ))}

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { currencySymbol, formatEffect, formatMoney } from '../../../domain/money.ts';
+import { currencySymbol, formatEffect, formatMoney, formatSignedMoney } from '../../../domain/money.ts';
 import { accountKey, type CountedAccount } from '../../../domain/register/tally.ts';
 import { cx, Field, NumberField } from '../../ui/index.ts';
 import { varianceTone, varianceWords } from './sections.tsx';
@@ -48,7 +48,7 @@ export function AccountCounts({
                 className={cx('flex justify-between text-sm font-semibold', moves && 'mt-1 border-t border-line pt-1')}
               >
                 <span>Expected</span>
-                <span className="money">{formatMoney(expected)}</span>
+                <span className="money">{formatSignedMoney(expected)}</span>
               </div>
               <Field label={`Actual (${currencySymbol()})`} className="mt-auto pt-3">
                 <NumberField
@@ -68,7 +68,7 @@ export function AccountCounts({
       {isSeveral && (
         <div className="mt-3 flex justify-between px-3 font-semibold">
           <span>Total Expected E-Wallet</span>
-          <span className="money">{formatMoney(expectedTotal)}</span>
+          <span className="money">{formatSignedMoney(expectedTotal)}</span>
         </div>
       )}
     </>

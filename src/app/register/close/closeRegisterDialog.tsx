@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { formatOpenTime } from '../../../domain/dates.ts';
 import { formatEffect, formatMoney } from '../../../domain/money.ts';
 import { approvalRefusal, may, nameInitials, type Role, type Supervisor } from '../../../domain/people.ts';
@@ -27,7 +27,7 @@ import { useRegisterGate } from '../gate.ts';
 import { type OwnShift, readShift, useShift } from '../shift.ts';
 import { endShift } from './closeRegister.ts';
 import { ClosingStatement } from './closingStatement.tsx';
-import { DenominationCount } from './denominationCount.tsx';
+import { DenominationCount, isCounted } from './denominationCount.tsx';
 import { EwalletConfirmation } from './ewalletConfirmation.tsx';
 import { NotStored } from './notStored.tsx';
 import { printXReading, storeZReading, takeZReading, UnstoredReading } from './readings.ts';
@@ -90,6 +90,11 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
   const [busy, setBusy] = useState<'closing' | 'reading'>();
   const [error, setError] = useState('');
   const [unstored, setUnstored] = useState<UnstoredReading>();
+  const counting = useRef<HTMLDivElement>(null);
+  // The count is what the cashier came for: all that moved the drawer stands above it.
+  useEffect(() => {
+    if (isKnown) counting.current?.scrollIntoView();
+  }, [isKnown]);
   const signOff = useSignOff(user?.role, user?.username, typed.values.supervisor);
 
   const tally = useMemo(() => tallyRegister(shift), [shift]);
@@ -211,14 +216,19 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
             <AddExpenseForm />
           </div>
         </RecordedEntries>
-        <Section title="Denomination Count">
-          <DenominationCount
-            denomCounts={denomCounts}
-            disabled={!!closing}
-            onChange={(denomCounts) => typed.set({ denomCounts })}
-          />
-        </Section>
-        <CashOutcome actualCash={count.actualCash} variance={isKnown ? count.variance : undefined} />
+        <div ref={counting} className="scroll-mt-2">
+          <Section title="Denomination Count">
+            <DenominationCount
+              denomCounts={denomCounts}
+              disabled={!!closing}
+              onChange={(denomCounts) => typed.set({ denomCounts })}
+            />
+          </Section>
+        </div>
+        <CashOutcome
+          actualCash={count.actualCash}
+          variance={isKnown && isCounted(denomCounts) ? count.variance : undefined}
+        />
         {isKnown && tally.showsEwallet && (
           <EwalletConfirmation
             register={register}

@@ -1,10 +1,11 @@
-import { formatEffect, formatMoney, toCentavos } from '../../../domain/money.ts';
+import { formatEffect, formatMoney, formatSignedMoney, toCentavos } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import { nameInitials } from '../../../domain/people.ts';
 import type { RegisterClose } from '../../../domain/register/closingSnapshot.ts';
 import { countedAccounts } from '../../../domain/register/tally.ts';
 import type { PaymentPart } from '../../../domain/sales/orders.ts';
 import { cx, Text } from '../../ui/index.ts';
+import { isCounted } from './denominationCount.tsx';
 import { Section, varianceTone, varianceWords } from './sections.tsx';
 
 /** Opening, movements, expected and counted, one below the other. */
@@ -50,7 +51,11 @@ interface Line {
 type Lines = (Line | false)[];
 
 const isAmount = (amount: number) => toCentavos(amount) !== 0;
-const line = (label: string, amount: number, tone?: string): Line => ({ label, amount: formatMoney(amount), tone });
+const line = (label: string, amount: number, tone?: string): Line => ({
+  label,
+  amount: formatSignedMoney(amount),
+  tone,
+});
 const moved = (label: string, amount: number): Line => ({
   label,
   amount: formatEffect(amount),
@@ -114,12 +119,12 @@ function movementLines({ tally }: RegisterClose): Lines {
   ];
 }
 
-function cashLines({ tally, count }: RegisterClose): Lines {
+function cashLines({ tally, count, denomCounts }: RegisterClose): Lines {
   return [
     { ...line('Total Sales', tally.totalSales), isBold: true },
     line('Expected Cash in Drawer', tally.expectedCash),
     line('Actual Cash (counted)', count.actualCash),
-    outcome('Cash', count.variance),
+    isCounted(denomCounts) ? outcome('Cash', count.variance) : { label: 'Cash', amount: '—' },
   ];
 }
 

@@ -1,4 +1,4 @@
-import { formatEffect, formatMoney } from '../../../domain/money.ts';
+import { formatEffect, formatMoney, formatSignedMoney } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import type { RegisterCloseTally } from '../../../domain/register/tally.ts';
 import type { PaymentPart } from '../../../domain/sales/orders.ts';
@@ -84,8 +84,8 @@ function cashFigures(tally: RegisterCloseTally): Figure[] {
     ['− Expenses', (expenseTotal > 0 ? '−' : '') + formatMoney(expenseTotal), entries(expenseEntries.length)],
     [
       '= Expected Cash',
-      formatMoney(tally.expectedCash),
-      showsEwallet ? `E-Wallet: ${formatMoney(tally.expectedEwallet)}` : undefined,
+      formatSignedMoney(tally.expectedCash),
+      showsEwallet ? `E-Wallet: ${formatSignedMoney(tally.expectedEwallet)}` : undefined,
     ],
   ];
 }
@@ -97,7 +97,7 @@ function ewalletFigures(tally: RegisterCloseTally): Figure[] {
     withFees('+ E-Wallet Sales', tally.ewalletSales, remittance.feesEwallet),
     effect('± E-Wallet Pay In/Out', tally.pureEwalletAdjustmentTotal),
     effect('📱 Load / Remittance', prepaidLoad.ewallet + remittance.ewallet - remittance.feesEwallet),
-    ['= Expected E-Wallet', formatMoney(tally.expectedEwallet)],
+    ['= Expected E-Wallet', formatSignedMoney(tally.expectedEwallet)],
   ];
 }
 

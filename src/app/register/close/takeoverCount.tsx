@@ -1,5 +1,5 @@
 import { type ReactNode, useMemo, useState } from 'react';
-import { formatEffect, formatMoney, toCentavos } from '../../../domain/money.ts';
+import { formatEffect, formatMoney, formatSignedMoney, toCentavos } from '../../../domain/money.ts';
 import type { Supervisor } from '../../../domain/people.ts';
 import type { CashFund } from '../../../domain/register/register.ts';
 import { takeoverSnapshot } from '../../../domain/register/takeover.ts';
@@ -15,7 +15,7 @@ import { takeoverReportHtml } from '../../print/takeoverReport.ts';
 import { cx, type FormDraft, look, NotLoaded, PasswordInput, Text } from '../../ui/index.ts';
 import { useShift } from '../shift.ts';
 import { AccountCounts } from './accountCounts.tsx';
-import { DenominationCount } from './denominationCount.tsx';
+import { DenominationCount, isCounted } from './denominationCount.tsx';
 import { Section, varianceTone, varianceWords } from './sections.tsx';
 
 /** What is typed for a close with its cashier, and what comes of it. It outlasts a look at the other way to close. */
@@ -103,7 +103,7 @@ export function TakeoverCount({
               <Line label="Actual Cash (counted)" className="font-semibold">
                 {formatMoney(counted.actualCash)}
               </Line>
-              <VarianceRow label="Cash" variance={counted.variance} />
+              <VarianceRow label="Cash" variance={isCounted(count.denomCounts) ? counted.variance : undefined} />
             </div>
           </Section>
           {accounts.length > 0 && (
@@ -138,7 +138,8 @@ function Line({ label, className, children }: { label: string; className?: strin
   );
 }
 
-function VarianceRow({ label, variance }: { label: string; variance: number }) {
+function VarianceRow({ label, variance }: { label: string; variance: number | undefined }) {
+  if (variance === undefined) return <Line label={label}>—</Line>;
   return (
     <Line label={`${label} ${varianceWords(variance)}`} className={cx('font-medium', varianceTone(variance))}>
       {formatEffect(variance)}
@@ -170,16 +171,16 @@ function SessionReconciliation({ tally }: { tally: RegisterCloseTally }) {
           ),
       )}
       {toCentavos(adjustmentTotal) !== 0 && (
-        <Line label="± Cash Adjustments" className={adjustmentTotal < 0 ? 'text-danger' : 'text-accent-strong'}>
+        <Line label="± Cash Adjustments" className={adjustmentTotal < 0 ? 'text-danger' : 'text-good'}>
           {formatEffect(adjustmentTotal)}
         </Line>
       )}
       <hr className="my-2 border-dashed border-line-strong" />
       <Line label="Expected Cash" className="font-semibold">
-        {formatMoney(tally.expectedCash)}
+        {formatSignedMoney(tally.expectedCash)}
       </Line>
       <Line label="Expected E-Wallet" className="font-semibold">
-        {formatMoney(tally.expectedEwallet)}
+        {formatSignedMoney(tally.expectedEwallet)}
       </Line>
     </div>
   );

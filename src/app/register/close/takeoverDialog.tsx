@@ -7,7 +7,6 @@ import { refresh } from '../../shell/queries.ts';
 import { type SupervisorApproval, SupervisorBox, useSignature } from '../../shell/supervisorApproval.tsx';
 import {
   Button,
-  CloseButton,
   cx,
   Dialog,
   Field,
@@ -66,7 +65,7 @@ function Takeover({ register, defaultMode = 'normal', onClose, onSuccess }: Take
   const [isClosing, setIsClosing] = useState(false);
   const count = useTakeoverCount(register, mode === 'normal', typed);
   const obstacle =
-    (mode === 'override' ? !reason.trim() && 'Write down the reason.' : count.obstacle) ||
+    (mode === 'override' ? !reason.trim() && 'Type the reason.' : count.obstacle) ||
     (!approval.supervisor && 'A supervisor has to sign first.');
 
   async function close() {
@@ -97,7 +96,6 @@ function Takeover({ register, defaultMode = 'normal', onClose, onSuccess }: Take
     <FormDialog
       className="max-w-4xl! phone:max-w-none!"
       title={`Take Over Terminal — Close ${userName}`}
-      beside={<CloseButton disabled={isClosing} onClick={onClose} />}
       kind="danger"
       size="large"
       act={mode === 'override' ? 'Override close' : 'Close register'}

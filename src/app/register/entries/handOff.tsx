@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { formatMoney, toCentavos } from '../../../domain/money.ts';
+import { formatSignedMoney, toCentavos } from '../../../domain/money.ts';
 import type { CashFund } from '../../../domain/register/register.ts';
 import { tallyRegister } from '../../../domain/register/tally.ts';
 import { ewalletAccountLabel } from '../../../domain/store/settings.ts';
@@ -46,12 +46,12 @@ function HandOff({ fund, accountId, over, onClose }: HandOffProps & { fund: Cash
     if (!isOpen && shift) {
       const now = expectedIn(account.id, { ...shift, ...(await readShift(fund.id)) });
       if (now !== expected) {
-        throw new Error(`The account holds ${formatMoney(now)} by now. Tell the next cashier, then hand it off.`);
+        throw new Error(`The account holds ${formatSignedMoney(now)} by now. Tell the next cashier, then hand it off.`);
       }
     }
     setSent({ account, expected });
     await record((id) => handOffEwalletAccount(fund.id, { id, accountId: account.id, handoffBalance: expected }));
-    toast(`📤 ${account.label} handed off — next cashier opens with ${formatMoney(expected)}`);
+    toast(`📤 ${account.label} handed off — next cashier opens with ${formatSignedMoney(expected)}`);
   }
 
   return (
@@ -59,7 +59,7 @@ function HandOff({ fund, accountId, over, onClose }: HandOffProps & { fund: Cash
       over={over}
       title="📤 Hand Off E-Wallet"
       note="Release this e-wallet account from your shift so another staff member can take it over. Your register stays open; only the e-wallet balance is transferred."
-      act={expected === undefined ? 'Hand Off' : `Hand Off ${formatMoney(expected)}`}
+      act={expected === undefined ? 'Hand Off' : `Hand Off ${formatSignedMoney(expected)}`}
       size="large"
       obstacle={
         (!account && 'The shift holds no e-wallet account.') ||
@@ -83,7 +83,9 @@ function HandOff({ fund, accountId, over, onClose }: HandOffProps & { fund: Cash
         {account && (
           <div className="rounded-md bg-surface-2 px-4 py-3">
             <div className="text-sm font-medium text-ink-2">{ewalletAccountLabel(account)}</div>
-            <div className="money text-3xl font-semibold">{expected === undefined ? '—' : formatMoney(expected)}</div>
+            <div className="money text-3xl font-semibold">
+              {expected === undefined ? '—' : formatSignedMoney(expected)}
+            </div>
             <p className="text-xs text-ink-2">Expected balance — tell the next cashier to open with this amount</p>
           </div>
         )}

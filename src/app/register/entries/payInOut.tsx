@@ -85,8 +85,8 @@ function PayInOut({
   const value = readNumber(amount) ?? 0;
   const obstacle =
     (!(value > 0) && 'Type the amount.') ||
-    (!reason.trim() && 'Say what it is for.') ||
-    (side === 'ewallet' && account.isMissing && 'Select the account.') ||
+    (!reason.trim() && 'Type what it is for.') ||
+    (side === 'ewallet' && account.isMissing && 'Choose the account.') ||
     undefined;
 
   function choose(next: Side) {

@@ -27,7 +27,7 @@ export function FundEntryModal({ onClose }: { onClose: () => void }) {
       title="Add Fund Entry"
       act="Save Entry"
       size="large"
-      obstacle={(!date && 'Pick the date.') || (!(amount > 0) && 'Type the amount.')}
+      obstacle={(!date && 'Choose the date.') || (!(amount > 0) && 'Type the amount.')}
       byEnter
       save={() =>
         record((syncId) =>
@@ -38,7 +38,7 @@ export function FundEntryModal({ onClose }: { onClose: () => void }) {
     >
       <fieldset disabled={isOpen} className="space-y-4">
         <Field required label="Date">
-          <MobileDatePicker value={date} onChange={setDate} className="w-full!" />
+          <MobileDatePicker value={date} onChange={setDate} />
         </Field>
         <div>
           <span className={look.label}>Type</span>

@@ -1,7 +1,7 @@
 import { Landmark, X } from 'lucide-react';
 import { useState } from 'react';
 import { todayLocalDate } from '../../../domain/dates.ts';
-import { formatMoney } from '../../../domain/money.ts';
+import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
 import { type ChosenPeriod, shortDayLabel } from '../../../domain/period.ts';
 import {
   FUND_CATEGORIES,
@@ -121,8 +121,8 @@ function Balance() {
   return (
     <div className="fund-balance">
       <h1 className="text-xs font-semibold text-ink-2">REVOLVING FUND · CURRENT BALANCE</h1>
-      <div className={cx('money text-3xl font-semibold', isOverdrawn ? 'text-danger' : 'text-accent-strong')}>
-        {data ? formatMoney(data.balance) : '—'}
+      <div className={cx('money text-3xl font-semibold', isOverdrawn ? 'text-danger' : 'text-good')}>
+        {data ? formatSignedMoney(data.balance) : '—'}
       </div>
       {error && !data ? (
         <NotLoaded line title="The balance did not load." error={error} again={refetch} />
@@ -188,8 +188,7 @@ const columns = (onDelete: (entry: FundEntry) => void): Column<Row>[] => [
     name: 'Cash In',
     width: '9rem',
     number: true,
-    cell: ({ type, amount }) =>
-      type === 'in' && <span className="font-medium text-accent-strong">{formatMoney(amount)}</span>,
+    cell: ({ type, amount }) => type === 'in' && <span className="font-medium text-good">{formatMoney(amount)}</span>,
   },
   {
     name: 'Cash Out',
@@ -201,7 +200,7 @@ const columns = (onDelete: (entry: FundEntry) => void): Column<Row>[] => [
     name: 'Balance',
     width: '9rem',
     number: true,
-    cell: ({ balance }) => <span className={cx(balance < 0 && 'text-danger')}>{formatMoney(balance)}</span>,
+    cell: ({ balance }) => <span className={cx(balance < 0 && 'text-danger')}>{formatSignedMoney(balance)}</span>,
   },
   {
     name: 'Delete',
@@ -225,12 +224,12 @@ function EntryBlock({ entry, onDelete }: { entry: Row; onDelete: (entry: FundEnt
       </div>
       {description && <p className="wrap-anywhere">{description}</p>}
       <div className="money flex items-baseline justify-between">
-        <span className={cx('text-base font-medium', type === 'in' ? 'text-accent-strong' : 'text-danger')}>
+        <span className={cx('text-base font-medium', type === 'in' ? 'text-good' : 'text-danger')}>
           {type === 'in' ? '+' : '−'}
           {formatMoney(amount)}
         </span>
         <span className={cx('text-sm', balance < 0 ? 'text-danger' : 'text-ink-2')}>
-          Balance: {formatMoney(balance)}
+          Balance: {formatSignedMoney(balance)}
         </span>
       </div>
     </div>

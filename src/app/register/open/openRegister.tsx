@@ -79,9 +79,9 @@ function OpeningForm({ onClose }: { onClose: () => void }) {
     (accounts.some(({ status }) => status?.heldBy) &&
       'An e-wallet account you picked is open on another shift — close/take it over first.') ||
     (lockedBy && `${lockedBy} has the register open on this terminal.`) ||
-    (branches.length > 1 && !branch && 'Select a branch first.') ||
+    (branches.length > 1 && !branch && 'Choose a branch first.') ||
     (accounts.some(({ accountId, amount }) => !accountId && amountOf(amount) > 0) &&
-      'Select the e-wallet account of each amount.') ||
+      'Choose the e-wallet account of each amount.') ||
     undefined;
 
   async function open() {

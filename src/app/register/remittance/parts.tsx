@@ -135,7 +135,7 @@ export function People({
   onChange: (changes: Partial<PeopleFields>) => void;
 }) {
   const field = (name: keyof PeopleFields, label: string, isContact = false) => (
-    <Field label={label} beside={isContact && '(optional)'}>
+    <Field label={isContact ? `${label} (optional)` : label}>
       <Input
         autoComplete="off"
         placeholder={isContact ? '+63 xxx xxx xxxx' : 'Full name (optional)'}

@@ -2,7 +2,7 @@ import { formatDateTime } from '../../../domain/dates.ts';
 import { nameInitials } from '../../../domain/people.ts';
 import type { RemittanceTransaction } from '../../../domain/register/remittance.ts';
 import { ewalletAccountLabel, type PosSettings } from '../../../domain/store/settings.ts';
-import { Button, CloseButton, Dialog, Text } from '../../ui/index.ts';
+import { Button, Dialog, Text } from '../../ui/index.ts';
 import { RemittanceDirectionBadge, RemittanceStatusBadge, RemittanceSums } from './parts.tsx';
 
 /** One transaction with all that was written down about it. */
@@ -26,7 +26,6 @@ export function RemittanceDetail({
   return (
     <Dialog
       title={txnNumber}
-      beside={<CloseButton onClick={onClose} />}
       onClose={onClose}
       foot={
         <div className="flex w-full flex-wrap justify-end gap-2 phone:*:flex-1">

@@ -223,7 +223,7 @@ export function RemittanceFormDialog({
             className="phone:sticky phone:-bottom-5 phone:z-10 phone:-mx-4 phone:rounded-none phone:border-y phone:border-line"
           />
           <Reference check={reference} typed={typed} onChange={change} />
-          <Field label="Notes" beside="(optional)">
+          <Field label="Notes (optional)">
             <TextArea
               rows={2}
               placeholder="Any additional notes"
@@ -256,8 +256,8 @@ const referenceObstacle = ({ state }: ReferenceCheck) =>
   (state === 'duplicate' && 'Reference number already used') || (state === 'checking' && 'Checking reference…');
 
 const missingIn = ({ recipientAccount, amount, referenceNumber }: RemittanceForm) =>
-  (!recipientAccount.trim() && 'Enter the recipient account or number') ||
-  (!(amount > 0) && 'Enter the amount') ||
+  (!recipientAccount.trim() && 'Type the recipient account or number') ||
+  (!(amount > 0) && 'Type the amount') ||
   (!referenceNumber?.trim() && 'Enter the reference number');
 
 function withOverride(

@@ -2,7 +2,7 @@ import { formatDayAndTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { nameInitials } from '../../../domain/people.ts';
 import { hasMoved, type RemittanceTransaction, remittanceTotal } from '../../../domain/register/remittance.ts';
-import { Button, type Column, cx, Empty, Table, useHasWidth } from '../../ui/index.ts';
+import { Button, type Column, cx, Empty, look, Table } from '../../ui/index.ts';
 import { RemittanceDirectionBadge, RemittanceStatusBadge } from './parts.tsx';
 
 type Act = (transaction: RemittanceTransaction) => void;
@@ -16,14 +16,13 @@ interface Acts {
 }
 
 export function RemittanceTable({ transactions, ...acts }: Acts & { transactions: RemittanceTransaction[] }) {
-  const hasRoom = useHasWidth(1201);
   return (
     <Table
       tall
       label="Remittance transactions"
       rows={transactions}
       rowKey={({ id }) => id}
-      columns={hasRoom ? columns(acts) : columns(acts).filter(({ name }) => !inDetailsToo.includes(name))}
+      columns={columns(acts)}
       phone={(transaction) => <TransactionBlock transaction={transaction} onView={acts.onView} />}
       phoneHeight={112}
       className="border-t-0!"
@@ -33,9 +32,6 @@ export function RemittanceTable({ transactions, ...acts }: Acts & { transactions
 }
 
 const initials = (name: string | null) => (name ? [...nameInitials(name)].slice(0, 3).join('') : '—');
-
-/** Left out where there is no room for them. */
-const inDetailsToo = ['Cashier', 'Ref #', 'Fee'];
 
 function columns({ onView, onPrint, onEdit, onDelete }: Acts): Column<RemittanceTransaction>[] {
   const action = (label: string, act: Act | undefined, transaction: RemittanceTransaction) =>
@@ -52,7 +48,7 @@ function columns({ onView, onPrint, onEdit, onDelete }: Acts): Column<Remittance
     {
       name: 'TXN #',
       width: '8.25rem',
-      cell: ({ txnNumber }) => <span className="money font-mono text-xs text-ink-2">{txnNumber}</span>,
+      cell: ({ txnNumber }) => <span className={look.reference}>{txnNumber}</span>,
     },
     {
       name: 'Date',
@@ -70,6 +66,7 @@ function columns({ onView, onPrint, onEdit, onDelete }: Acts): Column<Remittance
     {
       name: 'Cashier',
       width: '3.25rem',
+      spare: true,
       cell: ({ cashierName }) => (
         <span className="text-ink-2" title={cashierName ?? undefined}>
           {initials(cashierName)}
@@ -100,8 +97,9 @@ function columns({ onView, onPrint, onEdit, onDelete }: Acts): Column<Remittance
     {
       name: 'Ref #',
       width: 'minmax(5rem, 8.5rem)',
+      spare: true,
       cell: ({ referenceNumber }) => (
-        <span className="money block truncate text-ink-2" title={referenceNumber ?? undefined}>
+        <span className={cx(look.reference, 'block truncate')} title={referenceNumber ?? undefined}>
           {referenceNumber || '—'}
         </span>
       ),
@@ -110,6 +108,7 @@ function columns({ onView, onPrint, onEdit, onDelete }: Acts): Column<Remittance
     {
       name: 'Fee',
       width: '4.25rem',
+      spare: true,
       number: true,
       cell: ({ serviceFee }) => <span className="text-ink-2">{formatMoney(serviceFee)}</span>,
     },

@@ -1,5 +1,5 @@
 import { formatOpenTime } from '../../../domain/dates.ts';
-import { currencySymbol, formatEffect, formatMoney, toCentavos } from '../../../domain/money.ts';
+import { currencySymbol, formatEffect, formatMoney, formatSignedMoney, toCentavos } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import { nameInitials } from '../../../domain/people.ts';
 import { asOwnClose, type ClosingReport, type ClosingReportSnapshot } from '../../../domain/register/closingReport.ts';
@@ -77,8 +77,8 @@ function ClosingReportView({ report: { snapshot } }: { report: ClosingReport }) 
           <Figures
             figures={[
               ['Fees Earned', formatMoney(close.prepaidLoadFees)],
-              ['💵 Cash Effect', formatMoney(close.prepaidLoadCash)],
-              ['📱 E-Wallet Effect', formatMoney(close.prepaidLoadEwallet)],
+              ['💵 Cash Effect', formatSignedMoney(close.prepaidLoadCash)],
+              ['📱 E-Wallet Effect', formatSignedMoney(close.prepaidLoadEwallet)],
             ]}
           />
         </Section>
@@ -126,8 +126,8 @@ function remittanceFigures(close: Snapshot): Figure[] {
   const fee: Figure = ['💼 Service Fee', formatMoney(close.remittanceFees)];
   if (remittanceCashIn === undefined || remittanceCashOut === undefined) {
     return [
-      ['Cash Effect', formatMoney(close.remittanceCash)],
-      ['E-Wallet Effect', formatMoney(close.remittanceEwallet)],
+      ['Cash Effect', formatSignedMoney(close.remittanceCash)],
+      ['E-Wallet Effect', formatSignedMoney(close.remittanceEwallet)],
       fee,
     ];
   }
@@ -154,7 +154,7 @@ function cashFigures(close: Snapshot): Figure[] {
     opening,
     ['+ Cash Sales', formatMoney(close.cashSales)],
     ...moved,
-    ['= Expected Cash', formatMoney(close.expectedCash)],
+    ['= Expected Cash', formatSignedMoney(close.expectedCash)],
   ];
 }
 
@@ -173,7 +173,7 @@ function ewalletFigures(close: Snapshot): Figure[] {
     opening,
     ['+ E-Wallet Sales', formatMoney(close.ewalletSales)],
     ...moved,
-    ['= Expected E-Wallet', formatMoney(close.expectedEwallet)],
+    ['= Expected E-Wallet', formatSignedMoney(close.expectedEwallet)],
   ];
 }
 
@@ -243,7 +243,7 @@ function CountedAccounts({ accounts = [] }: { accounts?: ClosingReportSnapshot['
             <div className="mt-auto border-t border-line pt-1.5 text-sm">
               <div className="flex justify-between font-medium">
                 <span>Expected</span>
-                <span className="money">{formatMoney(expected)}</span>
+                <span className="money">{formatSignedMoney(expected)}</span>
               </div>
               <div className="flex justify-between font-medium">
                 <span>Actual ({currencySymbol()})</span>

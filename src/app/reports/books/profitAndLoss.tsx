@@ -65,7 +65,7 @@ export function ExportPdf({ period, label, branchName }: { period: BooksPeriod; 
 const noExpenses = 'No expenses recorded this period.';
 const shortMonth = (month: string) => new Date(`${month}-01T00:00`).toLocaleDateString('en-US', { month: 'short' });
 const margin = (share: number | null, of: string) => (share === null ? '—' : `${share.toFixed(1)}% ${of}`);
-const outcome = (amount: number) => (amount < 0 ? 'text-danger' : 'text-accent-strong');
+const outcome = (amount: number) => (amount < 0 ? 'text-danger' : 'text-good');
 /** What was taken off stands behind a dash, not a sign. */
 const taken = (amount: number) => `–${formatMoney(amount)}`;
 

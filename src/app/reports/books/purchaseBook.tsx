@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import { formatMoney } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import type { PurchaseBook, PurchaseBookRow } from '../../../domain/reports/books.ts';
-import { Badge, type Column, Loaded } from '../../ui/index.ts';
+import { Badge, type Column, Loaded, look } from '../../ui/index.ts';
 import { usePurchaseBook } from './api.ts';
 import { BookList } from './bookList.tsx';
 import type { BookProps } from './booksPage.tsx';
@@ -41,7 +41,7 @@ const columns = ({ totals }: PurchaseBook): Column<PurchaseBookRow>[] => [
     name: 'PO No.',
     width: '10rem',
     phone: 'below',
-    cell: ({ poNumber }) => <span className="money text-ink-2">{poNumber}</span>,
+    cell: ({ poNumber }) => <span className={look.reference}>{poNumber}</span>,
   },
   {
     name: 'Supplier',

@@ -3,7 +3,7 @@ import { formatMoney } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import type { SalesBook, SalesBookRow } from '../../../domain/reports/books.ts';
 import { invoiceNumberText } from '../../../domain/sales/invoices.ts';
-import { Badge, type Column, Loaded } from '../../ui/index.ts';
+import { Badge, type Column, Loaded, look } from '../../ui/index.ts';
 import { useSalesBook } from './api.ts';
 import { BookList } from './bookList.tsx';
 import type { BookProps } from './booksPage.tsx';
@@ -58,7 +58,7 @@ function columns({ rows, totals }: SalesBook): Column<SalesBookRow>[] {
       name: 'Ref No.',
       width: '10.25rem',
       phone: 'below',
-      cell: ({ refNumber }) => <span className="money text-ink-2">{refNumber}</span>,
+      cell: ({ refNumber }) => <span className={look.reference}>{refNumber}</span>,
     },
     {
       name: 'Customer',

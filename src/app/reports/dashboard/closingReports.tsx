@@ -67,7 +67,6 @@ export function ClosingReports({
         rowKey={({ id }) => id}
         columns={columns(setViewed, printStored)}
         phoneHeight={132}
-        needs={1200}
       />
       {viewed && (
         <Suspense>
@@ -102,7 +101,7 @@ const columns = (
     cell: (report) => <span className="money text-ink-2">{closedOn(report)}</span>,
   },
   { name: 'Cashier', width: 'minmax(7rem, 1fr)', names: true, cell: ({ userName }) => userName },
-  amount('Total Sales', 'totalSales', { phone: 'amount', className: 'font-semibold in-[tbody]:text-accent-strong' }),
+  amount('Total Sales', 'totalSales', { phone: 'amount', className: 'font-semibold in-[tbody]:text-good' }),
   amount('Cash', 'cashSales'),
   amount('E-Wallet', 'ewalletSales', { className: 'in-[tbody]:text-amber' }),
   amount('Expected Cash', 'expectedCash'),
@@ -144,7 +143,7 @@ const columns = (
 
 function Variance({ variance = 0 }: Pick<Partial<ClosingReportSnapshot>, 'variance'>) {
   return (
-    <span className={cx(variance < 0 ? 'text-danger' : variance > 0 ? 'text-accent-strong' : 'text-ink-3')}>
+    <span className={cx(variance < 0 ? 'text-danger' : variance > 0 ? 'text-good' : 'text-ink-3')}>
       {formatEffect(variance)}
     </span>
   );

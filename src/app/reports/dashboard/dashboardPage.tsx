@@ -100,7 +100,7 @@ function Dashboard() {
         className="wide:justify-end"
         title="Admin Dashboard"
         mark={<DataSourceBadge of={metrics?.dataSource} />}
-        note={`· ${branch} · All users · ${period}`}
+        note={`${branch} · All users · ${period}`}
       >
         <Period
           sheet

@@ -10,7 +10,7 @@ import {
   statusOptions,
 } from '../../register/remittance/parts.tsx';
 import { refresh } from '../../shell/queries.ts';
-import { Badge, cx, Field, FormDialog, Input, NumericInput, Select, TextArea, useDraft } from '../../ui/index.ts';
+import { Badge, cx, Field, FormDialog, Input, look, NumericInput, Select, TextArea, useDraft } from '../../ui/index.ts';
 
 const formOf = (transaction: RemittanceTransaction) => ({
   direction: transaction.direction,
@@ -43,13 +43,13 @@ export function EditRemittance({ transaction, onClose }: { transaction: Remittan
       title={
         <span className="flex flex-wrap items-center gap-x-2">
           {`${isSend ? '↑' : '↓'} Edit Remittance`}
-          <span className="font-mono text-xs font-normal text-ink-2">{transaction.txnNumber}</span>
+          <span className={cx(look.reference, 'text-sm font-normal')}>{transaction.txnNumber}</span>
           <Badge tone={isSend ? 'Info' : 'Good'}>{isSend ? 'SEND' : 'RECEIVE'}</Badge>
         </span>
       }
       act="Save Changes"
       size="large"
-      obstacle={!form.recipientAccount.trim() && 'Enter the recipient account or number'}
+      obstacle={!form.recipientAccount.trim() && 'Type the recipient account or number'}
       save={async () => {
         await updateRemittance(transaction.id, changes);
         await refresh('/api/remittance');
@@ -111,7 +111,7 @@ export function EditRemittance({ transaction, onClose }: { transaction: Remittan
               onChange={(feePaymentMethod) => change({ feePaymentMethod })}
             />
           </Field>
-          <Field label="Notes" beside="(optional)">
+          <Field label="Notes (optional)">
             <TextArea
               rows={2}
               placeholder="Any additional notes"

@@ -1,4 +1,4 @@
-import { formatMoney, toCentavos } from '../../../domain/money.ts';
+import { formatMoney, formatSignedMoney, toCentavos } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import type { RegisterExpenseRow } from '../../../domain/register/register.ts';
 import type { RemittanceSummary } from '../../../domain/register/remittance.ts';
@@ -28,7 +28,7 @@ export function HeadlineTiles(period: Period) {
   );
 }
 
-const accent = 'text-accent-strong';
+const good = 'text-good';
 const amber = 'text-amber';
 const danger = 'text-danger';
 
@@ -36,8 +36,8 @@ function salesFigures({ metrics, settings }: Period): Figure[] {
   const { grossSales, netSales, totalDiscounts, totalRefunds, totalTax, grossProfit, totalLaborCost } = metrics;
   const hasEmpties = toCentavos(grossSales - totalDiscounts - totalRefunds) > toCentavos(netSales);
   return [
-    ['Total Gross Sales', formatMoney(grossSales), 'before discounts & refunds', accent],
-    ['Net Sales', formatMoney(netSales), `gross − discounts − refunds${hasEmpties ? ' − empties' : ''}`, accent],
+    ['Total Gross Sales', formatMoney(grossSales), 'before discounts & refunds', good],
+    ['Net Sales', formatSignedMoney(netSales), `gross − discounts − refunds${hasEmpties ? ' − empties' : ''}`, good],
     takenOff('Discounts & Promos', totalDiscounts, 'promo + item + order-level', amber),
     takenOff('Refunds', totalRefunds, 'refunded to customers', danger),
     ['Tax (VAT)', formatMoney(totalTax), vatNote(settings), totalTax > 0 ? amber : 'text-ink-3'],
@@ -51,12 +51,12 @@ function moneyFigures({ metrics, expenses, remittances }: Period): Figure[] {
   const { grossProfit, expectedCash, expectedEwallet, cashRevenue, ewalletRevenue, totalRevenue } = metrics;
   return [
     ...expenseFigures(grossProfit, expenses),
-    ['Expected Cash', formatMoney(expectedCash), 'all registers, this period', accent],
-    ['Expected E-Wallet', formatMoney(expectedEwallet), 'all e-wallet floats', amber],
+    ['Expected Cash', formatSignedMoney(expectedCash), 'all registers, this period', good],
+    ['Expected E-Wallet', formatSignedMoney(expectedEwallet), 'all e-wallet floats', amber],
     typeof remittances === 'object'
       ? ['Remittance Fees', formatMoney(remittances.fees), remittanceNote(remittances), amber]
       : untold('Remittance Fees', remittances),
-    ['Cash Payments', formatMoney(cashRevenue), shareOf(cashRevenue, totalRevenue, 'sales'), accent],
+    ['Cash Payments', formatMoney(cashRevenue), shareOf(cashRevenue, totalRevenue, 'sales'), good],
     ['E-Wallet Payments', formatMoney(ewalletRevenue), shareOf(ewalletRevenue, totalRevenue, 'sales'), amber],
   ];
 }
@@ -83,9 +83,9 @@ const takenOff = (label: string, amount: number, note: string, tone: string): Fi
 
 const outcome = (label: string, amount: number, note: string): Figure => [
   label,
-  formatMoney(amount),
+  formatSignedMoney(amount),
   note,
-  amount >= 0 ? accent : danger,
+  amount >= 0 ? good : danger,
 ];
 
 const shareOf = (part: number, whole: number, name: string): string =>

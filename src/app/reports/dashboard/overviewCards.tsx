@@ -1,5 +1,5 @@
 import type { LoyaltyTier } from '../../../domain/catalog/promotions.ts';
-import { formatMoney } from '../../../domain/money.ts';
+import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import { nameInitials } from '../../../domain/people.ts';
 import type { DashboardMetrics, UserSales } from '../../../domain/reports/dashboard.ts';
@@ -29,14 +29,15 @@ export function EwalletAccounts({ metrics, settings }: PartProps & { settings: P
       </h2>
       {[...accounts, ...unnamed].map(({ accountId, balance }) => (
         <span key={accountId} className="text-ink-2 phone:flex phone:w-full phone:justify-between">
-          {nameOf(accountId)}: <b className="money ml-1 text-base font-semibold text-amber">{formatMoney(balance)}</b>
+          {nameOf(accountId)}:{' '}
+          <b className="money ml-1 text-base font-semibold text-amber">{formatSignedMoney(balance)}</b>
         </span>
       ))}
     </section>
   );
 }
 
-const accent = 'text-accent-strong';
+const good = 'text-good';
 const danger = 'text-danger';
 
 export function CustomerCreditCard({ metrics }: PartProps) {
@@ -49,7 +50,7 @@ export function CustomerCreditCard({ metrics }: PartProps) {
       note={`${countOf(creditOrders, 'sale')} · ${payments}`}
       figures={[
         ['Credit Sales', formatMoney(creditRevenue), `${creditOrders} on credit (period)`, danger],
-        ['Payments Received', formatMoney(utangPaymentsTotal), `${payments} (period)`, accent],
+        ['Payments Received', formatMoney(utangPaymentsTotal), `${payments} (period)`, good],
         ['↳ via Cash', formatMoney(utangPaymentsCash), 'Counted in Expected Cash'],
         [
           'Outstanding (Total)',
@@ -108,8 +109,8 @@ interface CashierColumn {
 }
 
 const cashierColumns: CashierColumn[] = [
-  { name: 'Revenue', of: ({ totalRevenue }) => totalRevenue, tone: () => cx('font-semibold', accent) },
-  { name: 'Cash', of: ({ cashSales }) => cashSales, tone: () => accent, onDesktop: true },
+  { name: 'Revenue', of: ({ totalRevenue }) => totalRevenue, tone: () => cx('font-semibold', good) },
+  { name: 'Cash', of: ({ cashSales }) => cashSales, tone: () => good, onDesktop: true },
   { name: 'E-Wallet', of: ({ ewalletSales }) => ewalletSales, tone: () => 'text-amber', onDesktop: true },
   {
     name: 'Credit',
@@ -118,7 +119,7 @@ const cashierColumns: CashierColumn[] = [
     onDesktop: true,
   },
   { name: 'Orders', of: ({ totalOrders }) => totalOrders, tone: () => 'text-ink-3', isCount: true },
-  { name: 'Profit', of: ({ totalProfit }) => totalProfit, tone: (amount) => (amount >= 0 ? accent : danger) },
+  { name: 'Profit', of: ({ totalProfit }) => totalProfit, tone: (amount) => (amount >= 0 ? good : danger) },
 ];
 
 const tiers = ['gold', 'silver', 'bronze'] as const;
@@ -134,7 +135,7 @@ export function LoyaltyCard({ summary }: { summary: LoyaltySummary }) {
       title="Loyalty Program"
       note={`${points(outstandingPoints)} outstanding pts · ${customers} customers`}
       figures={[
-        ['Earned (period)', points(period.earned), `${period.earnCount} sales`, accent],
+        ['Earned (period)', points(period.earned), `${period.earnCount} sales`, good],
         ['Redeemed (period)', points(period.redeemed), `${period.redeemCount} redemptions`, 'text-amber'],
         ['Bonus (period)', points(period.bonus), 'Birthday + referral'],
         ['Outstanding (now)', points(outstandingPoints), 'All-time unredeemed', danger],
@@ -170,7 +171,7 @@ export function LoyaltyCard({ summary }: { summary: LoyaltySummary }) {
                   </span>
                   {tier !== 'bronze' && <Tier tier={tier} />}
                 </span>
-                <b className={cx('money font-semibold', accent)}>{points(lifetimePoints)}</b>
+                <b className={cx('money font-semibold', good)}>{points(lifetimePoints)}</b>
                 <span className="money w-20 text-right text-xs text-ink-3">{points(pointsBalance)} now</span>
               </li>
             ))}

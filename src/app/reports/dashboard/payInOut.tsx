@@ -43,7 +43,7 @@ export function PayInOut({ section, period }: { section: SectionState; period: D
             {paidIn > 0 && (
               <>
                 {' · '}
-                <span className="font-medium text-accent-strong">+{formatMoney(paidIn)} in</span>
+                <span className="font-medium text-good">+{formatMoney(paidIn)} in</span>
               </>
             )}
             {paidOut > 0 && (
@@ -105,7 +105,7 @@ function columns(onEdit: (entry: PayInOutRow) => void, onDelete: (entry: PayInOu
       number: true,
       phone: 'amount',
       cell: ({ amount }) => (
-        <span className={cx('font-medium', amount < 0 ? 'text-danger' : 'text-accent-strong')}>
+        <span className={cx('font-medium', amount < 0 ? 'text-danger' : 'text-good')}>
           {amount < 0 ? '−' : '+'}
           {formatMoney(Math.abs(amount))}
         </span>

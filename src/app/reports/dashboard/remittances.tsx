@@ -8,7 +8,7 @@ import { hasMoved, type RemittanceTransaction } from '../../../domain/register/r
 import { deleteRemittance } from '../../register/api.ts';
 import { RemittanceStatusBadge } from '../../register/remittance/parts.tsx';
 import { refresh } from '../../shell/queries.ts';
-import { Badge, type Column, ConfirmDialog, latestOf } from '../../ui/index.ts';
+import { Badge, type Column, ConfirmDialog, latestOf, look } from '../../ui/index.ts';
 import { type DashboardFilter, hasDays, type usePeriodRemittances } from '../api.ts';
 import { EditAndDelete, ListSection, SectionChoice, SectionSearch, type SectionState } from '../listSection.tsx';
 import { EditRemittance } from './editRemittance.tsx';
@@ -81,7 +81,6 @@ export function Remittances({
         rowKey={({ id }) => id}
         columns={columns(setEdited, setDeleted)}
         phoneHeight={104}
-        needs={1200}
       />
       {edited && <EditRemittance transaction={latestOf(edited, query.data)} onClose={() => setEdited(undefined)} />}
       {deleted && (
@@ -115,7 +114,7 @@ const columns = (onEdit: Act, onDelete: Act): Column<RemittanceTransaction>[] =>
     name: 'Txn #',
     width: '9rem',
     phone: 'below',
-    cell: ({ txnNumber }) => <span className="font-mono text-xs text-ink-2">{txnNumber}</span>,
+    cell: ({ txnNumber }) => <span className={look.reference}>{txnNumber}</span>,
   },
   {
     name: 'Direction',

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { textsIn } from '../../../domain/choices.ts';
 import { formatShortTime } from '../../../domain/dates.ts';
-import { formatMoney } from '../../../domain/money.ts';
+import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
 import type { ShortageDeduction } from '../../../domain/payroll/shortageDeductions.ts';
 import { asOwnClose, type ClosingReport, closingDay } from '../../../domain/register/closingReport.ts';
 import { useActiveShortageDeductions } from '../../payroll/api.ts';
@@ -50,7 +50,7 @@ export function CashShortages({
               {listed.length < shortages.length && ` of ${shortages.length}`} outstanding
             </Badge>
           ) : (
-            <span className="text-accent-strong">✓ All clear</span>
+            <span className="text-good">✓ All clear</span>
           )
         }
         filters={
@@ -121,7 +121,7 @@ function columns(
       width: '7rem',
       number: true,
       phone: 'named',
-      cell: ({ snapshot }) => formatMoney(asOwnClose(snapshot).expectedCash),
+      cell: ({ snapshot }) => formatSignedMoney(asOwnClose(snapshot).expectedCash),
     },
     {
       name: 'Actual',

@@ -10,7 +10,7 @@ import type { ReportHead } from '../../print/reportHead.ts';
 import { transactionsLedger } from '../../print/transactionsLedger.ts';
 import { PaymentBadge, RefundStatusBadge } from '../../sales/history/badges.tsx';
 import { ExpandedOrderPanel } from '../../sales/history/orderPanel.tsx';
-import { apiErrorMessage, Badge, Button, type Column, MobileDatePicker, toast } from '../../ui/index.ts';
+import { apiErrorMessage, Badge, Button, type Column, look, MobileDatePicker, toast } from '../../ui/index.ts';
 import { type DashboardFilter, getTransactions } from '../api.ts';
 import { ListSection, NothingThere, SectionChoice, SectionSearch, type SectionState } from '../listSection.tsx';
 import { printReport } from '../printReport.ts';
@@ -103,7 +103,6 @@ export function Transactions({
       rowClass={({ refundedTotal }) => (refundedTotal > 0 ? 'wide:min-h-12' : undefined)}
       details={({ id }) => <ExpandedOrderPanel id={id} />}
       phoneHeight={84}
-      needs={1200}
     />
   );
 }
@@ -115,7 +114,7 @@ const columns: Column<DashboardOrder>[] = [
     names: true,
     cell: (order) => (
       <span className="flex items-center gap-x-2 phone:flex-wrap">
-        <span className="font-mono text-xs whitespace-nowrap text-ink-2">{order.refNumber}</span>
+        <span className={look.reference}>{order.refNumber}</span>
         <RefundStatusBadge {...order} />
       </span>
     ),

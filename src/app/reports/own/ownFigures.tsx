@@ -10,10 +10,10 @@ import { type Figure, Figures } from '../../ui/index.ts';
 import { FigureCard, untold } from '../figureCard.tsx';
 import { TopProducts } from '../topProducts.tsx';
 
-const accent = 'text-accent-strong';
+const good = 'text-good';
 const amber = 'text-amber';
 const danger = 'text-danger';
-const outcome = (amount: number) => (amount >= 0 ? accent : danger);
+const outcome = (amount: number) => (amount >= 0 ? good : danger);
 
 /** What the period brought the shop through one seller, in eight figures. */
 export function OwnFigures({
@@ -35,11 +35,11 @@ export function OwnFigures({
       className="reports-figures wide:grid! wide:grid-cols-8 wide:max-[75rem]:grid-cols-4 *:first:shadow-[inset_0_3px_var(--accent)] *:px-3! *:tracking-tight"
       figures={[
         income,
-        ['Sales Revenue', formatMoney(totalRevenue), countOf(totalOrders, 'order'), accent],
+        ['Sales Revenue', formatMoney(totalRevenue), countOf(totalOrders, 'order'), good],
         ['Gross Profit', formatSignedMoney(grossProfit), 'Revenue − refunds − cost', outcome(grossProfit)],
         ...expenseFigures(grossProfit, expenses),
         fees,
-        ['Cash Payments', formatMoney(cashRevenue), share(cashRevenue), accent],
+        ['Cash Payments', formatMoney(cashRevenue), share(cashRevenue), good],
         ['E-Wallet Payments', formatMoney(ewalletRevenue), share(ewalletRevenue), amber],
       ]}
     />
@@ -54,7 +54,7 @@ function remittanceFigures(
   if (typeof remittances !== 'object') return [untold(names[0], remittances), untold(names[1], remittances)];
   const { fees, count } = remittances;
   return [
-    [names[0], formatMoney(totalRevenue + fees), countOf(totalOrders + count, 'transaction'), accent],
+    [names[0], formatMoney(totalRevenue + fees), countOf(totalOrders + count, 'transaction'), good],
     [names[1], formatMoney(fees), countOf(count, 'txn'), amber],
   ];
 }
@@ -86,7 +86,7 @@ export function SideCards({ metrics, children }: { metrics: DashboardMetrics; ch
           note={`${countOf(creditOrders, 'sale')} · ${payments}`}
           figures={[
             ['Credit Sales (period)', formatMoney(creditRevenue), `${creditOrders} on credit`, danger],
-            ['Payments Received', formatMoney(utangPaymentsTotal), payments, accent],
+            ['Payments Received', formatMoney(utangPaymentsTotal), payments, good],
             ['↳ via Cash', formatMoney(utangPaymentsCash), 'Counted in Expected Cash'],
             ['Outstanding (Total)', formatMoney(owed), 'All-time unpaid credit', owed > 0 ? danger : undefined],
           ]}

@@ -5,7 +5,7 @@ import { nameInitials } from '../../../domain/people.ts';
 import type { DashboardOrder } from '../../../domain/reports/dashboard.ts';
 import { EVERY_TRANSACTION } from '../../../domain/reports/transactions.ts';
 import { paymentMethodLabel } from '../../../domain/sales/payments.ts';
-import { Badge, type Column } from '../../ui/index.ts';
+import { Badge, type Column, look } from '../../ui/index.ts';
 import type { DashboardFilter } from '../api.ts';
 import { ListSection, SectionChoice, SectionSearch } from '../listSection.tsx';
 import { useTransactionList } from '../transactionList.ts';
@@ -51,7 +51,7 @@ const columns: Column<DashboardOrder>[] = [
     name: 'Ref #',
     width: 'minmax(12rem, 1fr)',
     names: true,
-    cell: ({ refNumber }) => <span className="money font-medium">{refNumber}</span>,
+    cell: ({ refNumber }) => <span className={look.reference}>{refNumber}</span>,
   },
   {
     name: 'Date & Time',

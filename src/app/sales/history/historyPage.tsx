@@ -150,7 +150,7 @@ const columns: Column<OrderSummary>[] = [
     names: true,
     cell: (order) => (
       <span className="flex items-center gap-2">
-        <span className="money">{order.refNumber}</span>
+        <span className={look.reference}>{order.refNumber}</span>
         <RefundStatusBadge {...order} />
         <VoidedBadge {...order} />
       </span>
@@ -180,7 +180,7 @@ function OrderBlock({ order }: { order: OrderSummary }) {
   return (
     <div className="flex w-full flex-wrap items-center gap-x-2 gap-y-1">
       <span className="flex min-w-0 flex-1 flex-wrap items-center gap-1 font-medium">
-        <span className="money">{order.refNumber}</span>
+        <span className={look.reference}>{order.refNumber}</span>
         <RefundStatusBadge {...order} />
         <VoidedBadge {...order} />
       </span>

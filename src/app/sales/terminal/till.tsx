@@ -14,14 +14,16 @@ import type { PaymentChoice } from './payment/methods.ts';
 import { changeTerminal, openPayment, startNewSale, useTerminal } from './terminal.ts';
 
 /** Whose register is open on this device, and the way to open or close the own one. */
-export function RegisterBadge() {
+export function RegisterBadge({ className }: { className?: string }) {
   const gate = useRegisterGate();
   const { label, obstacle, canOpen } = registerState(gate);
   const isOpen = gate.deviceActiveFund !== null;
   return (
     <Button
+      kind={canOpen && !isOpen ? 'main' : 'plain'}
       className={cx(
-        'register-badge w-full',
+        'register-badge',
+        className,
         isOpen ? 'open border-good/40! bg-good-soft! text-good! shadow-none!' : 'closed',
       )}
       disabled={!canOpen && !obstacle}
@@ -177,7 +179,7 @@ export function ChargeButton({
   const text = `${act} ${amount}`;
   return (
     <Button
-      kind="main"
+      kind={canTransact ? 'main' : 'plain'}
       aria-label={posting ? undefined : text}
       className={cx('charge-btn h-16! text-xl! phone:h-14!', className)}
       obstacle={canTransact ? lines.length === 0 && 'Add items to cart first' : `${blockReason}.`}

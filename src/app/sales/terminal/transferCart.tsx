@@ -39,7 +39,7 @@ export default function TransferCartDialog({ onClose }: { onClose: () => void })
       title="Transfer Cart"
       act="Send Cart"
       doing="Sending…"
-      obstacle={!targetDeviceId && 'Select the device that gets this cart.'}
+      obstacle={!targetDeviceId && 'Choose the device that gets this cart.'}
       save={send}
       onClose={onClose}
     >

@@ -57,7 +57,7 @@ function HowItWorks() {
       </ul>
       <h3 className="font-semibold">2. At checkout (Sell page)</h3>
       <ul className={list}>
-        <li>Press “★ Attach Customer · Earn Points” and find the customer by name or phone.</li>
+        <li>Press “Loyalty Points” and find the customer by name or phone.</li>
         <li>To pay with points, type them into the Redeem field below the customer: the total goes down at once.</li>
         <li>Points are earned when the sale is confirmed, and stand on the receipt.</li>
         <li>On a credit sale the customer who owes is the one who earns.</li>

@@ -73,12 +73,14 @@ export function UserList({
     },
     {
       name: 'Department',
+      spare: true,
       width: 'minmax(6rem, 1fr)',
       className: 'text-ink-2',
       cell: ({ departmentId, departmentName }) => departmentName ?? (departmentId ? `Dept ${departmentId}` : '—'),
     },
     {
       name: 'Branch',
+      spare: true,
       width: 'minmax(6rem, 1fr)',
       className: 'text-ink-2',
       cell: ({ branchId, branchName }) => branchName ?? (branchId ? `Branch ${branchId}` : 'All branches'),
@@ -92,6 +94,7 @@ export function UserList({
     },
     {
       name: isOfDismissed ? 'Terminated' : 'Created',
+      spare: true,
       width: '11rem',
       className: 'money text-ink-2',
       cell: ({ createdAt, terminatedAt }) => formatDateTime((isOfDismissed && terminatedAt) || createdAt),
@@ -155,9 +158,9 @@ function EditButton({ user, onEdit }: { user: StaffUser; onEdit: (user: StaffUse
   );
 }
 
-const ROLE_INK: Partial<Record<Role, string>> = { admin: 'text-amber', manager: 'text-accent-strong' };
+const ROLE_INK: Partial<Record<Role, string>> = { admin: 'text-amber', manager: 'text-good' };
 const DOTS: Record<EmploymentStatus, string> = {
-  active: 'text-accent-strong',
+  active: 'text-good',
   paid_leave: 'text-amber',
   unpaid_leave: 'text-amber',
   terminated: 'text-danger',

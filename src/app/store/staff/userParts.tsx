@@ -24,6 +24,7 @@ import {
   Field,
   FormPart,
   Input,
+  MobileDatePicker,
   MoneyField,
   NotLoaded,
   PasswordInput,
@@ -82,7 +83,7 @@ export function SignIn({ form, change, isNew, isMainAdmin }: PartProps & { isNew
           label="Termination date"
           hint="Payroll will be pro-rated up to this date. The employee record is preserved but hidden from the main list."
         >
-          <Input type="date" value={terminatedAt} onChange={(terminatedAt) => change({ terminatedAt })} />
+          <MobileDatePicker value={terminatedAt} onChange={(terminatedAt) => change({ terminatedAt })} />
         </Field>
       )}
     </FormPart>
@@ -105,10 +106,10 @@ export function PersonalDetails({ form, change }: PartProps) {
   return (
     <FormPart title="Personal Details">
       <Field label="Birthday">
-        <Input type="date" value={form.birthday} onChange={(birthday) => change({ birthday })} />
+        <MobileDatePicker value={form.birthday} onChange={(birthday) => change({ birthday })} />
       </Field>
       <Field label="Hire Date" hint="Used to compute leave-balance accrual.">
-        <Input type="date" value={form.hireDate} onChange={(hireDate) => change({ hireDate })} />
+        <MobileDatePicker value={form.hireDate} onChange={(hireDate) => change({ hireDate })} />
       </Field>
       <Field label="Address" className="col-span-full">
         <Input placeholder="Home address" value={form.address} onChange={(address) => change({ address })} />

@@ -99,7 +99,7 @@ export function SettleClaimDialog({ claim, onClose }: { claim: SupplierReturn; o
             or the recovery isn't worth pursuing.
           </p>
         )}
-        <Field label="Notes" beside="(optional)">
+        <Field label="Notes (optional)">
           <TextArea
             rows={2}
             placeholder="e.g. credit memo #, refund reference, who picked up the replacement"

@@ -87,7 +87,7 @@ export function SupplierReturnDialog({
             </Text>
           </p>
         )}
-        <Field label="Notes" beside="(optional)">
+        <Field label="Notes (optional)">
           <TextArea
             rows={2}
             placeholder="e.g. batch #, exp date, who picked up, etc."

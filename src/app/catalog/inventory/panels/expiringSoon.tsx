@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { ExpiringProduct } from '../../../../domain/catalog/productReports.ts';
 import type { ProductRecord } from '../../../../domain/catalog/products.ts';
 import { formatDay } from '../../../../domain/dates.ts';
-import { Button, type Column, cx, Empty, Loaded, Table, useHasWidth } from '../../../ui/index.ts';
+import { Button, type Column, cx, Empty, Loaded, Table } from '../../../ui/index.ts';
 import { useExpiringSoon } from '../../api.ts';
 import { SupplierReturnDialog } from '../claims/supplierReturnDialog.tsx';
 import { StockBadge } from '../stockBadge.tsx';
@@ -32,7 +32,6 @@ export function ExpiringSoonPanel({
     const product = productOf(item.id);
     return product ? { ...item, stock: stockOf(product) } : item;
   };
-  const hasRoom = useHasWidth(960);
   const actions: Column<ExpiringProduct> = {
     name: 'Actions',
     head: <span className="sr-only">Actions</span>,
@@ -69,7 +68,6 @@ export function ExpiringSoonPanel({
             rows={items.map(stockedHere)}
             rowKey={({ id }) => id}
             columns={[...facts, actions]}
-            blocks={!hasRoom}
             className={panelList}
             empty={<Empty title="Nothing expiring in the next 7 days." />}
           />

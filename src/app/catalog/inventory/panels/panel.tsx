@@ -20,7 +20,7 @@ export function Panel({
   return (
     <Card
       title={title}
-      note={<span className="whitespace-normal phone:block phone:pr-14">{note}</span>}
+      note={<span className="whitespace-normal! phone:block phone:pr-14">{note}</span>}
       className={cx('relative shrink-0', className)}
       beside={
         <>

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { CLAIM_TYPE_LABELS, type SupplierReturn } from '../../../../domain/catalog/supplierReturns.ts';
 import { formatMoney } from '../../../../domain/money.ts';
-import { Badge, Button, type Column, cx, Empty, Loaded, Table, useHasWidth } from '../../../ui/index.ts';
+import { Badge, Button, type Column, cx, Empty, Loaded, Table } from '../../../ui/index.ts';
 import { useSupplierReturns } from '../../api.ts';
 import { PaperSizePicker } from '../claims/paperSizePicker.tsx';
 import { SettleClaimDialog } from '../claims/settleClaimDialog.tsx';
@@ -15,7 +15,6 @@ export function SupplierReturnsPanel({ onHide }: { onHide: () => void }) {
   const pending = pendingClaims(claims.data);
   const [settling, setSettling] = useState<SupplierReturn>();
   const [printing, setPrinting] = useState<readonly SupplierReturn[]>();
-  const hasRoom = useHasWidth(1120);
   const actions: Column<SupplierReturn> = {
     name: 'Actions',
     head: <span className="sr-only">Actions</span>,
@@ -82,7 +81,6 @@ export function SupplierReturnsPanel({ onHide }: { onHide: () => void }) {
             rows={claims}
             rowKey={({ id }) => id}
             columns={[...facts, actions]}
-            blocks={!hasRoom}
             className={panelList}
             empty={
               <Empty title="No supplier returns yet. Click Return / BO on a row in the Expiring Soon panel to raise a claim." />

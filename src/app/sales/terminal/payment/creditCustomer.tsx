@@ -15,6 +15,7 @@ import {
   Input,
   isConfirming,
   Loading,
+  MobileDatePicker,
   Notice,
   NotLoaded,
   Picker,
@@ -67,8 +68,7 @@ export function CreditCustomer({ amount, autoFocus }: { amount: number; autoFocu
             }}
           />
           <Field label="Expected Payment Date (optional reminder)">
-            <Input
-              type="date"
+            <MobileDatePicker
               min={todayLocalDate()}
               value={creditDueDate}
               onChange={(creditDueDate) => changePayment({ creditDueDate })}
