@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { formatLocalDate } from '../src/domain/dates.ts';
 import { type OpenShop, openShop } from './support.ts';
 
 let open: OpenShop;
@@ -11,8 +12,16 @@ test('a cashier asks for leave on the phone, and the owner approves it', async (
   const owner = await open.shop.signedIn('admin', { fullName: 'Carmen Cruz' });
   const ana = await open.shop.signedIn('cashier', { fullName: 'Ana Reyes', hireDate: '2020-01-15' });
   const phone = await open.pageOf(ana, '/attendance', { viewport: { width: 390, height: 844 } });
-  await phone.getByLabel('Start Date').fill('2026-12-28');
-  await phone.getByLabel('End Date').fill('2026-12-30');
+  const today = new Date();
+  const secondDay = formatLocalDate(new Date(today.getFullYear(), today.getMonth() + 1, 11));
+  for (const [label, day] of [
+    ['Start Date', / 10, /],
+    ['End Date', / 12, /],
+  ] as const) {
+    await phone.getByLabel(label).click();
+    await phone.getByRole('button', { name: 'Next month' }).click();
+    await phone.getByRole('button', { name: day }).click();
+  }
   await phone.getByText('Requesting 3 days · balance').waitFor();
   await phone.getByLabel('Reason').fill('Family visit');
   await phone.getByRole('button', { name: 'Submit Request' }).click();
@@ -44,9 +53,9 @@ test('a cashier asks for leave on the phone, and the owner approves it', async (
 
   await page.getByRole('tab', { name: 'Schedules' }).click();
   await page.getByLabel('Staff').selectOption('Ana Reyes (cashier)');
-  await page.getByRole('row', { name: '2026-12-29' }).getByRole('button', { name: 'Delete' }).click();
+  await page.getByRole('row', { name: secondDay }).getByRole('button', { name: 'Delete' }).click();
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
-  await page.getByRole('row', { name: '2026-12-29' }).waitFor({ state: 'detached' });
+  await page.getByRole('row', { name: secondDay }).waitFor({ state: 'detached' });
 });
 
 test('an owner enters a day that the time clock has missed: the schedule fills it in', async () => {

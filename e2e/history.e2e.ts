@@ -126,3 +126,17 @@ test('a page that is left open over midnight shows the new day', async () => {
     await expect.poll(shown).toEqual(['2026-12-31', '2026-12-31']);
   }
 });
+
+test('each sale shows its amount, however wide the window is', async () => {
+  const till = await open.shop.signedIn('cashier');
+  const { deviceId } = till;
+  await till.post('/api/cash-funds/open', { openAmount: 1000, deviceId });
+  const items = [{ productName: 'Fan', quantity: 1, unitPrice: 1234.5, subtotal: 1234.5 }];
+  await till.post('/api/orders', { deviceId, items, subtotal: 1234.5, total: 1234.5, cashReceived: 1234.5 });
+  const page = await open.pageOf(till, '/orders');
+  const amount = page.getByRole('row').getByText('₱1,234.50');
+  for (const width of [1366, 820, 390]) {
+    await page.setViewportSize({ width, height: 844 });
+    await expect.poll(() => amount.evaluate((it) => it.getBoundingClientRect().right)).toBeLessThan(width);
+  }
+});

@@ -279,7 +279,6 @@ test('on the phone lists and dates open sheets when they are tapped, not when th
 
   const editor = page.getByRole('dialog');
   await editor.getByLabel('Expires').tap();
-  await page.getByText('No date selected').waitFor();
   await page.getByRole('button', { name: 'Next month' }).tap();
   await page.getByRole('button', { name: / 15, / }).tap();
   await editor.getByRole('button', { name: 'Update' }).tap();

@@ -26,12 +26,13 @@ test('the owner gives an advance, looks at the payslip and marks the pay as paid
   const page = await open.pageOf(owner, '/attendance');
   await page.getByRole('tab', { name: 'Payroll' }).click();
   const payroll = page.getByRole('region', { name: 'Payroll' });
-  await payroll.getByText('₱600.00', { exact: true }).waitFor();
+  await payroll.getByRole('row', { name: 'Total payable this period: ₱600.00' }).waitFor();
+  await page.getByRole('button', { name: 'Pay Adjustments' }).click();
   await page.getByLabel('Staff', { exact: true }).selectOption('Ana Reyes');
-  await page.getByRole('button', { name: 'Cash Advance' }).click();
+  await page.getByRole('button', { name: 'Cash Advance', exact: true }).click();
   await page.getByLabel('Amount').fill('250');
   await page.getByRole('button', { name: 'Add', exact: true }).click();
-  await payroll.getByText('₱350.00', { exact: true }).waitFor();
+  await payroll.getByRole('row', { name: 'Total payable this period: ₱350.00' }).waitFor();
   await own.getByText('₱350.00').waitFor();
 
   await payroll.getByRole('button', { name: 'Payslip' }).click();

@@ -73,3 +73,15 @@ test('each reference counts once, and the desk pays out no more than the drawer 
     { direction: 'send', amount: 1500, serviceFee: 30, referenceNumber: '9014882317' },
   ]);
 });
+
+test('who opens a register while another shift has the only e-wallet account just types the cash', async () => {
+  const holder = await open.shop.signedIn('cashier');
+  const ewalletOpenings = [{ accountId: 'counter', openAmount: 5000 }];
+  await holder.post('/api/cash-funds/open', { openAmount: 1000, ewalletOpenings, deviceId: holder.deviceId });
+  const page = await open.pageOf(await open.shop.signedIn('cashier'), '/');
+  await page.getByRole('button', { name: '○ Open Register' }).click();
+  await page.getByText('Cash-only shift.').waitFor();
+  await page.getByLabel('Opening Cash').fill('500');
+  await page.keyboard.press('Enter');
+  await page.getByText('Register opened').waitFor();
+});

@@ -76,7 +76,7 @@ test('a day from the badge to the pay: drawer, dashboard, books and payroll agre
   ] as const) {
     await close.getByLabel(piece, { exact: true }).fill(count);
   }
-  await close.getByText('₱-100.01').first().waitFor();
+  await close.getByText('−₱100.01').first().waitFor();
   await close.getByLabel('Supervisor username').fill(owner.user.username);
   await close.getByLabel('Password', { exact: true }).fill(PASSWORD);
   await close.getByRole('button', { name: 'Verify' }).click();

@@ -58,14 +58,14 @@ export function payrollColumns({ branchOf, ...row }: RowProps, items: readonly P
     ...branch,
     {
       name: 'Pay Type',
-      width: '4.75rem',
+      width: '4.5rem',
       spare: true,
       className: 'text-ink-2',
       cell: ({ payType }) => PAY_TYPE_LABELS[payType],
     },
     {
       name: 'Schedule',
-      width: 'minmax(5.5rem, 1fr)',
+      width: 'minmax(5rem, 1fr)',
       spare: true,
       cell: ({ paySchedule }) => (
         <span className="block text-xs leading-4 text-ink-2">{payScheduleColumnLabel(paySchedule)}</span>
@@ -73,14 +73,14 @@ export function payrollColumns({ branchOf, ...row }: RowProps, items: readonly P
     },
     {
       name: 'Period',
-      width: '5.5rem',
+      width: '5.25rem',
       spare: true,
       cell: (item) => <span className="block text-xs leading-4 text-ink-2">{payPeriodShortLabel(item)}</span>,
     },
     { name: 'Worked', width: '5rem', number: true, spare: true, cell: (item) => <Worked item={item} /> },
     {
       name: 'Rate',
-      width: '7.5rem',
+      width: '7rem',
       number: true,
       spare: true,
       className: 'text-ink-2',
@@ -93,7 +93,7 @@ export function payrollColumns({ branchOf, ...row }: RowProps, items: readonly P
           Late / UT
         </span>
       ),
-      width: '8.5rem',
+      width: '8rem',
       className: 'wide:pl-2',
       cell: (item) => <Missed item={item} />,
     },
@@ -135,7 +135,7 @@ export function payrollColumns({ branchOf, ...row }: RowProps, items: readonly P
         </>
       ),
     },
-    { name: 'Next Pay', width: '4.75rem', className: 'wide:pl-2', cell: (item) => <NextPay item={item} /> },
+    { name: 'Next Pay', width: '4.5rem', className: 'wide:pl-2', cell: (item) => <NextPay item={item} /> },
     {
       name: 'Papers',
       head: <span className="sr-only">Papers</span>,

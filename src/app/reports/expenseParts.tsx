@@ -47,7 +47,7 @@ export const expenseColumns = {
     width: '9rem',
     phone: 'named',
     cell: ({ salesInvoiceNumber: number }) => (
-      <span className={cx(look.reference, 'block truncate')} title={number ?? undefined}>
+      <span className={cx(look.reference, 'wide:block wide:truncate')} title={number ?? undefined}>
         {number || '—'}
       </span>
     ),

@@ -54,7 +54,13 @@ export function AppLayout({ children }: { children: ReactNode }) {
 
   return (
     <div className="flex h-dvh flex-col overflow-hidden">
-      <header className="relative z-30 flex shrink-0 flex-wrap items-center gap-x-3 border-b border-line bg-surface px-4 py-1 phone:min-h-[calc(3.5rem+env(safe-area-inset-top))] phone:pt-[env(safe-area-inset-top)] phone:pb-0 phone:flex-nowrap phone:gap-x-1 phone:px-2">
+      <header
+        className={cx(
+          // As wide as the page below it, which is all of the window at the till.
+          path !== '/' && 'wide:px-[max(1rem,calc(50vw-49rem))]',
+          'relative z-30 flex shrink-0 flex-wrap items-center gap-x-3 border-b border-line bg-surface px-4 py-1 phone:min-h-[calc(3.5rem+env(safe-area-inset-top))] phone:pt-[env(safe-area-inset-top)] phone:pb-0 phone:flex-nowrap phone:gap-x-1 phone:px-2',
+        )}
+      >
         {isPhone && <Drawer menu={menu} path={path} />}
         <Logo />
         {isPhone ? (
@@ -65,7 +71,7 @@ export function AppLayout({ children }: { children: ReactNode }) {
           <>
             <nav
               ref={menuRow}
-              className={cx('scroll-quiet -mx-1 flex min-w-0 items-center', menuLine(menu.length), lowMenu)}
+              className={cx('scroll-fading -mx-1 flex min-w-0 flex-1 items-center', menuLine(menu.length), lowMenu)}
             >
               {menu.map(({ path: to, label }) => (
                 <Link

@@ -1,5 +1,8 @@
 import { useLayoutEffect, useRef } from 'react';
 
+/** So much is seen of what follows the chosen part. */
+const FOLLOWING_PX = 72;
+
 /** For a row that may be wider than its place: it begins with the `chosen` part in view. */
 export function useChosenInView(chosen: string) {
   const row = useRef<HTMLDivElement>(null);
@@ -9,8 +12,8 @@ export function useChosenInView(chosen: string) {
       '[aria-pressed="true"], [aria-selected="true"], [aria-current="page"]',
     );
     if (!row.current || !part) return;
-    const beyond = part.getBoundingClientRect().right - row.current.getBoundingClientRect().right;
-    if (beyond > 0) row.current.scrollLeft += beyond + 16;
+    const end = part.getBoundingClientRect().right + FOLLOWING_PX;
+    row.current.scrollLeft += Math.max(0, end - row.current.getBoundingClientRect().right);
   }, [chosen]);
   return row;
 }

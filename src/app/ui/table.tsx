@@ -260,7 +260,7 @@ const TOTAL_HEIGHT = 44;
 const ROWS_TO_GO = 50;
 
 /** On a part of a wide page it has the look of the phone, as on the page itself. */
-const LIKE_ON_PHONE = 'mobile-app';
+const LIKE_ON_PHONE = 'mobile-app in-data-card:px-4';
 
 /** How wide the table is, in rem as its columns are: measured when it appears, and when that changes. */
 function useRoom() {

@@ -35,13 +35,13 @@ export function StockTakeSessionList() {
   return (
     <Page className="wide:flex wide:h-full wide:min-h-128 wide:flex-col">
       <header className={look.pageHead}>
-        <h1 className={cx(look.pageTitle, 'mr-auto phone:w-full')}>Inventory Count</h1>
+        <h1 className={cx(look.pageTitle, 'mr-auto phone:basis-3/4')}>Inventory Count</h1>
         <span role="status" className="money text-sm text-ink-2">
           {sessions.data && `${sessions.data.length} total`}
         </span>
         <Select
           aria-label="Status"
-          className="w-40 phone:w-auto phone:min-w-0 phone:flex-1"
+          className="w-40 phone:w-auto phone:min-w-0 phone:flex-1 phone:basis-36"
           options={[
             { value: '', label: 'All Sessions' },
             { value: 'open', label: 'Open' },

@@ -178,7 +178,7 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
           </Button>
           <Button
             kind="quiet"
-            className={cx(small, 'mr-auto phone:mr-0')}
+            className={small}
             title="Optional BIR-style Z-reading report (cumulative sales-to-date)"
             obstacle={unread}
             disabled={!!busy}
@@ -186,18 +186,20 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
           >
             🖨 Z-Report (optional)
           </Button>
-          <Button
-            className={large}
-            title="Close the register without printing the report (it's still saved and viewable later)"
-            obstacle={obstacle}
-            busy={closing}
-            onClick={() => end(false)}
-          >
-            Close Register (no print)
-          </Button>
-          <Button kind="main" className={large} obstacle={obstacle} busy={closing} onClick={() => end(true)}>
-            🖨 Print & Close Register
-          </Button>
+          <div className="ml-auto flex gap-2 phone:contents">
+            <Button
+              className={large}
+              title="Close the register without printing the report (it's still saved and viewable later)"
+              obstacle={obstacle}
+              busy={closing}
+              onClick={() => end(false)}
+            >
+              Close Register (no print)
+            </Button>
+            <Button kind="main" className={large} obstacle={obstacle} busy={closing} onClick={() => end(true)}>
+              🖨 Print & Close Register
+            </Button>
+          </div>
         </div>
       }
     >
@@ -216,7 +218,7 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
             <AddExpenseForm />
           </div>
         </RecordedEntries>
-        <div ref={counting} className="scroll-mt-2">
+        <div ref={counting} className="mt-5">
           <Section title="Denomination Count">
             <DenominationCount
               denomCounts={denomCounts}

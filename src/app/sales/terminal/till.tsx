@@ -101,7 +101,7 @@ export function OrderDiscount() {
 }
 
 /** Two lines, so that the key is read without making the button wide. */
-const stacked = 'h-12! flex-col gap-0! px-1! leading-none phone:h-14! phone:whitespace-normal';
+const stacked = 'h-12! flex-col gap-0! px-1! leading-none phone:h-14! phone:whitespace-normal low:h-10!';
 
 export function SaleActions({ className }: { className?: string }) {
   const held = useHeldCarts().length;
@@ -109,15 +109,15 @@ export function SaleActions({ className }: { className?: string }) {
     <div className={cx('cart-action-btns flex gap-1.5 *:flex-auto phone:*:flex-1', className)}>
       <Button className={cx(stacked, 'phone:text-sm!')} onClick={holdOrShowHeld}>
         <span>{held > 0 ? `Hold (${held})` : 'Hold'}</span>
-        <span className="text-xs font-normal text-ink-3 phone:hidden">F5</span>
+        <span className="text-xs font-normal text-ink-3 phone:hidden low:hidden">F5</span>
       </Button>
       <Button className={cx(stacked, 'phone:text-sm!')} onClick={startNewSale}>
         <span>New Sale</span>
-        <span className="text-xs font-normal text-ink-3 phone:hidden">F6</span>
+        <span className="text-xs font-normal text-ink-3 phone:hidden low:hidden">F6</span>
       </Button>
       <Button className={cx(stacked, 'phone:text-sm!')} onClick={() => changeTerminal({ dialog: 'checkPrice' })}>
         <span>Check Price</span>
-        <span className="text-xs font-normal text-ink-3 phone:hidden">F8</span>
+        <span className="text-xs font-normal text-ink-3 phone:hidden low:hidden">F8</span>
       </Button>
     </div>
   );
@@ -139,7 +139,7 @@ export function PaymentMethods({ methods, narrow }: { methods: readonly PaymentC
           className={cx(
             look.button,
             look.choice,
-            'h-12 gap-1.5 px-2 text-sm',
+            'h-12 gap-1.5 px-2 text-sm low:h-10',
             method === chosen && 'active',
             narrow ? 'last:odd:col-span-2' : 'grow',
           )}
