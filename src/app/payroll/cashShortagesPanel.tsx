@@ -3,7 +3,7 @@ import { formatShortTime } from '../../domain/dates.ts';
 import { type ClosingReport, outstandingShortages } from '../../domain/register/closingReport.ts';
 import { useClosingReports } from '../register/api.ts';
 import { useAuth } from '../shell/auth.ts';
-import { Card, type Column, Empty, Loaded, Table } from '../ui/index.ts';
+import { actionsColumn, Card, type Column, Empty, Loaded, Table } from '../ui/index.ts';
 import { useActiveShortageDeductions } from './api.ts';
 import { ProposeDeduction, ShortageProposal, shortBy } from './shortageProposal.tsx';
 
@@ -34,11 +34,9 @@ function ShortagesCard() {
       phone: 'amount',
       cell: (report) => <span className="font-semibold text-danger">{shortBy(report)}</span>,
     },
-    {
-      name: 'Action',
+    actionsColumn({
       width: '15rem',
       phone: 'line',
-      className: 'wide:pl-4',
       cell: (report) => (
         <ShortageProposal
           report={report}
@@ -46,7 +44,7 @@ function ShortagesCard() {
           onPropose={() => setProposing(report)}
         />
       ),
-    },
+    }),
   ];
   return (
     <Card title={`Cash Shortages · ${outstanding?.length ?? 0} outstanding`}>

@@ -15,6 +15,7 @@ import { refresh } from '../shell/queries.ts';
 import { useRecording } from '../shell/recording.ts';
 import { useAllStaff, useUsers } from '../store/api.ts';
 import {
+  actionsColumn,
   Button,
   type Column,
   ConfirmDialog,
@@ -246,20 +247,19 @@ const columnsOf = (nameOfUser: (id: number) => string): Column<PayPeriodAdjustme
 
 const toneOf = (kind: Kind) => (kind === 'addition' ? 'text-good' : 'text-danger');
 
-const deleteColumn = (onDelete: (adjustment: PayPeriodAdjustment) => void): Column<PayPeriodAdjustment> => ({
-  name: 'Delete',
-  head: <span className="sr-only">Delete</span>,
-  width: '4.5rem',
-  phone: 'amount',
-  cell: (adjustment) => (
-    <Button
-      kind="quiet"
-      size="small"
-      className={look.rowDelete}
-      aria-label={`Delete ${adjustment.name}`}
-      onClick={() => onDelete(adjustment)}
-    >
-      Delete
-    </Button>
-  ),
-});
+const deleteColumn = (onDelete: (adjustment: PayPeriodAdjustment) => void): Column<PayPeriodAdjustment> =>
+  actionsColumn({
+    width: '4.5rem',
+    phone: 'amount',
+    cell: (adjustment) => (
+      <Button
+        kind="quiet"
+        size="small"
+        className={look.rowDelete}
+        aria-label={`Delete ${adjustment.name}`}
+        onClick={() => onDelete(adjustment)}
+      >
+        Delete
+      </Button>
+    ),
+  });

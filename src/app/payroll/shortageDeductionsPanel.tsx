@@ -5,6 +5,7 @@ import { MAX_INSTALLMENTS, type ShortageDeduction } from '../../domain/payroll/s
 import { useAuth } from '../shell/auth.ts';
 import { refresh } from '../shell/queries.ts';
 import {
+  actionsColumn,
   Button,
   Card,
   type Column,
@@ -61,12 +62,11 @@ function DeductionsCard() {
       className: 'money',
       cell: ({ effectiveDate }) => effectiveDate,
     },
-    {
-      name: 'Action',
+    actionsColumn({
       width: '18rem',
       phone: 'line',
       cell: (deduction) => (
-        <span className="flex gap-1">
+        <>
           <Button
             kind="soft"
             size="small"
@@ -100,9 +100,9 @@ function DeductionsCard() {
           >
             Decline
           </Button>
-        </span>
+        </>
       ),
-    },
+    }),
   ];
   return (
     <Card title={`Cash Shortage Deductions · ${deductions.data?.length ?? 0} pending`}>

@@ -14,6 +14,7 @@ import { useAuth } from '../shell/auth.ts';
 import { refresh } from '../shell/queries.ts';
 import { useSettings } from '../store/api.ts';
 import {
+  actionsColumn,
   Badge,
   Button,
   Card,
@@ -217,18 +218,15 @@ function History() {
       phone: 'amount',
       cell: ({ totalPayout }) => formatMoney(totalPayout),
     },
-    {
-      name: 'Un-finalize',
-      head: <span className="sr-only">Un-finalize</span>,
+    actionsColumn({
       width: '7rem',
       phone: 'amount',
-      className: 'wide:pl-4',
       cell: (run) => (
         <Button kind="quiet" size="small" className={look.rowDelete} onClick={() => setUndoing(run)}>
           Un-finalize
         </Button>
       ),
-    },
+    }),
   ];
   return (
     <section className="border-t border-line">

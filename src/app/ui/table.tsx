@@ -252,6 +252,23 @@ export function Table<Row>({
   );
 }
 
+/** Ends the rows with what can be done with each: `actionsColumn({ width: '7rem', cell: (row) => <Button … /> })` */
+export function actionsColumn<Row>({
+  cell,
+  ...rest
+}: Pick<Column<Row>, 'width' | 'cell'> & Partial<Column<Row>>): Column<Row> {
+  return {
+    name: 'Actions',
+    phone: 'below',
+    className: 'ml-auto text-right!',
+    ...rest,
+    cell(row) {
+      const actions = cell(row);
+      return actions && <span className="flex items-center justify-end gap-1 phone:flex-wrap">{actions}</span>;
+    },
+  };
+}
+
 /** Of the head too. */
 const ROW_HEIGHT = 36;
 const TALL_ROW_HEIGHT = 52;

@@ -2,6 +2,7 @@ import { type ReactNode, useState } from 'react';
 import { refresh } from '../../shell/queries.ts';
 import type { Resource } from '../../shell/resources.ts';
 import {
+  actionsColumn,
   Badge,
   Button,
   Card,
@@ -49,12 +50,11 @@ export function Manager<Entry extends { id: number; name: string }>({
   const [deleting, setDeleting] = useState<Entry>();
   const [question = '', consequence] = deleting ? deletion(deleting) : [];
   const anchor = title.toLowerCase();
-  const actions: Column<Entry> = {
-    name: 'Actions',
+  const actions = actionsColumn<Entry>({
     width: '7rem',
     phone: 'amount',
     cell: (entry) => (
-      <span className="flex wide:-ml-2">
+      <>
         <Button kind="quiet" size="small" aria-label={`Edit ${entry.name}`} onClick={() => setEditor({ entry })}>
           Edit
         </Button>
@@ -69,9 +69,9 @@ export function Manager<Entry extends { id: number; name: string }>({
             Del
           </Button>
         )}
-      </span>
+      </>
     ),
-  };
+  });
   return (
     <Card id={anchor} title={title} beside={<Button onClick={() => setEditor({})}>{act}</Button>}>
       <p className="px-4 pb-3 text-sm text-ink-2 phone:px-3">{explanation}</p>

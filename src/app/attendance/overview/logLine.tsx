@@ -3,7 +3,7 @@ import { isFinalDay } from '../../../domain/attendance/records.ts';
 import { formatClockTime, formatMinutesHM } from '../../../domain/dates.ts';
 import type { Role } from '../../../domain/people.ts';
 import { shortDayLabel } from '../../../domain/period.ts';
-import { Avatar, Badge, Button, type Column, cx, look } from '../../ui/index.ts';
+import { Avatar, actionsColumn, Badge, Button, type Column, cx, look } from '../../ui/index.ts';
 import { ElapsedSince, RoleBadge } from '../parts.tsx';
 
 interface LineActions {
@@ -73,11 +73,8 @@ export function logColumns(actions: LineActions): Column<LogLine>[] {
       className: 'truncate text-ink-2',
       cell: ({ notes }) => <span title={notes ?? undefined}>{notes || '—'}</span>,
     },
-    {
-      name: 'Actions',
-      head: <span className="sr-only">Actions</span>,
+    actionsColumn({
       width: '10rem',
-      className: 'text-right whitespace-nowrap',
       cell: (line) => (
         <>
           <Actions line={line} {...actions} />
@@ -88,7 +85,7 @@ export function logColumns(actions: LineActions): Column<LogLine>[] {
           )}
         </>
       ),
-    },
+    }),
   ];
 }
 

@@ -5,7 +5,18 @@ import type { StaffUser } from '../../../domain/store/staff.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
 import { useUsers } from '../../store/api.ts';
-import { Avatar, Button, Card, type Column, ConfirmDialog, cx, Empty, Table, useIsMobileApp } from '../../ui/index.ts';
+import {
+  Avatar,
+  actionsColumn,
+  Button,
+  Card,
+  type Column,
+  ConfirmDialog,
+  cx,
+  Empty,
+  Table,
+  useIsMobileApp,
+} from '../../ui/index.ts';
 import { clockOut, closeDay, usePositions } from '../api.ts';
 import type { TabProps } from '../attendancePage.tsx';
 import { ElapsedSince, RoleBadge } from '../parts.tsx';
@@ -29,19 +40,14 @@ export function OnDutyCard({
   const [clockingIn, setClockingIn] = useState(false);
   const [closing, setClosing] = useState<AttendanceRecord>();
 
-  const actions: Column<AttendanceRecord> = {
-    name: 'Actions',
-    head: <span className="sr-only">Actions</span>,
+  const actions = actionsColumn<AttendanceRecord>({
     width: may('runPayroll') ? '13.5rem' : '7.5rem',
-    phone: 'below',
-    className: 'text-right phone:ml-auto',
     cell: (record) => (
       <>
         {may('runPayroll') && (
           <Button
             kind="quiet"
             size="small"
-            className="mr-1"
             title="End their day at the scheduled time and lock it for payroll, without waiting for the shift to actually end."
             disabled={isBusy}
             onClick={() => setClosing(record)}
@@ -58,7 +64,7 @@ export function OnDutyCard({
         </Button>
       </>
     ),
-  };
+  });
 
   return (
     <Card

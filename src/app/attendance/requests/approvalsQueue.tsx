@@ -1,7 +1,7 @@
 import type { AttendanceRequest } from '../../../domain/attendance/requests.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { useUsers } from '../../store/api.ts';
-import { Card, type Column, Empty, Loaded, Table } from '../../ui/index.ts';
+import { actionsColumn, Card, type Column, Empty, Loaded, Table } from '../../ui/index.ts';
 import { usePendingRequests } from '../api.ts';
 import { useDecisions } from './decisions.tsx';
 import { requestColumns } from './requestParts.tsx';
@@ -25,12 +25,11 @@ function Queue() {
       className: 'text-ink-2',
       cell: ({ reason }) => <span title={reason ?? undefined}>{reason || '—'}</span>,
     },
-    {
-      name: 'Action',
+    actionsColumn({
       width: '10.5rem',
       phone: 'line',
-      cell: (request) => <span className="flex gap-1">{buttons(request)}</span>,
-    },
+      cell: buttons,
+    }),
   ];
   return (
     <Card title={`Approvals Queue · ${requests.data?.length ?? 0} pending`}>

@@ -8,6 +8,7 @@ import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
 import { saveSettings, useSettings } from '../../store/api.ts';
 import {
+  actionsColumn,
   Button,
   Card,
   type Column,
@@ -59,17 +60,15 @@ function BalancesCard() {
   const { data: settings } = useSettings();
   const [showsRules, setShowsRules] = useState(false);
   const [adjusting, setAdjusting] = useState<LeaveBalance>();
-  const action: Column<LeaveBalance> = {
-    name: 'Action',
+  const action = actionsColumn<LeaveBalance>({
     width: '7rem',
     phone: 'amount',
-    className: 'wide:pl-4',
     cell: (balance) => (
       <Button kind="quiet" size="small" aria-label={`Adjust ${nameOf(balance)}`} onClick={() => setAdjusting(balance)}>
         Adjust
       </Button>
     ),
-  };
+  });
   return (
     <Card
       title="Leave Balances"

@@ -5,7 +5,7 @@ import { formatDateTime } from '../../../domain/dates.ts';
 import type { StaffUser } from '../../../domain/store/staff.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Button, type Column, Dialog, ErrorLine, Table, useAct } from '../../ui/index.ts';
+import { actionsColumn, Button, type Column, Dialog, ErrorLine, Table, useAct } from '../../ui/index.ts';
 import { deleteAttendanceRequest } from '../api.ts';
 import { useDecisions } from './decisions.tsx';
 import { RequestStatusPill, requestColumns } from './requestParts.tsx';
@@ -39,12 +39,11 @@ export function RequestList({
   const columns: Column<AttendanceRequest>[] = [
     ...requestColumns(staff),
     { name: 'Status', width: '6.5rem', phone: 'amount', cell: RequestStatusPill },
-    {
-      name: 'Action',
+    actionsColumn({
       width: isDecider ? '21rem' : '9rem',
       phone: 'line',
       cell: (request) => (
-        <span className="flex gap-1 phone:flex-wrap">
+        <>
           {request.status === 'pending' && (
             <>
               {isDecider && buttons(request)}
@@ -66,9 +65,9 @@ export function RequestList({
               View
             </Button>
           )}
-        </span>
+        </>
       ),
-    },
+    }),
   ];
   return (
     <>

@@ -5,11 +5,11 @@ import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
 import { useUsers } from '../../store/api.ts';
 import {
+  actionsColumn,
   Button,
   Card,
   type Column,
   ConfirmDialog,
-  cx,
   Field,
   InlineForm,
   Loaded,
@@ -90,22 +90,21 @@ function OverridesCard() {
 function Overrides({ userId }: { userId: number }) {
   const overrides = useScheduleOverrides(userId);
   const [deleting, setDeleting] = useState<UserScheduleOverride>();
-  const action: Column<UserScheduleOverride> = {
-    name: 'Action',
+  const action = actionsColumn<UserScheduleOverride>({
     width: '7rem',
     phone: 'amount',
     cell: (override) => (
       <Button
         kind="quiet"
         size="small"
-        className={cx(look.rowDelete, 'wide:-ml-2')}
+        className={look.rowDelete}
         aria-label={`Delete ${override.date}`}
         onClick={() => setDeleting(override)}
       >
         Delete
       </Button>
     ),
-  };
+  });
   return (
     <Loaded query={overrides} failed="The overrides did not load">
       {(overrides) =>

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import type { Supplier } from '../../../domain/catalog/catalog.ts';
 import { refresh } from '../../shell/queries.ts';
 import {
+  actionsColumn,
   Button,
   CloseButton,
   type Column,
@@ -28,11 +29,9 @@ export function SuppliersDialog({ onClose }: { onClose: () => void }) {
   const suppliers = useSuppliers();
   const [editor, setEditor] = useState<{ supplier?: Supplier }>();
   const [deleting, setDeleting] = useState<Supplier>();
-  const actions: Column<Supplier> = {
-    name: 'Actions',
+  const actions = actionsColumn<Supplier>({
     width: '6.5rem',
     phone: 'line',
-    className: 'wide:text-right',
     cell: (supplier) => (
       <>
         <Button kind="quiet" size="small" className="wide:h-7!" onClick={() => setEditor({ supplier })}>
@@ -48,7 +47,7 @@ export function SuppliersDialog({ onClose }: { onClose: () => void }) {
         </Button>
       </>
     ),
-  };
+  });
   return (
     <Dialog
       title={`Suppliers (${suppliers.data?.length ?? 0})`}

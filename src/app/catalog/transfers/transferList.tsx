@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { type StockTransfer, transferTotalUnits, transferTotalValue } from '../../../domain/catalog/stockTransfers.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
-import { type Column, Empty, Facts, look, Table } from '../../ui/index.ts';
+import { actionsColumn, type Column, Empty, Facts, look, Table } from '../../ui/index.ts';
 import { TransferDetails } from './transferDetails.tsx';
 import { formatTransferTime, Route, StatusBadge } from './transferParts.tsx';
 
@@ -69,7 +69,7 @@ const columnsOf = (actions: ActionsOf, numberWidth: string): Column<StockTransfe
       </span>
     ),
   },
-  { name: 'Actions', width: '13.5rem', className: 'text-right!', cell: actions },
+  actionsColumn({ width: '13.5rem', cell: actions }),
 ];
 
 /** A transfer on the phone. */

@@ -8,6 +8,7 @@ import { deleteCashFundAdjustment } from '../../register/api.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
 import {
+  actionsColumn,
   Badge,
   Button,
   type Column,
@@ -127,7 +128,7 @@ const columns: Column<RegisterExpenseRow>[] = [
       </>
     ),
   },
-  { name: 'Actions', head: '', width: '19rem', phone: 'line', cell: (expense) => <Actions expense={expense} /> },
+  actionsColumn({ width: '19rem', phone: 'line', cell: (expense) => <Actions expense={expense} /> }),
 ];
 
 function ExpenseList({ expenses }: { expenses: readonly RegisterExpenseRow[] }) {

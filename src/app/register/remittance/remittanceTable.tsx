@@ -2,7 +2,7 @@ import { formatDayAndTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { nameInitials } from '../../../domain/people.ts';
 import { hasMoved, type RemittanceTransaction, remittanceTotal } from '../../../domain/register/remittance.ts';
-import { Button, type Column, cx, Empty, look, Table } from '../../ui/index.ts';
+import { actionsColumn, Button, type Column, cx, Empty, look, Table } from '../../ui/index.ts';
 import { RemittanceDirectionBadge, RemittanceStatusBadge } from './parts.tsx';
 
 type Act = (transaction: RemittanceTransaction) => void;
@@ -123,19 +123,17 @@ function columns({ onView, onPrint, onEdit, onDelete }: Acts): Column<Remittance
           <RemittanceStatusBadge {...transaction} />
         ),
     },
-    {
-      name: 'Actions',
-      head: <span className="sr-only">Actions</span>,
+    actionsColumn({
       width: onEdit ? '10rem' : '5.75rem',
       cell: (transaction) => (
-        <span className="flex justify-end">
+        <>
           {action('View', onView, transaction)}
           {action('Print', onPrint, transaction)}
           {action('Edit', onEdit, transaction)}
           {action('Del', onDelete, transaction)}
-        </span>
+        </>
       ),
-    },
+    }),
   ];
 }
 

@@ -9,7 +9,7 @@ import {
 } from '../../../domain/register/closingReport.ts';
 import type { useClosingReports } from '../../register/api.ts';
 import { usePrintStored } from '../../register/reports/printStored.ts';
-import { Button, type Column, cx, MobileDatePicker } from '../../ui/index.ts';
+import { actionsColumn, Button, type Column, cx, MobileDatePicker } from '../../ui/index.ts';
 import { ListSection, rowAction, SectionChoice, SectionSearch, type SectionState } from '../listSection.tsx';
 import { closedOn } from './shortages.tsx';
 
@@ -120,12 +120,9 @@ const columns = (
     phone: 'named',
     cell: ({ snapshot }) => asOwnClose(snapshot).totalOrderCount ?? 0,
   },
-  {
-    name: 'Actions',
-    head: <span className="sr-only">Actions</span>,
+  actionsColumn({
     width: '11rem',
     phone: 'line',
-    className: 'text-right',
     cell: (report) => (
       <>
         <Button kind="quiet" size="small" className={rowAction} onClick={() => onView(report)}>
@@ -138,7 +135,7 @@ const columns = (
         )}
       </>
     ),
-  },
+  }),
 ];
 
 function Variance({ variance = 0 }: Pick<Partial<ClosingReportSnapshot>, 'variance'>) {

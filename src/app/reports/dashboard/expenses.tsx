@@ -7,7 +7,17 @@ import { isPurchasePayment } from '../../../domain/register/entries.ts';
 import { keyOfEntry, type RegisterExpenseRow } from '../../../domain/register/register.ts';
 import { updateCashFundAdjustment } from '../../register/api.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Button, type Column, Field, FormDialog, Input, latestOf, MoneyField, useDraft } from '../../ui/index.ts';
+import {
+  actionsColumn,
+  Button,
+  type Column,
+  Field,
+  FormDialog,
+  Input,
+  latestOf,
+  MoneyField,
+  useDraft,
+} from '../../ui/index.ts';
 import type { DashboardFilter, useExpenses } from '../api.ts';
 import { ExpenseCategoryBars, expenseColumns } from '../expenseParts.tsx';
 import { EditAndDelete, ListSection, SectionChoice, SectionSearch, type SectionState } from '../listSection.tsx';
@@ -95,12 +105,8 @@ function columns(
       cell: ({ cashierName }) => <span title={cashierName ?? undefined}>{nameInitials(cashierName)}</span>,
     },
     expenseColumns.amount,
-    {
-      name: 'Actions',
-      head: <span className="sr-only">Actions</span>,
+    actionsColumn({
       width: '8.5rem',
-      phone: 'below',
-      className: 'ml-auto text-right',
       cell: (expense) => {
         const isEwallet = expense.paymentSource === 'ewallet';
         if (!isEwallet && !isPurchasePayment(expense)) {
@@ -118,7 +124,7 @@ function columns(
           </Button>
         );
       },
-    },
+    }),
   ];
 }
 

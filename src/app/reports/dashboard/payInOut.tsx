@@ -8,6 +8,7 @@ import { keyOfEntry, type PayInOutRow } from '../../../domain/register/register.
 import { updateCashFundAdjustment } from '../../register/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import {
+  actionsColumn,
   Button,
   type Column,
   cx,
@@ -111,12 +112,8 @@ function columns(onEdit: (entry: PayInOutRow) => void, onDelete: (entry: PayInOu
         </span>
       ),
     },
-    {
-      name: 'Actions',
-      head: <span className="sr-only">Actions</span>,
+    actionsColumn({
       width: '8.5rem',
-      phone: 'below',
-      className: 'ml-auto text-right',
       cell: (entry) =>
         entry.isAutomatic ? (
           <Button
@@ -130,7 +127,7 @@ function columns(onEdit: (entry: PayInOutRow) => void, onDelete: (entry: PayInOu
         ) : (
           <EditAndDelete onEdit={() => onEdit(entry)} onDelete={() => onDelete(entry)} />
         ),
-    },
+    }),
   ];
 }
 

@@ -8,7 +8,7 @@ import { hasMoved, type RemittanceTransaction } from '../../../domain/register/r
 import { deleteRemittance } from '../../register/api.ts';
 import { RemittanceStatusBadge } from '../../register/remittance/parts.tsx';
 import { refresh } from '../../shell/queries.ts';
-import { Badge, type Column, ConfirmDialog, latestOf, look } from '../../ui/index.ts';
+import { actionsColumn, Badge, type Column, ConfirmDialog, latestOf, look } from '../../ui/index.ts';
 import { type DashboardFilter, hasDays, type usePeriodRemittances } from '../api.ts';
 import { EditAndDelete, ListSection, SectionChoice, SectionSearch, type SectionState } from '../listSection.tsx';
 import { EditRemittance } from './editRemittance.tsx';
@@ -154,13 +154,10 @@ const columns = (onEdit: Act, onDelete: Act): Column<RemittanceTransaction>[] =>
       ),
   },
   { name: 'Cashier', width: 'minmax(6.5rem, 0.7fr)', phone: 'below', cell: ({ cashierName }) => cashierName || '—' },
-  {
-    name: 'Actions',
+  actionsColumn({
     width: '6rem',
-    phone: 'below',
-    className: 'ml-auto text-right',
     cell: (transaction) => (
       <EditAndDelete onEdit={() => onEdit(transaction)} onDelete={() => onDelete(transaction)} deleteLabel="Del" />
     ),
-  },
+  }),
 ];

@@ -8,7 +8,7 @@ import { useActiveShortageDeductions } from '../../payroll/api.ts';
 import { ProposeDeduction, ShortageProposal, shortBy } from '../../payroll/shortageProposal.tsx';
 import { settleClosingReportShort, type useClosingReports } from '../../register/api.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Badge, Button, type Column, ConfirmDialog, MobileDatePicker } from '../../ui/index.ts';
+import { actionsColumn, Badge, Button, type Column, ConfirmDialog, MobileDatePicker } from '../../ui/index.ts';
 import { ListSection, rowAction, SectionChoice, type SectionState } from '../listSection.tsx';
 
 export interface ShortageFilter {
@@ -138,12 +138,9 @@ function columns(
       className: 'font-semibold in-[tbody]:text-danger',
       cell: shortBy,
     },
-    {
-      name: 'Actions',
-      head: <span className="sr-only">Actions</span>,
+    actionsColumn({
       width: '16.5rem',
       phone: 'line',
-      className: 'text-right',
       cell: (report) => {
         const deduction = deductionOf.get(report.id);
         return (
@@ -163,7 +160,7 @@ function columns(
           </>
         );
       },
-    },
+    }),
   ];
 }
 

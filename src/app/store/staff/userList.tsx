@@ -3,7 +3,7 @@ import { formatDateTime } from '../../../domain/dates.ts';
 import type { Role } from '../../../domain/people.ts';
 import { EMPLOYMENT_STATUS_LABELS, type EmploymentStatus, type StaffUser } from '../../../domain/store/staff.ts';
 import { useAuth } from '../../shell/auth.ts';
-import { Badge, Button, type Column, cx, Empty, look, Table, type Tone } from '../../ui/index.ts';
+import { actionsColumn, Badge, Button, type Column, cx, Empty, look, Table, type Tone } from '../../ui/index.ts';
 
 const PAGE_SIZE = 50;
 
@@ -99,11 +99,10 @@ export function UserList({
       className: 'money text-ink-2',
       cell: ({ createdAt, terminatedAt }) => formatDateTime((isOfDismissed && terminatedAt) || createdAt),
     },
-    {
-      name: 'Actions',
+    actionsColumn({
       width: '7rem',
       cell: (user) => (
-        <span className="-ml-2 flex">
+        <>
           <EditButton user={user} onEdit={onEdit} />
           {!isOfDismissed && !user.isMainAdmin && user.id !== me?.id && (
             <Button
@@ -116,9 +115,9 @@ export function UserList({
               Del
             </Button>
           )}
-        </span>
+        </>
       ),
-    },
+    }),
   ];
   return (
     <>

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { ExpiringProduct } from '../../../../domain/catalog/productReports.ts';
 import type { ProductRecord } from '../../../../domain/catalog/products.ts';
 import { formatDay } from '../../../../domain/dates.ts';
-import { Button, type Column, cx, Empty, Loaded, Table } from '../../../ui/index.ts';
+import { actionsColumn, Button, type Column, cx, Empty, Loaded, Table } from '../../../ui/index.ts';
 import { useExpiringSoon } from '../../api.ts';
 import { SupplierReturnDialog } from '../claims/supplierReturnDialog.tsx';
 import { StockBadge } from '../stockBadge.tsx';
@@ -32,12 +32,8 @@ export function ExpiringSoonPanel({
     const product = productOf(item.id);
     return product ? { ...item, stock: stockOf(product) } : item;
   };
-  const actions: Column<ExpiringProduct> = {
-    name: 'Actions',
-    head: <span className="sr-only">Actions</span>,
+  const actions = actionsColumn<ExpiringProduct>({
     width: '11rem',
-    phone: 'below',
-    className: 'ml-auto',
     cell: ({ id }) => (
       <>
         <Button
@@ -49,12 +45,12 @@ export function ExpiringSoonPanel({
         >
           Return / BO
         </Button>
-        <Button kind="quiet" size="small" className="ml-1 wide:h-7!" onClick={() => withProduct(id, onAdjust)}>
+        <Button kind="quiet" size="small" className="wide:h-7!" onClick={() => withProduct(id, onAdjust)}>
           Adjust
         </Button>
       </>
     ),
-  };
+  });
   return (
     <Panel
       title="⏰ Expiring Soon (next 7 days)"

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { CLAIM_TYPE_LABELS, type SupplierReturn } from '../../../../domain/catalog/supplierReturns.ts';
 import { formatMoney } from '../../../../domain/money.ts';
-import { Badge, Button, type Column, cx, Empty, Loaded, Table } from '../../../ui/index.ts';
+import { actionsColumn, Badge, Button, type Column, cx, Empty, Loaded, Table } from '../../../ui/index.ts';
 import { useSupplierReturns } from '../../api.ts';
 import { PaperSizePicker } from '../claims/paperSizePicker.tsx';
 import { SettleClaimDialog } from '../claims/settleClaimDialog.tsx';
@@ -15,14 +15,10 @@ export function SupplierReturnsPanel({ onHide }: { onHide: () => void }) {
   const pending = pendingClaims(claims.data);
   const [settling, setSettling] = useState<SupplierReturn>();
   const [printing, setPrinting] = useState<readonly SupplierReturn[]>();
-  const actions: Column<SupplierReturn> = {
-    name: 'Actions',
-    head: <span className="sr-only">Actions</span>,
+  const actions = actionsColumn<SupplierReturn>({
     width: '7rem',
-    phone: 'below',
-    className: 'ml-auto',
     cell: (claim) => (
-      <span className="flex items-center gap-1 wide:justify-end">
+      <>
         <Button
           kind="quiet"
           size="small"
@@ -40,9 +36,9 @@ export function SupplierReturnsPanel({ onHide }: { onHide: () => void }) {
         ) : (
           <span className="w-16 text-center text-ink-3">—</span>
         )}
-      </span>
+      </>
     ),
-  };
+  });
   return (
     <Panel
       title="📦 Supplier Returns / Bad Orders"
