@@ -24,7 +24,7 @@ export function RemittanceCard({
       note={`${countOf(count, 'txn')} · ${sent} sent / ${received} received`}
       figures={[
         ['Fees Earned', formatMoney(fees), 'Service fees collected', 'text-amber'],
-        ['Cash Drawer Effect', formatEffect(cash), 'Net cash change', cash >= 0 ? 'text-accent-strong' : 'text-danger'],
+        ['Cash Drawer Effect', formatEffect(cash), 'Net cash change', cash >= 0 ? 'text-good' : 'text-danger'],
         ['Principal Volume', formatMoney(principal), 'Total send / receive'],
         ['E-Wallet Effect', formatEffect(ewallet), 'Net e-wallet change', ewallet >= 0 ? 'text-amber' : 'text-danger'],
       ]}

@@ -8,6 +8,7 @@ import {
   Card,
   type Column,
   ConfirmDialog,
+  cx,
   Empty,
   Loaded,
   look,
@@ -58,17 +59,16 @@ export function Manager<Entry extends { id: number; name: string }>({
         <Button kind="quiet" size="small" aria-label={`Edit ${entry.name}`} onClick={() => setEditor({ entry })}>
           Edit
         </Button>
-        {canDelete(entry) && (
-          <Button
-            kind="quiet"
-            size="small"
-            className={look.rowDelete}
-            aria-label={`Delete ${entry.name}`}
-            onClick={() => setDeleting(entry)}
-          >
-            Del
-          </Button>
-        )}
+        <Button
+          kind="quiet"
+          size="small"
+          // Its place is kept, so that all commands of a kind stand below each other.
+          className={cx(look.rowDelete, !canDelete(entry) && 'invisible phone:hidden')}
+          aria-label={`Delete ${entry.name}`}
+          onClick={() => setDeleting(entry)}
+        >
+          Del
+        </Button>
       </>
     ),
   });

@@ -47,7 +47,7 @@ function columns({ onView, onPrint, onEdit, onDelete }: Acts): Column<Remittance
   return [
     {
       name: 'TXN #',
-      width: '8.25rem',
+      width: '9.75rem',
       cell: ({ txnNumber }) => <span className={look.reference}>{txnNumber}</span>,
     },
     {
@@ -124,7 +124,7 @@ function columns({ onView, onPrint, onEdit, onDelete }: Acts): Column<Remittance
         ),
     },
     actionsColumn({
-      width: onEdit ? '10rem' : '5.75rem',
+      width: onEdit ? '11rem' : '6.5rem',
       cell: (transaction) => (
         <>
           {action('View', onView, transaction)}

@@ -112,7 +112,7 @@ const columns = (onEdit: Act, onDelete: Act): Column<RemittanceTransaction>[] =>
   },
   {
     name: 'Txn #',
-    width: '9rem',
+    width: '9.75rem',
     phone: 'below',
     cell: ({ txnNumber }) => <span className={look.reference}>{txnNumber}</span>,
   },

@@ -104,11 +104,12 @@ export function UserList({
       cell: (user) => (
         <>
           <EditButton user={user} onEdit={onEdit} />
-          {!isOfDismissed && !user.isMainAdmin && user.id !== me?.id && (
+          {!isOfDismissed && (
             <Button
               kind="quiet"
               size="small"
-              className={look.rowDelete}
+              // Its place is kept, so that all commands of a kind stand below each other.
+              className={cx(look.rowDelete, (user.isMainAdmin || user.id === me?.id) && 'invisible')}
               aria-label={`Delete ${user.username}`}
               onClick={() => onDelete(user)}
             >
