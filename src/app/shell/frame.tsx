@@ -20,8 +20,6 @@ import {
 import { useAccount } from './account.ts';
 import { useAuth } from './auth.ts';
 import { ConnectionPill } from './connectionPill.tsx';
-import { SyncPausedSignInModal } from './desktopSync/syncPaused.tsx';
-import { DesktopSyncPill } from './desktopSync/syncPill.tsx';
 import { FloatingScanButton } from './floatingScan.tsx';
 import { Logo } from './logo.tsx';
 import { useMenu } from './menu.ts';
@@ -36,6 +34,7 @@ import { UserMenu } from './userMenu.tsx';
 import { VerifyEmailPill } from './verifyEmail.tsx';
 
 const WelcomeTour = lazy(() => import('./tours/welcomeTour.tsx'));
+const DesktopSync = lazy(() => import('./desktopSync/desktopSync.tsx'));
 
 /** The top bar with the menu, and below it the screen. */
 export function AppLayout({ children }: { children: ReactNode }) {
@@ -87,7 +86,11 @@ export function AppLayout({ children }: { children: ReactNode }) {
             <TopbarClock />
           </>
         )}
-        <DesktopSyncPill />
+        {globalThis.orvekDesktop?.mode === 'offline' && (
+          <Suspense>
+            <DesktopSync />
+          </Suspense>
+        )}
         <OfflineBackfillPill />
         <ConnectionPill />
         <NewVersionPill />
@@ -102,7 +105,6 @@ export function AppLayout({ children }: { children: ReactNode }) {
       {isPhone && <MobileNativePickerSheet />}
       <FloatingScanButton />
       <PriceCheck path={path} />
-      <SyncPausedSignInModal />
       {account && !account.hasSeenWelcome && (
         <Suspense>
           <WelcomeTour me={account} />
