@@ -45,6 +45,7 @@ test('paid leave marks each of its days and is taken off the balance, once', asy
     body: { error: expect.stringContaining('(0.5 days) is no longer enough') },
   });
   expect((await cashier.get(`${path}?status=pending`)).body).toMatchObject([{ id: second.id }]);
+  expect((await cashier.get(`${path}?most=1`)).body).toMatchObject([{ id: second.id }]);
   expect(await overridesOf(cashier)).toHaveLength(3);
 });
 

@@ -6,7 +6,8 @@ import { assertUserInScope, scopedBranchIds, scopedUserId } from '../frame/branc
 import { deleteRow, findRow, findSent, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
 import { isDay, known, optionalText, refuseUnseen } from '../frame/fields.ts';
 import { requireAuthenticated, requireRight } from '../frame/guards.ts';
-import { pathId, queryText, type RouteRequest } from '../frame/request.ts';
+import { longReadUnless } from '../frame/longRead.ts';
+import { pathId, queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { requestedUserId } from '../store/staffForm.ts';
@@ -21,11 +22,11 @@ const BAD_ID = 'bad id';
 const NOT_FOUND = 'not found';
 const CHANGED = 'This request was changed meanwhile. Look at it first.';
 
-attendanceRequests.get('/', requireAuthenticated(), async (req, res) => {
+attendanceRequests.get('/', requireAuthenticated(), longReadUnless(isShort), async (req, res) => {
   const { from, to } = req.query;
   const statuses = listIn(req, 'status').flatMap((status) => known(t.status.enumValues)(status) ?? []);
   const types = listIn(req, 'type').flatMap((type) => known(VALID_TYPES)(type) ?? []);
-  const requests = req.db
+  const newest = req.db
     .select()
     .from(t)
     .where(
@@ -37,9 +38,15 @@ attendanceRequests.get('/', requireAuthenticated(), async (req, res) => {
         isDay(from) ? gte(t.targetDate, from) : undefined,
         isDay(to) ? lte(t.targetDate, to) : undefined,
       ),
-    );
-  res.json<AttendanceRequest[]>(await requests.orderBy(desc(t.createdAt), desc(t.id)));
+    )
+    .orderBy(desc(t.createdAt), desc(t.id));
+  const most = queryNumber(req, 'most');
+  res.json<AttendanceRequest[]>(await (most ? newest.limit(most) : newest));
 });
+
+function isShort(req: RouteRequest): boolean {
+  return req.query.status === 'pending' || queryNumber(req, 'most') !== undefined;
+}
 
 attendanceRequests.post('/', requireAuthenticated(), async (req, res) => {
   const { body } = req;

@@ -1,4 +1,4 @@
-import { and, desc, eq, inArray, isNull, or, sql } from 'drizzle-orm';
+import { and, eq, inArray, isNull, or, sql } from 'drizzle-orm';
 import { closingReportsTable as r, cashFundsTable as t } from '../../database/schema/index.ts';
 import type { StoredClose } from '../../domain/register/closingReport.ts';
 import { currentOpenings, type EwalletAccountStatus } from '../../domain/register/register.ts';
@@ -77,7 +77,8 @@ async function lastFundsWith(work: Work, accountId: string | null): Promise<Map<
           : isNull(t.ewalletAccountSyncId),
       ),
     )
-    .orderBy(desc(isNull(t.closeTime)), desc(t.closeTime))
+    // As the index has them: of years of sessions only the last ones are read.
+    .orderBy(sql`${t.closeTime} DESC NULLS FIRST`)
     .limit(20);
   return new Map(funds.map((fund) => [fund.id, fund]));
 }

@@ -1,4 +1,4 @@
-import { useQuery } from '@tanstack/react-query';
+import { keepPreviousData, useQuery } from '@tanstack/react-query';
 import type { Department, DepartmentForm } from '../../domain/attendance/departments.ts';
 import type { Holiday, HolidayForm } from '../../domain/attendance/holidays.ts';
 import type { LeaveBalance } from '../../domain/attendance/leave.ts';
@@ -122,14 +122,18 @@ export const createAttendance = (
 export const updateAttendance = (id: number, changes: { clockIn?: string; clockOut?: string | null; notes?: string }) =>
   change(`/api/attendance/${id}`, changes);
 
-export const listAttendanceRequests = () => get<AttendanceRequest[]>('/api/attendance-requests');
-export const useAttendanceRequests = () =>
-  useQuery({ queryKey: ['all-attendance-requests'], queryFn: listAttendanceRequests });
-export const usePendingRequests = () =>
+const listAttendanceRequests = (filter: { status?: string; most?: number }) =>
+  get<AttendanceRequest[]>(`/api/attendance-requests${query(filter)}`);
+/** The newest ones. */
+export const useAttendanceRequests = (most: number) =>
   useQuery({
-    queryKey: ['all-pending-attendance-requests'],
-    queryFn: () => get<AttendanceRequest[]>(`/api/attendance-requests${query({ status: 'pending' })}`),
+    queryKey: ['all-attendance-requests', most],
+    queryFn: () => listAttendanceRequests({ most }),
+    placeholderData: keepPreviousData,
   });
+export const listPendingRequests = () => listAttendanceRequests({ status: 'pending' });
+export const usePendingRequests = () =>
+  useQuery({ queryKey: ['all-pending-attendance-requests'], queryFn: listPendingRequests });
 type RequestBody = ReturnType<typeof requestBody>;
 export const createAttendanceRequest = (form: RequestBody & New & { userId: number | null; type: RequestType }) =>
   post<AttendanceRequest>('/api/attendance-requests', form);

@@ -39,6 +39,7 @@ export const attendanceRequestsTable = sqliteTable(
     uniqueIndex('attendance_requests_sync_id_idx').on(t.syncId).where(isNotNull(t.syncId)),
     index('attendance_requests_requester_idx').on(t.requesterUserId),
     index('attendance_requests_target_date_idx').on(t.orvekAccountId, t.targetDate),
-    index('attendance_requests_tenant_status_idx').on(t.orvekAccountId, t.status),
+    index('attendance_requests_tenant_status_idx').on(t.orvekAccountId, t.status, t.createdAt),
+    index('attendance_requests_created_idx').on(t.orvekAccountId, t.createdAt),
   ],
 );

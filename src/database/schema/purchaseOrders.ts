@@ -1,4 +1,4 @@
-import { integer, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
+import { index, integer, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
 import type {
   ExtraCharge,
   PaymentSplit,
@@ -52,5 +52,8 @@ export const purchaseOrdersTable = sqliteTable(
     createdAt: createdAt(),
     updatedAt: updatedAt().$onUpdate(() => new Date()),
   },
-  (t) => [uniqueIndex('purchase_orders_sync_id_idx').on(t.syncId)],
+  (t) => [
+    uniqueIndex('purchase_orders_sync_id_idx').on(t.syncId),
+    index('purchase_orders_status_idx').on(t.orvekAccountId, t.status),
+  ],
 );

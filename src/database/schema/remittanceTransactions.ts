@@ -45,5 +45,6 @@ export const remittanceTransactionsTable = sqliteTable(
     uniqueIndex('remittance_transactions_sync_id_idx').on(t.syncId),
     index('remittance_transactions_branch_idx').on(t.branchId),
     index('remittance_transactions_device_id_idx').on(t.orvekAccountId, t.deviceId, t.createdAt),
+    index('remittance_transactions_created_idx').on(t.orvekAccountId, t.createdAt),
   ],
 );

@@ -35,5 +35,6 @@ export const stockAdjustmentsTable = sqliteTable(
     index('stock_adjustments_product_idx').on(t.productId),
     index('stock_adjustments_tenant_product_created_idx').on(t.orvekAccountId, t.productId, desc(t.createdAt)),
     index('stock_adjustments_tenant_reason_created_idx').on(t.orvekAccountId, t.reason, desc(t.createdAt)),
+    index('stock_adjustments_created_idx').on(t.orvekAccountId, t.createdAt),
   ],
 );

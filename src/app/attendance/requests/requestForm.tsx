@@ -33,7 +33,7 @@ import {
 } from '../../ui/index.ts';
 import {
   createAttendanceRequest,
-  listAttendanceRequests,
+  listPendingRequests,
   updateAttendanceRequest,
   useLeaveBalance,
   useUserSchedules,
@@ -72,7 +72,7 @@ export function RequestForm({
   async function save() {
     if (editing) {
       // The route clears what is left out.
-      const latest = latestOf(editing, await listAttendanceRequests());
+      const latest = latestOf(editing, await listPendingRequests());
       await updateAttendanceRequest(editing.id, requestBody(form.over(draftOf(latest))));
       form.forget();
       setSaved(true);

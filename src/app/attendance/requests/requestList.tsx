@@ -14,10 +14,13 @@ export function RequestList({
   requests,
   staff,
   onEdit,
+  onEnd,
 }: {
   requests: readonly AttendanceRequest[];
   staff: readonly StaffUser[];
   onEdit: (request: AttendanceRequest) => void;
+  /** The last ones are coming into sight. */
+  onEnd: () => void;
 }) {
   const { may } = useAuth();
   const isDecider = may('decideRequests');
@@ -83,6 +86,7 @@ export function RequestList({
         columns={columns}
         tall
         phoneHeight={140}
+        onEnd={onEnd}
         empty={null}
       />
       {viewed && (
