@@ -3,6 +3,7 @@ import { type Column, getTableColumns, getTableName } from 'drizzle-orm';
 import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
 import { strToU8, Zip, ZipDeflate } from 'fflate';
 import { requireRight } from '../api/frame/guards.ts';
+import { longRead } from '../api/frame/longRead.ts';
 import { Router } from '../api/frame/router.ts';
 import type { Work } from '../api/frame/work.ts';
 import type { SqlValue } from '../database/database.ts';
@@ -27,7 +28,7 @@ import { AnswerParts } from './requests.ts';
 /** Everything that the shop has written down, for its own use elsewhere. */
 export const exportAll = Router();
 
-exportAll.get('/all', requireRight('runTheStore'), (req, res) => {
+exportAll.get('/all', requireRight('runTheStore'), longRead, (req, res) => {
   const name = `orvek-export-${localTime(Date.now()).slice(0, 10)}.zip`;
   res.setHeader('content-disposition', `attachment; filename="${name}"`);
   res.json<unknown>(new AnswerParts(zipOf(req), 'application/zip'));

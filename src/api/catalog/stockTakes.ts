@@ -12,7 +12,7 @@ import { isNumeric, known, optionalText } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
 import { type History, type HistoryRead, readHistory, withOlder } from '../frame/history.ts';
 import { resolveTz } from '../frame/localDays.ts';
-import { longRead } from '../frame/longRead.ts';
+import { longRead, tillRead } from '../frame/longRead.ts';
 import { pathId, queryText, type RouteRequest } from '../frame/request.ts';
 import { type RouteResponse, refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -63,7 +63,7 @@ function askServer(req: RouteRequest, res: RouteResponse, id: string, query?: Hi
   return readHistory(req, res, { path: `/api/sync/stock-take-sessions${id}`, query, tz });
 }
 
-stockTakes.get('/:id', managers, longRead, async (req, res) => {
+stockTakes.get('/:id', managers, tillRead, async (req, res) => {
   const id = pathId(req);
   const session = await findRow(req, t, id);
   if (!session) {

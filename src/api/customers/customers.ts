@@ -7,7 +7,7 @@ import { instant, optionalText } from '../frame/fields.ts';
 import { loginRateLimit, requireRight } from '../frame/guards.ts';
 import { readHistory } from '../frame/history.ts';
 import { resolveTz } from '../frame/localDays.ts';
-import { longRead } from '../frame/longRead.ts';
+import { longRead, tillRead } from '../frame/longRead.ts';
 import { queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
 import { type RouteResponse, refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -29,7 +29,7 @@ customers.get('/by-code/:code', async (req, res) => {
   res.json<Customer>(customerRecord(customer));
 });
 
-customers.get('/', longRead, async (req, res) => {
+customers.get('/', tillRead, async (req, res) => {
   const debts = await readDebts(req);
   const rows = await req.db.select().from(t).where(ofAccount(req, t)).orderBy(asc(t.name), asc(t.id));
   res.json<Customer[]>(rows.map((customer) => customerRecord(customer, debts.get(customer.id))));
@@ -83,7 +83,7 @@ customers.delete('/:id', requireRight('supervise'), async (req, res) => {
 });
 
 /** Across all customers: what a register has taken on credit since it was opened. */
-customers.get('/ledger/all', async (req, res) => {
+customers.get('/ledger/all', longRead, async (req, res) => {
   const cashierId = queryNumber(req, 'cashierId');
   const deviceId = queryText(req, 'deviceId');
   const since = queryText(req, 'from');

@@ -73,7 +73,7 @@ async function readYear(
 /** The same beside the tills, where there is a thread for it: a year takes a while to add up. */
 async function readYearBeside(req: RouteRequest, res: RouteResponse, year: number): Promise<ThirteenthMonthEstimate> {
   const url = `/api/thirteenth-month?year=${year}`;
-  const answer = await req.host.readBeside?.({ method: 'GET', url, headers: req.headers }, req.session);
+  const answer = await req.host.readBeside?.office({ method: 'GET', url, headers: req.headers }, req.session);
   if (!answer) return readYear(req, res, year);
   return answer.status === 200 ? JSON.parse(JSON.stringify(answer.body)) : refuse(500, 'The year was not added up.');
 }

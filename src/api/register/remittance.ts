@@ -14,7 +14,7 @@ import { optionalText } from '../frame/fields.ts';
 import { requireOwnFund, requireRight } from '../frame/guards.ts';
 import { BEGINNING, readHistory } from '../frame/history.ts';
 import { parseLocalDayEnd, parseLocalDayStart, resolveTz } from '../frame/localDays.ts';
-import { longRead } from '../frame/longRead.ts';
+import { tillRead } from '../frame/longRead.ts';
 import { queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -44,7 +44,7 @@ function findReference(work: Work, reference: string, exceptOf?: string) {
     .get();
 }
 
-remittance.get('/', longRead, async (req, res) => {
+remittance.get('/', tillRead, async (req, res) => {
   const scope = await requestedBranchScope(req);
   if (scope.mode === 'deny') refuse(403, BRANCH_DENIED);
   const tz = resolveTz(req.header('x-orvek-tz'));

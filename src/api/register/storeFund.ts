@@ -5,6 +5,7 @@ import { FUND_CATEGORIES, type FundCategory, type FundEntry } from '../../domain
 import { findSent, insertRow, ofAccount, rowOfAccount, updateRow, updateRows } from '../frame/changes.ts';
 import { isNumeric, known, optionalText } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
+import { longRead } from '../frame/longRead.ts';
 import { queryText } from '../frame/request.ts';
 import { describeError, refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -31,7 +32,7 @@ export async function storeFundBalance(work: Work, day?: string): Promise<number
   return sum!.balance;
 }
 
-storeFund.get('/entries', requireRight('runTheStore'), async (req, res) => {
+storeFund.get('/entries', requireRight('runTheStore'), longRead, async (req, res) => {
   const [from, to, category, type] = ['from', 'to', 'category', 'type'].map((name) => queryText(req, name));
   const entries = await req.db
     .select({

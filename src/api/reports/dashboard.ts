@@ -11,7 +11,7 @@ import { ofAccount } from '../frame/changes.ts';
 import { requireRight } from '../frame/guards.ts';
 import { type History, type HistoryRead, readHistory } from '../frame/history.ts';
 import { localDateString, parseLocalDayStart, resolveTz } from '../frame/localDays.ts';
-import { longRead } from '../frame/longRead.ts';
+import { longRead, tillRead } from '../frame/longRead.ts';
 import { queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
 import type { RouteResponse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -32,7 +32,7 @@ export const dashboard = Router();
  * All that was ever sold, in every branch; the reading of a register states it. A phone holds only the last weeks, so the
  * shop's server answers for it.
  */
-dashboard.get('/zreport-context', longRead, async (req, res) => {
+dashboard.get('/zreport-context', tillRead, async (req, res) => {
   const tz = resolveTz(req.header('x-orvek-tz'));
   const { dataSource, data } = await readHistory(req, res, { path: '/api/sync/zreport-context', tz });
   if (data) return res.json<unknown>(data);
