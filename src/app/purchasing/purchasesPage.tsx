@@ -48,7 +48,7 @@ export default function PurchasesPage() {
   // Only supervisors are told of these. Nobody else is shown a place for them: it would look as if there were none.
   const expenses = useRegisterExpenses(days, may('manageBuying'));
   const bills = useRecurringBills(may('manageBuying'));
-  const { data: suggestions = [] } = useReorderSuggestions(may('manageBuying'));
+  const { data: suggestions = [], isLoading: isReckoning } = useReorderSuggestions(may('manageBuying'));
   const listed = expenses.data && listedExpenses(expenses.data, expenseFilter);
 
   const isOnApproval = orderFilter.queue === 'approval';
@@ -135,20 +135,23 @@ export default function PurchasesPage() {
             onApproval={showApproval}
           />
         )}
+        {isReckoning && <div className="h-55" />}
         {suggestions.length > 0 && <ReorderSuggestionsPanel suggestions={suggestions} />}
         <Tabs label="Purchases" className="pur-main-tabs" tabs={tabs} chosen={tab} onChange={setTab}>
-          {(tab === 'overview' || tab === 'expenses') && (
-            <div className="flex flex-wrap items-center gap-2 pt-3">
-              <span className="text-sm font-medium text-ink-2 phone:hidden">Period:</span>
-              <Period
-                options={['today', 'week', 'month', 'year', 'all', 'custom']}
-                joint="to"
-                chosen={period}
-                onChange={setPeriod}
-              />
-            </div>
-          )}
-          {bodies[tab]()}
+          <div className="space-y-3 pt-3">
+            {(tab === 'overview' || tab === 'expenses') && (
+              <div className="flex flex-wrap items-center gap-2">
+                <span className="text-sm font-medium text-ink-2 phone:hidden">Period:</span>
+                <Period
+                  options={['today', 'week', 'month', 'year', 'all', 'custom']}
+                  joint="to"
+                  chosen={period}
+                  onChange={setPeriod}
+                />
+              </div>
+            )}
+            {bodies[tab]()}
+          </div>
         </Tabs>
       </Page>
       <SectionTour

@@ -122,6 +122,7 @@ export const look = {
   bar: 'block h-2 overflow-hidden rounded-full bg-surface-3',
   notice: 'flex items-start gap-2 rounded-md px-3 py-2.5 text-sm',
   empty: 'flex flex-col items-center justify-center gap-1 px-6 py-12 text-center',
+  emptyCard: 'alone:rounded-lg alone:border alone:border-line alone:bg-surface alone:py-16',
   emptyIcon: 'mb-2 size-8 text-ink-3',
   emptyTitle: 'text-base font-semibold',
   skeleton: 'animate-breathe rounded-sm bg-surface-3',

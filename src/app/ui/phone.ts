@@ -9,10 +9,8 @@ export function useIsMobileApp(): boolean {
 }
 
 /** A phone held sideways, whatever layout it has: the classes that begin with `low:` are for it. */
-export const useIsSideways = (): boolean => useWindow('(max-height: 480px) and (max-width: 1200px)');
-
-function useWindow(query: string): boolean {
-  const window = matchMedia(query);
+export function useIsSideways(): boolean {
+  const window = matchMedia('(max-height: 480px) and (max-width: 1200px)');
   return useSyncExternalStore(
     (onChange) => {
       window.addEventListener('change', onChange);

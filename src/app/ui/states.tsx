@@ -91,7 +91,7 @@ export function NotLoaded({
     );
   }
   return (
-    <div className={cx(look.empty, className)}>
+    <div className={cx(look.empty, look.emptyCard, className)}>
       <CloudOff className={look.emptyIcon} strokeWidth={1.5} aria-hidden="true" />
       <div role="alert">
         <div className={look.emptyTitle}>{title}</div>
@@ -102,23 +102,21 @@ export function NotLoaded({
   );
 }
 
-/** What is missing, then (as children) what to do about it. What did not load is a `NotLoaded`. `card` stands by itself. */
+/** What is missing, then (as children) what to do about it. What did not load is a `NotLoaded`. Alone on a page both are cards. */
 export function Empty({
   icon: Icon,
   title,
-  card,
   className,
   children,
 }: {
   /** Or a pictogram. */
   icon?: LucideIcon | string;
   title: string;
-  card?: boolean;
   className?: string;
   children?: ReactNode;
 }) {
   return (
-    <div className={cx(look.empty, card && `${look.card} py-16!`, className)}>
+    <div className={cx(look.empty, look.emptyCard, className)}>
       {typeof Icon === 'string' ? (
         <span className="mb-2 text-2xl">
           <Text>{Icon}</Text>
@@ -134,10 +132,10 @@ export function Empty({
   );
 }
 
-/** Nothing for 300 ms, then the shape of the list that comes. */
-export function Loading({ rows = 6, className }: { rows?: number; className?: string }) {
+/** Nothing for 300 ms, then the shape of the list that comes. `page` keeps what stands below out of the window meanwhile. */
+export function Loading({ rows = 6, page, className }: { rows?: number; page?: boolean; className?: string }) {
   return (
-    <div role="status" className={cx('late space-y-3 p-4', className)}>
+    <div role="status" className={cx('late space-y-3 p-4', page && 'min-h-dvh', className)}>
       <span className="sr-only">Loading…</span>
       {Array.from({ length: rows }, (_, row) => widths[row % widths.length]).map((width, row) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the rows have nothing else to tell them apart

@@ -1,9 +1,10 @@
 import type { AttendanceSummary, StaffHours } from '../../../domain/attendance/summary.ts';
 import { formatDateRange } from '../../../domain/period.ts';
-import { Bar, Card, cx } from '../../ui/index.ts';
+import { Bar, Card, cx, Loading } from '../../ui/index.ts';
 
 /** What everybody has worked in their pay period: whoever stays away comes into sight. */
-export function HoursCard({ summary: { perUserPeriod, uniformPeriod } }: { summary: AttendanceSummary }) {
+export function HoursCard({ summary }: { summary: AttendanceSummary | undefined }) {
+  const { perUserPeriod = [], uniformPeriod } = summary ?? {};
   const most = Math.max(0.1, ...perUserPeriod.map(({ hours }) => hours));
   return (
     <Card
@@ -11,7 +12,9 @@ export function HoursCard({ summary: { perUserPeriod, uniformPeriod } }: { summa
       note={uniformPeriod ? formatDateRange(uniformPeriod.start, uniformPeriod.end) : 'per staff · own schedule'}
       className="flex flex-1 flex-col"
     >
-      {perUserPeriod.length === 0 ? (
+      {!summary ? (
+        <Loading className="flex-1" />
+      ) : perUserPeriod.length === 0 ? (
         <p className="flex-1 px-4 pb-3 text-sm text-ink-2 phone:px-3">No attendance recorded this period.</p>
       ) : (
         <ul className="grid flex-1 grid-cols-[fit-content(45%)_minmax(0,1fr)_auto] content-start items-center gap-x-4 gap-y-2.5 px-4 pt-1 pb-3 text-sm phone:px-3 wide:max-h-96 wide:overflow-y-auto">

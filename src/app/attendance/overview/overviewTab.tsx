@@ -15,13 +15,14 @@ import { OnDutyCard } from './onDutyCard.tsx';
 /** How today is going: who is on duty, what everybody has worked, and the time records behind it. */
 export function OverviewTab(props: TabProps) {
   const { may } = useAuth();
-  const { summary, openRows, query } = useDuty(may('seeBooks'));
+  const isSummed = may('seeBooks');
+  const { summary, openRows, query } = useDuty(isSummed);
   const { data: staff = [] } = useUsers();
   const totalStaff = summary?.totalStaff ?? staff.filter(({ active }) => active).length;
   const onDuty = openRows?.length ?? 0;
   const figures: Figure[] = [
     ['On Duty Now', String(onDuty), `of ${totalStaff} staff`, 'text-good'],
-    ...(summary ? sums(summary) : []),
+    ...(summary ? sums(summary) : isSummed ? sums(NOT_YET) : []),
     ['Open Records', String(onDuty), onDuty > 0 ? 'currently clocked in' : '—', onDuty > 0 ? 'text-amber' : undefined],
     ...useEstimate(props.days),
   ];
@@ -36,7 +37,7 @@ export function OverviewTab(props: TabProps) {
           </div>
           <div className="att-side-grid flex gap-3 max-three:flex-col phone:flex-col">
             <OnDutyCard records={openRows} {...props} />
-            {summary && <HoursCard summary={summary} />}
+            {isSummed && <HoursCard summary={summary} />}
           </div>
         </>
       )}
@@ -56,7 +57,12 @@ function useDuty(isSummed: boolean) {
   };
 }
 
-const sums = ({ hoursToday, laborCostToday, hoursPeriod, uniformPeriod }: AttendanceSummary): Figure[] => [
+type Sums = Pick<AttendanceSummary, 'hoursToday' | 'laborCostToday' | 'hoursPeriod' | 'uniformPeriod'>;
+
+/** Only the shape of it is drawn. */
+const NOT_YET: Sums = { hoursToday: 0, laborCostToday: 0, hoursPeriod: 0, uniformPeriod: null };
+
+const sums = ({ hoursToday, laborCostToday, hoursPeriod, uniformPeriod }: Sums): Figure[] => [
   ['Hours Today', hoursToday.toFixed(2), 'across all staff'],
   ['Labor Cost Today', formatMoney(laborCostToday), 'est. pay for today'],
   [
@@ -68,7 +74,8 @@ const sums = ({ hoursToday, laborCostToday, hoursPeriod, uniformPeriod }: Attend
 
 /** What the chosen days cost, once anybody is paid by them. */
 function useEstimate({ from, to }: Days): Figure[] {
-  const { data } = usePayrollOfDays({ from, to });
+  const { data, isLoading } = usePayrollOfDays({ from, to });
+  if (isLoading) return [['Est. Payroll', '—', '…']];
   if (!data?.items.length) return [];
   // A day is not broken in its middle.
   const days = (from === to ? from : `${from} – ${to}`).replaceAll('-', '\u2011');

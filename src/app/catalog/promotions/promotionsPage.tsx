@@ -43,7 +43,7 @@ export default function PromotionsPage() {
           const shown = rules.filter((rule) => isMatch(rule, text.trim().toLowerCase(), known));
           if (rules.length === 0) {
             return (
-              <Empty card icon="🎁" title="No promotions yet">
+              <Empty icon="🎁" title="No promotions yet">
                 <p>Create quantity-based discounts that apply automatically at checkout.</p>
                 <Button kind="soft" className="mt-3" onClick={() => setEditor({})}>
                   Create First Promotion
@@ -53,7 +53,7 @@ export default function PromotionsPage() {
           }
           if (shown.length === 0) {
             return (
-              <Empty card icon="🔍" title={`No promotions match "${text}"`}>
+              <Empty icon="🔍" title={`No promotions match "${text}"`}>
                 Try a different product name or barcode.
               </Empty>
             );

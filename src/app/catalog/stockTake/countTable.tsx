@@ -1,7 +1,7 @@
 import { useMemo, useState, useSyncExternalStore } from 'react';
 import { type StockTakeProductRow, stockVariance } from '../../../domain/catalog/stockTakes.ts';
 import { readNumber } from '../../../domain/numbers.ts';
-import { type Column, cx, Empty, look, NumberField, SearchField, Select, Table } from '../../ui/index.ts';
+import { type Column, cx, Empty, NumberField, SearchField, Select, Table } from '../../ui/index.ts';
 import { SaveError } from './saveError.tsx';
 import type { SessionCounts } from './sessionCounts.ts';
 
@@ -75,11 +75,7 @@ export function StockTakeCountTable({
         phone={phone}
         phoneHeight={65}
         searchedFor={text + shown}
-        empty={
-          <Empty className={look.card} title="No products match.">
-            Adjust the search or filter above.
-          </Empty>
-        }
+        empty={<Empty title="No products match.">Adjust the search or filter above.</Empty>}
       />
     </>
   );

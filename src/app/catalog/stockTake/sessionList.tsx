@@ -72,7 +72,7 @@ export function StockTakeSessionList() {
             phone={(session) => <SessionBlock session={session} />}
             phoneHeight={96}
             empty={
-              <Empty icon={ClipboardList} title="No inventory count sessions yet." className={look.card}>
+              <Empty icon={ClipboardList} title="No inventory count sessions yet.">
                 Click <b className="font-semibold">+ Start New Session</b> to begin a formal count.
               </Empty>
             }

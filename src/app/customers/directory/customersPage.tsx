@@ -126,7 +126,7 @@ export default function CustomersPage() {
           ) : (
             <Empty
               icon={UserRound}
-              className="h-full"
+              className="h-full border-0!"
               title="Select a customer from the list to see their details and credit history."
             />
           )}

@@ -19,7 +19,7 @@ export function BillsTab({ bills }: { bills: readonly RecurringBill[] }) {
   // One after the other: two that are due make two expenses, in the order of the clicks.
   const [generatingId, setGeneratingId] = useState<number>();
   return (
-    <div className="space-y-3 pt-3">
+    <div className="space-y-3">
       <div className="flex items-start justify-between gap-4 phone:flex-col">
         <p className="max-w-3xl text-sm text-ink-2">
           Set up templates for rent, utilities, and other monthly bills. When one's due, generate it to create the same
@@ -32,7 +32,7 @@ export function BillsTab({ bills }: { bills: readonly RecurringBill[] }) {
         )}
       </div>
       {bills.length === 0 ? (
-        <Empty card icon="🔁" title="No recurring bills yet">
+        <Empty icon="🔁" title="No recurring bills yet">
           Add one for rent, electricity, water, or any other bill that comes due every month.
         </Empty>
       ) : (

@@ -45,7 +45,7 @@ export function ExpensesTab({
   const figures = expenseFigures(listed);
   const categories = [...new Set(expenses.map((expense) => expense.category))].filter(Boolean).sort();
   return (
-    <div className="space-y-3 pt-3">
+    <div className="space-y-3">
       <div className="exp-search-row flex flex-wrap items-center gap-2">
         <SearchField
           aria-label="Search expenses"
@@ -94,7 +94,7 @@ export function ExpensesTab({
       {listed.length > 0 ? (
         <ExpenseList expenses={listed} />
       ) : expenses.length > 0 ? (
-        <Empty card icon="🔍" title="No expenses match your search or filters">
+        <Empty icon="🔍" title="No expenses match your search or filters">
           Try a different keyword, category, or status — or{' '}
           <Button kind="link" onClick={clear}>
             clear them
@@ -102,7 +102,7 @@ export function ExpensesTab({
           .
         </Empty>
       ) : (
-        <Empty card icon="💸" title="No expenses in this period">
+        <Empty icon="💸" title="No expenses in this period">
           Cashiers record drawer expenses (rice, ice, supplies…) from the Sell page during their shift.
         </Empty>
       )}

@@ -40,7 +40,7 @@ export function OrdersTab({
   const suppliers = [...new Set(orders.map((order) => order.supplier))].sort();
 
   return (
-    <div className="space-y-3 pt-3">
+    <div className="space-y-3">
       <div className="flex flex-wrap items-center gap-2">
         <div className="po-status-tabs phone:scroll-quiet flex gap-1 phone:-mx-3 phone:w-[calc(100%+1.5rem)] phone:px-3">
           {(Object.keys(ORDER_QUEUES) as OrderQueue[]).map((each) => (
@@ -93,9 +93,9 @@ export function OrdersTab({
       {shown.length > 0 ? (
         <OrderList key={JSON.stringify(filter)} orders={shown} byUrgency={sort === 'urgency'} />
       ) : orders.length > 0 ? (
-        <Empty card icon="🔍" title="No orders match these filters" />
+        <Empty icon="🔍" title="No orders match these filters" />
       ) : (
-        <Empty card icon="📦" title="No purchase orders yet">
+        <Empty icon="📦" title="No purchase orders yet">
           Create a PO to track supplier orders. Receiving a PO automatically updates product stock.
         </Empty>
       )}

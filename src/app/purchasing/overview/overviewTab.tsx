@@ -25,7 +25,7 @@ export function OverviewTab({
   const ordered = orderFigures(orders);
   const listed = expenses && listedExpenses(expenses, filter);
   return (
-    <div className="space-y-4 pt-3">
+    <div className="space-y-4">
       <p className="text-sm text-ink-2">Showing data for: {caption}</p>
       {listed && <CombinedSpend caption={caption} ordered={ordered.totalValue} spent={expenseFigures(listed).total} />}
       <Group title="Purchase Orders">

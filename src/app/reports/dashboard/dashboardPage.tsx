@@ -13,7 +13,7 @@ import { AppErrorBoundary } from '../../shell/errorBoundary.tsx';
 import { Page } from '../../shell/page.tsx';
 import { SectionTour } from '../../shell/tours/sectionTour.tsx';
 import { useOverseenBranches, useSettings } from '../../store/api.ts';
-import { Loaded, PageHead, Period, Select, usePeriodDays } from '../../ui/index.ts';
+import { Loaded, Loading, PageHead, Period, Select, usePeriodDays } from '../../ui/index.ts';
 import { hasDays, toldBy, useDashboard, useExpenses, useLoyaltySummary, usePeriodRemittances } from '../api.ts';
 import { AsOf, asOf } from '../asOf.tsx';
 import { DataSourceBadge } from '../dataSourceBadge.tsx';
@@ -133,7 +133,7 @@ function Dashboard() {
           monthly={{ branchId, branch: chosenBranch?.name, head, shortages }}
         />
       </PageHead>
-      <Loaded query={figures} failed="The figures did not load">
+      <Loaded query={figures} failed="The figures did not load" loading={<Loading page />}>
         {(metrics) => (
           <Overview
             metrics={metrics}

@@ -17,7 +17,7 @@ import { useAuth } from '../../shell/auth.ts';
 import { Page } from '../../shell/page.tsx';
 import { SectionTour } from '../../shell/tours/sectionTour.tsx';
 import { useSettings } from '../../store/api.ts';
-import { Button, Loaded, PageHead, Period, useNow } from '../../ui/index.ts';
+import { Button, Loaded, Loading, PageHead, Period, useNow } from '../../ui/index.ts';
 import { hasDays, toldBy, useDashboard, useExpenses, usePeriodRemittances } from '../api.ts';
 import { AsOf, asOf } from '../asOf.tsx';
 import { CustomReportBuilder } from '../builder/customReportBuilder.tsx';
@@ -84,7 +84,7 @@ function Reports({ user }: { user: SessionUser }) {
           </Button>
         )}
       </PageHead>
-      <Loaded query={figures} failed="The figures did not load">
+      <Loaded query={figures} failed="The figures did not load" loading={<Loading page />}>
         {(metrics) => (
           <>
             <OwnFigures metrics={metrics} remittances={remittances} expenses={expenses} />

@@ -107,11 +107,7 @@ export default function HistoryPage() {
             details={({ id }) => <ExpandedOrderPanel id={id} />}
             onEnd={() => pages.hasNextPage && !pages.isFetching && void pages.fetchNextPage()}
             className="orders-table"
-            empty={
-              <div className={cx(look.card, 'orders-table')}>
-                <Empty icon={ReceiptText} title="No orders found" className="py-20!" />
-              </div>
-            }
+            empty={<Empty icon={ReceiptText} title="No orders found" className="orders-table" />}
           />
         )}
       </Loaded>

@@ -4,7 +4,7 @@ import { OpenRegistersCard } from '../../register/openRegistersCard.tsx';
 import { CustomerDisplayAdsCard } from '../../sales/display/adsCard.tsx';
 import { useAuth } from '../../shell/auth.ts';
 import { SectionTour } from '../../shell/tours/sectionTour.tsx';
-import { FormGroup, Loaded, LongForm } from '../../ui/index.ts';
+import { FormGroup, Loaded, Loading, LongForm } from '../../ui/index.ts';
 import { OrvekAccountCard } from '../account/orvekAccountCard.tsx';
 import { useSettings } from '../api.ts';
 import { BranchesCard } from '../branches/branchesCard.tsx';
@@ -23,7 +23,7 @@ export default function SettingsPage() {
     <LongForm title="Settings" elsewhere={may('runTheStore') ? { name: 'Staff', links: staffCards } : undefined}>
       <FormGroup name="Store settings">
         {may('runTheStore') && <OrvekAccountCard />}
-        <Loaded query={settings} failed="The settings did not load">
+        <Loaded query={settings} failed="The settings did not load" loading={<Loading page />}>
           {(settings) => <StoreSettings settings={settings} />}
         </Loaded>
       </FormGroup>
