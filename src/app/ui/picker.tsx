@@ -356,8 +356,9 @@ function PickList<Item>({
                   onClick={() => onTake(item, false)}
                 >
                   {!hangs && <Tick on={picked} />}
-                  <span className="min-w-0 flex-1 wide:flex wide:items-baseline wide:gap-3">
-                    <span className="block font-medium wide:flex-1">
+                  <span className="min-w-0 flex-1 wide:flex wide:flex-wrap wide:items-baseline wide:gap-x-3">
+                    {/* Beside a name without much room its note stands below it. */}
+                    <span className="block font-medium wide:flex-1 wide:basis-40">
                       {name} {markRow?.(item)}
                     </span>
                     {note && <span className="money text-xs text-ink-2">{note}</span>}

@@ -45,7 +45,7 @@ export function CustomerFormDialog({
 
   return (
     <FormDialog
-      className="max-w-2xl! phone:max-w-none!"
+      className="max-w-[44rem]! phone:max-w-none!"
       title={customer ? 'Edit Customer' : 'Add Customer'}
       act="Save"
       size="large"
