@@ -102,7 +102,7 @@ function troubleOf({
   if (pageError) {
     return {
       tone: 'Amber',
-      label: 'Opens only with a connection — tap for details',
+      label: 'Page not kept — tap for details',
       hint: pageError,
       explanation: {
         title: 'This phone opens Orvek only with a connection',
