@@ -10,6 +10,7 @@ import { toCentavos } from '../../domain/money.ts';
 import { sum } from '../../domain/numbers.ts';
 import { onlyAccount } from '../../domain/register/expected.ts';
 import { payingAccount } from '../../domain/register/moneyBack.ts';
+import { currentOpenings } from '../../domain/register/register.ts';
 import { ofAccount, updateRow } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
 import type { StoredOrder } from '../sales/orderRecords.ts';
@@ -42,12 +43,13 @@ export async function enterMoneyBack(work: Work, { order, what, released, paid, 
   const payer = await readFund(work, payerId);
   const holders = await heldEwalletAccounts(work, { excludeFundId: payerId });
   const saleAccount = order.ewalletAccountSyncId;
-  const { accountId, isElsewhere } = payingAccount(saleAccount, fundRecord(payer), (id) => holders.has(id));
+  const { accountId, heldBy } = payingAccount(saleAccount, fundRecord(payer), (id) => holders.has(id));
   const seller = await registerThatSold(work, order);
+  const keeperId = { own: payerId, other: holders.get(accountId ?? '')?.fundId, nobody: leftBy(seller, accountId) };
   const moves: Move[] = [
     { fundId: payerId, side: 'cash', accountId: null, amount: -paid.cash },
     {
-      fundId: isElsewhere ? holders.get(accountId!)!.fundId : payerId,
+      fundId: keeperId[heldBy],
       side: 'ewallet',
       accountId: accountId ?? onlyAccount(fundRecord(payer)),
       amount: -paid.ewallet,
@@ -59,6 +61,12 @@ export async function enterMoneyBack(work: Work, { order, what, released, paid, 
   await enter(work, moves, (amount) => (amount > 0 ? `${reason}, ${whyBack}` : reason));
 }
 
+/** An account that nobody has open holds what the shift that sold has left in it, unless that has handed it off. */
+function leftBy(seller: StoredFund | undefined, accountId: string | null): number | undefined {
+  const left = seller && currentOpenings(fundRecord(seller));
+  return left?.some((account) => account.accountId === accountId) ? seller?.id : undefined;
+}
+
 /** What the shift that sold is reckoned to have given back has changed without anybody handing out money. */
 export async function enterReleased(work: Work, order: StoredOrder, released: Money): Promise<void> {
   const moves = releasedBy(await registerThatSold(work, order), order, released);
@@ -66,7 +74,8 @@ export async function enterReleased(work: Work, order: StoredOrder, released: Mo
 }
 
 interface Move {
-  fundId: number;
+  /** None for an account that is between two shifts: the next one takes it over with what is in it. */
+  fundId: number | undefined;
   side: keyof Money;
   accountId: string | null;
   amount: number;
@@ -87,7 +96,7 @@ async function enter(work: Work, moves: Move[], reasonOf: (amount: number) => st
   for (const same of places.values()) {
     const [{ fundId, side, accountId }] = same as [Move];
     const amount = toCentavos(sum(same, (move) => move.amount)) / 100;
-    if (amount === 0) continue;
+    if (amount === 0 || !fundId) continue;
     const fund = await readFund(work, fundId);
     const entry = newEntry(fund, {
       id: crypto.randomUUID(),

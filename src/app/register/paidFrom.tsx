@@ -32,12 +32,17 @@ export function PaidFrom({
 
   const isShort = (amount: number, expected = amount) => toCentavos(amount) > toCentavos(expected);
   const only = (amount: number) => `Only ${formatMoney(Math.max(0, amount))} should be in`;
-  const { accountId, isElsewhere } = payingAccount(ewalletAccountSyncId, ownFund, (id) =>
+  const { accountId, heldBy } = payingAccount(ewalletAccountSyncId, ownFund, (id) =>
     held.some((account) => account.accountId === id),
   );
   const account = settings?.ewalletAccounts.find(({ id }) => id === accountId);
   const name = account ? ewalletAccountLabel(account) : 'the e-wallet of your register';
-  const holder = isElsewhere && held.find((other) => other.accountId === accountId)?.userName;
+  const holder = held.find((other) => other.accountId === accountId)?.userName;
+  const source = {
+    own: `Paid from ${name}.`,
+    other: `Paid from ${name}, which ${holder} has open.`,
+    nobody: `Paid from ${name}, which no register has open: ask who keeps it.`,
+  }[heldBy];
   const inAccount = tally ? mostInAccount(tally, accountId) : 0;
   return (
     <div className={cx('text-sm text-ink-2', className)}>
@@ -51,8 +56,8 @@ export function PaidFrom({
       )}
       {toCentavos(ewallet) > 0 && (
         <p>
-          <Text>{holder ? `Paid from ${name}, which ${holder} has open.` : `Paid from ${name}.`}</Text>{' '}
-          {!holder && tally && isShort(ewallet, inAccount) && (
+          <Text>{source}</Text>{' '}
+          {heldBy === 'own' && tally && isShort(ewallet, inAccount) && (
             <b className="font-medium text-danger">{only(inAccount)} it.</b>
           )}
         </p>

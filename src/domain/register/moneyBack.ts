@@ -2,12 +2,13 @@ import { type CashFund, currentOpenings } from './register.ts';
 
 /** The e-wallet account that money for returned goods goes out of. */
 export interface PayingAccount {
+  /** Null for the e-wallet of a shop that has given it no name. */
   accountId: string | null;
-  /** Another register has it open. */
-  isElsewhere: boolean;
+  /** Which register has it open. */
+  heldBy: 'own' | 'other' | 'nobody';
 }
 
-/** The account that the sale was paid to, if this register holds it, else its first; without any whoever has the sale's. */
+/** The account that the sale was paid to, if this register holds it, else its first; without any the sale's, wherever it is. */
 export function payingAccount(
   saleAccount: string | null,
   register: CashFund,
@@ -15,8 +16,6 @@ export function payingAccount(
 ): PayingAccount {
   const held = currentOpenings(register).map(({ accountId }) => accountId);
   const own = held.find((accountId) => accountId === saleAccount) ?? held[0];
-  if (own) return { accountId: own, isElsewhere: false };
-  return saleAccount && isHeldElsewhere(saleAccount)
-    ? { accountId: saleAccount, isElsewhere: true }
-    : { accountId: null, isElsewhere: false };
+  if (own || !saleAccount) return { accountId: own ?? null, heldBy: 'own' };
+  return { accountId: saleAccount, heldBy: isHeldElsewhere(saleAccount) ? 'other' : 'nobody' };
 }

@@ -64,7 +64,7 @@ export function ReportMissedLossDialog({
             <div className="min-w-0 flex-1 text-sm">
               <div className="font-semibold wrap-anywhere">{product.name}</div>
               <div className="money whitespace-normal text-ink-2">
-                {`Stock: ${product.stock} · Cost: ${formatMoney(product.costPrice)}/unit`}
+                {`Stock: ${product.stock}${branchId === undefined ? '' : ' (this branch only)'} · Cost: ${formatMoney(product.costPrice)}/unit`}
                 {product.supplierName && ` · Supplier: ${product.supplierName}`}
               </div>
             </div>
