@@ -104,7 +104,7 @@ function RecurringBillRow({
       <div className="min-w-0 flex-1">
         <div className="flex flex-wrap items-center gap-x-2">
           <span className="font-semibold">{name}</span>
-          <span className="text-ink-2">· {category}</span>
+          <span className="text-ink-2">{category}</span>
           {!active && <Badge className="uppercase">Deactivated</Badge>}
           {isDue && (
             <Badge tone="Danger" className="uppercase">

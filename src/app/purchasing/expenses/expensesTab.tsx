@@ -158,7 +158,7 @@ function About({ expense }: { expense: RegisterExpenseRow }) {
           {category}
           {!confirmed && <Badge tone="Amber">Unconfirmed</Badge>}
           {salesInvoiceNumber && salesInvoiceNumber !== '0' && <Badge>SI# {salesInvoiceNumber}</Badge>}
-          {recipient && <span className="font-normal text-ink-2">· {recipient}</span>}
+          {recipient && <span className="font-normal text-ink-2">{recipient}</span>}
         </span>
         <span className="block text-xs font-normal text-ink-2 tabular-nums">
           <Facts>{[formatDateTime(time), cashierName && `by ${cashierName}`].filter(Boolean).join(' · ')}</Facts>
