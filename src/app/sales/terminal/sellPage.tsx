@@ -252,7 +252,7 @@ function PhoneLayout({ toolbar, tiles, totals, methods, camera }: LayoutProps) {
           {isClosed && isPhone ? (
             <RegisterBadge className="h-14! w-[48%]" />
           ) : (
-            <ChargeButton totals={totals} short className="w-[48%] low:h-12!" />
+            <ChargeButton totals={totals} short className="w-[48%] low:h-10!" />
           )}
         </div>
       </div>

@@ -101,12 +101,13 @@ export function OrderDiscount() {
 }
 
 /** Two lines, so that the key is read without making the button wide. */
-const stacked = 'h-12! flex-col gap-0! px-1! leading-none phone:h-14! phone:whitespace-normal low:h-10!';
+const stacked =
+  'h-12! flex-col gap-0! px-1! leading-none phone:h-14! phone:whitespace-normal low:h-10! low:text-xs! low:whitespace-normal';
 
 export function SaleActions({ className }: { className?: string }) {
   const held = useHeldCarts().length;
   return (
-    <div className={cx('cart-action-btns flex gap-1.5 *:flex-auto phone:*:flex-1', className)}>
+    <div className={cx('cart-action-btns flex gap-1.5 *:flex-auto phone:*:flex-1 low:*:flex-1', className)}>
       <Button className={cx(stacked, 'phone:text-sm!')} onClick={holdOrShowHeld}>
         <span>{held > 0 ? `Hold (${held})` : 'Hold'}</span>
         <span className="text-xs font-normal text-ink-3 phone:hidden low:hidden">F5</span>
