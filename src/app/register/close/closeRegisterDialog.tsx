@@ -93,8 +93,8 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
   const counting = useRef<HTMLDivElement>(null);
   // The count is what the cashier came for: all that moved the drawer stands above it.
   useEffect(() => {
-    if (isKnown) counting.current?.scrollIntoView();
-  }, [isKnown]);
+    if (isKnown && !failure) counting.current?.scrollIntoView();
+  }, [isKnown, failure]);
   const signOff = useSignOff(user?.role, user?.username, typed.values.supervisor);
 
   const tally = useMemo(() => tallyRegister(shift), [shift]);
@@ -206,11 +206,6 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
       {!!failure && (
         <NotLoaded line className="mb-4" title="Some figures did not load." error={failure} again={readAgain} />
       )}
-      {typed.isBack && (
-        <Notice className="mb-4">
-          You counted this before. Count again what has been sold since; "Cancel" forgets it.
-        </Notice>
-      )}
       <div aria-busy={!isFresh}>
         {(isKnown || !failure) && <SessionSummary loading={!isKnown} tally={tally} />}
         <RecordedEntries lists={closingSnapshot(close)}>
@@ -219,6 +214,11 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
           </div>
         </RecordedEntries>
         <div ref={counting} className="mt-5">
+          {typed.isBack && (
+            <Notice className="mb-4">
+              You counted this before. Count again what has been sold since; "Cancel" forgets it.
+            </Notice>
+          )}
           <Section title="Denomination Count">
             <DenominationCount
               denomCounts={denomCounts}
