@@ -17,7 +17,6 @@ import { during } from '../frame/localDays.ts';
 import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
 import { fundRecord } from '../register/fundRecords.ts';
-import { remittanceRecord } from '../register/remittance.ts';
 import { registerAt } from '../register/shiftTakings.ts';
 import { type ReportRange, soldOrders } from './soldOrders.ts';
 
@@ -39,15 +38,12 @@ export async function computeExpectedCashEwallet(
     .from(f)
     .where(and(ofAccount(work, f), during(f.openTime, range), by(f.userId), branchPredicate(scope, f.branchId)))
     .orderBy(asc(f.openTime));
-  const remittances = await work.db
-    .select()
-    .from(r)
-    .where(and(ofAccount(work, r), during(r.createdAt, range), by(r.cashierId), branchPredicate(scope, r.branchId)));
+  const isMeant = and(during(r.createdAt, range), by(r.cashierId), branchPredicate(scope, r.branchId));
   const { utangPaymentsCash: cash } = payments ?? (await creditPayments(work, range));
   const expected = expectedMoney({
     registers: registers.map(fundRecord),
     orders: await addedUpSales(work, range),
-    remittances: remittances.map(remittanceRecord),
+    remittances: await addedUpRemittances(work, isMeant),
     payments: { cash, ewallet: await paidIntoAccounts(work, range) },
   });
   return {
@@ -59,10 +55,22 @@ export async function computeExpectedCashEwallet(
   };
 }
 
+const total = (column: SQLiteColumn) => sql<number>`total(${realCast(column)})`;
+
+/** One for each way in which they moved money. */
+async function addedUpRemittances(work: Work, isMeant: SQL | undefined) {
+  const { direction, customerPaymentMethod, feePaymentMethod, status, ewalletAccountSyncId } = r;
+  const ways = { direction, customerPaymentMethod, feePaymentMethod, status, ewalletAccountSyncId };
+  return work.db
+    .select({ ...ways, amount: total(r.amount), serviceFee: total(r.serviceFee) })
+    .from(r)
+    .where(and(ofAccount(work, r), isMeant))
+    .groupBy(...Object.values(ways));
+}
+
 /** Each sale of which something came back stands for itself. */
 async function addedUpSales(work: Work, range: ReportRange): Promise<ShiftOrder[]> {
   const { paymentMethod, ewalletAccountSyncId, refundMethod } = o;
-  const total = (column: SQLiteColumn) => sql<number>`total(${realCast(column)})`;
   const sales = await work.db
     .select({
       paymentMethod,

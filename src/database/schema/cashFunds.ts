@@ -34,8 +34,9 @@ export const cashFundsTable = sqliteTable(
   },
   (t) => [
     uniqueIndex('cash_funds_sync_id_idx').on(t.syncId),
-    index('cash_funds_open_idx').on(t.orvekAccountId, t.deviceId).where(isNull(t.closeTime)),
+    index('cash_funds_open_idx').on(t.orvekAccountId, t.deviceId, t.openTime).where(isNull(t.closeTime)),
     index('cash_funds_device_id_idx').on(t.orvekAccountId, t.deviceId, t.openTime),
-    index('cash_funds_closed_idx').on(t.orvekAccountId, t.closeTime),
+    index('cash_funds_opened_idx').on(t.orvekAccountId, t.openTime),
+    index('cash_funds_closed_idx').on(t.orvekAccountId, t.closeTime, t.openTime),
   ],
 );
