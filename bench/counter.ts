@@ -1,10 +1,10 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { fileURLToPath } from 'node:url';
 import { WebSocket } from 'ws';
-import { type Figure, median } from './figures.ts';
+import { type Figure, median, medianBeside } from './figures.ts';
 import { LARGE_SHOP } from './largeShop.ts';
 import { sell } from './sale.ts';
-import { type Ask, openTill } from './shop.ts';
+import { type Ask, client, openTill } from './shop.ts';
 
 /** The shop as it runs for real, in a process of its own, while others want something of it as well. */
 export async function counterFigures(folder: string): Promise<Figure[]> {
@@ -15,6 +15,7 @@ export async function counterFigures(folder: string): Promise<Figure[]> {
     const till = await openTill(server.url, 'counter');
     const slowest = (path: string) => slowestSale(till, () => till('GET', path, undefined, PACKED));
     const beside = { beside: 0, unit: 'ms', against: '', wanted: '50 ms' } as const;
+    const phone = await bindPhone(server.phoneUrl, 'new phone');
     return [
       {
         name: 'start on a database that is up to date',
@@ -31,6 +32,14 @@ export async function counterFigures(folder: string): Promise<Figure[]> {
         took: await slowest('/api/products?stock=false'),
         ...beside,
       },
+      { name: 'slowest sale while the shop is exported', took: await slowest('/api/export/all'), ...beside },
+      {
+        name: 'slowest sale while a new phone fetches the shop',
+        took: await slowestSale(till, phone.fetchAll),
+        ...beside,
+      },
+      { name: "slowest sale while the fund's years are listed", took: await slowest('/api/fund/entries'), ...beside },
+      ...(await cashierFigures(till, await openTill(server.url, 'office'))),
       {
         name: 'sales of five lines that are stored',
         took: await salesPerSecond(server),
@@ -48,8 +57,28 @@ export async function counterFigures(folder: string): Promise<Figure[]> {
 /** As a browser asks; the program that measures has less to read. */
 const PACKED = { 'accept-encoding': 'gzip' };
 
-const salesOf = (days: number) =>
-  `/api/orders?from=${new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10)}`;
+const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10);
+const salesOf = (days: number) => `/api/orders?from=${daysAgo(days)}`;
+
+/** What a cashier waits for, while an owner has opened the year twice. */
+async function cashierFigures(till: Ask, owner: Ask): Promise<Figure[]> {
+  const { id } = JSON.parse((await till('GET', '/api/cash-funds/current?deviceId=counter')).text);
+  const year = () => owner('GET', `/api/dashboard?from=${daysAgo(365)}&recentOrders=false`, undefined, PACKED);
+  const waits = [
+    ['the close of a register', `/api/cash-funds/${id}/takings`, '/api/dashboard/zreport-context'],
+    ['customers for a credit sale', '/api/customers'],
+    ['products of a till that opens', '/api/products?stock=false'],
+  ] as const;
+  const figures: Figure[] = [];
+  for (const [name, ...paths] of waits) {
+    const wait = () => Promise.all(paths.map((path) => till('GET', path, undefined, PACKED)));
+    const alone = await median(wait, 8);
+    const took = await medianBeside([year, year], wait, 8);
+    const against = 'while no owner reads a year';
+    figures.push({ name: `${name}, while one does`, took, beside: alone, unit: 'ms', against, wanted: '2 ×' });
+  }
+  return figures;
+}
 
 async function slowestSale(till: Ask, read: () => Promise<{ status: number }>): Promise<number> {
   for (let run = 0; run < 100; run++) await sell(till, run);
@@ -81,7 +110,7 @@ async function salesPerSecond({ url, phoneUrl }: OpenServer): Promise<number> {
   let sales = 0;
   let heard = 0;
   for (const socket of sockets) socket.on('message', () => heard++);
-  const fetching = phones.map(async (fetchNews, at) => {
+  const fetching = phones.map(async ({ fetchNews }, at) => {
     await new Promise((resolve) => setTimeout(resolve, (at * SECONDS * 1000) / PHONES));
     await fetchNews();
   });
@@ -106,22 +135,21 @@ async function listen(url: string, till: Ask): Promise<WebSocket> {
   return socket;
 }
 
-/** Gives what the phone does again and again. */
-async function bindPhone(url: string, deviceId: string): Promise<() => Promise<void>> {
+/** Gives what a phone does once, and what it does again and again. */
+async function bindPhone(url: string, deviceId: string) {
   const { email, password } = LARGE_SHOP;
-  const pull = async (secret: string, body: object) => {
-    const headers = {
-      'content-type': 'application/json',
-      'x-orvek-device-id': deviceId,
-      'x-orvek-device-platform': 'mobile',
-      authorization: `Basic ${btoa(`${email}:${secret}`)}`,
-    };
-    const response = await fetch(`${url}/api/sync/pull`, { method: 'POST', headers, body: JSON.stringify(body) });
-    if (!response.ok) throw new Error(`A phone was answered with ${response.status}`);
-    return response;
+  const ask = client(url, deviceId);
+  const pull = async (secret: string, body: object, headers = {}) => {
+    const authorization = `Basic ${btoa(`${email}:${secret}`)}`;
+    const answer = await ask('POST', '/api/sync/pull', body, { authorization, ...headers });
+    if (answer.status !== 200) throw new Error(`A phone was answered with ${answer.status}`);
+    return answer;
   };
-  const { syncToken, pulledAt } = await (await pull(password, { tier: 'identity' })).json();
-  return async () => void (await (await pull(syncToken, { since: pulledAt })).arrayBuffer());
+  const { syncToken, pulledAt } = JSON.parse((await pull(password, { tier: 'identity' })).text);
+  return {
+    fetchAll: () => pull(syncToken, { windowDays: 60 }, PACKED),
+    fetchNews: () => pull(syncToken, { since: pulledAt }, PACKED),
+  };
 }
 
 interface OpenServer {

@@ -9,7 +9,7 @@ export async function dashboardFigures({ server: { database }, ask }: BenchShop)
   const dayBefore = (days: number) => formatLocalDate(new Date(Date.now() - days * DAY));
   const dashboard = (days: number, runs: number) =>
     median(() => ask('GET', `/api/dashboard?from=${dayBefore(days)}&to=${dayBefore(1)}&recentOrders=false`), runs);
-  const [day, month] = [await dashboard(1, 20), await dashboard(30, 8)];
+  const [day, month, allYear] = [await dashboard(1, 20), await dashboard(30, 8), await dashboard(365, 4)];
   const bare = await openBareServer(() => database.all(LINES, [Date.now() - 30 * DAY]));
   const pass = await median(() => bare.ask('GET', '/'), 8);
   bare.close();
@@ -18,6 +18,9 @@ export async function dashboardFigures({ server: { database }, ask }: BenchShop)
   const bareYear = await openBareServer(() => database.all(HOURS, [Date.now() - 365 * DAY]));
   const hours = await median(() => bareYear.ask('GET', '/'), 8);
   bareYear.close();
+  const bareLines = await openBareServer(() => database.all(LINES, [Date.now() - 365 * DAY]));
+  const passOfYear = await median(() => bareLines.ask('GET', '/'), 4);
+  bareLines.close();
   return [
     { name: 'dashboard of a day', took: day, beside: 0, unit: 'ms', against: '', wanted: '100 ms' },
     {
@@ -32,6 +35,22 @@ export async function dashboardFigures({ server: { database }, ask }: BenchShop)
       name: 'dashboard of a month',
       took: month,
       beside: pass,
+      unit: 'ms',
+      against: 'one pass over its lines',
+      wanted: '3 ×',
+    },
+    {
+      name: 'dashboard of a year',
+      took: allYear,
+      beside: passOfYear,
+      unit: 'ms',
+      against: 'one pass over its lines',
+      wanted: '3 ×',
+    },
+    {
+      name: 'books of a year',
+      took: await median(() => ask('GET', `/api/books/report?${year}`), 4),
+      beside: passOfYear,
       unit: 'ms',
       against: 'one pass over its lines',
       wanted: '3 ×',

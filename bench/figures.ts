@@ -33,3 +33,19 @@ export async function median(work: (run: number) => unknown, runs = 200): Promis
   }
   return times.slice(Math.floor(runs / 4)).sort((a, b) => a - b)[Math.floor(runs / 2)] ?? Number.NaN;
 }
+
+/** The same while others do something else again and again. */
+export async function medianBeside(
+  others: readonly (() => Promise<unknown>)[],
+  work: (run: number) => unknown,
+  runs?: number,
+): Promise<number> {
+  let isOver = false;
+  const busy = others.map(async (other) => {
+    while (!isOver) await other();
+  });
+  const time = await median(work, runs);
+  isOver = true;
+  await Promise.all(busy);
+  return time;
+}

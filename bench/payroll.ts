@@ -1,5 +1,5 @@
 import type { Database } from '../src/database/database.ts';
-import { type Figure, median } from './figures.ts';
+import { type Figure, median, medianBeside } from './figures.ts';
 import { sell } from './sale.ts';
 import { type BenchShop, openBareServer, openTill } from './shop.ts';
 import { hireStaff, STAFF, FULL_YEAR as YEAR } from './staff.ts';
@@ -20,13 +20,8 @@ export async function payrollFigures(shop: BenchShop): Promise<Figure[]> {
 
   const till = await openTill(shop.server.url, 'till-beside-payroll');
   const alone = await median((run) => sell(till, run), 100);
-  let isOver = false;
-  const payroll = (async () => {
-    while (!isOver) await shop.ask('GET', path);
-  })();
-  const meanwhile = await median((run) => sell(till, run), 100);
-  isOver = true;
-  await payroll;
+  const payroll = () => shop.ask('GET', path);
+  const meanwhile = await medianBeside([payroll], (run) => sell(till, run), 100);
 
   const unit = 'ms';
   const against = 'its bare reads over HTTP';
@@ -57,8 +52,9 @@ async function medianOfReads(database: Database, days: string[], answer?: unknow
 }
 
 const READS = [
-  `SELECT user_id, day_bucket, clock_in, clock_out, duration_minutes FROM attendance_records
-   WHERE orvek_account_id = 2 AND day_bucket BETWEEN ? AND ? ORDER BY day_bucket, clock_in`,
+  // A night belongs to the day before, also over the end of a period.
+  `SELECT user_id, day_bucket, clock_in, clock_out, duration_minutes, branch_id FROM attendance_records
+   WHERE orvek_account_id = 2 AND day_bucket BETWEEN date(?, '-1 day') AND date(?, '+1 day') ORDER BY day_bucket, clock_in`,
   'SELECT * FROM pos_users WHERE orvek_account_id = 2',
   'SELECT * FROM user_schedules WHERE orvek_account_id = 2',
   'SELECT * FROM user_pay_adjustments WHERE orvek_account_id = 2',

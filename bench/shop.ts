@@ -62,7 +62,7 @@ export async function openBareServer(work: () => unknown): Promise<{ ask: Ask; c
   };
 }
 
-function client(url: string, deviceId = DEVICE): Ask {
+export function client(url: string, deviceId = DEVICE): Ask {
   const agent = new Agent({ keepAlive: true, maxSockets: 64 });
   let cookie = '';
   return (method, path, body, headers = {}) =>

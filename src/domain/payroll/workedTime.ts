@@ -136,7 +136,8 @@ function shareOfWhole(records: PayRecords, { from, to, payDate, isRange }: Worke
 /** The days between two, both included. */
 function daysFrom(from: string, to: string): string[] {
   const days: string[] = [];
-  for (let time = Date.parse(from); time <= Date.parse(to); time += DAY) {
+  const last = Date.parse(to);
+  for (let time = Date.parse(from); time <= last; time += DAY) {
     days.push(new Date(time).toISOString().slice(0, 10));
   }
   return days;
