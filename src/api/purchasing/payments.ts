@@ -145,12 +145,12 @@ async function takeFromRegister(req: RouteRequest, order: StoredPurchaseOrder, p
     recipient: order.supplier,
     note: payment.note ?? undefined,
     poPaymentLink: true,
-    ...(!isCash && { ewalletAccountSyncId: payingAccount(fund, req.body) }),
+    ...(!isCash && { ewalletAccountSyncId: accountOfPayment(fund, req.body) }),
   });
   await addEntry(req, fund, isCash ? 'adjustments' : 'ewalletAdjustments', entry);
 }
 
-function payingAccount(fund: StoredFund, { ewalletAccountSyncId }: Body): string | undefined {
+function accountOfPayment(fund: StoredFund, { ewalletAccountSyncId }: Body): string | undefined {
   const held = currentOpenings(fundRecord(fund)).map(({ accountId }) => accountId);
   const asked = optionalText(ewalletAccountSyncId);
   if (asked && !held.includes(asked)) refuse(400, 'Account is not held by this shift');

@@ -9,7 +9,7 @@ import { groupedBy } from '../../domain/groups.ts';
 import { toCentavos } from '../../domain/money.ts';
 import { sum } from '../../domain/numbers.ts';
 import { onlyAccount } from '../../domain/register/expected.ts';
-import { payingAccount } from '../../domain/register/moneyBack.ts';
+import { refundingAccount } from '../../domain/register/moneyBack.ts';
 import { currentOpenings } from '../../domain/register/register.ts';
 import { ofAccount, updateRow } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
@@ -43,7 +43,7 @@ export async function enterMoneyBack(work: Work, { order, what, released, paid, 
   const payer = await readFund(work, payerId);
   const holders = await heldEwalletAccounts(work, { excludeFundId: payerId });
   const saleAccount = order.ewalletAccountSyncId;
-  const { accountId, heldBy } = payingAccount(saleAccount, fundRecord(payer), (id) => holders.has(id));
+  const { accountId, heldBy } = refundingAccount(saleAccount, fundRecord(payer), (id) => holders.has(id));
   const seller = await registerThatSold(work, order);
   const keeperId = { own: payerId, other: holders.get(accountId ?? '')?.fundId, nobody: leftBy(seller, accountId) };
   const moves: Move[] = [

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { posSettingsTable } from '../../database/schema/index.ts';
 import { toCentavos } from '../../domain/money.ts';
 import { sum } from '../../domain/numbers.ts';
-import { payingAccount } from '../../domain/register/moneyBack.ts';
+import { refundingAccount } from '../../domain/register/moneyBack.ts';
 import { type CashFund, currentOpenings, type HeldEwalletAccount } from '../../domain/register/register.ts';
 import { compareCount, type RegisterCloseTally, tallyRegister } from '../../domain/register/tally.ts';
 import type { Order } from '../../domain/sales/orders.ts';
@@ -209,7 +209,7 @@ async function debtOf({ customerId }: Order): Promise<number | undefined> {
 async function accountThatPays(till: Till, { ewalletAccountSyncId }: Order): Promise<string | null> {
   const { body: held } = await till.cashier.get(`/api/cash-funds/held-accounts?deviceId=${till.cashier.deviceId}`);
   const isHeld = (id: string) => held.some(({ accountId }: HeldEwalletAccount) => accountId === id);
-  return payingAccount(ewalletAccountSyncId, await registerOf(till), isHeld).accountId;
+  return refundingAccount(ewalletAccountSyncId, await registerOf(till), isHeld).accountId;
 }
 
 async function refund(till: Till): Promise<void> {

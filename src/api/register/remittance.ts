@@ -6,7 +6,7 @@ import {
 } from '../../database/schema/index.ts';
 import { formatLocalDate } from '../../domain/dates.ts';
 import { may } from '../../domain/people.ts';
-import { currentOpenings } from '../../domain/register/register.ts';
+import { accountInUse, currentOpenings } from '../../domain/register/register.ts';
 import type { ReferenceUse, RemittanceTransaction } from '../../domain/register/remittance.ts';
 import { BRANCH_DENIED, branchPredicate, requestedBranchScope, scopedBranchIds } from '../frame/branchScope.ts';
 import { deleteRow, findRow, insertRow, loadParentSyncId, ofAccount, updateRow } from '../frame/changes.ts';
@@ -136,15 +136,13 @@ async function storedUnder(work: Work, reference: string): Promise<typeof t.$inf
 
 async function accountOfShift(req: RouteRequest): Promise<string | null> {
   const fund = fundRecord(await readFund(req, req.openFund!.id));
-  const held = currentOpenings(fund).map(({ accountId }) => accountId);
-  if (held.length === 0) {
+  if (currentOpenings(fund).length === 0) {
     refuse(
       400,
       'No e-wallet account is open for this shift. Open an e-wallet account first (Pay In/Out → add e-wallet).',
     );
   }
-  const asked = optionalText(req.body.ewalletAccountSyncId);
-  return held.find((id) => id === asked) ?? (held.length === 1 ? held[0]! : fund.ewalletAccountSyncId);
+  return accountInUse(fund, optionalText(req.body.ewalletAccountSyncId));
 }
 
 /** "RMT-261223-012345" */

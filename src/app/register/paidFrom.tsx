@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { formatMoney, toCentavos } from '../../domain/money.ts';
 import { mostInAccount } from '../../domain/register/drawer.ts';
-import { payingAccount } from '../../domain/register/moneyBack.ts';
+import { refundingAccount } from '../../domain/register/moneyBack.ts';
 import { tallyRegister } from '../../domain/register/tally.ts';
 import type { Order } from '../../domain/sales/orders.ts';
 import { ewalletAccountLabel } from '../../domain/store/settings.ts';
@@ -32,7 +32,7 @@ export function PaidFrom({
 
   const isShort = (amount: number, expected = amount) => toCentavos(amount) > toCentavos(expected);
   const only = (amount: number) => `Only ${formatMoney(Math.max(0, amount))} should be in`;
-  const { accountId, heldBy } = payingAccount(ewalletAccountSyncId, ownFund, (id) =>
+  const { accountId, heldBy } = refundingAccount(ewalletAccountSyncId, ownFund, (id) =>
     held.some((account) => account.accountId === id),
   );
   const account = settings?.ewalletAccounts.find(({ id }) => id === accountId);

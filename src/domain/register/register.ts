@@ -136,6 +136,12 @@ export function currentOpenings(register: WalletSide): EwalletOpening[] {
   return [{ accountId: primary, openAmount: register.openEwalletAmount ?? 0, openedAt: register.openTime }];
 }
 
+/** The account that e-money of a shift goes through: the one that was asked for, else its only one, else its first. */
+export function accountInUse(register: WalletSide, asked: string | null): string | null {
+  const held = currentOpenings(register).map(({ accountId }) => accountId);
+  return held.find((id) => id === asked) ?? (held.length === 1 ? held[0]! : register.ewalletAccountSyncId);
+}
+
 /** All that a register ever took over, accounts included that it has handed off since. */
 export function allOpenings(register: WalletSide): EwalletOpening[] {
   const released = handOffs(register).map(({ ewalletAccountSyncId, openAmount }) => ({
