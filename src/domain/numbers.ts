@@ -40,6 +40,11 @@ export function sum<T>(list: readonly T[], amountOf: (entry: T) => number): numb
   return list.reduce((total, entry) => total + amountOf(entry), 0);
 }
 
+/** "12.5% of sales"; "—" of nothing. */
+export function shareOf(part: number, whole: number, name = ''): string {
+  return whole > 0 ? `${((part / whole) * 100).toFixed(1)}%${name && ` of ${name}`}` : '—';
+}
+
 /** "1 order", "3 orders"; "3 new categories" with its own plural. */
 export function countOf(count: number, one: string, many = `${one}s`): string {
   return `${count} ${count === 1 ? one : many}`;

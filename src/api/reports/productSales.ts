@@ -38,7 +38,7 @@ export async function topProducts(work: Work, range: ReportRange): Promise<TopPr
   return products.map(({ pieces, cost, ...product }) => ({
     ...product,
     totalQty: wholePieces(pieces),
-    totalProfit: product.totalRevenue - cost,
+    totalProfit: withoutNoise(product.totalRevenue - cost),
   }));
 }
 
@@ -77,7 +77,7 @@ export async function productSales(work: Work, range: ReportRange): Promise<Prod
     .leftJoin(c, and(eq(c.id, p.categoryId), ofAccount(work, c)))
     .orderBy(desc(sold.revenue));
   return products.map(({ category, pieces, refunded, ...product }) => {
-    const profit = product.revenue - product.cost;
+    const profit = withoutNoise(product.revenue - product.cost);
     return {
       ...product,
       category: category ?? 'Uncategorized',

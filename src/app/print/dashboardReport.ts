@@ -1,11 +1,12 @@
 import { formatNumericTime, formatTimeInYear } from '../../domain/dates.ts';
 import { html, type Markup } from '../../domain/html.ts';
-import { sum } from '../../domain/numbers.ts';
+import { shareOf, sum } from '../../domain/numbers.ts';
 import { type ClosingReport, cashVariance, closingDay } from '../../domain/register/closingReport.ts';
 import type { RegisterExpenseRow } from '../../domain/register/register.ts';
 import type { RemittanceSummary } from '../../domain/register/remittance.ts';
 import type { DashboardMetrics, DashboardOrder } from '../../domain/reports/dashboard.ts';
 import type { OrReason } from '../../domain/reports/orReason.ts';
+import { BEFORE_REFUNDS } from '../../domain/reports/profit.ts';
 import { receiptExpensesHtml } from './expenseRows.ts';
 import {
   receiptLineHtml as line,
@@ -63,7 +64,6 @@ const section = (title: string) => html`${receiptDividerRowHtml()}${receiptHeadi
 
 function revenue({ metrics, remittances }: DashboardReport): Markup {
   const { totalRevenue, totalOrders, grossProfit, cashRevenue, ewalletRevenue } = metrics;
-  const share = (part: number) => (totalRevenue > 0 ? `${((part / totalRevenue) * 100).toFixed(1)}%` : '—');
   return html`
 ${section('Revenue Summary')}
 ${
@@ -77,8 +77,8 @@ ${row('Sales Revenue', money(totalRevenue))}
 ${row('Gross Profit', money(grossProfit), 'strong')}
 ${row('Total Orders', String(totalOrders))}
 ${receiptDividerRowHtml()}
-${row('Cash Sales', html`${money(cashRevenue)}\u00a0 ${share(cashRevenue)}`)}
-${row('E-Wallet Sales', html`${money(ewalletRevenue)}\u00a0 ${share(ewalletRevenue)}`)}`;
+${row('Cash Sales', html`${money(cashRevenue)}\u00a0 ${shareOf(cashRevenue, totalRevenue)}`)}
+${row('E-Wallet Sales', html`${money(ewalletRevenue)}\u00a0 ${shareOf(ewalletRevenue, totalRevenue)}`)}`;
 }
 
 function remittance(summary: DashboardReport['remittances']) {
@@ -115,6 +115,7 @@ function cashiers({ userSales }: DashboardMetrics) {
     best.length > 0 &&
     html`
 ${section(`Sales by Cashier (${best.length})`)}
+${line(BEFORE_REFUNDS, 'small')}
 ${best.map(
   (sales) => html`
 ${line(html`<b>${(sales.cashierName || '(unknown)').slice(0, 22)}</b>`)}
@@ -136,6 +137,7 @@ function products({ topProducts }: DashboardMetrics) {
     best.length > 0 &&
     html`
 ${section(`Top Products (${best.length})`)}
+${line(BEFORE_REFUNDS, 'small')}
 ${best.map(
   ({ productName, totalQty, totalProfit, totalRevenue }, at) => html`
 ${line(html`<b>${at + 1}. ${productName.slice(0, 26)}</b>`)}

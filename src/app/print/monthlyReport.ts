@@ -1,7 +1,7 @@
 import { formatDayAndTime, formatPrintedTime } from '../../domain/dates.ts';
 import { html, type Markup } from '../../domain/html.ts';
 import { groupedPesos } from '../../domain/money.ts';
-import { countOf, sum } from '../../domain/numbers.ts';
+import { countOf, shareOf, sum } from '../../domain/numbers.ts';
 import { nameInitials } from '../../domain/people.ts';
 import { datesInRange, daysText } from '../../domain/period.ts';
 import { type ClosingReport, cashVariance, closingDay } from '../../domain/register/closingReport.ts';
@@ -10,7 +10,7 @@ import type { RemittanceSummary } from '../../domain/register/remittance.ts';
 import { expensesByCategory } from '../../domain/register/tally.ts';
 import type { DashboardMetrics } from '../../domain/reports/dashboard.ts';
 import type { OrReason } from '../../domain/reports/orReason.ts';
-import { STOCK_BOUGHT, spentOn } from '../../domain/reports/profit.ts';
+import { BEFORE_REFUNDS, STOCK_BOUGHT, spentOn } from '../../domain/reports/profit.ts';
 import { a4Document, listTable } from './list.ts';
 import { by, type ReportHead, underShop } from './reportHead.ts';
 
@@ -63,7 +63,6 @@ const moved = (amount: number): string => `${amount > 0 ? '+' : ''}${groupedPeso
 
 function profitAndLoss({ metrics, remittances, expenses }: MonthlyReport): Markup {
   const { totalRevenue, totalOrders, grossProfit, cashRevenue, ewalletRevenue, creditRevenue, creditOrders } = metrics;
-  const share = (part: number) => (totalRevenue > 0 ? `${((part / totalRevenue) * 100).toFixed(1)}% of sales` : '—');
   const [costs, profit] = afterExpenses(grossProfit, expenses);
   return html`<h2>PROFIT &amp; LOSS SUMMARY</h2>
 <div class="figures">
@@ -81,8 +80,8 @@ ${card('Gross Profit', groupedPesos(grossProfit), 'Revenue − refunds − cost 
 ${costs}
 </div>
 <div class="figures">
-${card('Cash Sales', groupedPesos(cashRevenue), share(cashRevenue))}
-${card('E-Wallet Sales', groupedPesos(ewalletRevenue), share(ewalletRevenue))}
+${card('Cash Sales', groupedPesos(cashRevenue), shareOf(cashRevenue, totalRevenue, 'sales'))}
+${card('E-Wallet Sales', groupedPesos(ewalletRevenue), shareOf(ewalletRevenue, totalRevenue, 'sales'))}
 ${card('On Credit', groupedPesos(creditRevenue), countOf(creditOrders, 'order'))}
 ${profit}
 </div>`;
@@ -196,7 +195,7 @@ function cashiers({ userSales }: DashboardMetrics) {
   const best = [...userSales].sort((one, other) => other.totalRevenue - one.totalRevenue);
   return (
     best.length > 0 &&
-    html`<h2>SALES BY CASHIER (${best.length})</h2>
+    html`<h2>SALES BY CASHIER (${best.length}) <small>${BEFORE_REFUNDS}</small></h2>
 ${listTable(best, [
   { name: 'Cashier', cell: ({ cashierName }) => cashierName || '(unknown)' },
   { name: 'Orders', number: true, cell: ({ totalOrders }) => totalOrders },
@@ -212,7 +211,7 @@ function products({ topProducts }: DashboardMetrics) {
   const best = topProducts.slice(0, MOST_PRODUCTS).map((product, at) => ({ ...product, place: at + 1 }));
   return (
     best.length > 0 &&
-    html`<h2>TOP PRODUCTS (TOP ${best.length})</h2>
+    html`<h2>TOP PRODUCTS (TOP ${best.length}) <small>${BEFORE_REFUNDS}</small></h2>
 ${listTable(best, [
   { name: '#', cell: ({ place }) => place },
   { name: 'Product', cell: ({ productName }) => productName },

@@ -162,6 +162,13 @@ describe('a sales invoice', () => {
     expect(lines).toContain(`VAT (12%) ₱${tax}`);
   });
 
+  test('adds up to the centavo', () => {
+    const lines = read(
+      birInvoiceDocument({ ...sale, subtotal: 349.5, discountTotal: 10.485, total: 339.01 }, info, 'VAT'),
+    );
+    expect(lines).toContain('Less: Discount -₱10.49');
+  });
+
   test('of a shop without VAT says that it is none for input tax', () => {
     const split = { payMethod: 'split', splitCashAmount: 70, splitCreditAmount: 30, customerName: 'Lorna' } as const;
     const lines = read(birInvoiceDocument({ ...sale, ...split }, info, 'NON-VAT'));

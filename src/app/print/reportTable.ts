@@ -7,19 +7,25 @@ export function reportTableA4({
   table: { header, rows, footer },
   storeName,
   title,
+  note,
   days,
   scope,
 }: {
   table: ReportTable;
   storeName: string;
   title: string;
+  note?: string;
   days: { from: string; to: string };
   scope: string;
 }): string {
   return listDocument<ReportTable['rows'][number]>({
     shop: storeName,
     title,
-    facts: [`${end(days.from)} → ${end(days.to)} · ${scope}`, `printed ${new Date().toLocaleString('en-PH')}`],
+    facts: [
+      `${end(days.from)} → ${end(days.to)} · ${scope}`,
+      ...(note ? [note] : []),
+      `printed ${new Date().toLocaleString('en-PH')}`,
+    ],
     rows,
     columns: header.map(({ label, num, money }, at) => {
       // Made once: a year of sales has a hundred thousand rows.

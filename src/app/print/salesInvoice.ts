@@ -118,9 +118,12 @@ ${discNote && receiptLineHtml(`★ ${discNote}`, 'star')}`;
 }
 
 function sums({ subtotal, total, discountTotal = 0 }: ReceiptData): Markup {
+  const lowered = toCentavos(subtotal ?? total) - toCentavos(total);
+  // The total was rounded, and the discount with it: ₱349.50 less ₱10.485 are paid with ₱339.01.
+  const discount = lowered ? lowered / 100 : discountTotal;
   return html`
-${subtotal !== undefined && toCentavos(subtotal) !== toCentavos(total) && receiptRowHtml('Subtotal', birMoneyHtml(subtotal))}
-${toCentavos(discountTotal) > 0 && receiptRowHtml('Less: Discount', birMoneyHtml(-discountTotal))}`;
+${subtotal !== undefined && lowered !== 0 && receiptRowHtml('Subtotal', birMoneyHtml(subtotal))}
+${toCentavos(discountTotal) > 0 && receiptRowHtml('Less: Discount', birMoneyHtml(-discount))}`;
 }
 
 function vatRows(receipt: ReceiptData): Markup {

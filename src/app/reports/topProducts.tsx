@@ -1,5 +1,6 @@
 import { formatMoney, formatSignedMoney } from '../../domain/money.ts';
 import type { DashboardMetrics } from '../../domain/reports/dashboard.ts';
+import { BEFORE_REFUNDS } from '../../domain/reports/profit.ts';
 import { Card, cx, Empty, look, PlainTable, Td, Th } from '../ui/index.ts';
 
 /* On the phone the name has a line of its own, and the figures stand under their heads. */
@@ -20,7 +21,11 @@ export function TopProducts({
 }) {
   const revenue = cx(!withProfit && 'phone:col-span-2');
   return (
-    <Card className={className} title="Top Products" note={`${topProducts.length} items`}>
+    <Card
+      className={className}
+      title="Top Products"
+      note={`${topProducts.length} items${withProfit ? ` · ${BEFORE_REFUNDS}` : ''}`}
+    >
       {topProducts.length === 0 ? (
         <Empty title="No data" />
       ) : (

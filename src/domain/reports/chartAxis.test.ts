@@ -12,6 +12,6 @@ test.each([
 });
 
 test('amounts on an axis are short', () => {
-  const texts = [0, 849.6, 1000, 1500, 12_400, 2_500_000, 120e6, 2e9, -6120].map(formatAxisMoney);
-  expect(texts).toEqual(['₱0', '₱850', '₱1K', '₱1.5K', '₱12.4K', '₱2.5M', '₱120M', '₱2B', '−₱6.1K']);
+  const texts = [0, 849.6, 1000, 1500, 12_400, 2_500_000, 20e6, 120e6, 2e9, -6120].map(formatAxisMoney);
+  expect(texts).toEqual(['₱0', '₱850', '₱1K', '₱1.5K', '₱12.4K', '₱2.5M', '₱20M', '₱120M', '₱2B', '−₱6.1K']);
 });

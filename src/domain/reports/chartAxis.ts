@@ -8,16 +8,16 @@ export function niceAxisStep(most: number): number {
   return ([1, 2, 5].find((step) => step >= quarter / power) ?? 10) * power;
 }
 
-/** "₱0", "₱850", "₱1.5K", "₱12K", "₱1.3M", "₱120M"; a loss has its sign in front. */
+/** "₱0", "₱850", "₱1.5K", "₱12K", "₱1.3M", "₱2B"; a loss has its sign in front. */
 export function formatAxisMoney(value: number): string {
   const size = Math.abs(value);
-  const text =
-    size >= 1e9
-      ? `${Number((size / 1e9).toFixed(1))}B`
-      : size >= 1e6
-        ? `${(size / 1e6).toFixed(size >= 1e8 ? 0 : 1)}M`
-        : size >= 1000
-          ? `${Number((size / 1000).toFixed(1))}K`
-          : size.toFixed(0);
+  const [unit, letter] = UNITS.find(([unit]) => size >= unit) ?? [1, ''];
+  const text = unit === 1 ? size.toFixed(0) : Number((size / unit).toFixed(1)) + letter;
   return `${value < 0 ? '−' : ''}${currencySymbol()}${text}`;
 }
+
+const UNITS = [
+  [1e9, 'B'],
+  [1e6, 'M'],
+  [1e3, 'K'],
+] as const;

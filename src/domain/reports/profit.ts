@@ -38,5 +38,8 @@ export function spentOn<Entry extends Expense>(
   return { running: spent(expenses.filter((entry) => !isStock(entry))), stock: spent(expenses.filter(isStock)) };
 }
 
+/** Said beside the profits of single products and cashiers, which add up to more than the gross profit. */
+export const BEFORE_REFUNDS = 'profit before refunds & order discounts';
+
 /** How the money for goods is called wherever expenses are added up. */
 export const STOCK_BOUGHT = 'Stock bought (in cost of goods)';

@@ -8,6 +8,7 @@ import { hasMoved, type RemittanceTransaction } from '../register/remittance.ts'
 import type { Order } from '../sales/orders.ts';
 import { type PaidOrder, paymentMethodLabel } from '../sales/payments.ts';
 import type { ProductSalesRow } from './productSales.ts';
+import { BEFORE_REFUNDS } from './profit.ts';
 
 /** A sale as a report shows it, or as many as `orders` says that need not be told apart. */
 export type ReportSale = PaidOrder &
@@ -49,6 +50,8 @@ interface GroupFigure<Row> extends Heading {
 interface Dataset<Row> {
   label: string;
   columns: readonly ReportColumn<Row>[];
+  /** What its figures leave out. */
+  note?: string;
   /** What one row is. */
   row: string;
   /** How it is called when nothing is put together. */
@@ -177,6 +180,7 @@ export const REPORT_DATASETS: { [Name in ReportDataset]: Dataset<ReportRows[Name
   products: {
     label: 'Product Sales',
     columns: PRODUCT_SALES_COLUMNS,
+    note: BEFORE_REFUNDS,
     row: 'product',
     none: 'None (per product)',
     groups: [{ value: 'category', label: 'Category', of: ({ category }) => category }],

@@ -1,6 +1,6 @@
 import { formatOpenTime } from '../../../domain/dates.ts';
 import { currencySymbol, formatEffect, formatMoney, formatSignedMoney, toCentavos } from '../../../domain/money.ts';
-import { countOf } from '../../../domain/numbers.ts';
+import { countOf, sum } from '../../../domain/numbers.ts';
 import { nameInitials } from '../../../domain/people.ts';
 import { asOwnClose, type ClosingReport, type ClosingReportSnapshot } from '../../../domain/register/closingReport.ts';
 import { byKind, countedPieces, denominationLabel } from '../../../domain/register/denominations.ts';
@@ -138,43 +138,49 @@ function remittanceFigures(close: Snapshot): Figure[] {
   ];
 }
 
+type Moved = [label: string, amount: number | undefined];
+
 function cashFigures(close: Snapshot): Figure[] {
-  const { expenseTotal, nonExpenseAdjustmentTotal } = close;
-  const opening: Figure = ['Opening Cash', formatMoney(close.openAmount)];
+  const { expenseTotal, nonExpenseAdjustmentTotal, expectedCash } = close;
+  const opening: Moved = ['Opening Cash', close.openAmount];
   // Nobody counted, so nobody worked out what should be there.
-  if (close.expectedCash === undefined && close.totalSales === undefined) return [opening];
-  const moved: Figure[] =
+  if (expectedCash === undefined && close.totalSales === undefined) return [moved(opening)];
+  const entries: Moved[] =
     expenseTotal === undefined || nonExpenseAdjustmentTotal === undefined
-      ? [['± Adjustments', formatMoney(close.adjustmentTotal)]]
+      ? [['± Adjustments', close.adjustmentTotal]]
       : [
-          ['± Pay In/Out', formatMoney(nonExpenseAdjustmentTotal)],
-          ['− Expenses', formatMoney(expenseTotal)],
+          ['± Pay In/Out', nonExpenseAdjustmentTotal],
+          ['− Expenses', -expenseTotal],
         ];
-  return [
-    opening,
-    ['+ Cash Sales', formatMoney(close.cashSales)],
-    ...moved,
-    ['= Expected Cash', formatSignedMoney(close.expectedCash)],
-  ];
+  return addedUp([opening, ['+ Cash Sales', close.cashSales], ...entries], ['= Expected Cash', expectedCash]);
 }
 
 function ewalletFigures(close: Snapshot): Figure[] {
   const { pureEwalletAdjustmentTotal, remittanceFeesEwallet, prepaidLoadEwallet = 0, remittanceEwallet = 0 } = close;
-  const opening: Figure = ['Opening E-Wallet', formatMoney(close.openEwalletAmount)];
-  if (close.expectedEwallet === undefined && close.totalSales === undefined) return [opening];
-  const moved: Figure[] =
+  const { expectedEwallet } = close;
+  const opening: Moved = ['Opening E-Wallet', close.openEwalletAmount];
+  if (expectedEwallet === undefined && close.totalSales === undefined) return [moved(opening)];
+  const entries: Moved[] =
     pureEwalletAdjustmentTotal === undefined || remittanceFeesEwallet === undefined
-      ? [['± Adjustments', formatMoney(close.ewalletAdjustmentTotal)]]
+      ? [['± Adjustments', close.ewalletAdjustmentTotal]]
       : [
-          ['± E-Wallet Pay In/Out', formatMoney(pureEwalletAdjustmentTotal)],
-          ['📱 Load / Remittance', formatMoney(prepaidLoadEwallet + remittanceEwallet - remittanceFeesEwallet)],
+          ['± E-Wallet Pay In/Out', pureEwalletAdjustmentTotal],
+          ['📱 Load / Remittance', prepaidLoadEwallet + remittanceEwallet - remittanceFeesEwallet],
         ];
-  return [
-    opening,
-    ['+ E-Wallet Sales', formatMoney(close.ewalletSales)],
-    ...moved,
-    ['= Expected E-Wallet', formatSignedMoney(close.expectedEwallet)],
-  ];
+  return addedUp(
+    [opening, ['+ E-Wallet Sales', close.ewalletSales], ...entries],
+    ['= Expected E-Wallet', expectedEwallet],
+  );
+}
+
+const moved = ([label, amount]: Moved): Figure => [label, formatSignedMoney(amount)];
+
+/** Refunds and debts that were paid are not kept one by one. With them all figures make the expected sum. */
+function addedUp(parts: Moved[], [label, expected]: Moved): Figure[] {
+  const told = sum(parts, ([, amount]) => amount ?? 0);
+  const rest = toCentavos((expected ?? told) - told) / 100;
+  const others: Figure[] = rest ? [['± Refunds & Other', formatSignedMoney(rest), 'and debts paid']] : [];
+  return [...parts.map(moved), ...others, moved([label, expected])];
 }
 
 function CountedCash({ close: { denomCounts = {}, actualCash, variance = 0 } }: { close: Snapshot }) {

@@ -64,7 +64,8 @@ export function ExportPdf({ period, label, branchName }: { period: BooksPeriod; 
 
 const noExpenses = 'No expenses recorded this period.';
 const shortMonth = (month: string) => new Date(`${month}-01T00:00`).toLocaleDateString('en-US', { month: 'short' });
-const margin = (share: number | null, of: string) => (share === null ? '—' : `${share.toFixed(1)}% ${of}`);
+const percent = (share: number) => `${share.toFixed(1)}%`.replace('-', '−');
+const margin = (share: number | null, of: string) => (share === null ? '—' : `${percent(share)} ${of}`);
 const outcome = (amount: number) => (amount < 0 ? 'text-danger' : 'text-good');
 /** What was taken off stands behind a dash, not a sign. */
 const taken = (amount: number) => `–${formatMoney(amount)}`;
@@ -168,7 +169,7 @@ const Group = ({ title, children }: { title: string; children: ReactNode }) => (
 );
 
 const Margin = ({ of }: { of: number | null }) =>
-  of !== null && <Badge className="ml-1 align-middle">{of.toFixed(1)}%</Badge>;
+  of !== null && <Badge className="ml-1 align-middle">{percent(of)}</Badge>;
 
 /** A line of a statement: `inner` ones stand back, `sum` ones close what is above them. */
 function Entry({

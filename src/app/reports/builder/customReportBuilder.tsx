@@ -78,7 +78,7 @@ function Builder({ days, user, storeName, seesAll }: ReportScope & { seesAll: bo
   const report = useReport(chosenReport);
   const isHidden = report.error instanceof ApiError && report.error.status === 403;
   const arranged = (table: ReportTable) => (group === 'none' ? chooseColumns(dataset, table, chosen[dataset]) : table);
-  const { columns, groups, none } = REPORT_DATASETS[dataset];
+  const { columns, groups, none, note } = REPORT_DATASETS[dataset];
   const nothing = report.data
     ? (report.data.count === 0 && 'There is nothing to export in this period.') ||
       (group === 'none' && chosen[dataset].length === 0 && 'Choose a column first.')
@@ -145,7 +145,7 @@ function Builder({ days, user, storeName, seesAll }: ReportScope & { seesAll: bo
             onClick={() =>
               paper.act(async () => {
                 const scope = cashierId ? user.name : 'All staff';
-                printReport(reportTableA4({ table: await readWhole(), storeName, title, days, scope }));
+                printReport(reportTableA4({ table: await readWhole(), storeName, title, note, days, scope }));
               })
             }
           >
@@ -185,14 +185,14 @@ function Builder({ days, user, storeName, seesAll }: ReportScope & { seesAll: bo
         </Empty>
       ) : (
         <Loaded query={report} failed={`${title} did not load`}>
-          {(table) => <Preview table={arranged(table)} />}
+          {(table) => <Preview table={arranged(table)} note={note} />}
         </Loaded>
       )}
     </>
   );
 }
 
-function Preview({ table: { header, rows, footer, count } }: { table: ReportTable }) {
+function Preview({ table: { header, rows, footer, count }, note }: { table: ReportTable; note?: string }) {
   const none = rows.length === 0 ? 'No data for this period' : header.length === 0 && 'No column is chosen';
   if (none) return <Empty title={none} className="border-t border-line" />;
   const cells = (row: ReportTable['rows'][number], className?: string) =>
@@ -229,6 +229,9 @@ function Preview({ table: { header, rows, footer, count } }: { table: ReportTabl
           )}
         </PlainTable>
       </div>
+      {note && (
+        <p className="border-t border-line px-4 py-2.5 text-xs text-ink-3 first-letter:uppercase phone:px-3">{note}</p>
+      )}
       {count > PREVIEWED && (
         <p className="border-t border-line px-4 py-2.5 text-xs text-ink-3 phone:px-3">
           Showing first {PREVIEWED} of {count} rows — Export CSV to get all of them.

@@ -86,7 +86,10 @@ const amount = (
   width: 'minmax(6.5rem, 0.8fr)',
   number: true,
   phone: 'named',
-  cell: ({ snapshot }) => formatMoney(asOwnClose(snapshot)[field]),
+  cell({ snapshot }) {
+    const amount = asOwnClose(snapshot)[field];
+    return amount === undefined ? '—' : formatMoney(amount);
+  },
   ...more,
 });
 
@@ -118,7 +121,7 @@ const columns = (
     width: '3.5rem',
     number: true,
     phone: 'named',
-    cell: ({ snapshot }) => asOwnClose(snapshot).totalOrderCount ?? 0,
+    cell: ({ snapshot }) => asOwnClose(snapshot).totalOrderCount ?? '—',
   },
   actionsColumn({
     width: '11rem',
@@ -138,7 +141,8 @@ const columns = (
   }),
 ];
 
-function Variance({ variance = 0 }: Pick<Partial<ClosingReportSnapshot>, 'variance'>) {
+function Variance({ variance }: Pick<Partial<ClosingReportSnapshot>, 'variance'>) {
+  if (variance === undefined) return '—';
   return (
     <span className={cx(variance < 0 ? 'text-danger' : variance > 0 ? 'text-good' : 'text-ink-3')}>
       {formatEffect(variance)}

@@ -1,5 +1,5 @@
 import { formatMoney, formatSignedMoney, toCentavos } from '../../../domain/money.ts';
-import { countOf } from '../../../domain/numbers.ts';
+import { countOf, shareOf } from '../../../domain/numbers.ts';
 import type { RegisterExpenseRow } from '../../../domain/register/register.ts';
 import type { RemittanceSummary } from '../../../domain/register/remittance.ts';
 import type { DashboardMetrics } from '../../../domain/reports/dashboard.ts';
@@ -87,9 +87,6 @@ const outcome = (label: string, amount: number, note: string): Figure => [
   note,
   amount >= 0 ? good : danger,
 ];
-
-const shareOf = (part: number, whole: number, name: string): string =>
-  whole > 0 ? `${((part / whole) * 100).toFixed(1)}% of ${name}` : '—';
 
 const remittanceNote = ({ count, sent, received }: RemittanceSummary): string =>
   `${countOf(count, 'txn')} · ${sent} sent / ${received} rcv`;

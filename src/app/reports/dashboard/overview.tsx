@@ -4,11 +4,12 @@ import type { DashboardMetrics } from '../../../domain/reports/dashboard.ts';
 import type { OrReason } from '../../../domain/reports/orReason.ts';
 import { useSettings } from '../../store/api.ts';
 import type { usePeriodRemittances } from '../api.ts';
+import { CustomerCreditCard } from '../customerCreditCard.tsx';
 import { RemittanceCard } from '../remittanceCard.tsx';
 import { RevenueCard } from '../revenueCard.tsx';
 import { TopProducts } from '../topProducts.tsx';
 import { HeadlineTiles } from './headlineTiles.tsx';
-import { CustomerCreditCard, EwalletAccounts, SalesByCashier } from './overviewCards.tsx';
+import { EwalletAccounts, SalesByCashier } from './overviewCards.tsx';
 
 /** All that is read at a glance: the figures, the takings over time, and who and what brought them. */
 export function Overview({
@@ -37,7 +38,7 @@ export function Overview({
         <TopProducts className="dash-top-products" metrics={metrics} most={10} withProfit />
         <div className="min-w-0 space-y-3">
           <RemittanceCard summary={summary} query={remittances} />
-          <CustomerCreditCard metrics={metrics} />
+          <CustomerCreditCard metrics={metrics} periodIn="notes" />
           <SalesByCashier metrics={metrics} />
         </div>
       </div>

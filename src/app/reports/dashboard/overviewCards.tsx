@@ -4,6 +4,7 @@ import { countOf } from '../../../domain/numbers.ts';
 import { nameInitials } from '../../../domain/people.ts';
 import type { DashboardMetrics, UserSales } from '../../../domain/reports/dashboard.ts';
 import type { LoyaltySummary } from '../../../domain/reports/loyaltySummary.ts';
+import { BEFORE_REFUNDS } from '../../../domain/reports/profit.ts';
 import type { PosSettings } from '../../../domain/store/settings.ts';
 import { Amount, Badge, Card, cx, look, PlainTable, Td, Text, Th, type Tone } from '../../ui/index.ts';
 import { FigureCard } from '../figureCard.tsx';
@@ -40,33 +41,10 @@ export function EwalletAccounts({ metrics, settings }: PartProps & { settings: P
 const good = 'text-good';
 const danger = 'text-danger';
 
-export function CustomerCreditCard({ metrics }: PartProps) {
-  const { creditRevenue, creditOrders, utangPaymentsTotal, utangPaymentsCash, utangPaymentsCount } = metrics;
-  const { outstandingReceivables } = metrics;
-  const payments = countOf(utangPaymentsCount, 'payment');
-  return (
-    <FigureCard
-      title="Customer Credit"
-      note={`${countOf(creditOrders, 'sale')} · ${payments}`}
-      figures={[
-        ['Credit Sales', formatMoney(creditRevenue), `${creditOrders} on credit (period)`, danger],
-        ['Payments Received', formatMoney(utangPaymentsTotal), `${payments} (period)`, good],
-        ['↳ via Cash', formatMoney(utangPaymentsCash), 'Counted in Expected Cash'],
-        [
-          'Outstanding (Total)',
-          formatMoney(outstandingReceivables),
-          'All-time unpaid credit',
-          outstandingReceivables > 0 ? danger : undefined,
-        ],
-      ]}
-    />
-  );
-}
-
 export function SalesByCashier({ metrics: { userSales } }: PartProps) {
   if (userSales.length === 0) return null;
   return (
-    <Card title="Sales by Cashier" note={countOf(userSales.length, 'cashier')}>
+    <Card title="Sales by Cashier" note={`${countOf(userSales.length, 'cashier')} · ${BEFORE_REFUNDS}`}>
       <div className="max-h-44 overflow-y-auto">
         <PlainTable className="table-fixed [&_td]:px-2 [&_th]:px-2">
           <thead>

@@ -1,13 +1,14 @@
 import type { ReactNode } from 'react';
 import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
-import { countOf } from '../../../domain/numbers.ts';
+import { countOf, shareOf } from '../../../domain/numbers.ts';
 import type { RegisterExpenseRow } from '../../../domain/register/register.ts';
 import type { RemittanceSummary } from '../../../domain/register/remittance.ts';
 import type { DashboardMetrics } from '../../../domain/reports/dashboard.ts';
 import type { OrReason } from '../../../domain/reports/orReason.ts';
 import { spentOn } from '../../../domain/reports/profit.ts';
 import { type Figure, Figures } from '../../ui/index.ts';
-import { FigureCard, untold } from '../figureCard.tsx';
+import { CustomerCreditCard } from '../customerCreditCard.tsx';
+import { untold } from '../figureCard.tsx';
 import { TopProducts } from '../topProducts.tsx';
 
 const good = 'text-good';
@@ -27,7 +28,6 @@ export function OwnFigures({
   expenses: OrReason<readonly RegisterExpenseRow[]> | undefined;
 }) {
   const { totalRevenue, totalOrders, grossProfit, cashRevenue, ewalletRevenue } = metrics;
-  const share = (part: number) => (totalRevenue ? `${((part / totalRevenue) * 100).toFixed(1)}% of sales` : '—');
   const [income, fees] = remittanceFigures(metrics, remittances);
   return (
     <Figures
@@ -39,8 +39,8 @@ export function OwnFigures({
         ['Gross Profit', formatSignedMoney(grossProfit), 'Revenue − refunds − cost', outcome(grossProfit)],
         ...expenseFigures(grossProfit, expenses),
         fees,
-        ['Cash Payments', formatMoney(cashRevenue), share(cashRevenue), good],
-        ['E-Wallet Payments', formatMoney(ewalletRevenue), share(ewalletRevenue), amber],
+        ['Cash Payments', formatMoney(cashRevenue), shareOf(cashRevenue, totalRevenue, 'sales'), good],
+        ['E-Wallet Payments', formatMoney(ewalletRevenue), shareOf(ewalletRevenue, totalRevenue, 'sales'), amber],
       ]}
     />
   );
@@ -73,24 +73,12 @@ function expenseFigures(grossProfit: number, expenses: OrReason<readonly Registe
 
 /** `children` stand where the remittances would. */
 export function SideCards({ metrics, children }: { metrics: DashboardMetrics; children: ReactNode }) {
-  const { creditRevenue, creditOrders, utangPaymentsTotal, utangPaymentsCash, utangPaymentsCount } = metrics;
-  const { outstandingReceivables: owed } = metrics;
-  const payments = countOf(utangPaymentsCount, 'payment');
   return (
     <div className="reports-side-cards grid grid-cols-2 items-start gap-3 max-three:grid-cols-1">
       <TopProducts metrics={metrics} most={5} />
       <div className="min-w-0 space-y-3">
         {children}
-        <FigureCard
-          title="Customer Credit"
-          note={`${countOf(creditOrders, 'sale')} · ${payments}`}
-          figures={[
-            ['Credit Sales (period)', formatMoney(creditRevenue), `${creditOrders} on credit`, danger],
-            ['Payments Received', formatMoney(utangPaymentsTotal), payments, good],
-            ['↳ via Cash', formatMoney(utangPaymentsCash), 'Counted in Expected Cash'],
-            ['Outstanding (Total)', formatMoney(owed), 'All-time unpaid credit', owed > 0 ? danger : undefined],
-          ]}
-        />
+        <CustomerCreditCard metrics={metrics} periodIn="name" />
       </div>
     </div>
   );
