@@ -437,10 +437,15 @@ test('carts wait while another customer is served, also over a reload, and those
   expect(await lines(page)).toEqual(['1 × Premium Rice']);
 });
 
-test('F8 tells a price, and the cart stays as it is', async () => {
+test('F8 tells a price and what is left by now, and the cart stays as it is', async () => {
+  const owner = await open.shop.signedIn();
+  const { body: soap } = await owner.post('/api/products', { name: 'Soap', stock: 9, barcodes: ['4800016000066'] });
   const { page } = await openTill();
+  await owner.post('/api/stock-adjustments', { productId: soap.id, deltaQty: -2, reason: 'spoilage' });
   await page.keyboard.press('F8');
   await page.getByRole('dialog', { name: 'Check Price' }).waitFor();
+  await scan(page, '4800016000066');
+  await page.getByRole('dialog').getByText('7 in').waitFor();
   await scan(page, RICE);
   await page.getByRole('dialog').getByText('₱54.00').waitFor();
   await page.keyboard.press('F8');

@@ -14,6 +14,9 @@ test('an owner hires somebody, with hours and pay, and the editor goes on with t
   await page.getByRole('button', { name: '+ Add User' }).click();
   const editor = page.getByRole('dialog');
   await page.keyboard.type('Ana Cruz');
+  // Nobody is born in 2085.
+  await editor.getByLabel('Birthday').focus();
+  await page.keyboard.type('091585');
   await editor.getByLabel('Username').fill('ana');
   await editor.getByPlaceholder('Min. 4 characters').fill('abc');
   await page.keyboard.press('Enter');
@@ -56,6 +59,7 @@ test('an owner hires somebody, with hours and pay, and the editor goes on with t
   expect(ana).toMatchObject({
     fullName: 'Ana Cruz',
     role: 'cashier',
+    birthday: '1985-09-15',
     address: '27 Bonifacio Street',
     payType: 'monthly',
     paySchedule: 'monthly_last',

@@ -10,13 +10,15 @@ afterAll(() => open.close());
 test('a badge clocks in on the sign-in screen, wherever the cursor stands', async () => {
   const ana = await open.shop.signedIn('cashier', { fullName: 'Ana Reyes', barcode: 'BADGE-7' });
   await ana.post('/api/auth/logout');
+  await open.shop.signedIn('cashier', { fullName: 'Ben Cruz', barcode: 'BADGE-8' });
   const page = await open.pageOf(ana, '/');
   const username = page.getByLabel('Username');
   await username.fill('an');
   await page.getByText('No clock-ins yet today.').waitFor();
-  await scan(page, 'badge-7');
-  await page.getByText('Welcome, Ana Reyes — clocked in at').waitFor();
-  await page.getByText('→ Clocked In').waitFor();
+  // The next one in the row doesn't wait for the answer.
+  await scan(page, 'badge-7', 'badge-8');
+  await page.getByText('Welcome, Ben Cruz — clocked in at').waitFor();
+  await expect.poll(() => page.getByText('→ Clocked In').count()).toBe(2);
   expect(await username.inputValue()).toBe('an');
 
   // Beside the fields the cursor returns to the clock.

@@ -10,14 +10,16 @@ import { Sheet } from './sheet.tsx';
 export function DateSheet({
   value,
   min = '',
+  max = '9999',
   note,
   onPick,
   onClose,
 }: {
   /** "2026-12-23", or "" for no day. */
   value: string;
-  /** Earlier days can't be picked. */
+  /** Earlier and later days can't be picked. */
   min?: string;
+  max?: string;
   note?: string;
   /** Told "" by "Clear". */
   onPick: (day: string) => void;
@@ -62,7 +64,7 @@ export function DateSheet({
             key={day}
             type="button"
             aria-label={formatPickerDateLabel(day)}
-            disabled={day < min}
+            disabled={day < min || day > max}
             aria-pressed={day === value}
             aria-current={day === today ? 'date' : undefined}
             className={look.day}

@@ -84,9 +84,11 @@ type Control<Element extends 'input' | 'select' | 'textarea', Value = string> = 
 > & { value: Value; onChange?: (value: Value) => void };
 
 export function Input({ className, onChange, onBlur, onKeyDown, ...rest }: Control<'input'>) {
-  /** Who types the year as 26 means 2026. While it is typed, any year begins like that. */
-  function endDate({ value }: HTMLInputElement) {
-    if (rest.type === 'date' && value.startsWith('00')) onChange?.(`20${value.slice(2)}`);
+  /** Who types the year as 26 means 2026, of a birthday 85 means 1985. While it is typed, any year begins like that. */
+  function endDate({ type, value, max }: HTMLInputElement) {
+    if (type !== 'date' || !value.startsWith('00')) return;
+    const day = `20${value.slice(2)}`;
+    onChange?.(max && day > max ? `19${value.slice(2)}` : day);
   }
   return (
     <input

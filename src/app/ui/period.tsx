@@ -185,14 +185,16 @@ export function MobileDatePicker({
   value,
   onChange,
   min,
+  max,
   label,
   named,
   className,
 }: {
   value: string;
   onChange: (day: string) => void;
-  /** The first day that can be chosen. */
+  /** The first and the last day that can be chosen. */
   min?: string;
+  max?: string;
   /** Where no `Field` around it says what the date is. */
   label?: string;
   /** The phone's button shows the label in place of its sign. */
@@ -210,6 +212,7 @@ export function MobileDatePicker({
         aria-label={label}
         value={value}
         min={min}
+        max={max}
         onChange={onChange}
         className={cx(look.dateField, !labelled.id && 'w-36!', ink, className)}
       />
@@ -233,7 +236,7 @@ export function MobileDatePicker({
         )}
         {day}
       </button>
-      {open && <DateSheet value={value} min={min} onPick={onChange} onClose={() => setOpen(false)} />}
+      {open && <DateSheet {...{ value, min, max }} onPick={onChange} onClose={() => setOpen(false)} />}
     </>
   );
 }

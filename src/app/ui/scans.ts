@@ -50,10 +50,14 @@ const MOST_FOR_A_KEY_MS = 70;
 const MOST_BETWEEN_KEYS_MS = 100;
 /** Nobody takes the hand from the keys to the scanner in less. */
 const LEAST_BEFORE_SCAN_MS = 500;
+/** Faster than any hand: a scanner that stands on the counter reads while somebody types. */
+const LEAST_BY_HAND_MS = 20;
 
 /** Once for the page, before anything else listens to its keys. */
 export function watchScans() {
   let typed = '';
+  /** No other key was pressed since. */
+  let goesOn = false;
   /** Some of it: in the middle of typing, or with two keys down at once. */
   let isByHand = false;
   let isDown = false;
@@ -70,23 +74,26 @@ export function watchScans() {
     const pause = timeStamp - lastKey;
     lastKey = timeStamp;
     if (key.length === 1) {
-      if (typed && pause < MOST_BETWEEN_KEYS_MS) isByHand ||= isDown;
+      if (goesOn && pause < MOST_BETWEEN_KEYS_MS) isByHand ||= isDown;
       else {
         isByHand = typed !== '' && pause < LEAST_BEFORE_SCAN_MS;
         typed = '';
         firstKey = timeStamp;
         before.clear();
       }
-      isDown = true;
+      goesOn = isDown = true;
       typed += key;
       remember(event);
       return;
     }
+    // A scanner presses it for capital letters.
+    if (key !== 'Shift') goesOn = false;
     if (key === 'Enter' || (key === 'Tab' && !event.shiftKey)) {
       const code = typed;
       typed = '';
-      const isFast = timeStamp - firstKey < MOST_FOR_A_KEY_MS * code.length;
-      if (isFast) endScan(event, { code, isByHand: isByHand || isDown, before });
+      const msPerKey = (timeStamp - firstKey) / code.length;
+      isByHand = (isByHand || isDown) && msPerKey > LEAST_BY_HAND_MS;
+      if (msPerKey < MOST_FOR_A_KEY_MS) endScan(event, { code, isByHand, before });
       tellChoices();
     }
   };

@@ -5,6 +5,7 @@ test.each([
   ['2230', '22:30'],
   ['22:30', '22:30'],
   ['9:05', '09:05'],
+  ['930', '09:30'],
   ['083', '08:3'],
 ])('the keys %s make the time %s', (keys, time) => {
   const typed = [...keys].reduce((text, key) => typedTime(text + key, text), '');

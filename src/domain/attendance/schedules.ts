@@ -42,6 +42,8 @@ export function typedTime(text: string, before: string): string {
   const kept = text.replace(/[^\d:]/g, '').replace(/:+/g, ':');
   if (before.length !== 1) return kept.slice(0, 5);
   if (/^\d:$/.test(kept)) return `0${kept}`;
+  // No hour begins like that: "930" is half past nine.
+  if (/^[3-9]\d$/.test(kept)) return `0${kept[0]}:${kept[1]}`;
   return /^\d\d$/.test(kept) ? `${kept}:` : kept.slice(0, 5);
 }
 

@@ -4,8 +4,8 @@ import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { type Column, Field, FormDialog, Input, latestOf, useDraft } from '../../ui/index.ts';
 import { createDepartment, deleteDepartment, updateDepartment, useDepartments } from '../api.ts';
-import { ActiveNow } from './activeNow.tsx';
 import { Manager, statusColumn } from './manager.tsx';
+import { TickNow } from './tickNow.tsx';
 
 export function DepartmentsManager() {
   return (
@@ -67,11 +67,13 @@ function DepartmentDialog({ department, onClose }: { department: Department | un
           />
         </Field>
         {latest && (
-          <ActiveNow
-            isActive={latest.isActive}
+          <TickNow
+            checked={latest.isActive}
             resource="departments"
             onChange={(isActive) => updateDepartment(latest.id, { isActive })}
-          />
+          >
+            {() => 'Active'}
+          </TickNow>
         )}
       </div>
     </FormDialog>

@@ -24,8 +24,8 @@ import {
   useDraft,
 } from '../../ui/index.ts';
 import { createHoliday, deleteHoliday, updateHoliday, useHolidays } from '../api.ts';
-import { ActiveNow } from './activeNow.tsx';
 import { Manager, statusColumn } from './manager.tsx';
+import { TickNow } from './tickNow.tsx';
 
 export function HolidaysManager() {
   const branches = useBranches().data ?? [];
@@ -184,11 +184,13 @@ function HolidayDialog({
           <NumberField placeholder="2.0" value={form.multiplier} onChange={(multiplier) => change({ multiplier })} />
         </Field>
         {latest && (
-          <ActiveNow
-            isActive={latest.isActive}
+          <TickNow
+            checked={latest.isActive}
             resource="holidays"
             onChange={(isActive) => updateHoliday(latest.id, { isActive })}
-          />
+          >
+            {() => 'Active'}
+          </TickNow>
         )}
       </div>
     </FormDialog>

@@ -17,14 +17,13 @@ import {
   Input,
   latestOf,
   Notice,
-  refusalMessage,
   Select,
   type Tone,
-  toast,
   useDraft,
 } from '../../ui/index.ts';
 import { createPosition, deletePosition, updatePosition, usePositions } from '../api.ts';
 import { Manager, statusColumn } from './manager.tsx';
+import { TickNow } from './tickNow.tsx';
 
 export function PositionsManager() {
   return (
@@ -80,24 +79,15 @@ function Level({ position: { accessLevel } }: { position: Position }) {
 
 /** Changes at once who may sell. */
 function TillAccess({ position: { id, name, canSell } }: { position: Position }) {
-  const [next, setNext] = useState<boolean>();
-  const shown = next ?? canSell;
-
-  async function change(canSell: boolean) {
-    setNext(canSell);
-    try {
-      await updatePosition(id, { canSell });
-      await refresh('positions');
-    } catch (error) {
-      toast(refusalMessage(error));
-    }
-    setNext(undefined);
-  }
-
   return (
-    <Checkbox title={`Whether a ${name} may sell`} checked={shown} disabled={next !== undefined} onChange={change}>
-      <span className="phone:sr-only">{shown ? 'Can sell' : 'Blocked'}</span>
-    </Checkbox>
+    <TickNow
+      title={`Whether a ${name} may sell`}
+      checked={canSell}
+      resource="positions"
+      onChange={(canSell) => updatePosition(id, { canSell })}
+    >
+      {(canSell) => <span className="phone:sr-only">{canSell ? 'Can sell' : 'Blocked'}</span>}
+    </TickNow>
   );
 }
 

@@ -26,6 +26,8 @@ import { scanAttendanceBadge, useRecentScans } from '../api.ts';
 export function TimeClockPanel({ className }: { className?: string }) {
   const recent = useRecentScans(30_000);
   const [code, setCode] = useState('');
+  /** Those that are being recorded. */
+  const [badges] = useState(() => new Set<string>());
   const [busy, setBusy] = useState(false);
   const [greeting, greet] = useGreeting();
   const field = useFieldForScans();
@@ -36,8 +38,18 @@ export function TimeClockPanel({ className }: { className?: string }) {
 
   async function submitBadgeScan(scanned: string) {
     const badge = scanned.trim();
-    if (!badge || busy) return;
+    setCode('');
+    // At the end of a shift they come one after the other, and nobody waits for an answer.
+    const isRecording = badges.size > 0;
+    if (badge) badges.add(badge);
+    if (isRecording || !badge) return;
     setBusy(true);
+    for (const next of badges) await recordBadge(next);
+    badges.clear();
+    setBusy(false);
+  }
+
+  async function recordBadge(badge: string) {
     try {
       greet(greetingFor(await scanAttendanceBadge(badge)));
       void refresh('attendanceScanRecent');
@@ -45,8 +57,6 @@ export function TimeClockPanel({ className }: { className?: string }) {
       const title = failureTitle(error instanceof ApiError ? error.status : undefined);
       greet({ kind: 'err', title, detail: refusalMessage(error) });
     }
-    setBusy(false);
-    setCode('');
   }
 
   async function scanByCamera() {
@@ -81,7 +91,6 @@ export function TimeClockPanel({ className }: { className?: string }) {
           autoComplete="off"
           spellCheck={false}
           inputMode={isPhone ? 'none' : undefined}
-          readOnly={busy}
           value={code}
           onChange={setCode}
           onKeyDown={({ key }) => key === 'Enter' && submitBadgeScan(code)}

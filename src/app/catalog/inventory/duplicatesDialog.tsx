@@ -22,17 +22,14 @@ export function DuplicateProductsDialog({
   const groups = useMemo(() => groupDuplicateProducts(products), [products]);
   const [choices, setChoices] = useState<Readonly<Record<string, number>>>({});
   const [asking, setAsking] = useState(false);
-  const [deleted, setDeleted] = useState<number>();
-  const [error, setError] = useState('');
+  const [deleted, setDeleted] = useState(0);
   const keptOf = (group: DuplicateGroup) =>
     group.products.find(({ id }) => id === choices[group.key]) ?? pickDuplicateToKeep(group);
   const surplus = groups.flatMap((group) => group.products.filter((product) => product !== keptOf(group)));
-  const busy = deleted !== undefined;
 
   async function deleteSurplus() {
-    setError('');
-    setDeleted(0);
     let done = 0;
+    setDeleted(done);
     try {
       await writeManyProducts(async () => {
         for (const { id } of surplus) {
@@ -43,11 +40,9 @@ export function DuplicateProductsDialog({
         }
       });
       onClose();
-    } catch (reason) {
-      setError(refusalMessage(reason));
-      setDeleted(undefined);
+    } finally {
+      await refresh('products');
     }
-    await refresh('products');
   }
 
   if (groups.length === 0) {
@@ -70,16 +65,12 @@ export function DuplicateProductsDialog({
     <Dialog
       title="Check Duplicate Items"
       className="max-w-2xl!"
-      error={error}
-      result={busy && `Deleting… ${deleted} / ${surplus.length}`}
-      onClose={busy ? undefined : onClose}
-      onEnter={() => !busy && setAsking(true)}
+      onClose={onClose}
+      onEnter={() => setAsking(true)}
       foot={
         <>
-          <Button disabled={busy} onClick={onClose}>
-            Cancel
-          </Button>
-          <Button kind="danger" busy={busy && 'Deleting…'} onClick={() => setAsking(true)}>
+          <Button onClick={onClose}>Cancel</Button>
+          <Button kind="danger" onClick={() => setAsking(true)}>
             {act}
           </Button>
         </>
@@ -98,7 +89,6 @@ export function DuplicateProductsDialog({
             key={group.key}
             group={group}
             kept={keptOf(group)}
-            disabled={busy}
             onKeep={(id) => setChoices({ ...choices, [group.key]: id })}
           />
         ))}
@@ -108,7 +98,8 @@ export function DuplicateProductsDialog({
           over
           title={`Delete ${countOf(surplus.length, 'duplicate product', 'duplicate products')}?`}
           act={act}
-          onConfirm={() => void deleteSurplus()}
+          doing={`Deleting… ${deleted} / ${surplus.length}`}
+          onConfirm={deleteSurplus}
           onClose={() => setAsking(false)}
         >
           <p>
@@ -130,17 +121,15 @@ const SHORT_GROUP = 4;
 function Copies({
   group: { key, label, products },
   kept,
-  disabled,
   onKeep,
 }: {
   group: DuplicateGroup;
   kept: ProductRecord;
-  disabled: boolean;
   onKeep: (id: number) => void;
 }) {
   const [opened, setOpened] = useState(products.length <= SHORT_GROUP);
   return (
-    <fieldset disabled={disabled} className={cx(look.card, 'min-w-0 overflow-clip')}>
+    <fieldset className={cx(look.card, 'min-w-0 overflow-clip')}>
       <legend className="sr-only">Which “{label}” stays?</legend>
       <div className="flex items-baseline gap-3 px-3 py-2 text-sm">
         <b className="min-w-0 truncate font-semibold">{label}</b>

@@ -11,9 +11,9 @@ import {
   latestOf,
   look,
   MoneyField,
-  refusalMessage,
   TextArea,
   unfinishedForms,
+  useAct,
   useFormDraft,
 } from '../../ui/index.ts';
 import { createCustomer, findByReferralCode, updateCustomer, useCustomers } from '../api.ts';
@@ -141,28 +141,20 @@ function ReferrerField({
   ownCode: string | null | undefined;
 }) {
   const [code, setCode] = useState('');
-  const [error, setError] = useState('');
-  const [isBusy, setBusy] = useState(false);
+  const { isBusy, error, act, forgetError } = useAct();
 
   function type(text: string) {
     setCode(text.toUpperCase());
-    setError('');
+    forgetError();
     onFound(null);
   }
 
-  async function lookUp() {
-    setBusy(true);
-    setError('');
-    try {
+  const lookUp = () =>
+    act(async () => {
       const found = await findByReferralCode(code.trim());
       if (found.referralCode === ownCode) throw new Error("That is this customer's own code.");
       onFound(found);
-    } catch (reason) {
-      onFound(null);
-      setError(refusalMessage(reason));
-    }
-    setBusy(false);
-  }
+    });
 
   return (
     <div className="col-span-full">

@@ -1,32 +1,26 @@
-import { type ReactNode, useState } from 'react';
+import { useState } from 'react';
 import { countOf } from '../../../domain/numbers.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Button, ConfirmDialog, Notice, refusalMessage } from '../../ui/index.ts';
+import { Button, ConfirmDialog, ErrorLine, Notice, useAct } from '../../ui/index.ts';
 import { mergeDuplicateAds, resyncAds } from './api.ts';
-
-type Told = { tone: 'Good' | 'Danger'; text: ReactNode };
 
 /** For ads that other devices lack, or have twice. */
 export function SameOnAllDevices({ count }: { count: number }) {
-  const [resyncing, setResyncing] = useState(false);
+  const { isBusy, error, act } = useAct();
   const [asking, setAsking] = useState(false);
-  const [told, setTold] = useState<Told>();
+  const [done, setDone] = useState('');
 
   async function resync() {
-    setResyncing(true);
-    try {
-      const { dialect, result } = await resyncAds();
-      const { scanned, syncIdsMinted, enqueued, skipped } = result;
-      const next =
-        enqueued > 0
-          ? 'The sync worker will push them within ~5 seconds — check the Sync Queue pill in the header.'
-          : 'No orphan ads found — everything was already in the outbox or already on the cloud.';
-      const text = `Resync complete on ${dialect}. Scanned ${scanned}, minted ${syncIdsMinted} new sync_ids, enqueued ${enqueued}, skipped ${skipped} (already queued). ${next}`;
-      setTold({ tone: 'Good', text });
-    } catch (reason) {
-      setTold({ tone: 'Danger', text: `Resync failed: ${refusalMessage(reason)}` });
-    }
-    setResyncing(false);
+    setDone('');
+    const { dialect, result } = await resyncAds();
+    const { scanned, syncIdsMinted, enqueued, skipped } = result;
+    const next =
+      enqueued > 0
+        ? 'The sync worker will push them within ~5 seconds — check the Sync Queue pill in the header.'
+        : 'No orphan ads found — everything was already in the outbox or already on the cloud.';
+    setDone(
+      `Resync complete on ${dialect}. Scanned ${scanned}, minted ${syncIdsMinted} new sync_ids, enqueued ${enqueued}, skipped ${skipped} (already queued). ${next}`,
+    );
   }
 
   async function merge() {
@@ -37,7 +31,7 @@ export function SameOnAllDevices({ count }: { count: number }) {
       `Backfilled hash on ${countOf(backfilled, 'ad')}.`,
       `Deleted ${countOf(deleted, 'duplicate')}.`,
     ];
-    setTold({ tone: 'Good', text: <span className="whitespace-pre-line">{lines.join('\n')}</span> });
+    setDone(lines.join('\n'));
   }
 
   return (
@@ -49,8 +43,8 @@ export function SameOnAllDevices({ count }: { count: number }) {
       <div className="flex flex-wrap gap-2">
         <Button
           title="Re-enqueue local ads that have no outbox entry (uploaded before v0.3.24)"
-          busy={resyncing && 'Resyncing…'}
-          onClick={resync}
+          busy={isBusy && 'Resyncing…'}
+          onClick={() => act(resync)}
         >
           🔄 Force Resync
         </Button>
@@ -62,9 +56,10 @@ export function SameOnAllDevices({ count }: { count: number }) {
           🧹 Merge Duplicate Ads
         </Button>
       </div>
-      {told && (
-        <Notice role="status" tone={told.tone}>
-          {told.text}
+      {error && <ErrorLine>{`Resync failed: ${error}`}</ErrorLine>}
+      {done && (
+        <Notice role="status" tone="Good" className="whitespace-pre-line">
+          {done}
         </Notice>
       )}
       {asking && (

@@ -1,7 +1,17 @@
+import { useMemo } from 'react';
+import { useProducts } from '../../catalog/api.ts';
 import { PriceDialog } from '../../catalog/checkPrice.tsx';
+import { useRegisterGate } from '../../register/gate.ts';
 import { useCatalogue } from './useCatalogue.ts';
 
-/** What something costs here. The cart stays as it is. */
+/** What something costs here, and how much of it is left. The cart stays as it is. */
 export default function CheckPrice({ onClose }: { onClose: () => void }) {
-  return <PriceDialog products={useCatalogue().catalogue?.products} onClose={onClose} />;
+  const { catalogue } = useCatalogue();
+  // What the till sells from is not read again after each sale: its prices hold, its stock doesn't.
+  const { data: latest } = useProducts({ active: true, branchId: useRegisterGate().ownFund?.branchId });
+  const products = useMemo(
+    () => latest?.filter(({ isContainerDeposit }) => !isContainerDeposit) ?? catalogue?.products,
+    [latest, catalogue],
+  );
+  return <PriceDialog products={products} onClose={onClose} />;
 }

@@ -106,7 +106,7 @@ export function PersonalDetails({ form, change }: PartProps) {
   return (
     <FormPart title="Personal Details">
       <Field label="Birthday">
-        <MobileDatePicker value={form.birthday} onChange={(birthday) => change({ birthday })} />
+        <MobileDatePicker max={todayLocalDate()} value={form.birthday} onChange={(birthday) => change({ birthday })} />
       </Field>
       <Field label="Hire Date" hint="Used to compute leave-balance accrual.">
         <MobileDatePicker value={form.hireDate} onChange={(hireDate) => change({ hireDate })} />

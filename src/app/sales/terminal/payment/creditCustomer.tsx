@@ -4,7 +4,7 @@ import { todayLocalDate } from '../../../../domain/dates.ts';
 import { formatMoney, toCentavos } from '../../../../domain/money.ts';
 import { createCustomer, useCustomers } from '../../../customers/api.ts';
 import { LEDGERS_PENDING, useLedgersPending } from '../../../register/firstSync.ts';
-import { ApiError, randomId } from '../../../shell/api.ts';
+import { randomId } from '../../../shell/api.ts';
 import { refresh } from '../../../shell/queries.ts';
 import {
   Button,
@@ -19,7 +19,7 @@ import {
   Notice,
   NotLoaded,
   Picker,
-  refusalMessage,
+  useAct,
 } from '../../../ui/index.ts';
 import { changePayment, useTerminal } from '../terminal.ts';
 
@@ -139,22 +139,14 @@ function Debt({ customer, amount, onChange }: { customer: Customer; amount: numb
 function NewCustomer({ name, onAdded }: { name: string; onAdded: (customer: Customer) => void }) {
   const [syncId] = useState(randomId);
   const [phone, setPhone] = useState('');
-  const [error, setError] = useState('');
-  const [busy, setBusy] = useState(false);
-
-  async function add() {
-    if (busy || !phone.trim()) return;
-    setError('');
-    setBusy(true);
-    try {
+  const { isBusy, error, act, forgetError } = useAct();
+  const obstacle = !phone.trim() && 'Name and phone are required.';
+  const add = () =>
+    act(async () => {
       const customer = await createCustomer({ syncId, name, phone: phone.trim() });
       await refresh('customers');
       onAdded(customer);
-    } catch (reason) {
-      setError(reason instanceof ApiError ? refusalMessage(reason, 'Failed to add customer.') : 'Network error.');
-      setBusy(false);
-    }
-  }
+    }, 'Failed to add customer.');
 
   return (
     <div className="mt-1.5 space-y-3 rounded-md border border-line bg-surface-2 px-4 py-3">
@@ -167,23 +159,18 @@ function NewCustomer({ name, onAdded }: { name: string; onAdded: (customer: Cust
           value={phone}
           onChange={(phone) => {
             setPhone(phone);
-            setError('');
+            forgetError();
           }}
           onKeyDown={(event) => {
             if (!isConfirming(event.nativeEvent)) return;
             // Not for the payment around it.
             event.preventDefault();
-            void add();
+            if (!obstacle) void add();
           }}
         />
       </Field>
       {error && <ErrorLine>{error}</ErrorLine>}
-      <Button
-        className="w-full"
-        obstacle={!phone.trim() && 'Name and phone are required.'}
-        busy={busy && 'Adding…'}
-        onClick={add}
-      >
+      <Button className="w-full" obstacle={obstacle} busy={isBusy && 'Adding…'} onClick={add}>
         {`+ Add "${name}" as new customer`}
       </Button>
     </div>

@@ -1,20 +1,26 @@
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { refresh } from '../../shell/queries.ts';
 import type { Resource } from '../../shell/resources.ts';
 import { Checkbox, ErrorLine, useAct } from '../../ui/index.ts';
 
-/** Switches an entry on or off at once, whether or not its dialog is saved afterwards. */
-export function ActiveNow({
-  isActive,
+/** Changes an entry at once, without a button that saves. */
+export function TickNow({
+  checked,
+  title,
   resource,
   onChange,
+  children,
 }: {
-  isActive: boolean;
+  checked: boolean;
+  title?: string;
   resource: Resource;
-  onChange: (isActive: boolean) => Promise<unknown>;
+  onChange: (checked: boolean) => Promise<unknown>;
+  /** What stands beside the tick. */
+  children: (checked: boolean) => ReactNode;
 }) {
   const [next, setNext] = useState<boolean>();
   const { isBusy, error, act } = useAct();
+  const shown = next ?? checked;
 
   async function change(next: boolean) {
     setNext(next);
@@ -29,11 +35,12 @@ export function ActiveNow({
   return (
     <div>
       <Checkbox
-        checked={next ?? isActive}
+        title={title}
+        checked={shown}
         disabled={isBusy}
         onChange={(next) => act(() => change(next), 'Failed to update')}
       >
-        Active
+        {children(shown)}
       </Checkbox>
       {error && <ErrorLine>{error}</ErrorLine>}
     </div>
