@@ -3,6 +3,7 @@ import { type Figure, median } from './figures.ts';
 import { type BenchShop, openBareServer } from './shop.ts';
 
 const LINES = 200;
+const RUNS = 30;
 const PRODUCTS = Array.from({ length: LINES }, (_, at) => at + 1);
 
 /** The purchases of three years, and a large delivery. */
@@ -52,9 +53,15 @@ async function listsOfOrders({ server, ask }: BenchShop): Promise<Figure[]> {
 async function largeDelivery({ server, ask }: BenchShop): Promise<Figure> {
   const line = { productName: 'Product', orderMode: 'retail', quantity: 10, unitCost: 8 };
   const items = PRODUCTS.map((productId) => ({ ...line, productId }));
-  const order = JSON.parse((await ask('POST', '/api/purchase-orders', { supplier: 'Supplier 1', items })).text);
+  // An order remembers all its deliveries, so each has one of its own.
+  const orders: number[] = [];
+  while (orders.length < 2 * RUNS) {
+    const { text } = await ask('POST', '/api/purchase-orders', { supplier: 'Supplier 1', items });
+    orders.push(JSON.parse(text).id);
+  }
   const receivedItems = items.map((item) => ({ ...item, receivedQty: 10 }));
-  const receive = () => ask('POST', `/api/purchase-orders/${order.id}/receive`, { receivedItems, markComplete: false });
+  const receive = (run: number) =>
+    ask('POST', `/api/purchase-orders/${orders[run]}/receive`, { receivedItems, markComplete: false });
 
   const bare = await openBareServer(() =>
     server.database.withTransaction(async (tx) => {
@@ -64,11 +71,11 @@ async function largeDelivery({ server, ask }: BenchShop): Promise<Figure> {
         await tx.run('UPDATE products SET cost_price = cost_price + 1, last_received_at = ? WHERE id = ?', [0, id]);
       }
       const text = 'UPDATE purchase_orders SET received_items = ?, updated_at = updated_at + 1 WHERE id = ?';
-      await tx.run(text, [JSON.stringify(receivedItems), order.id]);
+      await tx.run(text, [JSON.stringify(receivedItems), orders[0]]);
     }),
   );
-  const took = await median(receive, 30);
-  const beside = await median(() => bare.ask('POST', '/'), 30);
+  const took = await median(receive, RUNS);
+  const beside = await median(() => bare.ask('POST', '/'), RUNS);
   bare.close();
   return {
     name: `delivery of ${LINES} lines`,
