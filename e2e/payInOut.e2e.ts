@@ -71,17 +71,21 @@ test('a shift takes an e-wallet account, sells load from it and hands it off; no
   await page.getByRole('button', { name: 'Cancel' }).click();
 
   // The customer's money is in the drawer when the load fails: only the load is sent again.
-  await page.getByRole('button', { name: 'Load', exact: true }).click();
-  await page.getByLabel('Phone Number').fill('0917 555 0142');
-  await page.getByLabel('Load Amount').fill('50');
+  const load = async () => {
+    await page.getByRole('button', { name: 'Load', exact: true }).click();
+    await page.getByLabel('Phone Number').fill('0917 555 0142');
+    await page.getByLabel('Load Amount').fill('50');
+    await page.keyboard.press('Enter');
+  };
   await page.route('**/adjust-ewallet', (route) => route.abort());
-  await page.keyboard.press('Enter');
+  await load();
   await page.getByText('The server does not answer.').waitFor();
   await page.unroute('**/adjust-ewallet');
   await page.getByRole('button', { name: 'Cancel' }).click();
   const unfinished = page.getByRole('dialog', { name: 'Leave this load unfinished?' });
-  await unfinished.getByRole('button', { name: 'Cancel' }).click();
-  await page.getByRole('button', { name: 'Send Load' }).click();
+  await unfinished.getByRole('button', { name: 'Leave it' }).click();
+  // Also when it is typed anew.
+  await load();
   await page.getByText('Sent ₱50.00 load to 0917 555 0142 (+₱5.00 fee)').waitFor();
 
   const entries = await entriesOf(cashier);

@@ -1,18 +1,16 @@
-import { type RefObject, useEffect, useRef } from 'react';
+import { type RefObject, useEffect } from 'react';
+import { useLatest } from './latest.ts';
 import { isEndOfScan } from './scans.ts';
 
 /** Calls `handle` with every key pressed in the window, as long as `on`. */
 function useKeys(on: boolean, handle: (event: KeyboardEvent) => void) {
-  const latest = useRef(handle);
-  useEffect(() => {
-    latest.current = handle;
-  });
+  const latest = useLatest(handle);
   useEffect(() => {
     if (!on) return;
     const onKey = (event: KeyboardEvent) => latest.current(event);
     window.addEventListener('keydown', onKey);
     return () => window.removeEventListener('keydown', onKey);
-  }, [on]);
+  }, [on, latest]);
 }
 
 /** Escape and Enter for a panel that is no `Dialog`, while it is open. */

@@ -4,6 +4,7 @@ import { readNumber } from '../../../domain/numbers.ts';
 import { prepaidLoadFee } from '../../../domain/register/entries.ts';
 import { type CashFund, reasonOfLoad } from '../../../domain/register/register.ts';
 import { ewalletAccountLabel, type PosSettings } from '../../../domain/store/settings.ts';
+import { randomId } from '../../shell/api.ts';
 import { useRecording } from '../../shell/recording.ts';
 import { useSettings } from '../../store/api.ts';
 import { ConfirmDialog, Field, FormDialog, Input, MoneyField, Select, toast } from '../../ui/index.ts';
@@ -17,6 +18,8 @@ import { SessionEntries } from './sessionEntries.tsx';
 
 /** Stays from one use to the next. */
 let lastAccountId = '';
+/** Left half recorded, a load keeps its name: who types it anew records nothing twice. */
+let unfinished: { load: string; id: string } | undefined;
 
 /** Load for a customer's phone, sent from an e-wallet account of the shift. */
 export default function PrepaidLoadModal({ onClose }: { onClose: () => void }) {
@@ -45,12 +48,18 @@ function PrepaidLoad({ fund, settings, onClose }: { fund: CashFund; settings: Po
 
   async function send() {
     const reason = reasonOfLoad(phone);
-    const inEwallet = (amount: number) => (id: string) =>
-      adjustCashFundEwallet(fund.id, { id, amount, reason, ewalletAccountSyncId });
+    const load = JSON.stringify([fund.id, reason, amount, paidWith, ewalletAccountSyncId]);
+    if (unfinished?.load !== load) unfinished = { load, id: randomId() };
+    const payment = { id: `${unfinished.id}-0`, amount: total, reason };
+    const sent = { id: `${unfinished.id}-1`, amount: -amount, reason, ewalletAccountSyncId };
     await record(
-      paidWith === 'cash' ? (id) => adjustCashFund(fund.id, { id, amount: total, reason }) : inEwallet(total),
-      inEwallet(-amount),
+      () =>
+        paidWith === 'cash'
+          ? adjustCashFund(fund.id, payment)
+          : adjustCashFundEwallet(fund.id, { ...payment, ewalletAccountSyncId }),
+      () => adjustCashFundEwallet(fund.id, sent),
     );
+    unfinished = undefined;
     toast(`📱 Sent ${formatMoney(amount)} load to ${phone.trim()} (+${formatMoney(fee)} fee)`);
     tellCustomerDisplay({ type: 'load-txn', amount, fee, total, payMethod: paidWith });
     onClose();

@@ -9,8 +9,8 @@ import {
   startContinuousScan,
   toast,
   useActiveScan,
+  useLatest,
 } from '../../ui/index.ts';
-import { useLatest } from './useLatest.ts';
 
 declare global {
   /** Set by whoever leads to the terminal in order to scan at once. */

@@ -5,9 +5,9 @@ import { pricingCustomerId } from '../../../domain/sales/sale.ts';
 import { useCustomer } from '../../customers/api.ts';
 import { answerDisplay, openDisplay } from '../../register/customerDisplay.ts';
 import { useSettings } from '../../store/api.ts';
+import { useLatest } from '../../ui/index.ts';
 import { useShiftEwallet } from './payment/methods.ts';
 import { useTerminal } from './terminal.ts';
-import { useLatest } from './useLatest.ts';
 
 /** Of a burst of changes only the last state is told. */
 const DELAY_MS = 100;

@@ -12,7 +12,7 @@ import { type PosLogin, posLoginIn } from './posLoginCard.tsx';
  */
 export function AccountSignIn({
   credentials,
-  isUnbound,
+  wasBound,
   onChange,
   onBound,
   onForgot,
@@ -20,7 +20,7 @@ export function AccountSignIn({
 }: {
   credentials: Credentials;
   /** Whether this device belonged to a business until now. */
-  isUnbound: boolean;
+  wasBound: boolean;
   onChange: (credentials: Credentials) => void;
   onBound: (login?: PosLogin) => void;
   onForgot: () => void;
@@ -45,7 +45,7 @@ export function AccountSignIn({
 
   return (
     <SignInCard badge="Orvek Account">
-      {isUnbound && (
+      {wasBound && (
         <Notice tone="Amber" className="mb-4 flex-col">
           <p>This till was signed out of your Orvek Account. Sign in to it once more, then staff can go on.</p>
           {globalThis.__orvekOffline?.getDbRecovered() ? (

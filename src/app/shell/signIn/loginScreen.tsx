@@ -19,16 +19,13 @@ type Step = 'initializing' | 'orvek-signin' | 'orvek-forgot' | 'orvek-register' 
 
 /** First the owner binds the device to the business's account, once; then staff sign in as shifts change. */
 export function LoginScreen() {
-  const { isUnbound: isUnknown } = useAuth();
-  const [step, setStep] = useState<Step>(() => {
-    if (isUnknown) return isBound() ? 'orvek-signin' : 'initializing';
-    return isBound() || isUnknown === false ? 'staff-login' : 'initializing';
-  });
+  const { isUnbound } = useAuth();
+  const [step, setStep] = useState(() => firstStep(isUnbound));
   // What was typed is still there for whoever looks at another step and comes back.
   const [credentials, setCredentials] = useState(noCredentials);
   const [business, setBusiness] = useState(noBusiness);
   const [newLogin, setNewLogin] = useState<PosLogin>();
-  const [isUnbound, setIsUnbound] = useState(step === 'orvek-signin');
+  const [wasBound, setWasBound] = useState(step === 'orvek-signin');
   const [isJustBound, setIsJustBound] = useState(false);
   useClosedCustomerDisplay();
 
@@ -45,7 +42,7 @@ export function LoginScreen() {
     startNewSale();
     forgetSentSale();
     setNewLogin(undefined);
-    setIsUnbound(false);
+    setWasBound(false);
     setIsJustBound(true);
     setStep('staff-login');
   }
@@ -54,7 +51,7 @@ export function LoginScreen() {
   const onBound = (login?: PosLogin) => (login ? setNewLogin(login) : finishAccountBinding());
 
   function askForAccount() {
-    setIsUnbound(true);
+    setWasBound(true);
     setStep('orvek-signin');
   }
 
@@ -81,7 +78,7 @@ export function LoginScreen() {
         <AccountSignIn
           credentials={credentials}
           onChange={setCredentials}
-          isUnbound={isUnbound}
+          wasBound={wasBound}
           onBound={onBound}
           onForgot={() => setStep('orvek-forgot')}
           onRegister={() => setStep('orvek-register')}
@@ -112,6 +109,12 @@ export function LoginScreen() {
       <AndroidUpdateBadge />
     </SignInPage>
   );
+}
+
+/** Goes by what the server says of this device; when it can't say, by what the device has noted itself. */
+function firstStep(isUnbound: boolean | undefined): Step {
+  if (isBound()) return isUnbound ? 'orvek-signin' : 'staff-login';
+  return isUnbound === false ? 'staff-login' : 'initializing';
 }
 
 /** The customers' screen shows a closed till while nobody is signed in. */

@@ -1,5 +1,16 @@
-import { type FormEvent, type ReactNode, useState } from 'react';
-import { Badge, Button, type ButtonProps, cx, ErrorLine, Input, look, Notice, PasswordInput } from '../../ui/index.ts';
+import type { ReactNode } from 'react';
+import {
+  Badge,
+  Button,
+  type ButtonProps,
+  cx,
+  ErrorLine,
+  Input,
+  look,
+  Notice,
+  PasswordInput,
+  useAct,
+} from '../../ui/index.ts';
 import { ExternalLink } from '../externalLink.tsx';
 import { Logo } from '../logo.tsx';
 import { PUBLISHED_PAGES } from '../publishedPages.ts';
@@ -96,27 +107,18 @@ export function SendForm({
   send: () => Promise<void>;
   children?: ReactNode;
 }) {
-  const [busy, setBusy] = useState(false);
-  const [error, setError] = useState('');
-
-  async function submit(event: FormEvent) {
-    event.preventDefault();
-    if (busy) return;
-    setBusy(true);
-    setError('');
-    try {
-      await send();
-    } catch (reason) {
-      setError(reason instanceof Error ? reason.message : String(reason));
-    }
-    setBusy(false);
-  }
-
+  const { isBusy, error, act: submit } = useAct(act);
   return (
-    <form className="w-full space-y-4" onSubmit={submit}>
+    <form
+      className="w-full space-y-4"
+      onSubmit={(event) => {
+        event.preventDefault();
+        void submit(send);
+      }}
+    >
       {children}
       {error && <ErrorLine>{error}</ErrorLine>}
-      <Button type="submit" kind={kind} size="large" className="w-full" disabled={disabled} busy={busy && doing}>
+      <Button type="submit" kind={kind} size="large" className="w-full" disabled={disabled} busy={isBusy && doing}>
         {act}
       </Button>
     </form>
