@@ -5,8 +5,9 @@ import { accountRoutes } from './accounts.ts';
 import type { Device } from './device.ts';
 import { phoneHost } from './host.ts';
 import { managedDevices } from './managedDevices.ts';
-import { CREATE_OUTBOX_INDEX, Outbox } from './outbox.ts';
-import { createPullMarker, readMarker } from './pullMarker.ts';
+import { Outbox } from './outbox.ts';
+import { createOwnTables } from './ownTables.ts';
+import { readMarker } from './pullMarker.ts';
 import { SyncWorker } from './syncWorker.ts';
 import { TextResponse } from './textResponse.ts';
 
@@ -35,8 +36,7 @@ export async function buildEngine(
   onNews: () => void,
 ): Promise<Engine> {
   const { database, session } = place;
-  await createPullMarker(database);
-  await database.exec(CREATE_OUTBOX_INDEX);
+  await createOwnTables(database);
   const device: Device = { ...place, marker: await readMarker(database, session.orvekAccountId) };
   const outbox = new Outbox(database);
   const sync = new SyncWorker(device, outbox, onNews);

@@ -4,6 +4,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { Database } from '../database/database.ts';
 import { openTestDatabase } from '../database/testing/testDatabase.ts';
 import { Outbox } from './outbox.ts';
+import { createOwnTables } from './ownTables.ts';
 
 interface SentEntry {
   syncId: string;
@@ -37,6 +38,7 @@ let database: Database;
 let outbox: Outbox;
 beforeEach(async () => {
   database = await openTestDatabase();
+  await createOwnTables(database);
   outbox = new Outbox(database);
   batches = [];
   isThere = true;

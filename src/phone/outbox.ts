@@ -2,6 +2,8 @@ import type { OutboxEntry } from '../api/frame/changes.ts';
 import type { Work } from '../api/frame/work.ts';
 import type { Database, Row, Statements } from '../database/database.ts';
 import { NOTHING_SENT, type PushState } from '../domain/deviceSync.ts';
+import { ServerRestored, throwIfRestored } from './restoredServer.ts';
+import { addSyncIds } from './sentNames.ts';
 import { askServer, isReachable, type ServerAccess } from './storeServer.ts';
 
 /**
@@ -54,12 +56,38 @@ export class Outbox {
       this.#state.lastError = error ?? refusal;
       return !isOpen;
     } catch (failure) {
+      if (failure instanceof ServerRestored) throw failure;
       // The device itself can't go on: its disk is full.
       this.#state.lastError = String(failure);
       return false;
     } finally {
       this.#state.running = false;
     }
+  }
+
+  /** The last change of all that the server is known to have. */
+  async lastHeard(orvekAccountId: number): Promise<number | undefined> {
+    const [[time] = []] = await this.#database.all(LAST_HEARD, [orvekAccountId]);
+    return time ? Number(time) : undefined;
+  }
+
+  /** The server has lost what was sent after a time: it waits again, in its place before all that came later. */
+  async takeBackSince(tx: Statements, orvekAccountId: number, time: number): Promise<void> {
+    const lost = 'orvek_account_id = ? AND noted_at > ?';
+    await tx.run(
+      `INSERT OR IGNORE INTO sync_outbox (${SENT_COLUMNS}) SELECT ${SENT_COLUMNS} FROM sent_changes WHERE ${lost}`,
+      [orvekAccountId, time],
+    );
+    await tx.run(`DELETE FROM sent_changes WHERE ${lost}`, [orvekAccountId, time]);
+    await tx.run("UPDATE sync_outbox SET status = 'pending' WHERE orvek_account_id = ?", [orvekAccountId]);
+  }
+
+  /** Queues entries before all that wait. */
+  async enqueueFirst(tx: Statements, entries: readonly OutboxEntry[]): Promise<void> {
+    const lastId = async () => Number((await tx.all('SELECT max(id) FROM sync_outbox'))[0]?.[0]);
+    const before = await lastId();
+    for (const entry of entries) await this.enqueue({ sql: tx }, entry);
+    await tx.run('UPDATE sync_outbox SET id = id + ? WHERE id <= ?', [await lastId(), before]);
   }
 
   /** For those who ask for the state while nothing can be sent. */
@@ -93,11 +121,12 @@ export class Outbox {
       await this.#look(orvekAccountId);
       await this.#mark(batch, 'syncing');
       try {
-        await this.#settle(batch, await send(access, batch));
+        await this.#settle(batch, await send(access, batch, await this.lastHeard(orvekAccountId)));
         most = MOST_AT_ONCE;
         if (this.#wasInTrouble) await this.retryParked();
         this.#wasInTrouble = false;
       } catch (failure) {
+        if (failure instanceof ServerRestored) throw failure;
         const error = String(failure);
         const isAnswered = failure instanceof BatchRefused;
         if (isAnswered) await this.#mark(batch, 'pending');
@@ -121,13 +150,18 @@ export class Outbox {
 
   async #next(orvekAccountId: number, after: number, most: number): Promise<StoredEntry[]> {
     const rows = await this.#database.all(NEXT_ENTRIES, [orvekAccountId, after, most + 1]);
-    return rows.slice(0, endOfBatch(rows, most)).map(([id, , tableName, op, syncId, text]) => {
+    const batch = rows.slice(0, endOfBatch(rows, most)).map(([id, , tableName, op, syncId, text]) => {
       const payload = text === null ? null : JSON.parse(String(text));
       return { id: Number(id), sent: { tableName, op, syncId, orvekAccountId, payload } };
     });
+    await addSyncIds(
+      this.#database,
+      batch.map(({ sent }) => sent),
+    );
+    return batch;
   }
 
-  async #settle(batch: StoredEntry[], results: PushResult[]): Promise<void> {
+  async #settle(batch: StoredEntry[], { results, notedAt }: PushAnswer): Promise<void> {
     const taken: StoredEntry[] = [];
     for (const [at, entry] of batch.entries()) {
       // Two changes of one row have the same sync id, so the place in the batch comes first.
@@ -137,7 +171,9 @@ export class Outbox {
       if (result?.status === 'applied' || result?.status === 'skipped') taken.push(entry);
       else await this.#park(entry, result?.error || `cloud: ${result?.status ?? 'no result'}`);
     }
-    await this.#database.run(`DELETE FROM sync_outbox WHERE ${IS_ONE_OF}`, [idsOf(taken)]);
+    const ids = idsOf(taken);
+    if (notedAt) await this.#database.run(KEEP_SENT, [ids, notedAt]);
+    await this.#database.run(`DELETE FROM sync_outbox WHERE ${IS_ONE_OF}`, [ids]);
   }
 
   /** While an entry is "syncing", only the server knows whether it has arrived. */
@@ -169,9 +205,17 @@ const idsOf = (entries: StoredEntry[]) => JSON.stringify(entries.map(({ id }) =>
 
 // After weeks without a connection there are tens of thousands, and the till is in use: none of these reads them all.
 
-/** Only phones need it: a server has no outbox. */
-export const CREATE_OUTBOX_INDEX =
-  'CREATE INDEX IF NOT EXISTS sync_outbox_account_idx ON sync_outbox (orvek_account_id, status)';
+/** What was sent is kept for a month: a server that is restored from an older copy gets it again. */
+const SENT_COLUMNS = 'id, sync_id, table_name, op, payload, orvek_account_id, enqueued_at';
+
+const KEEP_SENT = `
+  INSERT OR REPLACE INTO sent_changes (${SENT_COLUMNS}, noted_at)
+  SELECT ${SENT_COLUMNS}, ?2 FROM sync_outbox WHERE ${IS_ONE_OF}`;
+
+const LAST_HEARD = `
+  SELECT max(noted_at) FROM (
+    SELECT noted_at FROM orvek_pull_marker WHERE orvek_account_id = ?1
+    UNION ALL SELECT max(noted_at) FROM sent_changes WHERE orvek_account_id = ?1)`;
 
 const NEXT_ENTRIES = `
   SELECT id, enqueued_at, table_name, op, sync_id, payload FROM sync_outbox NOT INDEXED
@@ -203,6 +247,12 @@ interface StoredEntry {
   sent: { tableName: unknown; op: unknown; syncId: unknown; orvekAccountId: number; payload: unknown };
 }
 
+interface PushAnswer {
+  results: PushResult[];
+  /** The time of the last change that the server has noted. */
+  notedAt?: number;
+}
+
 interface PushResult {
   index?: number;
   syncId?: string;
@@ -221,13 +271,15 @@ class BatchRefused extends Error {
   }
 }
 
-async function send(access: ServerAccess, batch: StoredEntry[]): Promise<PushResult[]> {
-  const response = await askServer(access, '/api/sync/push', { body: { entries: batch.map(({ sent }) => sent) } });
+async function send(access: ServerAccess, batch: StoredEntry[], heardOf?: number): Promise<PushAnswer> {
+  const body = { entries: batch.map(({ sent }) => sent), heardOf };
+  const response = await askServer(access, '/api/sync/push', { body });
+  await throwIfRestored(response);
   if (response.status === 401) throw new BatchRefused('Cloud rejected credentials (401)', false);
   // What stands between device and server can't say what the server did.
   if (response.status >= 502 && response.status <= 504) throw new Error(`HTTP ${response.status}`);
   if (!response.ok) throw new BatchRefused(`HTTP ${response.status}`, response.status !== 403);
-  const { results } = await response.json();
-  if (!Array.isArray(results)) throw new Error('the answer is not one of the store server');
-  return results;
+  const answer = await response.json();
+  if (!Array.isArray(answer.results)) throw new Error('the answer is not one of the store server');
+  return answer;
 }

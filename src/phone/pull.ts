@@ -11,12 +11,15 @@ import { ONBOARD_STEPS, type OnboardStep } from '../database/sync/steps.ts';
 import { NO_CONNECTION } from '../domain/deviceSync.ts';
 import { withoutNoise } from '../domain/numbers.ts';
 import type { PullMarker } from './pullMarker.ts';
+import { throwIfRestored } from './restoredServer.ts';
 import { readSnapshot, type SnapshotPart } from './snapshotReader.ts';
 import { askServer, type ServerAccess } from './storeServer.ts';
 
 export interface PullRequest {
   /** Only what has changed since: the time of the last change that is here, else that of the last answer. */
   since?: number | string;
+  /** The last change that the server is known to have. */
+  heardOf?: number;
   /** Only the account with its staff, as much as a sign-in needs. */
   tier?: 'identity';
   windowDays?: number;
@@ -31,6 +34,7 @@ export async function fetchSnapshot(access: ServerAccess, deviceId: string, requ
     throw unreachable(error.message);
   });
   if (response.ok) return response;
+  await throwIfRestored(response);
   if (response.status === 401) throw new Error('Cloud rejected your credentials. Check email + password.');
   if (response.status === 501) throw new Error('That URL is running in sqlite mode, not as a cloud server.');
   if (response.status !== 403) throw new Error(`Cloud pull failed: HTTP ${response.status}`);

@@ -1,6 +1,6 @@
 import { eq } from 'drizzle-orm';
 import { integer, sqliteTable, text } from 'drizzle-orm/sqlite-core';
-import type { Database, Statements } from '../database/database.ts';
+import type { Statements } from '../database/database.ts';
 import { queries } from '../database/drizzle.ts';
 import type { Device } from './device.ts';
 
@@ -16,6 +16,8 @@ const t = sqliteTable('orvek_pull_marker', {
   pulledAt: text('pulled_at'),
   /** The time of the last change that was fetched, as the server has noted it. */
   notedAt: integer('noted_at'),
+  /** When this device has found that the server was restored from an older copy, until somebody has read of it. */
+  restoredAt: integer('restored_at'),
   historyWindowed: integer('history_windowed', { mode: 'boolean' }).notNull().default(false),
   /** The last entry of the reference index that was fetched from before this device's time. */
   referencesAfter: integer('references_after').notNull().default(0),
@@ -23,20 +25,6 @@ const t = sqliteTable('orvek_pull_marker', {
 });
 
 export type PullMarker = typeof t.$inferSelect;
-
-/** Only phones have this table. */
-export async function createPullMarker(database: Database): Promise<void> {
-  await database.exec(`CREATE TABLE IF NOT EXISTS orvek_pull_marker (
-    orvek_account_id integer PRIMARY KEY,
-    device_number integer NOT NULL,
-    pulled_at text,
-    history_windowed integer NOT NULL DEFAULT 0,
-    references_after integer NOT NULL DEFAULT 0,
-    references_done integer NOT NULL DEFAULT 0
-  )`);
-  const columns = (await database.all("SELECT name FROM pragma_table_info('orvek_pull_marker')")).flat();
-  if (!columns.includes('noted_at')) await database.exec('ALTER TABLE orvek_pull_marker ADD COLUMN noted_at integer');
-}
 
 export function readMarker(statements: Statements, orvekAccountId = 0): Promise<PullMarker | undefined> {
   return queries(statements).select().from(t).where(eq(t.orvekAccountId, orvekAccountId)).get();

@@ -6,6 +6,7 @@ import type { Outbox } from './outbox.ts';
 import { DeviceRemoved, fetchSnapshot, partsOf, storeList, unreachable } from './pull.ts';
 import { mark, type PullMarker } from './pullMarker.ts';
 import { fetchOldReferences } from './referenceBackfill.ts';
+import { findLost, type Inventory, ServerRestored } from './restoredServer.ts';
 import type { ServerAccess } from './storeServer.ts';
 
 const POLL_MS = 30_000;
@@ -17,6 +18,8 @@ const FIRST_PULL_WINDOW_DAYS = 60;
 const FIRST_OF_THE_PAST = 'orders';
 /** A sale makes a dozen changes; they go together. */
 const PUSH_DELAY_MS = 500;
+/** The time from which a phone asks for changes to hear of all that a restored server has. */
+const BEFORE_ALL = 0;
 
 /**
  * Keeps phone and store server in step, without anyone asking or waiting. First it sends, then it fetches, never both at
@@ -75,7 +78,7 @@ export class SyncWorker {
   /** Sends what was just done, within a second if there is a connection. */
   pushSoon(): void {
     clearTimeout(this.#pushTimer);
-    this.#pushTimer = setTimeout(() => void this.#inTurn((access, id) => this.#outbox.push(access, id)), PUSH_DELAY_MS);
+    this.#pushTimer = setTimeout(() => void this.#inTurn((access, id) => this.#push(access, id)), PUSH_DELAY_MS);
   }
 
   /** Sends and fetches. After failures it fetches only when their time has come, or when somebody wants it now. */
@@ -100,15 +103,30 @@ export class SyncWorker {
   }
 
   /** One after the other. Nothing happens, and nothing fails, on a device that is not bound. */
-  #inTurn<T>(task: (access: ServerAccess, orvekAccountId: number) => Promise<T>): Promise<T | undefined> {
+  #inTurn(task: (access: ServerAccess, orvekAccountId: number) => Promise<boolean>): Promise<boolean | undefined> {
     const result = this.#turn.then(async () => {
       const { orvekAccountId } = this.#device.session;
       if (!orvekAccountId) return undefined;
       const access = await this.#device.access.read().catch((error) => this.#noteLostAccess(orvekAccountId, error));
-      return access && task(access, orvekAccountId);
+      if (!access) return undefined;
+      try {
+        return await task(access, orvekAccountId);
+      } catch (error) {
+        if (!(error instanceof ServerRestored)) throw error;
+        await this.#startOver(orvekAccountId, error.restoredTo);
+        // First the server tells what it still has, then it gets the rest.
+        return (await this.#exchange(access, orvekAccountId, true)) && this.#exchange(access, orvekAccountId, true);
+      }
     });
     this.#turn = result.catch((error) => console.error('[sync]', error));
     return result.catch(() => undefined);
+  }
+
+  async #startOver(orvekAccountId: number, restoredTo: number): Promise<void> {
+    const device = this.#device;
+    await device.database.withTransaction((tx) => this.#outbox.takeBackSince(tx, orvekAccountId, restoredTo));
+    const { deviceNumber } = device.marker!;
+    await mark(device, { orvekAccountId, deviceNumber, notedAt: BEFORE_ALL, restoredAt: Date.now() });
   }
 
   /** The device is bound, but the browser doesn't give its token out. */
@@ -118,8 +136,13 @@ export class SyncWorker {
     await this.#outbox.count(orvekAccountId);
   }
 
+  /** A restored server gets nothing before it is known what it has lost. */
+  async #push(access: ServerAccess, orvekAccountId: number): Promise<boolean> {
+    return this.#device.marker?.notedAt === BEFORE_ALL || this.#outbox.push(access, orvekAccountId);
+  }
+
   async #exchange(access: ServerAccess, orvekAccountId: number, isDue: boolean): Promise<boolean> {
-    const isSettled = await this.#outbox.push(access, orvekAccountId);
+    const isSettled = await this.#push(access, orvekAccountId);
     if (!isDue) return false;
     this.#lastError = null;
     const brokenOff = this.#brokenOff;
@@ -127,6 +150,7 @@ export class SyncWorker {
       if (!isSettled) throw unreachable(this.#outbox.state.lastError);
       await this.#pull(access, orvekAccountId);
     } catch (error) {
+      if (error instanceof ServerRestored) throw error;
       if (this.#brokenOff !== brokenOff) {
         // Over a weak signal a large shop comes bit by bit, and what is sold meanwhile goes in between.
         void this.pullNext();
@@ -157,14 +181,17 @@ export class SyncWorker {
     const device = this.#device;
     const { pulledAt, notedAt } = device.marker ?? {};
     const since = notedAt ?? pulledAt ?? undefined;
+    const isFirst = since === undefined;
     const brokenOff = this.#brokenOff?.orvekAccountId === orvekAccountId ? this.#brokenOff : undefined;
     if (!brokenOff) this.#fetched = 0;
-    const span = since ? { since } : { windowDays: FIRST_PULL_WINDOW_DAYS };
+    const span = isFirst ? { windowDays: FIRST_PULL_WINDOW_DAYS } : { since };
     const compareClocks = device.clock.compare();
-    const response = await fetchSnapshot(access, device.id, { ...span, from: brokenOff?.from });
+    const heardOf = await this.#outbox.lastHeard(orvekAccountId);
+    const response = await fetchSnapshot(access, device.id, { ...span, heardOf, from: brokenOff?.from });
+    const inventory: Inventory = brokenOff?.inventory ?? new Map();
     const head: Record<string, unknown> = {};
     let owner: PullMarker | undefined;
-    let hasNews = !since;
+    let hasNews = isFirst;
     for await (const { key, value } of readAhead(partsOf(response))) {
       if (!(value instanceof Object)) {
         if (key === 'now') compareClocks(Number(value));
@@ -175,7 +202,7 @@ export class SyncWorker {
       if (key === 'orvekAccount' && Reflect.get(value, 'id') !== orvekAccountId) throw new Error('Another account');
       // Known before the first rows: whoever sells while the rest arrives needs ids of this device's own.
       owner ??= await mark(device, { orvekAccountId, deviceNumber: Number(head.deviceNumber) });
-      if (key === FIRST_OF_THE_PAST && !since && this.#sellsFor !== orvekAccountId) {
+      if (key === FIRST_OF_THE_PAST && isFirst && this.#sellsFor !== orvekAccountId) {
         this.#sellsFor = orvekAccountId;
         this.#onNews();
       }
@@ -192,12 +219,14 @@ export class SyncWorker {
         return isNews;
       });
       hasNews ||= isNews;
-      if (!since) this.#fetched += rows.length;
+      if (isFirst) this.#fetched += rows.length;
+      if (since === BEFORE_ALL)
+        inventory.set(key, new Set([...(inventory.get(key) ?? []), ...rows.map(({ syncId }) => syncId)]));
       const { id, orderId } = rows.at(-1);
       const from = { key, id: key === 'orderItems' ? orderId : id };
       const isFurther = key !== brokenOff?.from.key || from.id !== brokenOff.from.id;
       if (isFurther && key !== 'orvekAccount') {
-        this.#brokenOff = { orvekAccountId, reached: brokenOff?.reached ?? reachedBy(head), from };
+        this.#brokenOff = { orvekAccountId, reached: brokenOff?.reached ?? reachedBy(head), from, inventory };
       }
     }
     if (!owner) throw new Error('the answer is not one of the store server');
@@ -205,11 +234,19 @@ export class SyncWorker {
     this.#fetched = 0;
     const reached = {
       ...(brokenOff?.reached ?? reachedBy(head)),
-      ...(!since && { historyWindowed: head.windowed === true }),
+      ...(isFirst && { historyWindowed: head.windowed === true }),
     };
+    if (since === BEFORE_ALL) await this.#giveBack(orvekAccountId, inventory, Number(head.historyFrom));
     const written = await mark(device, { orvekAccountId, deviceNumber: owner.deviceNumber, ...reached });
     if (hasNews) this.#onNews();
     if (!written.referencesDone) void fetchOldReferences(device, access, written);
+  }
+
+  /** Queues what a restored server has lost, before what waits already. */
+  async #giveBack(orvekAccountId: number, inventory: Inventory, historyFrom: number): Promise<void> {
+    await this.#device.database.withTransaction(async (tx) => {
+      await this.#outbox.enqueueFirst(tx, await findLost(tx, { orvekAccountId, inventory, historyFrom }));
+    });
   }
 }
 
@@ -223,6 +260,7 @@ interface BrokenPull {
   orvekAccountId: number;
   /** By the first answer: what has changed since that began comes with the next pull. */
   reached: Reached;
+  inventory: Inventory;
   from: { key: string; id: unknown };
 }
 

@@ -84,6 +84,19 @@ export async function drawLine(work: Work): Promise<number> {
 /** Sorted behind the names of all tables. */
 const LINE = '~';
 
+/**
+ * A device has heard of a note that is not here: this database was restored from an older copy. Gives the time of the last
+ * note that both know; nothing where all is well.
+ */
+export async function restoredTo({ sql, orvekAccountId }: Work, heardOf: number): Promise<number | undefined> {
+  const [[last, isForgotten] = []] = await sql.all(
+    `SELECT (SELECT max(at) FROM row_changes WHERE orvek_account_id = ?1 AND at <= ?2),
+       EXISTS (SELECT 1 FROM forgotten_changes WHERE at >= ?2)`,
+    [orvekAccountId, heardOf],
+  );
+  return isForgotten || Number(last) === heardOf ? undefined : Number(last);
+}
+
 /** Whether the notes tell all that has changed since a time at which a device was here. The last of them is from `notedAt`. */
 export async function remembers({ sql }: { sql: Statements }, since: number, notedAt: number): Promise<boolean> {
   if (since === notedAt) return true;

@@ -239,7 +239,7 @@ async function storeLedgerEntry(work: Work, { customer, ...entry }: Body, arriva
   const name = { id: customerId, syncId: customerSyncId || Object(customer).syncId };
   const [known] = await findRows(work.sql, customersTable, [name], arrival);
   const gone = known ? undefined : await forgetDeletion(work, customersTable, name);
-  if (gone) {
+  if (gone || (customer && !known)) {
     const [sale] = await findRows(work.sql, ordersTable, [{ id: orderId, syncId: orderSyncId }], arrival);
     const told = customer ?? { name: (await findRow(work, ordersTable, sale))?.customerName ?? 'Customer', phone: '-' };
     await storeCustomer(work, { ...Object(told), ...gone }, { ...arrival, keepsIds: true });

@@ -1,4 +1,4 @@
-import { eq } from 'drizzle-orm';
+import { and, eq } from 'drizzle-orm';
 import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
 import {
   applyBranchStockDelta,
@@ -41,7 +41,14 @@ export async function moveStock(work: Work, table: SQLiteTable, record: Body, ar
     return isGone ? { status: 'skipped', error: TOMBSTONED } : refuse(409, 'The product or its branch is not known.');
   }
   // Of a count the sessions tell.
-  if (reason === 'inventory_count' || !(await isFirst(work, opId))) return { status: 'skipped' };
+  if (reason === 'inventory_count') return { status: 'skipped' };
+  if (!(await isFirst(work, opId))) {
+    // Its device may have added it once more to what it was told.
+    await (branchId
+      ? sendAgain(work, shelves, and(eq(shelves.productId, productId), eq(shelves.branchId, branchId)))
+      : sendAgain(work, productsTable, eq(productsTable.id, productId)));
+    return { status: 'skipped' };
+  }
   // Of the reasons only a transfer matters here: nothing came into the account or left it.
   const isTransfer = reason === 'transfer_in' || reason === 'transfer_out';
   const change: StockChange = { productId, branchId, delta, reason: isTransfer ? reason : 'adjustment' };

@@ -1,0 +1,33 @@
+import type { Database } from '../database/database.ts';
+
+/** What phones alone have beside the shop's tables, and a server has not. */
+export async function createOwnTables(database: Database): Promise<void> {
+  await database.exec(OWN_TABLES);
+  const columns = (await database.all("SELECT name FROM pragma_table_info('orvek_pull_marker')")).flat();
+  for (const column of ['noted_at', 'restored_at']) {
+    if (!columns.includes(column)) await database.exec(`ALTER TABLE orvek_pull_marker ADD COLUMN ${column} integer`);
+  }
+}
+
+const OWN_TABLES = `
+  CREATE TABLE IF NOT EXISTS orvek_pull_marker (
+    orvek_account_id integer PRIMARY KEY,
+    device_number integer NOT NULL,
+    pulled_at text,
+    history_windowed integer NOT NULL DEFAULT 0,
+    references_after integer NOT NULL DEFAULT 0,
+    references_done integer NOT NULL DEFAULT 0
+  );
+  CREATE INDEX IF NOT EXISTS sync_outbox_account_idx ON sync_outbox (orvek_account_id, status);
+  CREATE TABLE IF NOT EXISTS sent_changes (
+    id integer PRIMARY KEY,
+    sync_id text NOT NULL,
+    table_name text NOT NULL,
+    op text NOT NULL,
+    payload text,
+    orvek_account_id integer,
+    enqueued_at integer NOT NULL,
+    noted_at integer NOT NULL
+  );
+  CREATE INDEX IF NOT EXISTS sent_changes_noted_idx ON sent_changes (orvek_account_id, noted_at);
+  DELETE FROM sent_changes WHERE noted_at < (unixepoch() - 30 * 86400) * 1000`;

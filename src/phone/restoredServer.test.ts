@@ -1,0 +1,214 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { getTableName } from 'drizzle-orm';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { queries } from '../database/drizzle.ts';
+import { parentsOf } from '../database/sync/parents.ts';
+import { ONBOARD_STEPS } from '../database/sync/steps.ts';
+import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../server/testing.ts';
+import { startTestPhone } from './testing.ts';
+
+let shop: TestShop;
+let office: TestBrowser;
+let phones: Awaited<ReturnType<typeof startTestPhone>>[];
+const copies: string[] = [];
+
+beforeAll(async () => {
+  for (const way of ['warn', 'error'] as const) vi.spyOn(console, way).mockReturnValue();
+  shop = await startTestShop();
+  office = await shop.signedIn();
+  await office.post('/api/cash-funds/open', { openAmount: 1000, deviceId: office.deviceId });
+  phones = [await startTestPhone(shop.url), await startTestPhone(shop.url)];
+  for (const phone of phones) {
+    await phone.ask('POST', '/auth/login', { username: 'admin', password: PASSWORD });
+    await phone.ask('POST', '/cash-funds/open', { openAmount: 1000, deviceId: phone.id });
+  }
+});
+afterAll(async () => {
+  await shop.close();
+  for (const copy of copies) await rm(copy, { recursive: true });
+});
+
+/** A copy of all data, as the shop's backup makes it. */
+async function backUp(): Promise<string> {
+  const folder = await mkdtemp(join(tmpdir(), 'orvek-copy-'));
+  copies.push(folder);
+  await shop.database.exec(`VACUUM INTO '${join(folder, 'orvek.db')}'`);
+  return folder;
+}
+
+async function restore(dataDir: string): Promise<void> {
+  await shop.restart({ dataDir, port: Number(new URL(shop.url).port) });
+  // Over a connection that the old server has closed.
+  await fetch(shop.url).catch(() => undefined);
+}
+
+/** All that travels, by table. Rows go by their sync ids: where two got the same number, one has another here than there. */
+async function recordsOf({ database }: Pick<TestShop, 'database'>): Promise<Record<string, unknown[]>> {
+  const names = new Map<unknown, Map<unknown, unknown>>();
+  const tables: Record<string, Record<string, unknown>[]> = {};
+  for (const { table, needed } of ONBOARD_STEPS) {
+    if (needed || !('syncId' in table)) continue;
+    const rows = await queries(database).select().from(table);
+    names.set(table, new Map(rows.map(({ id, syncId }) => [id, syncId])));
+    tables[getTableName(table)] = rows
+      .filter(({ orvekAccountId = 2 }) => orvekAccountId === 2)
+      .sort((one, other) => (String(one.syncId) < String(other.syncId) ? -1 : 1));
+  }
+  for (const { table } of ONBOARD_STEPS) {
+    for (const row of tables[getTableName(table)] ?? []) {
+      for (const { field, table: parent } of parentsOf(table))
+        row[field] = row[field] && (names.get(parent)?.get(row[field]) ?? 'deleted');
+      delete row.id;
+    }
+  }
+  return tables;
+}
+
+async function expectAgreement(run = 0): Promise<void> {
+  for (const phone of [...phones, ...phones, ...phones]) await phone.goOnline(true);
+  const atOffice = await recordsOf(shop);
+  for (const phone of phones) {
+    expect(await phone.database.all('SELECT table_name, op, last_error FROM sync_outbox')).toEqual([]);
+    expect({ run, ...(await recordsOf(phone)) }).toEqual({ run, ...atOffice });
+  }
+}
+
+test('a phone sends again what a restored server has lost, whoever made it', async () => {
+  const copy = await backUp();
+  const { id } = (await office.post('/api/customers', { name: 'Rosa', phone: '0917' })).body;
+  const { id: productId, syncId: productSyncId } = (await office.post('/api/products', { name: 'Rice', stock: 20 }))
+    .body;
+  const [phone] = phones;
+  await phone!.goOnline(true);
+  const items = [{ productSyncId, productName: 'Rice', unitPrice: 50, quantity: 2, subtotal: 100 }];
+  const sale = { paymentMethod: 'credit', customerId: id, total: 100, items };
+  await phone!.ask('POST', '/orders', sale);
+  await phone!.goOnline(true);
+  await phone!.goOnline(false);
+  await restore(copy);
+  // Somebody else gets the number.
+  expect((await office.post('/api/customers', { name: 'Tess', phone: '0918' })).body.id).toBe(id);
+  await phone!.ask('POST', '/orders', sale);
+
+  await expectAgreement();
+  const debts = `SELECT c.name, total(amount), (SELECT count(*) FROM orders WHERE customer_id = c.id)
+    FROM customers c LEFT JOIN customer_ledger l ON l.customer_id = c.id WHERE name IN ('Rosa', 'Tess') GROUP BY 1 ORDER BY 1`;
+  expect(await shop.database.all(debts)).toEqual([
+    ['Rosa', 200, 2],
+    ['Tess', 0, 0],
+  ]);
+  expect(await shop.database.all('SELECT id, stock FROM products')).toEqual([[productId, '16']]);
+});
+
+test('after any play, with an older copy restored in the middle, phones and office agree on all tables', async () => {
+  for (let run = 1; run <= 4; run++) await play(run);
+});
+
+/** The same each time for the same `run`. What is refused is as good as not tried. */
+async function play(run: number): Promise<void> {
+  let seed = run;
+  const any = (count: number) => {
+    seed = (seed * 48271) % 2147483647;
+    return seed % count;
+  };
+  let copy = '';
+  for (let step = 1; step <= 40; step++) {
+    if (step === 12) copy = await backUp();
+    if (step === 26) await restore(copy);
+    const at = any(3);
+    const phone = phones[at - 1];
+    const ask = async (method: string, path: string, body: object = {}) => {
+      const request = { method, url: `/api${path}`, body: JSON.stringify(body) };
+      const headers = new Headers({ 'x-orvek-device-id': phone?.id ?? '' });
+      return phone
+        ? (await phone.answer({ ...request, headers })).json().catch(() => undefined)
+        : (await office.ask(method, request.url, method === 'GET' ? undefined : body)).body;
+    };
+    const one = async (path: string) => {
+      const list = await ask('GET', path);
+      return list[any(list.length || 1)] ?? { id: 0 };
+    };
+    const name = `${run}-${step}`;
+    const exchange = async () => {
+      await phone?.goOnline(true);
+      await phone?.goOnline(false);
+    };
+    const sell = async () => {
+      const [product, customer] = [await one('/products'), await one('/customers')];
+      const quantity = 1 + any(3);
+      const total = 5 * quantity;
+      const items = [{ productSyncId: product.syncId, productName: 'Rice', unitPrice: 5, quantity, subtotal: total }];
+      const sale = { total, items, deviceId: phone?.id ?? office.deviceId };
+      await ask('POST', '/orders', any(2) ? sale : { ...sale, paymentMethod: 'credit', customerId: customer.id });
+    };
+    const moves = [
+      exchange,
+      exchange,
+      exchange,
+      sell,
+      sell,
+      sell,
+      async () => {
+        // The answer is lost, and all is sent once more.
+        await phone?.database.run('CREATE TABLE sent AS SELECT * FROM sync_outbox');
+        await exchange();
+        await phone?.database.exec('INSERT OR IGNORE INTO sync_outbox SELECT * FROM sent; DROP TABLE sent');
+      },
+      () => ask('POST', '/customers', { name, phone: '-' }),
+      async () => ask('DELETE', `/customers/${(await one('/customers')).id}`),
+      async () => {
+        const signed = { acceptedByCashierId: 2, cashierPassword: PASSWORD };
+        const path = `/customers/${(await one('/customers')).id}/payments`;
+        await ask('POST', path, { amount: 3, paymentMethod: 'cash', ...signed });
+      },
+      () => ask('POST', '/products', { name, stock: 20, barcodes: [name], pricePiece: 5 }),
+      async () => {
+        const { id, barcodes = [] } = await one('/products');
+        await ask('PUT', `/products/${id}`, { barcodes: [...barcodes, name], description: name });
+      },
+      async () => {
+        const { expenseCategories } = await ask('GET', '/settings');
+        await ask('PUT', '/settings', { expenseCategories: [...expenseCategories, name] });
+      },
+      async () => ask('POST', `/orders/${(await one('/orders')).id}/void`),
+      async () => {
+        const { id, items = [] } = await ask('GET', `/orders/${(await one('/orders')).id}`);
+        const returned = items.map((item: { id: number }) => ({ orderItemId: item.id, qty: 1 }));
+        await ask('POST', `/orders/${id}/refund`, { items: returned });
+      },
+      () => ask('POST', '/fund/entries', { type: 'in', category: 'replenishment', amount: 50 }),
+      async () => {
+        const line = { productId: (await one('/products')).id, productName: name, orderMode: 'retail' };
+        await ask('POST', '/purchase-orders', { supplier: name, items: [{ ...line, quantity: 4, unitCost: 5 }] });
+      },
+      async () => {
+        const payment = { amount: 1 + any(5), method: 'fund' };
+        await ask('POST', `/purchase-orders/${(await one('/purchase-orders')).id}/payments`, payment);
+      },
+      async () => {
+        const { id, items = [] } = await ask('GET', `/purchase-orders/${(await one('/purchase-orders')).id}`);
+        const receivedItems = items.map((line: object) => ({ ...line, receivedQty: 1 }));
+        await ask('POST', `/purchase-orders/${id}/receive`, { receivedItems, markComplete: any(3) === 0 });
+      },
+      async () => {
+        const [fromBranchId, toBranchId] = shop.branchIds;
+        const items = [{ productId: (await one('/products')).id, qtyRequested: 2 }];
+        await ask('POST', '/stock-transfers', { fromBranchId, toBranchId, items, logisticsName: 'Jun' });
+      },
+      async () => {
+        const act = ['approve', 'send', 'receive', 'cancel'][any(4)];
+        await ask('POST', `/stock-transfers/${(await one('/stock-transfers')).id}/${act}`);
+      },
+      async () => ask('POST', `/cash-funds/${(await one('/cash-funds')).id}/adjust`, { amount: 5, reason: name }),
+      async () => {
+        const { id } = await ask('POST', '/stock-take-sessions', { name, branchId: 2 });
+        await ask('PUT', `/stock-take-sessions/${id}/counts`, { counts: { [(await one('/products')).id]: 10 } });
+        await ask('POST', `/stock-take-sessions/${id}/commit`);
+      },
+    ];
+    await moves[any(moves.length)]!();
+  }
+  await expectAgreement(run);
+}

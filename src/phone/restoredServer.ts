@@ -1,0 +1,125 @@
+import { eq, getTableName } from 'drizzle-orm';
+import type { BusinessTable, OutboxEntry } from '../api/frame/changes.ts';
+import type { Statements } from '../database/database.ts';
+import { queries } from '../database/drizzle.ts';
+import {
+  orderItemsTable,
+  ordersTable,
+  productBranchStockTable,
+  purchaseOrdersTable,
+} from '../database/schema/index.ts';
+import { ONBOARD_STEPS } from '../database/sync/steps.ts';
+import { withoutNoise } from '../domain/numbers.ts';
+
+/** The store server does not know what this phone has heard of: it was restored from an older copy. */
+export class ServerRestored extends Error {
+  constructor(
+    /** The time of the last change that both know. */
+    readonly restoredTo: number,
+  ) {
+    super('The store server was restored from an older copy.');
+  }
+}
+
+export async function throwIfRestored(response: Response): Promise<void> {
+  if (response.status !== 409) return;
+  const { restoredTo } = await response
+    .clone()
+    .json()
+    .catch(() => ({}));
+  if (typeof restoredTo === 'number') throw new ServerRestored(restoredTo);
+}
+
+/** All that the server has, as it has told this phone: sync ids by the names of their lists. */
+export type Inventory = Map<string, Set<unknown>>;
+
+interface Comparison {
+  orvekAccountId: number;
+  inventory: Inventory;
+  /** Of older records the server has told nothing. */
+  historyFrom: number;
+}
+
+/**
+ * What this phone still has of all that the server has lost, whoever made it. Each record is as it was before the changes
+ * that wait here, for they are sent after it.
+ */
+export async function findLost(tx: Statements, comparison: Comparison): Promise<OutboxEntry[]> {
+  const { orvekAccountId, inventory } = comparison;
+  const lost = new Map<unknown, OutboxEntry>();
+  for (const { key, table, isOnlyFetched, needed } of ONBOARD_STEPS) {
+    if (needed || !('orvekAccountId' in table)) continue;
+    const tableName = getTableName(table);
+    for (const id of await missingRows(tx, comparison, key)) {
+      const { syncId, payload } = await recordBefore(tx, table as BusinessTable, id);
+      const { productSyncId } = payload;
+      const isShelf = table === productBranchStockTable;
+      if (isOnlyFetched || (isShelf && inventory.get('products')?.has(productSyncId))) {
+        // Only the server makes such rows.
+        await tx.run(`DELETE FROM ${tableName} WHERE id = ?`, [id]);
+      } else if (!isShelf || lost.has(productSyncId)) {
+        lost.set(syncId, { tableName, op: 'insert', syncId, orvekAccountId, payload: { ...payload, wasThere: true } });
+      }
+    }
+  }
+  return [...lost.values()];
+}
+
+/** What waits as a whole is not among them. */
+async function missingRows(
+  tx: Statements,
+  { orvekAccountId, inventory, historyFrom }: Comparison,
+  key: string,
+): Promise<number[]> {
+  const { table, recent } = ONBOARD_STEPS.find((step) => step.key === key)!;
+  const name = getTableName(table);
+  const rows = await tx.all(
+    `SELECT id, sync_id FROM ${name} WHERE orvek_account_id = ?1 AND (${recent ?? '?2 IS NOT NULL'})
+       AND NOT EXISTS (SELECT 1 FROM sync_outbox o WHERE o.table_name = '${name}' AND o.sync_id = ${name}.sync_id AND op = 'insert')
+     ORDER BY id`,
+    [orvekAccountId, historyFrom],
+  );
+  return rows.flatMap(([id, syncId]) => (inventory.get(key)?.has(syncId) ? [] : Number(id)));
+}
+
+type Fields = Record<string, unknown>;
+
+async function recordBefore(
+  tx: Statements,
+  table: BusinessTable,
+  id: number,
+): Promise<{ syncId: string; payload: Fields }> {
+  const db = queries(tx);
+  const row: Fields = (await db.select().from(table).where(eq(table.id, id)).get())!;
+  const syncId = String(row.syncId);
+  const waiting = await tx.all('SELECT op, payload FROM sync_outbox WHERE table_name = ? AND sync_id = ?', [
+    getTableName(table),
+    syncId,
+  ]);
+  const isOrder = getTableName(table) === getTableName(ordersTable);
+  const items: Fields[] = isOrder ? await db.select().from(orderItemsTable).where(eq(orderItemsTable.orderId, id)) : [];
+  for (const [op, text] of waiting) {
+    const { delta, changes, items: changedItems = [] } = JSON.parse(String(text)) ?? {};
+    if (op === 'stock_delta') row.stock = String(withoutNoise(Number(row.stock) - delta));
+    takeBack(row, changes);
+    for (const { syncId, changes } of changedItems)
+      takeBack(
+        items.find((item) => item.syncId === syncId),
+        changes,
+      );
+  }
+  // It follows from the payments, which are sent as well.
+  if (table === purchaseOrdersTable) row.amountPaid = '0';
+  return { syncId, payload: isOrder ? { order: row, items } : row };
+}
+
+/** Amounts that a change has added to a record. Whatever else it says is the same when it is said twice. */
+function takeBack(record: Fields | undefined, changes: unknown): void {
+  if (!record) return;
+  for (const [field, change] of Object.entries(Object(changes))) {
+    const { done } = Object(change);
+    if (typeof done !== 'number') continue;
+    const before = withoutNoise(Number(record[field]) - done);
+    record[field] = typeof record[field] === 'number' ? before : String(before);
+  }
+}
