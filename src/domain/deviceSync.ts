@@ -24,6 +24,8 @@ export interface PullState {
   fetched: number;
   /** By how many milliseconds this device's clock is behind that of the store server; below zero it is ahead. */
   clockBehind: number;
+  /** The store server was put back to this time, from a copy, and nobody here has read of it yet. */
+  restoredTo: number | null;
 }
 
 /** So begins the error of a phone that got no answer. */
@@ -41,6 +43,7 @@ export const NOTHING_FETCHED: PullState = {
   historyWindowed: false,
   fetched: 0,
   clockBehind: 0,
+  restoredTo: null,
 };
 
 /** Who has answered a device that may hold only the last weeks. The last one could not ask and may lack older rows. */

@@ -34,6 +34,7 @@ globalThis.__orvekOffline = {
   getPullState: () => engine?.sync.pullState ?? NOTHING_FETCHED,
   getDbRecovered: lostDataReason,
   forgetDbRecovered: forgetLostData,
+  forgetRestored: () => void engine?.sync.forgetRestored(),
   openElsewhere,
   takeOver: () => tabs.postMessage(TAKE_OVER),
 };

@@ -16,8 +16,8 @@ const t = sqliteTable('orvek_pull_marker', {
   pulledAt: text('pulled_at'),
   /** The time of the last change that was fetched, as the server has noted it. */
   notedAt: integer('noted_at'),
-  /** When this device has found that the server was restored from an older copy, until somebody has read of it. */
-  restoredAt: integer('restored_at'),
+  /** From when the copy is that the server was restored from, until somebody has read of it. */
+  restoredTo: integer('restored_to'),
   historyWindowed: integer('history_windowed', { mode: 'boolean' }).notNull().default(false),
   /** The last entry of the reference index that was fetched from before this device's time. */
   referencesAfter: integer('references_after').notNull().default(0),

@@ -61,7 +61,7 @@ export class SyncWorker {
 
   get pullState(): PullState {
     const { marker, session } = this.#device;
-    const { pulledAt = null, historyWindowed = false } = marker ?? {};
+    const { pulledAt = null, historyWindowed = false, restoredTo = null } = marker ?? {};
     return {
       running: this.#pulls > 0,
       lastSyncedAt: pulledAt,
@@ -72,7 +72,14 @@ export class SyncWorker {
       historyWindowed,
       fetched: this.#fetched,
       clockBehind: this.#device.clock.behind,
+      restoredTo,
     };
+  }
+
+  /** Somebody has read that the server was restored. */
+  async forgetRestored(): Promise<void> {
+    const { orvekAccountId, deviceNumber } = this.#device.marker ?? {};
+    if (orvekAccountId && deviceNumber) await mark(this.#device, { orvekAccountId, deviceNumber, restoredTo: null });
   }
 
   /** Sends what was just done, within a second if there is a connection. */
@@ -126,7 +133,7 @@ export class SyncWorker {
     const device = this.#device;
     await device.database.withTransaction((tx) => this.#outbox.takeBackSince(tx, orvekAccountId, restoredTo));
     const { deviceNumber } = device.marker!;
-    await mark(device, { orvekAccountId, deviceNumber, notedAt: BEFORE_ALL, restoredAt: Date.now() });
+    await mark(device, { orvekAccountId, deviceNumber, notedAt: BEFORE_ALL, restoredTo });
   }
 
   /** The device is bound, but the browser doesn't give its token out. */

@@ -1,5 +1,6 @@
 import { CircleAlert, History } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
+import { formatDateTime } from '../../domain/dates.ts';
 import type { PullState } from '../../domain/deviceSync.ts';
 import { Button, Dialog } from '../ui/index.ts';
 import { useEngineState } from './engineState.ts';
@@ -28,7 +29,7 @@ export function OfflineBackfillPill() {
           title={trouble.hint}
           onClick={() => {
             setOpened(trouble.explanation);
-            if (trouble.isTold) globalThis.__orvekOffline?.forgetDbRecovered();
+            trouble.onRead?.();
           }}
         />
       )}
@@ -69,8 +70,8 @@ interface Trouble {
   label: string;
   hint: string;
   explanation: Explanation;
-  /** It has happened, and goes once somebody has read it. */
-  isTold?: boolean;
+  /** Of what has happened, and goes once somebody has read it. */
+  onRead?: () => void;
 }
 
 function troubleOf({
@@ -121,7 +122,7 @@ function troubleOf({
   if (recoveryReason) {
     return {
       tone: 'Amber',
-      isTold: true,
+      onRead: () => globalThis.__orvekOffline?.forgetDbRecovered(),
       label: 'Local data was reset — tap for details',
       hint: `This device's local data was reset after a database error: ${recoveryReason}. It will resync automatically the next time it's online.`,
       explanation: {
@@ -140,7 +141,31 @@ function troubleOf({
       },
     };
   }
-  const { lastSyncedAt, lastError, running, failCount } = pull;
+  const { lastSyncedAt, lastError, running, failCount, restoredTo } = pull;
+  if (restoredTo !== null) {
+    const then = restoredTo ? `how it was on ${formatDateTime(restoredTo)}` : 'an older copy';
+    return {
+      tone: 'Amber',
+      onRead: () => globalThis.__orvekOffline?.forgetRestored(),
+      label: 'The shop was restored — tap for details',
+      hint: `The shop's server went back to ${then}. This phone sends it again what it has lost.`,
+      explanation: {
+        title: 'The shop was restored from a copy',
+        text: (
+          <>
+            <p>
+              The shop's server went back to {then}. What has happened since and is still on this phone, it sends again:
+              sales, debts, payments, customers, products.
+            </p>
+            <p className="mt-2">
+              Prices and other things that were changed in a browser since then are as they were. Change them once more,
+              and count the goods that you sell most: the stock may be off.
+            </p>
+          </>
+        ),
+      },
+    };
+  }
   if (!lastError || running || (lastSyncedAt && failCount < FAILURES_TOLERATED)) return undefined;
   return {
     tone: 'Danger',

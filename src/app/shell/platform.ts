@@ -31,6 +31,8 @@ interface OfflineBridge {
   getDbRecovered(): string | null;
   /** Somebody has read it. */
   forgetDbRecovered(): void;
+  /** Somebody has read that the store server was restored. */
+  forgetRestored(): void;
   /** Settles when another tab has this device's data. `ready` then waits until that one is closed or gives it up. */
   openElsewhere: Promise<void>;
   takeOver(): void;
