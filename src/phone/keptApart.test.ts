@@ -53,7 +53,12 @@ test.each<[string, BusinessTable, object, object]>([
   ['the hours of a day', userScheduleOverridesTable, { userId: 2, date: '2026-01-02' }, { morningClockIn: '10:00' }],
   ['a position', positionsTable, { name: 'Stocker' }, { accessLevel: 'manager' }],
   ['a paid wage', payrollPaymentsTable, { userId: 2, userName: 'Ana', paid: true, ...period }, { paid: false }],
-  ['the branch of a manager', userBranchScopesTable, { userId: 2, branchId: 1 }, { branchId: 2 }],
+  [
+    'the branch of a manager',
+    userBranchScopesTable,
+    { userId: 2, branchId: 1 },
+    { branchId: 2, branchSyncId: 'branch-2' },
+  ],
 ])('a phone corrects what the office has made as well: %s', async (_, table, values, correction) => {
   await part();
   await shop.db.insert(table).values({ orvekAccountId: 2, syncId: crypto.randomUUID(), ...values });

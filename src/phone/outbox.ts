@@ -171,9 +171,9 @@ export class Outbox {
       if (result?.status === 'applied' || result?.status === 'skipped') taken.push(entry);
       else await this.#park(entry, result?.error || `cloud: ${result?.status ?? 'no result'}`);
     }
-    const ids = idsOf(taken);
-    if (notedAt) await this.#database.run(KEEP_SENT, [ids, notedAt]);
-    await this.#database.run(`DELETE FROM sync_outbox WHERE ${IS_ONE_OF}`, [ids]);
+    const sent = taken.map(({ id, sent: { payload } }) => [id, JSON.stringify(payload)]);
+    if (notedAt) await this.#database.run(KEEP_SENT, [JSON.stringify(sent), notedAt]);
+    await this.#database.run(`DELETE FROM sync_outbox WHERE ${IS_ONE_OF}`, [idsOf(taken)]);
   }
 
   /** While an entry is "syncing", only the server knows whether it has arrived. */
@@ -205,12 +205,13 @@ const idsOf = (entries: StoredEntry[]) => JSON.stringify(entries.map(({ id }) =>
 
 // After weeks without a connection there are tens of thousands, and the till is in use: none of these reads them all.
 
-/** What was sent is kept for a month: a server that is restored from an older copy gets it again. */
 const SENT_COLUMNS = 'id, sync_id, table_name, op, payload, orvek_account_id, enqueued_at';
 
+/** What was sent is kept for a month, as it was sent: a server that is restored from an older copy gets it again. */
 const KEEP_SENT = `
   INSERT OR REPLACE INTO sent_changes (${SENT_COLUMNS}, noted_at)
-  SELECT ${SENT_COLUMNS}, ?2 FROM sync_outbox WHERE ${IS_ONE_OF}`;
+  SELECT o.id, sync_id, table_name, op, value ->> 1, orvek_account_id, enqueued_at, ?2
+  FROM json_each(?1) CROSS JOIN sync_outbox o ON o.id = value ->> 0`;
 
 const LAST_HEARD = `
   SELECT max(noted_at) FROM (

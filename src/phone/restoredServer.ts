@@ -8,7 +8,7 @@ import {
   productBranchStockTable,
   purchaseOrdersTable,
 } from '../database/schema/index.ts';
-import { ONBOARD_STEPS } from '../database/sync/steps.ts';
+import { ONBOARD_STEPS, type OnboardStep } from '../database/sync/steps.ts';
 import { withoutNoise } from '../domain/numbers.ts';
 
 /** The store server does not know what this phone has heard of: it was restored from an older copy. */
@@ -30,12 +30,10 @@ export async function throwIfRestored(response: Response): Promise<void> {
   if (typeof restoredTo === 'number') throw new ServerRestored(restoredTo);
 }
 
-/** All that the server has, as it has told this phone: sync ids by the names of their lists. */
-export type Inventory = Map<string, Set<unknown>>;
-
 interface Comparison {
   orvekAccountId: number;
-  inventory: Inventory;
+  /** The sync ids of all that the server has told of. */
+  inventory: ReadonlySet<unknown>;
   /** Of older records the server has told nothing. */
   historyFrom: number;
 }
@@ -47,14 +45,15 @@ interface Comparison {
 export async function findLost(tx: Statements, comparison: Comparison): Promise<OutboxEntry[]> {
   const { orvekAccountId, inventory } = comparison;
   const lost = new Map<unknown, OutboxEntry>();
-  for (const { key, table, isOnlyFetched, needed } of ONBOARD_STEPS) {
+  for (const step of ONBOARD_STEPS) {
+    const { table, isOnlyFetched, needed } = step;
     if (needed || !('orvekAccountId' in table)) continue;
     const tableName = getTableName(table);
-    for (const id of await missingRows(tx, comparison, key)) {
+    for (const id of await missingRows(tx, comparison, step)) {
       const { syncId, payload } = await recordBefore(tx, table as BusinessTable, id);
       const { productSyncId } = payload;
       const isShelf = table === productBranchStockTable;
-      if (isOnlyFetched || (isShelf && inventory.get('products')?.has(productSyncId))) {
+      if (isOnlyFetched || (isShelf && inventory.has(productSyncId))) {
         // Only the server makes such rows.
         await tx.run(`DELETE FROM ${tableName} WHERE id = ?`, [id]);
       } else if (!isShelf || lost.has(productSyncId)) {
@@ -69,17 +68,16 @@ export async function findLost(tx: Statements, comparison: Comparison): Promise<
 async function missingRows(
   tx: Statements,
   { orvekAccountId, inventory, historyFrom }: Comparison,
-  key: string,
+  { table, recent = '?2 IS NOT NULL' }: OnboardStep,
 ): Promise<number[]> {
-  const { table, recent } = ONBOARD_STEPS.find((step) => step.key === key)!;
   const name = getTableName(table);
   const rows = await tx.all(
-    `SELECT id, sync_id FROM ${name} WHERE orvek_account_id = ?1 AND (${recent ?? '?2 IS NOT NULL'})
+    `SELECT id, sync_id FROM ${name} WHERE orvek_account_id = ?1 AND (${recent})
        AND NOT EXISTS (SELECT 1 FROM sync_outbox o WHERE o.table_name = '${name}' AND o.sync_id = ${name}.sync_id AND op = 'insert')
      ORDER BY id`,
     [orvekAccountId, historyFrom],
   );
-  return rows.flatMap(([id, syncId]) => (inventory.get(key)?.has(syncId) ? [] : Number(id)));
+  return rows.flatMap(([id, syncId]) => (inventory.has(syncId) ? [] : Number(id)));
 }
 
 type Fields = Record<string, unknown>;
@@ -102,11 +100,10 @@ async function recordBefore(
     const { delta, changes, items: changedItems = [] } = JSON.parse(String(text)) ?? {};
     if (op === 'stock_delta') row.stock = String(withoutNoise(Number(row.stock) - delta));
     takeBack(row, changes);
-    for (const { syncId, changes } of changedItems)
-      takeBack(
-        items.find((item) => item.syncId === syncId),
-        changes,
-      );
+    for (const changed of changedItems) {
+      const item = items.find(({ syncId }) => syncId === changed.syncId);
+      if (item) takeBack(item, changed.changes);
+    }
   }
   // It follows from the payments, which are sent as well.
   if (table === purchaseOrdersTable) row.amountPaid = '0';
@@ -114,8 +111,7 @@ async function recordBefore(
 }
 
 /** Amounts that a change has added to a record. Whatever else it says is the same when it is said twice. */
-function takeBack(record: Fields | undefined, changes: unknown): void {
-  if (!record) return;
+function takeBack(record: Fields, changes: unknown): void {
   for (const [field, change] of Object.entries(Object(changes))) {
     const { done } = Object(change);
     if (typeof done !== 'number') continue;

@@ -6,7 +6,7 @@ import type { Outbox } from './outbox.ts';
 import { DeviceRemoved, fetchSnapshot, partsOf, storeList, unreachable } from './pull.ts';
 import { mark, type PullMarker } from './pullMarker.ts';
 import { fetchOldReferences } from './referenceBackfill.ts';
-import { findLost, type Inventory, ServerRestored } from './restoredServer.ts';
+import { findLost, ServerRestored } from './restoredServer.ts';
 import type { ServerAccess } from './storeServer.ts';
 
 const POLL_MS = 30_000;
@@ -131,6 +131,7 @@ export class SyncWorker {
 
   async #startOver(orvekAccountId: number, restoredTo: number): Promise<void> {
     const device = this.#device;
+    this.#brokenOff = undefined;
     await device.database.withTransaction((tx) => this.#outbox.takeBackSince(tx, orvekAccountId, restoredTo));
     const { deviceNumber } = device.marker!;
     await mark(device, { orvekAccountId, deviceNumber, notedAt: BEFORE_ALL, restoredTo });
@@ -195,7 +196,7 @@ export class SyncWorker {
     const compareClocks = device.clock.compare();
     const heardOf = await this.#outbox.lastHeard(orvekAccountId);
     const response = await fetchSnapshot(access, device.id, { ...span, heardOf, from: brokenOff?.from });
-    const inventory: Inventory = brokenOff?.inventory ?? new Map();
+    const inventory = brokenOff?.inventory ?? new Set();
     const head: Record<string, unknown> = {};
     let owner: PullMarker | undefined;
     let hasNews = isFirst;
@@ -227,8 +228,7 @@ export class SyncWorker {
       });
       hasNews ||= isNews;
       if (isFirst) this.#fetched += rows.length;
-      if (since === BEFORE_ALL)
-        inventory.set(key, new Set([...(inventory.get(key) ?? []), ...rows.map(({ syncId }) => syncId)]));
+      for (const { syncId } of since === BEFORE_ALL ? rows : []) inventory.add(syncId);
       const { id, orderId } = rows.at(-1);
       const from = { key, id: key === 'orderItems' ? orderId : id };
       const isFurther = key !== brokenOff?.from.key || from.id !== brokenOff.from.id;
@@ -250,7 +250,7 @@ export class SyncWorker {
   }
 
   /** Queues what a restored server has lost, before what waits already. */
-  async #giveBack(orvekAccountId: number, inventory: Inventory, historyFrom: number): Promise<void> {
+  async #giveBack(orvekAccountId: number, inventory: ReadonlySet<unknown>, historyFrom: number): Promise<void> {
     await this.#device.database.withTransaction(async (tx) => {
       await this.#outbox.enqueueFirst(tx, await findLost(tx, { orvekAccountId, inventory, historyFrom }));
     });
@@ -267,7 +267,8 @@ interface BrokenPull {
   orvekAccountId: number;
   /** By the first answer: what has changed since that began comes with the next pull. */
   reached: Reached;
-  inventory: Inventory;
+  /** The sync ids of all that has come, where that is to be compared with what is here. */
+  inventory: Set<unknown>;
   from: { key: string; id: unknown };
 }
 

@@ -12,7 +12,7 @@ export interface Arrival {
   deviceNumber: number;
   /** Of the database whose ids the rows carry; the store server is 0. */
   sender: number;
-  /** Rows that were here before come back under the ids that they had. */
+  /** Rows that were here before come back under the ids that they had; what they name without a sync id is gone. */
   keepsIds?: true;
   /**
    * Whether a row was here before. What names it keeps the number; any other number that names nothing here is dropped,
@@ -96,7 +96,8 @@ export async function nameParents(
         rows.map((row) => ({ parent, row, id: row.record[parent.field], syncId: row.record[parent.syncIdField] })),
       )
       .filter(({ id, syncId }) => id || syncId);
-    const ids = await findRows(tx, parentTable, named, arrival);
+    const names = arrival.keepsIds ? named.map(({ syncId }) => ({ syncId })) : named;
+    const ids = await findRows(tx, parentTable, names, arrival);
     for (const [at, { parent, row, ...name }] of named.entries()) {
       if (ids[at]) row.values[parent.field] = ids[at];
       else if (parent.isKey && parent.isRequired) row.error = `${parent.field} names a row that is not here`;

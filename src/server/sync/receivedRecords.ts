@@ -152,6 +152,8 @@ async function storePurchaseOrder(work: Work, record: Body, arrival: Arrival): P
   const taken = await storeReceived(work, t, record, arrival, { onlyWhenNew });
   const order = await find();
   if (before && order) await settleOrder(work, before, order, record);
+  // The device has added to it by itself.
+  if (before && 'amountPaid' in Object(record.changes)) await sendAgain(work, t, eq(t.id, before.id));
   return taken;
 }
 
