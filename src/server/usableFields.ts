@@ -23,7 +23,7 @@ import { isPeriod } from '../domain/purchasing/recurringBills.ts';
  */
 export function usableFields(table: SQLiteTable, record: ArrivingRecord): ArrivingRecord {
   const checked = Object.entries(CHECKS.get(table) ?? {}).flatMap(([field, check]) =>
-    record[field] === undefined || record[field] === null ? [] : [[field, check(record[field])]],
+    record[field] === undefined ? [] : [[field, check(record[field])]],
   );
   return checked.length > 0 ? { ...record, ...Object.fromEntries(checked) } : record;
 }
@@ -59,10 +59,10 @@ const CHECKS = new Map<SQLiteTable, Record<string, (value: unknown) => unknown>>
     purchaseOrdersTable,
     {
       items: goods,
-      receivedItems: goods,
-      pendingReceiveItems: goods,
+      receivedItems: orNull(goods),
+      pendingReceiveItems: orNull(goods),
       extraCharges: entries,
-      paymentSplits: entries,
+      paymentSplits: orNull(entries),
       totalCost: money('Order total'),
       discountAmount: money('Supplier discount'),
     },
@@ -91,6 +91,10 @@ function goods(value: unknown): object[] {
     assertSaneGoods(String(productName), receivedQty ?? quantity, unitCost);
   }
   return lines;
+}
+
+function orNull<T>(check: (value: unknown) => T) {
+  return (value: unknown): T | null => (value === null ? null : check(value));
 }
 
 function money(label: string) {
