@@ -84,9 +84,14 @@ export class Outbox {
 
   /** Queues entries before all that wait. */
   async enqueueFirst(tx: Statements, entries: readonly OutboxEntry[]): Promise<void> {
+    if (entries.length === 0) return;
     const lastId = async () => Number((await tx.all('SELECT max(id) FROM sync_outbox'))[0]?.[0]);
     const before = await lastId();
-    for (const entry of entries) await this.enqueue({ sql: tx }, entry);
+    const AT_ONCE = 200;
+    for (let at = 0; at < entries.length; at += AT_ONCE) {
+      const rows = entries.slice(at, at + AT_ONCE).map(({ payload, ...entry }) => [entry, JSON.stringify(payload)]);
+      await tx.run(ENQUEUE_TOGETHER, [JSON.stringify(rows), Date.now()]);
+    }
     await tx.run('UPDATE sync_outbox SET id = id + ? WHERE id <= ?', [await lastId(), before]);
   }
 
@@ -212,6 +217,11 @@ const KEEP_SENT = `
   INSERT OR REPLACE INTO sent_changes (${SENT_COLUMNS}, noted_at)
   SELECT o.id, sync_id, table_name, op, value ->> 1, orvek_account_id, enqueued_at, ?2
   FROM json_each(?1) CROSS JOIN sync_outbox o ON o.id = value ->> 0`;
+
+const ENQUEUE_TOGETHER = `
+  INSERT INTO sync_outbox (sync_id, table_name, op, orvek_account_id, payload, enqueued_at)
+  SELECT value ->> '$[0].syncId', value ->> '$[0].tableName', value ->> '$[0].op', value ->> '$[0].orvekAccountId',
+    value ->> 1, ?2 FROM json_each(?1) ORDER BY key`;
 
 const LAST_HEARD = `
   SELECT max(noted_at) FROM (

@@ -1,4 +1,5 @@
-import { eq, getTableName } from 'drizzle-orm';
+import { and, asc, eq, getTableName, sql } from 'drizzle-orm';
+import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
 import type { BusinessTable, OutboxEntry } from '../api/frame/changes.ts';
 import type { Statements } from '../database/database.ts';
 import { queries } from '../database/drizzle.ts';
@@ -7,8 +8,10 @@ import {
   ordersTable,
   productBranchStockTable,
   purchaseOrdersTable,
+  syncOutboxTable,
 } from '../database/schema/index.ts';
 import { ONBOARD_STEPS, type OnboardStep } from '../database/sync/steps.ts';
+import { groupedBy } from '../domain/groups.ts';
 import { withoutNoise } from '../domain/numbers.ts';
 
 /** The store server does not know what this phone has heard of: it was restored from an older copy. */
@@ -49,8 +52,8 @@ export async function findLost(tx: Statements, comparison: Comparison): Promise<
     const { table, isOnlyFetched, needed } = step;
     if (needed || !('orvekAccountId' in table)) continue;
     const tableName = getTableName(table);
-    for (const id of await missingRows(tx, comparison, step)) {
-      const { syncId, payload } = await recordBefore(tx, table as BusinessTable, id);
+    const ids = await missingRows(tx, comparison, step);
+    for (const { id, syncId, payload } of await recordsBefore(tx, table as BusinessTable, ids)) {
       const { productSyncId } = payload;
       const isShelf = table === productBranchStockTable;
       if (isOnlyFetched || (isShelf && inventory.has(productSyncId))) {
@@ -82,32 +85,51 @@ async function missingRows(
 
 type Fields = Record<string, unknown>;
 
-async function recordBefore(
-  tx: Statements,
-  table: BusinessTable,
-  id: number,
-): Promise<{ syncId: string; payload: Fields }> {
+interface Before {
+  id: number;
+  syncId: string;
+  payload: Fields;
+}
+
+async function recordsBefore(tx: Statements, table: BusinessTable, ids: readonly number[]): Promise<Before[]> {
+  if (ids.length === 0) return [];
   const db = queries(tx);
-  const row: Fields = (await db.select().from(table).where(eq(table.id, id)).get())!;
-  const syncId = String(row.syncId);
-  const waiting = await tx.all('SELECT op, payload FROM sync_outbox WHERE table_name = ? AND sync_id = ?', [
-    getTableName(table),
-    syncId,
-  ]);
+  const isOneOf = (column: SQLiteColumn, values: readonly unknown[]) =>
+    sql`${column} IN (SELECT value FROM json_each(${JSON.stringify(values)}))`;
+  const rows: Fields[] = await db.select().from(table).where(isOneOf(table.id, ids)).orderBy(asc(table.id));
+  const o = syncOutboxTable;
+  const waiting = await db
+    .select({ syncId: o.syncId, op: o.op, payload: o.payload })
+    .from(o)
+    .where(
+      and(
+        eq(o.tableName, getTableName(table)),
+        isOneOf(
+          o.syncId,
+          rows.map(({ syncId }) => syncId),
+        ),
+      ),
+    );
+  const waitingOf = groupedBy(waiting, ({ syncId }) => syncId);
   const isOrder = getTableName(table) === getTableName(ordersTable);
-  const items: Fields[] = isOrder ? await db.select().from(orderItemsTable).where(eq(orderItemsTable.orderId, id)) : [];
-  for (const [op, text] of waiting) {
-    const { delta, changes, items: changedItems = [] } = JSON.parse(String(text)) ?? {};
-    if (op === 'stock_delta') row.stock = String(withoutNoise(Number(row.stock) - delta));
-    takeBack(row, changes);
-    for (const changed of changedItems) {
-      const item = items.find(({ syncId }) => syncId === changed.syncId);
-      if (item) takeBack(item, changed.changes);
+  const lines = isOrder ? await db.select().from(orderItemsTable).where(isOneOf(orderItemsTable.orderId, ids)) : [];
+  const linesOf = groupedBy(lines, ({ orderId }) => orderId);
+  return rows.map((row) => {
+    const [id, syncId] = [Number(row.id), String(row.syncId)];
+    const items: Fields[] = linesOf.get(id) ?? [];
+    for (const { op, payload } of waitingOf.get(syncId) ?? []) {
+      const { delta, changes, items: changedItems = [] } = Object(payload);
+      if (op === 'stock_delta') row.stock = String(withoutNoise(Number(row.stock) - delta));
+      takeBack(row, changes);
+      for (const changed of changedItems) {
+        const item = items.find(({ syncId }) => syncId === changed.syncId);
+        if (item) takeBack(item, changed.changes);
+      }
     }
-  }
-  // It follows from the payments, which are sent as well.
-  if (table === purchaseOrdersTable) row.amountPaid = '0';
-  return { syncId, payload: isOrder ? { order: row, items } : row };
+    // It follows from the payments, which are sent as well.
+    if (getTableName(table) === getTableName(purchaseOrdersTable)) row.amountPaid = '0';
+    return { id, syncId, payload: isOrder ? { order: row, items } : row };
+  });
 }
 
 /** Amounts that a change has added to a record. Whatever else it says is the same when it is said twice. */
