@@ -120,6 +120,8 @@ test('a window that goes while a sale is stored: its cashier reads what came of 
   });
   await pay();
   await phone.page.getByRole('button', { name: 'Processing…' }).waitFor();
+  // Until the disk has the cart.
+  await phone.page.waitForTimeout(500);
   await phone.restart();
   await phone.page.getByText('The last sale is not stored').waitFor();
   await phone.page.getByRole('button', { name: 'Back to the Cart' }).click();
