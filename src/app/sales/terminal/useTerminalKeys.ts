@@ -57,23 +57,29 @@ function handleKey(event: KeyboardEvent, terminal: TerminalKeys) {
   if (completed || posting || defaultPrevented) return;
   const inSearch = event.target === terminal.searchBox.current;
   const inField = !inSearch && isIn(event, 'input, textarea, select');
+  const isPaying = dialog === 'payment';
   const isCovered = dialog !== undefined || document.querySelector('.modal-overlay') !== null;
 
-  if (!isCovered && !inField) pressOnScreen(event, terminal, inSearch);
-  // What is typed next is for what the key opens.
-  const leadsOn = key === 'F5' || paymentOf(event) !== undefined || (key === 'F2' && editing?.what !== 'discount');
-  if (!isCovered && inField && leadsOn) leaveField();
-  // Behind a dialog nobody could reach the field that it opens.
-  if (!isCovered && key === 'F2') editDiscount();
-  if (key === 'F8' && !repeat) {
-    if (dialog === 'checkPrice') closeDialog();
-    else if (!isCovered && !currentTerminal().editing) changeTerminal({ dialog: 'checkPrice' });
+  if (!isCovered) {
+    // What is typed next is for what the key opens.
+    const leadsOn =
+      /^F[568]$/.test(key) || paymentOf(event) !== undefined || (key === 'F2' && editing?.what !== 'discount');
+    if (!inField) pressOnScreen(event, terminal, inSearch);
+    else if (leadsOn) leaveField();
+    if (key === 'F2') editDiscount();
   }
-  if (!repeat) pressSaleKey(key, terminal);
-  const isPaying = dialog === 'payment';
-  if (key === 'F5' && (!isCovered || isPaying) && !repeat) holdOrShowHeld();
+  if (repeat) return;
+  if (key === 'F8') checkPrice(isCovered);
+  pressSaleKey(key, terminal);
+  if (key === 'F5' && (!isCovered || isPaying)) holdOrShowHeld();
   // The fields of a dialog keep the keys to themselves.
-  if ((!isCovered || (isPaying && !inField)) && !repeat) pressPaymentKey(event, terminal);
+  if (!isCovered || (isPaying && !inField)) pressPaymentKey(event, terminal);
+}
+
+/** The same key closes it. */
+function checkPrice(isCovered: boolean) {
+  if (currentTerminal().dialog === 'checkPrice') closeDialog();
+  else if (!isCovered) changeTerminal({ dialog: 'checkPrice' });
 }
 
 function pressOnScreen(event: KeyboardEvent, { searchBox, results, enter }: TerminalKeys, inSearch: boolean) {
