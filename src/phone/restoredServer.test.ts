@@ -1,10 +1,10 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { getTableName } from 'drizzle-orm';
+import { asc, getTableColumns, getTableName } from 'drizzle-orm';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { queries } from '../database/drizzle.ts';
-import { parentsOf } from '../database/sync/parents.ts';
+import { stockAdjustmentsTable } from '../database/schema/index.ts';
 import { ONBOARD_STEPS } from '../database/sync/steps.ts';
 import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../server/testing.ts';
 import { startTestPhone } from './testing.ts';
@@ -44,24 +44,15 @@ async function restore(dataDir: string): Promise<void> {
   await fetch(shop.url).catch(() => undefined);
 }
 
-/** All that travels, by table. Rows go by their sync ids: where two got the same number, one has another here than there. */
+/** All that travels, by table. A difference that a count has found is booked by each device, under a number of its own. */
 async function recordsOf({ database }: Pick<TestShop, 'database'>): Promise<Record<string, unknown[]>> {
-  const names = new Map<unknown, Map<unknown, unknown>>();
-  const tables: Record<string, Record<string, unknown>[]> = {};
+  const tables: Record<string, unknown[]> = {};
   for (const { table, needed } of ONBOARD_STEPS) {
-    if (needed || !('syncId' in table)) continue;
-    const rows = await queries(database).select().from(table);
-    names.set(table, new Map(rows.map(({ id, syncId }) => [id, syncId])));
-    tables[getTableName(table)] = rows
-      .filter(({ orvekAccountId = 2 }) => orvekAccountId === 2)
-      .sort((one, other) => (String(one.syncId) < String(other.syncId) ? -1 : 1));
-  }
-  for (const { table } of ONBOARD_STEPS) {
-    for (const row of tables[getTableName(table)] ?? []) {
-      for (const { field, table: parent } of parentsOf(table))
-        row[field] = row[field] && (names.get(parent)?.get(row[field]) ?? 'deleted');
-      delete row.id;
-    }
+    const { syncId } = getTableColumns(table);
+    if (needed || !syncId) continue;
+    const rows = await queries(database).select().from(table).orderBy(asc(syncId));
+    const ours = rows.filter(({ orvekAccountId = 2 }) => orvekAccountId === 2);
+    tables[getTableName(table)] = table === stockAdjustmentsTable ? ours.map(({ id, ...row }) => row) : ours;
   }
   return tables;
 }
@@ -88,8 +79,8 @@ test('a phone sends again what a restored server has lost, whoever made it', asy
   await phone!.goOnline(true);
   await phone!.goOnline(false);
   await restore(copy);
-  // Somebody else gets the number.
-  expect((await office.post('/api/customers', { name: 'Tess', phone: '0918' })).body.id).toBe(id);
+  // Nobody else gets her number.
+  expect((await office.post('/api/customers', { name: 'Tess', phone: '0918' })).body.id).toBeGreaterThan(id);
   await phone!.ask('POST', '/orders', sale);
 
   await expectAgreement();

@@ -47,39 +47,34 @@ interface Comparison {
  */
 export async function findLost(tx: Statements, comparison: Comparison): Promise<OutboxEntry[]> {
   const { orvekAccountId, inventory } = comparison;
-  const lost = new Map<unknown, OutboxEntry>();
+  const lost: OutboxEntry[] = [];
   for (const step of ONBOARD_STEPS) {
     const { table, isOnlyFetched, needed } = step;
     if (needed || !('orvekAccountId' in table)) continue;
     const tableName = getTableName(table);
     const ids = await missingRows(tx, comparison, step);
     for (const { id, syncId, payload } of await recordsBefore(tx, table as BusinessTable, ids)) {
-      const { productSyncId } = payload;
-      const isShelf = table === productBranchStockTable;
-      if (isOnlyFetched || (isShelf && inventory.has(productSyncId))) {
-        // Only the server makes such rows.
+      // The server opens the shelves of products that it has by itself.
+      if (isOnlyFetched || (table === productBranchStockTable && inventory.has(payload.productSyncId))) {
         await tx.run(`DELETE FROM ${tableName} WHERE id = ?`, [id]);
-      } else if (!isShelf || lost.has(productSyncId)) {
-        lost.set(syncId, { tableName, op: 'insert', syncId, orvekAccountId, payload: { ...payload, wasThere: true } });
+      } else {
+        lost.push({ tableName, op: 'insert', syncId, orvekAccountId, payload: { ...payload, wasThere: true } });
       }
     }
   }
-  return [...lost.values()];
+  return lost;
 }
 
-/** What waits as a whole is not among them. */
 async function missingRows(
   tx: Statements,
   { orvekAccountId, inventory, historyFrom }: Comparison,
   { table, recent = '?2 IS NOT NULL' }: OnboardStep,
 ): Promise<number[]> {
   const name = getTableName(table);
-  const rows = await tx.all(
-    `SELECT id, sync_id FROM ${name} WHERE orvek_account_id = ?1 AND (${recent})
-       AND NOT EXISTS (SELECT 1 FROM sync_outbox o WHERE o.table_name = '${name}' AND o.sync_id = ${name}.sync_id AND op = 'insert')
-     ORDER BY id`,
-    [orvekAccountId, historyFrom],
-  );
+  const rows = await tx.all(`SELECT id, sync_id FROM ${name} WHERE orvek_account_id = ?1 AND (${recent}) ORDER BY id`, [
+    orvekAccountId,
+    historyFrom,
+  ]);
   return rows.flatMap(([id, syncId]) => (inventory.has(syncId) ? [] : Number(id)));
 }
 
