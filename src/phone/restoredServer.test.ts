@@ -93,6 +93,21 @@ test('a phone sends again what a restored server has lost, whoever made it', asy
   expect(await shop.database.all('SELECT id, stock FROM products')).toEqual([[productId, '16']]);
 });
 
+test('a phone that was added after the copy is signed in once more, and sends what it has sold', async () => {
+  const copy = await backUp();
+  const phone = await startTestPhone(shop.url);
+  await phone.ask('POST', '/auth/login', { username: 'admin', password: PASSWORD });
+  await phone.ask('POST', '/customers', { name: 'Late', phone: '-' });
+  const arrived = async () => (await shop.database.all("SELECT name FROM customers WHERE name = 'Late'")).length;
+  await phone.goOnline(true);
+  expect(await arrived()).toBe(1);
+  await restore(copy);
+  expect([await phone.goOnline(true), await arrived()]).toEqual([{ ok: false }, 0]);
+  await phone.ask('POST', '/orvek/login', { email: 'owner2@example.com', password: PASSWORD });
+  await vi.waitFor(async () => expect(await arrived()).toBe(1));
+  await expectAgreement();
+});
+
 test('after any play, with an older copy restored in the middle, phones and office agree on all tables', async () => {
   for (let run = 1; run <= 4; run++) await play(run);
 });
