@@ -1,7 +1,8 @@
 import { type EwalletAccount, ewalletAccountLabel } from '../../domain/store/settings.ts';
 import { Field, Select } from '../ui/index.ts';
+import { chosenAccount } from './ewalletAccounts.ts';
 
-/** Which account of the shift pays, where it holds several; `payingAccount` says which one is chosen. */
+/** Which account of the shift pays, where it holds several. */
 export function AccountField({
   accounts,
   chosen,
@@ -16,12 +17,9 @@ export function AccountField({
     <Field label="Account">
       <Select
         options={accounts.map((account) => ({ value: account.id, label: ewalletAccountLabel(account) }))}
-        value={payingAccount(accounts, chosen) ?? ''}
+        value={chosenAccount(accounts, chosen)?.id ?? ''}
         onChange={onChange}
       />
     </Field>
   );
 }
-
-export const payingAccount = (accounts: readonly EwalletAccount[], chosen: string): string | undefined =>
-  (accounts.find(({ id }) => id === chosen) ?? accounts[0])?.id;

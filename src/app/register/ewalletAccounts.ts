@@ -18,6 +18,12 @@ export function shiftEwallet(fund: CashFund | null, settings?: Pick<PosSettings,
   return { accounts, state: (fund?.openEwalletAmount ?? 0) > 0 ? 'open' : 'none' };
 }
 
+/** The account that somebody has chosen among those of a shift; at first it is the first of them. */
+export const chosenAccount = (
+  accounts: readonly EwalletAccount[],
+  id: string | undefined,
+): EwalletAccount | undefined => accounts.find((account) => account.id === id) ?? accounts[0];
+
 export function activeEwalletAccounts(settings?: Pick<PosSettings, 'ewalletAccounts'>): EwalletAccount[] {
   return settings?.ewalletAccounts.filter(({ active }) => active !== false) ?? [];
 }

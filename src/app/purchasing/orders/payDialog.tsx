@@ -4,9 +4,9 @@ import { readNumber } from '../../../domain/numbers.ts';
 import { payObstacle, remainingOf } from '../../../domain/purchasing/orderState.ts';
 import { type PaymentSource, TOLERANCE } from '../../../domain/purchasing/payments.ts';
 import type { ListedOrder } from '../../../domain/purchasing/purchaseOrders.ts';
-import { AccountField, payingAccount } from '../../register/accountField.tsx';
+import { AccountField } from '../../register/accountField.tsx';
 import { useFundBalance } from '../../register/api.ts';
-import { shiftEwallet } from '../../register/ewalletAccounts.ts';
+import { chosenAccount, shiftEwallet } from '../../register/ewalletAccounts.ts';
 import { useRegisterGate } from '../../register/gate.ts';
 import { refuseOverdraw } from '../../register/shift.ts';
 import { useAuth } from '../../shell/auth.ts';
@@ -41,7 +41,7 @@ export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onCl
   const amount = readNumber(typed) ?? 0;
 
   async function pay() {
-    const ewalletAccountSyncId = method === 'ewallet' ? payingAccount(accounts, accountId) : undefined;
+    const ewalletAccountSyncId = method === 'ewallet' ? chosenAccount(accounts, accountId)?.id : undefined;
     if (method !== 'fund' && !isOpen) {
       await refuseOverdraw({ amount, side: method, accountId: ewalletAccountSyncId });
     }

@@ -9,10 +9,10 @@ import { refreshEverything } from '../../shell/queries.ts';
 import { useRecording } from '../../shell/recording.ts';
 import { useSettings } from '../../store/api.ts';
 import { Button, Field, FormDialog, Input, MoneyField, Select, Text, toast } from '../../ui/index.ts';
-import { AccountField, payingAccount } from '../accountField.tsx';
+import { AccountField } from '../accountField.tsx';
 import { addCashFundExpense } from '../api.ts';
 import { CashOrEwallet } from '../cashOrEwallet.tsx';
-import { shiftEwallet } from '../ewalletAccounts.ts';
+import { chosenAccount, shiftEwallet } from '../ewalletAccounts.ts';
 import { useRegisterGate } from '../gate.ts';
 import { refuseOverdraw } from '../shift.ts';
 
@@ -50,9 +50,10 @@ function ExpenseDialog({ fund, onClose }: { fund: CashFund; onClose: () => void 
   const note = typed.note.trim() || undefined;
   const isPurchase = category === PURCHASE;
   const isEwallet = isPurchase ? paymentType === 'online_transfer' : side === 'ewallet';
+  const accountId = chosenAccount(accounts, typed.accountId)?.id;
   const byEwallet = isEwallet && {
     referenceNumber: typed.referenceNumber.trim(),
-    ewalletAccountSyncId: payingAccount(accounts, typed.accountId),
+    ewalletAccountSyncId: accountId,
   };
   const obstacle =
     (!(amount > 0) && 'Type the amount.') ||
@@ -63,10 +64,7 @@ function ExpenseDialog({ fund, onClose }: { fund: CashFund; onClose: () => void 
   const change = (changes: Partial<typeof nothing>) => setTyped({ ...typed, ...changes });
 
   async function add() {
-    if (!isOpen) {
-      const accountId = payingAccount(accounts, typed.accountId);
-      await refuseOverdraw({ amount, side: isEwallet ? 'ewallet' : 'cash', accountId });
-    }
+    if (!isOpen) await refuseOverdraw({ amount, side: isEwallet ? 'ewallet' : 'cash', accountId });
     if (isPurchase) {
       await record((syncId) => createPurchaseDraft({ syncId, amount, supplier, note, paymentType, ...byEwallet }));
       void refreshEverything();

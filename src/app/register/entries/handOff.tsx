@@ -9,7 +9,7 @@ import { SupervisorBox, useSupervisorApproval } from '../../shell/supervisorAppr
 import { useSettings } from '../../store/api.ts';
 import { Field, FormDialog, NotLoaded, Select, toast } from '../../ui/index.ts';
 import { handOffEwalletAccount } from '../api.ts';
-import { shiftEwallet } from '../ewalletAccounts.ts';
+import { chosenAccount, shiftEwallet } from '../ewalletAccounts.ts';
 import { OwnRegister } from '../ownRegister.tsx';
 import { readShift, useShift } from '../shift.ts';
 
@@ -33,7 +33,7 @@ function HandOff({ fund, accountId, over, onClose }: HandOffProps & { fund: Cash
   const [chosen, setChosen] = useState(accountId);
   const { shift, isFresh, error, readAgain } = useShift(fund);
   const { record, isOpen } = useRecording('cashFund');
-  const held = accounts.find(({ id }) => id === chosen) ?? accounts[0];
+  const held = chosenAccount(accounts, chosen);
   const atHand = { account: held, expected: held && shift && isFresh ? expectedIn(held.id, shift) : undefined };
   // After a lost answer the account may have left the shift already.
   const [sent, setSent] = useState(atHand);

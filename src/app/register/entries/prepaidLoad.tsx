@@ -11,7 +11,7 @@ import { ConfirmDialog, Field, FormDialog, Input, MoneyField, Select, toast } fr
 import { adjustCashFund, adjustCashFundEwallet } from '../api.ts';
 import { CashOrEwallet } from '../cashOrEwallet.tsx';
 import { tellCustomerDisplay } from '../customerDisplay.ts';
-import { shiftEwallet } from '../ewalletAccounts.ts';
+import { chosenAccount, shiftEwallet } from '../ewalletAccounts.ts';
 import { OwnRegister } from '../ownRegister.tsx';
 import { QuickAmounts } from '../quickAmounts.tsx';
 import { SessionEntries } from './sessionEntries.tsx';
@@ -39,7 +39,7 @@ function PrepaidLoad({ fund, settings, onClose }: { fund: CashFund; settings: Po
   const { record, isOpen } = useRecording('cashFund');
   const [leaving, setLeaving] = useState(false);
   const { accounts } = shiftEwallet(fund, settings);
-  const ewalletAccountSyncId = (accounts.find(({ id }) => id === accountId) ?? accounts[0])?.id;
+  const ewalletAccountSyncId = chosenAccount(accounts, accountId)?.id;
   const amount = readNumber(typed) ?? 0;
   const fee = prepaidLoadFee(amount, settings);
   const total = amount + fee;

@@ -34,6 +34,7 @@ import {
 import { createRemittance, updateRemittance } from '../api.ts';
 import { CashOrEwallet } from '../cashOrEwallet.tsx';
 import { tellCustomerDisplay } from '../customerDisplay.ts';
+import { chosenAccount } from '../ewalletAccounts.ts';
 import { useDrawerBalance } from '../shift.ts';
 import { DirectionChoice, People, platformsWith, RemittanceSums, statusOptions } from './parts.tsx';
 import { type ReferenceCheck, useRemittanceRefCheck } from './referenceCheck.ts';
@@ -90,7 +91,7 @@ export function RemittanceFormDialog({
   const approval = useSupervisorApproval(actingRole, user?.username, {
     failed: 'Invalid username or password.',
   });
-  const account = accounts.find(({ id }) => id === accountId) ?? accounts[0];
+  const account = chosenAccount(accounts, accountId);
   const isCashOut = typed.direction === 'receive';
   const form = formOf(typed, settings);
   const { amount, serviceFee } = form;
