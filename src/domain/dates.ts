@@ -33,7 +33,7 @@ export function formatTime(instant: Instant): string {
 
 /** "2:47 PM"; of another day "Dec 23, 2:47 PM". */
 export function formatRecentTime(instant: Instant): string {
-  const isToday = formatLocalDate(instant) === formatLocalDate();
+  const isToday = formatLocalDate(instant) === todayLocalDate();
   return written(isToday ? timeOfDay : otherDay, instant);
 }
 
@@ -161,6 +161,10 @@ export function utcDay(time: number | null): string | null {
 export function addDays(day: string, days: number): string {
   return new Date(Date.parse(day) + days * 86_400_000).toISOString().slice(0, 10);
 }
+
+/** Of days such as "2026-12-23". */
+export const earliest = (...days: string[]): string => days.sort()[0]!;
+export const latest = (...days: string[]): string => days.sort().at(-1)!;
 
 export function todayLocalDate(): string {
   return formatLocalDate();

@@ -1,8 +1,7 @@
 import { inArray } from 'drizzle-orm';
 import { usersTable } from '../../database/schema/index.ts';
-import { addDays } from '../../domain/dates.ts';
+import { addDays, earliest, latest } from '../../domain/dates.ts';
 import { type Arrival, arrivalAt } from '../../domain/payroll/arrivals.ts';
-import { earliest, latest } from '../../domain/payroll/payRecords.ts';
 import type { Work } from '../frame/work.ts';
 import { findStaff, loadPayRecords } from '../payroll/payRecords.ts';
 import type { StoredRecord } from './clocking.ts';

@@ -2,7 +2,7 @@ import { and, eq, gt, isNull, lte, not, or } from 'drizzle-orm';
 import { branchesTable, attendanceRecordsTable as t, usersTable } from '../../database/schema/index.ts';
 import { type ClockedTime, onItsDay } from '../../domain/attendance/clockedTime.ts';
 import { durationMinutes } from '../../domain/attendance/records.ts';
-import { formatLocalDate } from '../../domain/dates.ts';
+import { formatLocalDate, todayLocalDate } from '../../domain/dates.ts';
 import { may } from '../../domain/people.ts';
 import { findRow, insertRow, loadParentSyncId, type NewRow, ofAccount, updateRow } from '../frame/changes.ts';
 import type { RouteRequest } from '../frame/request.ts';
@@ -65,7 +65,7 @@ export async function clockOut(work: Work, { id, clockIn }: StoredRecord, at: Da
 
 /** Payroll counts on it that nothing is added to a closed day. */
 export async function refuseClosedDay(work: Work, userId: number): Promise<void> {
-  const [now, today] = [new Date(), formatLocalDate()];
+  const [now, today] = [new Date(), todayLocalDate()];
   const isPaidNow = and(lte(t.clockIn, now), gt(t.clockOut, now));
   const closed = await work.db
     .select()

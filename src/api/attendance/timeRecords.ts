@@ -1,6 +1,6 @@
 import { branchesTable, attendanceRecordsTable as t } from '../../database/schema/index.ts';
 import { type AttendanceRecord, durationMinutes, ENDS_TOO_EARLY, isFinalDay } from '../../domain/attendance/records.ts';
-import { formatLocalDate } from '../../domain/dates.ts';
+import { formatLocalDate, todayLocalDate } from '../../domain/dates.ts';
 import { may } from '../../domain/people.ts';
 import { mainBranchId } from '../catalog/branchStock.ts';
 import { deleteRow, findRow, findSent, updateRow } from '../frame/changes.ts';
@@ -103,7 +103,7 @@ function ending(from: Date, until: Date | null) {
 /** Payroll would take such a day for an absence, and the time clock would let nobody in until then. */
 function refuseImpossible(from: Date, until: Date | null): void {
   if (until && until <= from) refuse(400, ENDS_TOO_EARLY);
-  if (!until && formatLocalDate(from) > formatLocalDate()) {
+  if (!until && formatLocalDate(from) > todayLocalDate()) {
     refuse(400, 'This day is still to come. Enter its clock-out as well.');
   }
 }

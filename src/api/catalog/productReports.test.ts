@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { queries } from '../../database/drizzle.ts';
 import { orderItemsTable, ordersTable, productsTable, suppliersTable } from '../../database/schema/index.ts';
-import { addDays, formatLocalDate } from '../../domain/dates.ts';
+import { addDays, todayLocalDate } from '../../domain/dates.ts';
 import { startTestDevice } from '../testing.ts';
 
 const HOUR_MS = 60 * 60 * 1000;
@@ -9,7 +9,7 @@ const HOUR_MS = 60 * 60 * 1000;
 test('expired stock comes first, then what expires within the days asked for', async () => {
   const { database, ask } = await startTestDevice();
   const expiring = (name: string, days: number, active = true) => {
-    return { orvekAccountId: 2, name, active, expiresAt: new Date(addDays(formatLocalDate(), days)) };
+    return { orvekAccountId: 2, name, active, expiresAt: new Date(addDays(todayLocalDate(), days)) };
   };
   await queries(database)
     .insert(productsTable)

@@ -8,7 +8,7 @@ import {
 } from '../../database/schema/index.ts';
 import type { EmptiesOnHandGroup, ExpiringProduct, ReorderSuggestion } from '../../domain/catalog/productReports.ts';
 import { REORDER_VELOCITY_WINDOW_DAYS, reorderSuggestions } from '../../domain/catalog/reorder.ts';
-import { addDays, daysUntil, formatLocalDate } from '../../domain/dates.ts';
+import { addDays, daysUntil, todayLocalDate } from '../../domain/dates.ts';
 import { toCentavos } from '../../domain/money.ts';
 import { ofAccount } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
@@ -19,7 +19,7 @@ const DAY_MS = 24 * 60 * 60 * 1000;
 
 /** What expires within some days or has expired, the oldest first. */
 export async function expiringProducts(work: Work, withinDays: number): Promise<ExpiringProduct[]> {
-  const firstLater = new Date(`${addDays(formatLocalDate(), withinDays + 1)}T00:00`);
+  const firstLater = new Date(`${addDays(todayLocalDate(), withinDays + 1)}T00:00`);
   const rows = await work.db
     .select({
       id: p.id,

@@ -1,8 +1,7 @@
 import { and, eq, lt, sql } from 'drizzle-orm';
 import { payrollPaymentsTable as t, usersTable } from '../../database/schema/index.ts';
-import { todayLocalDate } from '../../domain/dates.ts';
+import { earliest, latest, todayLocalDate } from '../../domain/dates.ts';
 import { keptPay } from '../../domain/payroll/keptPay.ts';
-import { earliest, latest } from '../../domain/payroll/payRecords.ts';
 import { findRow, ofAccount, updateRow } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
 import { ofPerson } from '../store/staffTravel.ts';

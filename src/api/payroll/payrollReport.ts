@@ -1,9 +1,9 @@
 import { and, eq, isNotNull } from 'drizzle-orm';
 import { usersTable } from '../../database/schema/index.ts';
-import { formatLocalDate, isCalendarDay } from '../../domain/dates.ts';
+import { earliest, formatLocalDate, isCalendarDay, latest } from '../../domain/dates.ts';
 import { computePay } from '../../domain/payroll/computePay.ts';
 import { computePayPeriod, periodStart } from '../../domain/payroll/payPeriods.ts';
-import { earliest, isOnPayroll, isPaid, latest, type WantedPeriod } from '../../domain/payroll/payRecords.ts';
+import { isOnPayroll, isPaid, type WantedPeriod } from '../../domain/payroll/payRecords.ts';
 import type { PayrollReport } from '../../domain/payroll/payroll.ts';
 import { type BranchScope, branchPredicate } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';

@@ -1,7 +1,7 @@
 import { and, asc, eq, gte, lte, sql } from 'drizzle-orm';
 import { payrollRunItemsTable as i, payrollRunsTable as r } from '../../database/schema/index.ts';
-import { formatLocalDate } from '../../domain/dates.ts';
-import { earliest, isOnPayroll, isPaid, latest } from '../../domain/payroll/payRecords.ts';
+import { earliest, formatLocalDate, latest } from '../../domain/dates.ts';
+import { isOnPayroll, isPaid } from '../../domain/payroll/payRecords.ts';
 import {
   endedPeriods,
   lockedKey,

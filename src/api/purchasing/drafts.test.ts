@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { formatLocalDate } from '../../domain/dates.ts';
+import { todayLocalDate } from '../../domain/dates.ts';
 import type { CashFund } from '../../domain/register/register.ts';
 import { startTestDevice, type TestDevice } from '../testing.ts';
 
@@ -17,7 +17,7 @@ const register = async (): Promise<CashFund> => (await device.ask('GET', `/cash-
 test('a supplier paid from the register gets an order without lines, once', async () => {
   const draft = { syncId: 'tray', amount: '1500', supplier: ' Hilltop Farm ', paymentType: 'cheque', note: ' ' };
   const { status, body } = await pay(draft);
-  const poNumber = `PO-${formatLocalDate().slice(2).replaceAll('-', '')}-0001`;
+  const poNumber = `PO-${todayLocalDate().slice(2).replaceAll('-', '')}-0001`;
   expect(status).toBe(201);
   expect(body).toMatchObject({
     poNumber,

@@ -1,7 +1,7 @@
 import { and, asc, eq, like, max, type SQL, sql } from 'drizzle-orm';
 import { jsonObject } from '../../database/json.ts';
 import { purchaseOrderPaymentsTable as p, purchaseOrdersTable as t } from '../../database/schema/index.ts';
-import { formatLocalDate } from '../../domain/dates.ts';
+import { todayLocalDate } from '../../domain/dates.ts';
 import { pesos } from '../../domain/money.ts';
 import { orderStatusLabel } from '../../domain/purchasing/labels.ts';
 import { LISTED_FIELDS, type PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
@@ -118,7 +118,7 @@ export async function insertOrder(
 
 /** "PO-261223-0001": the next one of the day. */
 async function generatePoNumber(work: Work): Promise<string> {
-  const prefix = `PO-${formatLocalDate().slice(2).replaceAll('-', '')}-`;
+  const prefix = `PO-${todayLocalDate().slice(2).replaceAll('-', '')}-`;
   const given = await work.db
     .select({ poNumber: t.poNumber })
     .from(t)

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { earliest, latest } from '../../domain/dates.ts';
 import { currencySymbol, formatMoney } from '../../domain/money.ts';
 import { countOf, readNumber } from '../../domain/numbers.ts';
 import {
@@ -6,7 +7,6 @@ import {
   MAX_PERIOD_ADJUSTMENT_NOTE,
   type PayPeriodAdjustment,
 } from '../../domain/payroll/payPeriodAdjustments.ts';
-import { earliest, latest } from '../../domain/payroll/payRecords.ts';
 import type { Days } from '../../domain/period.ts';
 import type { StaffUser } from '../../domain/store/staff.ts';
 import { StaffSelect } from '../attendance/parts.tsx';

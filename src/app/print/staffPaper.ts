@@ -96,7 +96,7 @@ function clockTimes({ clockIn, clockOut }: DailyBreakdownEntry): Markup | string
 }
 
 export const endsNextDay = (clockIn: string, clockOut: string): boolean =>
-  formatLocalDate(new Date(clockIn)) !== formatLocalDate(new Date(clockOut));
+  formatLocalDate(clockIn) !== formatLocalDate(clockOut);
 
 export const hoursOf = (entries: readonly DailyBreakdownEntry[]): string =>
   (sum(entries, ({ durationMinutes = 0 }) => durationMinutes) / 60).toFixed(2);

@@ -25,7 +25,7 @@ export interface AttendanceDayGroup {
 export function groupAttendanceByDay(records: readonly AttendanceRecord[]): AttendanceDayGroup[] {
   const days = new Map<string, AttendanceRecord[]>();
   for (const record of records) {
-    const key = `${formatLocalDate(new Date(record.clockIn))}|${record.userId}`;
+    const key = `${formatLocalDate(record.clockIn)}|${record.userId}`;
     days.set(key, [...(days.get(key) ?? []), record]);
   }
   return [...days].map(dayGroup).sort((one, other) => Date.parse(other.firstIn) - Date.parse(one.firstIn));

@@ -13,7 +13,7 @@ export interface Arrival {
 }
 
 export function arrivalAt(records: PayRecords, clockIn: number): Arrival {
-  const day = formatLocalDate(new Date(clockIn));
+  const day = formatLocalDate(clockIn);
   const days = { from: addDays(day, -1), to: addDays(day, 1) };
   const shiftsOn = shiftsOf(records, days);
   const until = clockedDuring(records, days, shiftsOn).filter((time) => time.clockIn <= clockIn);

@@ -1,14 +1,13 @@
 import type { WeeklyHours } from '../attendance/workingHours.ts';
+import { earliest, latest } from '../dates.ts';
 import { sum, withoutNoise } from '../numbers.ts';
 import { type Days, datesInRange } from '../period.ts';
 import { isWorkOver } from './clockedDays.ts';
 import { deductedForTime, type EarnedPay, earnedWith, grossWithExtras } from './earnedPay.ts';
 import { computePayPeriod } from './payPeriods.ts';
 import {
-  earliest,
   employedDuring,
   isPaid,
-  latest,
   type PaidPerson,
   type Payment,
   type PayRecords,

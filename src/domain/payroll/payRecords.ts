@@ -1,6 +1,6 @@
 import type { ClockedTime } from '../attendance/clockedTime.ts';
 import type { Schedules, UsualHours, WeeklyHours } from '../attendance/workingHours.ts';
-import { formatLocalDate } from '../dates.ts';
+import { earliest, formatLocalDate, latest } from '../dates.ts';
 import type { EmploymentStatus, PaySchedule, PayType } from '../store/staff.ts';
 import type { PaidHoliday } from './holidayPay.ts';
 import type { KeptPay } from './keptPay.ts';
@@ -117,9 +117,6 @@ export const daysOf = ({ start, end }: Pick<WantedPeriod, 'start' | 'end'>) => (
 /** Of who has left; nobody knows when somebody was here who left without a date. */
 const lastDayOf = ({ employmentStatus, terminatedAt }: PaidPerson) =>
   employmentStatus === 'terminated' ? (terminatedAt ? formatLocalDate(terminatedAt) : '') : undefined;
-
-export const earliest = (...days: string[]): string => days.sort()[0]!;
-export const latest = (...days: string[]): string => days.sort().at(-1)!;
 
 /** Of a list in the order of its days, those of a period. */
 export function between<T extends OfDay>(list: readonly T[], { from, to }: { from: string; to: string }): T[] {

@@ -1,11 +1,11 @@
 import { csvLine } from '../csv.ts';
-import { formatLocalDate, todayLocalDate } from '../dates.ts';
+import { formatLocalDate, latest, todayLocalDate } from '../dates.ts';
 import type { DataSource } from '../deviceSync.ts';
 import { hundredths, sum } from '../numbers.ts';
 import type { EmploymentStatus, PaySchedule, PayType } from '../store/staff.ts';
 import { computePay } from './computePay.ts';
 import { computePayPeriod, type PayPeriod } from './payPeriods.ts';
-import { employedDuring, latest, type PaidPerson, type PayRecords, type PayRules } from './payRecords.ts';
+import { employedDuring, type PaidPerson, type PayRecords, type PayRules } from './payRecords.ts';
 import type { PayrollItem } from './payroll.ts';
 
 /** What everybody gets as their 13th month: a twelfth of what they earned in the year. */

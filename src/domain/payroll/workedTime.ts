@@ -7,7 +7,7 @@ import {
   timeOfMinute,
   totalShiftMinutesOf,
 } from '../attendance/shifts.ts';
-import { formatLocalDate } from '../dates.ts';
+import { earliest, formatLocalDate, latest } from '../dates.ts';
 import { sum } from '../numbers.ts';
 import { clockedDuring, shiftsOf } from './clockedDays.ts';
 import { deductedMinutes } from './deductedMinutes.ts';
@@ -18,15 +18,7 @@ import {
   punctualityOf,
   workedMinutes,
 } from './measuredTime.ts';
-import {
-  type ApprovedHours,
-  between,
-  earliest,
-  latest,
-  type PayRecords,
-  type PayRules,
-  type WorkedPeriod,
-} from './payRecords.ts';
+import { type ApprovedHours, between, type PayRecords, type PayRules, type WorkedPeriod } from './payRecords.ts';
 import type { DailyBreakdownEntry, DayStatus } from './payroll.ts';
 
 /** What somebody did in a period, measured against their schedule. */

@@ -8,7 +8,7 @@ import type { ListedOrder } from './purchaseOrders.ts';
 /** Orders that were written on these days of the device's calendar. */
 export function ordersOf(orders: readonly ListedOrder[], { from, to }: Days): ListedOrder[] {
   return orders.filter(({ createdAt }) => {
-    const day = formatLocalDate(new Date(createdAt));
+    const day = formatLocalDate(createdAt);
     return (!from || day >= from) && (!to || day <= to);
   });
 }

@@ -159,8 +159,7 @@ export interface OverrideCloseSnapshot {
 export type StoredClose = Partial<ClosingReportSnapshot> | TakeoverCloseSnapshot | OverrideCloseSnapshot;
 
 /** The day of a close in the shop's calendar: who closes before eight in the morning has not closed yesterday. */
-export const closingDay = ({ closedAt, date }: ClosingReport): string =>
-  closedAt ? formatLocalDate(new Date(closedAt)) : date;
+export const closingDay = ({ closedAt, date }: ClosingReport): string => (closedAt ? formatLocalDate(closedAt) : date);
 
 /** By how much the cash was over, or short when below zero; null when nobody counted. */
 export function cashVariance(snapshot: StoredClose): number | null {

@@ -3,7 +3,7 @@ import type { AttendanceRecord } from '../../../domain/attendance/records.ts';
 import type { UserScheduleOverride } from '../../../domain/attendance/requests.ts';
 import { WEEKDAY_NAMES, type WorkingHours } from '../../../domain/attendance/schedules.ts';
 import { hoursForOwnWeek } from '../../../domain/attendance/workingHours.ts';
-import { formatClockTime, formatLocalDate, todayLocalDate } from '../../../domain/dates.ts';
+import { addDays, formatClockTime, todayLocalDate } from '../../../domain/dates.ts';
 import type { SessionUser } from '../../../domain/people.ts';
 import { MyPayslip } from '../../payroll/myPayslip.tsx';
 import { useAuth } from '../../shell/auth.ts';
@@ -26,8 +26,6 @@ export function MyInfoTab() {
     </div>
   );
 }
-
-const daysFromNow = (days: number) => formatLocalDate(new Date(Date.now() + days * 86_400_000));
 
 function MySchedule({ user }: { user: SessionUser }) {
   const schedules = useUserSchedules(user.id);
@@ -79,7 +77,7 @@ function Week(schedules: Parameters<typeof hoursForOwnWeek>[1]) {
 const span = (from: string | null, to: string | null) => (from && to ? `${from} – ${to}` : '—');
 
 function UpcomingChanges({ userId }: { userId: number }) {
-  const days = { from: todayLocalDate(), to: daysFromNow(30) };
+  const days = { from: todayLocalDate(), to: addDays(todayLocalDate(), 30) };
   const { data: changes = [], error, refetch } = useScheduleOverrides(userId, days);
   if (changes.length === 0 && !error) return null;
   return (
@@ -130,7 +128,7 @@ const COLUMNS: readonly Column<AttendanceRecord>[] = [
 ];
 
 function RecentActivity({ userId }: { userId: number }) {
-  const records = useAttendance({ userId, from: daysFromNow(-30), to: todayLocalDate() });
+  const records = useAttendance({ userId, from: addDays(todayLocalDate(), -30), to: todayLocalDate() });
   return (
     <Card title="Recent Clock Activity · Last 30 Days">
       <Loaded query={records} failed="Your clock activity did not load">

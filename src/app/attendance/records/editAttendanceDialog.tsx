@@ -39,8 +39,7 @@ export function EditAttendanceModal({ record, onClose }: { record: AttendanceRec
       title="Edit Attendance"
       note={
         <>
-          <b className="font-semibold text-ink">{record.userName}</b> ·{' '}
-          {shortDayLabel(formatLocalDate(new Date(record.clockIn)))}
+          <b className="font-semibold text-ink">{record.userName}</b> · {shortDayLabel(formatLocalDate(record.clockIn))}
           {record.editedByName && <span className="block">Last edited by {record.editedByName}</span>}
         </>
       }
@@ -91,9 +90,9 @@ const MOMENT = 'grid grid-cols-2 gap-x-3 gap-y-1.5';
 
 function fieldsOf({ clockIn, clockOut, notes }: AttendanceRecord) {
   return {
-    firstDay: formatLocalDate(new Date(clockIn)),
+    firstDay: formatLocalDate(clockIn),
     clockIn: formatClockTime(clockIn),
-    lastDay: clockOut ? formatLocalDate(new Date(clockOut)) : '',
+    lastDay: clockOut ? formatLocalDate(clockOut) : '',
     clockOut: clockOut ? formatClockTime(clockOut) : '',
     notes: notes ?? '',
   };

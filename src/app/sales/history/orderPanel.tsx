@@ -54,7 +54,7 @@ function VoidBanner({ order: { voidedByName, voidReason }, voidedAt }: { order: 
 function Actions({ order, onRefund, onVoid }: { order: Order; onRefund: () => void; onVoid: () => void }) {
   const { data: settings } = useSettings();
   const { refundStatus, refundedTotal, voidedAt, createdAt } = order;
-  const isOfToday = formatLocalDate(new Date(createdAt)) === todayLocalDate();
+  const isOfToday = formatLocalDate(createdAt) === todayLocalDate();
   const action = (label: string, onClick: () => void, back = true) => (
     <Button size="small" className={cx('phone:flex-1', back && 'text-danger!')} onClick={onClick}>
       {label}
