@@ -22,7 +22,7 @@ export const updateUserPayAdjustment = (id: number, changes: Partial<UserPayAdju
 export const deleteUserPayAdjustment = (id: number) => remove(`/api/user-pay-adjustments/${id}`);
 
 /** The pay periods around a day, by default those of today: they grow while people work. */
-export const usePayroll = ({ asOf, branchId }: { asOf?: string; branchId: string }) =>
+export const usePayroll = ({ asOf, branchId }: { asOf?: string; branchId?: number }) =>
   useQuery({
     queryKey: ['attendance', 'payroll', asOf ?? 'current', branchId],
     queryFn: () =>
@@ -32,7 +32,7 @@ export const usePayroll = ({ asOf, branchId }: { asOf?: string; branchId: string
     refetchInterval: asOf ? false : 5 * 60_000,
   });
 /** The same with all that papers tell. */
-export const loadPayroll = (filter: { asOf?: string; branchId: string; userId?: number }) =>
+export const loadPayroll = (filter: { asOf?: string; branchId?: number; userId?: number }) =>
   get<PayrollReport & { dataSource: DataSource }>(`/api/attendance/payroll${filterQuery(filter)}`);
 /** Of one person, whatever their branch. */
 export const useOwnPay = (userId: number) =>

@@ -9,7 +9,7 @@ import { monthlyPayrollReport } from '../print/monthlyPayrollReport.ts';
 import { timeRecordPages } from '../print/timeRecord.ts';
 import { useAuth } from '../shell/auth.ts';
 import { refresh } from '../shell/queries.ts';
-import { useAllStaff, useBranches, useOverseenBranches, useSettings } from '../store/api.ts';
+import { useAllStaff, useBranches, useChosenBranch, useSettings } from '../store/api.ts';
 import { Badge, Button, Card, Empty, ErrorLine, Loaded, Menu, MenuItem, Select, Table, useAct } from '../ui/index.ts';
 import { loadPayroll, markPayrollPaid, usePayroll } from './api.ts';
 import { PaperDialog } from './paperDialog.tsx';
@@ -19,11 +19,11 @@ import { PayslipModal, TimeRecordModal } from './payslipModal.tsx';
 /** What everybody is paid for a period; past ones are a step back. */
 export function PayrollCard() {
   const [asOf, setAsOf] = useState<string>();
-  const [branchId, setBranchId] = useState('');
   const [opened, setOpened] = useState<{ paper: Paper; report: PayrollReport }>();
   const { error, act } = useAct();
+  const { branches, branch, choose, everyBranch } = useChosenBranch();
+  const branchId = branch?.id;
   const payroll = usePayroll({ asOf, branchId });
-  const branches = useOverseenBranches();
   const items = payroll.data?.items ?? [];
   const [first] = items;
   const shown = daysShown(first, asOf);
@@ -80,11 +80,11 @@ export function PayrollCard() {
               title="Filter payroll by branch"
               className="w-36"
               options={[
-                { value: '', label: 'All branches' },
+                { value: '', label: everyBranch },
                 ...branches.map(({ id, name }) => ({ value: String(id), label: name })),
               ]}
-              value={branchId}
-              onChange={setBranchId}
+              value={String(branchId ?? '')}
+              onChange={(id) => choose(id ? Number(id) : undefined)}
             />
           )}
           <Button

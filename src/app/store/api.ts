@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
 import { setCurrencySymbol } from '../../domain/money.ts';
 import type { Branch, BranchForm, MergedBranches } from '../../domain/store/branches.ts';
 import type { InvoiceNumber, InvoiceTerminal, PairedDevice } from '../../domain/store/devices.ts';
@@ -35,8 +36,18 @@ export const drawInvoiceNumber = () => post<InvoiceNumber>('/api/settings/bir-ne
 /** Closed ones too, the oldest first. */
 export const useBranches = () => useQuery({ queryKey: ['branches'], queryFn: listBranches });
 
+/** The branch whose figures a page shows, none for all of them; `everyBranch` is what these are called. */
+export function useChosenBranch() {
+  const { may } = useAuth();
+  const branches = useOverseenBranches();
+  const [chosenId, choose] = useState<number>();
+  // One that was deleted meanwhile is not chosen.
+  const branch = branches.find(({ id }) => id === chosenId);
+  return { branches, branch, choose, everyBranch: may('seeEveryBranch') ? 'All branches' : 'Your branches' };
+}
+
 /** Those whose figures the signed-in person may ask for. */
-export function useOverseenBranches(): Branch[] {
+function useOverseenBranches(): Branch[] {
   const { user, may } = useAuth();
   const isLimited = user !== null && !may('seeEveryBranch');
   const { data: branches = [] } = useBranches();

@@ -5,7 +5,7 @@ import { booksMonthRange } from '../../../domain/reports/books.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { download } from '../../shell/download.ts';
 import { Page } from '../../shell/page.tsx';
-import { useOverseenBranches } from '../../store/api.ts';
+import { useChosenBranch } from '../../store/api.ts';
 import { Button, cx, ErrorLine, look, PageHead, refusalMessage, Select, Tabs, useToday } from '../../ui/index.ts';
 import { DataSourceBadge } from '../dataSourceBadge.tsx';
 import { type BooksPeriod, exportPaths } from './api.ts';
@@ -45,14 +45,10 @@ export default function BooksPage() {
   const today = useToday();
   const [chosenMonth, setMonth] = useState<Date>();
   const month = chosenMonth ?? new Date(`${today}T00:00`);
-  const [chosenBranchId, setBranchId] = useState<number>();
   const [source, setSource] = useState<DataSource>();
   const [error, setError] = useState('');
-  const branches = useOverseenBranches();
-  // One that was deleted meanwhile is no longer chosen.
-  const branch = branches.find(({ id }) => id === chosenBranchId);
+  const { branches, branch, choose, everyBranch } = useChosenBranch();
   const branchId = branch?.id;
-  const everyBranch = may('runTheStore') ? 'All branches' : 'Your branches';
   const period = { ...booksMonthRange(month), branchId };
   const monthLabel = month.toLocaleDateString('en-US', { month: 'long', year: 'numeric' });
   const Book = books[tab];
@@ -79,7 +75,7 @@ export default function BooksPage() {
               ...branches.map(({ id, name }) => ({ value: String(id), label: name })),
             ]}
             value={String(branchId ?? '')}
-            onChange={(id) => setBranchId(id ? Number(id) : undefined)}
+            onChange={(id) => choose(id ? Number(id) : undefined)}
           />
         )}
         <MonthStepper label={monthLabel} month={month} onChange={setMonth} />

@@ -12,7 +12,7 @@ import { useAuth } from '../../shell/auth.ts';
 import { AppErrorBoundary } from '../../shell/errorBoundary.tsx';
 import { Page } from '../../shell/page.tsx';
 import { SectionTour } from '../../shell/tours/sectionTour.tsx';
-import { useOverseenBranches, useSettings } from '../../store/api.ts';
+import { useChosenBranch, useSettings } from '../../store/api.ts';
 import { Loaded, Loading, PageHead, Period, Select, usePeriodDays } from '../../ui/index.ts';
 import { hasDays, toldBy, useDashboard, useExpenses, useLoyaltySummary, usePeriodRemittances } from '../api.ts';
 import { AsOf, asOf } from '../asOf.tsx';
@@ -47,12 +47,9 @@ function Dashboard() {
   const { user, may } = useAuth();
   const seesAll = may('runTheStore');
   const { data: settings } = useSettings();
-  const branches = useOverseenBranches();
-  const [chosen, setChosen] = useState<ChosenPeriod>({ period: 'today', from: '', to: '' });
-  const [chosenBranchId, setBranchId] = useState<number>();
-  // One that was deleted meanwhile is no longer chosen.
-  const chosenBranch = branches.find(({ id }) => id === chosenBranchId);
+  const { branches, branch: chosenBranch, choose, everyBranch } = useChosenBranch();
   const branchId = chosenBranch?.id;
+  const [chosen, setChosen] = useState<ChosenPeriod>({ period: 'today', from: '', to: '' });
   // Open over night, today is the next day.
   const days = usePeriodDays(chosen);
   const period = periodText(chosen);
@@ -73,9 +70,8 @@ function Dashboard() {
   const spent = toldBy(expenses, !seesAll && 'see Books');
   const metrics = figures.data;
   const readAt = hasDays(days) ? metrics?.readAt : undefined;
-  const every = seesAll ? 'All branches' : 'Your branches';
   const only = seesAll ? settings?.storeName : branches[0]?.name;
-  const branch = chosenBranch?.name ?? (branches.length > 1 ? every : only || 'Orvek POS');
+  const branch = chosenBranch?.name ?? (branches.length > 1 ? everyBranch : only || 'Orvek POS');
 
   const head: ReportHead = {
     shop: settings?.storeName || 'Orvek POS',
@@ -113,7 +109,7 @@ function Dashboard() {
           ]}
           chosen={chosen}
           onChange={setChosen}
-          before={branches.length > 1 && <BranchChoice branches={branches} chosen={branchId} onChange={setBranchId} />}
+          before={branches.length > 1 && <BranchChoice branches={branches} chosen={branchId} onChange={choose} />}
           className="dash-period-pills"
         />
         <AsOf readAt={readAt} />
