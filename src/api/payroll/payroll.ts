@@ -4,6 +4,7 @@ import type { DataSource } from '../../domain/deviceSync.ts';
 import { termsOf } from '../../domain/payroll/keptPay.ts';
 import type { PayrollPayment, PayrollReport } from '../../domain/payroll/payroll.ts';
 import { timeRecordCsv } from '../../domain/payroll/timeRecordCsv.ts';
+import type { Days } from '../../domain/period.ts';
 import { BRANCH_DENIED, requestedBranchScope, scopedUserId } from '../frame/branchScope.ts';
 import { findRow, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
 import { sendCsv } from '../frame/csvFile.ts';
@@ -15,6 +16,7 @@ import { longRead } from '../frame/longRead.ts';
 import { queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
+import type { Work } from '../frame/work.ts';
 import { ofPerson } from '../store/staffTravel.ts';
 import { keepPaidPeriods } from './keptPay.ts';
 import { loadPayRecords } from './payRecords.ts';
@@ -87,14 +89,7 @@ payroll.post('/payroll/mark-paid', requireRight('runPayroll'), async (req, res) 
     if (!isOwn) refuse(409, `Already paid by ${stored.paidByName ?? 'somebody else'}`);
     return res.json<PayrollPayment>(paymentRecord(stored));
   }
-  const [records] = await loadPayRecords(req, [person], { from: periodStartBucket, to: periodEndBucket });
-  const payment = {
-    paid: isPaid,
-    paidAt: isPaid ? new Date() : null,
-    paidByUserId: isPaid ? (req.session.userId ?? null) : null,
-    paidByName: isPaid ? (req.session.userName ?? null) : null,
-    kept: isPaid ? { terms: termsOf(records!) } : null,
-  };
+  const payment = isPaid ? await paidNow(req, person, { from: periodStartBucket, to: periodEndBucket }) : NOT_PAID;
   const userName = person.fullName || person.username;
   const row = stored
     ? await updateRow(req, t, stored.id, payment, ofPerson(req))
@@ -102,5 +97,18 @@ payroll.post('/payroll/mark-paid', requireRight('runPayroll'), async (req, res) 
   await keepPaidPeriods(req, person.id);
   return res.json<PayrollPayment>(paymentRecord(row!));
 });
+
+async function paidNow(work: Work, person: typeof usersTable.$inferSelect, days: Days) {
+  const [records] = await loadPayRecords(work, [person], days);
+  return {
+    paid: true,
+    paidAt: new Date(),
+    paidByUserId: work.session.userId ?? null,
+    paidByName: work.session.userName ?? null,
+    kept: { terms: termsOf(records!) },
+  };
+}
+
+const NOT_PAID = { paid: false, paidAt: null, paidByUserId: null, paidByName: null, kept: null };
 
 const paymentRecord = ({ kept, ...payment }: typeof t.$inferSelect) => payment;

@@ -73,7 +73,7 @@ purchasePayments.post('/:id/payments', requireOwnFundUnlessStoreFund(), async (r
     paidByName: req.session.userName,
     paidAt: new Date(),
     adjustmentLinkId: method === 'fund' ? null : newSyncId(),
-    status: isSupervisor(req) ? 'approved' : 'pending',
+    status: may(req.session.userRole, 'manageBuying') ? 'approved' : 'pending',
   });
   await countPaid(req, order, countedAmount(payment), method);
   if (method !== 'fund') await takeFromRegister(req, order, payment);
@@ -87,8 +87,6 @@ const ORDER_CANCELLED = 'Order is cancelled';
 const ORDER_NOT_FOUND = 'Purchase order not found.';
 
 const PO_PAYMENT = { type: 'out', category: 'po_payment', sourceType: 'po_payment' } as const;
-
-const isSupervisor = ({ session }: Work) => may(session.userRole, 'manageBuying');
 
 async function paymentResult(work: Work, payment: StoredPayment) {
   const order = await orderRecord(work, payment.poId);
@@ -104,7 +102,8 @@ async function readPayment(req: RouteRequest): Promise<{ amount: number; method:
   const method =
     known(['cash', 'ewallet', 'fund'])(body.method) ?? refuse(400, "Method must be 'cash', 'ewallet', or 'fund'.");
   if (method === 'fund') {
-    if (!isSupervisor(req)) refuse(403, 'Only an admin or manager can pay from the Store Fund.');
+    if (!may(req.session.userRole, 'manageBuying'))
+      refuse(403, 'Only an admin or manager can pay from the Store Fund.');
     const balance = await storeFundBalance(req);
     if (amount > balance + TOLERANCE) {
       refuse(400, `Amount ${pesos(amount)} exceeds the Store Fund balance ${pesos(balance)}.`);

@@ -21,7 +21,7 @@ export const receiving = Router();
 receiving.post('/:id/receive', requireAuthenticated(), async (req, res) => {
   const { receivedItems, costUpdates, priceUpdates, markComplete, requestId, knownArrivals } = req.body;
   const isComplete = markComplete !== false;
-  if (isComplete && !isSupervisor(req)) {
+  if (isComplete && !may(req.session.userRole, 'manageBuying')) {
     refuse(403, `${ONLY_SUPERVISORS} Record the receive without 'Mark Complete' to log a partial delivery.`);
   }
   const order = await readOrder(req);
@@ -53,8 +53,6 @@ function readArrivals(value: unknown): ReceivedItem[] {
 }
 
 const ONLY_SUPERVISORS = 'Only admin or manager can mark a PO as fully received.';
-
-const isSupervisor = ({ session }: RouteRequest) => may(session.userRole, 'manageBuying');
 
 const answer = async (req: RouteRequest, res: RouteResponse, { id }: StoredPurchaseOrder) =>
   res.json<PurchaseOrder>(await orderRecord(req, id));
@@ -106,7 +104,7 @@ receiving.post('/:id/reject-receive', requireRight('manageBuying'), async (req, 
 });
 
 receiving.post('/:id/mark-complete', requireAuthenticated(), async (req, res) => {
-  if (!isSupervisor(req)) refuse(403, ONLY_SUPERVISORS);
+  if (!may(req.session.userRole, 'manageBuying')) refuse(403, ONLY_SUPERVISORS);
   const order = await readOrder(req);
   refuseChanged(order, req.body);
   if (order.status === 'received') refuse(400, 'Already complete');

@@ -21,7 +21,7 @@ import { requireSupervisor } from '../frame/supervisor.ts';
 import type { Work } from '../frame/work.ts';
 import { fileReport, readReport } from './closingReports.ts';
 import { fundRecord, ownFund, readFund, refuseForeignFund, type StoredFund } from './fundRecords.ts';
-import { refuseChanged } from './shiftTakings.ts';
+import { refuseOutdatedCount } from './shiftTakings.ts';
 
 /** The four ways in which a register ends. */
 export const cashFundCloses = Router();
@@ -30,7 +30,7 @@ cashFundCloses.post('/:id/close', requireOwnFund(), async (req, res) => {
   const fund = await ownFund(req);
   const { closeAmount, report, state } = req.body;
   if (!isNumeric(closeAmount)) refuse(400, 'Actual cash count is required.');
-  await refuseChanged(req, fund, state);
+  await refuseOutdatedCount(req, fund, state);
   const closed = await close(req, fund.id, String(closeAmount));
   if (report) await fileReport(req, closed, readReport(report));
   res.json<CashFund>(fundRecord(closed));
@@ -67,7 +67,7 @@ cashFundCloses.post(
     const sent = Object(snapshot) as TakeoverCloseSnapshot;
     res.json<RegisterCloseResult>(
       await req.transaction(async (work) => {
-        await refuseChanged(work, await readOpenFund(work, fund.id), state);
+        await refuseOutdatedCount(work, await readOpenFund(work, fund.id), state);
         return closeWithReport(work, fund.id, String(Number(closeAmount)), {
           snapshot: { ...sent, takeover },
           htmlReport: String(htmlReport),

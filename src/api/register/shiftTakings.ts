@@ -81,7 +81,7 @@ async function stateOfShift(work: Work, fund: StoredFund): Promise<string> {
 }
 
 /** A close that was counted against other figures than there are now. Who names no state closes as it is. */
-export async function refuseChanged(work: Work, fund: StoredFund, countedAgainst: unknown): Promise<void> {
+export async function refuseOutdatedCount(work: Work, fund: StoredFund, countedAgainst: unknown): Promise<void> {
   if (typeof countedAgainst !== 'string' || countedAgainst === (await stateOfShift(work, fund))) return;
   refuse(409, 'Something was sold or paid since the figures were read. Read them once more.', { isChanged: true });
 }
