@@ -2,8 +2,8 @@ import { and, eq } from 'drizzle-orm';
 import { attendanceRecordsTable as t } from '../../database/schema/index.ts';
 import { scheduledEnd } from '../../domain/attendance/clockedTime.ts';
 import { type AttendanceRecord, durationMinutes, isFinalDay } from '../../domain/attendance/records.ts';
+import { isCalendarDay } from '../../domain/dates.ts';
 import { ofAccount, updateRow, updateRows } from '../frame/changes.ts';
-import { isDay } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
 import type { Body } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
@@ -56,7 +56,7 @@ closedDays.post('/reopen-day', requireRight('runPayroll'), async (req, res) => {
 
 function readDay({ userId, date }: Body) {
   if (typeof userId !== 'number') refuse(400, 'userId is required');
-  if (!isDay(date)) refuse(400, 'date (YYYY-MM-DD) is required');
+  if (!isCalendarDay(date)) refuse(400, 'date (YYYY-MM-DD) is required');
   if (isFinalDay(date)) refuse(403, 'This date is more than 3 months old and is already final.');
   return { userId, date };
 }

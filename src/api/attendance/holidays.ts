@@ -7,8 +7,9 @@ import {
   MAX_HOLIDAY_NAME,
   RECURRENCE_VALUES,
 } from '../../domain/attendance/holidays.ts';
+import { isCalendarDay } from '../../domain/dates.ts';
 import { deleteRow, findRow, findSent, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
-import { type FieldReader, isDay, isNumeric, known, oneOf, optionalText, readFields } from '../frame/fields.ts';
+import { type FieldReader, isNumeric, known, oneOf, optionalText, readFields } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
 import { pathId } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
@@ -67,7 +68,7 @@ const fields = {
 } satisfies Record<Exclude<keyof HolidayForm, 'branchId'>, FieldReader>;
 
 function readDate(text: string | null): string {
-  return isDay(text) ? text : refuse(400, 'date must be YYYY-MM-DD');
+  return isCalendarDay(text) ? text : refuse(400, 'date must be YYYY-MM-DD');
 }
 
 function readMultiplier(value: unknown): string {

@@ -1,9 +1,10 @@
 import { usersTable } from '../../database/schema/index.ts';
 import { LEAVE_KINDS, OVERTIME_MODES } from '../../domain/attendance/requests.ts';
+import { isCalendarDay } from '../../domain/dates.ts';
 import { countOf } from '../../domain/numbers.ts';
 import { datesInRange } from '../../domain/period.ts';
 import { findRow } from '../frame/changes.ts';
-import { isDay, known } from '../frame/fields.ts';
+import { known } from '../frame/fields.ts';
 import type { Body, RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { computeLeaveBalance } from './leaveBalances.ts';
@@ -64,12 +65,15 @@ const detailsOf: Record<Subject['type'], (req: RouteRequest, subject: Subject) =
       refuse(400, 'swapWithUserId must be a different staff member');
     }
     if (!(await findRow(req, usersTable, other))) refuse(400, 'swapWithUserId not found in this account');
-    return { swapWithUserId: other, swapWithTargetDate: isDay(swapWithTargetDate) ? swapWithTargetDate : targetDate };
+    return {
+      swapWithUserId: other,
+      swapWithTargetDate: isCalendarDay(swapWithTargetDate) ? swapWithTargetDate : targetDate,
+    };
   },
 
   async leave(req, { requesterUserId, targetDate }) {
     const endDate = req.body.endDate || targetDate;
-    if (!isDay(endDate)) refuse(400, 'endDate must be YYYY-MM-DD');
+    if (!isCalendarDay(endDate)) refuse(400, 'endDate must be YYYY-MM-DD');
     if (endDate < targetDate) refuse(400, 'endDate cannot be before targetDate');
     const leaveKind = known(LEAVE_KINDS)(req.body.leaveKind) ?? refuse(400, "leaveKind must be 'paid' or 'unpaid'");
     if (leaveKind === 'paid') {

@@ -123,6 +123,7 @@ const day = { targetDate: '2026-01-05' };
 test.each([
   [{ type: 'raise' }, 'type must be one of: overtime, offset, schedule_change, shift_swap, leave'],
   [{ type: 'leave', targetDate: '5 January' }, 'targetDate must be YYYY-MM-DD'],
+  [{ type: 'leave', targetDate: '2026-02-30' }, 'targetDate must be YYYY-MM-DD'],
   [{ ...day, type: 'offset', userId: 99 }, 'userId not found in this account'],
   [{ ...day, type: 'offset', hoursDecimal: 25 }, 'hoursDecimal must be a positive number ≤ 24'],
   [{ ...day, type: 'overtime', hoursDecimal: 1, otMode: 'later' }, "otMode must be 'pre' or 'post'"],

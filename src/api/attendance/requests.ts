@@ -1,6 +1,7 @@
 import { and, desc, eq, gte, inArray, lte, type SQL } from 'drizzle-orm';
 import { attendanceRequestsTable as t, usersTable as u } from '../../database/schema/index.ts';
 import { type AttendanceRequest, MAX_REQUEST_TEXT, VALID_TYPES } from '../../domain/attendance/requests.ts';
+import { isCalendarDay } from '../../domain/dates.ts';
 import { may } from '../../domain/people.ts';
 import { assertUserInScope, scopedBranchIds, scopedUserId } from '../frame/branchScope.ts';
 import { deleteRow, findRow, findSent, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
@@ -109,7 +110,7 @@ attendanceRequests.post('/:id/decide', requireRight('decideRequests'), async (re
   res.json<AttendanceRequest>((await updateRow(req, t, request.id, decision, ofPeople(req)))!);
 });
 
-const readTargetDate = (date: unknown) => (isDay(date) ? date : refuse(400, 'targetDate must be YYYY-MM-DD'));
+const readTargetDate = (date: unknown) => (isCalendarDay(date) ? date : refuse(400, 'targetDate must be YYYY-MM-DD'));
 
 const shortText = (text: unknown) => optionalText(text)?.slice(0, MAX_REQUEST_TEXT) ?? null;
 

@@ -1,6 +1,7 @@
 import { and, asc, eq, gte, lte } from 'drizzle-orm';
 import { userScheduleOverridesTable as t, usersTable } from '../../database/schema/index.ts';
 import type { UserScheduleOverride } from '../../domain/attendance/requests.ts';
+import { isCalendarDay } from '../../domain/dates.ts';
 import { scopedUserId } from '../frame/branchScope.ts';
 import { deleteRow, findRow, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
 import { isDay, readFields } from '../frame/fields.ts';
@@ -35,7 +36,7 @@ scheduleOverrides.get('/', requireAuthenticated(), async (req, res) => {
 scheduleOverrides.post('/', requireRight('manageStaff'), async (req, res) => {
   const userId = requestedUserId(req.body);
   const { date } = req.body;
-  if (!isDay(date)) refuse(400, 'date must be YYYY-MM-DD');
+  if (!isCalendarDay(date)) refuse(400, 'date must be YYYY-MM-DD');
   if (!(await findRow(req, usersTable, userId))) refuse(400, 'User not found in this account');
   const { isNew, override } = await saveOverride(req, userId, date, readFields(req.body, hourFields));
   res.status(isNew ? 201 : 200).json<UserScheduleOverride>(override);

@@ -67,7 +67,7 @@ export function timeOfDay(value: unknown): string | undefined {
   return typeof value === 'string' && isTimeOfDay(value) ? value : undefined;
 }
 
-/** "2026-12-23" */
+/** "2026-12-23", and for a list until the end of a month also "2026-02-31". What is stored is an `isCalendarDay`. */
 export function isDay(value: unknown): value is string {
   return typeof value === 'string' && /^\d{4}-\d\d-\d\d$/.test(value);
 }

@@ -1,5 +1,6 @@
 import { and, asc, desc, eq, gte, inArray, lte } from 'drizzle-orm';
 import { payPeriodAdjustmentsTable as t, usersTable } from '../../database/schema/index.ts';
+import { isCalendarDay } from '../../domain/dates.ts';
 import { VALID_KINDS } from '../../domain/payroll/payAdjustments.ts';
 import {
   isCashAdvance,
@@ -101,7 +102,7 @@ payPeriodAdjustments.delete('/:id', requireRight('runPayroll'), async (req, res)
 export const readPeriodAmount = readAmount(MAX_PERIOD_ADJUSTMENT, 2);
 
 const fields = {
-  effectiveDate: (value: unknown) => (isDay(value) ? value : refuse(400, 'effectiveDate must be YYYY-MM-DD')),
+  effectiveDate: (value: unknown) => (isCalendarDay(value) ? value : refuse(400, 'effectiveDate must be YYYY-MM-DD')),
   name: readName(MAX_PERIOD_ADJUSTMENT_NAME),
   kind: oneOfThese('kind', VALID_KINDS),
   amount: readPeriodAmount,

@@ -1,5 +1,6 @@
 import { and, eq } from 'drizzle-orm';
 import { attendanceRecordsTable, payrollPaymentsTable as t, usersTable } from '../../database/schema/index.ts';
+import { isCalendarDay } from '../../domain/dates.ts';
 import type { DataSource } from '../../domain/deviceSync.ts';
 import { termsOf } from '../../domain/payroll/keptPay.ts';
 import type { PayrollPayment, PayrollReport } from '../../domain/payroll/payroll.ts';
@@ -8,7 +9,7 @@ import type { Days } from '../../domain/period.ts';
 import { BRANCH_DENIED, requestedBranchScope, scopedUserId } from '../frame/branchScope.ts';
 import { findRow, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
 import { sendCsv } from '../frame/csvFile.ts';
-import { instant, isDay } from '../frame/fields.ts';
+import { instant } from '../frame/fields.ts';
 import { requireAuthenticated, requireRight } from '../frame/guards.ts';
 import { readHistory } from '../frame/history.ts';
 import { localDateString, resolveTz } from '../frame/localDays.ts';
@@ -71,8 +72,8 @@ async function visibleBranches(req: RouteRequest, userId?: number) {
 payroll.post('/payroll/mark-paid', requireRight('runPayroll'), async (req, res) => {
   const { userId, periodStartBucket, periodEndBucket, paid } = req.body;
   if (!Number.isFinite(Number(userId ?? Number.NaN))) refuse(400, 'userId is required');
-  if (!isDay(periodStartBucket)) return refuse(400, 'periodStartBucket (YYYY-MM-DD) is required');
-  if (!isDay(periodEndBucket)) return refuse(400, 'periodEndBucket (YYYY-MM-DD) is required');
+  if (!isCalendarDay(periodStartBucket)) return refuse(400, 'periodStartBucket (YYYY-MM-DD) is required');
+  if (!isCalendarDay(periodEndBucket)) return refuse(400, 'periodEndBucket (YYYY-MM-DD) is required');
   const person = (await findRow(req, usersTable, Number(userId))) ?? refuse(404, 'Staff member not found');
   const period = { userId: person.id, periodStartBucket, periodEndBucket };
   const isOfPeriod = and(

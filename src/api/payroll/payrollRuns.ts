@@ -1,10 +1,10 @@
 import { and, asc, desc, eq } from 'drizzle-orm';
 import { payrollRunItemsTable as i, payrollRunsTable as t } from '../../database/schema/index.ts';
+import { isCalendarDay } from '../../domain/dates.ts';
 import { hundredths, sum } from '../../domain/numbers.ts';
 import type { PayrollItem } from '../../domain/payroll/payroll.ts';
 import { type LockedPayroll, type PayrollRun, periodLabel } from '../../domain/payroll/payrollRuns.ts';
 import { broadcast, ofAccount } from '../frame/changes.ts';
-import { isDay } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
 import { pathId, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
@@ -18,7 +18,7 @@ payrollRuns.post('/payroll/lock', requireRight('runPayroll'), async (req, res) =
   const days = (key: 'periodStartBucket' | 'periodEndBucket') =>
     items
       .map((item) => item[key])
-      .filter(isDay)
+      .filter(isCalendarDay)
       .sort();
   const [periodStartBucket, periodEndBucket] = [days('periodStartBucket')[0], days('periodEndBucket').at(-1)];
   if (!periodStartBucket || !periodEndBucket) {

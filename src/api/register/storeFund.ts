@@ -1,6 +1,6 @@
 import { and, desc, eq, gte, inArray, isNull, lte, sql } from 'drizzle-orm';
 import { revolvingFundEntriesTable as t } from '../../database/schema/index.ts';
-import { todayLocalDate } from '../../domain/dates.ts';
+import { isCalendarDay, todayLocalDate } from '../../domain/dates.ts';
 import { FUND_CATEGORIES, type FundCategory, type FundEntry } from '../../domain/register/storeFund.ts';
 import { findSent, insertRow, ofAccount, rowOfAccount, updateRow, updateRows } from '../frame/changes.ts';
 import { isNumeric, known, optionalText } from '../frame/fields.ts';
@@ -69,7 +69,7 @@ storeFund.post('/entries', requireRight('runTheStore'), async (req, res) => {
   if (stored) return res.json<FundEntry>(stored);
   const entry = await insertRow(req, t, {
     syncId,
-    date: typeof date === 'string' && /^\d{4}-\d\d-\d\d$/.test(date) ? date : todayLocalDate(),
+    date: isCalendarDay(date) ? date : todayLocalDate(),
     type: known(['in', 'out'])(type) ?? refuse(400, "type must be 'in' or 'out'"),
     category: known(CATEGORIES)(category) ?? refuse(400, 'invalid category'),
     description: typeof description === 'string' ? description.trim().slice(0, 200) : null,
