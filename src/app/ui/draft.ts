@@ -1,4 +1,5 @@
 import { useMemo, useState } from 'react';
+import { isSame, merged } from '../../domain/merging.ts';
 
 /** What a form holds: the record as it is saved, and what was typed over it. */
 export interface Draft<Values extends object> {
@@ -71,7 +72,7 @@ export function latestOf<Row extends { id?: number }>(
  * What was typed into each field, and what it was made of. A list shows at once what others add to it, so that is the
  * saved one of the last change. A text never changes under who is typing it: that is the saved one of the first.
  */
-type Typed<Values extends object> = { [Key in keyof Values]?: { before: Values[Key]; now: Values[Key] } };
+export type Typed<Values extends object> = { [Key in keyof Values]?: { before: Values[Key]; now: Values[Key] } };
 
 /** What is put back as it is saved was not typed. */
 export function typedOver<Values extends object>(
@@ -120,102 +121,6 @@ function typedSince<Values extends object>(now: Typed<Values>, then: Typed<Value
   const since = { ...now };
   for (const key of keysOf(sent)) if (now[key] === then[key]) delete since[key];
   return since;
-}
-
-/**
- * What two people have made of the same: of a record each field, of a list each entry. Where both have changed one, it
- * is as `mine`.
- */
-export function merged<Value>(before: Value, mine: Value, theirs: Value): Value;
-export function merged(before: unknown, mine: unknown, theirs: unknown): unknown {
-  if (isSame(mine, before)) return theirs;
-  if (isSame(theirs, before)) return mine;
-  if (Array.isArray(before) && Array.isArray(mine) && Array.isArray(theirs)) return mergedLists(before, mine, theirs);
-  if (!isRecord(before) || !isRecord(mine) || !isRecord(theirs)) return mine;
-  const fields = Object.keys({ ...theirs, ...mine });
-  return Object.fromEntries(fields.map((field) => [field, merged(before[field], mine[field], theirs[field])]));
-}
-
-function mergedLists(before: unknown[], mine: unknown[], theirs: unknown[]): unknown[] {
-  const [was, here, there] = [before, mine, theirs].map(
-    (list) => new Map(list.map((entry) => [nameOf(entry), entry] as const)),
-  );
-  const areNamed = was?.size === before.length && here?.size === mine.length && there?.size === theirs.length;
-  // Of two entries with one name nobody can tell which was changed.
-  if (!areNamed) return mine;
-  const kept = mine.flatMap((entry) => {
-    const name = nameOf(entry);
-    if (there.has(name)) return [merged(was.get(name), entry, there.get(name))];
-    return was.has(name) && isSame(entry, was.get(name)) ? [] : [entry];
-  });
-  return [...kept, ...theirs.filter((entry) => !was.has(nameOf(entry)) && !here.has(nameOf(entry)))];
-}
-
-/** By which an entry of a list is known when it has changed; what has no such field is its own name. */
-function nameOf(entry: unknown): unknown {
-  if (!isRecord(entry)) return entry;
-  const field = Object.keys(entry).find((field) => /^(id|label|name|type)$|Id$/.test(field));
-  return field ? entry[field] : JSON.stringify(entry);
-}
-
-const isRecord = (value: unknown): value is Record<string, unknown> => value instanceof Object && !Array.isArray(value);
-
-function isSame(one: unknown, other: unknown): boolean {
-  if (one === other) return true;
-  return one instanceof Object && other instanceof Object && JSON.stringify(one) === JSON.stringify(other);
-}
-
-const everythingUnfinished: { clear(): void }[] = [];
-
-/** For the next person at this screen. */
-export function forgetUnfinishedForms() {
-  for (const unfinished of everythingUnfinished) unfinished.clear();
-}
-
-/** What was typed into the dialogs of one kind, by the record that each was about, until the next person comes. */
-export function unfinishedForms<Values extends object>(): Map<number | string | undefined, Typed<Values>> {
-  const unfinished = new Map<number | string | undefined, Typed<Values>>();
-  everythingUnfinished.push(unfinished);
-  return unfinished;
-}
-
-export interface FormDraft<Values extends object> extends Draft<Values> {
-  /** Whether the form began with what was typed before. */
-  isBack: boolean;
-}
-
-/**
- * The draft of a dialog with much to type. Escape and a click beside it close the dialog, and what was typed is there
- * when it opens again; only "Cancel" forgets it.
- *
- *     const unfinished = unfinishedForms<ProductDraft>();
- *     const draft = useFormDraft(unfinished, product?.id, saved);
- *     <FormDialog draft={draft} …><Input value={draft.values.name} onChange={(name) => draft.set({ name })} /></FormDialog>
- */
-export function useFormDraft<Values extends object>(
-  unfinished: Map<number | string | undefined, Typed<Values>>,
-  about: number | string | undefined,
-  saved: Values,
-  /** A field that is not kept: a password. */
-  secret?: keyof Values,
-): FormDraft<Values> {
-  const draft = useDraft(saved, {}, unfinished.get(about));
-  const [isBack, setBack] = useState(() => draft.changed.length > 0);
-  return {
-    ...draft,
-    isBack,
-    set(values) {
-      const kept = typedOver(saved, unfinished.get(about) ?? {}, values);
-      if (secret) delete kept[secret];
-      unfinished.set(about, kept);
-      draft.set(values);
-    },
-    forget(sent) {
-      unfinished.delete(about);
-      draft.forget(sent);
-      setBack(false);
-    },
-  };
 }
 
 function differences<Values extends object>(saved: Values, values: Values): Partial<Values> {
