@@ -4,11 +4,8 @@ import type { RouteResponse } from './response.ts';
 /** Answers a file for spreadsheets, named after the days that were asked for: "books-2026-12-01-to-now.csv". */
 export function sendCsv(req: RouteRequest, res: RouteResponse, name: string, text: string, about = ''): void {
   const [from, to] = ['from', 'to'].map((key) => inFileName(queryText(req, key)));
-  sendCsvNamed(
-    res,
-    `${name}-${from || 'all'}-to-${to || 'now'}${about && `-${about.replace(/[^a-z\d]+/gi, '_')}`}`,
-    text,
-  );
+  const parts = [name, from || 'all', 'to', to || 'now', about.replace(/[^a-z\d]+/gi, '_')];
+  sendCsvNamed(res, parts.filter(Boolean).join('-'), text);
 }
 
 export function sendCsvNamed(res: RouteResponse, name: string, text: string): void {
