@@ -246,10 +246,10 @@ test('a phone sends again what a restored server has lost, and says that it was 
 
   await page.evaluate(() => globalThis.__orvekOffline?.triggerSync());
   await expect.poll(names).toHaveLength(1);
-  await page.getByRole('button', { name: 'The shop was restored' }).click();
+  await page.getByRole('button', { name: 'Restored' }).click();
   await page.getByText('it sends again').waitFor();
   await page.getByRole('button', { name: 'Close' }).click();
-  await page.getByText('The shop was restored').waitFor({ state: 'hidden' });
+  await page.getByRole('button', { name: 'Restored' }).waitFor({ state: 'hidden' });
   await rm(folder, { recursive: true });
 });
 

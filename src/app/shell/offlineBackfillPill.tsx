@@ -147,7 +147,7 @@ function troubleOf({
     return {
       tone: 'Amber',
       onRead: () => globalThis.__orvekOffline?.forgetRestored(),
-      label: 'The shop was restored — tap for details',
+      label: 'Restored — tap for details',
       hint: `The shop's server went back to ${then}. This phone sends it again what it has lost.`,
       explanation: {
         title: 'The shop was restored from a copy',
