@@ -33,10 +33,11 @@ export async function startTestPhone(serverUrl: string, { clockIsBehind = 0 } = 
     ...place,
     onNews,
     answer,
+    sync,
     async ask(method: string, path: string, body?: object) {
       const headers = new Headers({ 'x-orvek-device-id': place.id });
       const response = await answer({ method, url: `/api${path}`, headers, body: body ? JSON.stringify(body) : null });
-      const answered = await response.json();
+      const answered = response.status === 204 ? {} : await response.json();
       expect([response.status, answered.error]).toEqual([expect.closeTo(200, -1), undefined]);
       return answered;
     },

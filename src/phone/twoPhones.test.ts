@@ -603,27 +603,48 @@ test('whoever signs in while the page still asks who is there stays signed in', 
   expect(phone.session).toMatchObject({ userId: 2 });
 });
 
-test('what a phone has done for a person or a branch that was deleted meanwhile ends alike everywhere, and no goods are lost', async () => {
+test('a transfer to a branch that another device deletes meanwhile brings its goods back to the main one', async () => {
   const phone = await openPhone();
   await phone.ask('POST', '/auth/login', { username: office.user.username, password: PASSWORD });
   const { id: productId } = (await office.post('/api/products', { name: 'Rice', stock: 10 })).body;
-  const kiosk: Branch = (await office.post('/api/branches', { name: 'Kiosk' })).body;
+  const inOffice = async (method: string, path: string, body?: object) => {
+    const answer = await office.ask(method, `/api${path}`, body);
+    expect(answer).toMatchObject({ status: expect.closeTo(200, -1) });
+    return answer.body;
+  };
+  // Here the branch is deleted in the office, there on the phone.
+  for (const [sender, other] of [
+    [phone.ask, inOffice],
+    [inOffice, phone.ask],
+  ] as const) {
+    const kiosk: Branch = await inOffice('POST', '/branches', { name: 'Kiosk' });
+    await phone.goOnline(true);
+    await phone.goOnline(false);
+    const items = [{ productId, productName: 'Rice', qtyRequested: 4 }];
+    const goods = { fromBranchId: shop.branchIds[0], toBranchId: kiosk.id, logisticsName: 'Jun', items };
+    const { id } = await sender('POST', '/stock-transfers', goods);
+    for (const step of ['approve', 'send']) await sender('POST', `/stock-transfers/${id}/${step}`);
+    await other('DELETE', `/branches/${kiosk.id}`);
+    for (let round = 0; round < 2; round++) expect(await phone.goOnline(true)).toEqual({ ok: true });
+    expect(phone.sync).toMatchObject({ pushState: { pending: 0 } });
+    await inOffice('POST', `/stock-transfers/${id}/receive`, { items: [{ productId, qtyReceived: 4 }] });
+    await phone.goOnline(true);
+    for (const path of ['/branches', '/stock-transfers', `/products/${productId}/branch-stock`]) {
+      expect(await phone.ask('GET', path)).toEqual(await inOffice('GET', path));
+    }
+    expect((await inOffice('GET', `/products/${productId}`)).stock).toBe(10);
+  }
+});
+
+test('what a phone has entered for somebody who was deleted meanwhile is on no device', async () => {
+  const phone = await openPhone();
+  await phone.ask('POST', '/auth/login', { username: office.user.username, password: PASSWORD });
   const joy = { username: 'joy', fullName: 'Joy Cruz', role: 'cashier', password: PASSWORD };
   const { id: userId } = (await office.post('/api/users', joy)).body;
   await phone.goOnline(true);
   await phone.goOnline(false);
-  const shift = { userId, clockIn: '2026-12-01T00:00:00Z', clockOut: '2026-12-01T08:00:00Z' };
-  await phone.ask('POST', '/attendance', shift);
-  const items = [{ productId, productName: 'Rice', qtyRequested: 4 }];
-  const goods = { fromBranchId: shop.branchIds[0], toBranchId: kiosk.id, logisticsName: 'Jun', items };
-  const { id } = await phone.ask('POST', '/stock-transfers', goods);
-  for (const step of ['approve', 'send']) await phone.ask('POST', `/stock-transfers/${id}/${step}`);
-  for (const path of [`branches/${kiosk.id}`, `users/${userId}`]) await office.delete(`/api/${path}`);
-
+  await phone.ask('POST', '/attendance', { userId, clockIn: '2026-12-01T00:00:00Z', clockOut: '2026-12-01T08:00:00Z' });
+  await office.delete(`/api/users/${userId}`);
   for (let round = 0; round < 2; round++) expect(await phone.goOnline(true)).toEqual({ ok: true });
-  for (const path of ['/branches', '/attendance', '/stock-transfers']) {
-    expect(await phone.ask('GET', path)).toEqual((await office.get(`/api${path}`)).body);
-  }
-  await office.post(`/api/stock-transfers/${id}/receive`, { items: [{ productId, qtyReceived: 4 }] });
-  expect((await office.get(`/api/products/${productId}`)).body.stock).toBe(10);
+  expect(await phone.ask('GET', '/attendance')).toEqual((await office.get('/api/attendance')).body);
 });

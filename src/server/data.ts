@@ -22,7 +22,8 @@ export function openData(dataDir: string): OpenData {
     return { database: openNodeDatabase(file), file, release };
   } catch (error) {
     if (error instanceof SettingError) throw error;
-    throw new SettingError(`The data in ${dataDir} cannot be opened: ${describeError(error)}`);
+    const text = `The data in ${dataDir} cannot be opened. Go back to a backup, or set DATA_DIR to another folder.`;
+    throw new SettingError(`${text} (${describeError(error)})`);
   }
 }
 
@@ -30,8 +31,9 @@ export function openData(dataDir: string): OpenData {
 export function isDiskFull(dataDir: string, error: unknown): boolean {
   const text = describeError(error);
   if (/disk is full|ENOSPC/.test(text)) return true;
+  if (!text.includes('disk I/O error')) return false;
   const { bavail, bsize } = statfsSync(dataDir);
-  return text.includes('disk I/O error') && bavail * bsize < 1_000_000;
+  return bavail * bsize < 1_000_000;
 }
 
 function makeWritable(dataDir: string): void {

@@ -192,6 +192,15 @@ export async function clearBranches(work: Work, branchIds: number[], mergedInto?
       .where(and(ofAccount(work, table), inArray(table.branchId, branchIds)));
     announceTable(work, table);
   }
+  // A device may delete a branch before it hears of a transfer that was made meanwhile.
+  for (const end of ['fromBranchId', 'toBranchId'] as const) {
+    const isTheirs = and(ofAccount(work, stockTransfersTable), inArray(stockTransfersTable[end], branchIds));
+    await work.silent
+      .update(stockTransfersTable)
+      .set({ [end]: heir })
+      .where(isTheirs);
+  }
+  announceTable(work, stockTransfersTable);
   await cancelCounts(work, branchIds);
   await takeOverStock(work, branchIds, heir);
   await passOnAvailability(work, branchIds, heir);
