@@ -106,9 +106,9 @@ export class Outbox {
     this.#state.pending = Number(pending);
   }
 
-  /** What was refused is tried again: the reason may lie in the past. */
-  async retryParked(): Promise<void> {
-    await this.#database.run("UPDATE sync_outbox SET status = 'pending' WHERE status = 'failed'");
+  /** What was refused is tried again: the reason may lie in the past. False when there is nothing of the kind. */
+  async retryParked(): Promise<boolean> {
+    return (await this.#database.run("UPDATE sync_outbox SET status = 'pending' WHERE status = 'failed'")) > 0;
   }
 
   /** Gives what stood in the way, if anything did. */

@@ -154,9 +154,10 @@ export class SyncWorker {
     if (!isDue) return false;
     this.#lastError = null;
     const brokenOff = this.#brokenOff;
+    let hasArrived = false;
     try {
       if (!isSettled) throw unreachable(this.#outbox.state.lastError);
-      await this.#pull(access, orvekAccountId);
+      hasArrived = await this.#pull(access, orvekAccountId);
     } catch (error) {
       if (error instanceof ServerRestored) throw error;
       if (this.#brokenOff !== brokenOff) {
@@ -170,8 +171,8 @@ export class SyncWorker {
       this.#nextRetryAt = Date.now() + Math.min(PULL_BACKOFF_BASE_MS * 2 ** (this.#failCount - 1), PULL_BACKOFF_CAP_MS);
       return false;
     }
-    // What was refused while the server was in trouble may pass now.
-    if (this.#failCount > 0) await this.#outbox.retryParked().then(() => this.pushSoon());
+    // What was refused may pass now: the server was in trouble, or lacked a record that somebody else has sent since.
+    if ((hasArrived || this.#failCount > 0) && (await this.#outbox.retryParked())) this.pushSoon();
     this.#failCount = 0;
     this.#nextRetryAt = 0;
     return true;
@@ -185,7 +186,8 @@ export class SyncWorker {
     this.#onNews();
   }
 
-  async #pull(access: ServerAccess, orvekAccountId: number): Promise<void> {
+  /** Tells whether any records came, known ones included. */
+  async #pull(access: ServerAccess, orvekAccountId: number): Promise<boolean> {
     const device = this.#device;
     const { pulledAt, notedAt } = device.marker ?? {};
     const since = notedAt ?? pulledAt ?? undefined;
@@ -199,6 +201,7 @@ export class SyncWorker {
     const inventory = brokenOff?.inventory ?? new Set();
     const head: Record<string, unknown> = {};
     let owner: PullMarker | undefined;
+    let hasArrived = false;
     let hasNews = isFirst;
     for await (const { key, value } of readAhead(partsOf(response))) {
       if (!(value instanceof Object)) {
@@ -216,6 +219,7 @@ export class SyncWorker {
       }
       const rows = Array.isArray(value) ? value : [value];
       if (rows.length === 0) continue;
+      hasArrived ||= Array.isArray(value);
       const { deviceNumber } = owner;
       const isNews = await device.database.withTransaction(async (tx) => {
         const passwordBefore = key === 'users' && (await ownPassword(tx, device.session));
@@ -247,6 +251,7 @@ export class SyncWorker {
     const written = await mark(device, { orvekAccountId, deviceNumber: owner.deviceNumber, ...reached });
     if (hasNews) this.#onNews();
     if (!written.referencesDone) void fetchOldReferences(device, access, written);
+    return hasArrived;
   }
 
   /** Queues what a restored server has lost, before what waits already. */

@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { deleteRow, insertRow, updateRow } from '../api/frame/changes.ts';
 import type { Work } from '../api/frame/work.ts';
 import type { Database } from '../database/database.ts';
+import { queries } from '../database/drizzle.ts';
 import {
   attendanceRecordsTable,
   branchesTable,
@@ -647,4 +648,19 @@ test('what a phone has entered for somebody who was deleted meanwhile is on no d
   await office.delete(`/api/users/${userId}`);
   for (let round = 0; round < 2; round++) expect(await phone.goOnline(true)).toEqual({ ok: true });
   expect(await phone.ask('GET', '/attendance')).toEqual((await office.get('/api/attendance')).body);
+});
+
+test('what was refused for want of a record goes by itself once another phone has sent that', async () => {
+  const [ana, ben] = [await openPhone(), await openPhone()];
+  await ben.goOnline(false);
+  const rosa = await ben.write(newCustomer('Rosa'));
+  // As after a restore, from which only this phone has told of its data.
+  await queries(ana.database).insert(customersTable).values(rosa);
+  await ana.write((work) => updateRow(work, customersTable, rosa.id, { notes: 'Pays on Fridays' }));
+  await ana.goOnline(true);
+  expect(ana.sync.pushState).toMatchObject({ pending: 1, lastError: expect.stringContaining('has not arrived yet') });
+  await ben.goOnline(true);
+  await ana.goOnline(true);
+  const notes = () => shop.database.all('SELECT notes FROM customers WHERE sync_id = ?', [rosa.syncId]);
+  await vi.waitFor(async () => expect(await notes()).toEqual([['Pays on Fridays']]), 5000);
 });
