@@ -35,14 +35,14 @@ export async function fetchSnapshot(access: ServerAccess, deviceId: string, requ
   });
   if (response.ok) return response;
   await throwIfRestored(response);
+  const { error = "This device isn't allowed on this account.", isRemoved } = await response.json().catch(() => ({}));
+  if (isRemoved) throw new DeviceRemoved(error);
   if (response.status === 401) throw new Error('Cloud rejected your credentials. Check email + password.');
   if (response.status === 501) throw new Error('That URL is running in sqlite mode, not as a cloud server.');
-  if (response.status !== 403) throw new Error(`Cloud pull failed: HTTP ${response.status}`);
-  const { error = "This device isn't allowed on this account.", isRemoved } = await response.json().catch(() => ({}));
-  throw isRemoved ? new DeviceRemoved(error) : new Error(error);
+  throw new Error(response.status === 403 ? error : `Cloud pull failed: HTTP ${response.status}`);
 }
 
-/** An administrator has removed this device from the account. */
+/** The account knows this device no longer: somebody has signed it out, or the server was restored from an older copy. */
 export class DeviceRemoved extends Error {}
 
 /** Reads a snapshot while it arrives. */

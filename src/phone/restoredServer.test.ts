@@ -218,3 +218,18 @@ async function play(run: number): Promise<void> {
   }
   await expectAgreement(run);
 }
+
+test('a phone that was taken in after the copy asks for the account once more, and then sends what it has', async () => {
+  const copy = await backUp();
+  const late = await startTestPhone(shop.url);
+  await late.ask('POST', '/auth/login', { username: 'admin', password: PASSWORD });
+  await late.ask('POST', '/customers', { name: 'Late', phone: '-' });
+  await late.goOnline(true);
+  await restore(copy);
+  await late.goOnline(true);
+  expect(late.session.orvekAccountId).toBeUndefined();
+
+  await late.ask('POST', '/orvek/login', { email: 'owner2@example.com', password: PASSWORD });
+  const names = () => shop.database.all("SELECT name FROM customers WHERE name = 'Late'");
+  await vi.waitFor(async () => expect(await names()).toEqual([['Late']]), 5000);
+});

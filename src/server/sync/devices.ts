@@ -63,7 +63,8 @@ export async function findDevice(req: Asking, statusOfRevoked: 401 | 403): Promi
        AND EXISTS (SELECT 1 FROM orvek_accounts WHERE id = orvek_account_id AND deleted_at IS NULL)`,
     [hash('sha256', credentialsOf(req).secret)],
   );
-  if (!row) return refuse(401, 'This device is not signed in.');
+  // Such as one that was taken in after the copy from which this server was restored.
+  if (!row) return refuse(401, 'This device is not signed in.', { isRemoved: true });
   const revokedAt = row.at(-1);
   if (revokedAt !== null) {
     refuse(statusOfRevoked, 'This device was removed from the account. Sign in again to use it.', { isRemoved: true });
