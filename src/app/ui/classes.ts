@@ -109,7 +109,7 @@ export const look = {
   cardNote: 'money text-sm text-ink-3 phone:block phone:text-xs phone:whitespace-normal! *:whitespace-nowrap',
   cardBeside:
     'flex flex-wrap items-center gap-2 wide:ml-auto wide:justify-end phone:scroll-quiet phone:-mr-3 phone:max-w-[calc(100%+0.75rem)] phone:flex-nowrap phone:pr-3 phone:*:shrink-0',
-  pageHead: 'flex flex-wrap items-center gap-x-4 gap-y-3',
+  pageHead: 'flex flex-wrap items-center gap-x-4 gap-y-3 wide:justify-end',
   pageTitle: 'text-xl font-semibold outline-none',
   // Figures of one sum or one period side by side, hairlines between; `figuresPage` heads a page.
   figures:

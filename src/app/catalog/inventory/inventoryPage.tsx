@@ -90,7 +90,12 @@ export default function InventoryPage() {
           {isPhone && <FiltersButton areShown={searchInSight} areOn={list.isFiltered} onClick={toggleFilters} />}
           <span role="status" className="money text-sm text-ink-2">
             {loaded && `${shown.length.toLocaleString()} / ${products.length.toLocaleString()}`}
-            {loaded && !branchStock.data && branches.length > 1 && ' · stock of all branches'}
+            {loaded && !branchStock.data && branches.length > 1 && (
+              <>
+                <span className="phone:hidden"> · </span>
+                <span className="phone:block phone:text-xs">stock of all branches</span>
+              </>
+            )}
           </span>
           {may('runTheStore') && (
             <Button

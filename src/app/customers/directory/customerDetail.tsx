@@ -23,14 +23,18 @@ export function CustomerDetail({ customer, onDeleted }: { customer: Customer; on
   const close = () => setDialog(undefined);
   return (
     <>
-      <div className="flex gap-6 p-4 phone:flex-col phone:gap-3 phone:p-3">
-        <Person {...customer} />
-        <div className="shrink-0 text-right phone:flex phone:flex-wrap phone:items-baseline phone:justify-between phone:border-t phone:border-line phone:pt-3">
-          <div className="font-medium text-ink-2">Outstanding</div>
-          <div className={cx('money text-3xl font-semibold', balance > 0 && 'text-danger')}>{formatMoney(balance)}</div>
-          {creditLimit !== null && (
-            <div className="money text-ink-2 phone:w-full">Limit: {formatMoney(creditLimit)}</div>
-          )}
+      <div className="@container p-4 phone:p-3">
+        <div className="flex gap-6 @max-md:flex-col @max-md:gap-3">
+          <Person {...customer} />
+          <div className="shrink-0 text-right @max-md:flex @max-md:flex-wrap @max-md:items-baseline @max-md:justify-between @max-md:border-t @max-md:border-line @max-md:pt-3">
+            <div className="font-medium text-ink-2">Outstanding</div>
+            <div className={cx('money text-3xl font-semibold', balance > 0 && 'text-danger')}>
+              {formatMoney(balance)}
+            </div>
+            {creditLimit !== null && (
+              <div className="money text-ink-2 @max-md:w-full">Limit: {formatMoney(creditLimit)}</div>
+            )}
+          </div>
         </div>
       </div>
       {notes && (

@@ -150,7 +150,7 @@ function DeliveryForm({
                 New Price
               </Th>
               <Th>Expires</Th>
-              <Th number className="pr-5!">
+              <Th number className="pr-5! leading-4 wide:max-three:whitespace-normal!">
                 Empties Returned
               </Th>
             </tr>
@@ -238,7 +238,7 @@ function Arrival({
   const isDearer = hasCostRisen(product, cost);
   return (
     <tr className="phone:block phone:border-b-8 phone:border-surface-3 phone:px-4 phone:py-2">
-      <Td className={cx(cell, 'min-w-36 pl-5! leading-5 font-semibold whitespace-normal! phone:text-base')}>
+      <Td className={cx(cell, 'min-w-32 pl-5! leading-5 font-semibold whitespace-normal! phone:text-base')}>
         {productName}
         {!product && below('Deleted: it does not come into stock', 'font-normal text-danger')}
       </Td>
@@ -292,9 +292,9 @@ function Arrival({
           {!!product && product.priceWholesale > 0 && (
             <NewPrice
               name={`Wholesale Price ${productName}`}
-              title={`Per ${unit}`}
+              title={`Per ${product.wholesaleUnit || 'box'}`}
               price={row.newPriceWholesale}
-              markup={markupText(row.newPriceWholesale, cost * packs)}
+              markup={markupText(row.newPriceWholesale, cost * (product.packsPerUnit || 1))}
               state={priceState(row.newPriceWholesale, product.priceWholesale, product, cost)}
               onChange={(newPriceWholesale) => onChange({ newPriceWholesale })}
             >

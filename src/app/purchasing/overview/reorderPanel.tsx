@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type { ReorderSuggestion } from '../../../domain/catalog/productReports.ts';
+import { stockText } from '../../../domain/catalog/stockSummary.ts';
 import { countOf, readNumber } from '../../../domain/numbers.ts';
 import { bySupplier, type SupplierGroup, suggestedOrder } from '../../../domain/purchasing/reorder.ts';
 import type { PosSettings } from '../../../domain/store/settings.ts';
@@ -148,10 +149,10 @@ function Suggestion({ suggestion }: { suggestion: ReorderSuggestion }) {
         )}
       </Td>
       <Td number className={cx(look.stackCell, below, "phone:before:content-['Stock_']")}>
-        {stock}
+        {stockText(stock)}
       </Td>
       <Td number className={cx(look.stackCell, below, "text-danger phone:before:content-['Left_']")}>
-        {daysOfStockLeft === null ? '—' : `${daysOfStockLeft}d`}
+        {daysOfStockLeft === null ? '—' : `${stockText(daysOfStockLeft)}d`}
       </Td>
       <Td number className={cx(look.stackCell, below, "phone:before:content-['Lead_time_']")}>
         {leadTimeDays}d

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { currencySymbol, formatEffect, formatMoney, formatSignedMoney } from '../../../domain/money.ts';
+import { currencySymbol, formatEffect, formatSignedMoney } from '../../../domain/money.ts';
 import { accountKey, type CountedAccount } from '../../../domain/register/tally.ts';
 import { cx, Field, NumberField } from '../../ui/index.ts';
 import { varianceTone, varianceWords } from './sections.tsx';
@@ -53,7 +53,7 @@ export function AccountCounts({
               <Field label={`Actual (${currencySymbol()})`} className="mt-auto pt-3">
                 <NumberField
                   className="text-right font-semibold"
-                  placeholder={formatMoney(expected)}
+                  placeholder={formatSignedMoney(expected)}
                   value={typed[key] ?? ''}
                   onChange={(text) => onType({ ...typed, [key]: text })}
                 />

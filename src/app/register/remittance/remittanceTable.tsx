@@ -116,12 +116,14 @@ function columns({ onView, onPrint, onEdit, onDelete }: Acts): Column<Remittance
       name: 'Total',
       width: '5.75rem',
       number: true,
-      cell: (transaction) =>
-        hasMoved(transaction) ? (
-          <span className="font-semibold">{formatMoney(remittanceTotal(transaction))}</span>
-        ) : (
+      cell: (transaction) => (
+        <>
+          {hasMoved(transaction) && (
+            <span className="block leading-5 font-semibold">{formatMoney(remittanceTotal(transaction))}</span>
+          )}
           <RemittanceStatusBadge {...transaction} />
-        ),
+        </>
+      ),
     },
     actionsColumn({
       width: onEdit ? '11rem' : '6.5rem',

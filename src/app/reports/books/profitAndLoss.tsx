@@ -147,10 +147,10 @@ function Position({ of }: { of: FinancialPosition }) {
         <Entry label="Customer credit (A/R)" note={wholeShop}>
           {formatSignedMoney(of.accountsReceivable)}
         </Entry>
-        <Entry label="Owed to suppliers (A/P)" tone="text-danger">
+        <Entry label="Owed to suppliers (A/P)" tone={cx(of.accountsPayable > 0 && 'text-danger')}>
           {taken(of.accountsPayable)}
         </Entry>
-        <Entry label="Container deposits held" tone="text-danger">
+        <Entry label="Container deposits held" tone={cx(of.depositLiability > 0 && 'text-danger')}>
           {taken(of.depositLiability)}
         </Entry>
         <Entry sum label="Net Position" note={wholeShop} tone={cx('text-base', outcome(of.netPosition))}>

@@ -93,7 +93,6 @@ function Dashboard() {
   return (
     <Page>
       <PageHead
-        className="wide:justify-end"
         title="Admin Dashboard"
         mark={<DataSourceBadge of={metrics?.dataSource} />}
         note={`${branch} · All users · ${period}`}

@@ -228,6 +228,7 @@ function WayToPositions({ onLeave }: { onLeave: () => void }) {
   return (
     <Button
       kind="link"
+      className="phone:-my-2.5"
       onClick={() => {
         onLeave();
         goTo('/attendance#positions');
