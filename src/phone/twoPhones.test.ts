@@ -664,3 +664,19 @@ test('what was refused for want of a record goes by itself once another phone ha
   const notes = () => shop.database.all('SELECT notes FROM customers WHERE sync_id = ?', [rosa.syncId]);
   await vi.waitFor(async () => expect(await notes()).toEqual([['Pays on Fridays']]), 5000);
 });
+
+test('a department that the office and a phone add apart is one, with all its people', async () => {
+  const phone = await openPhone();
+  await phone.ask('POST', '/auth/login', { username: office.user.username, password: PASSWORD });
+  await phone.goOnline(false);
+  await office.post('/api/departments', { name: 'Front' });
+  const { id: departmentId } = await phone.ask('POST', '/departments', { name: 'front' });
+  const lia = { username: 'lia', fullName: 'Lia Tan', role: 'cashier', password: PASSWORD, departmentId };
+  await phone.ask('POST', '/users', lia);
+  for (let round = 0; round < 2; round++) expect(await phone.goOnline(true)).toEqual({ ok: true });
+  const people = `SELECT d.id, d.name, d.sync_id, u.username FROM departments d
+    LEFT JOIN pos_users u ON u.department_id = d.id WHERE lower(d.name) = 'front'`;
+  const [atOffice, ...others] = await shop.database.all(people);
+  expect([atOffice?.at(-1), others]).toEqual(['lia', []]);
+  expect(await phone.database.all(people)).toEqual([atOffice]);
+});

@@ -33,6 +33,7 @@ const TABLES: Record<keyof typeof schema, TableFacts | null> = {
   orvekAccountsTable: { key: 'orvekAccount', topic: null, isOnlyFetched: true },
   branchesTable: { key: 'branches', topic: 'branches', isIdentity: true },
   positionsTable: { key: 'positions', topic: 'positions', isIdentity: true, sameBy: ['lower(name)'] },
+  departmentsTable: { key: 'departments', topic: 'departments', sameBy: ['lower(name)'] },
   usersTable: { key: 'users', topic: 'users', isIdentity: true },
   userBranchScopesTable: {
     key: 'userBranchScopes',
@@ -41,7 +42,6 @@ const TABLES: Record<keyof typeof schema, TableFacts | null> = {
     sameBy: ['user_id', 'branch_id'],
   },
   categoriesTable: { key: 'categories', topic: 'categories' },
-  departmentsTable: { key: 'departments', topic: 'departments' },
   holidaysTable: { key: 'holidays', topic: 'holidays' },
   suppliersTable: { key: 'suppliers', topic: 'suppliers' },
   productsTable: { key: 'products', topic: 'products' },
