@@ -47,7 +47,10 @@ export const expenseColumns = {
     width: '9rem',
     phone: 'named',
     cell: ({ salesInvoiceNumber: number }) => (
-      <span className={cx(look.reference, 'wide:block wide:truncate')} title={number ?? undefined}>
+      <span
+        className={cx(look.reference, 'wide:block wide:truncate', number === '0' && 'text-ink-3!')}
+        title={number ?? undefined}
+      >
         {number || '—'}
       </span>
     ),

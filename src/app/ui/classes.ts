@@ -109,7 +109,7 @@ export const look = {
   cardNote: 'money text-sm text-ink-3 phone:block phone:text-xs phone:whitespace-normal! *:whitespace-nowrap',
   cardBeside:
     'flex flex-wrap items-center gap-2 wide:ml-auto wide:justify-end phone:scroll-quiet phone:-mr-3 phone:max-w-[calc(100%+0.75rem)] phone:flex-nowrap phone:pr-3 phone:*:shrink-0',
-  pageHead: 'flex flex-wrap items-center gap-x-4 gap-y-3 wide:justify-end',
+  pageHead: 'flex flex-wrap items-center gap-x-4 gap-y-3',
   pageTitle: 'text-xl font-semibold outline-none',
   // Figures of one sum or one period side by side, hairlines between; `figuresPage` heads a page.
   figures:
@@ -153,6 +153,7 @@ export const look = {
     'grid h-9 items-center gap-x-2 border-b border-line bg-surface-2 px-3 text-xs text-ink-2 in-data-card:px-4',
   bigTableRow:
     'grid h-9 items-center gap-x-2 border-b border-line px-3 in-data-card:px-4 last:border-b-transparent in-data-card:last:border-b-line -outline-offset-2 aria-current:outline-2 aria-current:outline-accent-strong contain-layout contain-size contain-style hover:bg-surface-2 aria-selected:bg-selected',
+  bigTableWraps: 'h-auto! min-h-13 py-2 contain-none!',
   bigTableBlock:
     'flex flex-wrap items-baseline gap-x-3 gap-y-0.5 border-b border-line px-3 py-2.5 last:border-b-transparent in-data-card:last:border-b-line -outline-offset-2 active:bg-surface-2 aria-selected:bg-selected aria-current:outline-2 aria-current:outline-accent-strong',
   bigTableTotal:

@@ -213,7 +213,7 @@ export function PageHead({
   className?: string;
 }) {
   return (
-    <header className={cx(look.pageHead, className)}>
+    <header className={cx(look.pageHead, 'wide:justify-end', className)}>
       <div className="mr-auto min-w-0">
         <div className="flex flex-wrap items-center gap-x-3 gap-y-1">
           <h1 className={look.pageTitle}>

@@ -60,6 +60,7 @@ export function Table<Row>({
   columns: given,
   blocks,
   tall,
+  wraps,
   phone,
   phoneHeight = 56,
   isSelected,
@@ -83,6 +84,8 @@ export function Table<Row>({
   blocks?: boolean;
   /** Its rows have room for two lines. */
   tall?: boolean;
+  /** Each row is as high as its texts. */
+  wraps?: boolean;
   /** The block of one row on the phone, where the places of the columns don't do. */
   phone?: (row: Row) => ReactNode;
   /** How high a row is there, about. */
@@ -132,11 +135,11 @@ export function Table<Row>({
   const head = isStacked ? 0 : ROW_HEIGHT;
   const above = isPhone ? aboveOnPhone : head;
   const hasTotal = columns.some(({ total }) => total !== undefined);
-  const differ = isStacked || opens;
+  const differ = isStacked || opens || !!wraps;
   const list = useVirtualizer<HTMLElement, HTMLTableRowElement>({
     count: sorted.length,
     getScrollElement: () => (isPhone ? scrollerOf(box.current) : box.current),
-    estimateSize: () => (isStacked ? phoneHeight : tall ? TALL_ROW_HEIGHT : ROW_HEIGHT),
+    estimateSize: () => (isStacked ? phoneHeight : tall || wraps ? TALL_ROW_HEIGHT : ROW_HEIGHT),
     measureElement: heightWithDetails,
     // Tells measured heights apart. Where all are the same it would only read thousands of rows with each search.
     getItemKey: differ ? keyOf : undefined,
@@ -234,7 +237,7 @@ export function Table<Row>({
                 measure={differ ? list.measureElement : undefined}
                 selected={isSelected?.(row)}
                 isCurrent={index === current?.index}
-                className={cx(tall && !isStacked && 'h-13!', rowClass?.(row))}
+                className={cx(!isStacked && (wraps ? look.bigTableWraps : tall && 'h-13!'), rowClass?.(row))}
                 isTabStop={index === tabStop}
                 onOpen={opens ? (details ? toggle : onOpen) : undefined}
                 isOpen={opens ? (details ? key === openKey : isOpen?.(row)) : undefined}

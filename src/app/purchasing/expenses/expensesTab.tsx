@@ -134,11 +134,11 @@ const columns: Column<RegisterExpenseRow>[] = [
 function ExpenseList({ expenses }: { expenses: readonly RegisterExpenseRow[] }) {
   return (
     <Table
+      wraps
       label="Expenses"
       rows={expenses}
       rowKey={({ fundId, time }) => `${fundId} ${time}`}
       columns={columns}
-      rowClass={() => 'wide:h-16!'}
       className="wide:max-h-[calc(100dvh-12rem)]!"
       empty={null}
     />
