@@ -65,11 +65,18 @@ test('goods that a cashier paid for become an order, and the rent of the month a
   const { body: fund } = await cashier.post('/api/cash-funds/open', { openAmount: 900, deviceId: cashier.deviceId });
   await owner.post('/api/suppliers', { companyName: 'Ice House' });
   await owner.post('/api/products', { name: 'Tube ice', costPrice: 50 });
-  await cashier.post(`/api/cash-funds/${fund.id}/expense`, { amount: 100, recipient: 'Ice House', unconfirmed: true });
+  const note =
+    'Two bags for the freezer, one for the fish, and the fare of the boy who brought them in the morning. '.repeat(2);
+  const expense = { amount: 100, recipient: 'Ice House', note, unconfirmed: true };
+  await cashier.post(`/api/cash-funds/${fund.id}/expense`, expense);
   const page = await open.pageOf(owner, '/purchases');
   const dialog = page.getByRole('dialog');
 
   await page.getByRole('tab', { name: 'Expenses' }).click();
+  await page.setViewportSize({ width: 820, height: 1180 });
+  const row = page.getByRole('row', { name: 'Two bags' });
+  expect(await row.evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight)).toBeLessThanOrEqual(0);
+  await page.setViewportSize({ width: 1366, height: 768 });
   await page.getByRole('button', { name: 'Review & confirm' }).click();
   await dialog.getByLabel('Add a product').fill('tube');
   await dialog.getByRole('listbox').getByText('Tube ice').click();

@@ -21,19 +21,27 @@ export function useDecisions(staff: readonly StaffUser[], onDecided?: () => void
     }
   }
 
+  const approve = (request: AttendanceRequest) => act(() => decide(request, { approve: true }));
   return {
+    /** In a row of a list. */
     buttons: (request: AttendanceRequest): ReactNode => (
       <>
-        <Button
-          kind="soft"
-          size="small"
-          disabled={isBusy}
-          onClick={() => act(() => decide(request, { approve: true }))}
-        >
+        <Button kind="soft" size="small" disabled={isBusy} onClick={() => approve(request)}>
           Approve
         </Button>
         <Button kind="quiet" size="small" disabled={isBusy} onClick={() => setRejecting(request)}>
           Reject
+        </Button>
+      </>
+    ),
+    /** At the end of a dialog. */
+    dialogButtons: (request: AttendanceRequest): ReactNode => (
+      <>
+        <Button disabled={isBusy} onClick={() => setRejecting(request)}>
+          Reject
+        </Button>
+        <Button kind="main" disabled={isBusy} onClick={() => approve(request)}>
+          Approve
         </Button>
       </>
     ),

@@ -27,7 +27,7 @@ export function RequestList({
   const [viewedId, setViewedId] = useState<number>();
   const cancelling = useAct();
   const close = () => setViewedId(undefined);
-  const { buttons, error, forgetError, refusal, dialogs } = useDecisions(staff, close);
+  const { buttons, dialogButtons, error, forgetError, refusal, dialogs } = useDecisions(staff, close);
   const view = (id: number) => {
     forgetError();
     setViewedId(id);
@@ -91,7 +91,7 @@ export function RequestList({
       />
       {viewed && (
         <RequestDetails request={viewed} staff={staff} error={error} onClose={close}>
-          {viewed.status === 'pending' && buttons(viewed)}
+          {viewed.status === 'pending' && dialogButtons(viewed)}
         </RequestDetails>
       )}
       {dialogs}
@@ -136,8 +136,8 @@ function RequestDetails({
       onClose={onClose}
       foot={
         <>
-          {children}
           <Button onClick={onClose}>✕ Close</Button>
+          {children}
         </>
       }
     >

@@ -206,7 +206,7 @@ function Parts({ totals }: { totals: CartTotals }) {
   );
 }
 
-const outcome = 'flex-1 basis-0 rounded-md px-3 py-2';
+const outcome = 'flex-1 basis-0 rounded-md px-3 py-2 low:py-1';
 
 function AmountDue({ totals: { amountDue, refundDue, tax, vatType } }: { totals: CartTotals }) {
   return (
