@@ -2,7 +2,8 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { attendanceRecordsTable, payrollPaymentsTable } from '../database/schema/index.ts';
 import { startTestShop } from './testing.ts';
 
-test('a server that was off over the end of a pay period notes at its start what was paid for it', async () => {
+/** Somebody who has worked and was paid for a day in June, of which nothing was noted yet. */
+async function paidInJune() {
   const shop = await startTestShop();
   onTestFinished(() => shop.close());
   const { orvekAccountId } = shop;
@@ -24,10 +25,28 @@ test('a server that was off over the end of a pay period notes at its start what
   });
   const period = { periodStartBucket: '2026-06-01', periodEndBucket: '2026-06-15' };
   await shop.db.insert(payrollPaymentsTable).values({ ...person, ...period, syncId: 'paid', paid: true });
-  await shop.restart();
-  const noted = async () => (await shop.db.select().from(payrollPaymentsTable).get())?.kept?.outcome;
-  await vi.waitFor(async () => expect(await noted()).toMatchObject({ days: { '2026-06-15': 600 } }));
-  await owner.put(`/api/users/${user.id}`, { payRate: 900 });
-  const { items } = (await owner.get(`/api/attendance/payroll?asOf=2026-06-10&userId=${user.id}`)).body;
-  expect(items).toMatchObject([{ salary: 600, payRate: 600, paid: true }]);
+  const payroll = async () => (await owner.get(`/api/attendance/payroll?asOf=2026-06-10&userId=${user.id}`)).body.items;
+  const raise = () => owner.put(`/api/users/${user.id}`, { payRate: 900 });
+  const startAnew = async () => {
+    await shop.restart();
+    const noted = async () => (await shop.db.select().from(payrollPaymentsTable).get())?.kept?.outcome;
+    await vi.waitFor(async () => expect(await noted()).toMatchObject({ days: { '2026-06-15': 600 } }));
+  };
+  return { owner, payroll, raise, startAnew };
+}
+
+test('a server that was off over the end of a pay period notes at its start what was paid for it', async () => {
+  const { payroll, raise, startAnew } = await paidInJune();
+  await startAnew();
+  await raise();
+  expect(await payroll()).toMatchObject([{ salary: 600, payRate: 600, paid: true }]);
+});
+
+test('of a period whose payroll was locked, that payslip tells what was paid, though there was a raise since', async () => {
+  const { owner, payroll, raise, startAnew } = await paidInJune();
+  await owner.post('/api/attendance/payroll/lock', { items: await payroll() });
+  await raise();
+  expect(await payroll()).toMatchObject([{ salary: 900 }]);
+  await startAnew();
+  expect(await payroll()).toMatchObject([{ salary: 600, payRate: 600, paid: true }]);
 });

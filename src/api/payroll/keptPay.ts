@@ -6,6 +6,7 @@ import { findRow, ofAccount, updateRow } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
 import { ofPerson } from '../store/staffTravel.ts';
 import { loadPayRecords, loadPayRules } from './payRecords.ts';
+import { lockedPayslips } from './payrollRuns.ts';
 
 /** What was paid, and not noted yet. On payday people are still at work, so it is noted once the period is over. */
 export const isToBeKept = () =>
@@ -28,8 +29,9 @@ export async function keepPaidPeriods(work: Work, userId: number): Promise<void>
     to: latest(...payments.map(({ periodEndBucket }) => periodEndBucket)),
   });
   const [rules, now] = [await loadPayRules(work), new Date()];
+  const payslipOf = await lockedPayslips(work, userId);
   for (const payment of payments) {
-    const kept = keptPay(records!, payment, rules, now);
+    const kept = keptPay(records!, payment, rules, now, payslipOf(payment));
     if (kept) await updateRow(work, t, payment.id, { kept }, ofPerson(work));
   }
 }

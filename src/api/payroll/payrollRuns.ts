@@ -9,6 +9,7 @@ import { requireRight } from '../frame/guards.ts';
 import { pathId, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
+import type { Work } from '../frame/work.ts';
 
 /** Payrolls that no longer change. They stay on the device that locked them. */
 export const payrollRuns = Router();
@@ -94,6 +95,25 @@ payrollRuns.delete('/payroll/runs/:id', requireRight('runPayroll'), async (req, 
   broadcast(req, 'sync:attendance');
   res.json({ ok: true });
 });
+
+/** The locked payslips of a person; of one period the one that was locked last. */
+export async function lockedPayslips(
+  work: Work,
+  userId: number,
+): Promise<(days: LockedDays) => PayrollItem | undefined> {
+  const payslips = await work.db
+    .select({ from: i.periodStartBucket, to: i.periodEndBucket, snapshot: i.snapshotJson })
+    .from(i)
+    .where(and(ofAccount(work, i), eq(i.userId, userId)))
+    .orderBy(desc(i.id));
+  return ({ periodStartBucket, periodEndBucket }) => {
+    const found = payslips.find(({ from, to }) => from === periodStartBucket && to === periodEndBucket);
+    const [payslip] = found ? readSnapshot(found.snapshot) : [];
+    return typeof payslip?.grossSalary === 'number' ? payslip : undefined;
+  };
+}
+
+type LockedDays = Pick<PayrollItem, 'periodStartBucket' | 'periodEndBucket'>;
 
 async function requestedRun(req: RouteRequest): Promise<typeof t.$inferSelect> {
   const isWanted = and(ofAccount(req, t), eq(t.id, pathId(req)));

@@ -5,35 +5,40 @@ import type { PayrollItem } from './payroll.ts';
 import { dayOfMonth, grossSalary, holidayPremiums, overtimePay, wageOf } from './wages.ts';
 import type { WorkedTime } from './workedTime.ts';
 
+const EARNED = [
+  'payType',
+  'payRate',
+  'hoursInPeriod',
+  'daysInPeriod',
+  'isFlexibleHours',
+  'flexCreditedHoursInPeriod',
+  'lateMinutesInPeriod',
+  'lateDeductionMinutes',
+  'lateDeductionAmount',
+  'undertimeMinutesInPeriod',
+  'undertimeDeductionMinutes',
+  'undertimeDeductionAmount',
+  'halfDayCount',
+  'absentInPeriod',
+  'absentDeductionAmount',
+  'halfDayDeductionAmount',
+  'paidLeaveCount',
+  'unpaidLeaveCount',
+  'grossSalary',
+  'otHoursInPeriod',
+  'otPay',
+  'offsetHoursInPeriod',
+  'offsetPay',
+  'holidayPay',
+  'holidayBreakdown',
+] as const;
+
 /** What the time of a person brought, before anything is added to it or taken from it. Money is not rounded. */
-export type EarnedPay = Pick<
-  PayrollItem,
-  | 'payType'
-  | 'payRate'
-  | 'hoursInPeriod'
-  | 'daysInPeriod'
-  | 'isFlexibleHours'
-  | 'flexCreditedHoursInPeriod'
-  | 'lateMinutesInPeriod'
-  | 'lateDeductionMinutes'
-  | 'lateDeductionAmount'
-  | 'undertimeMinutesInPeriod'
-  | 'undertimeDeductionMinutes'
-  | 'undertimeDeductionAmount'
-  | 'halfDayCount'
-  | 'absentInPeriod'
-  | 'absentDeductionAmount'
-  | 'halfDayDeductionAmount'
-  | 'paidLeaveCount'
-  | 'unpaidLeaveCount'
-  | 'grossSalary'
-  | 'otHoursInPeriod'
-  | 'otPay'
-  | 'offsetHoursInPeriod'
-  | 'offsetPay'
-  | 'holidayPay'
-  | 'holidayBreakdown'
->;
+export type EarnedPay = Pick<PayrollItem, (typeof EARNED)[number]>;
+
+/** The same of a payslip. */
+export const earnedOn = (payslip: PayrollItem) =>
+  Object.fromEntries(EARNED.map((field) => [field, payslip[field]])) as EarnedPay;
 
 export function earnedWith(
   worked: WorkedTime,

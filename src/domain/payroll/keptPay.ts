@@ -3,7 +3,7 @@ import { earliest, latest } from '../dates.ts';
 import { sum, withoutNoise } from '../numbers.ts';
 import { type Days, datesInRange } from '../period.ts';
 import { isWorkOver } from './clockedDays.ts';
-import { deductedForTime, type EarnedPay, earnedWith, grossWithExtras } from './earnedPay.ts';
+import { deductedForTime, type EarnedPay, earnedOn, earnedWith, grossWithExtras } from './earnedPay.ts';
 import { computePayPeriod } from './payPeriods.ts';
 import {
   employedDuring,
@@ -14,6 +14,7 @@ import {
   type PayRules,
   type WorkedPeriod,
 } from './payRecords.ts';
+import type { PayrollItem } from './payroll.ts';
 import { workedDuring } from './workedTime.ts';
 
 /** What somebody was paid for a period, whatever becomes of their rate, their hours or their time records. */
@@ -67,21 +68,23 @@ export function termsOf({ person, weekly }: PayRecords): PayTerms {
 export const onPaidTerms = (records: PayRecords, kept: KeptPay | null | undefined): PayRecords =>
   kept ? { ...records, weekly: kept.terms.weekly, person: { ...records.person, ...kept.terms.person } } : records;
 
-/** Nothing as long as the person is at work. */
+/** Nothing as long as the person is at work. Where no terms were noted on payday, a locked payslip tells what was paid. */
 export function keptPay(
   current: PayRecords,
   paid: Pick<Payment, 'periodStartBucket' | 'periodEndBucket' | 'kept'>,
   rules: PayRules,
   now: Date,
+  payslip?: PayrollItem,
 ): KeptPay | undefined {
-  const records = onPaidTerms(current, paid.kept);
+  const locked = paid.kept ? undefined : payslip;
+  const records = locked ? atRateOf(locked, current) : onPaidTerms(current, paid.kept);
   const { person } = records;
   const wanted = computePayPeriod(person.paySchedule, new Date(`${paid.periodStartBucket}T00:00`));
   const period = employedDuring(person, wanted);
   const isTheirs = period?.from === paid.periodStartBucket && period.to === paid.periodEndBucket;
   if (!isTheirs || !isPaid(person)) return { terms: termsOf(records), outcome: null };
   if (!isWorkOver(records, period, now)) return undefined;
-  const earned = earnedDuring(records, period, rules, now);
+  const earned = locked ? earnedOn(locked) : earnedDuring(records, period, rules, now);
   const days = datesInRange(period.from, period.to);
   const brought = days.map((day) => Math.max(0, broughtBy(records, { ...period, from: day, to: day }, rules, now)));
   // A monthly rate is paid whole, whatever its days would bring one by one.
@@ -90,6 +93,11 @@ export function keptPay(
   const ofEachDay = Object.fromEntries(days.map((day, at) => [day, withoutNoise(shareOf(brought[at]!))]));
   return { terms: termsOf(records), outcome: { earned, days: ofEachDay } };
 }
+
+const atRateOf = ({ payType, payRate }: PayrollItem, records: PayRecords): PayRecords => ({
+  ...records,
+  person: { ...records.person, payType, payRate: String(payRate) },
+});
 
 interface PaidDays extends Days {
   amount: number;
