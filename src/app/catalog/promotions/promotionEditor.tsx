@@ -196,7 +196,7 @@ function Terms({ draft, change }: PartProps) {
   const type = !isBundle && discountType === 'total' ? 'fixed' : discountType;
   return (
     <div className="grid grid-cols-2 gap-3">
-      <Field label="Price Type" className={kind === 'multiplier' ? undefined : 'phone:col-span-full'}>
+      <Field label="Price Type" className="self-end phone:col-span-full">
         <Select
           value={draft.priceType}
           onChange={(priceType) => change({ priceType })}
@@ -207,7 +207,7 @@ function Terms({ draft, change }: PartProps) {
         />
       </Field>
       {kind === 'multiplier' ? (
-        <Field label="Points multiplier (× normal earn)">
+        <Field label="Points multiplier (× normal earn)" className="phone:col-span-full">
           <NumericInput
             className="text-right font-semibold"
             value={draft.pointsMultiplier}

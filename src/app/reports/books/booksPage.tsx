@@ -69,7 +69,7 @@ export default function BooksPage() {
         {branches.length > 1 && (
           <Select
             aria-label="Branch"
-            className="w-38 phone:w-40"
+            className="w-38 phone:w-35"
             options={[
               { value: '', label: everyBranch },
               ...branches.map(({ id, name }) => ({ value: String(id), label: name })),
@@ -107,7 +107,7 @@ export default function BooksPage() {
 }
 
 function MonthStepper({ label, month, onChange }: { label: string; month: Date; onChange: (month: Date) => void }) {
-  const step = cx(look.button, look.quiet, 'size-9 phone:size-11');
+  const step = cx(look.button, look.quiet, 'size-9 phone:h-11 phone:w-10');
   const go = (by: number) => onChange(new Date(month.getFullYear(), month.getMonth() + by, 1));
   return (
     <div className="flex h-10 shrink-0 items-center rounded-md border border-line-strong bg-surface phone:h-12 phone:min-w-0 phone:flex-1">

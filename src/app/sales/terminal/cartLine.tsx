@@ -66,7 +66,7 @@ export const CartLine = memo(function CartLine(props: CartLineProps) {
             spine ? cx('spine-line', cartColumns.spine) : cartColumns.list,
           )}
         >
-          <div className={cx('min-w-0', !spine && 'wide:@max-2xl:col-span-full')}>
+          <div className={cx('min-w-0', !spine && 'wide:@max-2xl:col-span-full wide:@max-2xl:mb-1')}>
             <div title={item.name} className="line-clamp-5 text-base font-medium wrap-anywhere @max-3xl:text-sm">
               {item.name}
             </div>
