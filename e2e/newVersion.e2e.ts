@@ -53,6 +53,16 @@ test('a till that stays on Sell is offered a new version between two sales', asy
   await page.locator('[data-version="1"]').waitFor();
 });
 
+test('a page whose script went with an update opens anew by itself', async () => {
+  const page = await open.newPage();
+  const old = readFileSync('dist/page/index.html', 'utf8').replace(/assets\/index-[^"]+/, 'assets/index-OfBefore.js');
+  await page.route(`${open.shop.url}/`, (route) => route.fulfill({ body: old, contentType: 'text/html' }), {
+    times: 1,
+  });
+  await page.goto('/');
+  await page.getByLabel('Email Address').waitFor();
+});
+
 test('a phone has a new version at its second start', async () => {
   const phone = await openPhone(open.shop.phoneUrl);
   await phone.page.waitForFunction(() => navigator.serviceWorker.controller);

@@ -22,7 +22,7 @@ afterAll(async () => {
   rmSync(pageDir, { recursive: true });
 });
 
-test.each(['/', '/stock-take/12?x=1', '/assets/gone-AbCd_123.js', '/..%2f..%2fetc/passwd', '/%E0%A4%A'])(
+test.each(['/', '/stock-take/12?x=1', '/..%2f..%2fetc/passwd', '/%E0%A4%A'])(
   '%s is answered with the page, whose own scripts alone may run',
   async (path) => {
     const { status, body, headers } = await shop.browser().get(path);
@@ -43,4 +43,11 @@ test('files of the build come compressed and are kept for good, the page is aske
   }
   const { headers } = await browser.get('/');
   expect((await browser.get('/', { 'if-none-match': headers.get('etag') ?? '' })).status).toBe(304);
+});
+
+test('a script of another version is no page, and nothing that a phone would keep', async () => {
+  const path = '/assets/gone-AbCd_123.js';
+  const { status, headers } = await shop.browser().get(path);
+  expect([status, headers.get('content-type')]).toEqual([200, 'text/javascript; charset=utf-8']);
+  expect((await shop.browser().get(path, { 'sec-fetch-dest': 'empty' })).status).toBe(404);
 });

@@ -16,10 +16,24 @@ export function servePages(folder: string, address?: string): AnswerPage {
   const files = new Map(filesIn(folder).map((name) => [name, readPageFile(folder, name, address)]));
 
   return async (request, response) => {
-    const file = files.get(nameOf(request.url ?? '/') ?? '') ?? files.get('index.html');
-    if (file) await send(request, response, file);
+    const name = nameOf(request.url ?? '/') ?? '';
+    const file = files.get(name) ?? files.get('index.html');
+    if (!files.has(name) && /^assets\/.*\.js$/.test(name)) answerGoneScript(request, response);
+    else if (file) await send(request, response, file);
     else response.writeHead(503, { 'content-type': 'text/plain' }).end('The page has not been built yet.');
   };
+}
+
+/**
+ * An update may come between a page and its script: then it would stay white, and opens anew instead. Somebody who is at
+ * work already keeps their page.
+ */
+function answerGoneScript({ headers }: IncomingMessage, response: ServerResponse): void {
+  // A phone that copies the page must not keep this in place of the script.
+  const isCopied = headers['sec-fetch-dest'] === 'empty';
+  response.writeHead(isCopied ? 404 : 200, { 'content-type': CONTENT_TYPES['.js'], 'cache-control': 'no-store' });
+  response.end(`if (!globalThis.__orvekAppMounted) setTimeout(() => location.reload(), 500);
+throw new Error('This page is of another version than the server.');`);
 }
 
 function filesIn(folder: string): string[] {
