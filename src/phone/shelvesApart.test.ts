@@ -59,6 +59,26 @@ test('a phone knows what the office has sold since it counted, and shows no diff
   expect((await phone!.ask('POST', `/stock-take-sessions/${id}/commit`)).adjustments).toEqual([]);
 });
 
+test('goods that a phone sold and counted are in order, though its older page names no times', async () => {
+  const { id: productId } = (await office.post('/api/products', { name: 'Oil', stock: 20, branchId: 2 })).body;
+  const [phone] = phones;
+  await phone!.goOnline(true);
+  await phone!.goOnline(false);
+  const { id } = await phone!.ask('POST', '/stock-take-sessions', { name: '-', branchId: 2 });
+  const sell = async (deltaQty: number) => {
+    vi.setSystemTime(Date.now() + 1000);
+    await phone!.ask('POST', '/stock-adjustments', { productId, branchId: 2, deltaQty, reason: 'damage' });
+    vi.setSystemTime(Date.now() + 1000);
+  };
+  await sell(-5);
+  await phone!.ask('PUT', `/stock-take-sessions/${id}/counts`, { counts: { [productId]: 14 } });
+  await sell(-3);
+  await phone!.ask('POST', `/stock-take-sessions/${id}/commit`);
+  await phone!.database.run("UPDATE sync_outbox SET payload = json_remove(payload, '$.at') WHERE op = 'stock_delta'");
+  for (let round = 0; round < 2; round++) await phone!.goOnline(true);
+  for (const { database } of [shop, phone!]) expect(await stockIn(database, productId)).toEqual([11, 11, 0]);
+});
+
 test('a count that a phone commits after its branch was closed is cancelled, and changes nothing elsewhere', async () => {
   const { id: kiosk } = (await office.post('/api/branches', { name: 'Kiosk' })).body;
   const { id: productId } = (await office.post('/api/products', { name: 'Ice', stock: 9, branchId: 2 })).body;

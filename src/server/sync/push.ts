@@ -54,12 +54,15 @@ export async function takeEntries(
     wasDeleted: (table, name) => wasDeleted(work, table, name),
   };
   const results: PushResult[] = [];
+  const times = entries.map((entry) => timeOf(Object(entry)));
+  let latest = (times.find((time) => time !== undefined) ?? Date.now()) - 2 * SOON;
   for (const [index, value] of entries.entries()) {
     const entry: Body = Object(value);
+    latest = Math.max(latest, times[index] ?? latest);
     const { syncId = null } = entry;
     await work.sql.exec('SAVEPOINT entry');
     try {
-      const { status, error = null } = await takeEntry(work, entry, arrival);
+      const { status, error = null } = await takeEntry(work, entry, arrival, latest + SOON);
       results.push({ index, syncId, status, error });
     } catch (error) {
       if (!isAboutEntry(error)) throw error;
@@ -77,7 +80,20 @@ function isAboutEntry(error: unknown): boolean {
   return !(cause instanceof DatabaseError) || cause.code === CONSTRAINT_VIOLATED;
 }
 
-async function takeEntry(work: Work, entry: Body, arrival: Arrival): Promise<Taken> {
+/** In milliseconds: nobody sells and counts faster. */
+const SOON = 10;
+
+/** When a record was written on its device. */
+const timeOf = ({ payload }: Body): number | undefined => {
+  const { updatedAt, createdAt }: Body = Object(payload);
+  return timeIn(updatedAt) ?? timeIn(createdAt) ?? undefined;
+};
+
+/**
+ * `movedAt` is for goods of which an older page doesn't say when they moved: a device tells all in order, so it was right
+ * after what comes before them.
+ */
+async function takeEntry(work: Work, entry: Body, arrival: Arrival, movedAt: number): Promise<Taken> {
   const { tableName, op, syncId, orvekAccountId } = entry;
   const table = PUSHED_TABLES.get(String(tableName)) ?? refuse(400, 'Records of this table are not taken.');
   if (orvekAccountId !== work.orvekAccountId) refuse(403, 'This entry belongs to another account.');
@@ -100,7 +116,7 @@ async function takeEntry(work: Work, entry: Body, arrival: Arrival): Promise<Tak
     case 'delete':
       return deleteRecord(work, table, record, arrival);
     case 'stock_delta':
-      return moveStock(work, table, record, arrival);
+      return moveStock(work, table, { at: movedAt, ...record }, arrival);
     default:
       return refuse(400, 'op must be one of: insert, update, delete, stock_delta');
   }
