@@ -16,8 +16,10 @@ import { readSnapshot, type SnapshotPart } from './snapshotReader.ts';
 import { askServer, type ServerAccess } from './storeServer.ts';
 
 export interface PullRequest {
-  /** Only what has changed since: the time of the last change that is here, else that of the last answer. */
-  since?: number | string;
+  /** Only what has changed since the last answer, by the server's clock. */
+  since?: string;
+  /** The same exactly: the time of the last change that is here. A server of an older version goes by the clock. */
+  sinceNote?: number;
   /** The last change that the server is known to have. */
   heardOf?: number;
   /** Only the account with its staff, as much as a sign-in needs. */

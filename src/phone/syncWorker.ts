@@ -194,7 +194,9 @@ export class SyncWorker {
     const isFirst = since === undefined;
     const brokenOff = this.#brokenOff?.orvekAccountId === orvekAccountId ? this.#brokenOff : undefined;
     if (!brokenOff) this.#fetched = 0;
-    const span = isFirst ? { windowDays: FIRST_PULL_WINDOW_DAYS } : { since };
+    const span = isFirst
+      ? { windowDays: FIRST_PULL_WINDOW_DAYS }
+      : { since: pulledAt ?? undefined, sinceNote: notedAt ?? undefined };
     const compareClocks = device.clock.compare();
     const heardOf = await this.#outbox.lastHeard(orvekAccountId);
     const response = await fetchSnapshot(access, device.id, { ...span, heardOf, from: brokenOff?.from });

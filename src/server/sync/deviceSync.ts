@@ -154,15 +154,14 @@ async function scopeOfPull(
   now: number,
   notedAt: number,
 ): Promise<SnapshotScope> {
-  const { since, windowDays } = req.body;
-  if (!since && since !== 0) {
+  const { since, sinceNote, windowDays } = req.body;
+  const isExact = typeof sinceNote === 'number';
+  if (!since && !isExact) {
     await giveSyncIds(req);
     const from = typeof windowDays === 'number' ? now - windowDays * DAY : 0;
     return { historyFrom: (await hasHistoryBefore(req, from)) ? from : 0 };
   }
-  // A number is the `notedAt` of the last answer, a text its `pulledAt`.
-  const isExact = typeof since === 'number';
-  const asked = isExact ? since : instant(since)?.getTime();
+  const asked = isExact ? sinceNote : instant(since)?.getTime();
   if (asked === undefined) refuse(400, 'since must be an instant.');
   const changedSince = isExact ? asked : asked - OVERLAP;
   const { historyFrom } = device;
