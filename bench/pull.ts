@@ -13,8 +13,8 @@ export async function pullFigures({ ask }: BenchShop): Promise<Figure[]> {
   };
   const { syncToken } = JSON.parse(await pull(LARGE_SHOP.password, { tier: 'identity' }));
   for (let sale = 0; sale < 200; sale++) await sell(ask, sale);
-  const { notedAt } = JSON.parse(await pull(syncToken, { since: new Date() }));
-  const nothingNew = (await pull(syncToken, { since: notedAt })).length / 1024;
+  const { pulledAt, notedAt } = JSON.parse(await pull(syncToken, { since: new Date() }));
+  const nothingNew = (await pull(syncToken, { since: pulledAt, sinceNote: notedAt })).length / 1024;
   return [
     {
       name: 'second pull after 200 sales, nothing new',
