@@ -50,7 +50,7 @@ test.each<[string, string, Omit<Schedules, 'weekly'> & Partial<Schedules>, Recor
     'no schedule covers the weekday',
     SUNDAY,
     WEEKLY,
-    { close: OFF, lock: '07:00', payroll: OFF, swap: '09:00', entry: '07:00', own: '09:00' },
+    { close: OFF, lock: '07:00', payroll: OFF, swap: '09:00', entry: '07:00', own: OFF },
   ],
   [
     'without schedules the usual day counts',

@@ -23,7 +23,7 @@ export interface UsualHours {
 
 /** When a clock-in ends that is still open while the day is closed for payroll. */
 export function hoursForDayClose(day: string, { override, weekly, person }: Schedules): WorkingHours {
-  return override ?? onWeekday(weekly, day) ?? (weekly.length > 0 ? DAY_OFF : usualHours(person));
+  return override ?? hoursForOwnWeek(weekdayOf(day), { weekly, person });
 }
 
 /** When somebody may use the shop's screens. A weekday without hours has those of the first schedule. */
@@ -35,7 +35,7 @@ export function hoursForScheduleLock(day: string, { override, weekly, person }: 
 export function hoursForPayroll(day: string, { override, weekly, person }: Schedules, isFlexible: boolean) {
   if (isFlexible) return DAY_OFF;
   if (override && (!override.isLeave || HOURS.some((field) => override[field]))) return override;
-  return onWeekday(weekly, day) ?? (weekly.length > 0 ? DAY_OFF : usualHours(person));
+  return hoursForOwnWeek(weekdayOf(day), { weekly, person });
 }
 
 /** What two people exchange: the hours of the very day, else their usual ones, whatever the weekday. */
@@ -48,12 +48,14 @@ export function hoursForManualEntry(day: string, { weekly, person }: Omit<Schedu
   return onWeekday(weekly, day) ?? weekly[0] ?? usualHours(person);
 }
 
-/** What people see as their own week. */
+/** What people see as their own week. Who has weekly hours is off on all other days. */
 export function hoursForOwnWeek(weekday: number, { weekly, person }: Omit<Schedules, 'override'>): WorkingHours {
-  return covering(weekly, weekday) ?? usualHours(person);
+  return covering(weekly, weekday) ?? (weekly.length > 0 ? DAY_OFF : usualHours(person));
 }
 
-const onWeekday = (weekly: readonly WeeklyHours[], day: string) => covering(weekly, new Date(day).getUTCDay());
+const weekdayOf = (day: string) => new Date(day).getUTCDay();
+
+const onWeekday = (weekly: readonly WeeklyHours[], day: string) => covering(weekly, weekdayOf(day));
 
 const covering = (weekly: readonly WeeklyHours[], weekday: number) =>
   weekly.find(({ daysOfWeek }) => `,${daysOfWeek.replaceAll(' ', '')},`.includes(`,${weekday},`));
