@@ -46,29 +46,29 @@ async function hoursOf(work: Work, userId: number, date: string) {
 
 /** Marks each day; paid leave is taken off the balance at once. A day of paid leave stays one, and is taken off once. */
 async function grantLeave(work: Work, request: StoredRequest): Promise<void> {
-  const { id, requesterUserId: userId, targetDate, endDate, leaveKind } = request;
+  const { requesterUserId: userId, targetDate, endDate, leaveKind } = request;
   if (!leaveKind) return;
   const dates: string[] = [];
   for (const date of datesInRange(targetDate, endDate ?? targetDate)) {
     const override = await findOverride(work, userId, date);
     if (!override?.isLeave || override.leaveKind !== 'paid') dates.push(date);
   }
-  if (leaveKind === 'paid') await takeOffBalance(work, { userId, requestId: id, dates });
+  if (leaveKind === 'paid') await takeOffBalance(work, request, dates);
   for (const date of dates) await saveOverride(work, userId, date, { isLeave: true, leaveKind });
 }
 
-async function takeOffBalance(
-  work: Work,
-  { userId, requestId, dates }: { userId: number; requestId: number; dates: readonly string[] },
-): Promise<void> {
+async function takeOffBalance(work: Work, request: StoredRequest, dates: readonly string[]): Promise<void> {
+  const { id: relatedRequestId, requesterUserId: userId } = request;
   const person = await loadParentSyncId(work, usersTable, userId);
   const { userId: createdBy, userName: createdByName } = work.session;
-  const usage = { userId, relatedRequestId: requestId, type: 'usage', days: '-1', createdBy, createdByName } as const;
+  const usage = { userId, relatedRequestId, type: 'usage', days: '-1', createdBy, createdByName } as const;
   const taken: NewRow<typeof leaveLedgerTable>[] = [];
   for (const date of dates) {
     // Two devices may approve leave for one day before they hear of each other: with one name it is one entry.
-    const syncId = `leave ${person ?? userId} ${date}`;
-    if (!(await findSent(work, leaveLedgerTable, syncId))) taken.push({ ...usage, syncId });
+    const name = `leave ${person ?? userId} ${date}`;
+    // What was taken before and is no leave any more was given back: it is taken anew.
+    const isTakenAnew = await findSent(work, leaveLedgerTable, name);
+    taken.push({ ...usage, syncId: isTakenAnew ? `${name} ${request.syncId ?? request.id}` : name });
   }
   const { balance } = await computeLeaveBalance(work, userId);
   if (taken.length > balance) {

@@ -66,7 +66,14 @@ test('a day of paid leave is taken once, however often it was asked for', async 
     left.push(await balance());
   }
   expect(left).toEqual([2, 2, 0, 0]);
-  expect(await overridesOf(cashier)).toMatchObject(Array(5).fill({ leaveKind: 'paid' }));
+  const overrides = await overridesOf(cashier);
+  expect(overrides).toMatchObject(Array(5).fill({ leaveKind: 'paid' }));
+
+  // She came to work after all, got the day back, and takes it another time.
+  await admin.delete(`/api/user-schedule-overrides/${overrides[0].id}`);
+  await grant(cashier.user.id, 1);
+  await decide(await ask({}));
+  expect(await balance()).toBe(0);
 });
 
 test('nobody approves or cancels what they have not seen', async () => {

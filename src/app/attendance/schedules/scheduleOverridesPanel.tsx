@@ -132,6 +132,7 @@ function Overrides({ userId }: { userId: number }) {
                 onClose={() => setDeleting(undefined)}
               >
                 The weekly schedule counts again that day{deleting.isLeave && ', and it is no longer a day of leave'}.
+                {deleting.leaveKind === 'paid' && ' Give it back under Requests → Leave Balances.'}
               </ConfirmDialog>
             )}
           </>
