@@ -104,9 +104,9 @@ function paymentFor({ payments }: PayRecords, { from, to, payDate }: WorkedPerio
 
 function inCentavos(earned: EarnedPay): EarnedPay {
   const rounded: EarnedPay = { ...earned };
-  for (const field of ROUNDED) rounded[field] = hundredths(earned[field]);
-  if (earned.flexCreditedHoursInPeriod !== undefined) {
-    rounded.flexCreditedHoursInPeriod = hundredths(earned.flexCreditedHoursInPeriod);
+  for (const field of ROUNDED) {
+    const exact = earned[field];
+    if (exact !== undefined) rounded[field] = hundredths(exact);
   }
   rounded.holidayBreakdown = earned.holidayBreakdown.map((line) => ({ ...line, amount: hundredths(line.amount) }));
   return rounded;
@@ -115,6 +115,7 @@ function inCentavos(earned: EarnedPay): EarnedPay {
 /** Money and hours; minutes and days are whole, or as they are deducted. */
 const ROUNDED = [
   'hoursInPeriod',
+  'flexCreditedHoursInPeriod',
   'lateDeductionAmount',
   'undertimeDeductionAmount',
   'absentDeductionAmount',
@@ -122,6 +123,7 @@ const ROUNDED = [
   'grossSalary',
   'otHoursInPeriod',
   'otPay',
+  'otHoursInGross',
   'offsetHoursInPeriod',
   'offsetPay',
   'holidayPay',

@@ -2,7 +2,7 @@ import { sum, withoutNoise } from '../numbers.ts';
 import type { PayType } from '../store/staff.ts';
 import { type ApprovedHours, between, type PayRecords, type PayRules, type WorkedPeriod } from './payRecords.ts';
 import type { PayrollItem } from './payroll.ts';
-import { dayOfMonth, grossSalary, holidayPremiums, overtimePay, wageOf } from './wages.ts';
+import { dayOfMonth, grossSalary, holidayPremiums, overtimeOf, wageOf } from './wages.ts';
 import type { WorkedTime } from './workedTime.ts';
 
 const EARNED = [
@@ -27,6 +27,7 @@ const EARNED = [
   'grossSalary',
   'otHoursInPeriod',
   'otPay',
+  'otHoursInGross',
   'offsetHoursInPeriod',
   'offsetPay',
   'holidayPay',
@@ -49,7 +50,8 @@ export function earnedWith(
 ): EarnedPay {
   const { person } = records;
   const wage = wageOf(records, payType);
-  const overtime = approvedIn(records, period, 'overtime');
+  const approved = approvedIn(records, period, 'overtime');
+  const overtime = overtimeOf(approved, worked, wage, person, rules, period.isRange);
   const offsetHours = sum(approvedIn(records, period, 'offset'), ({ hours }) => hours);
   const holidays = holidayPremiums(worked, wage, person, rules);
   const isMissed = wage.type === 'monthly' && !person.isFlexibleHours;
@@ -75,8 +77,9 @@ export function earnedWith(
     paidLeaveCount: worked.paidLeave,
     unpaidLeaveCount: worked.unpaidLeave,
     grossSalary: grossSalary(worked, wage, person, period.isRange),
-    otHoursInPeriod: sum(overtime, ({ hours }) => hours),
-    otPay: overtimePay(overtime, worked, wage, person, rules),
+    otHoursInPeriod: overtime.hours,
+    otPay: overtime.pay,
+    otHoursInGross: overtime.hoursInGross,
     offsetHoursInPeriod: offsetHours,
     offsetPay: offsetHours * wage.hourly,
     holidayPay: sum(holidays, ({ amount }) => amount),

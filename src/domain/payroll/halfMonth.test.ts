@@ -4,7 +4,7 @@ import type { PayRules } from './payRecords.ts';
 import { payslipOf } from './payslip.ts';
 import { clocked, paid, pay, weekly } from './people.fixtures.ts';
 
-// The first half of June 2026 of seven people, worked out by hand. It has eleven days from Monday to Friday.
+// The first half of June 2026 of nine people, worked out by hand. It has eleven days from Monday to Friday.
 
 const WORKDAYS = [1, 2, 3, 4, 5, 8, 9, 10, 11, 12, 15];
 /** The same times on each of the days. */
@@ -88,13 +88,31 @@ const people: [who: string, records: Parameters<typeof pay>[0], salary: number][
     11 * 500,
   ],
   [
-    'Gio comes when he likes for 75 an hour, and stayed for two hours of approved overtime on the 2nd',
+    'Gio comes when he likes for 75 an hour; two of the eight on the 2nd are approved as overtime',
     {
       person: { payRate: '600', isFlexibleHours: true, flexStandardHoursPerDay: 8 },
-      clocked: clocked('1 08:10-17:20', '2 10:00-20:00'),
+      clocked: clocked('1 08:10-17:20', '2 10:00-18:00'),
       approved: [{ day: '2026-06-02', type: 'overtime', hours: 2, multiplier: null }],
     },
-    16 * 75 + 2 * 75 * 1.3,
+    14 * 75 + 2 * 75 * 1.3,
+  ],
+  [
+    'Hana, 600 a day, has overtime approved for the whole of her Sunday off',
+    {
+      ...officeHours,
+      clocked: clocked('7 08:00-17:00'),
+      approved: [{ day: '2026-06-07', type: 'overtime', hours: 9, multiplier: 1.5 }],
+    },
+    600 * 1.5,
+  ],
+  [
+    'Ivy, 11,000 each time, was entered in May and hired for the 10th, and came on the 8th already',
+    {
+      ...officeHours,
+      person: { branchId: 2, payType: 'monthly', payRate: '11000', hireDate: '2026-06-10' },
+      clocked: each(WORKDAYS.slice(5), '08:00-17:00'),
+    },
+    6000, // Six of eleven days.
   ],
 ];
 

@@ -55,6 +55,8 @@ export interface PayrollItem {
   grossSalary: number;
   otHoursInPeriod: number;
   otPay: number;
+  /** Those of the overtime hours that the gross salary pays too, so that only their premium is in `otPay`. */
+  otHoursInGross?: number;
   offsetHoursInPeriod: number;
   offsetPay: number;
   holidayPay: number;

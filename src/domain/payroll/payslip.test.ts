@@ -47,6 +47,19 @@ test('a payslip explains a daily pay line by line', () => {
   expect(item.salary).toBe(2356);
 });
 
+test('overtime that is in the regular pay says that it is the premium only', () => {
+  const item = pay({
+    person: { payType: 'hourly', payRate: '100' },
+    weekly: [weekly('1', '08:00-16:00')],
+    clocked: clocked('1 08:00-18:00'),
+    approved: [{ day: '2026-06-01', type: 'overtime', hours: 3, multiplier: null }],
+  });
+  expect(written(item).earnings).toEqual([
+    'Regular pay 1000.00 | 10.00 hrs × ₱100.00/hr',
+    'Overtime (3.00h) 190.00 | 2.00h premium only: in the regular pay',
+  ]);
+});
+
 test('of a monthly rate the missed days are deducted, and what is left is the pay', () => {
   const item = pay({
     person: { payType: 'monthly', payRate: '22000' },

@@ -27,7 +27,7 @@ export function payslipOf(item: PayrollItem, isRoll = false): Payslip {
   return {
     earnings: [
       regular,
-      ...lineOf(item.otHoursInPeriod > 0, `Overtime (${item.otHoursInPeriod.toFixed(2)}h)`, item.otPay),
+      ...overtimeLine(item),
       ...lineOf(item.offsetHoursInPeriod > 0, `Offset (${item.offsetHoursInPeriod.toFixed(2)}h)`, item.offsetPay),
       ...holidayLines(item),
       ...adjustmentLines(item, 'addition'),
@@ -63,7 +63,7 @@ function regularPay(item: PayrollItem, isRoll: boolean): PayslipLine {
   const { payType, payRate, isFlexibleHours, daysInPeriod, halfDayCount, paidLeaveCount, grossSalary } = item;
   if (payType === 'monthly' && !isFlexibleHours) {
     const amount = grossSalary + item.absentDeductionAmount + item.halfDayDeductionAmount;
-    // Three amounts that were rounded may miss it by a centavo or two. Whoever has left gets a part of it.
+    // Three amounts that were rounded may miss it by a centavo or two. Whoever has joined or left gets a part of it.
     const isWhole = Math.abs(amount - payRate) < 0.02;
     return { label: isRoll ? 'Monthly rate' : 'Regular pay', amount: isWhole ? payRate : amount };
   }
@@ -84,6 +84,13 @@ function regularPay(item: PayrollItem, isRoll: boolean): PayslipLine {
     ? `${countOf(fullDays, 'day')} × ${formatMoney(payRate)}/day${halfDays}`
     : `${hours.toFixed(2)} hrs × ${formatMoney(hourly)}/hr`;
   return { label: 'Regular pay', amount: grossSalary, details: [detail + leave] };
+}
+
+/** Hours that were clocked stand in the regular pay: without a word their premium seems too little for them. */
+function overtimeLine({ otHoursInPeriod: hours, otHoursInGross = 0, otPay: amount }: PayrollItem): PayslipLine[] {
+  if (hours <= 0) return [];
+  const details = otHoursInGross > 0 && [`${otHoursInGross.toFixed(2)}h premium only: in the regular pay`];
+  return [{ label: `Overtime (${hours.toFixed(2)}h)`, amount, ...(details && { details }) }];
 }
 
 /** The dates of several tell which is which. */

@@ -52,7 +52,7 @@ export function grossSalary(worked: WorkedTime, wage: Wage, { isFlexibleHours }:
     case 'daily':
       return paidDays * wage.rate;
     case 'monthly':
-      // The whole rate in each pay period, however short it is; of the last only the days until the person left.
+      // The whole rate in each pay period, however short it is; a share of it for who joins or leaves meanwhile.
       return isRange
         ? paidDays * dayOfMonth(wage)
         : wage.rate * worked.share - (0.5 * halfDays + absences + unpaidLeave) * dayOfMonth(wage);
@@ -78,34 +78,48 @@ export function holidayPremiums(
   });
 }
 
-/**
- * Overtime is paid better on a holiday, and whether or not anybody clocked in for it. People who are paid for each hour that
- * they clock have a part of it already: to that only the premium is added.
- */
-export function overtimePay(
+interface Overtime {
+  hours: number;
+  pay: number;
+  /** Those of the hours that are in the gross salary already: only their premium is added. */
+  hoursInGross: number;
+}
+
+/** Overtime is paid better on a holiday, and whether or not anybody clocked in for it. */
+export function overtimeOf(
   approved: readonly ApprovedHours[],
   { days }: WorkedTime,
   wage: Wage,
   person: PaidPerson,
   { holidays, overtimeMultiplier }: PayRules,
-): number {
-  if (approved.length === 0) return 0;
+  isRange = false,
+): Overtime {
+  const overtime: Overtime = { hours: 0, pay: 0, hoursInGross: 0 };
+  if (approved.length === 0) return overtime;
   const workedOn = new Map(days.map((worked) => [worked.day, worked]));
-  const paidAlready = new Map(days.map((worked) => [worked.day, clockedOvertime(worked, wage, person)]));
-  return sum(approved, ({ day, hours, multiplier }) => {
+  const inGross = new Map(days.map((worked) => [worked.day, overtimeInGross(worked, wage, person, isRange)]));
+  for (const { day, hours, multiplier } of approved) {
     const ofDay = resolveHoliday(holidays, day, workedOn.get(day)?.branchId ?? person.branchId)?.multiplier ?? 1;
     const perHour = (multiplier ?? overtimeMultiplier) * ofDay;
-    const left = paidAlready.get(day) ?? 0;
-    const clocked = Math.min(hours, left);
-    paidAlready.set(day, left - clocked);
+    const left = inGross.get(day) ?? 0;
+    const paid = Math.min(hours, left);
+    inGross.set(day, left - paid);
     const paidPerHour = person.isFlexibleHours ? 1 : Math.max(1, ofDay);
-    return ((hours - clocked) * perHour + clocked * Math.max(0, perHour - paidPerHour)) * wage.hourly;
-  });
+    overtime.hours += hours;
+    overtime.hoursInGross += paid;
+    overtime.pay += ((hours - paid) * perHour + paid * Math.max(0, perHour - paidPerHour)) * wage.hourly;
+  }
+  return overtime;
 }
 
-/** The hours of a day that somebody is paid for by the hour and that are beyond their usual ones. */
-function clockedOvertime(worked: WorkedDay, wage: Wage, { isFlexibleHours }: PaidPerson): number {
-  if (isFlexibleHours) return Math.max(0, worked.creditedMinutes / 60 - wage.hoursPerDay);
-  if (wage.type !== 'hourly') return 0;
-  return wage.hasHours ? minutesOutside(worked) / 60 : Math.max(0, worked.minutes / 60 - wage.hoursPerDay);
+/** The hours of a day that the gross salary pays although they are no usual ones. */
+function overtimeInGross(worked: WorkedDay, wage: Wage, { isFlexibleHours }: PaidPerson, isRange: boolean): number {
+  // Flexible hours are paid as they come: none of them is more usual than another.
+  if (isFlexibleHours) return worked.creditedMinutes / 60;
+  if (wage.type === 'hourly') {
+    return wage.hasHours ? minutesOutside(worked) / 60 : Math.max(0, worked.minutes / 60 - wage.hoursPerDay);
+  }
+  const isPaidByDay = wage.type === 'daily' || isRange;
+  const isDayOff = wage.hasHours && totalShiftMinutesOf(worked.shifts) === 0;
+  return isPaidByDay && isDayOff ? wage.hoursPerDay : 0;
 }

@@ -7,7 +7,7 @@ import {
   timeOfMinute,
   totalShiftMinutesOf,
 } from '../attendance/shifts.ts';
-import { earliest, formatLocalDate, latest } from '../dates.ts';
+import { earliest, formatLocalDate, isCalendarDay, latest } from '../dates.ts';
 import { sum } from '../numbers.ts';
 import { clockedDuring, shiftsOf } from './clockedDays.ts';
 import { deductedMinutes } from './deductedMinutes.ts';
@@ -33,7 +33,7 @@ export interface WorkedTime {
   absences: number;
   paidLeave: number;
   unpaidLeave: number;
-  /** How much of the whole period it is, from 0 to 1. Only who leaves has less. */
+  /** How much of the whole period it is, from 0 to 1. Only who joins or leaves has less. */
   share: number;
 }
 
@@ -93,12 +93,11 @@ export function workedDuring(records: PayRecords, period: WorkedPeriod, rules: P
     return status === 'paid_leave' || status === 'unpaid_leave' ? status : 'absent';
   };
   const workedOn = new Map(days.map((worked) => [worked.day, worked]));
-  const calendar = daysFrom(latest(period.from, period.expectedFrom), earliest(period.to, today)).map(
-    (date): CalendarDay => {
-      const worked = workedOn.get(date);
-      return { date, status: worked ? 'present' : statusWithoutWork(date), worked };
-    },
-  );
+  const begun = latest(period.from, firstDayOf(person, days));
+  const calendar = daysFrom(latest(begun, period.expectedFrom), earliest(period.to, today)).map((date): CalendarDay => {
+    const worked = workedOn.get(date);
+    return { date, status: worked ? 'present' : statusWithoutWork(date), worked };
+  });
   const times = days.flatMap((worked) => worked.times);
   const countOf = (status: DayStatus) => calendar.filter((day) => day.status === status).length;
   return {
@@ -110,19 +109,25 @@ export function workedDuring(records: PayRecords, period: WorkedPeriod, rules: P
     absences: countOf('absent'),
     paidLeave: countOf('paid_leave'),
     unpaidLeave: countOf('unpaid_leave'),
-    share: shareOfWhole(records, period),
+    share: shareOfWhole(records, period, begun),
   };
 }
 
-/** By the days of work before and after somebody left; by all days where nobody knows their hours. */
-function shareOfWhole(records: PayRecords, { from, to, payDate, isRange }: WorkedPeriod): number {
+/** Since when somebody has worked here, as far as a period tells: some begin before the day on which they are hired. */
+function firstDayOf({ hireDate }: PayRecords['person'], [first]: readonly WorkedDay[]): string {
+  if (!isCalendarDay(hireDate)) return '';
+  return first ? earliest(first.day, hireDate) : hireDate;
+}
+
+/** By the days of work while somebody was here, and all of the period; by all days where nobody knows their hours. */
+function shareOfWhole(records: PayRecords, { from, to, payDate, isRange }: WorkedPeriod, begun: string): number {
   const last = formatLocalDate(payDate);
-  if (to >= last || isRange) return 1;
+  if ((begun <= from && to >= last) || isRange) return 1;
   const shiftsOn = shiftsOf(records, { from, to: last });
   const all = daysFrom(from, last);
   const workdays = all.filter((day) => totalShiftMinutesOf(shiftsOn(day)) > 0);
   const counted = workdays.length > 0 ? workdays : all;
-  return counted.filter((day) => day <= to).length / counted.length;
+  return counted.filter((day) => day >= begun && day <= to).length / counted.length;
 }
 
 /** The days between two, both included. */
