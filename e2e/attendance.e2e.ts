@@ -60,7 +60,10 @@ test('a cashier asks for leave on the phone, and the owner approves it', async (
 
 test('an owner enters a day that the time clock has missed: the schedule fills it in', async () => {
   const owner = await open.shop.signedIn();
-  const { user } = await open.shop.signedIn('cashier', { fullName: 'Ben Cruz' });
+  const hired = { createdAt: new Date('2026-01-01'), payType: 'daily', payRate: '600', paySchedule: 'daily' } as const;
+  const { user } = await open.shop.signedIn('cashier', { fullName: 'Ben Cruz', ...hired });
+  const day = { periodStartBucket: '2026-12-21', periodEndBucket: '2026-12-21' };
+  await owner.post('/api/attendance/payroll/mark-paid', { userId: user.id, ...day });
   const hours = {
     morningClockIn: '08:00',
     morningClockOut: '12:00',
@@ -73,6 +76,7 @@ test('an owner enters a day that the time clock has missed: the schedule fills i
   const dialog = page.getByRole('dialog');
   await dialog.getByLabel('Staff').selectOption('Ben Cruz');
   await dialog.getByLabel('Date').fill('2026-12-21');
+  await dialog.getByText('This period is paid.').waitFor();
   const second = dialog.getByRole('group', { name: 'Segment 2' });
   await expect.poll(() => second.getByLabel('Clock Out').inputValue()).toBe('17:00');
   await second.getByLabel('Clock Out').fill('5pm');

@@ -40,6 +40,16 @@ export const useOwnPay = (userId: number) =>
     queryKey: ['attendance', 'payroll', 'own', userId],
     queryFn: () => get<PayrollReport>(`/api/attendance/payroll${query({ userId })}`),
   });
+/** Whether somebody has got the pay for a day already: what is entered for it now is in no pay. */
+export const useIsDayPaid = (userId: number | undefined | null, day = '') =>
+  useQuery({
+    queryKey: ['attendance', 'payroll', 'of-day', userId, day],
+    queryFn: () =>
+      get<PayrollReport<PayrollSums>>(
+        `/api/attendance/payroll${filterQuery({ userId, asOf: day, dailyBreakdown: false })}`,
+      ),
+    enabled: !!userId && day !== '',
+  }).data?.items.some(({ paid, periodEndBucket }) => paid && day <= periodEndBucket) ?? false;
 /** What everybody earns on these days, whatever their pay periods. */
 export const usePayrollOfDays = ({ from, to }: Days) =>
   useQuery({

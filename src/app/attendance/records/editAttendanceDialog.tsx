@@ -4,6 +4,7 @@ import { lastDayOf, localDateTimeToIso, shiftsOfDay, type TypedShift } from '../
 import { hoursForManualEntry } from '../../../domain/attendance/workingHours.ts';
 import { formatClockTime, formatLocalDate } from '../../../domain/dates.ts';
 import { shortDayLabel } from '../../../domain/period.ts';
+import { useIsDayPaid } from '../../payroll/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import {
   Button,
@@ -12,6 +13,7 @@ import {
   Field,
   FormDialog,
   MobileDatePicker,
+  Notice,
   TextArea,
   TimeInput,
   useDraft,
@@ -23,6 +25,7 @@ export function EditAttendanceModal({ record, onClose }: { record: AttendanceRec
   const draft = useDraft(fieldsOf(record));
   const { firstDay, clockIn, lastDay, clockOut, notes } = draft.values;
   const day = firstDay || record.dayBucket;
+  const isPaid = useIsDayPaid(record.userId, day);
 
   async function save() {
     await updateAttendance(record.id, draft.changesOf(formOf));
@@ -45,6 +48,11 @@ export function EditAttendanceModal({ record, onClose }: { record: AttendanceRec
       }
       act="Save Changes"
       obstacle={obstacleOf(draft)}
+      result={
+        isPaid && (
+          <Notice tone="Amber">This period is paid. Add the difference to the next pay as an adjustment.</Notice>
+        )
+      }
       save={save}
       onClose={onClose}
     >

@@ -11,9 +11,10 @@ import {
 import { hoursForManualEntry } from '../../../domain/attendance/workingHours.ts';
 import { addDays, todayLocalDate } from '../../../domain/dates.ts';
 import type { StaffUser } from '../../../domain/store/staff.ts';
+import { useIsDayPaid } from '../../payroll/api.ts';
 import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Button, Field, FormDialog, MobileDatePicker, TextArea } from '../../ui/index.ts';
+import { Button, Field, FormDialog, MobileDatePicker, Notice, TextArea } from '../../ui/index.ts';
 import { createAttendance, useUserSchedules } from '../api.ts';
 import { StaffSelect } from '../parts.tsx';
 import { ShiftFields } from './shiftFields.tsx';
@@ -26,6 +27,7 @@ export function ManualEntryModal({ staff, onClose }: { staff: readonly StaffUser
   const [shifts, setShifts] = useState([NO_SHIFT]);
   const [notes, setNotes] = useState('');
   useProposedShifts({ person: staff.find(({ id }) => id === userId), day, propose: setShifts });
+  const isPaid = useIsDayPaid(userId, day);
   const setShift = (changed: number) => (shift: TypedShift) =>
     setShifts(shifts.map((each, at) => (at === changed ? shift : each)));
 
@@ -55,6 +57,7 @@ export function ManualEntryModal({ staff, onClose }: { staff: readonly StaffUser
       act="Save Entry"
       stays
       obstacle={(!userId && 'Pick a staff member') || (!day && 'Date required') || shiftObstacle(shifts)}
+      result={isPaid && <Notice tone="Amber">This period is paid. Add the day to the next pay as an addition.</Notice>}
       save={save}
       onClose={onClose}
     >

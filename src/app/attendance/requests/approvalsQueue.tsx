@@ -15,7 +15,7 @@ export function ApprovalsQueue() {
 function Queue() {
   const { data: staff = [] } = useUsers();
   const requests = usePendingRequests();
-  const { buttons, refusal, dialogs } = useDecisions(staff);
+  const { buttons, outcome, dialogs } = useDecisions(staff);
   const columns: Column<AttendanceRequest>[] = [
     ...requestColumns(staff),
     {
@@ -33,7 +33,7 @@ function Queue() {
   ];
   return (
     <Card title={`Approvals Queue · ${requests.data?.length ?? 0} pending`}>
-      {refusal}
+      {outcome}
       <Loaded query={requests} failed="The pending requests did not load">
         {(requests) => (
           <Table

@@ -1,19 +1,24 @@
 import { type ReactNode, useState } from 'react';
 import { type AttendanceRequest, MAX_REQUEST_TEXT } from '../../../domain/attendance/requests.ts';
 import { REQUEST_TYPE_LABELS, staffName } from '../../../domain/attendance/requestTexts.ts';
+import { formatShortDay } from '../../../domain/period.ts';
 import type { StaffUser } from '../../../domain/store/staff.ts';
+import { useIsDayPaid } from '../../payroll/api.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Button, ErrorLine, Field, FormDialog, TextArea, useAct } from '../../ui/index.ts';
+import { Button, ErrorLine, Field, FormDialog, Notice, TextArea, useAct } from '../../ui/index.ts';
 import { decideAttendanceRequest } from '../api.ts';
 
-/** Who decides on requests, and what was refused. `dialogs` belongs below the list, `refusal` above it. */
+/** Who decides on requests, and what came of it. `dialogs` belongs below the list, `outcome` above it. */
 export function useDecisions(staff: readonly StaffUser[], onDecided?: () => void) {
   const { isBusy, error, act, forgetError } = useAct();
   const [rejecting, setRejecting] = useState<AttendanceRequest>();
+  const [approved, setApproved] = useState<AttendanceRequest>();
+  const isTooLate = useIsDayPaid(approved?.requesterUserId, approved?.targetDate);
 
   async function decide(request: AttendanceRequest, decision: { approve: boolean; decisionNotes?: string }) {
     try {
       await decideAttendanceRequest(request, decision);
+      setApproved(decision.approve && bringsPay(request) ? request : undefined);
       onDecided?.();
     } finally {
       // Somebody else may have decided: then the list says how.
@@ -47,7 +52,16 @@ export function useDecisions(staff: readonly StaffUser[], onDecided?: () => void
     ),
     error,
     forgetError,
-    refusal: error && <ErrorLine className="px-4 pb-3 phone:px-3">{error}</ErrorLine>,
+    outcome: error ? (
+      <ErrorLine className="px-4 pb-3 phone:px-3">{error}</ErrorLine>
+    ) : (
+      approved &&
+      isTooLate && (
+        <Notice tone="Amber" role="status" className="mx-4 mb-3 phone:mx-3">
+          {`${staffName(approved.requesterUserId, staff)} is paid for ${formatShortDay(approved.targetDate)} already. Add the ${REQUEST_TYPE_LABELS[approved.type].toLowerCase()} to the next pay as an addition.`}
+        </Notice>
+      )
+    ),
     dialogs: rejecting && (
       <RejectDialog
         of={`${staffName(rejecting.requesterUserId, staff)} · ${REQUEST_TYPE_LABELS[rejecting.type]}`}
@@ -57,6 +71,9 @@ export function useDecisions(staff: readonly StaffUser[], onDecided?: () => void
     ),
   };
 }
+
+const bringsPay = ({ type, leaveKind }: AttendanceRequest) =>
+  type === 'overtime' || type === 'offset' || leaveKind === 'paid';
 
 function RejectDialog({
   of,

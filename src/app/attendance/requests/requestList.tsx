@@ -27,7 +27,7 @@ export function RequestList({
   const [viewedId, setViewedId] = useState<number>();
   const cancelling = useAct();
   const close = () => setViewedId(undefined);
-  const { buttons, dialogButtons, error, forgetError, refusal, dialogs } = useDecisions(staff, close);
+  const { buttons, dialogButtons, error, forgetError, outcome, dialogs } = useDecisions(staff, close);
   const view = (id: number) => {
     forgetError();
     setViewedId(id);
@@ -77,7 +77,7 @@ export function RequestList({
       <h3 className="border-t border-line px-4 py-2.5 text-sm font-semibold phone:px-3">
         {may('seePay') ? 'All requests' : 'My requests'}
       </h3>
-      {!viewed && refusal}
+      {!viewed && outcome}
       {cancelling.error && <ErrorLine className="px-4 pb-3 phone:px-3">{cancelling.error}</ErrorLine>}
       <Table
         label="Requests"
