@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { queries } from '../../database/drizzle.ts';
-import { ordersTable, purchaseOrdersTable, usersTable } from '../../database/schema/index.ts';
+import { cashFundsTable, ordersTable, purchaseOrdersTable, usersTable } from '../../database/schema/index.ts';
 import { startTestDevice } from '../testing.ts';
 
 const DAY = '2026-11-10';
@@ -47,6 +47,25 @@ test('the books state what a month earned, and what the shop holds and owes', as
   expect(body.trend).toHaveLength(6);
   expect(body.trend[5]).toMatchObject({ month: expect.stringMatching(/^\d{4}-\d\d$/), netIncome: 40 });
   expect(body.dataSource).toBe('local');
+});
+
+test('the float that a till opens with every morning is the same money', async () => {
+  const { database, ask } = await startTestDevice();
+  const shift = (deviceId: string | null, day: number, openAmount: string, branchId = 1) => ({
+    ...{ orvekAccountId: 2, syncId: `${deviceId} ${branchId} ${day}`, userId: 2, userName: 'Ana', date: DAY },
+    ...{ deviceId, branchId, openAmount, openTime: at(`2026-11-1${day}T08:00:00`) },
+  });
+  await queries(database)
+    .insert(cashFundsTable)
+    .values([
+      ...[shift('a', 2, '2500'), shift('a', 1, '2000'), shift('b', 3, '300')],
+      ...[shift(null, 1, '40'), shift(null, 2, '50'), shift(null, 2, '7', 2)],
+    ]);
+  const cashOnHand = async (query: string) =>
+    (await ask('GET', `/books/report${query}`)).body.financialPosition.cashOnHand;
+  expect(await cashOnHand('')).toBe(2347);
+  expect(await cashOnHand('?asOf=2026-11-12')).toBe(2047);
+  expect((await ask('GET', '/dashboard')).body.expectedCash).toBe(4897);
 });
 
 test('a voided sale stands in the sales book and adds nothing; only what was received is in the purchase book', async () => {

@@ -22,7 +22,12 @@ import type { Work } from '../frame/work.ts';
 import { computePayrollReport } from '../payroll/payrollReport.ts';
 import { readExpenses } from '../register/entryReports.ts';
 import { storeFundBalance } from '../register/storeFund.ts';
-import { computeDepositLiability, computeExpectedCashEwallet, outstandingReceivables } from './expectedMoney.ts';
+import {
+  computeDepositLiability,
+  computeExpectedCashEwallet,
+  firstOpeningCash,
+  outstandingReceivables,
+} from './expectedMoney.ts';
 import { costOfGoods, costReturned } from './productSales.ts';
 import { type ReportRange, soldOrders } from './soldOrders.ts';
 
@@ -85,7 +90,8 @@ async function payrollOf(work: Work, { from, to, tz, scope }: ReportRange): Prom
 
 async function financialPosition(work: Work, range: ReportRange): Promise<FinancialPosition> {
   const { scope, to } = range;
-  const { expectedCash: cashOnHand, expectedEwallet: ewalletOnHand } = await computeExpectedCashEwallet(work, range);
+  const { expectedCash, openingCash, expectedEwallet: ewalletOnHand } = await computeExpectedCashEwallet(work, range);
+  const cashOnHand = expectedCash - openingCash + (await firstOpeningCash(work, range));
   const { depositLiability } = await computeDepositLiability(work, range);
   const revolvingFundBalance = await storeFundBalance(work, range.to);
   const accountsReceivable = await outstandingReceivables(work);

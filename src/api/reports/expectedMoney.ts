@@ -1,4 +1,4 @@
-import { and, asc, eq, exists, inArray, isNotNull, type SQL, sql } from 'drizzle-orm';
+import { and, asc, eq, exists, inArray, isNotNull, min, type SQL, sql } from 'drizzle-orm';
 import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
 import {
   cashFundsTable as f,
@@ -7,6 +7,7 @@ import {
   ordersTable as o,
   remittanceTransactionsTable as r,
 } from '../../database/schema/index.ts';
+import { sum } from '../../domain/numbers.ts';
 import { expectedMoney, onlyAccount, type ShiftOrder } from '../../domain/register/expected.ts';
 import type { ExpectedCashEwallet } from '../../domain/reports/dashboard.ts';
 import { type PaymentPart, SPLIT_AMOUNTS } from '../../domain/sales/orders.ts';
@@ -53,6 +54,24 @@ export async function computeExpectedCashEwallet(
     openingEwallet: expected.openEwalletAmount,
     ewalletByAccount: expected.ewalletAccounts.map(({ accountId, expected: balance }) => ({ accountId, balance })),
   };
+}
+
+/** What the tills were opened with when they were first used: each later shift begins with money that its till has held. */
+export async function firstOpeningCash(work: Work, range: ReportRange): Promise<number> {
+  const till = sql`coalesce(nullif(${f.deviceId}, ''), ${f.branchId})`;
+  const openings = await work.db
+    .select({ amount: realCast(f.openAmount), at: min(f.openTime) })
+    .from(f)
+    .where(
+      and(
+        ofAccount(work, f),
+        during(f.openTime, range),
+        branchPredicate(range.scope, f.branchId),
+        isNotNull(f.openAmount),
+      ),
+    )
+    .groupBy(till);
+  return sum(openings, ({ amount }) => amount);
 }
 
 const total = (column: SQLiteColumn) => sql<number>`total(${realCast(column)})`;
