@@ -100,6 +100,27 @@ test('what a payment took from the drawer is changed from its purchase alone', a
   expect((await admin!.delete(path)).status).toBe(200);
 });
 
+test('what is owed for goods that came is written off by an administrator alone', async () => {
+  const goods = { productId: 1, productName: 'Soap', unitCost: 100, orderMode: 'retail' };
+  const status = async (person: TestBrowser | undefined, status: string) => {
+    const { body } = await person!.patch(`/api/purchase-orders/${orderId}/status`, { status });
+    return body.error ?? body.status;
+  };
+  expect([await status(cashier, 'cancelled'), await status(cashier, 'pending')]).toEqual(['cancelled', 'pending']);
+  const delivery = { receivedItems: [{ ...goods, receivedQty: 16 }], markComplete: false };
+  await cashier!.post(`/api/purchase-orders/${orderId}/receive`, delivery);
+  await pay(manager, 200);
+  const refusal = 'Its goods have come, and ₱1,400.00 is still owed.';
+  for (const person of [cashier, manager]) expect(await status(person, 'cancelled')).toBe(refusal);
+  // Nor by way of another status.
+  await status(cashier, 'ordered');
+  expect(await status(cashier, 'cancelled')).toBe(refusal);
+  const closed = await manager!.post(`/api/purchase-orders/${orderId}/close-partial`);
+  expect(closed.body).toMatchObject({ status: 'received', totalCost: 1600 });
+  expect(await status(manager, 'cancelled')).toBe(refusal);
+  expect(await status(admin, 'cancelled')).toBe('cancelled');
+});
+
 test('a payment that is sent twice counts once; the last one settles the order', async () => {
   for (const _ of [1, 2]) await pay(manager, 600, 'ewallet', { syncId: 'half' });
   expect(await entriesOf(manager, 'ewalletAdjustments')).toHaveLength(1);

@@ -1,7 +1,7 @@
 import { and, eq } from 'drizzle-orm';
 import { purchaseOrdersTable as t } from '../../database/schema/index.ts';
 import { may } from '../../domain/people.ts';
-import { totalsAfterEdit } from '../../domain/purchasing/arrivals.ts';
+import { afterEdit, stillOwed } from '../../domain/purchasing/arrivals.ts';
 import { isCovered } from '../../domain/purchasing/payments.ts';
 import type { ListedOrder, PurchaseOrder, PurchaseOrderForm } from '../../domain/purchasing/purchaseOrders.ts';
 import { BRANCH_DENIED, branchPredicate, requestedBranchScope, scopedBranchIds } from '../frame/branchScope.ts';
@@ -87,13 +87,15 @@ purchaseOrders.put('/:id', requireAuthenticated(), async (req, res) => {
     );
   }
   const goods = readGoods(body);
-  goods.totalCost = String(totalsAfterEdit(priced(order), priced({ ...order, ...goods })).total);
+  const { totals, receivedItems } = afterEdit(priced(order), priced({ ...order, ...goods }));
+  goods.totalCost = String(totals.total);
   await updateRow(req, t, order.id, {
     supplier: body.supplier === undefined ? order.supplier : requiredSupplier(body.supplier),
     branchId: body.branchId === undefined ? order.branchId : readBranchId(body.branchId),
     notes: optionalText(body.notes),
     status: order.status === 'draft' && goods.items.length > 0 ? 'pending' : order.status,
     ...goods,
+    receivedItems,
     ...editedPaymentLabels(order, body, goods.totalCost),
   });
   res.json<PurchaseOrder>(await orderRecord(req, order.id));
@@ -121,14 +123,18 @@ purchaseOrders.patch('/:id/status', requireAuthenticated(), async (req, res) => 
     known(['pending', 'ordered', 'partially_received', 'cancelled'])(req.body.status) ?? refuse(400, 'Invalid status');
   const order = await readOrder(req);
   refuseChanged(order, req.body);
+  const debt = status === 'cancelled' && !may(req.session.userRole, 'runTheStore') && stillOwed(priced(order));
+  if (debt) refuse(409, debt);
   await updateRow(req, t, order.id, { status });
   res.json<PurchaseOrder>(await orderRecord(req, order.id));
 });
 
 purchaseOrders.delete('/:id', requireRight('runTheStore'), async (req, res) => {
   const order = await findRow(req, t, req.params.id);
-  if (order) refuseChanged(order, req.body);
-  await deleteRow(req, t, req.params.id);
+  if (order) {
+    refuseChanged(order, req.body);
+    await deleteRow(req, t, order.id);
+  }
   res.status(204).end();
 });
 

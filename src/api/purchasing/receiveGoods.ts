@@ -1,7 +1,7 @@
 import { and, inArray } from 'drizzle-orm';
 import { branchesTable, productsTable as p, purchaseOrdersTable as t } from '../../database/schema/index.ts';
 import { figure } from '../../domain/numbers.ts';
-import { arrivedTotal } from '../../domain/purchasing/arrivals.ts';
+import { isSettled, orderTotals } from '../../domain/purchasing/arrivals.ts';
 import { costShares } from '../../domain/purchasing/orderTotals.ts';
 import { nextPaymentStatus } from '../../domain/purchasing/payments.ts';
 import type { ReceivedItem } from '../../domain/purchasing/purchaseOrders.ts';
@@ -71,9 +71,11 @@ export async function applyReceiveOperation(
   }
 
   const receivedItems = [...(order.receivedItems ?? []), ...arrivalsOf(lines, products, name)];
+  const status = isComplete ? 'received' : 'partially_received';
   await updateRow(work, t, order.id, {
-    status: isComplete ? 'received' : 'partially_received',
-    ...(isComplete && { ...receivedNow(work), ...closingTotal({ ...order, receivedItems }) }),
+    status,
+    ...(isComplete && receivedNow(work)),
+    ...settledTotal({ ...order, status, receivedItems }),
     ...NOTHING_PENDING,
     branchId,
     receivedItems,
@@ -157,9 +159,9 @@ export async function branchOf(req: RouteRequest, { branchId }: StoredPurchaseOr
 }
 
 /** Once nothing more is expected, the supplier is owed for what has come. A bill has no goods. */
-export function closingTotal(order: StoredPurchaseOrder): Partial<StoredPurchaseOrder> {
-  if (!order.receivedItems || order.expenseCategory) return {};
-  const total = arrivedTotal(priced(order));
+export function settledTotal(order: StoredPurchaseOrder): Partial<StoredPurchaseOrder> {
+  if (!isSettled(order) || order.expenseCategory) return {};
+  const { total } = orderTotals(priced(order));
   const paid = Number(order.amountPaid);
   return { totalCost: String(total), ...(paid > 0 && { paymentStatus: nextPaymentStatus(total, paid) }) };
 }

@@ -40,13 +40,13 @@ test('goods come into stock at what they cost after the discount and the charges
   device.takeOutbox();
   const lines = [
     { ...line({ productId: a }), receivedQty: '10', expiresAt: '2027-05-01' },
-    { ...line({ productId: b }), receivedQty: 5, unitCost: 1 },
+    { ...line({ productId: b }), receivedQty: 4, unitCost: 1 },
   ];
   const { status, body } = await receive(id, lines, { priceUpdates: [{ productId: a, newPricePiece: 130 }] });
   expect([status, body.status, body.totalCost, body.receivedAt]).toEqual([200, 'partially_received', 1900, null]);
   // 10 at 90 and 10 at 95.
   expect(await product(a)).toMatchObject({ stock: 20, costPrice: 92.5, expiresAt: '2027-05-01T00:00:00.000Z' });
-  expect(await product(b)).toMatchObject({ stock: 5, costPrice: 190 });
+  expect(await product(b)).toMatchObject({ stock: 4, costPrice: 190 });
 
   const sent = device.takeOutbox();
   expect(sent.map(({ tableName, op }) => `${tableName} ${op}`)).toEqual([
@@ -139,6 +139,37 @@ test('of two people who count in one delivery the second is told; once it is clo
   expect(noted.body.totalCost).toBe(600);
   const corrected = { ...form, items: [line({ productId, quantity: 6, unitCost: 90 })] };
   expect((await device.ask('PUT', `/purchase-orders/${id}`, corrected)).body.totalCost).toBe(540);
+});
+
+test('once nothing ordered is missing the order costs what came, also after an edit and its close', async () => {
+  const productId = await newProduct();
+  const { id, status, ...form } = await order([{ productId }]);
+  const path = `/purchase-orders/${id}`;
+  const came = async (receivedQty: number) =>
+    (await receive(id, [{ ...line({ productId, unitCost: 110 }), receivedQty }])).body.totalCost;
+  const edited = async (details: object = {}) =>
+    (await device.ask('PUT', path, { ...form, notes: 'By the gate', ...details })).body.totalCost;
+  const lines = (quantity: number, unitCost: number) => ({ items: [line({ productId, quantity, unitCost })] });
+
+  expect([await came(6), await edited(), await came(4), await edited()]).toEqual([1000, 1000, 1100, 1100]);
+  expect([await edited(lines(12, 100)), await edited(lines(10, 100))]).toEqual([1200, 1100]);
+  // The supplier has come down with the price.
+  expect(await edited(lines(10, 105))).toBe(1050);
+  await device.ask('POST', '/fund/entries', { type: 'in', category: 'other', amount: 1050 });
+  const { body } = await device.ask('POST', `${path}/payments`, { amount: 1050, method: 'fund' });
+  expect(body.purchaseOrder.paymentStatus).toBe('paid');
+  const complete = await device.ask('POST', `${path}/mark-complete`);
+  expect(complete.body).toMatchObject({ totalCost: 1050, paymentStatus: 'paid', status: 'received' });
+});
+
+test.each(['mark-complete', 'close-partial'])('an order that was paid in advance costs what came: %s', async (end) => {
+  const productId = await newProduct();
+  const { id } = await order([{ productId }]);
+  await device.ask('POST', '/fund/entries', { type: 'in', category: 'other', amount: 1000 });
+  await device.ask('POST', `/purchase-orders/${id}/payments`, { amount: 1000, method: 'fund' });
+  await receive(id, [{ productId, receivedQty: 6 }]);
+  const { body } = await device.ask('POST', `/purchase-orders/${id}/${end}`);
+  expect(body).toMatchObject({ status: 'received', totalCost: 600, amountPaid: 1000, paymentStatus: 'paid' });
 });
 
 test('goods go to the branch of who counts them in, and the order with them', async () => {

@@ -1,5 +1,6 @@
 import { purchaseOrdersTable as t } from '../../database/schema/index.ts';
 import { may } from '../../domain/people.ts';
+import { hasCome } from '../../domain/purchasing/arrivals.ts';
 import { NOTHING_ORDERED } from '../../domain/purchasing/orderState.ts';
 import { isCovered } from '../../domain/purchasing/payments.ts';
 import type { PurchaseOrder, ReceivedItem } from '../../domain/purchasing/purchaseOrders.ts';
@@ -13,7 +14,7 @@ import { type RouteResponse, refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { assertSaneGoods, records } from './purchaseOrderForm.ts';
 import { orderRecord, readOrder, refuseChanged, type StoredPurchaseOrder } from './purchaseOrderRecords.ts';
-import { applyReceiveOperation, branchOf, closingTotal, NOTHING_PENDING, receivedNow } from './receiveGoods.ts';
+import { applyReceiveOperation, branchOf, NOTHING_PENDING, receivedNow, settledTotal } from './receiveGoods.ts';
 
 /** Goods that arrive, and the end of an order. */
 export const receiving = Router();
@@ -113,7 +114,8 @@ receiving.post('/:id/mark-complete', requireAuthenticated(), async (req, res) =>
   if (total > 0 && !isCovered(total, Number(order.amountPaid))) {
     refuse(400, 'Pay in full before marking this PO as complete.');
   }
-  await updateRow(req, t, order.id, { status: 'received', ...receivedNow(req) });
+  const status = 'received';
+  await updateRow(req, t, order.id, { status, ...receivedNow(req), ...settledTotal({ ...order, status }) });
   await answer(req, res, order);
 });
 
@@ -121,20 +123,21 @@ receiving.post('/:id/close-partial', requireRight('manageBuying'), async (req, r
   const order = await readOrder(req);
   refuseChanged(order, req.body);
   const { status, receivedAt, receivedBy, receivedByName } = order;
-  if (status === 'partially_received') {
+  if (status !== 'partially_received' && status !== 'ordered' && status !== 'pending') {
+    refuse(400, 'Only ordered, pending, or partially-received POs can be closed.');
+  }
+  if (hasCome(order)) {
     const now = receivedNow(req);
     await updateRow(req, t, order.id, {
       status: 'received',
-      ...closingTotal(order),
+      ...settledTotal({ ...order, status: 'received' }),
       receivedAt: receivedAt ?? now.receivedAt,
       receivedBy: receivedBy ?? now.receivedBy,
       receivedByName: receivedByName ?? now.receivedByName,
     });
-  } else if (status === 'ordered' || status === 'pending') {
+  } else {
     const nobody = { receivedAt: null, receivedBy: null, receivedByName: null };
     await updateRow(req, t, order.id, { status: 'cancelled', ...nobody });
-  } else {
-    refuse(400, 'Only ordered, pending, or partially-received POs can be closed.');
   }
   await answer(req, res, order);
 });

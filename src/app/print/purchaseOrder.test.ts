@@ -36,8 +36,9 @@ test('what suppliers and people have typed stays text', () => {
 const receivedItems = [{ productId: 1, orderMode: 'wholesale', receivedQty: 2, unitCost: 90 }];
 
 test.each([
-  ['as long as more may come, what was ordered', { receivedItems }, ['300', '700'], '1000'],
-  ['once it is closed, what has come', { status: 'received', receivedItems, totalCost: 180 }, ['180', '0'], '180'],
+  ['what was ordered', {}, ['300', '700'], '1000'],
+  ['what has come, though more may follow', { receivedItems }, ['180', '0'], '180'],
+  ['what was ordered, where that was paid at its close', { status: 'received', receivedItems }, ['300', '700'], '1000'],
   [
     'both with what comes off and on top',
     {
@@ -66,10 +67,11 @@ test('a narrow roll tells how much was ordered and has come', () => {
   expect(lines).toEqual(
     expect.arrayContaining([
       '*Cola x12',
-      '*Ord:3 case Rcv:1 case @₱100.00 ₱300.00',
-      '*Qty:1 pcs @₱700.00 ₱700.00',
-      'Subtotal: ₱1000.00',
+      '*Ord:3 case Rcv:1 case @₱100.00 ₱100.00',
+      '*Ord:1 pcs Rcv:0 pcs @₱700.00 ₱0.00',
+      'Subtotal: ₱100.00',
       'Discount: -₱5.00',
+      '*TOTAL COST ₱95.00',
     ]),
   );
 });

@@ -1,7 +1,7 @@
 import { formatDay } from '../../domain/dates.ts';
 import { html, type Markup } from '../../domain/html.ts';
 import { figure, sum } from '../../domain/numbers.ts';
-import { type ArrivedLine, arrivedLines } from '../../domain/purchasing/arrivals.ts';
+import { type ArrivedLine, arrivedLines, costSoFar } from '../../domain/purchasing/arrivals.ts';
 import { orderStatusLabel, paymentMethodLabel, paymentStatusLabel } from '../../domain/purchasing/labels.ts';
 import { totalOf } from '../../domain/purchasing/orderTotals.ts';
 import type { PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
@@ -98,7 +98,7 @@ ${receiptRowHtml(html`${counted} @${peso(line.unitCost)}`, html`<b>${peso(amount
 })}
 ${receiptDividerRowHtml()}
 ${sumsOf(order, 28).map(([label, amount]) => receiptRowHtml(`${label}:`, amount))}
-${receiptRowHtml('TOTAL COST', peso(order.totalCost), 'total')}
+${receiptRowHtml('TOTAL COST', peso(costSoFar(order)), 'total')}
 ${receiptDividerRowHtml()}
 ${receiptRowHtml('Payment:', paymentStatusLabel(order.paymentStatus))}
 ${row('Pay Type:', paymentType && paymentMethodLabel(paymentType))}
@@ -145,7 +145,7 @@ ${arrivedLines(order).map((line) => {
 })}
 ${receiptDividerRowHtml()}
 ${sumsOf(order, 30).map(([label, amount]) => receiptRowHtml(label, amount))}
-${receiptRowHtml('TOTAL COST', peso(order.totalCost), 'total')}
+${receiptRowHtml('TOTAL COST', peso(costSoFar(order)), 'total')}
 ${receiptDividerRowHtml()}
 ${receiptRowHtml('Payment', paymentStatusLabel(order.paymentStatus))}
 ${row('Pay Type', paymentType && paymentMethodLabel(paymentType))}
@@ -194,7 +194,7 @@ ${
 }
 <table class="totals">
 ${sumsOf(order, 30).map(([label, amount]) => html`<tr><td>${label}</td><td class="n">${amount}</td></tr>`)}
-<tr class="most"><td>TOTAL COST</td><td class="n">${peso(order.totalCost)}</td></tr>
+<tr class="most"><td>TOTAL COST</td><td class="n">${peso(costSoFar(order))}</td></tr>
 </table>
 <h2>Payment</h2>
 <p>Status <b>${paymentStatusLabel(order.paymentStatus)}</b></p>

@@ -29,20 +29,18 @@ const deliveries = [
   came('2', 1, { unitCost: 0 }),
 ];
 
-test('deliveries add up, each line for itself; the amounts are those ordered until nothing more is expected', () => {
+test('deliveries add up, each line for itself; the amounts are those ordered until something has come', () => {
   expect(lines({})).toEqual([
     [undefined, 5, 50],
     [undefined, 0, 0],
   ]);
-  expect(lines({ receivedItems: deliveries })).toEqual([
-    [7, 5, 50],
-    [2, 0, 0],
-  ]);
   const closed = { status: 'received', receivedItems: deliveries, totalCost: 41 };
-  expect(lines(closed)).toEqual([
-    [7, 41 / 7, 41],
-    [2, 0, 0],
-  ]);
+  for (const details of [closed, { receivedItems: deliveries }]) {
+    expect(lines(details)).toEqual([
+      [7, 41 / 7, 41],
+      [2, 0, 0],
+    ]);
+  }
   // Paid as ordered, and marked complete.
   expect(lines({ ...closed, totalCost: 50 })[0]).toEqual([7, 5, 50]);
 });

@@ -1,4 +1,5 @@
 import { groupedBy } from '../groups.ts';
+import { groupedPesos } from '../money.ts';
 import { figure, sum, withoutNoise } from '../numbers.ts';
 import { computePoTotal, orderedCost, totalOf } from './orderTotals.ts';
 import { TOLERANCE } from './payments.ts';
@@ -7,55 +8,108 @@ import { arrivalCost, orderedLines } from './receiving.ts';
 
 type Goods = Pick<PurchaseOrder, 'items' | 'receivedItems'>;
 type Form = Pick<PurchaseOrder, 'items' | 'discountAmount' | 'discountType' | 'extraCharges'>;
+type Order = Goods & Form & Pick<PurchaseOrder, 'status'>;
 /** As the screen has it, or as it is stored. */
-type Order = Goods & Form & Pick<PurchaseOrder, 'status'> & { totalCost: number | string };
+type StoredOrder = Order & { totalCost: number | string };
+
+const arrivedValue = ({ receivedItems }: Pick<Goods, 'receivedItems'>) =>
+  withoutNoise(sum(receivedItems ?? [], arrivalCost));
+
+/** What has come, with the discount and the charges of the order. */
+export const arrivedTotal = (order: Goods & Form): number => totalOf(arrivedValue(order), order).total;
+
+const isOver = ({ status }: Pick<Order, 'status'>) => status === 'received' || status === 'cancelled';
+
+/** Whether what has come decides on the cost: the order is closed, or nothing that was ordered is missing. */
+export function isSettled(order: Goods & Pick<Order, 'status'>): boolean {
+  if (!order.receivedItems) return false;
+  if (isOver(order)) return true;
+  const arrivals = arrivalsByLine(order);
+  return order.items.length > 0 && order.items.every(({ quantity }, at) => missingOf(quantity, arrivals[at]!) === 0);
+}
+
+/** What is still to come of a line. */
+export const missingOf = (ordered: number, arrivals: readonly ReceivedItem[]): number =>
+  Math.max(0, withoutNoise(figure(ordered) - quantityOf(arrivals)));
+
+/** What an order comes to: what was ordered, and in the end what came. */
+export function orderTotals(order: Order): ReturnType<typeof computePoTotal> {
+  const subtotal = isSettled(order) ? arrivedValue(order) : orderedCost(order.items);
+  return { subtotal, ...totalOf(subtotal, order) };
+}
+
+/** Whether an order costs what has come of it. Some of old were closed at what was ordered, and stay so. */
+export const costsWhatCame = (order: StoredOrder): boolean =>
+  isSettled(order) && (!isOver(order) || Math.abs(arrivedTotal(order) - Number(order.totalCost)) < TOLERANCE);
+
+/**
+ * What an order comes to once it is edited, and what has come of it. When nothing more is expected, another price for a line
+ * is the one that it came for.
+ */
+export function afterEdit(before: StoredOrder | undefined, form: Form) {
+  const receivedItems = before?.receivedItems ?? null;
+  const isAsOrdered = !before || (isOver(before) && !costsWhatCame(before));
+  if (isAsOrdered) return { receivedItems, totals: computePoTotal(form) };
+  const order = { ...before, ...form };
+  if (isSettled(order)) order.receivedItems = atCorrectedPrices(before, form.items);
+  return { receivedItems: order.receivedItems, totals: orderTotals(order) };
+}
+
+function atCorrectedPrices(before: Goods, items: PurchaseOrderItem[]): ReceivedItem[] {
+  const [was, is] = [lineOfEach(before), lineOfEach({ ...before, items })];
+  return before.receivedItems!.map((arrival) => {
+    const [price, corrected] = [was.get(arrival)?.unitCost, is.get(arrival)?.unitCost];
+    const isCorrected = price !== undefined && corrected !== undefined && figure(price) !== figure(corrected);
+    return isCorrected ? { ...arrival, unitCost: corrected } : arrival;
+  });
+}
 
 /** An ordered line beside what has come of it in all deliveries. */
 export interface ArrivedLine extends PurchaseOrderItem {
   arrivals: readonly ReceivedItem[];
   /** Undefined where nothing was noted. */
   received?: number;
-  /** The amounts of all lines make up what the order costs. */
+  /** The amounts of all lines make up `costSoFar`, before the discount and the charges. */
   amount: number;
 }
 
-const arrivedValue = ({ receivedItems }: Goods) => withoutNoise(sum(receivedItems ?? [], arrivalCost));
+const showsWhatCame = (order: StoredOrder) => !!order.receivedItems && (!isOver(order) || costsWhatCame(order));
 
-/** What has come, with the discount and the charges of the order. */
-export const arrivedTotal = (order: Goods & Form): number => totalOf(arrivedValue(order), order).total;
-
-/**
- * Whether an order costs what has come of it. So it does once it is closed; as long as more may come, and when it was paid
- * as ordered and marked complete, it costs what was ordered.
- */
-export function costsWhatCame(order: Order): boolean {
-  const isOver = order.status === 'received' || order.status === 'cancelled';
-  if (!isOver || !order.receivedItems) return false;
-  return Math.abs(arrivedTotal(order) - Number(order.totalCost)) < TOLERANCE;
-}
-
-/** What an order comes to once it is edited. What has come decides on a closed one, unless its lines were corrected. */
-export function totalsAfterEdit(before: Order | undefined, form: Form): ReturnType<typeof computePoTotal> {
-  const totals = computePoTotal(form);
-  const isAsOrdered = before && orderedCost(before.items) === totals.subtotal;
-  if (!isAsOrdered || !costsWhatCame(before)) return totals;
-  const subtotal = arrivedValue(before);
-  return { subtotal, ...totalOf(subtotal, form) };
-}
+/** What an order has cost by now: what has come, though more may follow. */
+export const costSoFar = (order: StoredOrder): number =>
+  showsWhatCame(order) ? arrivedTotal(order) : Number(order.totalCost);
 
 /** The lines of an order, and below them what came without having been ordered. */
-export function arrivedLines(order: Order): ArrivedLine[] {
+export function arrivedLines(order: StoredOrder): ArrivedLine[] {
   const arrivals = arrivalsOf(order);
-  const isClosed = costsWhatCame(order);
+  const isByArrivals = showsWhatCame(order);
   const unordered = (arrivals.get(undefined) ?? []).map((line) => ({ line: { ...line, quantity: 0 }, of: [line] }));
   return [...order.items.map((line) => ({ line, of: arrivals.get(line) ?? [] })), ...unordered].map(({ line, of }) => ({
     ...line,
     arrivals: of,
-    received: of.length > 0 || isClosed ? quantityOf(of) : undefined,
-    ...(isClosed
+    received: of.length > 0 || isByArrivals ? quantityOf(of) : undefined,
+    ...(isByArrivals
       ? { unitCost: averageCost(of) ?? line.unitCost, amount: sum(of, arrivalCost) }
       : { amount: figure(line.quantity) * figure(line.unitCost) }),
   }));
+}
+
+/** Whether there is something to keep and to pay for when an order ends. */
+export const hasCome = ({ status, receivedItems }: Pick<Order, 'status' | 'receivedItems'>): boolean =>
+  status === 'received' || status === 'partially_received' || !!receivedItems?.length;
+
+type PaidOrder = StoredOrder & { amountPaid: number | string };
+
+/** What is still owed for goods that have come. */
+export function owedForGoods(order: PaidOrder): number {
+  const owed = costSoFar(order) - Number(order.amountPaid);
+  return hasCome(order) && order.status !== 'cancelled' && owed >= TOLERANCE ? owed : 0;
+}
+
+/** Why an order can't be cancelled, but by who could delete it. */
+export function stillOwed(order: PaidOrder): string | undefined {
+  const owed = owedForGoods(order);
+  return owed > 0 ? `Its goods have come, and ${groupedPesos(owed)} is still owed.` : undefined;
 }
 
 /** What has come of each ordered line, in all deliveries. */
@@ -64,14 +118,20 @@ export function arrivalsByLine(order: Goods): ReceivedItem[][] {
   return order.items.map((line) => arrivals.get(line) ?? []);
 }
 
-/** By the line that they were ordered with. Lines that are alike have theirs in each delivery anew. */
-function arrivalsOf({ items, receivedItems }: Goods): Map<PurchaseOrderItem | undefined, ReceivedItem[]> {
+const arrivalsOf = (order: Goods): Map<PurchaseOrderItem | undefined, ReceivedItem[]> => {
+  const lines = lineOfEach(order);
+  return groupedBy(order.receivedItems ?? [], (arrival) => lines.get(arrival));
+};
+
+/** The line that each arrival was ordered with. Lines that are alike have theirs in each delivery anew. */
+function lineOfEach({ items, receivedItems }: Goods): Map<ReceivedItem, PurchaseOrderItem | undefined> {
   const deliveries = [...groupedBy(receivedItems ?? [], ({ receivedAt }) => receivedAt).values()];
-  const ordered = deliveries.flatMap((lines) =>
-    orderedLines(items, lines).map((line, at) => [line, lines[at]!] as const),
+  return new Map(
+    deliveries.flatMap((arrivals) => {
+      const lines = orderedLines(items, arrivals);
+      return arrivals.map((arrival, at) => [arrival, lines[at]] as const);
+    }),
   );
-  const grouped = groupedBy(ordered, ([line]) => line);
-  return new Map([...grouped].map(([line, pairs]) => [line, pairs.map(([, arrival]) => arrival)]));
 }
 
 export const quantityOf = (arrivals: readonly ReceivedItem[]) =>

@@ -1,7 +1,7 @@
 import type { ProductRecord } from '../catalog/products.ts';
 import { formatLocalDate } from '../dates.ts';
-import { figure, sum, withoutNoise } from '../numbers.ts';
-import { arrivalsByLine, quantityOf } from './arrivals.ts';
+import { figure, sum } from '../numbers.ts';
+import { arrivalsByLine, missingOf } from './arrivals.ts';
 import { costShares, landedUnitCost } from './orderTotals.ts';
 import type { PurchaseOrder, PurchaseOrderItem, ReceivedItem } from './purchaseOrders.ts';
 import { arrivalCost, orderedLines, type PriceUpdate, piecesPerUnit } from './receiving.ts';
@@ -44,10 +44,6 @@ export function deliveryRows(order: Pick<PurchaseOrder, 'items' | 'receivedItems
     };
   });
 }
-
-/** What is still to come of a line. */
-export const missingOf = (ordered: number, arrivals: readonly ReceivedItem[]): number =>
-  Math.max(0, withoutNoise(figure(ordered) - quantityOf(arrivals)));
 
 /** The rows after a change to one of them. A new price is that of the product, in however many rows it stands. */
 export function withRowChanged(rows: readonly DeliveryRow[], at: number, changes: Partial<DeliveryRow>): DeliveryRow[] {

@@ -1,4 +1,5 @@
-import { isCovered } from './payments.ts';
+import { groupedPesos } from '../money.ts';
+import { isCovered, TOLERANCE } from './payments.ts';
 import type { ListedOrder, PurchaseOrder } from './purchaseOrders.ts';
 
 type Owed = Pick<PurchaseOrder, 'totalCost' | 'amountPaid'>;
@@ -6,8 +7,16 @@ type State = Owed & Pick<PurchaseOrder, 'status' | 'pendingReceiveItems'>;
 
 export const remainingOf = ({ totalCost, amountPaid }: Owed): number => Math.max(0, totalCost - amountPaid);
 
+/** What costs nothing is not paid, unless it was paid in advance. */
 export const isFullyPaid = ({ totalCost, amountPaid }: Owed): boolean =>
-  totalCost > 0 && isCovered(totalCost, amountPaid);
+  (totalCost > 0 || amountPaid > 0) && isCovered(totalCost, amountPaid);
+
+/** Of an order that was paid in advance: by how much that was too much, in words. */
+export function paidTooMuch({ status, totalCost, amountPaid }: Owed & Pick<PurchaseOrder, 'status'>): string | false {
+  const hasCome = status === 'received' || status === 'partially_received';
+  const excess = amountPaid - totalCost;
+  return hasCome && excess >= TOLERANCE && `${groupedPesos(excess)} more was paid than came.`;
+}
 
 /** Why nothing can be paid for an order. */
 export const payObstacle = (order: Owed & Pick<PurchaseOrder, 'status'>): string | false =>

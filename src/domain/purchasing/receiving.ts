@@ -56,13 +56,13 @@ export function orderedLines(
   });
 }
 
-/** Received lines that all say how they were counted: where nobody said it, as they were ordered. */
+/** Received lines that all say how they were counted and what they cost: where nobody said it, as they were ordered. */
 export function countedLines(items: Items, received: readonly ReceivedItem[]): ReceivedItem[] {
   const ordered = orderedLines(items, received);
   return received.map((line, at) => {
-    if (line.orderMode) return line;
-    const { orderMode = 'retail', packsPerUnit, wholesaleUnit } = ordered[at] ?? {};
-    return { ...line, orderMode, packsPerUnit, wholesaleUnit };
+    const { orderMode = 'retail', packsPerUnit, wholesaleUnit, unitCost = 0 } = ordered[at] ?? {};
+    const priced = { ...line, unitCost: line.unitCost ?? unitCost };
+    return line.orderMode ? priced : { ...priced, orderMode, packsPerUnit, wholesaleUnit };
   });
 }
 

@@ -1,10 +1,11 @@
 import { Ban } from 'lucide-react';
 import { formatMoney } from '../../../domain/money.ts';
-import { arrivedTotal, quantityOf } from '../../../domain/purchasing/arrivals.ts';
+import { arrivedTotal, hasCome, owedForGoods, quantityOf, stillOwed } from '../../../domain/purchasing/arrivals.ts';
 import {
   isAwaitingApproval,
   isFullyPaid,
   NOTHING_ORDERED,
+  paidTooMuch,
   payObstacle,
 } from '../../../domain/purchasing/orderState.ts';
 import type { ListedOrder, PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
@@ -44,37 +45,45 @@ function useAsk(order: ListedOrder) {
   };
 }
 
-const cancelQuestion = (order: ListedOrder): Question => ({
-  title: 'Cancel this PO?',
-  text:
-    order.status === 'partially_received' || order.status === 'received'
-      ? 'Goods have come. They stay in stock, and what is still owed for them is written off.'
-      : undefined,
-  act: 'Cancel order',
-  run: () => setPurchaseOrderStatus(order, 'cancelled'),
-});
+function cancelQuestion(order: PurchaseOrder): Question {
+  const owed = owedForGoods(order);
+  const debt = owed > 0 ? `, and the ${formatMoney(owed)} still owed for them is written off` : '';
+  return {
+    title: 'Cancel this PO?',
+    text: hasCome(order) ? `Goods have come. They stay in stock${debt}.` : undefined,
+    act: 'Cancel order',
+    run: () => setPurchaseOrderStatus(order, 'cancelled'),
+  };
+}
+
+/** What an order costs once nothing more is expected. */
+function finalCost(order: PurchaseOrder): string {
+  if (!order.receivedItems) return '';
+  const totalCost = arrivedTotal(order);
+  const excess = paidTooMuch({ ...order, totalCost, status: 'received' });
+  return ` What has come costs ${formatMoney(totalCost)}.${excess ? ` ${excess}` : ''}`;
+}
 
 function completeQuestion(order: PurchaseOrder): Question {
-  const hasCome = quantityOf(order.receivedItems ?? []) > 0;
+  const isCountedIn = quantityOf(order.receivedItems ?? []) > 0;
   return {
     title: 'Mark this PO as complete?',
-    text: hasCome
-      ? 'This finalizes the delivery.'
+    text: isCountedIn
+      ? `This finalizes the delivery.${finalCost(order)}`
       : 'No goods were counted in. Stock does not change – use Receive first.',
     act: '✓ Complete',
-    harmless: hasCome,
+    harmless: isCountedIn,
     run: () => markPurchaseOrderComplete(order),
   };
 }
 
 function closeQuestion(order: PurchaseOrder): Question {
   const run = () => closePurchaseOrderPartial(order);
-  if (order.status !== 'partially_received') {
+  if (!hasCome(order)) {
     const text = 'The supplier cannot fulfill it. No stock will be added. Any advance payments are already recorded.';
     return { title: 'Close this order?', text, act: 'Close', run };
   }
-  const owed = order.receivedItems ? ` What has come costs ${formatMoney(arrivedTotal(order))}.` : '';
-  const text = `The supplier will not deliver the remaining items.${owed}`;
+  const text = `The supplier will not deliver the remaining items.${finalCost(order)}`;
   return { title: 'Close this PO?', text, act: 'Close', run };
 }
 
@@ -157,17 +166,13 @@ export function OrderActions({ order }: { order: ListedOrder }) {
       )}
       {isGoods ? <EditButton order={order} /> : <EditExpenseButton expense={order} />}
       <PoPrintMenu order={order} className={iconButton} />
-      <Button
-        kind="dangerQuiet"
-        size="small"
+      <CancelButton
+        order={order}
         className={iconButton}
         title="Cancel order"
         aria-label="Cancel order"
         obstacle={(isCancelled && 'Already cancelled') || (isReceived && 'Already received — cannot cancel')}
-        onClick={() => ask(cancelQuestion(order))}
-      >
-        <Ban className="size-4" aria-hidden="true" />
-      </Button>
+      />
       {may('runTheStore') && (
         <Button
           kind="dangerQuiet"
@@ -208,12 +213,36 @@ function Step({
       >
         {shown}
       </Button>
-      {error && <ErrorLine className="order-last w-full basis-full">{error}</ErrorLine>}
+      {error && <ErrorLine className={belowAll}>{error}</ErrorLine>}
     </>
   );
 }
 
 const iconButton = 'w-9! px-0! phone:w-10!';
+/** Why a step was refused. */
+const belowAll = 'order-last w-full basis-full!';
+
+/** What came is owed until it is paid: only who could delete the order writes that off. */
+function CancelButton({ order, children, ...props }: ButtonProps & { order: ListedOrder }) {
+  const { may } = useAuth();
+  const ask = useAsk(order);
+  const { error, act } = useAct('Cancel order');
+
+  async function cancel() {
+    const whole = await readPurchaseOrder(order.id);
+    const debt = !may('runTheStore') && stillOwed(whole);
+    if (debt) throw new Error(debt);
+    return ask(cancelQuestion(whole));
+  }
+  return (
+    <>
+      <Button kind="dangerQuiet" size="small" onClick={() => act(cancel)} {...props}>
+        <Ban className="size-4" aria-hidden="true" /> {children}
+      </Button>
+      {error && <ErrorLine className={belowAll}>{error}</ErrorLine>}
+    </>
+  );
+}
 
 function Asked({ order, question, onClose }: { order: ListedOrder; question: Question; onClose: () => void }) {
   const { title, text, act, harmless, run } = question;
@@ -285,18 +314,13 @@ function EditExpenseButton({ expense }: { expense: ListedOrder }) {
 export function OrderFooter({ order }: { order: ListedOrder }) {
   const { may } = useAuth();
   const open = useOpenDialog();
-  const ask = useAsk(order);
   const isCancelled = order.status === 'cancelled';
   const canPay = !payObstacle(order);
   const canCancel = order.expenseCategory === null && (!isCancelled || may('runTheStore'));
   if (!canPay && !canCancel) return null;
   return (
-    <div className="flex border-t border-line px-4 py-2.5 phone:px-3">
-      {canCancel && (
-        <Button kind="dangerQuiet" size="small" onClick={() => ask(cancelQuestion(order))}>
-          <Ban className="size-4" aria-hidden="true" /> Cancel order
-        </Button>
-      )}
+    <div className="flex flex-wrap border-t border-line px-4 py-2.5 phone:px-3">
+      {canCancel && <CancelButton order={order}>Cancel order</CancelButton>}
       {canPay && (
         <Button
           kind="soft"

@@ -7,6 +7,7 @@ import {
   isAwaitingApproval,
   isFullyPaid,
   isRejected,
+  paidTooMuch,
   poUrgencyRank,
   remainingOf,
 } from '../../../domain/purchasing/orderState.ts';
@@ -139,7 +140,8 @@ const contentOf = ({ expenseCategory, itemCount }: ListedOrder) => expenseCatego
 function Progress({ order }: { order: ListedOrder }) {
   const { totalCost, amountPaid } = order;
   const isPaid = isFullyPaid(order);
-  const tone = isPaid ? 'text-good' : amountPaid > 0 ? 'text-amber' : 'text-danger';
+  const excess = paidTooMuch(order);
+  const tone = isPaid && !excess ? 'text-good' : amountPaid > 0 ? 'text-amber' : 'text-danger';
   return (
     <div className="pointer-events-none w-30 shrink-0 text-right phone:w-28">
       <div className="money text-base font-semibold">
@@ -150,8 +152,11 @@ function Progress({ order }: { order: ListedOrder }) {
         tone={isPaid ? 'bg-good' : 'bg-amber'}
         className="my-1 h-1.5!"
       />
-      <div className={cx('money text-xs font-medium', tone)}>
-        {isPaid ? 'Fully paid' : amountPaid > 0 ? `${pesos(amountPaid)} paid` : totalCost > 0 && 'Unpaid'}
+      <div className={cx('money text-xs font-medium', tone, excess && 'whitespace-normal!')}>
+        {excess ||
+          (isPaid && 'Fully paid') ||
+          (amountPaid > 0 && `${pesos(amountPaid)} paid`) ||
+          (totalCost > 0 && 'Unpaid')}
       </div>
     </div>
   );

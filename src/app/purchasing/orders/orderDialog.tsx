@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { formatMoney } from '../../../domain/money.ts';
-import { totalsAfterEdit } from '../../../domain/purchasing/arrivals.ts';
+import { afterEdit } from '../../../domain/purchasing/arrivals.ts';
 import {
   BLANK_ORDER,
   type OrderDraft,
@@ -68,7 +68,7 @@ export function OrderDialog({
   const { record, isOpen } = useRecording('purchaseOrders');
   const isReceived = order?.status === 'received';
   const isPaymentLocked = order?.paymentStatus === 'paid' && order.status !== 'draft';
-  const totals = totalsAfterEdit(order, draft);
+  const { totals } = afterEdit(order, draft);
   const part = { draft, change };
 
   async function send(id: string) {

@@ -3,7 +3,7 @@ import type { ProductRecord } from '../../../domain/catalog/products.ts';
 import { formatDayAndTime } from '../../../domain/dates.ts';
 import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
 import { figure } from '../../../domain/numbers.ts';
-import { arrivalsByLine } from '../../../domain/purchasing/arrivals.ts';
+import { arrivalsByLine, missingOf } from '../../../domain/purchasing/arrivals.ts';
 import {
   costChanges,
   type DeliveryRow,
@@ -11,7 +11,6 @@ import {
   deliveryTotals,
   hasCostRisen,
   markupText,
-  missingOf,
   pieceCost,
   priceState,
   priceUpdates,
