@@ -140,6 +140,14 @@ test('an expense of a register becomes an order once', async () => {
   expect(order).toMatchObject({ totalCost: 950, amountPaid: 950, paymentStatus: 'paid', paymentReference: 'SI#77' });
   const { body: fund } = await device.ask('GET', `/cash-funds/${fundId}`);
   expect(fund.adjustments).toMatchObject([{ convertedToPoId: order.id, convertedToPoNumber: order.poNumber }]);
+
+  // It was no purchase of goods after all.
+  await device.ask('DELETE', `/purchase-orders/${order.id}`);
+  const { body: expenses } = await device.ask('GET', '/cash-funds/expenses');
+  expect(expenses).toEqual([expect.not.objectContaining({ convertedToPoId: expect.anything() })]);
+  expect(expenses).toMatchObject([{ category: 'Inventory', confirmed: true }]);
+  const { status, body: second } = await convert({ requestId: 'two' });
+  expect([status, second.amountPaid, (await convert()).status]).toEqual([201, 950, 409]);
 });
 
 test('a monthly bill makes one expense for each month that is due', async () => {

@@ -12,6 +12,7 @@ import { longReadUnless } from '../frame/longRead.ts';
 import { type Body, queryNumber, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { type Handler, Router } from '../frame/router.ts';
+import { releaseExpense } from '../register/entries.ts';
 import { conversions } from './conversions.ts';
 import { purchaseDrafts } from './drafts.ts';
 import { payableExpenses } from './payableExpenses.ts';
@@ -133,6 +134,7 @@ purchaseOrders.delete('/:id', requireRight('runTheStore'), async (req, res) => {
   const order = await findRow(req, t, req.params.id);
   if (order) {
     refuseChanged(order, req.body);
+    await releaseExpense(req, order);
     await deleteRow(req, t, order.id);
   }
   res.status(204).end();

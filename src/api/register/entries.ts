@@ -22,6 +22,7 @@ import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
 import { correctDraft } from '../purchasing/paidTotal.ts';
+import type { StoredPurchaseOrder } from '../purchasing/purchaseOrderRecords.ts';
 import {
   fundRecord,
   heldEwalletAccounts,
@@ -276,9 +277,35 @@ cashFundEntries.delete('/:id/adjustments/:time', requireRight('runTheStore'), as
   );
 });
 
-/** Two devices that make an order of the same expense apart make one: it is named after the expense. */
-export async function convertedOrderName(work: Work, fund: StoredFund, { time }: CashFundAdjustment): Promise<string> {
-  return `${await syncIdOf(work, t, fund)}:${time}`;
+/**
+ * Two devices that make an order of the same expense apart make one: it is named after the expense. An order that was
+ * deleted keeps its name, so the next one gets another.
+ */
+export async function convertedOrderName(
+  work: Work,
+  fund: StoredFund,
+  { time, deletedOrders }: CashFundAdjustment,
+): Promise<string> {
+  return [await syncIdOf(work, t, fund), time, ...(deletedOrders ? [deletedOrders] : [])].join(':');
+}
+
+/** An order is about to be deleted: what it was made of is an expense like any other again, though it may lack something. */
+export async function releaseExpense(work: Work, order: StoredPurchaseOrder): Promise<void> {
+  const isNamedIn = SIDES.map((side) => sql`instr(${t[side]}, ${order.poNumber}) > 0`);
+  const funds = await work.db
+    .select()
+    .from(t)
+    .where(and(ofAccount(work, t), or(...isNamedIn, sql`instr(${order.syncId}, ${t.syncId}) = 1`)));
+  const entries = funds.flatMap((fund) =>
+    SIDES.flatMap((side) => (fund[side] ?? []).map((entry) => ({ fund, side, entry }))),
+  );
+  for (const { fund, side, entry } of entries) {
+    if ((await purchaseOf(work, fund, entry))?.id !== order.id) continue;
+    const { convertedToPoId, convertedToPoNumber, deletedOrders = 0, ...expense } = entry;
+    const confirmed = !!expense.category && !!expense.salesInvoiceNumber;
+    await replaceEntry(work, fund, side, { ...expense, confirmed, deletedOrders: deletedOrders + 1 });
+    return;
+  }
 }
 
 /** The purchase order that an expense has become. */

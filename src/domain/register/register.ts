@@ -65,6 +65,8 @@ export interface CashFundAdjustment {
   /** The purchase order that an expense was turned into. */
   convertedToPoId?: number;
   convertedToPoNumber?: string;
+  /** How many such orders were deleted again. */
+  deletedOrders?: number;
   /** Made by the screen, or of the payment of a supplier that made the entry: what arrives again under it counts once. */
   id?: string;
   poPaymentLink?: boolean;
