@@ -125,6 +125,8 @@ test('two people work on one order: nothing is counted in twice, and neither und
   await dialog.getByRole('button', { name: 'Save Receive' }).click();
   await dialog.waitFor({ state: 'detached' });
 
+  await order.getByRole('button', { name: 'Cancel order' }).click();
+  await order.getByText('Its goods have come, and ₱450.00 is still owed.').waitFor();
   await order.getByRole('button', { name: 'Close' }).click();
   await dialog.getByText('What has come costs ₱450.00.').waitFor();
   await owner.patch(`${path}/status`, { status: 'ordered' });

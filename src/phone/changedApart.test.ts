@@ -292,28 +292,36 @@ test('a delivery stands where somebody cancels the order before they hear of it;
     const inOffice = (await office.get(`/api/purchase-orders?id=${id}`)).body[0];
     const [onPhone] = await phone!.ask('GET', `/purchase-orders?id=${id}`);
     expect(onPhone).toEqual(inOffice);
-    return [inOffice.status, inOffice.totalCost];
+    return [inOffice.status, inOffice.totalCost, inOffice.paymentStatus];
   };
   for (const [here, there] of [
     ['office', 'phone'],
     ['phone', 'office'],
   ] as const) {
     const acts = [(id: number) => receive(here, id), (id: number) => cancel(there, id)] as const;
-    expect(await afterBoth(...acts)).toEqual(['partially_received', 100]);
-    expect(await afterBoth(acts[1], acts[0])).toEqual(['partially_received', 100]);
+    expect(await afterBoth(...acts)).toEqual(['partially_received', 100, 'not_paid']);
+    expect(await afterBoth(acts[1], acts[0])).toEqual(['partially_received', 100, 'not_paid']);
   }
   expect(
     await afterBoth(
       (id) => receive('phone', id),
       (id) => receive('office', id),
     ),
-  ).toEqual(['partially_received', 120]);
+  ).toEqual(['partially_received', 120, 'not_paid']);
+  // Paid as ordered, before it came dearer.
+  await office.post('/api/fund/entries', { type: 'in', category: 'other', amount: 100 });
+  const inAdvance = (id: number) =>
+    phone!.ask('POST', `/purchase-orders/${id}/payments`, { amount: 100, method: 'fund' });
+  const allOfIt = async (id: number) => {
+    for (const _ of [1, 2]) await receive('phone', id);
+  };
+  expect(await afterBoth(inAdvance, allOfIt)).toEqual(['partially_received', 120, 'partial']);
   // Who has heard of the goods has decided.
   const cancelled = async (id: number) => {
     await receive('phone', id);
     await cancel('phone', id);
   };
-  expect(await afterBoth(cancelled, async () => undefined)).toEqual(['cancelled', 100]);
+  expect(await afterBoth(cancelled, async () => undefined)).toEqual(['cancelled', 100, 'not_paid']);
 });
 
 test('a purchase that a cashier has paid too much for is put right on a phone, while the office pays in', async () => {

@@ -118,6 +118,10 @@ test('what is owed for goods that came is written off by an administrator alone'
   const closed = await manager!.post(`/api/purchase-orders/${orderId}/close-partial`);
   expect(closed.body).toMatchObject({ status: 'received', totalCost: 1600 });
   expect(await status(manager, 'cancelled')).toBe(refusal);
+  const asShown = { status: 'cancelled', shownOwed: 1000 };
+  expect((await admin!.patch(`/api/purchase-orders/${orderId}/status`, asShown)).body.error).toBe(
+    'This order has changed meanwhile: ₱1400.00 owed for its goods.',
+  );
   expect(await status(admin, 'cancelled')).toBe('cancelled');
 });
 

@@ -3,6 +3,7 @@ import { jsonObject } from '../../database/json.ts';
 import { purchaseOrderPaymentsTable as p, purchaseOrdersTable as t } from '../../database/schema/index.ts';
 import { todayLocalDate } from '../../domain/dates.ts';
 import { pesos } from '../../domain/money.ts';
+import { owedForGoods } from '../../domain/purchasing/arrivals.ts';
 import { orderStatusLabel } from '../../domain/purchasing/labels.ts';
 import { LISTED_FIELDS, type PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
 import { findRow, insertRow, type NewRow, ofAccount, type RowId } from '../frame/changes.ts';
@@ -99,11 +100,14 @@ export async function readOrder(req: RouteRequest, refusal = 'Not found'): Promi
 }
 
 /** A question stays open while others work on its order: the screen says what it was asked about, and is told of a change. */
-export function refuseChanged({ status, amountPaid }: StoredPurchaseOrder, { shownStatus, shownPaid }: Body): void {
-  const isPaidOtherwise = shownPaid !== undefined && Number(shownPaid) !== Number(amountPaid);
+export function refuseChanged(order: StoredPurchaseOrder, { shownStatus, shownPaid, shownOwed }: Body): void {
+  const { status, amountPaid } = order;
+  const isOtherwise = (shown: unknown, amount: number) => shown !== undefined && Number(shown) !== amount;
+  const [paid, owed] = [Number(amountPaid), owedForGoods(priced(order))];
   const change =
     (shownStatus !== undefined && shownStatus !== status && orderStatusLabel(status)) ||
-    (isPaidOtherwise && `${pesos(Number(amountPaid))} paid`);
+    (isOtherwise(shownPaid, paid) && `${pesos(paid)} paid`) ||
+    (isOtherwise(shownOwed, owed) && `${pesos(owed)} owed for its goods`);
   if (change) refuse(409, `This order has changed meanwhile: ${change}.`);
 }
 

@@ -44,8 +44,11 @@ export const updatePurchaseOrder = (id: number, form: PurchaseOrderForm) => put<
 /** An order as the screen shows it: what was asked about it is refused once it is another. */
 export type ShownOrder = Pick<PurchaseOrder, 'id' | 'status' | 'amountPaid'>;
 
-export const setPurchaseOrderStatus = ({ id, status: shownStatus }: ShownOrder, status: PurchaseOrder['status']) =>
-  patch<PurchaseOrder>(`${ORDERS}/${id}/status`, { status, shownStatus });
+export const markPurchaseOrderOrdered = ({ id, status: shownStatus }: ShownOrder) =>
+  patch<PurchaseOrder>(`${ORDERS}/${id}/status`, { status: 'ordered', shownStatus });
+/** What is still owed for its goods is written off, as the screen has said. */
+export const cancelPurchaseOrder = ({ id, status: shownStatus }: ShownOrder, shownOwed: number) =>
+  patch<PurchaseOrder>(`${ORDERS}/${id}/status`, { status: 'cancelled', shownStatus, shownOwed });
 export const deletePurchaseOrder = ({ id, status: shownStatus, amountPaid: shownPaid }: ShownOrder) =>
   remove(`${ORDERS}/${id}`, { shownStatus, shownPaid });
 export const markPurchaseOrderComplete = ({ id, status: shownStatus }: ShownOrder) =>

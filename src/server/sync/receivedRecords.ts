@@ -163,7 +163,7 @@ async function settleOrder(
   work: Work,
   before: StoredPurchaseOrder,
   merged: StoredPurchaseOrder,
-  { changes, ...sent }: Body,
+  { changes, ...sent }: Partial<StoredPurchaseOrder> & Body,
 ): Promise<void> {
   const isChanged = (...fields: string[]) => fields.some((field) => field in Object(changes));
   const order = { ...merged, status: statusOfBoth(merged, before, sent) };
@@ -177,7 +177,8 @@ async function settleOrder(
   const totalCost = isPriced ? String(orderTotals(priced(order)).total) : order.totalCost;
   const isAsSent = totalCost === sent.totalCost && amountPaid === sent.amountPaid;
   const paid = Number(amountPaid);
-  const paymentStatus = isAsSent || paid <= 0 ? order.paymentStatus : nextPaymentStatus(Number(totalCost), paid);
+  const statusOfPayment = isAsSent ? sent.paymentStatus : nextPaymentStatus(Number(totalCost), paid);
+  const paymentStatus = paid > 0 ? statusOfPayment : order.paymentStatus;
   if (status !== merged.status || totalCost !== order.totalCost || paymentStatus !== order.paymentStatus) {
     await updateRow(work, purchaseOrdersTable, order.id, { status, totalCost, paymentStatus });
   }

@@ -13,11 +13,12 @@ import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
 import { Button, type ButtonProps, ConfirmDialog, ErrorLine, useAct, useIsMobileApp } from '../../ui/index.ts';
 import {
+  cancelPurchaseOrder,
   closePurchaseOrderPartial,
   deletePurchaseOrder,
   markPurchaseOrderComplete,
+  markPurchaseOrderOrdered,
   readPurchaseOrder,
-  setPurchaseOrderStatus,
 } from '../api.ts';
 import { useOpenDialog } from '../dialogs.ts';
 import { PayableExpenseDialog } from '../expenses/payableExpenseDialog.tsx';
@@ -52,7 +53,7 @@ function cancelQuestion(order: PurchaseOrder): Question {
     title: 'Cancel this PO?',
     text: hasCome(order) ? `Goods have come. They stay in stock${debt}.` : undefined,
     act: 'Cancel order',
-    run: () => setPurchaseOrderStatus(order, 'cancelled'),
+    run: () => cancelPurchaseOrder(order, owed),
   };
 }
 
@@ -125,7 +126,7 @@ export function OrderActions({ order }: { order: ListedOrder }) {
           label="Order"
           obstacle={status !== 'pending' && 'Already ordered'}
           act={async () => {
-            await setPurchaseOrderStatus(order, 'ordered');
+            await markPurchaseOrderOrdered(order);
             await refresh('purchaseOrders');
           }}
         />
