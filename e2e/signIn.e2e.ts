@@ -155,8 +155,12 @@ test('whose shift ends in the middle of a sale serves the customer first', async
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
   await asked;
   await scan(page, '4800016000028');
-  await page.getByRole('button', { name: 'Charge ₱20.00' }).waitFor();
-  await page.getByRole('button', { name: 'New Sale' }).click();
+  await page.getByRole('button', { name: 'Charge ₱20.00' }).click();
+  await page.getByRole('button', { name: 'Confirm Sale' }).waitFor();
+  await page.keyboard.type('50');
+  await page.keyboard.press('Enter');
+  await page.getByRole('dialog', { name: 'Sale Complete!' }).getByText('₱30.00').first().waitFor();
+  await scan(page, '4800016000028');
   await page.getByText('You are not scheduled to work today.').waitFor();
 });
 

@@ -1,8 +1,9 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect, useRef } from 'react';
+import { useLocation } from 'wouter';
 import { formatClockTime, todayLocalDate } from '../../domain/dates.ts';
 import { checkScheduleLock } from '../attendance/api.ts';
-import { useIsSelling } from '../sales/terminal/terminal.ts';
+import { whenServed } from '../sales/terminal/terminal.ts';
 import { useAuth } from './auth.ts';
 
 /**
@@ -11,7 +12,7 @@ import { useAuth } from './auth.ts';
  */
 export function useScheduleLock() {
   const { user, doLogout, may } = useAuth();
-  const isSelling = useIsSelling();
+  const isAtTill = useLocation()[0] === '/';
   const wasOpen = useRef(false);
   const { data } = useQuery({
     queryKey: ['schedule-lock-check'],
@@ -23,14 +24,17 @@ export function useScheduleLock() {
     retry: false,
   });
 
+  const { locked, scheduleWindow } = data ?? {};
   useEffect(() => {
-    if (!data) return;
-    if (!data.locked) wasOpen.current = true;
+    if (locked === false) wasOpen.current = true;
+    if (!locked) return;
+    function lock() {
+      sessionStorage.setItem(REASON, scheduleWindow ?? NOT_SCHEDULED);
+      doLogout();
+    }
     // A cart that others have left behind keeps nobody here.
-    if (!data.locked || (wasOpen.current && isSelling)) return;
-    sessionStorage.setItem(REASON, data.scheduleWindow ?? NOT_SCHEDULED);
-    doLogout();
-  }, [data, isSelling, doLogout]);
+    return wasOpen.current ? whenServed(lock, { isAtTill }) : lock();
+  }, [locked, scheduleWindow, isAtTill, doLogout]);
 }
 
 const REASON = 'orvek.schedLockReason';

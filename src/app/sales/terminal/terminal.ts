@@ -103,6 +103,44 @@ export function openPayment() {
   changeTerminal({ dialog: 'payment', editing: undefined, search: '', highlighted: undefined });
 }
 
+/**
+ * Calls `then` once the customer at the counter is served: when the cashier leaves "Sale Complete!" or scans for the next
+ * one, a minute later at most, and the receipt is printed. What it answers ends the waiting.
+ */
+export function whenServed(then: () => void, { isAtTill }: { isAtTill: boolean }): () => void {
+  let isWaiting = true;
+  let change: ReturnType<typeof setTimeout> | undefined;
+  function stopLooking() {
+    clearTimeout(change);
+    watchers.delete(look);
+  }
+  function finish() {
+    stopLooking();
+    void receipt.then(() => isWaiting && then());
+  }
+  function look() {
+    const { cart, posting, completed } = terminal;
+    const isNextSale = change !== undefined && !completed;
+    const isServing = isAtTill && !isNextSale && (cart.length > 0 || completed !== undefined);
+    if (!posting && !isServing) finish();
+    else if (completed) change ??= setTimeout(finish, 60_000);
+  }
+  watchers.add(look);
+  look();
+  return () => {
+    isWaiting = false;
+    stopLooking();
+  };
+}
+
+/** Under way while the next sale begins. */
+let receipt: Promise<unknown> = Promise.resolve();
+
+export function leaveCompletedSale(printing?: Promise<void>) {
+  if (printing) receipt = printing.catch(() => {});
+  changeTerminal({ completed: undefined });
+}
+
 /** What a customer wanted to pay with goes back with a payment that is given up. */
 export function closeDialog() {
   changeTerminal(({ dialog, payment }) => ({

@@ -9,7 +9,8 @@ import { stampInvoice } from '../../api.ts';
 
 /**
  * The paper that the shop gives its customers: a receipt, or the next sales invoice of this terminal. Nobody leaves
- * without paper: what stands in the way of an invoice is told, and the receipt is printed.
+ * without paper: what stands in the way of an invoice is told, and the receipt is printed. Done when an invoice is noted
+ * with its sale: until then somebody has to be signed in.
  */
 export async function printSaleReceipt(receipt: ReceiptData, orderId: number, settings?: PosSettings): Promise<void> {
   const printStandard = () => printSalesReceipt(receipt, () => toast('Please allow pop-ups to print'));
@@ -27,10 +28,14 @@ export async function printSaleReceipt(receipt: ReceiptData, orderId: number, se
 
     const { counter: siNumber, min, ptuNumber, serial } = await drawInvoiceNumber();
     const drawn = { ...terminal, birMin: min, birPtuNumber: ptuNumber, birSerial: serial };
-    printInvoice[receiptTemplate](receipt, invoiceInfo({ settings, terminal: drawn }, siNumber), {
-      onFailed: () => printInstead('BIR counter failed (the printer did not answer)'),
-      onPrinted: () => stampInvoice(orderId, { siNumber, receiptTemplate, min, ptuNumber, serial }).catch(() => {}),
-    });
+    const isPrinted = await new Promise<boolean>((resolve) =>
+      printInvoice[receiptTemplate](receipt, invoiceInfo({ settings, terminal: drawn }, siNumber), {
+        onFailed: () => resolve(false),
+        onPrinted: () => resolve(true),
+      }),
+    );
+    if (!isPrinted) return printInstead('BIR counter failed (the printer did not answer)');
+    await stampInvoice(orderId, { siNumber, receiptTemplate, min, ptuNumber, serial }).catch(() => {});
   } catch (error) {
     const message = error instanceof Error && error.message;
     printInstead(`BIR counter failed (${message || 'offline?'})`);
