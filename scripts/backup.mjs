@@ -1,8 +1,9 @@
 import { closeSync, existsSync, fsyncSync, mkdirSync, openSync, renameSync, rmSync } from 'node:fs';
 import { join, resolve } from 'node:path';
-import { install, root } from './install.mjs';
+import { install, isInstalled, root } from './install.mjs';
 
-install();
+// The shop may be open, and works with the packages that are there.
+if (!isInstalled()) install();
 const { DatabaseSync } = await import('@photostructure/sqlite');
 const dataDir = resolve(process.env.DATA_DIR || join(root, 'data'));
 const folder = resolve(process.argv[2] || join(root, 'backups'));

@@ -10,6 +10,8 @@ const pageSettings = Object.entries(process.env)
   .sort()
   .join('\n');
 
+export const isBuilt = () => existsSync(stamp);
+
 /** Builds page and server when they are missing or older than their sources. */
 export function build() {
   const sources = [
@@ -21,7 +23,7 @@ export function build() {
     'vite.phone.config.ts',
     'vite.server.config.ts',
   ];
-  const isCurrent = existsSync(stamp) && readFileSync(stamp, 'utf8') === pageSettings;
+  const isCurrent = isBuilt() && readFileSync(stamp, 'utf8') === pageSettings;
   const built = isCurrent ? statSync(stamp).mtimeMs : 0;
   if (built > Math.max(...sources.map((source) => newest(join(root, source))))) return;
   console.log('Building …');

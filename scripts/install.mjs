@@ -1,23 +1,53 @@
 import { spawnSync } from 'node:child_process';
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { copyFileSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 
 export const root = fileURLToPath(new URL('..', import.meta.url));
-const installed = `${root}node_modules/.installed-lock`;
+const packages = `${root}node_modules`;
+/** Beside complete packages: the lock file that they are of. */
+const installedLock = '/.installed-lock';
+
+/** Where new packages wait until they are complete, and the old ones for them. */
+const workshop = `${root}node_modules.new/`;
+const newPackages = `${workshop}node_modules`;
+const oldPackages = `${workshop}before`;
 
 /** Installs the packages on a fresh clone, and again when the lock file has changed. */
 export function install() {
-  const lock = readFileSync(`${root}package-lock.json`, 'utf8');
-  if (existsSync(installed) && readFileSync(installed, 'utf8') === lock) return;
-  console.log('Installing packages …');
-  endUnless0(run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error']));
-  writeFileSync(installed, lock);
+  endUnless0(tryInstall());
 }
 
-/** Runs a program in the project's folder. Answers 0 when all went well. */
-function run(program, args) {
+/** Answers 0 when all went well. Else the packages of before are still there, also when this is ended in the middle. */
+export function tryInstall() {
+  if (!existsSync(packages) && existsSync(oldPackages)) renameSync(oldPackages, packages);
+  rmSync(workshop, { recursive: true, force: true });
+  const lock = readFileSync(`${root}package-lock.json`, 'utf8');
+  if (isInstalled() && readFileSync(packages + installedLock, 'utf8') === lock) return 0;
+
+  console.log('Installing packages …');
+  mkdirSync(workshop);
+  for (const file of ['package.json', 'package-lock.json']) copyFileSync(root + file, workshop + file);
+  // Who has no connection shall not wait for minutes to hear of it.
+  const options = ['--no-audit', '--no-fund', '--loglevel=error', '--fetch-retry-mintimeout=1000'];
+  const status = run('npm', ['ci', ...options], workshop);
+  if (status === 0) {
+    writeFileSync(newPackages + installedLock, lock);
+    if (existsSync(packages)) renameSync(packages, oldPackages);
+    renameSync(newPackages, packages);
+  } else {
+    console.error('The packages could not be installed. Check the internet connection, then start again.');
+  }
+  rmSync(workshop, { recursive: true, force: true });
+  return status;
+}
+
+/** Whether there are packages, be they of this version or of the one before. */
+export const isInstalled = () => existsSync(packages + installedLock);
+
+/** Runs a program. Answers 0 when all went well. */
+function run(program, args, cwd = root) {
   const { status, error } = spawnSync(program, args, {
-    cwd: root,
+    cwd,
     stdio: 'inherit',
     shell: process.platform === 'win32',
   });
@@ -39,7 +69,7 @@ export function tool(name, ...args) {
 }
 
 export function tryTool(name, ...args) {
-  return run(process.execPath, [`${root}node_modules/${tools[name]}`, ...args]);
+  return run(process.execPath, [`${packages}/${tools[name]}`, ...args]);
 }
 
 function endUnless0(status) {

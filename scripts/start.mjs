@@ -1,8 +1,9 @@
-import { build } from './build.mjs';
-import { install } from './install.mjs';
+import { build, isBuilt } from './build.mjs';
+import { isInstalled, tryInstall } from './install.mjs';
 
-install();
-build();
+if (tryInstall() === 0) build();
+else if (isInstalled() && isBuilt()) console.error('Until then the shop stays with the version before.');
+else process.exit(1);
 endWithNpm();
 await import('../dist/server/main.js');
 
