@@ -6,7 +6,10 @@ import { type OpenShop, openShop, scan } from './support.ts';
 let open: OpenShop;
 beforeAll(async () => {
   open = await openShop();
+  const owner = await open.shop.signedIn();
+  await owner.post('/api/products', { name: 'Noodles', pricePiece: 10, barcodes: [NOODLES] });
 });
+const NOODLES = '4800016000028';
 afterAll(() => open.close());
 
 test('a newcomer opens an account, signs in as staff, comes back and signs out', async () => {
@@ -76,8 +79,11 @@ test('an owner who lost the staff login gets another, which can be copied withou
   await signInWithCopy();
 });
 
-test('a till that a new owner password has shut out asks for the account once', async () => {
+test('a till that a new owner password has shut out asks for the account once, and keeps its cart for that one', async () => {
   const page = await signedInPage();
+  await openRegister(page);
+  await scan(page, NOODLES);
+  await page.getByRole('button', { name: 'Charge ₱10.00' }).waitFor();
   await signOut(page);
   // A slip on the way to the next cashier.
   await page.getByRole('button', { name: 'Sign in with a different account' }).click();
@@ -87,6 +93,19 @@ test('a till that a new owner password has shut out asks for the account once', 
   await signIn(page, 'admin', PASSWORD);
   await page.getByText('This till was signed out of your Orvek Account.').waitFor();
   await signInTo(page);
+  await page.getByRole('button', { name: 'Charge ₱10.00' }).waitFor();
+
+  const other = { email: 'other@example.com', password: 'my own secret' };
+  await open.shop.browser().post('/api/orvek/register', { ...other, fullName: 'Eva', businessName: 'Eva’s' });
+  await signOut(page);
+  await page.getByRole('button', { name: 'Sign in with a different account' }).click();
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await page.getByLabel('Email Address').fill(other.email);
+  await page.getByLabel('Password', { exact: true }).fill(other.password);
+  await page.getByRole('button', { name: 'Sign In with Orvek' }).click();
+  await page.getByRole('button', { name: 'Got it — Continue' }).click();
+  await page.getByText('Staff Login').waitFor();
+  expect(await page.evaluate(() => sessionStorage.getItem('orvek_cart'))).toBe('[]');
 });
 
 test('who signs out is signed out in every tab', async () => {
@@ -134,8 +153,6 @@ test('staff whose shift is over are signed out and told why', async () => {
 });
 
 test('whose shift ends in the middle of a sale serves the customer first', async () => {
-  const owner = await open.shop.signedIn();
-  await owner.post('/api/products', { name: 'Noodles', pricePiece: 10, barcodes: ['4800016000028'] });
   const { user } = await open.shop.signedIn('cashier');
   const page = await signedInPage();
   await signOut(page);
@@ -143,24 +160,20 @@ test('whose shift ends in the middle of a sale serves the customer first', async
   const answer = () => ({ json: { locked, scheduleWindow: null } });
   await page.route('**/api/attendance/schedule-lock-check?*', (route) => route.fulfill(answer()));
   await signIn(page, user.username, PASSWORD);
-  await page.getByRole('button', { name: 'Open Register' }).click();
-  await page.getByRole('dialog', { name: 'Open Register' }).waitFor();
-  await page.keyboard.type('1000');
-  await page.keyboard.press('Enter');
-  await page.getByText('Register opened').waitFor();
-  await scan(page, '4800016000028');
+  await openRegister(page);
+  await scan(page, NOODLES);
   await page.getByRole('button', { name: 'Charge ₱10.00' }).waitFor();
   locked = true;
   const asked = page.waitForResponse('**/api/attendance/schedule-lock-check?*');
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
   await asked;
-  await scan(page, '4800016000028');
+  await scan(page, NOODLES);
   await page.getByRole('button', { name: 'Charge ₱20.00' }).click();
   await page.getByRole('button', { name: 'Confirm Sale' }).waitFor();
   await page.keyboard.type('50');
   await page.keyboard.press('Enter');
   await page.getByRole('dialog', { name: 'Sale Complete!' }).getByText('₱30.00').first().waitFor();
-  await scan(page, '4800016000028');
+  await scan(page, NOODLES);
   await page.getByText('You are not scheduled to work today.').waitFor();
 });
 
@@ -280,6 +293,14 @@ async function signInTo(page: Page) {
   await page.getByRole('button', { name: 'Sign In with Orvek' }).click();
   await signIn(page, 'admin', PASSWORD);
   await page.getByText('Online').waitFor();
+}
+
+async function openRegister(page: Page) {
+  await page.getByRole('button', { name: 'Open Register' }).click();
+  await page.getByRole('dialog', { name: 'Open Register' }).waitFor();
+  await page.keyboard.type('1000');
+  await page.keyboard.press('Enter');
+  await page.getByText('Register opened').waitFor();
 }
 
 async function signIn(page: Page, username = '', password = '') {

@@ -10,6 +10,9 @@ export const isBound = (): boolean => localStorage.getItem(BOUND) === '1';
 export const noteBound = () => localStorage.setItem(BOUND, '1');
 export const forgetBound = () => localStorage.removeItem(BOUND);
 
+/** The last business that this device belonged to, also when it was signed out of it. */
+const LAST_ACCOUNT = 'orvek.lastAccount';
+
 /** The business that this device belongs to. */
 export interface OrvekAccount {
   id: number;
@@ -31,7 +34,17 @@ export function useAccount(): OrvekAccount | undefined {
 
 export async function fetchOrvekMe(): Promise<OrvekAccount | null> {
   const response = await fetchAnswer('/api/orvek/me');
-  return response.ok ? response.json() : null;
+  if (!response.ok) return null;
+  const account: OrvekAccount = await response.json();
+  localStorage.setItem(LAST_ACCOUNT, String(account.id));
+  return account;
+}
+
+/** Whether this device was bound to another business than before. Without an answer it counts as another. */
+export async function isOtherBusiness(): Promise<boolean> {
+  const before = localStorage.getItem(LAST_ACCOUNT);
+  const account = await fetchOrvekMe().catch(() => null);
+  return String(account?.id) !== before;
 }
 
 /** The welcome goes at once. Where the server has not heard of it, it comes back another time. */

@@ -22,7 +22,7 @@ export function AccountSignIn({
   /** Whether this device belonged to a business until now. */
   wasBound: boolean;
   onChange: (credentials: Credentials) => void;
-  onBound: (login?: PosLogin) => void;
+  onBound: (login?: PosLogin) => Promise<void>;
   onForgot: () => void;
   onRegister: () => void;
 }) {
@@ -32,7 +32,7 @@ export function AccountSignIn({
     setConflict('');
     requireCredentials(credentials);
     try {
-      onBound(posLoginIn(await askAccount('login', credentials, 'Login failed.')));
+      await onBound(posLoginIn(await askAccount('login', credentials, 'Login failed.')));
     } catch (refusal) {
       if (!(refusal instanceof DeviceLocked)) throw refusal;
       setConflict(refusal.message);
@@ -40,7 +40,7 @@ export function AccountSignIn({
   }
 
   async function forceDevice() {
-    onBound(posLoginIn(await askAccount('force-device', credentials, 'Login failed.')));
+    await onBound(posLoginIn(await askAccount('force-device', credentials, 'Login failed.')));
   }
 
   return (

@@ -6,12 +6,18 @@ import { SendForm, SignInCard } from './parts.tsx';
 import { type PosLogin, posLoginIn } from './posLoginCard.tsx';
 
 /** For an owner whose shop nobody can sign in to any more as an admin. */
-export function NewAdminLogin({ onBack, onRenewed }: { onBack: () => void; onRenewed: (login?: PosLogin) => void }) {
+export function NewAdminLogin({
+  onBack,
+  onRenewed,
+}: {
+  onBack: () => void;
+  onRenewed: (login?: PosLogin) => Promise<void>;
+}) {
   const [credentials, setCredentials] = useState(noCredentials);
 
   async function renew() {
     requireCredentials(credentials);
-    onRenewed(posLoginIn(await askAccount('new-admin-login', credentials, 'Could not make a new login.')));
+    await onRenewed(posLoginIn(await askAccount('new-admin-login', credentials, 'Could not make a new login.')));
   }
 
   return (

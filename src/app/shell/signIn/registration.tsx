@@ -15,7 +15,7 @@ export function Registration({
   business: typeof noBusiness;
   onChange: (business: typeof noBusiness) => void;
   onBack: () => void;
-  onRegistered: (firstLogin?: PosLogin) => void;
+  onRegistered: (firstLogin?: PosLogin) => Promise<void>;
 }) {
   const { repeated, ...form } = business;
   const { fullName, businessName, email, password } = form;
@@ -24,7 +24,7 @@ export function Registration({
   async function submitRegistration() {
     if (!fullName || !businessName || !email || !password || !repeated) throw new Error('All fields are required.');
     checkNewPassword(password, repeated);
-    onRegistered(posLoginIn(await askAccount('register', form, 'Registration failed.')));
+    await onRegistered(posLoginIn(await askAccount('register', form, 'Registration failed.')));
   }
 
   return (
