@@ -52,6 +52,44 @@ test('a supplier is read once more before it is saved, for a screen that has hea
   expect(saved).toMatchObject({ contactPerson: 'Mario', contactDetails: '0917', leadTimeDays: 7 });
 });
 
+test('what others have just added to a list stays, also for a screen that has heard of nothing', async () => {
+  const { body: product } = await owner.post('/api/products', { name: 'Noodles', barcodes: ['1111'] });
+  const { body: branch } = await owner.post('/api/branches', { name: 'Second Store' });
+  const { body: third } = await owner.post('/api/branches', { name: 'Third Store' });
+  const overseer = { fullName: 'Olga', username: 'olga', password: 'secret', role: 'multibranch' };
+  const { body: user } = await owner.post('/api/users', { ...overseer, branchScopeIds: [] });
+  const { body: settings } = await owner.get('/api/settings');
+
+  const page = await open.pageOf(owner, '/settings');
+  await page.routeWebSocket(/./, () => {});
+  await page.reload();
+  await page.getByLabel('New category').fill('Ice');
+  await page.getByLabel('New category').press('Enter');
+  await manager.put('/api/settings', { expenseCategories: [...settings.expenseCategories, 'Candles'] });
+  await page.getByRole('button', { name: 'Save Settings' }).click();
+  await page.getByText('✓ Saved!').waitFor();
+  const { expenseCategories } = (await owner.get('/api/settings')).body;
+  expect(expenseCategories).toEqual([...settings.expenseCategories, 'Ice', 'Candles']);
+
+  await page.goto('/inventory');
+  await page.getByText('Noodles').first().waitFor();
+  await page.getByRole('button', { name: 'Edit' }).first().click();
+  await page.getByLabel('Default Barcodes').fill('1111\n2222');
+  await manager.put(`/api/products/${product.id}`, { barcodes: ['1111', '3333'] });
+  await page.getByRole('button', { name: 'Update' }).click();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  expect((await owner.get(`/api/products/${product.id}`)).body.barcodes).toEqual(['1111', '2222', '3333']);
+
+  await page.goto('/users');
+  await page.getByRole('button', { name: 'Edit olga' }).click();
+  await page.getByLabel('Second Store').check();
+  await manager.put(`/api/users/${user.id}`, { branchScopeIds: [third.id] });
+  await page.getByRole('button', { name: 'Update' }).click();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  const staff = (await owner.get('/api/users')).body;
+  expect(staff.find(({ id }: { id: number }) => id === user.id).branchScopeIds.sort()).toEqual([branch.id, third.id]);
+});
+
 test('an order that was cancelled meanwhile is not paid, and the dialog says why', async () => {
   const { body: order } = await owner.post('/api/purchase-orders', {
     supplier: 'Lumbra Mill',

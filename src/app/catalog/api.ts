@@ -181,6 +181,7 @@ const lists = new Map<string, { mark: string; products: ProductRecord[] }>();
 
 /** Where the stock changes. */
 type AtBranch = { branchId?: number };
+export const readProduct = (id: number) => get<ProductRecord>(`/api/products/${id}`);
 export const createProduct = (form: Partial<ProductForm> & Pick<ProductForm, 'name'> & AtBranch) =>
   post<ProductRecord>('/api/products', form);
 export const updateProduct = (id: number, form: Partial<ProductForm> & AtBranch) =>

@@ -61,11 +61,8 @@ function useOverseenBranches(): Branch[] {
 export const useUsers = (enabled = true) =>
   useQuery({ queryKey: ['users'], queryFn: () => get<StaffUser[]>('/api/users'), enabled });
 /** Dismissed people included. */
-export const useAllStaff = () =>
-  useQuery({
-    queryKey: ['users', 'all'],
-    queryFn: () => get<StaffUser[]>('/api/users?includeTerminated=true'),
-  });
+export const useAllStaff = () => useQuery({ queryKey: ['users', 'all'], queryFn: listAllStaff });
+export const listAllStaff = () => get<StaffUser[]>('/api/users?includeTerminated=true');
 export const createUser = (form: UserForm & { syncId: string }) =>
   post<Pick<StaffUser, 'id' | 'username' | 'fullName'>>('/api/users', form);
 export const updateUser = (id: number, form: Partial<UserForm>) => put(`/api/users/${id}`, form);

@@ -11,9 +11,10 @@ export interface Draft<Values extends object> {
   changed: string[];
   /**
    * What to send to a route that keeps what is left out: the fields that were changed here, and nothing that somebody
-   * else has saved meanwhile. `sent` makes of the fields what the route reads.
+   * else has saved meanwhile. `sent` makes of the fields what the route reads. A list is sent as a whole: where there is
+   * one, `latest` is the record as it was read just before, with what others have added in the last seconds.
    */
-  changesOf<Sent extends object>(sent: (values: Values) => Sent): Partial<Sent>;
+  changesOf<Sent extends object>(sent: (values: Values) => Sent, latest?: Values): Partial<Sent>;
   /** All fields, over a record that was just read: for a route that clears what is left out. */
   over(latest: Values): Values;
   /** Puts everything back as it is saved, or only what still is as it was sent. */
@@ -46,7 +47,7 @@ export function useDraft<Values extends object>(
     set: (values) => setTyped((typed) => typedOver(saved, typed, values)),
     changes,
     changed: [...new Set(keysOf(changes).map((key) => labels[key] ?? String(key)))],
-    changesOf: (sent) => changesToSend(saved, typed, sent),
+    changesOf: (sent, latest = saved) => changesToSend(latest, typed, sent),
     over: (latest) => laidOver(latest, typed),
     forget: (sent) => setTyped((now) => (sent ? typedSince(now, typed, sent) : {})),
   };

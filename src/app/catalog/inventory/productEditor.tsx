@@ -18,7 +18,7 @@ import {
   useFormDraft,
   useIsMobileApp,
 } from '../../ui/index.ts';
-import { createProduct, showWritten, updateProduct, useProducts } from '../api.ts';
+import { createProduct, readProduct, showWritten, updateProduct, useProducts } from '../api.ts';
 import { Barcodes, Classification, Options, PricingAndStock, Wholesale } from './productParts.tsx';
 import { ProductPhoto } from './productPhoto.tsx';
 
@@ -46,10 +46,13 @@ export function ProductEditor({
   const { values: draft, set: change } = form;
   const tooLong = draft.name.length > MAX_PRODUCT_NAME && `The name is longer than ${MAX_PRODUCT_NAME} characters.`;
 
+  async function update({ id }: ProductRecord) {
+    const latest = draftOf(formOfProduct(await readProduct(id)));
+    return updateProduct(id, { ...form.changesOf(formOf, latest), branchId });
+  }
+
   async function save() {
-    const saved = await (product
-      ? updateProduct(product.id, { ...form.changesOf(formOf), branchId })
-      : createProduct({ ...formOf(draft), branchId }));
+    const saved = await (product ? update(product) : createProduct({ ...formOf(draft), branchId }));
     showWritten((products) =>
       product ? products.map((each) => (each.id === saved.id ? saved : each)) : [...products, saved],
     );

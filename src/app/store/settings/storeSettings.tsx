@@ -1,6 +1,6 @@
 import type { PosSettings } from '../../../domain/store/settings.ts';
 import { LeaveWarning, SaveBar, useDraft } from '../../ui/index.ts';
-import { saveSettings, useIsPhilippine } from '../api.ts';
+import { getSettings, saveSettings, useIsPhilippine } from '../api.ts';
 import { BirCompliance } from './birCompliance.tsx';
 import { accountsById, EwalletAccounts } from './ewalletAccounts.tsx';
 import { ExpenseCategories } from './expenseCategories.tsx';
@@ -19,6 +19,7 @@ export function StoreSettings({ settings }: { settings: PosSettings }) {
   const accounts = useDraft(accountsById(settings));
   // The standard receipt of a shop that has come to the Philippines since.
   if (useIsPhilippine() && form.values.receiptTemplate === 'orvek') form.set({ receiptTemplate: 'bir_nonvat' });
+  const save = async () => saveSettings(form.changesOf((settings) => settings, await getSettings()));
   return (
     <>
       <StoreInformation form={form} />
@@ -36,7 +37,7 @@ export function StoreSettings({ settings }: { settings: PosSettings }) {
       <SellScreenLayout />
       <VatAndReceipt form={form} />
       <BirCompliance form={form} />
-      <SaveBar act="Save Settings" form={form} save={saveSettings} className="settings-save-btn" />
+      <SaveBar act="Save Settings" form={form} save={save} className="settings-save-btn" />
       {/* The bar asks for its own form, and once is enough. */}
       <LeaveWarning when={accounts.changed.length > 0 && form.changed.length === 0} />
     </>

@@ -9,8 +9,8 @@ import {
 } from '../../../domain/store/userForm.ts';
 import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
-import { FormDialog, intoSight, Notice, unfinishedForms, useFormDraft } from '../../ui/index.ts';
-import { createUser, updateUser } from '../api.ts';
+import { FormDialog, intoSight, latestOf, Notice, unfinishedForms, useFormDraft } from '../../ui/index.ts';
+import { createUser, listAllStaff, updateUser } from '../api.ts';
 import { FlexibleHoursFields } from './flexibleHoursFields.tsx';
 import { OwnSaves, useUnsaved } from './ownSaves.ts';
 import { Pay, PersonalDetails, PlaceAndAccess, RoleLegend, ScheduleType, SignIn } from './userParts.tsx';
@@ -42,7 +42,7 @@ export function UserEditor({
 
   async function save() {
     if (user) {
-      const changes = draft.changesOf(sentUser);
+      const changes = draft.changesOf(sentUser, userFormOf(latestOf(user, await listAllStaff())));
       // The day on which somebody left is read together with the status.
       if (changes.terminatedAt !== undefined) changes.employmentStatus = form.employmentStatus;
       await updateUser(user.id, changes);
