@@ -14,7 +14,7 @@ import {
   Text,
   Th,
 } from '../../ui/index.ts';
-import { deleteBranch, mergeBranches, useBranches } from '../api.ts';
+import { deleteBranch, mergeBranches, useBranches, useUsers } from '../api.ts';
 import { BranchEditor } from './branchEditor.tsx';
 
 /** The store locations of the business. */
@@ -87,11 +87,27 @@ export function BranchesCard() {
           }}
           onClose={() => setDeleting(undefined)}
         >
-          This is only allowed if it has no sales or sessions linked to it. Holidays of this branch alone are deleted
-          too.
+          <p>
+            This is only allowed if it has no sales or sessions linked to it. Holidays of this branch alone are deleted
+            too.
+          </p>
+          <OverseersOfOnly branch={deleting} />
         </ConfirmDialog>
       )}
     </FormCard>
+  );
+}
+
+/** Without a branch they see nothing. */
+function OverseersOfOnly({ branch }: { branch: Branch }) {
+  const { data: staff = [] } = useUsers();
+  const left = staff.filter(({ active, branchScopeIds: [only, other] }) => active && only === branch.id && !other);
+  if (left.length === 0) return null;
+  return (
+    <p className="mt-3">
+      <b className="font-semibold">{left.map(({ fullName }) => `${fullName} oversees no other branch.`).join(' ')}</b>{' '}
+      Choose their branches under Staff.
+    </p>
   );
 }
 
