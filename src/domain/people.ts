@@ -81,7 +81,7 @@ export interface SessionUser {
 export interface EndedSignIn {
   name?: string;
   /** Nobody touched the browser for half a day: `unused`. */
-  why: 'newPassword' | 'dismissed' | 'unused' | 'lostData';
+  why: 'newPassword' | 'dismissed' | 'unused' | 'lostData' | 'accountDeleted';
 }
 
 /** What a device is told on which nobody is signed in. */

@@ -62,6 +62,10 @@ test('a deleted account leaves nothing behind but a free email, and the others a
   expect((await remove({ confirmEmail: 'owner2@example.com' })).body).toEqual({ ok: true });
   expect([await isBound(owner), await isBound(till), await isBound(stranger)]).toEqual([false, false, true]);
   expect((await stranger.get('/api/categories')).body).toHaveLength(1);
+  const told = { isUnbound: true, ended: { why: 'accountDeleted' } };
+  expect((await till.get('/api/auth/me')).body).toMatchObject(told);
+  await shop.restart();
+  expect((await till.get('/api/auth/me')).body).toMatchObject(told);
 
   const accounts = 'SELECT 1 FROM orvek_accounts WHERE id = ?';
   await vi.waitFor(async () => expect(await shop.database.all(accounts, [shop.orvekAccountId])).toEqual([]));

@@ -72,7 +72,7 @@ export function ownerChanges(sessions: Sessions): RouterShim {
       const { id, email } = await confirmedAccount(req);
       if (req.body.confirmEmail !== email) refuse(400, "The typed email is not this account's.");
       await req.transaction((work) => closeAccount(work, id));
-      await sessions.unbindOthers(id, req.session);
+      await sessions.unbindOthers(id, req.session, 'accountDeleted');
       req.session.clear();
       void removeClosedAccounts(req);
       res.json({ ok: true });

@@ -3,6 +3,7 @@ import type { StaffName } from '../api/frame/host.ts';
 import { describeError } from '../api/frame/response.ts';
 import { type SessionFields, StaffSession } from '../api/frame/session.ts';
 import type { Database } from '../database/database.ts';
+import type { EndedSignIn } from '../domain/people.ts';
 
 const DAY = 86_400_000;
 /** A browser that is not used for so long signs in anew. */
@@ -21,7 +22,7 @@ export interface BrowserSession {
   seenAt: number;
 }
 
-/** All browsers that are bound to an account. The table has the same, for the next start. */
+/** All browsers that are bound to an account, or are to be told why they are not any more. The table has the same, for the next start. */
 export class Sessions {
   readonly #database: Database;
   readonly #bound = new Map<string, BrowserSession>();
@@ -65,16 +66,16 @@ export class Sessions {
 
     const secret = signedIn ? newSecret() : undefined;
     const id = secret ? idOf(secret) : formerId;
-    const isBound = staff.orvekAccountId !== undefined;
+    const isKept = staff.orvekAccountId !== undefined || staff.ended !== undefined;
     // In memory at once: other requests of this browser may end while the table is written.
     Object.assign(session, { id, stored, signIns: staff.signIns, expires: now + LIFETIME });
     this.#bound.delete(formerId);
-    if (isBound) this.#bound.set(id, session);
+    if (isKept) this.#bound.set(id, session);
     if (signedIn) this.#forgetExpired(now);
     try {
       await this.#database.withTransaction(async (tx) => {
         await tx.run('DELETE FROM session WHERE sid = ? OR expire < ?', [formerId, now]);
-        if (isBound) await tx.run('INSERT INTO session VALUES (?, ?, ?)', [id, stored, now + LIFETIME]);
+        if (isKept) await tx.run('INSERT INTO session VALUES (?, ?, ?)', [id, stored, now + LIFETIME]);
       });
     } catch (error) {
       // The browser goes on working; the next request tries again.
@@ -91,9 +92,12 @@ export class Sessions {
   }
 
   /** Unbinds all browsers of an account but the one that asks. */
-  unbindOthers(orvekAccountId: number, asking: StaffSession): Promise<void> {
+  unbindOthers(orvekAccountId: number, asking: StaffSession, why?: EndedSignIn['why']): Promise<void> {
     const others = this.#others(asking, (staff) => staff.orvekAccountId === orvekAccountId);
-    for (const { staff } of others) staff.clear();
+    for (const { staff } of others) {
+      staff.clear();
+      if (why) staff.ended = { why };
+    }
     return this.#saveAll(others);
   }
 

@@ -33,7 +33,10 @@ export class StaffSession implements SessionFields {
 
   /** Binds the account. Whoever was signed in belongs to the account before it. */
   bind(orvekAccountId: number, deviceId?: string): void {
-    if (this.orvekAccountId !== orvekAccountId) this.signOut();
+    if (this.orvekAccountId !== orvekAccountId) {
+      this.signOut();
+      delete this.ended;
+    }
     this.orvekAccountId = orvekAccountId;
     if (deviceId) this.deviceId = deviceId;
     this.#signIns++;

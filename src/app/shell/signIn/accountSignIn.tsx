@@ -1,9 +1,10 @@
 import { useState } from 'react';
 import { Button, Notice } from '../../ui/index.ts';
 import { askAccount, DeviceLocked } from '../account.ts';
+import { useAuth } from '../auth.ts';
 import { devicePlatform } from '../platform.ts';
 import { AccountFields, type Credentials, requireCredentials } from './accountFields.tsx';
-import { SendForm, SignInCard, Unsent } from './parts.tsx';
+import { SendForm, SignInCard, Unsent, WHY_ENDED } from './parts.tsx';
 import { type PosLogin, posLoginIn } from './posLoginCard.tsx';
 
 /**
@@ -26,6 +27,7 @@ export function AccountSignIn({
   onForgot: () => void;
   onRegister: () => void;
 }) {
+  const { ended } = useAuth();
   const [conflict, setConflict] = useState('');
 
   async function signIn() {
@@ -47,7 +49,11 @@ export function AccountSignIn({
     <SignInCard badge="Orvek Account">
       {wasBound && (
         <Notice tone="Amber" className="mb-4 flex-col">
-          <p>This till was signed out of your Orvek Account. Sign in to it once more, then staff can go on.</p>
+          <p>
+            {ended?.why === 'accountDeleted'
+              ? WHY_ENDED.accountDeleted
+              : 'This till was signed out of your Orvek Account. Sign in to it once more, then staff can go on.'}
+          </p>
           {globalThis.__orvekOffline?.getDbRecovered() ? (
             <p>
               The browser has lost the data of this phone. Sales that were not sent yet are missing: compare the drawer

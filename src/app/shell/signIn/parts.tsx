@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import type { EndedSignIn } from '../../../domain/people.ts';
 import {
   Badge,
   Button,
@@ -57,6 +58,14 @@ export function OfflineNotice() {
     </Notice>
   );
 }
+
+export const WHY_ENDED: Record<EndedSignIn['why'], string> = {
+  newPassword: 'This login has a new password. Sign in with that one; whoever runs the shop can set another.',
+  dismissed: 'This login may no longer be used. If that is a mistake, ask whoever runs the shop.',
+  lostData: 'This phone has lost its data and fetches it again. Wait a moment with a connection, then sign in.',
+  unused: 'Nobody had touched this browser for 12 hours.',
+  accountDeleted: 'The Orvek Account of this till was deleted. Sign in to another one, or create one.',
+};
 
 /** What would wait on this phone for as long as it is not signed in to the account. */
 export function Unsent() {

@@ -7,7 +7,7 @@ import { useAuth } from '../auth.ts';
 import { KeptDataNotice } from '../keptData.tsx';
 import { devicePlatform } from '../platform.ts';
 import { forgetLockReason, lockReason, NOT_SCHEDULED } from '../scheduleLock.ts';
-import { RoomyInput, RoomyPassword, SendForm, SignInCard, Unsent } from './parts.tsx';
+import { RoomyInput, RoomyPassword, SendForm, SignInCard, Unsent, WHY_ENDED } from './parts.tsx';
 
 export function StaffLogin({
   isJustBound,
@@ -113,17 +113,10 @@ function EndedNotice({ name, why }: EndedSignIn) {
   return (
     <Notice tone="Amber" className="mb-4 flex-col">
       <b className="font-semibold">{name ?? 'The last person'} was signed out</b>
-      <p>{REASONS[why]}</p>
+      <p>{WHY_ENDED[why]}</p>
     </Notice>
   );
 }
-
-const REASONS: Record<EndedSignIn['why'], string> = {
-  newPassword: 'This login has a new password. Sign in with that one; whoever runs the shop can set another.',
-  dismissed: 'This login may no longer be used. If that is a mistake, ask whoever runs the shop.',
-  lostData: 'This phone has lost its data and fetches it again. Wait a moment with a connection, then sign in.',
-  unused: 'Nobody had touched this browser for 12 hours.',
-};
 
 /** The same for a shift that is over. */
 function LockNotice() {
