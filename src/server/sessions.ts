@@ -22,7 +22,7 @@ export interface BrowserSession {
   seenAt: number;
 }
 
-/** All browsers that are bound to an account, or are to be told why they are not any more. The table has the same, for the next start. */
+/** All browsers that are bound to an account, or hear why they no longer are. The table has the same, for the next start. */
 export class Sessions {
   readonly #database: Database;
   readonly #bound = new Map<string, BrowserSession>();

@@ -47,8 +47,10 @@ export function ProductEditor({
   const tooLong = draft.name.length > MAX_PRODUCT_NAME && `The name is longer than ${MAX_PRODUCT_NAME} characters.`;
 
   async function update({ id }: ProductRecord) {
-    const latest = draftOf(formOfProduct(await readProduct(id)));
-    return updateProduct(id, { ...form.changesOf(formOf, latest), branchId });
+    // If it was deleted, the update is refused in the right words.
+    const latest = await readProduct(id).catch(() => undefined);
+    const changes = form.changesOf(formOf, latest && draftOf(formOfProduct(latest)));
+    return updateProduct(id, { ...changes, branchId });
   }
 
   async function save() {

@@ -39,7 +39,7 @@ export function LoginScreen() {
   }, [step]);
 
   async function finishAccountBinding() {
-    // A cart that was left open holds what the other one sells.
+    // A cart that was left open is still of the one before.
     if (await isOtherBusiness()) {
       startNewSale();
       forgetSentSale();

@@ -19,7 +19,7 @@ export function StoreSettings({ settings }: { settings: PosSettings }) {
   const accounts = useDraft(accountsById(settings));
   // The standard receipt of a shop that has come to the Philippines since.
   if (useIsPhilippine() && form.values.receiptTemplate === 'orvek') form.set({ receiptTemplate: 'bir_nonvat' });
-  const save = async () => saveSettings(form.changesOf((settings) => settings, await getSettings()));
+  const save = async () => saveSettings(form.changesOf((values) => values, await getSettings()));
   return (
     <>
       <StoreInformation form={form} />
