@@ -85,7 +85,7 @@ export function parseBody(body: unknown, headers: Readonly<Record<string, string
   return parsed;
 }
 
-/** Of a text that is no picture. The longest is the report of a close. */
+/** Of a text that is no picture or film: those have limits of their own. The longest is the report of a close. */
 const LONGEST_TEXT = 2_000_000;
 const DEEPEST = 50;
 
@@ -94,7 +94,7 @@ function refuseUnusable(value: unknown, depth = 0): void {
   if (typeof value === 'number' && Math.abs(value) > Number.MAX_SAFE_INTEGER) {
     throw new RequestError(400, 'This request holds a number that is too large.');
   }
-  if (typeof value === 'string' && value.length > LONGEST_TEXT && !value.startsWith('data:image/')) {
+  if (typeof value === 'string' && value.length > LONGEST_TEXT && !/^data:(image|video)\//.test(value)) {
     throw new RequestError(400, 'This request holds a text that is too long.');
   }
   if (!(value instanceof Object)) return;

@@ -47,6 +47,8 @@ test('a video comes whole, or in the parts that a browser asks for', async () =>
     expect(await fetched('bytes=0-1')).toEqual([206, 'a ', 'bytes 0-1/12']);
     expect(await fetched('bytes=8-')).toEqual([206, 'clip', 'bytes 8-11/12']);
     expect(await fetched('bytes=99-')).toEqual([200, 'a short clip', null]);
+    const long = { imageData: picture('x'.repeat(7_000_000), 'video/mp4') };
+    expect(await owner.post('/api/customer-display/ads', long)).toMatchObject({ status: 201 });
   } finally {
     await shop.close();
   }
