@@ -94,6 +94,16 @@ test('all tries of one cart have one name, and the next cart knows which ones we
   expect(next.currentTerminal().givenUp).toEqual([name]);
 });
 
+test.each(['startNewSale', 'changeCart'] as const)('after %s nobody owes for the next goods', async (give) => {
+  const { changeTerminal, changePayment, currentTerminal, ...terminal } = await openTerminal();
+  changeTerminal({ cart: [line(1, 1)] });
+  changePayment({ method: 'credit', creditCustomerId: 7, creditDueDate: '2026-12-31' });
+  terminal[give](() => []);
+  changeTerminal({ cart: [line(2, 1)] });
+  expect(currentTerminal().payment).toMatchObject({ method: 'credit' });
+  expect(currentTerminal().payment.creditCustomerId).toBeUndefined();
+});
+
 test('when the selected line goes, its neighbour is selected', async () => {
   const { changeCart, changeTerminal, currentTerminal } = await openTerminal();
   changeTerminal({ cart: [line(1, 1), line(2, 1), line(3, 1)], selected: '2-piece' });

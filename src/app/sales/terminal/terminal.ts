@@ -72,9 +72,12 @@ export function changeTerminal(change: Partial<Terminal> | ((terminal: Terminal)
   set(isGivenUp ? { ...changes, saleId: undefined, tried: undefined, givenUp: [...givenUp, saleId] } : changes);
 }
 
-/** When the selected line leaves the cart, the one that takes its place is selected. */
+/**
+ * When the selected line leaves the cart, the one that takes its place is selected. With the last line goes who was to owe
+ * for it: what comes next may be another customer's.
+ */
 export function changeCart(change: (cart: CartItem[]) => CartItem[]) {
-  changeTerminal(({ cart, selected, editing }) => {
+  changeTerminal(({ cart, selected, editing, payment }) => {
     const changed = change(cart);
     const has = (key?: string) => changed.some(({ cartKey }) => cartKey === key);
     const position = cart.findIndex(({ cartKey }) => cartKey === selected);
@@ -82,6 +85,7 @@ export function changeCart(change: (cart: CartItem[]) => CartItem[]) {
       cart: changed,
       selected: has(selected) ? selected : changed[Math.min(position, changed.length - 1)]?.cartKey,
       editing: has(editing?.cartKey) ? editing : undefined,
+      payment: changed.length > 0 ? payment : { ...payment, creditCustomerId: undefined, creditDueDate: undefined },
     };
   });
 }
@@ -150,15 +154,10 @@ export function closeDialog() {
 }
 
 export function startNewSale() {
-  changeTerminal(({ payment, dialog }) => {
-    const { creditCustomerId, creditDueDate } = payment;
-    const sale = emptySale(payment);
-    return {
-      ...sale,
-      payment: { ...sale.payment, creditCustomerId, creditDueDate },
-      dialog: dialog === 'payment' ? undefined : dialog,
-    };
-  });
+  changeTerminal(({ payment, dialog }) => ({
+    ...emptySale(payment),
+    dialog: dialog === 'payment' ? undefined : dialog,
+  }));
 }
 
 let isFirstVisit = true;
