@@ -1,4 +1,4 @@
-import { readNumber } from './numbers.ts';
+import { readNumber, sum } from './numbers.ts';
 
 let symbol = '₱';
 
@@ -52,6 +52,18 @@ export function formatEffect(amount: number): string {
  */
 export function toCentavos(amount: number): number {
   return Math.round(Number(amount.toFixed(2)) * 100);
+}
+
+/**
+ * What is written between a price and what remains of it. Each amount is rounded by itself, and the last one takes the
+ * centavo that is then too many or too few: ₱80.00 less ₱14.925 are paid with ₱65.08.
+ */
+export function takenOff(price: number, remains: number, amounts: readonly number[]): number[] {
+  const written = amounts.map(toCentavos);
+  const missing = toCentavos(price) - toCentavos(remains) - sum(written, Number);
+  // More than a few come of something else.
+  const last = Math.abs(missing) <= amounts.length ? written.findLastIndex((amount) => amount > 0) : -1;
+  return written.map((amount, at) => (at === last ? amount + missing : amount) / 100);
 }
 
 export function covers(paid: number, due: number): boolean {

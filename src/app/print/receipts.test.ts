@@ -39,6 +39,11 @@ describe('the sums of a receipt', () => {
       ['Sub-Total ₱1234.50', '★ Promo Savings -₱1134.50', '*TOTAL ₱100.00', 'VAT (12% exclusive) ₱12.00', ...paid],
     ],
     [
+      'a discount with half a centavo',
+      { total: 65.08, subtotal: 80, promoSaved: 5, orderDiscount: 9.925, payMethod: 'ewallet' },
+      ['★ Promo Savings -₱5.00', 'Order Discount -₱9.92', '*TOTAL ₱65.08', 'E-Wallet () Paid'],
+    ],
+    [
       'exempt goods among them',
       { taxAmount: 5.357, vatableSales: 44.643, vatExemptSales: 50, vatRate: 12 },
       ['*TOTAL ₱100.00', 'VAT-able Sales ₱44.64', 'VAT (12% inclusive) ₱5.36', ...paid],

@@ -1,5 +1,5 @@
 import { html, type Markup } from '../../domain/html.ts';
-import { toCentavos } from '../../domain/money.ts';
+import { takenOff, toCentavos } from '../../domain/money.ts';
 import {
   compareNames,
   nameWithPack,
@@ -59,7 +59,10 @@ ${discNote && receiptLineHtml(`★ ${discNote}`, 'star')}`;
 }
 
 function totalRows(receipt: ReceiptData): Markup {
-  const { total, subtotal, promoSaved = 0, itemDiscSaved = 0, orderDiscount = 0, vatRate, vatType } = receipt;
+  const { total, subtotal, vatRate, vatType } = receipt;
+  const savings = [receipt.promoSaved ?? 0, receipt.itemDiscSaved ?? 0, receipt.orderDiscount ?? 0];
+  const [promoSaved = 0, itemDiscSaved = 0, orderDiscount = 0] =
+    subtotal === undefined ? savings : takenOff(subtotal, total, savings);
   const saving = (label: string, amount: number) =>
     toCentavos(amount) > 0 && receiptRowHtml(label, receiptMoneyHtml(-amount));
   const vat = receiptVat(receipt);

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useRef } from 'react';
+import { takenOff } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import type { CustomerDisplayState } from '../../../domain/sales/customerDisplay.ts';
 import {
@@ -97,7 +98,8 @@ function LiveCart({ cart, money }: { cart: CustomerDisplayCart; money: Money }) 
   useEffect(() => {
     list.current?.scrollTo({ top: list.current.scrollHeight });
   }, [items]);
-  const saved = cart.promoSaved + cart.itemDiscSaved + cart.orderDiscount;
+  const discounts = cart.promoSaved + cart.itemDiscSaved + cart.orderDiscount;
+  const [saved = 0] = takenOff(cart.subtotal, total, [discounts]);
   const rows: Row[] = [];
   if (saved > 0) rows.push(['Subtotal', money(cart.subtotal)], ['Total Discounts', `−${money(saved)}`]);
   if (tax > 0) rows.push([`VAT (${cart.vatRate}% ${cart.vatType})`, money(tax)]);

@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import { formatLocalDate, formatPrintedTime, todayLocalDate } from '../../../domain/dates.ts';
-import { formatMoney } from '../../../domain/money.ts';
+import { formatMoney, takenOff } from '../../../domain/money.ts';
 import type { Order, OrderItem } from '../../../domain/sales/orders.ts';
 import { remainingQty } from '../../../domain/sales/refunds.ts';
 import { useSettings } from '../../store/api.ts';
@@ -161,12 +161,13 @@ function Line({ line }: { line: OrderItem }) {
 function Payment({ order }: { order: Order }) {
   const { subtotal, discountTotal, total, paymentMethod, cashReceived, changeDue, ewalletRef, refundedTotal } = order;
   const isCash = paymentMethod === 'cash';
+  const [discount = 0] = takenOff(subtotal, total, [discountTotal]);
   return (
     <div className="w-68 shrink-0 phone:w-full phone:border-t phone:border-line phone:pt-2">
       <h3 className="flex h-11 items-center text-sm font-semibold phone:h-8">Payment</h3>
       <dl className="space-y-1 text-ink-2">
         <Sum label="Subtotal">{formatMoney(subtotal)}</Sum>
-        {discountTotal > 0 && <Sum label="Discount">−{formatMoney(discountTotal)}</Sum>}
+        {discount > 0 && <Sum label="Discount">−{formatMoney(discount)}</Sum>}
         <Sum label="Total" className="border-t border-line pt-1 text-base font-semibold text-ink">
           {formatMoney(total)}
         </Sum>
