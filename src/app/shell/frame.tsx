@@ -101,7 +101,7 @@ export function AppLayout({ children }: { children: ReactNode }) {
           {user && <UserMenu user={user} phoneThemes={isPhone ? themes : undefined} />}
         </div>
       </header>
-      <main className="min-h-0 flex-1">{children}</main>
+      <main className="isolate min-h-0 flex-1">{children}</main>
       {isPhone && <MobileNativePickerSheet />}
       <FloatingScanButton />
       <PriceCheck path={path} />
