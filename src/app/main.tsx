@@ -5,6 +5,7 @@ import { installEngineTransport, setApiBaseUrl } from './shell/api.ts';
 import { App } from './shell/app.tsx';
 import { followSignOuts } from './shell/auth.ts';
 import { startLiveSync } from './shell/liveSync.ts';
+import { reloadOnce } from './shell/missedScripts.ts';
 import { OpenElsewhere } from './shell/openElsewhere.tsx';
 import { noticeLooks } from './shell/queries.ts';
 import { Starting } from './shell/starting.tsx';
@@ -67,21 +68,6 @@ async function startEngine() {
     globalThis.__orvekBootStage?.(`ENGINE FAILED: ${message}\n${stack ?? ''}`);
     engine.engineError = message;
   }
-}
-
-const RELOAD_TRIED = 'orvek-chunk-reload-attempted';
-
-/** A screen's files are gone once a new version is deployed: the page fetches that one, but never in circles. */
-async function reloadOnce() {
-  if (sessionStorage.getItem(RELOAD_TRIED)) return;
-  // Without a connection there would be no page at all.
-  const canReload = await fetch('/').then(
-    ({ ok }) => ok,
-    () => false,
-  );
-  if (!canReload) return;
-  sessionStorage.setItem(RELOAD_TRIED, '1');
-  location.reload();
 }
 
 const PRESS_MS = 260;

@@ -1,0 +1,57 @@
+import { useEffect, useState } from 'react';
+import type { CartTotals } from '../../../domain/sales/pricing.ts';
+import { fetchUntilThere } from '../../shell/missedScripts.ts';
+import { Button, Dialog, DialogMessage } from '../../ui/index.ts';
+import { WholesaleApproval } from './priceMode.tsx';
+import { closeDialog, useTerminal } from './terminal.ts';
+
+/** What lies over the terminal. Its script is fetched once the till `isReady`, or when somebody opens something. */
+export function OpenDialogs({ totals, isReady }: { totals: CartTotals; isReady: boolean }) {
+  const dialog = useTerminal((terminal) => terminal.dialog);
+  const approving = useTerminal((terminal) => terminal.approving);
+  const completed = useTerminal((terminal) => terminal.completed);
+  const loaded = useLoadedDialogs(isReady || dialog !== undefined || completed !== undefined);
+  const Opened = dialog && (loaded?.dialogs[dialog] ?? NotThereYet);
+  return (
+    <>
+      {Opened && <Opened totals={totals} onClose={closeDialog} />}
+      {approving && <WholesaleApproval />}
+      {loaded && completed && <loaded.SaleCompleteDialog sale={completed} />}
+    </>
+  );
+}
+
+let loadedDialogs: typeof import('./dialogs.ts') | undefined;
+let loading: Promise<typeof loadedDialogs> | undefined;
+
+/** Not `lazy`: it shows a part only some time after it is there, and amounts are typed right after F10. */
+function useLoadedDialogs(wanted: boolean) {
+  const [loaded, setLoaded] = useState(loadedDialogs);
+  useEffect(() => {
+    if (!wanted || loadedDialogs) return;
+    loading ??= fetchUntilThere(() => import('./dialogs.ts'));
+    void loading.then((dialogs) => {
+      loadedDialogs = dialogs;
+      setLoaded(dialogs);
+    });
+  }, [wanted]);
+  return loaded;
+}
+
+const PATIENCE_MS = 500;
+
+/** In place of what was opened. */
+function NotThereYet({ onClose }: { onClose: () => void }) {
+  const [isLate, setLate] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setLate(true), PATIENCE_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  return (
+    isLate && (
+      <Dialog title="No connection" onClose={onClose} foot={<Button onClick={onClose}>Close</Button>}>
+        <DialogMessage>This opens by itself as soon as the server answers. Your cart stays as it is.</DialogMessage>
+      </Dialog>
+    )
+  );
+}
