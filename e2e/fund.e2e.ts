@@ -16,8 +16,11 @@ test('the store fund is filled up by hand, and what registers take from it is th
   await page.getByRole('button', { name: 'Add one' }).click();
   // The year as people write it.
   const [year = '', month = '', day = ''] = formatLocalDate().split('-');
-  await page.getByLabel('Date').focus();
-  await page.keyboard.type(month + day + year.slice(2));
+  const typeToday = async () => {
+    await page.getByLabel('Date').focus();
+    await page.keyboard.type(month + day + year.slice(2), { delay: 90 });
+  };
+  await typeToday();
   await page.getByLabel('Description').fill('Owner top-up');
   await page.getByLabel('Amount').fill('5000');
   await page.getByRole('button', { name: 'Save Entry' }).dblclick();
@@ -33,7 +36,9 @@ test('the store fund is filled up by hand, and what registers take from it is th
   await page.getByRole('button', { name: '+ Add Entry' }).click();
   await page.getByRole('button', { name: 'Cash OUT −' }).click();
   await page.getByLabel('Amount').fill('4000');
+  await typeToday();
   await page.keyboard.press('Enter');
+  await page.getByText('3 entries').waitFor();
   await page.getByText('fund is overdrawn').waitFor();
   await payIn.getByRole('button', { name: 'Delete entry' }).click();
   await page.getByText('This was auto-posted.').waitFor();

@@ -9,12 +9,13 @@ import { reloadOnce } from './shell/missedScripts.ts';
 import { OpenElsewhere } from './shell/openElsewhere.tsx';
 import { noticeLooks } from './shell/queries.ts';
 import { Starting } from './shell/starting.tsx';
-import { applyTheme, keepFocus, readInitialTheme, watchScans } from './ui/index.ts';
+import { applyTheme, completeYears, keepFocus, readInitialTheme, watchScans } from './ui/index.ts';
 import './theme.css';
 
 applyTheme(readInitialTheme());
 findServer();
 watchScans();
+completeYears();
 keepFocus();
 noticeLooks();
 window.addEventListener('vite:preloadError', reloadOnce);

@@ -83,26 +83,12 @@ type Control<Element extends 'input' | 'select' | 'textarea', Value = string> = 
   'value' | 'onChange'
 > & { value: Value; onChange?: (value: Value) => void };
 
-export function Input({ className, onChange, onBlur, onKeyDown, ...rest }: Control<'input'>) {
-  /** Who types the year as 26 means 2026, of a birthday 85 means 1985. While it is typed, any year begins like that. */
-  function endDate({ type, value, max }: HTMLInputElement) {
-    if (type !== 'date' || !value.startsWith('00')) return;
-    const day = `20${value.slice(2)}`;
-    onChange?.(max && day > max ? `19${value.slice(2)}` : day);
-  }
+export function Input({ className, onChange, ...rest }: Control<'input'>) {
   return (
     <input
       {...useContext(Labelled)}
       className={cx(look.field, className)}
       onChange={(event) => onChange?.(event.target.value)}
-      onBlur={(event) => {
-        endDate(event.currentTarget);
-        onBlur?.(event);
-      }}
-      onKeyDown={(event) => {
-        if (event.key === 'Enter') endDate(event.currentTarget);
-        onKeyDown?.(event);
-      }}
       {...rest}
     />
   );

@@ -5,6 +5,7 @@ import { formatPickerDateLabel } from '../../domain/period.ts';
 import { cx, look } from './classes.ts';
 import { DateSheet } from './dateSheet.tsx';
 import { Sheet } from './sheet.tsx';
+import { setNativeInputValue } from './typing.ts';
 
 type NativePicker = HTMLSelectElement | HTMLInputElement;
 
@@ -95,12 +96,4 @@ function ListSheet({
 function pickerAt(target: EventTarget | null): NativePicker | undefined {
   const picker = target instanceof Element && target.closest<NativePicker>('select, input[type="date"]');
   return picker && !picker.disabled ? picker : undefined;
-}
-
-/** Sets a value as if it had been typed. React overlooks one that was set on the element itself. */
-export function setNativeInputValue(element: NativePicker, value: string) {
-  const type = element instanceof HTMLSelectElement ? HTMLSelectElement : HTMLInputElement;
-  Object.getOwnPropertyDescriptor(type.prototype, 'value')?.set?.call(element, value);
-  element.dispatchEvent(new Event('input', { bubbles: true }));
-  element.dispatchEvent(new Event('change', { bubbles: true }));
 }
