@@ -111,29 +111,35 @@ export async function untilProductsLoaded(page: Page) {
 
 interface Scanner {
   lastKey?: 'Enter' | 'Tab';
-  /** Of a slow one, else it is as fast as can be. */
   msPerKey?: number;
 }
 
 /** Types barcodes as a scanner does, each with its Enter. */
 export const scan = (page: Page, ...barcodes: string[]) => scanWith({}, page, ...barcodes);
 
-export async function scanWith({ lastKey = 'Enter', msPerKey }: Scanner, page: Page, ...barcodes: string[]) {
+export async function scanWith({ lastKey = 'Enter', msPerKey = 5 }: Scanner, page: Page, ...barcodes: string[]) {
+  for (const barcode of barcodes) await pressKeys(page, [...barcode, lastKey], { msPerKey, msDown: 0 });
+}
+
+/** Types as people do what they know by heart: each key is down before the last one is up. */
+export const typeByHeart = (page: Page, text: string) =>
+  pressKeys(page, [...text, 'Enter'], { msPerKey: 40, msDown: 60 });
+
+/** Each key carries its time, so that a busy machine makes nobody slower. */
+async function pressKeys(page: Page, keys: string[], { msPerKey, msDown }: { msPerKey: number; msDown: number }) {
   const keyboard = await page.context().newCDPSession(page);
-  for (const barcode of barcodes) {
-    const start = Date.now();
-    // As fast as a scanner, also on a busy machine: no key waits for the one before.
-    await Promise.all(
-      [...barcode, lastKey].flatMap((key, at) => {
-        const timestamp = msPerKey && (start + at * msPerKey) / 1000;
-        const press = key === 'Tab' ? { windowsVirtualKeyCode: 9 } : { text: key === 'Enter' ? '\r' : key };
-        return [
-          keyboard.send('Input.dispatchKeyEvent', { type: 'keyDown', key, timestamp, ...press }),
-          keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', key, timestamp }),
-        ];
-      }),
-    );
-  }
+  const start = Date.now();
+  const events = keys.flatMap((key, at) => {
+    const press = key === 'Tab' ? { windowsVirtualKeyCode: 9 } : { text: key === 'Enter' ? '\r' : key };
+    const ms = at * msPerKey;
+    return [{ type: 'keyDown', key, ms, ...press } as const, { type: 'keyUp', key, ms: ms + msDown } as const];
+  });
+  events.sort((one, other) => one.ms - other.ms);
+  await Promise.all(
+    events.map(({ ms, ...event }) =>
+      keyboard.send('Input.dispatchKeyEvent', { ...event, timestamp: (start + ms) / 1000 }),
+    ),
+  );
   await keyboard.detach();
 }
 

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type OpenShop, openShop, scan } from './support.ts';
+import { PASSWORD } from '../src/server/testing.ts';
+import { type OpenShop, openShop, scan, typeByHeart } from './support.ts';
 
 let open: OpenShop;
 beforeAll(async () => {
@@ -31,4 +32,25 @@ test('a badge clocks in on the sign-in screen, wherever the cursor stands', asyn
   await page.context().setOffline(true);
   await scan(page, 'badge-7');
   await page.getByText('Time clock not available').waitFor();
+});
+
+test('a new badge takes the place of the old one, and who types a password by heart signs in', async () => {
+  const lina = await open.shop.signedIn('cashier', { fullName: 'Lina Ramos', barcode: 'BADGE-9' });
+  const page = await open.pageOf(await open.shop.signedIn(), '/users');
+  await page.getByRole('row', { name: 'Lina Ramos' }).getByRole('button', { name: 'Edit' }).click();
+  await page.getByLabel('Time-Clock Barcode').click();
+  await scan(page, 'badge-10');
+  await page.getByRole('button', { name: 'Update' }).click();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+
+  await lina.post('/api/auth/logout');
+  const till = await open.pageOf(lina, '/');
+  await till.getByLabel('Username').fill(lina.user.username);
+  const password = till.getByLabel('Password', { exact: true });
+  await password.focus();
+  await scan(till, 'badge-10');
+  await till.getByText('Welcome, Lina Ramos — clocked in at').waitFor();
+  expect(await password.inputValue()).toBe('');
+  await typeByHeart(till, PASSWORD);
+  await till.getByText('Cart is empty').waitFor();
 });

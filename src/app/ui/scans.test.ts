@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { placeOfScan } from './scans.ts';
 
 const known = { isKnown: true };
+const byHand = { isByHand: true };
 const wanted = { isKnown: true, isWanted: true };
 
 test.each([
@@ -25,7 +26,16 @@ test.each([
   ['123', 'scans', wanted, 'field'],
   // A new barcode is known to nobody.
   ['123', 'codes', {}, 'field'],
-  ['hal', 'scans', { isByHand: true }, 'typed'],
+  // People type their passwords and names as fast, but not numbers.
+  ['hal', 'scans', byHand, 'typed'],
+  ['noodles', 'scans', byHand, 'typed'],
+  ['cashier1', 'text', { ...byHand, isWanted: true }, 'typed'],
+  ['123456', 'password', { ...byHand, isWanted: true }, 'typed'],
+  ['123456', 'other', byHand, 'stray'],
+  // The end of a barcode whose radio link stumbled confirms no dialog.
+  ['6000028', 'text', { isAmidTyping: true }, 'text'],
+  // A badge clocks in, wherever the cursor stands.
+  ['STAFF-A4F2K9', 'password', { isWanted: true }, 'stray'],
 ] as const)('%s in a field for %s, %o, is %s', (code, kind, is, place) => {
   expect(placeOfScan(code, kind, is)).toBe(place);
 });

@@ -2,6 +2,7 @@ import { useEffect } from 'react';
 import { isLikeBarcode } from '../../domain/catalog/barcodes.ts';
 import { playRefusal } from './refusalSound.ts';
 import { toast } from './toast.tsx';
+import { isTypedInto, setValue, type TypedInto, tellOwner } from './typing.ts';
 
 /*
  * A scanner types into whatever has the cursor and ends with Enter or Tab. On every screen a number, a date, a choice, a
@@ -35,6 +36,8 @@ export function refuseScan(reason: string) {
   playRefusal();
 }
 
+export const refuseUnknownCode = (code: string) => refuseScan(`No product found for "${code.trim()}".`);
+
 let shortBarcodes: ReadonlySet<string> = new Set();
 
 /** The barcodes of the shop that are not told from a typed number by their length. */
@@ -58,8 +61,10 @@ export function watchScans() {
   let typed = '';
   /** No other key was pressed since. */
   let goesOn = false;
-  /** Some of it: in the middle of typing, or with two keys down at once. */
+  /** Two keys were down at once, which no scanner does. */
   let isByHand = false;
+  /** It began so soon after other keys that it may be by hand. */
+  let isAmidTyping = false;
   let isDown = false;
   let firstKey = 0;
   let lastKey = 0;
@@ -76,7 +81,8 @@ export function watchScans() {
     if (key.length === 1) {
       if (goesOn && pause < MOST_BETWEEN_KEYS_MS) isByHand ||= isDown;
       else {
-        isByHand = typed !== '' && pause < LEAST_BEFORE_SCAN_MS;
+        isByHand = false;
+        isAmidTyping = typed !== '' && pause < LEAST_BEFORE_SCAN_MS;
         typed = '';
         firstKey = timeStamp;
         before.clear();
@@ -92,8 +98,10 @@ export function watchScans() {
       const code = typed;
       typed = '';
       const msPerKey = (timeStamp - firstKey) / code.length;
-      isByHand = (isByHand || isDown) && msPerKey > LEAST_BY_HAND_MS;
-      if (msPerKey < MOST_FOR_A_KEY_MS) endScan(event, { code, isByHand, before });
+      const isSlow = msPerKey > LEAST_BY_HAND_MS;
+      isByHand = isSlow && (isByHand || isDown);
+      isAmidTyping &&= isSlow;
+      if (msPerKey < MOST_FOR_A_KEY_MS) endScan(event, { code, isByHand, isAmidTyping, before });
       tellChoices();
     }
   };
@@ -109,16 +117,18 @@ export function watchScans() {
 interface Scan {
   code: string;
   isByHand: boolean;
+  isAmidTyping: boolean;
   /** What stood in the fields that it was typed into. */
   before: ReadonlyMap<TypedInto, string>;
 }
 
-function endScan(event: KeyboardEvent, { code, isByHand, before }: Scan) {
+function endScan(event: KeyboardEvent, { code, isByHand, isAmidTyping, before }: Scan) {
   const { key, target } = event;
   const kind = kindOf(target);
   const elsewhere = [...before].filter(([field]) => field !== target);
   let place = placeOfScan(code, kind, {
     isByHand,
+    isAmidTyping,
     isKnown: shortBarcodes.has(asCode(code)),
     isWanted: taker?.wants(code),
   });
@@ -139,8 +149,11 @@ function endScan(event: KeyboardEvent, { code, isByHand, before }: Scan) {
   else refuseScan('That was a barcode. Nothing was changed.');
 }
 
-/** A field for barcodes with their Enter, one with a barcode on each line, one to search in, a text, a longer one, or none of these. */
-type Kind = 'scans' | 'codes' | 'search' | 'text' | 'lines' | 'other';
+/**
+ * A field for barcodes with their Enter, one with a barcode on each line, one to search in, a text, a longer one, a
+ * password, or none for words: a number, a date, a choice.
+ */
+type Kind = 'scans' | 'codes' | 'search' | 'text' | 'lines' | 'password' | 'other';
 
 /**
  * What becomes of a text that came at the speed of a scanner: "typed" by a person after all, for the "field", a part of its
@@ -149,10 +162,13 @@ type Kind = 'scans' | 'codes' | 'search' | 'text' | 'lines' | 'other';
 export function placeOfScan(
   code: string,
   kind: Kind,
-  is: { isByHand?: boolean; isKnown?: boolean; isWanted?: boolean } = {},
+  is: { isByHand?: boolean; isAmidTyping?: boolean; isKnown?: boolean; isWanted?: boolean } = {},
 ): 'typed' | 'field' | 'text' | 'stray' {
+  // Whoever knows their password types it as fast as a scanner.
+  if (is.isByHand && kind !== 'other') return 'typed';
   const takesScans = kind === 'scans' || kind === 'codes';
-  const isShortBarcode = !is.isByHand && (is.isKnown || is.isWanted || (takesScans && code.length > 2));
+  const isShortBarcode =
+    !is.isByHand && !is.isAmidTyping && (is.isKnown || is.isWanted || (takesScans && code.length > 2));
   if (!isLikeBarcode(code) && !isShortBarcode) return 'typed';
   if (takesScans) return 'field';
   if (is.isWanted) return 'stray';
@@ -168,7 +184,7 @@ function kindOf(target: EventTarget | null): Kind {
   if (target instanceof HTMLTextAreaElement) return takesScans ? 'codes' : 'lines';
   if (takesScans) return 'scans';
   if (!(target instanceof HTMLInputElement) || /^(numeric|decimal)$/.test(target.inputMode)) return 'other';
-  if (target.type === 'search') return 'search';
+  if (target.type === 'search' || target.type === 'password') return target.type;
   return /^(text|email|tel|url)$/.test(target.type) ? 'text' : 'other';
 }
 
@@ -185,31 +201,23 @@ const scanEnds = new WeakSet<Event>();
 /** Whether an Enter was pressed by a scanner. */
 export const isEndOfScan = (event: Event): boolean => scanEnds.has(event);
 
+/** Whether it ended a barcode. Words without a digit are those of a person in a hurry. */
+export const hasScanned = (event: Event, text: string): boolean => isEndOfScan(event) && /^\S*\d\S*$/.test(text.trim());
+
 function pressEnter(target: EventTarget | null) {
   const enter = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true });
   scanEnds.add(enter);
   target?.dispatchEvent(enter);
 }
 
-type TypedInto = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
-
-function isTypedInto(target: EventTarget | null): target is TypedInto {
-  return (
-    target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement || target instanceof HTMLSelectElement
-  );
-}
-
-/** As if the person had typed it, so that the owner of the field hears of it. */
+/** The owner of the field hears of it, unless it is what they know. */
 function write(field: TypedInto, text: string) {
   const isNews = field.value !== text && !untold.has(field);
   untold.delete(field);
-  // React looks for changes made past the setter that it puts on each field. A half-typed date is empty, and still to be cleared.
-  Reflect.set(Object.getPrototypeOf(field), 'value', text, field);
-  if (isNews) tell(field);
+  // A half-typed date is empty, and still to be cleared.
+  setValue(field, text);
+  if (isNews) tellOwner(field);
 }
-
-const tell = (field: TypedInto) =>
-  field.dispatchEvent(new Event(field instanceof HTMLSelectElement ? 'change' : 'input', { bubbles: true }));
 
 /** Lists and dates that have changed by a key, when it may still turn out to be a scanner's. */
 const untold = new Set<TypedInto>();
@@ -228,6 +236,6 @@ function holdChoice(event: Event) {
 function tellChoices() {
   for (const field of untold) {
     untold.delete(field);
-    tell(field);
+    tellOwner(field);
   }
 }

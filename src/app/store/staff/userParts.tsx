@@ -388,6 +388,7 @@ function BadgeCode({ form, change }: PartProps) {
   return (
     <div className="flex gap-2">
       <Input
+        data-takes-scans
         maxLength={64}
         placeholder="e.g. STAFF-A4F2K9"
         className="min-w-0 flex-1 font-mono"
