@@ -16,7 +16,7 @@ test('an owner hires somebody, with hours and pay, and the editor goes on with t
   await page.keyboard.type('Ana Cruz');
   // Nobody is born in 2085.
   await editor.getByLabel('Birthday').focus();
-  await page.keyboard.type('091585');
+  await page.keyboard.type('091585', { delay: 90 });
   await editor.getByLabel('Username').fill('ana');
   await editor.getByPlaceholder('Min. 4 characters').fill('abc');
   await page.keyboard.press('Enter');
