@@ -129,6 +129,30 @@ test('a new product has each of its barcodes on a line, whatever key ends a scan
   expect(await field.inputValue()).toBe('4800016000028\n555\n4800016000011\n');
 });
 
+test('a barcode that nobody has finds no other product of which it is a part', async () => {
+  const page = await open.pageOf(owner, '/');
+  await untilProductsLoaded(page);
+  const unknown = RICE.slice(1, 5);
+  const refusal = page.getByText(`No product found for "${unknown}".`);
+  await scan(page, unknown);
+  await refusal.waitFor();
+  await page.getByText('Cart is empty').waitFor();
+  // Zeros in front tell no barcodes apart.
+  await scan(page, `00${RICE}`);
+  await page.getByRole('list', { name: 'Cart' }).getByText('Rice').waitFor();
+  await page.keyboard.press('F8');
+  await scan(page, unknown);
+  await page.getByText('No products match').waitFor();
+
+  await page.goto('/inventory');
+  await press(page, 'Report Loss');
+  const dialog = page.getByRole('dialog');
+  await scan(page, unknown);
+  await refusal.waitFor();
+  await scan(page, RICE);
+  await dialog.getByText('Impact:').waitFor();
+});
+
 test('the till sells with a scanner that ends with Tab, after other words and after a print', async () => {
   const page = await open.pageOf(owner, '/');
   const cart = page.getByRole('list', { name: 'Cart' });

@@ -1,3 +1,5 @@
+import { indexBarcodes, withoutZeros } from './catalog/barcodes.ts';
+
 /** What a list to pick from can be searched by. */
 interface Searchable {
   name: string;
@@ -11,7 +13,7 @@ type Entry<Item, Found> = Found & { item: Item; words: string };
 
 export interface ChoiceIndex<Item, Found> {
   entries: Entry<Item, Found>[];
-  byCode: Map<string, Entry<Item, Found>>;
+  withCode: (code: string) => readonly Entry<Item, Found>[];
 }
 
 /** Made once for a list, so that each key only compares texts. */
@@ -23,17 +25,17 @@ export function indexChoices<Item, Found extends Searchable>(
     const found = choice(item);
     return { ...found, item, words: plain(`${found.name} ${found.note ?? ''}`) };
   });
-  return { entries, byCode: new Map(entries.flatMap((entry) => (entry.codes ?? []).map((code) => [code, entry]))) };
+  return { entries, withCode: indexBarcodes(entries, ({ codes = [] }) => codes) };
 }
 
 /** All that have every typed word somewhere; those whose name begins with the text come first. */
 export function findChoices<Item, Found extends Searchable>(
-  { entries, byCode }: ChoiceIndex<Item, Found>,
+  { entries, withCode }: ChoiceIndex<Item, Found>,
   text: string,
 ) {
-  const scanned = byCode.get(text.trim());
+  const [scanned] = withCode(text);
   if (scanned) return [scanned];
-  const typed = plain(text.trim());
+  const typed = withoutZeros(plain(text.trim()));
   if (!typed) return entries;
   const words = typed.split(/\s+/);
   const found = entries.filter(

@@ -135,7 +135,11 @@ test('the list is filtered by category, activity, code and branch', async () => 
     retailBarcodes: ['7'],
     branchOverrides: [{ branchId: `${ANNEX}`, mode: 'include' }],
   });
-  await create(device, { name: 'Soap', branchOverrides: [{ branchId: 9, mode: 'exclude' }] });
+  await create(device, {
+    name: 'Soap',
+    barcodes: ['012345678905'],
+    branchOverrides: [{ branchId: 9, mode: 'exclude' }],
+  });
 
   const found = async (query: string) => {
     const { body } = await device.ask('GET', `/products?${query}`);
@@ -148,6 +152,7 @@ test('the list is filtered by category, activity, code and branch', async () => 
   expect(await found('active=1')).toEqual(['Cola']);
   expect(await found('barcode=ABC123')).toEqual(['Rice']);
   expect(await found('barcode=123')).toEqual([]);
+  expect(await found('barcode=0012345678905')).toEqual(['Soap']);
   expect(await found(`branchId=${MAIN}`)).toEqual(['Rice', 'Cola', 'Soap']);
   expect(await found(`branchId=${ANNEX}`)).toEqual(['Rice', 'Cola', 'Salt', 'Soap']);
   expect(await found('branchId=9')).toEqual(['Rice', 'Cola', 'Salt']);

@@ -1,8 +1,9 @@
 import { type KeyboardEvent, type ReactNode, useDeferredValue, useMemo, useState } from 'react';
+import { indexBarcodes } from '../../domain/catalog/barcodes.ts';
 import { lookUpProducts } from '../../domain/catalog/productLookup.ts';
 import { allBarcodes, type ProductRecord } from '../../domain/catalog/products.ts';
 import { formatMoney } from '../../domain/money.ts';
-import { Button, Dialog, Key, Loading, NotLoaded, SearchField } from '../ui/index.ts';
+import { Button, Dialog, hasScanned, Key, Loading, NotLoaded, SearchField } from '../ui/index.ts';
 import { useProducts } from './api.ts';
 import { useStockPlace } from './stockPlace.ts';
 
@@ -25,6 +26,17 @@ export function PriceDialog({
   onClose: () => void;
 }) {
   const [text, setText] = useState('');
+  /** What a scanner has typed: a barcode or nothing, for it may be a part of another product's. */
+  const [scanned, setScanned] = useState('');
+
+  function onKeyDown({ key, currentTarget, nativeEvent }: KeyboardEvent<HTMLInputElement>) {
+    if (key !== 'Enter') return;
+    const { value } = currentTarget;
+    if (hasScanned(nativeEvent, value)) setScanned(value);
+    // The next scan takes the place of this one.
+    currentTarget.select();
+  }
+
   return (
     <Dialog
       title="Check Price"
@@ -47,23 +59,22 @@ export function PriceDialog({
         data-takes-scans
         value={text}
         onChange={setText}
-        onKeyDown={selectForNext}
+        onKeyDown={onKeyDown}
       />
       <div className="mt-3 h-95 overflow-y-auto phone:h-[50dvh]">
-        {products ? <Prices products={products} text={text} /> : (missing ?? <Loading />)}
+        {products ? <Prices products={products} text={text} isScan={text === scanned} /> : (missing ?? <Loading />)}
       </div>
     </Dialog>
   );
 }
 
-/** The next scan takes the place of this one. */
-function selectForNext({ key, currentTarget }: KeyboardEvent<HTMLInputElement>) {
-  if (key === 'Enter') currentTarget.select();
-}
-
-function Prices({ products, text }: { products: readonly ProductRecord[]; text: string }) {
+function Prices({ products, text, isScan }: { products: readonly ProductRecord[]; text: string; isScan: boolean }) {
   const wanted = useDeferredValue(text);
-  const found = useMemo(() => lookUpProducts(products, wanted), [products, wanted]);
+  const withBarcode = useMemo(() => indexBarcodes(products, allBarcodes), [products]);
+  const found = useMemo(
+    () => (isScan ? withBarcode(wanted) : lookUpProducts(products, wanted)),
+    [products, withBarcode, wanted, isScan],
+  );
   if (!wanted.trim()) {
     return <Hint>Scan a barcode, type a product name, or search to look up a price.</Hint>;
   }

@@ -13,7 +13,7 @@ import { findChoices, indexChoices } from '../../domain/choices.ts';
 import { cx, look } from './classes.ts';
 import { useCombobox } from './combobox.tsx';
 import { Input } from './fields.tsx';
-import { isEndOfScan } from './scans.ts';
+import { hasScanned, refuseUnknownCode } from './scans.ts';
 
 /** How a person or a product stands in the list. */
 export interface Choice {
@@ -296,13 +296,15 @@ function PickList<Item>({
       // Not for the dialog around it. What was typed last may not be searched yet.
       event.preventDefault();
       const now = searched === text ? found : findChoices(index, searched);
-      const scanned = index.byCode.get(searched.trim());
-      // A barcode that nobody has may be a part of another one's: a person decides.
-      const isUnknown = !scanned && isEndOfScan(event.nativeEvent) && /^\d+$/.test(searched.trim());
+      const [scanned] = index.withCode(searched);
+      // It may be a part of another barcode: a person decides.
+      const isUnknown = !scanned && hasScanned(event.nativeEvent, searched);
       const taken = scanned ?? now[searched === text ? at : searched ? 0 : -1];
-      // The next scan takes its place.
-      if (isUnknown) field.current?.select();
-      else if (taken) onTake(taken.item, !!scanned);
+      if (isUnknown) {
+        refuseUnknownCode(searched);
+        // The next scan takes its place.
+        field.current?.select();
+      } else if (taken) onTake(taken.item, !!scanned);
       else adding.current?.querySelector('input')?.focus();
     } else if (event.key === 'Escape' && open && hangs) {
       event.preventDefault();
@@ -319,7 +321,7 @@ function PickList<Item>({
         placeholder={placeholder}
         value={typed}
         autoFocus={autoFocus}
-        data-takes-scans={index.byCode.size > 0 || undefined}
+        data-takes-scans={index.entries.some(({ codes }) => codes?.length) || undefined}
         data-takes-escape={(hangs && open) || undefined}
         onChange={onType}
         onFocus={() => onOpen?.(true)}

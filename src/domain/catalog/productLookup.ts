@@ -1,3 +1,4 @@
+import { barcodeKey } from './barcodes.ts';
 import { allBarcodes, type Barcodes, type ProductRecord } from './products.ts';
 
 /** Products whose name has every word of the text, or that have a barcode with the whole text in it: the first few. */
@@ -6,7 +7,7 @@ export function lookUpProducts<P extends Barcodes & Pick<ProductRecord, 'name'>>
   text: string,
   most = 60,
 ): P[] {
-  const wanted = text.trim().toLowerCase();
+  const wanted = barcodeKey(text);
   const words = wanted.split(/\s+/).filter(Boolean);
   const found: P[] = [];
   if (!wanted) return found;

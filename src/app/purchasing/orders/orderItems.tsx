@@ -1,4 +1,5 @@
 import { useCallback, useMemo, useState } from 'react';
+import { indexBarcodes } from '../../../domain/catalog/barcodes.ts';
 import { allBarcodes, type ProductRecord } from '../../../domain/catalog/products.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { countOf, figure } from '../../../domain/numbers.ts';
@@ -144,14 +145,14 @@ function AddProduct({
 }) {
   const [unknown, setUnknown] = useState('');
   const choice = useProductChoice();
-  const find = (code: string) => products?.find((product) => allBarcodes(product).includes(code));
+  const withBarcode = useMemo(() => indexBarcodes(products ?? [], allBarcodes), [products]);
 
   function take(code: string) {
-    const product = find(code);
+    const [product] = withBarcode(code);
     setUnknown(product ? '' : code);
     if (product) onAdd(product);
   }
-  useScans({ wants: (code) => !!find(code), take });
+  useScans({ wants: (code) => withBarcode(code).length > 0, take });
   const camera = useFieldScan(take);
 
   return (

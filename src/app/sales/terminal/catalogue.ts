@@ -1,3 +1,4 @@
+import { barcodeKey, indexBarcodes } from '../../../domain/catalog/barcodes.ts';
 import { allBarcodes, type PriceType, type ProductRecord } from '../../../domain/catalog/products.ts';
 
 /** What the till sells, ready to be searched and scanned. Made once for each list of products. */
@@ -22,13 +23,13 @@ export function indexCatalogue(all: readonly ProductRecord[]): Catalogue {
     name: product.name.toLowerCase(),
     barcodes: allBarcodes(product).join('\n').toLowerCase(),
   }));
-  const codes = indexBarcodes(products);
+  const withBarcode = indexBarcodes(offersOf(products), ({ barcodes }) => barcodes);
   let last = { text: '', found: products };
 
   return {
     products,
     find(text) {
-      const wanted = text.trim().toLowerCase();
+      const wanted = barcodeKey(text);
       if (!wanted) return products;
       if (wanted !== last.text) {
         const words = wanted.split(/\s+/);
@@ -40,28 +41,17 @@ export function indexCatalogue(all: readonly ProductRecord[]): Catalogue {
       }
       return last.found;
     },
-    scan: (code) => codes.get(asCode(code)),
+    scan(code) {
+      const [offer, ...others] = withBarcode(code);
+      const rival = others.find(({ product }) => product !== offer?.product)?.product;
+      return offer && { ...offer, rival };
+    },
   };
 }
 
 /** Barcodes that set a price win over those that don't, then the earlier product over the later one. */
-function indexBarcodes(products: readonly ProductRecord[]): Map<string, ScannedProduct> {
-  const codes = new Map<string, ScannedProduct>();
-  const add = (barcodes: readonly string[], product: ProductRecord, priceType?: PriceType) => {
-    for (const barcode of barcodes) {
-      // One that is stored as a number must not keep the others from being found.
-      if (typeof barcode !== 'string') continue;
-      const code = asCode(barcode);
-      const present = codes.get(code);
-      if (!present) codes.set(code, { product, priceType });
-      else if (present.product !== product) present.rival ??= product;
-    }
-  };
-  for (const product of products) add(product.retailBarcodes, product, 'piece');
-  for (const product of products) add(product.wholesaleBarcodes, product, 'wholesale');
-  for (const product of products) add(product.barcodes, product);
-  codes.delete('');
-  return codes;
-}
-
-const asCode = (text: string) => text.trim().toLowerCase();
+const offersOf = (products: readonly ProductRecord[]) => [
+  ...products.map((product) => ({ product, priceType: 'piece' as const, barcodes: product.retailBarcodes })),
+  ...products.map((product) => ({ product, priceType: 'wholesale' as const, barcodes: product.wholesaleBarcodes })),
+  ...products.map((product) => ({ product, priceType: undefined, barcodes: product.barcodes })),
+];

@@ -20,13 +20,14 @@ const catalogue = indexCatalogue([
   product(2, 'Cola 240ml', { retailBarcodes: ['R2'], wholesaleBarcodes: ['4800022', 'shared '], priceWholesale: 0 }),
   product(3, 'Rice per case', { barcodes: ['4800033'], wholesaleBarcodes: ['W3'], pricePiece: 0 }),
   product(5, 'Candles', { barcodes: ['4800055'], pricePiece: 0, priceWholesale: 0 }),
+  product(7, 'Matches', { barcodes: ['012345678905', '007'] }),
   // Stored by mistake as a number: the products around it are found all the same.
   product(6, 'Vinegar', { barcodes: [4800066] as unknown as string[] }),
   product(4, 'Cola crate', { barcodes: ['4800044'], isContainerDeposit: true }),
 ]);
 
-const enter = (text: string, priceMode: PriceType = 'piece', highlighted?: number) => {
-  const entry = readEntry(text, { catalogue, priceMode, highlighted });
+const enter = (text: string, priceMode: PriceType = 'piece', highlighted?: number, isScan?: boolean) => {
+  const entry = readEntry(text, { catalogue, priceMode, highlighted, isScan });
   return entry && 'product' in entry ? `${entry.quantity} ${entry.priceType} of ${entry.product.id}` : entry?.refusal;
 };
 
@@ -53,6 +54,19 @@ test.each([
   ['4800044', 'piece', 'No product found for "4800044".'],
 ] as const)('%j in %s mode is %s', (text, priceMode, expected) => {
   expect(enter(text, priceMode)).toBe(expected);
+});
+
+test.each([
+  // A part of Cola Zero's barcode.
+  ['0001', 'No product found for "0001".'],
+  ['3*4800011', '3 piece of 1'],
+  // As scanners send one barcode, and as two shops write it down.
+  ['12345678905', '1 piece of 7'],
+  ['0012345678905', '1 piece of 7'],
+  // A number of the shop's own.
+  ['7', 'No product found for "7".'],
+])('a scan of %s is %s', (code, expected) => {
+  expect(enter(code, 'piece', undefined, true)).toBe(expected);
 });
 
 test('the highlighted product is taken, unless the text no longer finds it', () => {

@@ -15,10 +15,18 @@ export interface ProductEntry {
   confirmation?: string;
 }
 
-/** A barcode comes first, as a scanner types it and ends with Enter; then the highlighted product, or the first found. */
+/**
+ * A barcode comes first; then, of what a person has typed, the highlighted product, or the first found. What was scanned
+ * is a barcode or nothing: it may be a part of another product's.
+ */
 export function readEntry(
   text: string,
-  { catalogue, priceMode, highlighted }: { catalogue: Catalogue; priceMode: PriceType; highlighted?: number },
+  {
+    catalogue,
+    priceMode,
+    highlighted,
+    isScan,
+  }: { catalogue: Catalogue; priceMode: PriceType; highlighted?: number; isScan?: boolean },
 ): Entry | undefined {
   const { qty: quantity, term } = parseQuantityPrefix(text);
   if (!term.trim()) return undefined;
@@ -26,7 +34,7 @@ export function readEntry(
   const scanned = readBarcode(term, { catalogue, priceMode });
   if (scanned) return 'refusal' in scanned ? scanned : { ...scanned, quantity };
 
-  const found = catalogue.find(term);
+  const found = isScan ? [] : catalogue.find(term);
   const product = found.find(({ id }) => id === highlighted) ?? found[0];
   if (!product) return { refusal: `No product found for "${term.trim()}".` };
   return chooseProduct(product, priceMode, quantity);

@@ -13,7 +13,7 @@ import type { LoadedCatalogue } from './useCatalogue.ts';
 /** The ways into the cart. What can't be sold stays out, with the reason on the screen. */
 interface ProductEntryActions {
   /** What a scanner or a person has typed and ended with Enter. */
-  enter(text: string): void;
+  enter(text: string, isScan: boolean): void;
   /** What the camera has read; it `goesOn` when the next article may follow at once. */
   scanned(code: string, goesOn: boolean): void;
   /** A row of the results. */
@@ -42,10 +42,12 @@ export function useProductEntry(
     }
 
     return {
-      enter(text) {
+      enter(text, isScan) {
         const { catalogue, update } = latest.current.loaded;
         const { priceMode, highlighted } = currentTerminal();
-        const entry = catalogue ? readEntry(text, { catalogue, priceMode, highlighted }) : { refusal: whyNotYet() };
+        const entry = catalogue
+          ? readEntry(text, { catalogue, priceMode, highlighted, isScan })
+          : { refusal: whyNotYet() };
         if (!entry) return;
         take(entry);
         if ('refusal' in entry) {

@@ -6,13 +6,13 @@ import { leaveField } from './lineEditors.tsx';
 import { changeTerminal, currentTerminal } from './terminal.ts';
 
 /** A scan while the cursor stands in a discount or quantity is meant for the cart; a dialog has to be ended first. */
-export function useStrayScans(enter: (code: string) => void, catalogue?: Catalogue) {
+export function useStrayScans(enter: (code: string, isScan: true) => void, catalogue?: Catalogue) {
   useScans({
     wants: (code) => catalogue?.scan(code) !== undefined,
     take(code) {
       const { completed, dialog } = currentTerminal();
       if (completed) {
-        enter(code);
+        enter(code, true);
         // What can't be sold leaves the last sale on the screen.
         if (currentTerminal().cart.length === 0) return;
         changeTerminal({ completed: undefined });
@@ -24,7 +24,7 @@ export function useStrayScans(enter: (code: string) => void, catalogue?: Catalog
         return refuseScan(`Finish or cancel ${open}, then scan again`);
       }
       leaveField();
-      enter(code);
+      enter(code, true);
     },
   });
 }

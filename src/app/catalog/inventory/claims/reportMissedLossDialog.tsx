@@ -1,10 +1,23 @@
 import { type KeyboardEvent, useDeferredValue, useMemo, useState } from 'react';
+import { indexBarcodes } from '../../../../domain/catalog/barcodes.ts';
 import { lookUpProducts } from '../../../../domain/catalog/productLookup.ts';
 import { allBarcodes, type ProductRecord } from '../../../../domain/catalog/products.ts';
 import type { ClaimReason } from '../../../../domain/catalog/supplierReturns.ts';
 import { formatMoney } from '../../../../domain/money.ts';
 import { withoutNoise } from '../../../../domain/numbers.ts';
-import { Button, Field, FormDialog, look, SearchField, Segments, Select, Text, TextArea } from '../../../ui/index.ts';
+import {
+  Button,
+  Field,
+  FormDialog,
+  hasScanned,
+  look,
+  refuseUnknownCode,
+  SearchField,
+  Segments,
+  Select,
+  Text,
+  TextArea,
+} from '../../../ui/index.ts';
 import { Pieces, useClaim } from './claimForm.tsx';
 
 const MOST_PIECES = 9999;
@@ -121,13 +134,14 @@ function FindProduct({
   const [text, setText] = useState('');
   const wanted = useDeferredValue(text.trim());
   const found = useMemo(() => lookUpProducts(products, wanted, MOST_FOUND), [products, wanted]);
+  const withBarcode = useMemo(() => indexBarcodes(products, allBarcodes), [products]);
 
   function onKeyDown(event: KeyboardEvent) {
     if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
     event.preventDefault();
-    const code = text.trim();
-    const picked =
-      products.find((product) => allBarcodes(product).includes(code)) ?? lookUpProducts(products, code, MOST_FOUND)[0];
+    const [scanned] = withBarcode(text);
+    if (!scanned && hasScanned(event.nativeEvent, text)) return refuseUnknownCode(text);
+    const picked = scanned ?? lookUpProducts(products, text, MOST_FOUND)[0];
     if (picked) onPick(picked);
   }
 
