@@ -136,6 +136,9 @@ test('a barcode that nobody has finds no other product of which it is a part', a
   const refusal = page.getByText(`No product found for "${unknown}".`);
   await scan(page, unknown);
   await refusal.waitFor();
+  await page.getByText(`No products match "${unknown}".`).waitFor();
+  // As from a scanner that ends with two.
+  await page.keyboard.press('Enter');
   await page.getByText('Cart is empty').waitFor();
   // Zeros in front tell no barcodes apart.
   await scan(page, `00${RICE}`);

@@ -102,10 +102,10 @@ export async function openPhone(url: string): Promise<Phone> {
   return phone;
 }
 
-/** A till that has just opened refuses scans until then. */
+/** A till that has just opened refuses scans until then. Once it has its products it fetches its dialogs. */
 export async function untilProductsLoaded(page: Page) {
   await page.waitForFunction(() =>
-    performance.getEntriesByType('resource').some(({ name }) => /products\?/.test(name)),
+    performance.getEntriesByType('resource').some(({ name }) => /\/dialogs-/.test(name)),
   );
 }
 

@@ -3,7 +3,7 @@ import { parseQuantityPrefix } from '../../../domain/sales/cart.ts';
 import type { Catalogue } from './catalogue.ts';
 
 /** What the text of the search box asks for when Enter is pressed. */
-export type Entry = ProductEntry | { refusal: string };
+export type Entry = ProductEntry | { refusal: string; isUnknown?: boolean };
 
 export interface ProductEntry {
   product: ProductRecord;
@@ -36,9 +36,15 @@ export function readEntry(
 
   const found = isScan ? [] : catalogue.find(term);
   const product = found.find(({ id }) => id === highlighted) ?? found[0];
-  if (!product) return { refusal: `No product found for "${term.trim()}".` };
+  if (!product) return { refusal: `No product found for "${term.trim()}".`, isUnknown: true };
   return chooseProduct(product, priceMode, quantity);
 }
+
+/** The products that the search box lists. */
+export const listedFor = (search: string, catalogue?: Catalogue, unknownCode?: string) =>
+  search === unknownCode ? NOTHING : catalogue?.find(parseQuantityPrefix(search).term);
+
+const NOTHING: readonly ProductRecord[] = [];
 
 /** One of the product with this barcode, if there is any. */
 export function readBarcode(

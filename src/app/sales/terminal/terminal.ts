@@ -34,6 +34,8 @@ export interface Terminal {
 
   /** What stands in the search box. */
   search: string;
+  /** The same text, when it was scanned and no product has it: a search for it would find others. */
+  unknownCode?: string;
   /** The product that Enter takes from the results; the first one when nobody has moved on. */
   highlighted?: number;
   /** The line that the keys act on. */
@@ -90,8 +92,8 @@ export function changeCart(change: (cart: CartItem[]) => CartItem[]) {
   });
 }
 
-export function changeSearch(text: string) {
-  changeTerminal({ search: text, highlighted: undefined });
+export function changeSearch(text: string, unknownCode?: string) {
+  changeTerminal({ search: text, highlighted: undefined, unknownCode });
 }
 
 export function changePayment(change: Partial<Payment>) {

@@ -44,13 +44,14 @@ export function useProductEntry(
     return {
       enter(text, isScan) {
         const { catalogue, update } = latest.current.loaded;
-        const { priceMode, highlighted } = currentTerminal();
+        const { priceMode, highlighted, search, unknownCode } = currentTerminal();
         const entry = catalogue
-          ? readEntry(text, { catalogue, priceMode, highlighted, isScan })
+          ? readEntry(text, { catalogue, priceMode, highlighted, isScan: isScan || text === unknownCode })
           : { refusal: whyNotYet() };
         if (!entry) return;
         take(entry);
         if ('refusal' in entry) {
+          if (entry.isUnknown && isScan && text === search) changeSearch(text, text);
           playRefusal();
           update();
           // The next scan takes its place. From a dialog this would move the focus behind it.
@@ -61,7 +62,7 @@ export function useProductEntry(
         const { catalogue, update } = latest.current.loaded;
         const entry = catalogue && readBarcode(code, { catalogue, priceMode: currentTerminal().priceMode });
         if (!entry || 'refusal' in entry) {
-          if (!entry && !goesOn) changeSearch(code);
+          if (!entry && !goesOn) changeSearch(code, catalogue && code);
           playRefusal();
           update();
           toast(entry?.refusal ?? (catalogue ? `No product found for "${code}".` : whyNotYet()));
