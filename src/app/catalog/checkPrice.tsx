@@ -58,7 +58,10 @@ export function PriceDialog({
         placeholder="Scan barcode, type product name, or search…"
         data-takes-scans
         value={text}
-        onChange={setText}
+        onChange={(typed) => {
+          setText(typed);
+          setScanned('');
+        }}
         onKeyDown={onKeyDown}
       />
       <div className="mt-3 h-95 overflow-y-auto phone:h-[50dvh]">

@@ -1,8 +1,9 @@
 import { lazy, Suspense, useState } from 'react';
+import { fetchUntilThere } from '../shell/missedScripts.ts';
 import { Button, Notice, Text } from '../ui/index.ts';
 import { useRegisterGate } from './gate.ts';
 
-const TakeoverCloseDialog = lazy(() => import('./close/takeoverDialog.tsx'));
+const TakeoverCloseDialog = lazy(() => fetchUntilThere(() => import('./close/takeoverDialog.tsx')));
 
 /** Heads a page whose actions wait, because another user's register is open on this device. */
 export function ViewOnlyBanner() {

@@ -23,6 +23,7 @@ import { ConnectionPill } from './connectionPill.tsx';
 import { FloatingScanButton } from './floatingScan.tsx';
 import { Logo } from './logo.tsx';
 import { useMenu } from './menu.ts';
+import { fetchUntilThere } from './missedScripts.ts';
 import { NewVersionPill } from './newVersion.tsx';
 import { NotificationBell } from './notifications.tsx';
 import { OfflineBackfillPill } from './offlineBackfillPill.tsx';
@@ -33,8 +34,8 @@ import { TopButton } from './topButton.tsx';
 import { UserMenu } from './userMenu.tsx';
 import { VerifyEmailPill } from './verifyEmail.tsx';
 
-const WelcomeTour = lazy(() => import('./tours/welcomeTour.tsx'));
-const DesktopSync = lazy(() => import('./desktopSync/desktopSync.tsx'));
+const WelcomeTour = lazy(() => fetchUntilThere(() => import('./tours/welcomeTour.tsx')));
+const DesktopSync = lazy(() => fetchUntilThere(() => import('./desktopSync/desktopSync.tsx')));
 
 /** The top bar with the menu, and below it the screen. */
 export function AppLayout({ children }: { children: ReactNode }) {

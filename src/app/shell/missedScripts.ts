@@ -13,8 +13,8 @@ const RETRY_MS = 2_000;
 const LEAST_BEFORE_RELOAD_MS = 60_000;
 
 /**
- * For scripts that nobody can work without: asks until they come. Browsers from before the middle of 2026 never ask again
- * for one that failed; there the page is loaded anew, at most once a minute.
+ * For what opens over a screen, which must not go with it: asks for the script until it comes. Browsers from before the
+ * middle of 2026 never ask again for one that failed; there the page is loaded anew, at most once a minute.
  */
 export async function fetchUntilThere<Script>(load: () => Promise<Script>): Promise<Script> {
   for (let isThere = false; ; isThere = await isServerThere()) {

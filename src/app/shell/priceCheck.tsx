@@ -1,6 +1,7 @@
 import { lazy, Suspense, useEffect, useState } from 'react';
+import { fetchUntilThere } from './missedScripts.ts';
 
-const CheckPriceModal = lazy(() => import('../catalog/checkPrice.tsx'));
+const CheckPriceModal = lazy(() => fetchUntilThere(() => import('../catalog/checkPrice.tsx')));
 
 /** F8 looks up a price over every screen but the till, which has the key for its own list of products. */
 export function PriceCheck({ path }: { path: string }) {

@@ -9,11 +9,12 @@ import {
 } from '../../../domain/register/closingReport.ts';
 import type { useClosingReports } from '../../register/api.ts';
 import { usePrintStored } from '../../register/reports/printStored.ts';
+import { fetchUntilThere } from '../../shell/missedScripts.ts';
 import { actionsColumn, Button, type Column, cx, MobileDatePicker } from '../../ui/index.ts';
 import { ListSection, rowAction, SectionChoice, SectionSearch, type SectionState } from '../listSection.tsx';
 import { closedOn } from './shortages.tsx';
 
-const ClosingReportDialog = lazy(() => import('../../register/reports/closingReportDialog.tsx'));
+const ClosingReportDialog = lazy(() => fetchUntilThere(() => import('../../register/reports/closingReportDialog.tsx')));
 
 const REPORTS_PER_PAGE = 10;
 

@@ -40,9 +40,11 @@ export function readEntry(
   return chooseProduct(product, priceMode, quantity);
 }
 
-/** The products that the search box lists. */
-export const listedFor = (search: string, catalogue?: Catalogue, unknownCode?: string) =>
-  search === unknownCode ? NOTHING : catalogue?.find(parseQuantityPrefix(search).term);
+/** The products that the search box lists. An unknown barcode may have become one of them meanwhile. */
+export function listedFor(search: string, catalogue?: Catalogue, unknownCode?: string) {
+  const { term } = parseQuantityPrefix(search);
+  return search === unknownCode && !catalogue?.scan(term) ? NOTHING : catalogue?.find(term);
+}
 
 const NOTHING: readonly ProductRecord[] = [];
 

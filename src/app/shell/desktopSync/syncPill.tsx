@@ -1,11 +1,12 @@
 import { Cloud, CloudOff, LoaderCircle, type LucideIcon, TriangleAlert } from 'lucide-react';
 import { lazy, Suspense, useState } from 'react';
 import { type SyncPill, syncPillState } from '../../../domain/desktopSync.ts';
+import { fetchUntilThere } from '../missedScripts.ts';
 import { StatusPill } from '../statusPill.tsx';
 import { useDesktopSyncStatus } from './api.ts';
 import { isOldServer } from './oldServer.ts';
 
-const SyncQueueDialog = lazy(() => import('./queueDialog.tsx'));
+const SyncQueueDialog = lazy(() => fetchUntilThere(() => import('./queueDialog.tsx')));
 
 const OPEN_REFETCH_MS = 3000;
 
