@@ -20,7 +20,7 @@ test('a cashier counts, a manager signs, and the report is there for good though
   await page.getByRole('button', { name: '● Register Open' }).click();
   const dialog = page.getByRole('dialog', { name: 'Close Register' });
   await dialog.getByText('Closing Statement').waitFor();
-  expect(await dialog.getByText('Cash Short').count()).toBe(0);
+  await dialog.getByText('Cash Short').first().waitFor();
   await dialog.getByLabel('₱1,000').fill('1');
   await dialog.getByLabel('₱50', { exact: true }).fill('1');
   await dialog.getByLabel('25¢').fill('1');

@@ -30,8 +30,6 @@ export function PaidFrom({
   const tally = useMemo(() => (shift && isFresh ? tallyRegister(shift) : undefined), [shift, isFresh]);
   if (!ownFund) return null;
 
-  const isShort = (amount: number, expected = amount) => toCentavos(amount) > toCentavos(expected);
-  const only = (amount: number) => `Only ${formatMoney(Math.max(0, amount))} should be in`;
   const { accountId, heldBy } = refundingAccount(ewalletAccountSyncId, ownFund, (id) =>
     held.some((account) => account.accountId === id),
   );
@@ -43,25 +41,31 @@ export function PaidFrom({
     other: `Paid from ${name}, which ${holder} has open.`,
     nobody: `Paid from ${name}, which no register has open: ask who keeps it.`,
   }[heldBy];
-  const inAccount = tally ? mostInAccount(tally, accountId) : 0;
   return (
     <div className={cx('text-sm text-ink-2', className)}>
       {toCentavos(cash) > 0 && (
         <p>
-          Paid from your own drawer.{' '}
-          {isShort(cash, tally?.expectedCash) && (
-            <b className="font-medium text-danger">{only(tally!.expectedCash)} the drawer.</b>
-          )}
+          Paid from your own drawer. <OnlyIn place="the drawer" expected={tally?.expectedCash} taken={cash} />
         </p>
       )}
       {toCentavos(ewallet) > 0 && (
         <p>
           <Text>{source}</Text>{' '}
-          {heldBy === 'own' && tally && isShort(ewallet, inAccount) && (
-            <b className="font-medium text-danger">{only(inAccount)} it.</b>
+          {heldBy === 'own' && (
+            <OnlyIn place="it" expected={tally && mostInAccount(tally, accountId)} taken={ewallet} />
           )}
         </p>
       )}
     </div>
+  );
+}
+
+/** Says when more is taken out than should be there: `<OnlyIn place="the drawer" expected={200} taken={500} />`. */
+export function OnlyIn({ place, expected, taken }: { place: string; expected: number | undefined; taken: number }) {
+  if (expected === undefined || toCentavos(taken) <= toCentavos(expected)) return null;
+  return (
+    <b className="font-medium text-danger">
+      Only {formatMoney(Math.max(0, expected))} should be in {place}.
+    </b>
   );
 }

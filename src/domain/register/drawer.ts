@@ -4,24 +4,22 @@ import type { ExpectedMoney } from './expected.ts';
 
 export type DrawerSide = 'cash' | 'ewallet';
 
-type Held = Pick<ExpectedMoney, 'expectedCash' | 'expectedEwallet' | 'ewalletAccounts'>;
-
-/** Why this much can't be taken out of a register, or of one of its e-wallet accounts; undefined when it can. */
+/** Why this much can't be taken out of a register; undefined when it can. Its e-wallet accounts count together. */
 export function overdrawRefusal(
-  held: Held,
-  { amount, side, accountId }: { amount: number; side: DrawerSide; accountId?: string },
+  { expectedCash, expectedEwallet }: Pick<ExpectedMoney, 'expectedCash' | 'expectedEwallet'>,
+  { amount, side }: { amount: number; side: DrawerSide },
 ): string | undefined {
-  const { expectedCash, expectedEwallet } = held;
-  const inEwallet = accountId ? mostInAccount(held, accountId) : expectedEwallet;
-  const balance = side === 'ewallet' ? inEwallet : expectedCash;
+  const balance = side === 'ewallet' ? expectedEwallet : expectedCash;
   if (amount <= balance + 0.001) return;
-  const ewallet = inEwallet < expectedEwallet ? 'chosen e-wallet account' : 'e-wallet drawer';
-  const drawer = side === 'ewallet' ? ewallet : 'cash drawer';
+  const drawer = side === 'ewallet' ? 'e-wallet drawer' : 'cash drawer';
   return `Can't take ${formatMoney(amount)} — only ${formatMoney(Math.max(0, balance))} in the ${drawer}. A drawer can't go negative.`;
 }
 
 /** What may be in an e-wallet account: money that names none lies in one of them. */
-export function mostInAccount({ ewalletAccounts }: Pick<Held, 'ewalletAccounts'>, accountId: string | null): number {
+export function mostInAccount(
+  { ewalletAccounts }: Pick<ExpectedMoney, 'ewalletAccounts'>,
+  accountId: string | null,
+): number {
   const expectedIn = (id: string | null) =>
     sum(ewalletAccounts, (account) => (account.accountId === id ? account.expected : 0));
   return accountId === null ? expectedIn(null) : expectedIn(accountId) + Math.max(0, expectedIn(null));

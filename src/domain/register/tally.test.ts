@@ -80,18 +80,11 @@ test('a debt that is paid into one of two accounts is over in none, and missing 
 });
 
 test('a drawer pays out what it should hold and no more', () => {
-  const held = { expectedCash: 1200, expectedEwallet: -5, ewalletAccounts: [] };
+  const held = { expectedCash: 1200, expectedEwallet: -5 };
   const refusal = overdrawRefusal(held, { amount: 1200.01, side: 'cash' });
   expect(refusal).toBe("Can't take ₱1,200.01 — only ₱1,200.00 in the cash drawer. A drawer can't go negative.");
   expect(overdrawRefusal(held, { amount: 1200.0005, side: 'cash' })).toBeUndefined();
   expect(overdrawRefusal(held, { amount: 1, side: 'ewallet' })).toContain('only ₱0.00 in the e-wal');
-});
-
-test('an e-wallet account pays what may be in it, whatever the others hold', () => {
-  const refusal = (accountId: string, amount: number) =>
-    overdrawRefusal(unnamed, { amount, side: 'ewallet', accountId });
-  expect([refusal('A', 525), refusal('B', 325)]).toEqual([undefined, undefined]);
-  expect(refusal('B', 326)).toContain('only ₱325.00 in the chosen e-wallet account.');
 });
 
 test('a register from before accounts had names counts its one e-wallet', () => {

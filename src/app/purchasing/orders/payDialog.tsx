@@ -1,14 +1,18 @@
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { formatMoney, formatSignedMoney, pesos } from '../../../domain/money.ts';
 import { readNumber } from '../../../domain/numbers.ts';
 import { payObstacle, remainingOf } from '../../../domain/purchasing/orderState.ts';
 import { type PaymentSource, TOLERANCE } from '../../../domain/purchasing/payments.ts';
 import type { ListedOrder } from '../../../domain/purchasing/purchaseOrders.ts';
+import type { DrawerSide } from '../../../domain/register/drawer.ts';
+import type { CashFund } from '../../../domain/register/register.ts';
+import { tallyRegister } from '../../../domain/register/tally.ts';
 import { AccountField } from '../../register/accountField.tsx';
 import { useFundBalance } from '../../register/api.ts';
 import { chosenAccount, shiftEwallet } from '../../register/ewalletAccounts.ts';
 import { useRegisterGate } from '../../register/gate.ts';
-import { refuseOverdraw } from '../../register/shift.ts';
+import { OnlyIn } from '../../register/paidFrom.tsx';
+import { useShift } from '../../register/shift.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
 import { useRecording } from '../../shell/recording.ts';
@@ -42,9 +46,6 @@ export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onCl
 
   async function pay() {
     const ewalletAccountSyncId = method === 'ewallet' ? chosenAccount(accounts, accountId)?.id : undefined;
-    if (method !== 'fund' && !isOpen) {
-      await refuseOverdraw({ amount, side: method, accountId: ewalletAccountSyncId });
-    }
     let needsApproval = false;
     await record(async (syncId) => {
       const form = { syncId, amount, method, ewalletAccountSyncId, note: note.trim() || undefined };
@@ -112,6 +113,7 @@ export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onCl
               ))}
           </div>
           {method === 'fund' && <FundNote />}
+          {method !== 'fund' && !isOpen && <DrawerNote register={ownFund} side={method} amount={amount} />}
         </div>
         {method === 'ewallet' && <AccountField accounts={accounts} chosen={accountId} onChange={setAccountId} />}
         <Field label="Note (optional)">
@@ -124,6 +126,21 @@ export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onCl
         </Field>
       </fieldset>
     </FormDialog>
+  );
+}
+
+/** Whoever pays has the money in hand, whatever there should be: they are told, and go on. */
+function DrawerNote({ register, side, amount }: { register: CashFund | null; side: DrawerSide; amount: number }) {
+  const { shift, isFresh } = useShift(register);
+  const tally = useMemo(() => (shift && isFresh ? tallyRegister(shift) : undefined), [shift, isFresh]);
+  const { place, expected } = {
+    cash: { place: 'the drawer', expected: tally?.expectedCash },
+    ewallet: { place: 'the e-wallet', expected: tally?.expectedEwallet },
+  }[side];
+  return (
+    <p className="mt-2 text-sm">
+      <OnlyIn place={place} expected={expected} taken={amount} />
+    </p>
   );
 }
 

@@ -27,7 +27,7 @@ import { useRegisterGate } from '../gate.ts';
 import { type OwnShift, readShift, useShift } from '../shift.ts';
 import { endShift } from './closeRegister.ts';
 import { ClosingStatement } from './closingStatement.tsx';
-import { DenominationCount, isCounted } from './denominationCount.tsx';
+import { DenominationCount } from './denominationCount.tsx';
 import { EwalletConfirmation } from './ewalletConfirmation.tsx';
 import { NotStored } from './notStored.tsx';
 import { printXReading, storeZReading, takeZReading, UnstoredReading } from './readings.ts';
@@ -227,10 +227,7 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
             />
           </Section>
         </div>
-        <CashOutcome
-          actualCash={count.actualCash}
-          variance={isKnown && isCounted(denomCounts) ? count.variance : undefined}
-        />
+        <CashOutcome actualCash={count.actualCash} variance={isKnown ? count.variance : undefined} />
         {isKnown && tally.showsEwallet && (
           <EwalletConfirmation
             register={register}

@@ -5,7 +5,6 @@ import type { RegisterClose } from '../../../domain/register/closingSnapshot.ts'
 import { countedAccounts } from '../../../domain/register/tally.ts';
 import type { PaymentPart } from '../../../domain/sales/orders.ts';
 import { cx, Text } from '../../ui/index.ts';
-import { isCounted } from './denominationCount.tsx';
 import { Section, varianceTone, varianceWords } from './sections.tsx';
 
 /** Opening, movements, expected and counted, one below the other. */
@@ -119,12 +118,12 @@ function movementLines({ tally }: RegisterClose): Lines {
   ];
 }
 
-function cashLines({ tally, count, denomCounts }: RegisterClose): Lines {
+function cashLines({ tally, count }: RegisterClose): Lines {
   return [
     { ...line('Total Sales', tally.totalSales), isBold: true },
     line('Expected Cash in Drawer', tally.expectedCash),
     line('Actual Cash (counted)', count.actualCash),
-    isCounted(denomCounts) ? outcome('Cash', count.variance) : { label: 'Cash', amount: '—' },
+    outcome('Cash', count.variance),
   ];
 }
 

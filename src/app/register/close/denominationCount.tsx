@@ -5,9 +5,6 @@ import { cx, NumberField } from '../../ui/index.ts';
 
 export type DenomCounts = Readonly<Record<string, string>>;
 
-/** Until then nothing is short. */
-export const isCounted = (denomCounts: DenomCounts): boolean => Object.values(denomCounts).some(Boolean);
-
 /** The drawer, bill by bill and coin by coin, as typed. */
 export function DenominationCount({
   denomCounts,

@@ -15,7 +15,7 @@ import { takeoverReportHtml } from '../../print/takeoverReport.ts';
 import { cx, type FormDraft, look, NotLoaded, PasswordInput, Text } from '../../ui/index.ts';
 import { useShift } from '../shift.ts';
 import { AccountCounts } from './accountCounts.tsx';
-import { DenominationCount, isCounted } from './denominationCount.tsx';
+import { DenominationCount } from './denominationCount.tsx';
 import { Section, varianceTone, varianceWords } from './sections.tsx';
 
 /** What is typed for a close with its cashier, and what comes of it. It outlasts a look at the other way to close. */
@@ -103,7 +103,7 @@ export function TakeoverCount({
               <Line label="Actual Cash (counted)" className="font-semibold">
                 {formatMoney(counted.actualCash)}
               </Line>
-              <VarianceRow label="Cash" variance={isCounted(count.denomCounts) ? counted.variance : undefined} />
+              <VarianceRow label="Cash" variance={counted.variance} />
             </div>
           </Section>
           {accounts.length > 0 && (
@@ -138,8 +138,7 @@ function Line({ label, className, children }: { label: string; className?: strin
   );
 }
 
-function VarianceRow({ label, variance }: { label: string; variance: number | undefined }) {
-  if (variance === undefined) return <Line label={label}>—</Line>;
+function VarianceRow({ label, variance }: { label: string; variance: number }) {
   return (
     <Line label={`${label} ${varianceWords(variance)}`} className={cx('font-medium', varianceTone(variance))}>
       {formatEffect(variance)}

@@ -64,7 +64,7 @@ function ExpenseDialog({ fund, onClose }: { fund: CashFund; onClose: () => void 
   const change = (changes: Partial<typeof nothing>) => setTyped({ ...typed, ...changes });
 
   async function add() {
-    if (!isOpen) await refuseOverdraw({ amount, side: isEwallet ? 'ewallet' : 'cash', accountId });
+    if (!isOpen) await refuseOverdraw({ amount, side: isEwallet ? 'ewallet' : 'cash' });
     if (isPurchase) {
       await record((syncId) => createPurchaseDraft({ syncId, amount, supplier, note, paymentType, ...byEwallet }));
       void refreshEverything();

@@ -103,7 +103,7 @@ function PayInOut({
 
   async function save() {
     const entry = { amount: direction === 'add' ? value : -value, reason: reason.trim() };
-    if (direction === 'remove' && !isOpen) await refuseOverdraw({ amount: value, side, accountId: account.id });
+    if (direction === 'remove' && !isOpen) await refuseOverdraw({ amount: value, side });
     await record((id) =>
       side === 'cash'
         ? adjustCashFund(fund.id, { id, ...entry })

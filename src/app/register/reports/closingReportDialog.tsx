@@ -1,6 +1,6 @@
 import { formatOpenTime } from '../../../domain/dates.ts';
 import { currencySymbol, formatEffect, formatMoney, formatSignedMoney, toCentavos } from '../../../domain/money.ts';
-import { countOf, sum } from '../../../domain/numbers.ts';
+import { countOf } from '../../../domain/numbers.ts';
 import { nameInitials } from '../../../domain/people.ts';
 import { asOwnClose, type ClosingReport, type ClosingReportSnapshot } from '../../../domain/register/closingReport.ts';
 import { byKind, countedPieces, denominationLabel } from '../../../domain/register/denominations.ts';
@@ -138,49 +138,38 @@ function remittanceFigures(close: Snapshot): Figure[] {
   ];
 }
 
-type Moved = [label: string, amount: number | undefined];
+const tile = (label: string, amount?: number): Figure => [label, formatSignedMoney(amount)];
 
 function cashFigures(close: Snapshot): Figure[] {
   const { expenseTotal, nonExpenseAdjustmentTotal, expectedCash } = close;
-  const opening: Moved = ['Opening Cash', close.openAmount];
+  const opening = tile('Opening Cash', close.openAmount);
   // Nobody counted, so nobody worked out what should be there.
-  if (expectedCash === undefined && close.totalSales === undefined) return [moved(opening)];
-  const entries: Moved[] =
+  if (expectedCash === undefined && close.totalSales === undefined) return [opening];
+  const entries =
     expenseTotal === undefined || nonExpenseAdjustmentTotal === undefined
-      ? [['± Adjustments', close.adjustmentTotal]]
-      : [
-          ['± Pay In/Out', nonExpenseAdjustmentTotal],
-          ['− Expenses', -expenseTotal],
-        ];
-  return addedUp([opening, ['+ Cash Sales', close.cashSales], ...entries], ['= Expected Cash', expectedCash]);
+      ? [tile('± Adjustments', close.adjustmentTotal)]
+      : [tile('± Pay In/Out', nonExpenseAdjustmentTotal), tile('− Expenses', -expenseTotal)];
+  return [opening, tile('+ Cash Sales', close.cashSales), ...entries, tile('= Expected Cash', expectedCash)];
 }
 
 function ewalletFigures(close: Snapshot): Figure[] {
   const { pureEwalletAdjustmentTotal, remittanceFeesEwallet, prepaidLoadEwallet = 0, remittanceEwallet = 0 } = close;
   const { expectedEwallet } = close;
-  const opening: Moved = ['Opening E-Wallet', close.openEwalletAmount];
-  if (expectedEwallet === undefined && close.totalSales === undefined) return [moved(opening)];
-  const entries: Moved[] =
+  const opening = tile('Opening E-Wallet', close.openEwalletAmount);
+  if (expectedEwallet === undefined && close.totalSales === undefined) return [opening];
+  const entries =
     pureEwalletAdjustmentTotal === undefined || remittanceFeesEwallet === undefined
-      ? [['± Adjustments', close.ewalletAdjustmentTotal]]
+      ? [tile('± Adjustments', close.ewalletAdjustmentTotal)]
       : [
-          ['± E-Wallet Pay In/Out', pureEwalletAdjustmentTotal],
-          ['📱 Load / Remittance', prepaidLoadEwallet + remittanceEwallet - remittanceFeesEwallet],
+          tile('± E-Wallet Pay In/Out', pureEwalletAdjustmentTotal),
+          tile('📱 Load / Remittance', prepaidLoadEwallet + remittanceEwallet - remittanceFeesEwallet),
         ];
-  return addedUp(
-    [opening, ['+ E-Wallet Sales', close.ewalletSales], ...entries],
-    ['= Expected E-Wallet', expectedEwallet],
-  );
-}
-
-const moved = ([label, amount]: Moved): Figure => [label, formatSignedMoney(amount)];
-
-/** Refunds and debts that were paid are not kept one by one. With them all figures make the expected sum. */
-function addedUp(parts: Moved[], [label, expected]: Moved): Figure[] {
-  const told = sum(parts, ([, amount]) => amount ?? 0);
-  const rest = toCentavos((expected ?? told) - told) / 100;
-  const others: Figure[] = rest ? [['± Refunds & Other', formatSignedMoney(rest), 'and debts paid']] : [];
-  return [...parts.map(moved), ...others, moved([label, expected])];
+  return [
+    opening,
+    tile('+ E-Wallet Sales', close.ewalletSales),
+    ...entries,
+    tile('= Expected E-Wallet', expectedEwallet),
+  ];
 }
 
 function CountedCash({ close: { denomCounts = {}, actualCash, variance = 0 } }: { close: Snapshot }) {
