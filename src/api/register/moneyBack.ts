@@ -126,19 +126,27 @@ async function registerThatSold(work: Work, { id }: StoredOrder): Promise<Stored
  */
 export async function keepPayments(work: Work, condition: SQL | undefined): Promise<void> {
   const payments = await work.db
-    .select({ fundId: t.id, id: l.syncId, amount: l.amount, method: l.paymentMethod, name: c.name })
+    .select({
+      fundId: t.id,
+      id: l.syncId,
+      amount: l.amount,
+      method: l.paymentMethod,
+      paidAt: l.createdAt,
+      name: c.name,
+    })
     .from(l)
     .innerJoin(c, eq(c.id, l.customerId))
     .innerJoin(t, eq(t.id, registerAt(l)))
     .where(and(ofAccount(work, l), eq(l.type, 'payment'), condition));
   for (const [fundId, taken] of groupedBy(payments, (payment) => payment.fundId)) {
     let fund = await readFund(work, fundId);
-    for (const { id, amount, method, name } of taken) {
+    for (const { id, amount, method, paidAt, name } of taken) {
       const side = method === 'ewallet' ? 'ewalletAdjustments' : 'adjustments';
       const entries = fund[side] ?? [];
       if (entries.some((entry) => entry.id === id)) continue;
       const reason = `Debt paid by ${name}`;
-      const entry = newEntry(fund, { id, amount: Number(amount), reason, isAutomatic: true });
+      // The time tells which e-wallet account has the money.
+      const entry = newEntry(fund, { id, amount: Number(amount), reason, isAutomatic: true }, paidAt);
       fund = { ...fund, [side]: [...entries, entry] };
     }
     const { adjustments, ewalletAdjustments } = fund;

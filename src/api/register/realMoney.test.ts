@@ -44,8 +44,9 @@ interface Till {
   /** The notes and coins that lie in the drawer, in centavos. */
   cash: number;
   branchId: number;
-  /** A debt was paid into one of several accounts: only a count tells into which. */
+  /** A debt was paid into one of several accounts, or when one had just left: only a count tells into which. */
   hasUnnamed?: boolean;
+  hasHandedOff?: boolean;
 }
 
 /** In centavos, whoever has them open. */
@@ -104,7 +105,7 @@ async function open(till: Till): Promise<void> {
       .map((accountId) => ({ accountId, openAmount: wallets.get(accountId)! / 100 })),
   });
   till.register = id;
-  till.hasUnnamed = false;
+  till.hasUnnamed = till.hasHandedOff = false;
   story.push(`open ${id}`);
 }
 
@@ -263,7 +264,7 @@ async function takeDebt(till: Till, customers: number[]): Promise<void> {
   });
   if (paymentMethod === 'cash') till.cash += toCentavos(paid);
   else move(pick(accounts), toCentavos(paid));
-  till.hasUnnamed ||= paymentMethod === 'ewallet' && accounts.length > 1;
+  till.hasUnnamed ||= paymentMethod === 'ewallet' && (accounts.length > 1 || till.hasHandedOff);
   story.push(`debt ${paymentMethod} ${paid} at ${till.register}`);
 }
 
@@ -303,11 +304,14 @@ async function payInOut(till: Till): Promise<void> {
 
 async function handOff(till: Till): Promise<void> {
   const accountId = pick(await accountsOf(till));
-  if (!accountId || till.hasUnnamed) return;
+  if (!accountId) return;
   const row = (await tallyOf(till)).ewalletAccounts.find((account) => account.accountId === accountId);
   const handoffBalance = toCentavos(row?.expected ?? 0) / 100;
-  expect([accountId, handoffBalance, story]).toEqual([accountId, wallets.get(accountId)! / 100, story]);
+  if (!till.hasUnnamed) {
+    expect([accountId, handoffBalance, story]).toEqual([accountId, wallets.get(accountId)! / 100, story]);
+  }
   await ask(till.cashier, `/api/cash-funds/${till.register}/handoff-ewallet-account`, { accountId, handoffBalance });
+  till.hasHandedOff = true;
   story.push(`hand off ${accountId} at ${till.register}`);
 }
 

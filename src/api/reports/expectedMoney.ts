@@ -8,7 +8,7 @@ import {
   remittanceTransactionsTable as r,
 } from '../../database/schema/index.ts';
 import { sum } from '../../domain/numbers.ts';
-import { expectedMoney, onlyAccount, type ShiftOrder } from '../../domain/register/expected.ts';
+import { accountAt, expectedMoney, type ShiftOrder } from '../../domain/register/expected.ts';
 import type { ExpectedCashEwallet } from '../../domain/reports/dashboard.ts';
 import { type PaymentPart, SPLIT_AMOUNTS } from '../../domain/sales/orders.ts';
 import { OWED } from '../customers/debts.ts';
@@ -112,21 +112,22 @@ async function addedUpSales(work: Work, range: ReportRange): Promise<ShiftOrder[
   return sales.map((sale) => ({ ...sale, voidedAt: null }));
 }
 
-/** Debts that were paid by e-wallet. A payment names no account, but the register that took it may have only one. */
+/** Debts that were paid by e-wallet. A payment names no account, but the register that took it may have had only one. */
 async function paidIntoAccounts(work: Work, range: ReportRange) {
-  const takenAt = sql<number | null>`${registerAt(l)}`;
   const payments = await work.db
-    .select({ registerId: takenAt.as('register'), amount: sql<number>`total(${l.amount})` })
+    .select({ registerId: sql<number | null>`${registerAt(l)}`, createdAt: l.createdAt, amount: realCast(l.amount) })
     .from(l)
-    .where(and(paidDebts(work, range), eq(l.paymentMethod, 'ewallet')))
-    .groupBy(sql`1`);
-  const ids = payments.flatMap(({ registerId }) => registerId ?? []);
-  const registers = await work.db
+    .where(and(paidDebts(work, range), eq(l.paymentMethod, 'ewallet')));
+  const ids = new Set(payments.flatMap(({ registerId }) => registerId ?? []));
+  const stored = await work.db
     .select()
     .from(f)
-    .where(and(ofAccount(work, f), inArray(f.id, ids)));
-  const accounts = new Map(registers.map((register) => [register.id, onlyAccount(fundRecord(register))]));
-  return payments.map(({ registerId, amount }) => ({ accountId: accounts.get(registerId ?? 0) ?? null, amount }));
+    .where(and(ofAccount(work, f), inArray(f.id, [...ids])));
+  const registers = new Map(stored.map((register) => [register.id, fundRecord(register)]));
+  return payments.map(({ registerId, createdAt, amount }) => {
+    const register = registers.get(registerId ?? 0);
+    return { accountId: register && accountAt(register, createdAt.toISOString()), amount };
+  });
 }
 
 type CreditPayments = Awaited<ReturnType<typeof creditPayments>>;

@@ -79,9 +79,9 @@ const remittances = [
 ];
 
 const ledger = [
-  { type: 'payment', paymentMethod: 'cash', amount: 70 },
-  { type: 'payment', paymentMethod: 'ewallet', amount: 25 },
-  { type: 'charge', paymentMethod: null, amount: 90 },
+  { type: 'payment', paymentMethod: 'cash', amount: 70, createdAt: at(18) },
+  { type: 'payment', paymentMethod: 'ewallet', amount: 25, createdAt: at(18) },
+  { type: 'charge', paymentMethod: null, amount: 90, createdAt: at(19) },
 ] as const;
 
 const account: EwalletAccount = {

@@ -17,8 +17,8 @@ export interface TakenMoney {
   registers: readonly CashFund[];
   orders: readonly ShiftOrder[];
   remittances: readonly (MovedMoney & { ewalletAccountSyncId: string | null })[];
-  /** What customers paid of their debts; by e-wallet into the only account of the register that took it, if it has one. */
-  payments: { cash: number; ewallet: readonly { accountId: string | null; amount: number }[] };
+  /** What customers paid of their debts; by e-wallet into `accountAt` of the register that took it. */
+  payments: { cash: number; ewallet: readonly { accountId: string | null | undefined; amount: number }[] };
 }
 
 /** Sales of which nothing came back may be added up to one for each way of paying and account. */
@@ -52,8 +52,9 @@ export type AccountParts = Record<
 export function expectedMoney({ registers, orders, remittances, payments }: TakenMoney): ExpectedMoney {
   const accounts = new Map<string | null, AccountParts>();
   const [only = null, ...others] = new Set(registers.map(onlyAccount));
+  /** What names no account went through the only one there is; null is for what may be in any. */
   const add = (accountId: string | null | undefined, part: keyof AccountParts, amount: number) => {
-    const key = accountId?.trim() || (others.length === 0 ? only : null);
+    const key = accountId === undefined && others.length === 0 ? only : accountId?.trim() || null;
     const parts = accounts.get(key) ?? { ...NOTHING };
     parts[part] += amount || 0;
     accounts.set(key, parts);
@@ -61,12 +62,12 @@ export function expectedMoney({ registers, orders, remittances, payments }: Take
   for (const { accountId, openAmount } of firstOpenings(registers)) add(accountId, 'opening', openAmount);
   for (const order of orders.filter(({ voidedAt }) => !voidedAt)) {
     const [paid, back] = [legOf(order, 'ewallet'), givenBack(order).ewallet];
-    if (paid) add(order.ewalletAccountSyncId, 'sales', paid);
-    if (back) add(order.ewalletAccountSyncId, 'refund', -back);
+    if (paid) add(named(order), 'sales', paid);
+    if (back) add(named(order), 'refund', -back);
   }
   for (const remittance of remittances) {
     const { ewallet } = summarizeRemittanceEffect([remittance]);
-    if (ewallet) add(remittance.ewalletAccountSyncId, 'remit', ewallet);
+    if (ewallet) add(named(remittance), 'remit', ewallet);
   }
   for (const register of registers) {
     for (const entry of register.ewalletAdjustments) {
@@ -107,6 +108,9 @@ const NOTHING: AccountParts = {
   refund: 0,
 };
 
+const named = ({ ewalletAccountSyncId }: { ewalletAccountSyncId: string | null }) =>
+  ewalletAccountSyncId?.trim() || undefined;
+
 export const sumAmounts = (entries: readonly CashFundAdjustment[]): number => sum(entries, ({ amount }) => amount || 0);
 
 /** What names no account went through the only one that a register has, or had before it handed that off. */
@@ -119,8 +123,19 @@ function the(openings: readonly EwalletOpening[]): string | null {
   return others.length === 0 ? only || null : null;
 }
 
+/** The only account that a register had open when it took e-money; null where there was none or more than one. */
+export function accountAt(register: CashFund, time: string): string | null {
+  const all = allOpenings(register);
+  // Payments carry whole seconds.
+  const [from, to] = [Date.parse(time), Date.parse(time) + 1000];
+  const open = all.filter(({ openedAt, handedOffAt }) => {
+    return !(openedAt && Date.parse(openedAt) >= to) && !(handedOffAt && Date.parse(handedOffAt) < from);
+  });
+  return the(open.length > 0 || all.some(({ handedOffAt }) => handedOffAt) ? open : all);
+}
+
 const accountOf = (register: CashFund, entry: CashFundAdjustment): string | null =>
-  entry.ewalletAccountSyncId || onlyAccount(register);
+  entry.ewalletAccountSyncId || accountAt(register, entry.time);
 
 /**
  * A shift passes its accounts on to the next one: what it opened them with is the same money once more, unless they were

@@ -60,8 +60,9 @@ export interface CashFundAdjustment {
   ewalletAccountSyncId?: string | null;
   /** What the next shift takes over. */
   handoffBalance?: number;
-  /** What the register had taken the handed-off account over with. */
+  /** What the register had taken the handed-off account over with, and when. */
   openAmount?: number;
+  openedAt?: string | null;
   /** The purchase order that an expense was turned into. */
   convertedToPoId?: number;
   convertedToPoNumber?: string;
@@ -145,11 +146,12 @@ export function accountInUse(register: WalletSide, asked: string | null): string
 }
 
 /** All that a register ever took over, accounts included that it has handed off since. */
-export function allOpenings(register: WalletSide): EwalletOpening[] {
-  const released = handOffs(register).map(({ ewalletAccountSyncId, openAmount }) => ({
+export function allOpenings(register: WalletSide): (EwalletOpening & { handedOffAt?: string })[] {
+  const released = handOffs(register).map(({ ewalletAccountSyncId, openAmount, openedAt, time }) => ({
     accountId: ewalletAccountSyncId ?? '',
     openAmount: openAmount ?? 0,
-    openedAt: null,
+    openedAt: openedAt ?? null,
+    handedOffAt: time,
   }));
   return [...currentOpenings(register), ...released];
 }

@@ -10,7 +10,8 @@ export function takeoverSnapshot(
   denomCounts: DrawerCount['denomCounts'],
 ): TakeoverCloseSnapshot {
   const { actualCash } = count;
-  const [actualEwallet, ewalletVariance] = [count.actualEwallet ?? 0, count.ewalletVariance ?? -tally.expectedEwallet];
+  // Where there was no account to count, all is as expected.
+  const [actualEwallet, ewalletVariance] = [count.actualEwallet ?? tally.expectedEwallet, count.ewalletVariance ?? 0];
   const primary = accounts.find(({ id }) => id === register.ewalletAccountSyncId);
   return {
     opening: { cash: tally.openAmount, ewallet: tally.openEwalletAmount, openTime: register.openTime },

@@ -5,7 +5,7 @@ import type { Order, PaymentPart, SalesByPart } from '../sales/orders.ts';
 import { givenBack, legOf } from '../sales/refunds.ts';
 import { type EwalletAccount, ewalletAccountLabel } from '../store/settings.ts';
 import { CASH_COUNT_DENOMINATIONS } from './denominations.ts';
-import { type AccountMoney, expectedMoney, onlyAccount, type ShiftOrder, sumAmounts } from './expected.ts';
+import { type AccountMoney, accountAt, expectedMoney, type ShiftOrder, sumAmounts } from './expected.ts';
 import { type CashFund, type CashFundAdjustment, isPrepaidLoad } from './register.ts';
 import { type RemittanceTransaction, summarizeRemittanceEffect } from './remittance.ts';
 
@@ -29,7 +29,7 @@ export interface Shift {
   register: CashFund;
   orders: readonly ShiftOrder[];
   remittances: readonly RemittanceTransaction[];
-  ledger: readonly Pick<CustomerLedgerEntry, 'type' | 'paymentMethod' | 'amount'>[];
+  ledger: readonly Pick<CustomerLedgerEntry, 'type' | 'paymentMethod' | 'amount' | 'createdAt'>[];
   /** The shop's e-wallet accounts, for their names. */
   accounts: readonly EwalletAccount[];
 }
@@ -44,13 +44,20 @@ export function tallyRegister({ register, orders, remittances, ledger, accounts 
   const utang = creditPayments(ledger);
   const payments = {
     cash: utang.utangCash,
-    ewallet: [{ accountId: onlyAccount(register), amount: utang.utangEwallet }],
+    ewallet: paidDebts(ledger, 'ewallet').map(({ createdAt, amount }) => ({
+      accountId: accountAt(register, createdAt),
+      amount,
+    })),
   };
   const expected = expectedMoney({ registers: [register], orders, remittances, payments });
   const { openEwalletAmount } = expected;
+  const hasHandedOff = register.ewalletAdjustments.some(({ type }) => type === 'handoff');
+  // Money that names no account lies in one of the others, or has left with one that was handed off.
+  const isNamedOnly = hasHandedOff || expected.ewalletAccounts.some(({ accountId }) => accountId !== null);
   const ewalletAccounts = expected.ewalletAccounts.map((account) => ({
     ...account,
     label: labelOf(account.accountId, accounts),
+    isToCount: account.accountId !== null || !isNamedOnly,
   }));
   return {
     ...salesOf(orders),
@@ -60,6 +67,7 @@ export function tallyRegister({ register, orders, remittances, ledger, accounts 
     prepaidLoad: summarizePrepaidLoads(register.adjustments, register.ewalletAdjustments),
     ...expected,
     ewalletAccounts,
+    hasHandedOff,
     /** Whether the shift has to do with e-money at all. */
     showsEwallet:
       Math.abs(sum(ewalletAccounts, ({ expected }) => expected)) > 0.005 || Math.abs(openEwalletAmount) > 0.005,
@@ -100,13 +108,12 @@ function salesOf(orders: readonly ShiftOrder[]) {
 
 const isPaidBy = (order: ShiftOrder, method: string, leg: number) => order.paymentMethod === method || leg > 0;
 
+const paidDebts = (ledger: Shift['ledger'], method: string) =>
+  ledger.filter(({ type, paymentMethod }) => type === 'payment' && paymentMethod === method);
+
 function creditPayments(ledger: Shift['ledger']) {
   const payments = ledger.filter(({ type }) => type === 'payment');
-  const by = (method: string) =>
-    sum(
-      payments.filter(({ paymentMethod }) => paymentMethod === method),
-      ({ amount }) => amount,
-    );
+  const by = (method: string) => sum(paidDebts(ledger, method), ({ amount }) => amount);
   const [utangCash, utangEwallet] = [by('cash'), by('ewallet')];
   return { utangCash, utangEwallet, utangTotal: utangCash + utangEwallet, utangPaymentCount: payments.length };
 }
@@ -176,6 +183,7 @@ export function summarizePrepaidLoads(
 
 export interface EwalletAccountExpected extends AccountMoney {
   label: string;
+  isToCount: boolean;
 }
 
 function labelOf(accountId: string | null, accounts: readonly EwalletAccount[]): string {
@@ -192,11 +200,8 @@ export interface DrawerCount {
 
 export const accountKey = (accountId: string | null): string => accountId ?? '';
 
-/** Accounts to be counted: money that names none is taken as present, unless there is nothing else. */
-export function countedAccounts<Account extends EwalletAccountExpected>(accounts: readonly Account[]): Account[] {
-  const named = accounts.filter(({ accountId }) => accountId !== null);
-  return named.length > 0 ? named : [...accounts];
-}
+export const countedAccounts = <Account extends EwalletAccountExpected>(accounts: readonly Account[]): Account[] =>
+  accounts.filter(({ isToCount }) => isToCount);
 
 export interface CountedAccount extends EwalletAccountExpected {
   /** Null until an amount was typed. */
@@ -216,13 +221,13 @@ export interface CountedDrawer {
 
 /** The count beside what was expected. */
 export function compareCount(
-  { expectedCash, expectedEwallet, ewalletAccounts }: RegisterCloseTally,
+  { expectedCash, expectedEwallet, ewalletAccounts, hasHandedOff }: RegisterCloseTally,
   { denomCounts, ewalletActuals }: DrawerCount,
 ): CountedDrawer {
   const asked = countedAccounts(ewalletAccounts);
-  let unnamed = sum(ewalletAccounts, (account) => (asked.includes(account) ? 0 : account.expected));
+  let unnamed = sum(ewalletAccounts, ({ isToCount, expected }) => (isToCount ? 0 : expected));
   const accounts = ewalletAccounts.map((account) => {
-    const typed = asked.includes(account) && ewalletActuals[accountKey(account.accountId)]?.trim();
+    const typed = account.isToCount && ewalletActuals[accountKey(account.accountId)]?.trim();
     if (!typed) return { ...account, actual: null, variance: null };
     const actual = readNumber(typed) ?? 0;
     // Money that names no account lies in one of them: where more is found than expected, that is it.
@@ -231,8 +236,9 @@ export function compareCount(
     return { ...account, actual, variance: variance(actual, account.expected + found) };
   });
   const counted = accounts.filter(({ actual }) => actual !== null);
-  // Until all are counted it may be in the others.
-  const countedEwallet = sum(counted, ({ actual }) => actual ?? 0) + (counted.length < asked.length ? unnamed : 0);
+  // It may have been handed off, or be in an account that is still to be counted.
+  const isElsewhere = hasHandedOff || counted.length < asked.length;
+  const countedEwallet = sum(counted, ({ actual }) => actual ?? 0) + (isElsewhere ? unnamed : 0);
   const actualCash = countCash(denomCounts);
   return {
     actualCash,
