@@ -78,11 +78,21 @@ const credit = (customerId: number, total: number, deviceId: string) => {
   return { paymentMethod: 'credit', customerId, total, items, deviceId };
 };
 
-const OWED = `SELECT c.id, name, phone, (SELECT total(amount) FROM customer_ledger l WHERE l.customer_id = c.id)
+const OWED = `SELECT c.id, name, phone, (SELECT total(iif(type = 'payment', -amount, amount)) FROM customer_ledger l WHERE l.customer_id = c.id)
   FROM customers c WHERE name = ?`;
 
 test('a customer whom a phone deletes while she buys on credit elsewhere stays, with what she owes', async () => {
   const { id } = (await office.post('/api/customers', { name: 'Rosa', phone: '0917' })).body;
+  const signed = { acceptedByCashierId: office.user.id, cashierPassword: PASSWORD, deviceId: office.deviceId };
+  for (const paymentMethod of ['cash', 'ewallet']) {
+    await office.post('/api/orders', credit(id, 20, office.deviceId));
+    await office.post(`/api/customers/${id}/payments`, { ...signed, amount: 20, paymentMethod });
+  }
+  const expectedMoney = async () => {
+    const { expectedCash, expectedEwallet } = (await office.get('/api/dashboard?recentOrders=false')).body;
+    return [expectedCash, expectedEwallet];
+  };
+  const before = await expectedMoney();
   await part();
   const answer = await phones[0]!.answer({
     method: 'DELETE',
@@ -93,6 +103,9 @@ test('a customer whom a phone deletes while she buys on credit elsewhere stays, 
   expect(answer.status).toBe(204);
   expect((await office.post('/api/orders', credit(id, 500, office.deviceId))).status).toBe(201);
   expect(await agreed(OWED, ['Rosa'])).toEqual([[id, 'Rosa', '0917', 500]]);
+  // What she has paid is in the drawer once.
+  expect(await expectedMoney()).toEqual(before);
+  await agreed('SELECT adjustments, ewallet_adjustments FROM cash_funds');
 });
 
 test('a customer whom the office deletes while she buys on credit at a phone is there again, with what she owes', async () => {

@@ -95,6 +95,19 @@ test('a sale on credit that two people void gives back its goods and its debt on
   expect(await afterwards(path)).toMatchObject({ drawers: before, stock: '100', owed: 0 });
 });
 
+test('a sale that a phone made after the office had closed its register goes back once, wherever', async () => {
+  const [phone] = phones as [(typeof phones)[0]];
+  const expectedCash = async () => (await office.get('/api/dashboard?recentOrders=false')).body.expectedCash;
+  expect((await office.post(`/api/cash-funds/${registers[1]}/force-close`, {})).status).toBe(200);
+  await shop.database.run('UPDATE cash_funds SET close_time = close_time - 2000 WHERE id = ?', [registers[1]!]);
+  const items = [{ productSyncId: 'rice', productName: 'Rice', quantity: 1, unitPrice: 50, subtotal: 50 }];
+  const sale = await phone.ask('POST', '/orders', { total: 50, items, deviceId: phone.id });
+  await phone.goOnline(true);
+  const before = await expectedCash();
+  expect((await office.post(`/api/orders/${sale.id}/refund`, { full: true, refundMethod: 'cash' })).status).toBe(200);
+  expect(await expectedCash()).toBe(before - 50);
+});
+
 test('a customer who is deleted on a phone and in the office leaves what they paid in the drawer that took it, once', async () => {
   const before = await drawersAfterwards();
   const [phone] = phones as [(typeof phones)[0]];

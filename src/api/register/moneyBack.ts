@@ -16,7 +16,7 @@ import type { Work } from '../frame/work.ts';
 import type { StoredOrder } from '../sales/orderRecords.ts';
 import { addEntry, newEntry } from './entries.ts';
 import { fundRecord, heldEwalletAccounts, readFund, type StoredFund } from './fundRecords.ts';
-import { registerAt } from './shiftTakings.ts';
+import { lastRegister, registerAt } from './shiftTakings.ts';
 
 interface Money {
   cash: number;
@@ -109,12 +109,12 @@ async function enter(work: Work, moves: Move[], reasonOf: (amount: number) => st
   }
 }
 
-/** The register whose close counts a sale. */
+/** The register whose close counts a sale; of one that was made on after a close elsewhere, the last before. */
 async function registerThatSold(work: Work, { id }: StoredOrder): Promise<StoredFund | undefined> {
   const found = await work.db
     .select({ fund: t })
     .from(o)
-    .innerJoin(t, eq(t.id, registerAt(o)))
+    .innerJoin(t, eq(t.id, lastRegister(o)))
     .where(eq(o.id, id))
     .get();
   return found?.fund;
@@ -125,20 +125,7 @@ async function registerThatSold(work: Work, { id }: StoredOrder): Promise<Stored
  * took it, also those that are closed, get it as entries.
  */
 export async function keepPayments(work: Work, condition: SQL | undefined): Promise<void> {
-  const payments = await work.db
-    .select({
-      fundId: t.id,
-      id: l.syncId,
-      amount: l.amount,
-      method: l.paymentMethod,
-      paidAt: l.createdAt,
-      name: c.name,
-    })
-    .from(l)
-    .innerJoin(c, eq(c.id, l.customerId))
-    .innerJoin(t, eq(t.id, registerAt(l)))
-    .where(and(ofAccount(work, l), eq(l.type, 'payment'), condition));
-  for (const [fundId, taken] of groupedBy(payments, (payment) => payment.fundId)) {
+  for (const [fundId, taken] of await paymentsByRegister(work, condition)) {
     let fund = await readFund(work, fundId);
     for (const { id, amount, method, paidAt, name } of taken) {
       const side = method === 'ewallet' ? 'ewalletAdjustments' : 'adjustments';
@@ -152,4 +139,34 @@ export async function keepPayments(work: Work, condition: SQL | undefined): Prom
     const { adjustments, ewalletAdjustments } = fund;
     await updateRow(work, t, fundId, { adjustments, ewalletAdjustments });
   }
+}
+
+/** Of customers who stay after all, the payments count by themselves. */
+export async function forgetKeptPayments(work: Work, condition: SQL | undefined): Promise<void> {
+  for (const [fundId, taken] of await paymentsByRegister(work, condition)) {
+    const { adjustments, ewalletAdjustments } = await readFund(work, fundId);
+    const ids = new Set<string | undefined>(taken.map(({ id }) => id));
+    const others = (entries: typeof adjustments) => entries?.filter(({ id }) => !ids.has(id));
+    await updateRow(work, t, fundId, {
+      adjustments: others(adjustments),
+      ewalletAdjustments: others(ewalletAdjustments),
+    });
+  }
+}
+
+async function paymentsByRegister(work: Work, condition: SQL | undefined) {
+  const payments = await work.db
+    .select({
+      fundId: t.id,
+      id: l.syncId,
+      amount: l.amount,
+      method: l.paymentMethod,
+      paidAt: l.createdAt,
+      name: c.name,
+    })
+    .from(l)
+    .innerJoin(c, eq(c.id, l.customerId))
+    .innerJoin(t, eq(t.id, registerAt(l)))
+    .where(and(ofAccount(work, l), eq(l.type, 'payment'), condition));
+  return groupedBy(payments, ({ fundId }) => fundId);
 }

@@ -87,13 +87,19 @@ export async function refuseOutdatedCount(work: Work, fund: StoredFund, countedA
 }
 
 /** SQL: the register that was open where and when something was taken. */
-export function registerAt({ orvekAccountId, deviceId, cashierId, createdAt }: typeof l | typeof o): SQL {
+export const registerAt = (taken: typeof l | typeof o): SQL =>
+  // What was taken carries whole seconds.
+  lastRegister(taken, sql`close_time IS NULL OR close_time >= ${taken.createdAt}`);
+
+/** SQL: the last register that was opened there until then, if it meets the condition. */
+export function lastRegister(
+  { orvekAccountId, deviceId, cashierId, createdAt }: typeof l | typeof o,
+  condition = sql`true`,
+): SQL {
   const lastOpened = (place: SQL) => sql`SELECT id, close_time FROM ${f}
     WHERE ${f.orvekAccountId} = ${orvekAccountId} AND ${place} AND ${f.openTime} < ${createdAt} + 1000
     ORDER BY ${f.openTime} DESC LIMIT 1`;
-  // What was taken carries whole seconds.
-  const at = (place: SQL) =>
-    sql`(SELECT id FROM (${lastOpened(place)}) WHERE close_time IS NULL OR close_time >= ${createdAt})`;
+  const at = (place: SQL) => sql`(SELECT id FROM (${lastOpened(place)}) WHERE ${condition})`;
   // What is from before tills had names is found by who took it.
   return sql`CASE WHEN ${deviceId} <> '' THEN ${at(eq(f.deviceId, deviceId))} ELSE ${at(eq(f.userId, cashierId))} END`;
 }

@@ -6,7 +6,7 @@ import { type BusinessTable, findRow } from '../../api/frame/changes.ts';
 import type { Body } from '../../api/frame/request.ts';
 import { describeError, refuse } from '../../api/frame/response.ts';
 import type { Work } from '../../api/frame/work.ts';
-import { keepPayments } from '../../api/register/moneyBack.ts';
+import { forgetKeptPayments, keepPayments } from '../../api/register/moneyBack.ts';
 import { clearBranches } from '../../api/store/branches.ts';
 import { isIndispensable } from '../../api/store/users.ts';
 import { CONSTRAINT_VIOLATED, DatabaseError } from '../../database/database.ts';
@@ -166,11 +166,14 @@ async function deleteRecord(work: Work, table: SQLiteTable, record: Body, arriva
     return storeRecord(work, table, { ...record, updatedAt: deletedAt, changes: { deletedAt: null } }, arrival);
   }
   if (table === customersTable) {
+    const isHers = eq(customerLedgerTable.customerId, id);
     if ((await readDebt(work, id)).balance > figure(record.owed)) {
+      // The device has entered them in the registers already.
+      await forgetKeptPayments(work, isHers);
       await bringBack(work, customersTable, id);
       return { status: 'skipped', error: 'This customer has bought on credit meanwhile.' };
     }
-    await keepPayments(work, eq(customerLedgerTable.customerId, id));
+    await keepPayments(work, isHers);
   }
   if (table === branchesTable) await clearBranch(work, id, record, arrival);
   if (table === departmentsTable) await clearDepartment(work, id);
