@@ -3,9 +3,9 @@ import { cashFundsTable, purchaseOrderPaymentsTable as p } from '../../database/
 import { pesos } from '../../domain/money.ts';
 import { may } from '../../domain/people.ts';
 import {
+  type ListedPayment,
   type PaymentResult,
   type PaymentSource,
-  type PurchaseOrderPayment,
   type RejectedPayment,
   TOLERANCE,
   type VoidedPayment,
@@ -30,7 +30,7 @@ import { Router } from '../frame/router.ts';
 import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
 import { addEntry, newEntry, removeEntry } from '../register/entries.ts';
-import { fundRecord, type StoredFund } from '../register/fundRecords.ts';
+import { fundRecord, isOpen, type StoredFund } from '../register/fundRecords.ts';
 import { autoPostFund, postFund, storeFundBalance, unpostFund } from '../register/storeFund.ts';
 import { countedAmount, countPaid, type StoredPayment } from './paidTotal.ts';
 import { orderRecord, readOrder, type StoredPurchaseOrder } from './purchaseOrderRecords.ts';
@@ -44,7 +44,15 @@ purchasePayments.get('/:id/payments', async (req, res) => {
     .from(p)
     .where(and(ofAccount(req, p), eq(p.poId, Number.parseInt(req.params.id!, 10)), isNull(p.deletedAt)))
     .orderBy(desc(p.paidAt), desc(p.id));
-  res.json<PurchaseOrderPayment[]>(payments.map(paymentRecord));
+  const open = await req.db.select().from(cashFundsTable).where(isOpen(req));
+  const entries = open.flatMap(({ adjustments, ewalletAdjustments }) => [adjustments ?? [], ewalletAdjustments ?? []]);
+  const ids = new Set<string | null | undefined>(entries.flat().map(({ id }) => id));
+  res.json<ListedPayment[]>(
+    payments.map((payment) => ({
+      ...paymentRecord(payment),
+      isFromOpenRegister: payment.adjustmentLinkId !== null && ids.has(payment.adjustmentLinkId),
+    })),
+  );
 });
 
 function paymentRecord(payment: StoredPayment) {

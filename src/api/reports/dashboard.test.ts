@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { ordersTable } from '../../database/schema/index.ts';
 import { Z_NUMBER_TO_COME, type ZReadingRequest } from '../../domain/register/zReading.ts';
 import type { DashboardOrder } from '../../domain/reports/dashboard.ts';
@@ -140,21 +140,27 @@ test('the sales behind the figures are filtered and turned by page where they ar
   expect(await listed(`cashierId=${ana.user.id}`, await shop.signedIn('cashier'))).toBe('0');
 });
 
-test('a debt that was paid by e-wallet is in the only account of its register, else in none', async () => {
+test('a debt that was paid by e-wallet is in the only account that its register had then, else in none', async () => {
   const owner = await shop.signedIn();
-  const ids = ['one', 'two', 'three'];
+  const ids = ['one', 'two', 'three', 'left', 'next'];
   await owner.put('/api/settings', { ewalletAccounts: ids.map((id) => ({ id, label: id, provider: 'Lawin' })) });
   const { id } = (await owner.post('/api/customers', { name: 'Debtor', phone: '0919' })).body;
   for (const [accounts, amount] of [
     [['one'], 30],
     [['two', 'three'], 5],
+    [['left'], 20],
   ] as const) {
     const { post, user, deviceId } = await shop.signedIn('cashier');
     const ewalletOpenings = accounts.map((accountId) => ({ accountId, openAmount: 100 }));
-    await post('/api/cash-funds/open', { openAmount: 0, ewalletOpenings, deviceId });
+    const { body: fund } = await post('/api/cash-funds/open', { openAmount: 0, ewalletOpenings, deviceId });
     const signed = { acceptedByCashierId: user.id, cashierPassword: PASSWORD };
     const payment = { amount, paymentMethod: 'ewallet', ewalletRef: '1', deviceId, ...signed };
     expect((await post(`/api/customers/${id}/payments`, payment)).status).toBeLessThan(300);
+    if (accounts[0] !== 'left') continue;
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2000 });
+    await post(`/api/cash-funds/${fund.id}/handoff-ewallet-account`, { accountId: 'left', handoffBalance: 110 });
+    await post(`/api/cash-funds/${fund.id}/adjust-ewallet`, { amount: 50, ewalletAccountSyncId: 'next' });
+    vi.useRealTimers();
   }
   const { ewalletByAccount } = (await owner.get('/api/dashboard')).body;
   expect(ewalletByAccount).toEqual([
@@ -162,6 +168,8 @@ test('a debt that was paid by e-wallet is in the only account of its register, e
     { accountId: 'one', balance: 130 },
     { accountId: 'two', balance: 100 },
     { accountId: 'three', balance: 100 },
+    { accountId: 'left', balance: 10 },
+    { accountId: 'next', balance: 50 },
   ]);
 });
 

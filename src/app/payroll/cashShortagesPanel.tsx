@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { formatShortTime } from '../../domain/dates.ts';
+import { deductionFor } from '../../domain/payroll/shortageDeductions.ts';
 import { type ClosingReport, outstandingShortages } from '../../domain/register/closingReport.ts';
 import { useClosingReports } from '../register/api.ts';
 import { useAuth } from '../shell/auth.ts';
@@ -40,7 +41,7 @@ function ShortagesCard() {
       cell: (report) => (
         <ShortageProposal
           report={report}
-          deduction={deductions.data?.find(({ closingReportId }) => closingReportId === report.id)}
+          deduction={deductionFor(report, reports.data ?? [], deductions.data ?? [])}
           onPropose={() => setProposing(report)}
         />
       ),

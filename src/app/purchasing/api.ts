@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import type { PaymentForm, PaymentResult, PurchaseOrderPayment } from '../../domain/purchasing/payments.ts';
+import type { ListedPayment, PaymentForm, PaymentResult } from '../../domain/purchasing/payments.ts';
 import type {
   ConversionForm,
   ListedOrder,
@@ -77,7 +77,7 @@ export const rejectPurchaseOrderReceive = ({ id, pendingReceiveAt: submittedAt }
 export const usePurchaseOrderPayments = (id: number) =>
   useQuery({
     queryKey: ['poPayments', id],
-    queryFn: () => get<PurchaseOrderPayment[]>(`${ORDERS}/${id}/payments`),
+    queryFn: () => get<ListedPayment[]>(`${ORDERS}/${id}/payments`),
   });
 export const addPurchaseOrderPayment = (id: number, form: PaymentForm) =>
   post<PaymentResult>(`${ORDERS}/${id}/payments`, form);

@@ -1,4 +1,5 @@
 import { toCentavos } from '../money.ts';
+import type { ClosingReport } from '../register/closingReport.ts';
 import type { PaySchedule } from '../store/staff.ts';
 import { computePayPeriod, periodStart } from './payPeriods.ts';
 
@@ -33,6 +34,16 @@ export interface ShortageDeduction {
   installmentAdjustmentIds: string | null;
   createdAt: string;
   updatedAt: string;
+}
+
+/** What is taken for a shortage, whichever report of its register it was proposed for. */
+export function deductionFor(
+  { cashFundId }: ClosingReport,
+  reports: readonly ClosingReport[],
+  deductions: readonly ShortageDeduction[],
+): ShortageDeduction | undefined {
+  const ids = reports.filter((report) => report.cashFundId === cashFundId).map(({ id }) => id);
+  return deductions.find(({ closingReportId }) => ids.includes(closingReportId));
 }
 
 /** The first day of the pay period after the one around this day. */

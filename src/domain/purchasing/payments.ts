@@ -21,6 +21,11 @@ export interface PurchaseOrderPayment {
   createdAt: string;
 }
 
+export interface ListedPayment extends PurchaseOrderPayment {
+  /** Whether the register that paid is still open, and so expects the money of a rejected payment. */
+  isFromOpenRegister: boolean;
+}
+
 /** From the drawer or the e-wallet of the payer's open register, or from the store fund. */
 export type PaymentSource = 'cash' | 'ewallet' | 'fund';
 

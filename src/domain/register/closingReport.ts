@@ -1,4 +1,5 @@
 import { formatLocalDate } from '../dates.ts';
+import { groupedBy } from '../groups.ts';
 import { toCentavos } from '../money.ts';
 import type { PaymentPart } from '../sales/orders.ts';
 import type { AccountParts } from './expected.ts';
@@ -172,9 +173,18 @@ export function cashVariance(snapshot: StoredClose): number | null {
 /** The same of a column `snapshot` in SQL. */
 export const CASH_VARIANCE = `round(coalesce(snapshot ->> '$.variance.cash', snapshot ->> '$.variance'), 2)`;
 
-/** Closes that came up short, and that nobody has paid for. */
-export const outstandingShortages = (reports: readonly ClosingReport[]): ClosingReport[] =>
-  reports.filter(({ snapshot, shortPaidAt }) => (cashVariance(snapshot) ?? 0) < 0 && !shortPaidAt);
+/**
+ * Closes that came up short, and that nobody has paid for. A register that two devices have closed apart has two reports,
+ * and still one shortage: as its cashier has counted it, if they have.
+ */
+export function outstandingShortages(reports: readonly ClosingReport[]): ClosingReport[] {
+  const registers = [...groupedBy(reports, ({ cashFundId }) => cashFundId).values()];
+  return registers.flatMap((closes) => {
+    if (closes.some(({ shortPaidAt }) => shortPaidAt)) return [];
+    const short = closes.filter(({ snapshot }) => (cashVariance(snapshot) ?? 0) < 0);
+    return short.find(({ snapshot }) => !('opening' in snapshot)) ?? short.slice(0, 1);
+  });
+}
 
 /** A stored close under the names of a cashier's own one, as far as it tells the same. */
 export function asOwnClose(snapshot: StoredClose): Partial<ClosingReportSnapshot> {

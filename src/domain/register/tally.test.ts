@@ -79,6 +79,23 @@ test('a debt that is paid into one of two accounts is over in none, and missing 
   expect(count({ A: '500', B: '300' })).toEqual([0, 0, null, -25]);
 });
 
+test('a debt is in the account that was open when it was paid; where one of two has left since, it is missing in none', () => {
+  const sales = { orders: [], remittances: [] };
+  const count = (createdAt: string, actual: string) => {
+    const ledger = [{ type: 'payment', paymentMethod: 'ewallet', amount: 25, createdAt }] as const;
+    return compareCount(tallyRegister({ ...day, ...sales, ledger }), {
+      denomCounts: {},
+      ewalletActuals: { A: actual },
+    });
+  };
+  // A has 390 without it. B was handed off at 17 minutes.
+  const [whileBoth, afterwards] = ['2026-12-23T01:16:00.000Z', '2026-12-23T01:18:00.000Z'];
+  expect(count(whileBoth, '390').ewalletVariance).toBe(0);
+  expect(count(whileBoth, '415').ewalletVariance).toBe(0);
+  expect(count(whileBoth, '389').ewalletVariance).toBe(-1);
+  expect(count(afterwards, '390').ewalletVariance).toBe(-25);
+});
+
 test('a drawer pays out what it should hold and no more', () => {
   const held = { expectedCash: 1200, expectedEwallet: -5 };
   const refusal = overdrawRefusal(held, { amount: 1200.01, side: 'cash' });

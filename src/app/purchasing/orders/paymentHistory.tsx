@@ -1,7 +1,7 @@
 import { formatDateTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
-import type { PurchaseOrderPayment } from '../../../domain/purchasing/payments.ts';
+import type { ListedPayment } from '../../../domain/purchasing/payments.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
 import { Button, ConfirmDialog, cx, ErrorLine, look, NotLoaded, Text, useAct } from '../../ui/index.ts';
@@ -43,7 +43,7 @@ export function PoPaymentHistory({ poId }: { poId: number }) {
   );
 }
 
-function Payment({ payment }: { payment: PurchaseOrderPayment }) {
+function Payment({ payment }: { payment: ListedPayment }) {
   const { may } = useAuth();
   const { paidAt, paidByName, status, approvedByName, approvedAt, method, amount, note } = payment;
   const isPending = status === 'pending';
@@ -84,7 +84,8 @@ function Payment({ payment }: { payment: PurchaseOrderPayment }) {
   );
 }
 
-function PaymentActions({ payment: { id, poId, status, method, amount } }: { payment: PurchaseOrderPayment }) {
+function PaymentActions({ payment }: { payment: ListedPayment }) {
+  const { id, poId, status, method, amount, isFromOpenRegister } = payment;
   const open = useOpenDialog();
   const { isBusy, error, act } = useAct();
   const isPending = status === 'pending';
@@ -96,7 +97,10 @@ function PaymentActions({ payment: { id, poId, status, method, amount } }: { pay
       onConfirm={() => decide(() => decidePurchaseOrderPayment(poId, id, 'reject'))}
       onClose={close}
     >
-      {`The cashier has to get ${formatMoney(amount)} back: the ${method === 'cash' ? 'drawer' : 'e-wallet account'} expects it again.`}
+      {`The cashier has to get ${formatMoney(amount)} back. `}
+      {isFromOpenRegister
+        ? `The ${method === 'cash' ? 'drawer' : 'e-wallet account'} expects it again.`
+        : 'Its register is closed: no drawer expects it.'}
     </ConfirmDialog>
   );
   const takeBack = (close: () => void) => (

@@ -93,7 +93,8 @@ export function RemittanceFormDialog({
   });
   const account = chosenAccount(accounts, accountId);
   const isCashOut = typed.direction === 'receive';
-  const form = formOf(typed, settings);
+  const sentOf = (typed: Typed) => formOf(typed, settings, edited);
+  const form = sentOf(typed);
   const { amount, serviceFee } = form;
   const isFeeInTransfer = form.feePaymentMethod === 'ewallet';
 
@@ -114,10 +115,7 @@ export function RemittanceFormDialog({
 
   async function save() {
     if (edited) {
-      await updateRemittance(
-        edited.id,
-        changesOf((typed) => formOf(typed, settings)),
-      );
+      await updateRemittance(edited.id, changesOf(sentOf));
       return refresh('/api/remittance');
     }
     // After a lost answer the drawer may have paid it out already.
@@ -241,7 +239,11 @@ export function RemittanceFormDialog({
 
 const decidesWhatIsMissing = ['amount', 'direction', 'customerPaymentMethod', 'feePaymentMethod', 'status'] as const;
 
-function formOf({ amount: text, ...typed }: Typed, settings: PosSettings): RemittanceForm {
+function formOf(
+  { amount: text, ...typed }: Typed,
+  settings: PosSettings,
+  edited: RemittanceTransaction | undefined,
+): RemittanceForm {
   const amount = readNumber(text) ?? 0;
   return {
     ...typed,
@@ -249,7 +251,8 @@ function formOf({ amount: text, ...typed }: Typed, settings: PosSettings): Remit
     recipientContact: typed.recipientContact.trim() || null,
     feePaymentMethod: typed.customerPaymentMethod === 'ewallet' ? typed.feePaymentMethod : 'cash',
     amount,
-    serviceFee: remittanceServiceFee(amount, settings),
+    // What was paid stays, whatever the fees are today.
+    serviceFee: amount === edited?.amount ? edited.serviceFee : remittanceServiceFee(amount, settings),
   };
 }
 

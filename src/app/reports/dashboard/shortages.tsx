@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { textsIn } from '../../../domain/choices.ts';
 import { formatShortTime } from '../../../domain/dates.ts';
 import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
-import type { ShortageDeduction } from '../../../domain/payroll/shortageDeductions.ts';
+import { deductionFor, type ShortageDeduction } from '../../../domain/payroll/shortageDeductions.ts';
 import { asOwnClose, type ClosingReport, closingDay } from '../../../domain/register/closingReport.ts';
 import { useActiveShortageDeductions } from '../../payroll/api.ts';
 import { ProposeDeduction, ShortageProposal, shortBy } from '../../payroll/shortageProposal.tsx';
@@ -36,7 +36,7 @@ export function CashShortages({
   const { data: deductions = [] } = useActiveShortageDeductions();
   const [asked, setAsked] = useState<{ report: ClosingReport; act: 'propose' | 'settle' }>();
   const listed = filteredShortages(shortages, filter);
-  const deductionOf = new Map(deductions.map((deduction) => [deduction.closingReportId, deduction]));
+  const deductionOf = (report: ClosingReport) => deductionFor(report, query.data ?? [], deductions);
   return (
     <>
       <ListSection
@@ -99,7 +99,7 @@ export function CashShortages({
 }
 
 function columns(
-  deductionOf: ReadonlyMap<number, ShortageDeduction>,
+  deductionOf: (report: ClosingReport) => ShortageDeduction | undefined,
   onAsk: (report: ClosingReport, act: 'propose' | 'settle') => void,
 ): Column<ClosingReport>[] {
   return [
@@ -142,7 +142,7 @@ function columns(
       width: '16.5rem',
       phone: 'line',
       cell: (report) => {
-        const deduction = deductionOf.get(report.id);
+        const deduction = deductionOf(report);
         return (
           <>
             <ShortageProposal

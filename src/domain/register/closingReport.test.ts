@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest';
+import { type ClosingReport, outstandingShortages } from './closingReport.ts';
+
+const close = (id: number, cashFundId: number, variance: number, more = {}) =>
+  ({ id, cashFundId, snapshot: { variance }, shortPaidAt: null, ...more }) as ClosingReport;
+
+test('a register that was closed twice has one shortage, settled as soon as either report is', () => {
+  const paid = { shortPaidAt: '2026-12-24T10:00:00.000Z' };
+  const takenOver = { snapshot: { opening: {}, variance: { cash: -50 } } };
+  const reports = [
+    close(1, 1, -50),
+    close(2, 2, -50, takenOver),
+    close(3, 3, -50),
+    close(4, 1, -50),
+    close(5, 2, -90),
+    close(6, 3, -50, paid),
+    close(7, 4, 0),
+  ];
+  expect(outstandingShortages(reports).map(({ id }) => id)).toEqual([1, 5]);
+});
