@@ -109,7 +109,7 @@ async function enter(work: Work, moves: Move[], reasonOf: (amount: number) => st
   }
 }
 
-/** The register whose close counts a sale; of one that was made on after a close elsewhere, the last before. */
+/** The register whose close counts a sale. A phone may sell on after the office has closed it: then it is that one too. */
 async function registerThatSold(work: Work, { id }: StoredOrder): Promise<StoredFund | undefined> {
   const found = await work.db
     .select({ fund: t })

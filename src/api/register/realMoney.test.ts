@@ -153,7 +153,9 @@ async function passTime(): Promise<void> {
   for (const table of ['orders', 'customer_ledger', 'remittance_transactions']) {
     await shop.database.run(`UPDATE ${table} SET created_at = created_at - 2000`);
   }
-  await shop.database.run('UPDATE cash_funds SET open_time = open_time - 2000, close_time = close_time - 2000');
+  // All accounts were opened with their register.
+  await shop.database.run(`UPDATE cash_funds SET open_time = open_time - 2000, close_time = close_time - 2000,
+    ewallet_openings = (SELECT json_group_array(json_remove(value, '$.openedAt')) FROM json_each(ewallet_openings))`);
 }
 
 async function accountsOf(till: Till): Promise<string[]> {

@@ -125,13 +125,11 @@ function the(openings: readonly EwalletOpening[]): string | null {
 
 /** The only account that a register had open when it took e-money; null where there was none or more than one. */
 export function accountAt(register: CashFund, time: string): string | null {
-  const all = allOpenings(register);
   // Payments carry whole seconds.
   const [from, to] = [Date.parse(time), Date.parse(time) + 1000];
-  const open = all.filter(({ openedAt, handedOffAt }) => {
-    return !(openedAt && Date.parse(openedAt) >= to) && !(handedOffAt && Date.parse(handedOffAt) < from);
-  });
-  return the(open.length > 0 || all.some(({ handedOffAt }) => handedOffAt) ? open : all);
+  const wasOpen = ({ openedAt, handedOffAt }: ReturnType<typeof allOpenings>[number]) =>
+    !(openedAt && Date.parse(openedAt) >= to) && !(handedOffAt && Date.parse(handedOffAt) < from);
+  return the(allOpenings(register).filter(wasOpen));
 }
 
 const accountOf = (register: CashFund, entry: CashFundAdjustment): string | null =>

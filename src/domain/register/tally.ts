@@ -52,12 +52,11 @@ export function tallyRegister({ register, orders, remittances, ledger, accounts 
   const expected = expectedMoney({ registers: [register], orders, remittances, payments });
   const { openEwalletAmount } = expected;
   const hasHandedOff = register.ewalletAdjustments.some(({ type }) => type === 'handoff');
-  // Money that names no account lies in one of the others, or has left with one that was handed off.
-  const isNamedOnly = hasHandedOff || expected.ewalletAccounts.some(({ accountId }) => accountId !== null);
+  const hasNamed = hasHandedOff || expected.ewalletAccounts.some(({ accountId }) => accountId !== null);
   const ewalletAccounts = expected.ewalletAccounts.map((account) => ({
     ...account,
     label: labelOf(account.accountId, accounts),
-    isToCount: account.accountId !== null || !isNamedOnly,
+    isToCount: account.accountId !== null || !hasNamed,
   }));
   return {
     ...salesOf(orders),
@@ -183,6 +182,7 @@ export function summarizePrepaidLoads(
 
 export interface EwalletAccountExpected extends AccountMoney {
   label: string;
+  /** Money that names no account lies in one of the others or was handed off with it, unless there were none. */
   isToCount: boolean;
 }
 

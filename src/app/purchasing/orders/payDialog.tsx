@@ -138,7 +138,7 @@ function DrawerNote({ register, side, amount }: { register: CashFund | null; sid
     ewallet: { place: 'the e-wallet', expected: tally?.expectedEwallet },
   }[side];
   return (
-    <p className="mt-2 text-sm">
+    <p className="mt-2 text-sm empty:hidden">
       <OnlyIn place={place} expected={expected} taken={amount} />
     </p>
   );

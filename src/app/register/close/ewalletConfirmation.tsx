@@ -23,6 +23,7 @@ export function EwalletConfirmation({
   const [handingOff, setHandingOff] = useState<string>();
   const shown = countedAccounts(accounts);
   const held = currentOpenings(register).map(({ accountId }) => accountId);
+  if (shown.length === 0) return null;
   return (
     <Section title={`📱 E-Wallet Confirmation${shown.length === 1 ? ` — ${shown[0]!.label}` : ''}`}>
       <AccountCounts
