@@ -1,5 +1,5 @@
 import { eq } from 'drizzle-orm';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { sessionTable, usersTable } from '../database/schema/index.ts';
 import { PASSWORD, startTestShop, type TestShop } from './testing.ts';
 
@@ -40,6 +40,33 @@ test('each sign-in gives the browser a new secret, of which only the hash is sto
     userName: browser.user.fullName,
   });
   expect(JSON.stringify(stored)).not.toContain(browser.cookie.split('=')[1]);
+});
+
+test('a sign-in whose answer was lost leaves the browser to the shop, until the new secret is used or minutes are over', async () => {
+  const till = await shop.signedIn('cashier');
+  const credentials = { username: till.user.username, password: PASSWORD };
+  const secrets = [till.cookie];
+  const signIn = async (cookie: string) => {
+    till.cookie = cookie;
+    expect((await till.post('/api/auth/login', credentials)).status).toBe(200);
+    secrets.push(till.cookie);
+  };
+  const isUnbound = async (cookie: string) => {
+    till.cookie = cookie;
+    return (await till.get('/api/auth/me')).body.isUnbound;
+  };
+  await signIn(secrets[0]!);
+  expect(await isUnbound(secrets[0]!)).toBe(false);
+  await shop.restart();
+  await signIn(secrets[0]!);
+  expect(await isUnbound(secrets[2]!)).toBe(undefined);
+  expect(await isUnbound(secrets[0]!)).toBe(true);
+
+  await signIn(secrets[2]!);
+  expect(await isUnbound(secrets[2]!)).toBe(false);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5 * 60_000 });
+  expect(await isUnbound(secrets[2]!)).toBe(true);
+  vi.useRealTimers();
 });
 
 test('whoever binds a browser to another business is nobody there yet', async () => {

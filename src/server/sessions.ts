@@ -8,11 +8,18 @@ import type { EndedSignIn } from '../domain/people.ts';
 const DAY = 86_400_000;
 /** A browser that is not used for so long signs in anew. */
 const LIFETIME = 90 * DAY;
+/**
+ * A sign-in gives the browser a new secret, but the answer with it may be lost. For so long the one before still belongs
+ * to the account, with nobody signed in, unless the new one is used first.
+ */
+const OVERLAP = 5 * 60_000;
 
 /** One browser and who works in it. */
 export interface BrowserSession {
   /** The hash of the secret in the browser's cookie; empty for a browser without one. */
   id: string;
+  /** That of the secret before it, until the browser has used the new one. */
+  formerId?: string;
   readonly staff: StaffSession;
   /** The session's keys as the table has them. */
   stored: string;
@@ -49,7 +56,15 @@ export class Sessions {
     if (!secret) return newSession('');
     const id = idOf(secret);
     const session = this.#bound.get(id);
+    if (session?.formerId) this.#endFormer(session);
     return session && session.expires > Date.now() ? session : newSession(id);
+  }
+
+  #endFormer(session: BrowserSession): void {
+    const former = this.#bound.get(session.formerId!);
+    session.formerId = undefined;
+    former?.staff.clear();
+    if (former) void this.#saveAll([former]);
   }
 
   accountOf(id: string): number | undefined {
@@ -62,20 +77,28 @@ export class Sessions {
     const stored = JSON.stringify(staff);
     const signedIn = staff.signIns > session.signIns;
     const now = Date.now();
-    if (!signedIn && stored === session.stored && session.expires > now + LIFETIME - DAY) return undefined;
+    // Whoever goes on using a secret that was replaced doesn't keep it by that.
+    const isReplaced = session.expires <= now + OVERLAP;
+    const isUsedToday = session.expires > now + LIFETIME - DAY;
+    if (!signedIn && stored === session.stored && (isUsedToday || isReplaced)) return undefined;
 
     const secret = signedIn ? newSecret() : undefined;
     const id = secret ? idOf(secret) : formerId;
     const isKept = staff.orvekAccountId !== undefined || staff.ended !== undefined;
+    const expires = isReplaced && !signedIn ? session.expires : now + LIFETIME;
+    const former = signedIn ? replacedSession(session, now + OVERLAP) : undefined;
     // In memory at once: other requests of this browser may end while the table is written.
-    Object.assign(session, { id, stored, signIns: staff.signIns, expires: now + LIFETIME });
+    Object.assign(session, { id, formerId: former?.id, stored, signIns: staff.signIns, expires });
     this.#bound.delete(formerId);
     if (isKept) this.#bound.set(id, session);
+    if (former) this.#bound.set(formerId, former);
     if (signedIn) this.#forgetExpired(now);
     try {
       await this.#database.withTransaction(async (tx) => {
         await tx.run('DELETE FROM session WHERE sid = ? OR expire < ?', [formerId, now]);
-        if (isKept) await tx.run('INSERT INTO session VALUES (?, ?, ?)', [id, stored, now + LIFETIME]);
+        const insert = 'INSERT INTO session VALUES (?, ?, ?)';
+        if (isKept) await tx.run(insert, [id, stored, expires]);
+        if (former) await tx.run(insert, [formerId, former.stored, former.expires]);
       });
     } catch (error) {
       // The browser goes on working; the next request tries again.
@@ -134,4 +157,12 @@ const idOf = (secret: string): string => hash('sha256', secret);
 
 function newSession(id: string, staff = new StaffSession()): BrowserSession {
   return { id, staff, stored: '{}', signIns: 0, expires: Date.now() + LIFETIME, seenAt: 0 };
+}
+
+/** What is left of a session under its old secret: the account that it was bound to. */
+function replacedSession({ id, stored }: BrowserSession, expires: number): BrowserSession | undefined {
+  const { orvekAccountId, deviceId }: SessionFields = JSON.parse(stored || '{}');
+  if (!orvekAccountId) return undefined;
+  const staff = new StaffSession({ orvekAccountId, deviceId });
+  return { ...newSession(id, staff), stored: JSON.stringify(staff), expires };
 }
