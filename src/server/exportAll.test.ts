@@ -14,6 +14,8 @@ test('an administrator gets all of the shop as tables, without secrets, formulas
   const [, branchId] = shop.branchIds;
   await owner.post('/api/categories', { name: '=1+1' });
   await stranger.post('/api/categories', { name: 'Theirs' });
+  const referredByCustomerId = (await stranger.post('/api/customers', { name: 'Their customer', phone: '1' })).body.id;
+  await owner.post('/api/customers', { name: 'Our customer', phone: '2', referredByCustomerId });
   await owner.post('/api/users', {
     username: 'ben',
     fullName: 'Ben Peña',
@@ -39,7 +41,7 @@ test('an administrator gets all of the shop as tables, without secrets, formulas
   expect(texts.get('users.csv')).toMatch(/Branch id,Branch name,/);
   expect(texts.get('users.csv')).toMatch(/Ben Peña/);
   for (const name of ['bir-terminals.csv', 'settings.csv']) expect(texts.get(name)).toContain(',2031-12-23,');
-  expect([...texts.values()].join()).not.toMatch(/\$2[aby]\$|hash|token/i);
+  expect([...texts.values()].join()).not.toMatch(/\$2[aby]\$|hash|token|their/i);
 
   const cashier = await shop.signedIn('cashier');
   expect((await cashier.get('/api/export/all')).status).toBe(403);

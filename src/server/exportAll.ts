@@ -98,7 +98,9 @@ function columnsOf(table: SQLiteTable): ExportedColumn[] {
     const nameField = field.replace(/Id$/, 'Name');
     const named = parent && getTableColumns(parent)[parent === usersTable ? 'fullName' : 'name'];
     if (!named || nameField in columns) return own;
-    const sql = `(SELECT p."${named.name}" FROM ${getTableName(parent)} p WHERE p.id = t."${column.name}")`;
+    // Ids came in as plain numbers: another business may have the row.
+    const sql = `(SELECT p."${named.name}" FROM ${getTableName(parent)} p
+      WHERE p.id = t."${column.name}" AND p.orvek_account_id = t.orvek_account_id)`;
     return [own, { heading: wordsOf(nameField), sql, write: writeText }];
   });
 }

@@ -41,7 +41,7 @@ export function managedDevices(sessions: Sessions): RouterShim {
       .select({ ...device, branchId: locks.branchId, branchName: branchesTable.name, ...registration })
       .from(t)
       .leftJoin(locks, and(ofAccount(req, locks), eq(locks.deviceId, t.deviceId)))
-      .leftJoin(branchesTable, eq(branchesTable.id, locks.branchId))
+      .leftJoin(branchesTable, and(eq(branchesTable.id, locks.branchId), ofAccount(req, branchesTable)))
       .leftJoin(terminals, and(ofAccount(req, terminals), eq(terminals.deviceId, t.deviceId)))
       .where(and(ofAccount(req, t), isNull(t.revokedAt)))
       .orderBy(desc(t.lastSeenAt), desc(t.id));

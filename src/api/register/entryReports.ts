@@ -112,7 +112,7 @@ async function fundPayments(work: Work, scope: BranchScope, { from, to, cashierI
   const rows = await work.db
     .select({ amount: p.amount, category: o.expenseCategory })
     .from(p)
-    .innerJoin(o, eq(o.id, p.poId))
+    .innerJoin(o, and(eq(o.id, p.poId), ofAccount(work, o)))
     .where(
       and(
         ofAccount(work, p),

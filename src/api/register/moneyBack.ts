@@ -165,7 +165,7 @@ async function paymentsByRegister(work: Work, condition: SQL | undefined) {
       name: c.name,
     })
     .from(l)
-    .innerJoin(c, eq(c.id, l.customerId))
+    .innerJoin(c, and(eq(c.id, l.customerId), ofAccount(work, c)))
     .innerJoin(t, eq(t.id, registerAt(l)))
     .where(and(ofAccount(work, l), eq(l.type, 'payment'), condition));
   return groupedBy(payments, ({ fundId }) => fundId);

@@ -124,7 +124,7 @@ async function overseersOfOnly(work: Work, branchIds: number[]): Promise<string[
   const people = await work.db
     .select({ name: usersTable.fullName })
     .from(scopes)
-    .innerJoin(usersTable, eq(usersTable.id, scopes.userId))
+    .innerJoin(usersTable, and(eq(usersTable.id, scopes.userId), ofAccount(work, usersTable)))
     .where(and(ofAccount(work, scopes), usersTable.active))
     .groupBy(usersTable.id)
     .having(sql`min(${inArray(scopes.branchId, branchIds)})`);
