@@ -1,9 +1,9 @@
 import { hash, randomBytes, randomInt } from 'node:crypto';
 import { and, eq, gt, isNull } from 'drizzle-orm';
 import { ownTurn } from '../api/frame/dispatcher.ts';
-import { forgetFailures, loginRateLimit } from '../api/frame/guards.ts';
+import { limitMails } from '../api/frame/guards.ts';
 import { postMail } from '../api/frame/mails.ts';
-import { hashPassword } from '../api/frame/passwords.ts';
+import { forgetFailures, hashPassword } from '../api/frame/passwords.ts';
 import { refuse } from '../api/frame/response.ts';
 import { Router, type RouterShim } from '../api/frame/router.ts';
 import type { Work } from '../api/frame/work.ts';
@@ -22,7 +22,7 @@ export function mailedSecrets(sessions: Sessions, publicUrl: string): RouterShim
   /** Wrong tries for each account's present code. */
   const wrongCodes = new Map<number, number>();
 
-  routes.post('/forgot-password', async (req, res) => {
+  routes.post('/forgot-password', limitMails, async (req, res) => {
     const { email } = req.body;
     if (!email) return res.status(400).json({ error: 'Email is required.' });
     const account = await findAccount(req, email);
@@ -33,7 +33,6 @@ export function mailedSecrets(sessions: Sessions, publicUrl: string): RouterShim
 
   routes.post(
     '/reset-password',
-    loginRateLimit,
     ownTurn(async (req, res) => {
       const newPassword = passwordFrom(req.body.newPassword);
       const isOpen = and(
@@ -51,7 +50,7 @@ export function mailedSecrets(sessions: Sessions, publicUrl: string): RouterShim
           .returning({ id: t.id, email: t.email }),
       );
       const [account = refuse(401, LINK_IS_VOID)] = changed;
-      forgetFailures(req, account.email);
+      forgetFailures(req, account);
       // Whoever had learned the old one is out as well. Phones keep their token: what they have sold must arrive.
       await sessions.unbindOthers(account.id, req.session);
       res.json({ ok: true });
@@ -83,7 +82,7 @@ export function mailedSecrets(sessions: Sessions, publicUrl: string): RouterShim
     }),
   );
 
-  routes.post('/resend-verification', async (req, res) => {
+  routes.post('/resend-verification', limitMails, async (req, res) => {
     const account = await boundAccount(req);
     if (!account.emailVerified) {
       if (!(await sendVerificationCode(req, account))) refuse(429, 'Too many requests. Wait a few minutes.');
@@ -143,5 +142,9 @@ function countMail({ host }: Work, { email }: Account): boolean {
 }
 
 function post(work: Work, { email, fullName }: Account, subject: string, paragraphs: string[]): void {
-  postMail(work, { to: email, subject, text: [`Hello ${fullName},`, ...paragraphs].join('\n\n') });
+  postMail(work, { to: email, subject, text: [`Hello ${greeted(fullName)},`, ...paragraphs].join('\n\n') });
 }
+
+/** Anybody can register somebody else's address: their own words are one short line in the mail, and no link. */
+const greeted = (name: string): string =>
+  [...name.replace(/[\s\p{Cc}]+/gu, ' ').replace(/\.(?=\S)/g, '. ')].slice(0, 40).join('').trim();

@@ -1,8 +1,8 @@
 import { randomInt } from 'node:crypto';
 import { and, asc, desc, eq, isNull, or } from 'drizzle-orm';
 import { insertRow, ofAccount, updateRow } from '../api/frame/changes.ts';
-import { failureKey, forgetFailures, TOO_MANY_FAILURES } from '../api/frame/guards.ts';
-import { hashPassword, verifyPassword } from '../api/frame/passwords.ts';
+import { storedName } from '../api/frame/fields.ts';
+import { forgetFailures, hashPassword, isPasswordOf } from '../api/frame/passwords.ts';
 import type { RouteRequest } from '../api/frame/request.ts';
 import { refuse } from '../api/frame/response.ts';
 import type { Work } from '../api/frame/work.ts';
@@ -18,29 +18,19 @@ export function findAccount(work: Work, email: unknown): Promise<Account | undef
   return work.db
     .select()
     .from(t)
-    .where(and(eq(t.email, asStored(email)), isNull(t.deletedAt)))
+    .where(and(eq(t.email, storedName(email)), isNull(t.deletedAt)))
     .get();
 }
 
-/** Addresses are the same whatever their letter case. */
-const asStored = (email: unknown): string => String(email).trim().toLowerCase();
-
-/** An address to which a mail can be sent. */
-export function emailFrom(value: unknown): string {
-  const email = typeof value === 'string' ? asStored(value) : '';
-  // Signs that separate addresses would send the account's mails to somebody else as well.
-  return /^[^\s@,;:<>()"]+@[^\s@,;:<>()"]+$/.test(email) ? email : refuse(400, 'Enter a valid email address.');
-}
-
-/** The account with this email, if the password is its own. Whoever keeps trying wrong ones has to wait. */
-export async function findOwned(req: RouteRequest, email: string, password: string, refusal: string): Promise<Account> {
-  const { failures, legacyPasswordKey } = req.host;
-  const key = failureKey(req, email);
-  if (failures.isExceeded(key)) refuse(429, TOO_MANY_FAILURES);
+/** The account with this email, if the password is its own. */
+export async function findOwned(
+  req: RouteRequest,
+  email: unknown,
+  password: unknown,
+  refusal = 'Wrong email or password.',
+): Promise<Account> {
   const account = await findAccount(req, email);
-  if (account && verifyPassword(password, account.passwordHash, legacyPasswordKey)) return account;
-  failures.count(key);
-  return refuse(401, refusal);
+  return isPasswordOf(req, account ?? { email }, password) && account ? account : refuse(401, refusal);
 }
 
 /** The account that this browser belongs to. */
@@ -71,7 +61,7 @@ export function openAccount(work: Work, owner: Owner, staffPassword: string, id?
   const passwordHash = hashPassword(owner.password);
   const staffPasswordHash = hashPassword(staffPassword);
   return work.transaction(async (tx) => {
-    const email = asStored(owner.email);
+    const email = storedName(owner.email);
     if (await isTaken(tx, email)) refuse(409, 'There is already an account with this email. Sign in instead.');
 
     const { fullName, businessName } = owner;
@@ -122,7 +112,7 @@ export async function renewAdminLogin(work: Work, orvekAccountId: number) {
     await updateRow(tx, usersTable, id, { ...back, passwordHash }, newStaff(tx));
     return { id, username };
   });
-  forgetFailures(work, admin.username, orvekAccountId);
+  forgetFailures(work, { username: admin.username, orvekAccountId });
   await work.host.signOutElsewhere?.(work.session, { orvekAccountId, userId: admin.id });
   return { posAdminUsername: admin.username, posAdminPassword };
 }
@@ -135,7 +125,7 @@ export async function openOperatorAccount(work: Work, { email, password }: Pick<
   const found = await work.db.select({ id: t.id }).from(t).where(eq(t.id, OPERATOR_ACCOUNT)).get();
   const owner = { email, password, fullName: 'Operator', businessName: 'Orvek' };
   if (found) return;
-  if (await isTaken(work, asStored(email))) {
+  if (await isTaken(work, storedName(email))) {
     throw new SettingError(`OPERATOR_EMAIL ${email} already has a shop here. Set it to another address.`);
   }
   await openAccount(work, owner, password, OPERATOR_ACCOUNT);

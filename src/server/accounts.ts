@@ -1,7 +1,8 @@
 import { and, eq } from 'drizzle-orm';
 import { ownTurn } from '../api/frame/dispatcher.ts';
-import { deviceIdOf, limitPerAddress, loginRateLimit } from '../api/frame/guards.ts';
-import { hashPassword, needsRehash, verifyPassword } from '../api/frame/passwords.ts';
+import { deviceIdOf, limitMails } from '../api/frame/guards.ts';
+import { emailFrom } from '../api/frame/mails.ts';
+import { hashPassword, needsRehash } from '../api/frame/passwords.ts';
 import type { Body } from '../api/frame/request.ts';
 import { refuse } from '../api/frame/response.ts';
 import { Router, type RouterShim } from '../api/frame/router.ts';
@@ -9,9 +10,8 @@ import { orvekAccountsTable as t } from '../database/schema/index.ts';
 import { mailedSecrets, passwordFrom, sendVerificationCode } from './accountMails.ts';
 import {
   boundAccount,
-  emailFrom,
   FIRST_USERNAME,
-  findAccount,
+  findOwned,
   type Owner,
   openAccount,
   readablePassword,
@@ -37,7 +37,7 @@ export function accountRoutes(sessions: Sessions, publicUrl: string, oneDevicePe
 
   accounts.post(
     '/register',
-    limitPerAddress('register'),
+    limitMails,
     ownTurn(async (req, res) => {
       const owner = ownerFrom(req.body);
       const posAdminPassword = readablePassword();
@@ -52,10 +52,7 @@ export function accountRoutes(sessions: Sessions, publicUrl: string, oneDevicePe
     ownTurn(async (req, res) => {
       const { email, password } = req.body;
       if (!email || !password) return res.status(400).json({ error: 'Enter your email and password.' });
-      const account = await findAccount(req, email);
-      if (!account || !verifyPassword(String(password), account.passwordHash, req.host.legacyPasswordKey)) {
-        return res.status(401).json({ error: 'Wrong email or password.' });
-      }
+      const account = await findOwned(req, email, password);
       const { activeDeviceToken } = account;
       const deviceId = oneDevicePerAccount ? (deviceIdOf(req) ?? null) : null;
       if (oneDevicePerAccount && !takesOver && activeDeviceToken && activeDeviceToken !== deviceId) {
@@ -75,9 +72,9 @@ export function accountRoutes(sessions: Sessions, publicUrl: string, oneDevicePe
       await bindBrowser(req, account.id);
       res.json<unknown>({ ok: true, ...login });
     });
-  accounts.post('/login', loginRateLimit, signIn({}));
-  accounts.post('/force-device', loginRateLimit, signIn({ takesOver: true }));
-  accounts.post('/new-admin-login', loginRateLimit, signIn({ hasLostLogin: true }));
+  accounts.post('/login', signIn({}));
+  accounts.post('/force-device', signIn({ takesOver: true }));
+  accounts.post('/new-admin-login', signIn({ hasLostLogin: true }));
 
   accounts.post('/logout', async (req, res) => {
     const { orvekAccountId = 0 } = req.session;

@@ -1,13 +1,14 @@
 import { eq } from 'drizzle-orm';
 import { ownTurn } from '../api/frame/dispatcher.ts';
-import { forgetFailures, requireRight, requireTenant } from '../api/frame/guards.ts';
-import { hashPassword } from '../api/frame/passwords.ts';
+import { limitMails, requireRight, requireTenant } from '../api/frame/guards.ts';
+import { emailFrom } from '../api/frame/mails.ts';
+import { forgetFailures, hashPassword } from '../api/frame/passwords.ts';
 import type { RouteRequest } from '../api/frame/request.ts';
 import { refuse } from '../api/frame/response.ts';
 import { Router, type RouterShim } from '../api/frame/router.ts';
 import { orvekAccountsTable as t } from '../database/schema/index.ts';
 import { passwordFrom, sendVerificationCode } from './accountMails.ts';
-import { type Account, boundAccount, emailFrom, findOwned, isTaken } from './accountRecords.ts';
+import { type Account, boundAccount, findOwned, isTaken } from './accountRecords.ts';
 import { closeAccount, removeClosedAccounts } from './accountRemoval.ts';
 import type { Sessions } from './sessions.ts';
 
@@ -20,6 +21,7 @@ export function ownerChanges(sessions: Sessions): RouterShim {
 
   account.put(
     '/email',
+    limitMails,
     ownTurn(async (req, res) => {
       const email = emailFrom(req.body.newEmail);
       const owned = await confirmedAccount(req);
@@ -39,7 +41,7 @@ export function ownerChanges(sessions: Sessions): RouterShim {
     const passwordHash = hashPassword(password);
     const changes = { passwordHash, passwordSet: true, ...NO_RESET_LINK };
     await req.transaction((work) => work.silent.update(t).set(changes).where(eq(t.id, id)));
-    forgetFailures(req, email);
+    forgetFailures(req, { email });
     await sessions.unbindOthers(id, req.session);
   };
 

@@ -43,16 +43,6 @@ test('after twenty wrong passwords for a name nobody else is locked out, and a n
   expect((await signIn(username, 'anew')).status).toBe(200);
 });
 
-test('the tries for an account count together, whatever else a request says and whoever asks', async () => {
-  const browsers = [shop.browser(), admin];
-  const signIn = (tries: number) => {
-    const body = { email: 'owner3@example.com', password: 'wrong', username: `someone${tries}` };
-    return browsers[tries % 2]!.post('/api/orvek/login', body);
-  };
-  for (let tries = 0; tries < 20; tries++) expect((await signIn(tries)).status).toBe(401);
-  expect((await signIn(20)).status).toBe(429);
-});
-
 test('what cannot be read is refused, and the next request is answered', async () => {
   expect(await admin.get('/api/products/%E0%A4%A')).toMatchObject({ status: 400, body: { error: expect.any(String) } });
   expect((await admin.post('/api/categories', '{"name":')).status).toBe(400);

@@ -12,7 +12,7 @@ const routes = apiRoutes(accountRoutes(sessions, '', false), managedDevices(sess
 test('every route stands in the route index, with exactly its guards', () => {
   const index = readFileSync(new URL('routes.txt', import.meta.url), 'utf8').split('\n');
   const lines = routes.map(({ method, path, chain }) => {
-    const guards = chain.map(({ name }) => name).filter((name) => /^(require|role: |loginRateLimit)/.test(name));
+    const guards = chain.map(({ name }) => name).filter((name) => /^(require|role: )/.test(name));
     return `${method} /api${path} ${guards.join(' > ')}`.trimEnd();
   });
   expect(lines.filter((line) => !index.includes(line))).toEqual([]);

@@ -115,16 +115,6 @@ test('without a named branch goods move where the device stands, else where the 
   expect(await adjustedAt(manager)).toBe(depot);
 });
 
-test('nobody can try owner passwords without end', async () => {
-  await newProduct({});
-  const statuses = new Set<number>();
-  for (let tries = 0; tries < 21; tries++) {
-    statuses.add((await admin.delete('/api/products/all', { ownerPassword: `guess ${tries}` })).status);
-  }
-  expect([...statuses]).toEqual([401, 429]);
-  expect((await admin.get('/api/products')).body).not.toEqual([]);
-});
-
 test('an unchanged catalogue is not sent again', async () => {
   const { id } = await newProduct({ stock: 10 });
   const category = (await admin.post('/api/categories', { name: 'Snacks' })).body.id;

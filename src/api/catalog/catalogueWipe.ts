@@ -8,32 +8,33 @@ import {
 } from '../../database/schema/index.ts';
 import { may } from '../../domain/people.ts';
 import { broadcast, ofAccount } from '../frame/changes.ts';
-import { findStaff, verifyPassword } from '../frame/passwords.ts';
-import type { Body } from '../frame/request.ts';
+import { findStaff, isPasswordOf } from '../frame/passwords.ts';
+import type { Body, RouteRequest } from '../frame/request.ts';
 import type { Work } from '../frame/work.ts';
 
 /**
  * Why a request may not empty the catalogue: it takes the owner's password, or two administrators. Nothing when it may.
  */
-export async function refusalOfWipe(work: Work, { ownerPassword, adminApprovals }: Body): Promise<string | undefined> {
+export async function refusalOfWipe(req: RouteRequest): Promise<string | undefined> {
+  const { ownerPassword, adminApprovals } = req.body;
   if (typeof ownerPassword === 'string' && ownerPassword) {
-    return (await isOwnersPassword(work, ownerPassword)) ? undefined : 'Incorrect owner password.';
+    return (await isOwnersPassword(req, ownerPassword)) ? undefined : 'Incorrect owner password.';
   }
-  if (Array.isArray(adminApprovals)) return refusalOfApprovals(work, adminApprovals);
+  if (Array.isArray(adminApprovals)) return refusalOfApprovals(req, adminApprovals);
   return 'Confirm with the owner (Orvek account) password, or approvals from two different admin accounts.';
 }
 
-async function isOwnersPassword(work: Work, password: string): Promise<boolean> {
+async function isOwnersPassword(req: RouteRequest, password: string): Promise<boolean> {
   const t = orvekAccountsTable;
-  const account = await work.db
-    .select({ passwordHash: t.passwordHash })
+  const account = await req.db
+    .select({ email: t.email, passwordHash: t.passwordHash })
     .from(t)
-    .where(eq(t.id, work.orvekAccountId))
+    .where(eq(t.id, req.orvekAccountId))
     .get();
-  return verifyPassword(password, account?.passwordHash, work.host.legacyPasswordKey);
+  return !!account && isPasswordOf(req, account, password);
 }
 
-async function refusalOfApprovals(work: Work, approvals: readonly unknown[]): Promise<string | undefined> {
+async function refusalOfApprovals(req: RouteRequest, approvals: readonly unknown[]): Promise<string | undefined> {
   const complete = approvals.flatMap((approval) => {
     const { username, password } = Object(approval) as Body;
     return typeof username === 'string' && typeof password === 'string' && username && password
@@ -44,11 +45,9 @@ async function refusalOfApprovals(work: Work, approvals: readonly unknown[]): Pr
 
   const approvers = new Set<number>();
   for (const { username, password } of complete.slice(0, 2)) {
-    const user = await findStaff(work, work.orvekAccountId, username);
+    const user = await findStaff(req, req.orvekAccountId, username);
     if (!user?.active || !may(user.role, 'runTheStore')) return `"${username}" is not an active admin account.`;
-    if (!verifyPassword(password, user.passwordHash, work.host.legacyPasswordKey)) {
-      return `Incorrect password for "${username}".`;
-    }
+    if (!isPasswordOf(req, user, password)) return `Incorrect password for "${username}".`;
     approvers.add(user.id);
   }
   return approvers.size < 2 ? 'The two approvals must come from two different admin accounts.' : undefined;

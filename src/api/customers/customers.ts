@@ -4,7 +4,7 @@ import type { Customer, CustomerLedgerEntry, CustomerStatementEntry } from '../.
 import { deleteRow, deleteRows, findRow, findSent, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
 import { ownTurn } from '../frame/dispatcher.ts';
 import { instant, optionalText } from '../frame/fields.ts';
-import { loginRateLimit, requireRight } from '../frame/guards.ts';
+import { requireRight } from '../frame/guards.ts';
 import { readHistory } from '../frame/history.ts';
 import { resolveTz } from '../frame/localDays.ts';
 import { longRead, tillRead } from '../frame/longRead.ts';
@@ -145,7 +145,6 @@ async function olderSales(
 
 customers.post(
   '/:id/payments',
-  loginRateLimit,
   ownTurn(async (req, res) => {
     res.status(201).json<CustomerStatementEntry>(await takePayment(req, req.params.id));
   }),

@@ -1,7 +1,7 @@
 import { customersTable, customerLedgerTable as t, usersTable } from '../../database/schema/index.ts';
 import { findRow, findSent, insertRow } from '../frame/changes.ts';
 import { known, optionalText } from '../frame/fields.ts';
-import { verifyPassword } from '../frame/passwords.ts';
+import { isPasswordOf } from '../frame/passwords.ts';
 import type { RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { ledgerRecord } from './customerRecords.ts';
@@ -49,7 +49,5 @@ async function findAcceptingStaff(req: RouteRequest) {
     refuse(400, 'Cashier accepting the payment and their password are required.');
   }
   const cashier = await findRow(req, usersTable, Number(acceptedByCashierId));
-  const isRight =
-    cashier?.active && verifyPassword(String(cashierPassword), cashier.passwordHash, req.host.legacyPasswordKey);
-  return isRight ? cashier : refuse(401, 'Invalid cashier or password.');
+  return cashier && isPasswordOf(req, cashier, cashierPassword) ? cashier : refuse(401, 'Invalid cashier or password.');
 }

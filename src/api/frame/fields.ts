@@ -29,6 +29,11 @@ export function optionalText(value: unknown): string | null {
   return typeof value === 'string' ? value.trim() || null : null;
 }
 
+/** A username or an email, which is the same whatever its letter case. The database reads a text only up to a NUL. */
+export function storedName(value: unknown): string {
+  return String(value).replace(/\0.*/s, '').trim().toLowerCase();
+}
+
 /** The texts of a list; what else stands in it is left out. */
 export function texts(value: unknown): string[] {
   return Array.isArray(value) ? value.filter((entry) => typeof entry === 'string') : [];

@@ -1,12 +1,10 @@
 import { rowFinder } from '../../database/rowFinder.ts';
 import { usersTable } from '../../database/schema/index.ts';
 import { may, RIGHTS, type Right } from '../../domain/people.ts';
-import type { FailureKey } from './host.ts';
 import { findUsersOpenFund } from './openFunds.ts';
 import type { RouteRequest } from './request.ts';
 import type { Handler } from './router.ts';
 import { getSession } from './session.ts';
-import type { Work } from './work.ts';
 
 /**
  * Lets signed-in staff of a bound account pass. Role and active flag are those of the staff row, so a dismissed or
@@ -86,18 +84,6 @@ export function deviceIdOf(req: RouteRequest): string | undefined {
   return req.header('x-orvek-device-id')?.trim() || undefined;
 }
 
-/** Refuses further tries once too many sign-ins for one name from one address have failed. */
-export const loginRateLimit: Handler = async function loginRateLimit(req, res, next) {
-  const { failures } = req.host;
-  const { username, supervisorUsername, email } = req.body;
-  // All that are given count: a new username beside the same email would else make every try the first.
-  const names = [username, supervisorUsername, email].filter(Boolean);
-  const keys = (names.length > 0 ? names : ['']).map((name) => failureKey(req, name));
-  if (keys.some((key) => failures.isExceeded(key))) return res.status(429).json({ error: TOO_MANY_FAILURES });
-  await next();
-  if (res.statusCode === 401) for (const key of keys) failures.count(key);
-};
-
 /** For what anybody may ask for without signing in, and what costs the server something each time. */
 export function limitPerAddress(deed: string): Handler {
   return (req, res, next) => {
@@ -109,20 +95,5 @@ export function limitPerAddress(deed: string): Handler {
   };
 }
 
-export const TOO_MANY_FAILURES = 'Too many failed attempts. Wait a few minutes and try again.';
-
-/** What failed password checks are counted by. */
-export function failureKey({ address, session }: RouteRequest, name: unknown): FailureKey {
-  return [signInOf(session.orvekAccountId, name), address];
-}
-
-/** After a new password: it works at once, however often the old one was guessed. */
-export function forgetFailures({ host }: Work, name: string, orvekAccountId?: number): void {
-  host.failures.forget(signInOf(orvekAccountId, name));
-}
-
-/** A username is another person's in each business, an email is not. */
-function signInOf(orvekAccountId: number | undefined, name: unknown): string {
-  const typed = String(name).trim().toLowerCase();
-  return `${typed.includes('@') ? '' : (orvekAccountId ?? '')} ${typed}`;
-}
+/** For what sends a mail to an address that somebody has typed, which may be anyone's. */
+export const limitMails = limitPerAddress('mail');

@@ -1,5 +1,6 @@
+import { storedName } from './fields.ts';
 import type { Host } from './host.ts';
-import { describeError } from './response.ts';
+import { describeError, refuse } from './response.ts';
 import type { Work } from './work.ts';
 
 /** Sends a mail once all is stored. Nobody waits for the mail server. */
@@ -9,4 +10,11 @@ export function postMail({ host, afterCommit }: Work, mail: Parameters<Host['sen
       console.error('[mail] could not be sent:', describeError(error));
     });
   });
+}
+
+/** One address to which a mail can be sent. */
+export function emailFrom(value: unknown): string {
+  const email = typeof value === 'string' ? storedName(value) : '';
+  // Signs that separate addresses would send the mail to somebody else as well.
+  return /^[^\s@,;:<>()"]+@[^\s@,;:<>()"]+$/.test(email) ? email : refuse(400, 'Enter a valid email address.');
 }

@@ -5,6 +5,9 @@ import bcrypt from 'bcryptjs';
 import { and, eq } from 'drizzle-orm';
 import { positionsTable, usersTable } from '../../database/schema/index.ts';
 import type { Role } from '../../domain/people.ts';
+import { storedName } from './fields.ts';
+import type { RouteRequest } from './request.ts';
+import { refuse } from './response.ts';
 import type { Work } from './work.ts';
 
 const BCRYPT_COST = 10;
@@ -14,7 +17,7 @@ export function hashPassword(password: string): string {
   return bcrypt.hashSync(password, BCRYPT_COST);
 }
 
-export function verifyPassword(password: string, hash: string | null | undefined, legacyKey: string): boolean {
+function verifyPassword(password: string, hash: string | null | undefined, legacyKey: string): boolean {
   if (!hash) return false;
   return needsRehash(hash) ? legacyHash(password, legacyKey) === hash : bcrypt.compareSync(password, hash);
 }
@@ -28,6 +31,37 @@ function legacyHash(password: string, key: string): string {
   return bytesToHex(hmac(sha256, utf8ToBytes(key), utf8ToBytes(password)));
 }
 
+/** Whom a password stands for: an owner or a member of staff as stored, or a name that nobody has. */
+type Signer = { passwordHash?: string } & (
+  | { email: unknown }
+  | { username: unknown; orvekAccountId: number | null; active?: boolean }
+);
+
+/**
+ * Whether somebody's own password was typed. Every place that asks for one asks here: the tries count under the person,
+ * however they were named, and whoever keeps trying wrong ones has to wait.
+ */
+export function isPasswordOf({ host, address }: RouteRequest, signer: Signer, password: unknown): boolean {
+  const { failures, legacyPasswordKey } = host;
+  const key = [triesFor(signer), address] as const;
+  if (failures.isExceeded(key)) refuse(429, 'Too many failed attempts. Wait a few minutes and try again.');
+  const worksHere = !('active' in signer) || signer.active;
+  if (worksHere && verifyPassword(String(password), signer.passwordHash, legacyPasswordKey)) return true;
+  failures.count(key);
+  return false;
+}
+
+/** After a new password: it works at once, however often the old one was guessed. */
+export function forgetFailures({ host }: Work, signer: Signer): void {
+  host.failures.forget(triesFor(signer));
+}
+
+/** A username is another person's in each business, an email is not. */
+function triesFor(signer: Signer): string {
+  const [business, name] = 'email' in signer ? ['', signer.email] : [signer.orvekAccountId, signer.username];
+  return `${business} ${storedName(name)}`;
+}
+
 export interface VerifiedStaff {
   id: number;
   username: string;
@@ -39,19 +73,30 @@ export function findStaff(work: Work, tenantId: number, username: unknown) {
   return work.db
     .select()
     .from(usersTable)
-    .where(and(eq(usersTable.orvekAccountId, tenantId), eq(usersTable.username, String(username).toLowerCase().trim())))
+    .where(and(eq(usersTable.orvekAccountId, tenantId), eq(usersTable.username, storedName(username))))
     .limit(1)
     .get();
 }
 
+interface StaffCredentials {
+  tenantId: number;
+  username: unknown;
+  password: unknown;
+}
+
 export async function verifyStaffCredentials(
-  work: Work,
-  { tenantId, username, password }: { tenantId: number; username: unknown; password: unknown },
+  req: RouteRequest,
+  credentials: StaffCredentials,
 ): Promise<VerifiedStaff | undefined> {
-  const user = await findStaff(work, tenantId, username);
-  if (!user?.active || !verifyPassword(String(password), user.passwordHash, work.host.legacyPasswordKey))
-    return undefined;
-  return { id: user.id, username: user.username, fullName: user.fullName, role: user.role };
+  const user = await findVerifiedStaff(req, credentials);
+  return user && { id: user.id, username: user.username, fullName: user.fullName, role: user.role };
+}
+
+/** The same person as they are stored. */
+export async function findVerifiedStaff(req: RouteRequest, { tenantId, username, password }: StaffCredentials) {
+  const user = await findStaff(req, tenantId, username);
+  const isRight = isPasswordOf(req, user ?? { username, orvekAccountId: tenantId }, password);
+  return isRight ? user : undefined;
 }
 
 /** Staff whose position may not sell do not see the till. */

@@ -1,8 +1,7 @@
 import { may } from '../../domain/people.ts';
-import { failureKey, TOO_MANY_FAILURES } from './guards.ts';
 import { type VerifiedStaff, verifyStaffCredentials } from './passwords.ts';
 import type { RouteRequest } from './request.ts';
-import { refuse } from './response.ts';
+import { RequestError, refuse } from './response.ts';
 
 export interface SupervisorApprovalInput {
   tenantId: number;
@@ -15,7 +14,6 @@ export interface SupervisorApprovalInput {
 export type SupervisorApprovalResult =
   { ok: true; supervisor: VerifiedStaff } | { ok: false; status: 400 | 401 | 403 | 429; error: string };
 
-/** Failed tries count like failed sign-ins, or a till would be a place to guess passwords. */
 export async function verifySupervisorApproval(
   req: RouteRequest,
   { tenantId, supervisorUsername, supervisorPassword, actingUserId }: SupervisorApprovalInput,
@@ -24,14 +22,15 @@ export async function verifySupervisorApproval(
   const password = typeof supervisorPassword === 'string' ? supervisorPassword : '';
   if (!username || !password) return { ok: false, status: 400, error: 'Supervisor credentials are required.' };
 
-  const { failures } = req.host;
-  const key = failureKey(req, username);
-  if (failures.isExceeded(key)) return { ok: false, status: 429, error: TOO_MANY_FAILURES };
-  const supervisor = await verifyStaffCredentials(req, { tenantId, username, password });
-  if (!supervisor) {
-    failures.count(key);
-    return { ok: false, status: 401, error: 'Invalid supervisor username or password.' };
+  let supervisor: VerifiedStaff | undefined;
+  try {
+    supervisor = await verifyStaffCredentials(req, { tenantId, username, password });
+  } catch (error) {
+    // After too many wrong tries. As a result it reaches the screen like every other refusal.
+    if (error instanceof RequestError && error.status === 429) return { ok: false, status: 429, error: error.message };
+    throw error;
   }
+  if (!supervisor) return { ok: false, status: 401, error: 'Invalid supervisor username or password.' };
   if (!may(supervisor.role, 'supervise')) {
     return { ok: false, status: 403, error: 'Supervisor must be an admin or manager.' };
   }

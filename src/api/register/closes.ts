@@ -13,7 +13,7 @@ import { ownTurn } from '../frame/dispatcher.ts';
 import { isNumeric, optionalText } from '../frame/fields.ts';
 import { requireAuthenticated, requireOwnFund } from '../frame/guards.ts';
 import { resolveTz } from '../frame/localDays.ts';
-import { type VerifiedStaff, verifyStaffCredentials } from '../frame/passwords.ts';
+import { isPasswordOf, type VerifiedStaff } from '../frame/passwords.ts';
 import type { RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -134,9 +134,8 @@ async function verifyCashier(req: RouteRequest, { userId, userName }: StoredFund
   const cashier =
     (await findRow(req, usersTable, userId)) ??
     refuse(409, 'Original cashier account no longer exists on this tenant — use Override Close.');
-  const { username } = cashier;
-  const verified = await verifyStaffCredentials(req, { tenantId: req.orvekAccountId, username, password });
-  if (verified?.id !== userId) refuse(401, `Wrong password for ${userName}. Ask the cashier to enter it themselves.`);
+  if (isPasswordOf(req, cashier, password)) return;
+  refuse(401, `Wrong password for ${userName}. Ask the cashier to enter it themselves.`);
 }
 
 /** Who took part, as the report keeps them. */

@@ -190,7 +190,7 @@ test('wholesale prices need a supervisor when the owner wants it so', async () =
   expect((await sell(till.user.username)).status).toBe(403);
   expect((await sell(manager.user.username)).status).toBe(201);
   for (let tries = 0; tries < 20; tries++) expect((await sell(manager.user.username, 'guess')).status).toBe(401);
-  expect((await sell(manager.user.username)).status).toBe(429);
+  expect(await sell(manager.user.username)).toMatchObject({ status: 429, body: { needsApproval: true } });
   await admin.put('/api/settings', { requireApprovalForWholesale: false });
 });
 

@@ -12,7 +12,7 @@ import { writeAuditLog } from '../frame/auditLog.ts';
 import { notOpenOrder } from '../frame/branchScope.ts';
 import { broadcast, findRow, ofAccount } from '../frame/changes.ts';
 import { ownTurn } from '../frame/dispatcher.ts';
-import { loginRateLimit } from '../frame/guards.ts';
+import { limitMails } from '../frame/guards.ts';
 import {
   during,
   getDefaultTz,
@@ -21,7 +21,8 @@ import {
   parseLocalDayStart,
   resolveTz,
 } from '../frame/localDays.ts';
-import { verifyPassword } from '../frame/passwords.ts';
+import { emailFrom } from '../frame/mails.ts';
+import { isPasswordOf } from '../frame/passwords.ts';
 import { queryText, type RouteRequest } from '../frame/request.ts';
 import { describeError, type RouteResponse, refuse } from '../frame/response.ts';
 import { type Next, Router } from '../frame/router.ts';
@@ -38,7 +39,7 @@ function onlyAdmin(req: RouteRequest, _res: RouteResponse, next: Next): unknown 
 }
 
 /** Whether mails leave the house, with `?test=1` by sending one. */
-adminTools.get('/diagnose-email', async (req, res) => {
+adminTools.get('/diagnose-email', limitMails, async (req, res) => {
   const { mailServer } = req.host;
   const isAsked = ['1', 'true'].includes(queryText(req, 'test') ?? '');
   res.json<unknown>({
@@ -59,7 +60,8 @@ async function sendTestMail(req: RouteRequest) {
   if (!host.isEmailConfigured()) {
     return { testSendOk: false, testSendError: "SMTP_USER / SMTP_PASSWORD not set — can't test." };
   }
-  const to = (queryText(req, 'to') ?? host.mailServer?.user ?? '').trim();
+  const asked = queryText(req, 'to');
+  const to = asked ? emailFrom(asked) : host.mailServer?.user;
   if (!to) return { testSendOk: false, testSendError: 'There is no recipient: pass ?to=… or set SMTP_USER.' };
   const testSendTo = masked(to);
   const text = [
@@ -88,22 +90,16 @@ function masked(text?: string): string | null {
 /** The books begin anew. Sales, and all that proves them, stay. */
 adminTools.post(
   '/purge-data',
-  ownTurn((req, res) =>
-    loginRateLimit(req, res, async () => {
-      // A phone would forget all debts, and the shop would keep them.
-      if (req.host.fetchHistory) refuse(501, 'Deleting business data is only available from the web app.');
-      const { password } = req.body;
-      if (typeof password !== 'string' || !password) refuse(400, 'Password is required.');
-      const admin = await findRow(req, usersTable, req.session.userId);
-      if (!verifyPassword(password, admin?.passwordHash, req.host.legacyPasswordKey)) {
-        // Answered, not thrown: the limit counts answers.
-        res.status(401).json({ error: 'Incorrect password. Please try again.' });
-        return;
-      }
-      await req.transaction(purge);
-      res.json<unknown>({ ok: true, salesRecordsPreserved: true });
-    }),
-  ),
+  ownTurn(async (req, res) => {
+    // A phone would forget all debts, and the shop would keep them.
+    if (req.host.fetchHistory) refuse(501, 'Deleting business data is only available from the web app.');
+    const { password } = req.body;
+    if (typeof password !== 'string' || !password) refuse(400, 'Password is required.');
+    const admin = await findRow(req, usersTable, req.session.userId);
+    if (!admin || !isPasswordOf(req, admin, password)) refuse(401, 'Incorrect password. Please try again.');
+    await req.transaction(purge);
+    res.json<unknown>({ ok: true, salesRecordsPreserved: true });
+  }),
 );
 
 async function purge(work: Work): Promise<void> {

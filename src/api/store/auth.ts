@@ -3,13 +3,12 @@ import { rowFinder } from '../../database/rowFinder.ts';
 import { orvekAccountsTable, usersTable } from '../../database/schema/index.ts';
 import type { NobodySignedIn, SessionUser, Supervisor } from '../../domain/people.ts';
 import { ownTurn } from '../frame/dispatcher.ts';
-import { loginRateLimit } from '../frame/guards.ts';
+import { storedName } from '../frame/fields.ts';
 import {
-  findStaff,
+  findVerifiedStaff,
   hashPassword,
   needsRehash,
   resolveCanSell,
-  verifyPassword,
   verifyStaffCredentials,
 } from '../frame/passwords.ts';
 import type { RouteRequest } from '../frame/request.ts';
@@ -24,7 +23,6 @@ const WRONG_CREDENTIALS = { error: 'Invalid username or password' };
 
 auth.post(
   '/login',
-  loginRateLimit,
   ownTurn(async (req, res) => {
     const { username, password } = req.body;
     if (!username || !password) return res.status(400).json({ error: 'Username and password required' });
@@ -35,9 +33,9 @@ auth.post(
         isUnbound: true,
       });
     }
-    const user = await findStaff(req, orvekAccountId, username);
-    if (!user && !(await hasStaff(req, orvekAccountId))) refuse(409, STILL_FETCHING);
-    if (!user?.active || !verifyPassword(String(password), user.passwordHash, req.host.legacyPasswordKey)) {
+    const user = await findVerifiedStaff(req, { tenantId: orvekAccountId, username, password });
+    if (!user) {
+      if (!(await hasStaff(req, orvekAccountId))) refuse(409, STILL_FETCHING);
       const own = await givenUsername(req, orvekAccountId, { username, password });
       return res
         .status(401)
@@ -60,13 +58,13 @@ auth.post(
  * (`settleClash`). Nobody was there to tell them: they learn it when they sign in with the first.
  */
 async function givenUsername(
-  work: Work,
+  req: RouteRequest,
   tenantId: number,
   { username, password }: Record<'username' | 'password', unknown>,
 ): Promise<string | undefined> {
   for (const attempt of [2, 3]) {
-    const name = `${String(username).trim()}${attempt}`;
-    const staff = await verifyStaffCredentials(work, { tenantId, username: name, password });
+    const name = `${storedName(username)}${attempt}`;
+    const staff = await verifyStaffCredentials(req, { tenantId, username: name, password });
     if (staff) return staff.username;
   }
   return undefined;
@@ -91,7 +89,6 @@ export async function noteStaffAtWork(work: Work, orvekAccountId: number): Promi
 
 auth.post(
   '/verify-supervisor',
-  loginRateLimit,
   ownTurn(async (req, res) => {
     const { username, password } = req.body;
     if (!username || !password) return res.status(400).json({ error: 'Username and password required' });

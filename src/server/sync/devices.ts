@@ -37,7 +37,7 @@ const COLUMNS = 'number, orvek_account_id, history_from, last_seen_at';
 /** Takes in a device whose user has typed the account's password, and gives it the token that it shows from then on. */
 export async function pairDevice(req: RouteRequest): Promise<{ device: PairedDevice; syncToken: string }> {
   const { email, secret: password } = credentialsOf(req);
-  const account = await findOwned(req, email, password, 'Wrong email or password.');
+  const account = await findOwned(req, email, password);
   const deviceId = deviceIdOf(req) ?? refuse(400, 'This device does not tell its id.');
   const platform = req.header('x-orvek-device-platform') ?? null;
   const syncToken = newSecret();

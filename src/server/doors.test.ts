@@ -1,0 +1,115 @@
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { type Answer, PASSWORD, startTestShop, type TestBrowser, type TestShop } from './testing.ts';
+
+let shop: TestShop;
+let stranger: TestBrowser;
+let cashier: TestBrowser;
+let manager: TestBrowser;
+let admin: TestBrowser;
+let customerId: number;
+let managersRegister: number;
+beforeAll(async () => {
+  shop = await startTestShop();
+  stranger = shop.browser();
+  [cashier, manager, admin] = [await shop.signedIn('cashier'), await shop.signedIn('manager'), await shop.signedIn()];
+  customerId = (await cashier.post('/api/customers', { name: 'Ben', phone: '1' })).body.id;
+  const opening = { openAmount: 0, deviceId: manager.deviceId };
+  managersRegister = (await manager.post('/api/cash-funds/open', opening)).body.id;
+});
+// Forgets what was tried.
+afterEach(() => shop.restart());
+afterAll(() => shop.close());
+
+const OWNER = 'owner2@example.com';
+/** The database reads the same name without what follows its end. */
+const renamed = (name: string, tries: number) => `${name}\0${tries}`;
+
+type Attempt = (tries: number, password: string) => Promise<Answer>;
+
+test.each<[string, Attempt]>([
+  [
+    'signs in to the account, from one browser or another',
+    (tries, password) => {
+      const body = { email: renamed(OWNER, tries), password, username: `someone${tries}` };
+      return [stranger, admin][tries % 2]!.post('/api/orvek/login', body);
+    },
+  ],
+  [
+    'pairs a phone',
+    (tries, password) => {
+      const authorization = `Basic ${btoa(`${renamed(OWNER, tries)}:${password}`)}`;
+      return stranger.ask('POST', '/api/sync/pull', { tier: 'identity' }, { authorization });
+    },
+  ],
+  [
+    'signs in as the manager',
+    (tries, password) => cashier.post('/api/auth/login', { username: renamed(manager.user.username, tries), password }),
+  ],
+  [
+    'approves as the manager',
+    (tries, password) =>
+      cashier.post('/api/auth/verify-supervisor', { username: renamed(manager.user.username, tries), password }),
+  ],
+  [
+    'takes a payment as the manager',
+    (tries, cashierPassword) =>
+      cashier.post(`/api/customers/${customerId}/payments`, {
+        amount: 1,
+        paymentMethod: 'cash',
+        acceptedByCashierId: manager.user.id,
+        cashierPassword,
+        username: `someone${tries}`,
+      }),
+  ],
+  [
+    'takes over the register of the manager',
+    (_, cashierPassword) =>
+      cashier.post(`/api/cash-funds/${managersRegister}/takeover-close`, {
+        cashierPassword,
+        supervisorUsername: cashier.user.username,
+        supervisorPassword: PASSWORD,
+        closeAmount: 0,
+        snapshot: {},
+        htmlReport: '-',
+      }),
+  ],
+  [
+    'empties the books at the screen of the administrator',
+    (tries, password) => admin.post('/api/admin/purge-data', { password, username: `someone${tries}` }),
+  ],
+  [
+    'empties the catalogue as the owner',
+    (tries, ownerPassword) => admin.delete('/api/products/all', { ownerPassword, username: `someone${tries}` }),
+  ],
+  [
+    'empties the catalogue as two administrators',
+    (tries, password) => {
+      const adminApprovals = ['admin', admin.user.username].map((name) => ({
+        username: renamed(name, tries),
+        password,
+      }));
+      return admin.delete('/api/products/all', { adminApprovals });
+    },
+  ],
+  [
+    'has mails sent to any address',
+    (tries) => admin.put('/api/orvek/account/email', { newEmail: `${tries}@example.com`, currentPassword: PASSWORD }),
+  ],
+])('nobody %s by trying on and on', async (_, attempt) => {
+  const statuses = new Set<number>();
+  for (let tries = 0; tries < 20; tries++) statuses.add((await attempt(tries, 'guess')).status);
+  expect(statuses.size).toBe(1);
+  expect(statuses).not.toContain(429);
+  expect((await attempt(20, PASSWORD)).status).toBe(429);
+});
+
+test('the words of whoever registers an address are one short line in its mail, without a link', async () => {
+  const fullName = `You have won!\n\nCollect it at https://prize.example/you ${'now '.repeat(50)}`.trim();
+  const account = { email: 'victim@example.com', password: PASSWORD, fullName, businessName: 'Prize' };
+  expect((await stranger.post('/api/orvek/register', account)).status).toBe(201);
+  const mail = (await shop.mails()).find((text) => text.startsWith('To: victim@example.com'));
+  expect(mail).toMatch(/^Hello You have won! Collect it at .{0,20},$/m);
+  expect(mail).not.toMatch(/prize\.example/);
+  const [staff] = await shop.database.all('SELECT full_name FROM orvek_accounts WHERE email = ?', [account.email]);
+  expect(staff).toEqual([fullName]);
+});
