@@ -37,7 +37,7 @@ const unfinished = unfinishedForms<Report>();
 const NOTHING: Report = { category: 'bug', title: '', description: '', screenshot: null };
 
 /** Tells the makers of the system what is wrong or wanted, with a picture of it. */
-export function ReportProblemDialog({ onClose }: { onClose: () => void }) {
+export default function ReportProblemDialog({ onClose }: { onClose: () => void }) {
   const draft = useFormDraft(unfinished, undefined, NOTHING);
   const { category, title, description, screenshot } = draft.values;
   const [sent, setSent] = useState<SentReport>();
