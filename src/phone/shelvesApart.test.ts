@@ -1,5 +1,8 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { deductProductStock } from '../api/catalog/branchStock.ts';
+import { type Work, writingWork } from '../api/frame/work.ts';
 import type { Database } from '../database/database.ts';
+import { serverHost } from '../server/host.ts';
 import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../server/testing.ts';
 import { startTestPhone } from './testing.ts';
 
@@ -35,29 +38,64 @@ interface Shelf {
   countedAt: number;
 }
 
+/** At the office, or at one of the phones. */
+async function sell(at: number, productId: number, branchId: number, quantity: number): Promise<void> {
+  const take = (work: Work) => deductProductStock(work, { productId, branchId, quantity, reason: 'sale' });
+  if (at > 0) return phones[at - 1]!.write(take);
+  const host = { ...serverHost({} as never, {} as never, {} as never), announce: () => undefined };
+  return writingWork(shop.database, { host, session: phones[0]!.session, orvekAccountId: 2 }, take);
+}
+
 test('two phones and the office sell and count the same shelves apart, and in the end all hold what is there', async () => {
-  for (let run = 1; run <= 8; run++) await playRound(run);
+  for (let run = 1; run <= 12; run++) await playRound(run);
 });
 
 test('a phone knows what the office has sold since it counted, and shows no difference', async () => {
   const { id: productId } = (await office.post('/api/products', { name: 'Salt', stock: 20, branchId: 2 })).body;
   const [phone] = phones;
   const later = () => vi.setSystemTime(Date.now() + 10);
-  const sell = async (deltaQty: number) => {
+  const sellAtOffice = async (quantity: number) => {
     later();
-    await office.post('/api/stock-adjustments', { productId, branchId: 2, deltaQty, reason: 'damage' });
+    await sell(0, productId, 2, quantity);
     later();
   };
   await phone!.goOnline(true);
   const { id } = await phone!.ask('POST', '/stock-take-sessions', { name: '-', branchId: 2 });
-  await sell(-1);
+  await sellAtOffice(1);
   await phone!.ask('PUT', `/stock-take-sessions/${id}/counts`, { counts: { [productId]: 19 } });
-  await sell(-5);
+  await sellAtOffice(5);
   await phone!.goOnline(true);
   const { products } = await phone!.ask('GET', `/stock-take-sessions/${id}`);
   expect(products.find((product: { id: number }) => product.id === productId).stock).toBe('19');
   expect((await phone!.ask('POST', `/stock-take-sessions/${id}/commit`)).adjustments).toEqual([]);
 });
+
+test.each([
+  ['a phone counts', 1, 0],
+  ['the office counts', 0, 1],
+])(
+  'what %s and somebody else writes off unheard is gone once, and to be counted again',
+  async (_, counter, corrector) => {
+    const { id: productId } = (await office.post('/api/products', { name: 'Eggs', stock: 20, branchId: 2 })).body;
+    const [phone] = phones;
+    await phone!.goOnline(true);
+    await phone!.goOnline(false);
+    const ask = async (at: number, method: string, path: string, body?: object) => {
+      vi.setSystemTime(Date.now() + 100);
+      return at ? phone!.ask(method, path, body) : (await office.ask(method, `/api${path}`, body)).body;
+    };
+    const { id } = await ask(counter, 'POST', '/stock-take-sessions', { name: '-', branchId: 2 });
+    await ask(counter, 'PUT', `/stock-take-sessions/${id}/counts`, { counts: { [productId]: 18 } });
+    await ask(counter, 'POST', `/stock-take-sessions/${id}/commit`);
+    await ask(corrector, 'POST', '/stock-adjustments', { productId, branchId: 2, deltaQty: -2, reason: 'damage' });
+    for (let round = 0; round < 2; round++) await phone!.goOnline(true);
+    for (const { database } of [shop, phone!]) expect(await stockIn(database, productId)).toEqual([18, 18, 0]);
+    for (const at of [0, 1]) {
+      const { session } = await ask(at, 'GET', `/stock-take-sessions/${id}`);
+      expect(session.counts[productId]).toMatchObject({ qty: 18, isCorrected: true });
+    }
+  },
+);
 
 test('goods that a phone sold and counted are in order, though its older page names no times', async () => {
   const { id: productId } = (await office.post('/api/products', { name: 'Oil', stock: 20, branchId: 2 })).body;
@@ -65,14 +103,14 @@ test('goods that a phone sold and counted are in order, though its older page na
   await phone!.goOnline(true);
   await phone!.goOnline(false);
   const { id } = await phone!.ask('POST', '/stock-take-sessions', { name: '-', branchId: 2 });
-  const sell = async (deltaQty: number) => {
+  const sellThere = async (quantity: number) => {
     vi.setSystemTime(Date.now() + 1000);
-    await phone!.ask('POST', '/stock-adjustments', { productId, branchId: 2, deltaQty, reason: 'damage' });
+    await sell(1, productId, 2, quantity);
     vi.setSystemTime(Date.now() + 1000);
   };
-  await sell(-5);
+  await sellThere(5);
   await phone!.ask('PUT', `/stock-take-sessions/${id}/counts`, { counts: { [productId]: 14 } });
-  await sell(-3);
+  await sellThere(3);
   await phone!.ask('POST', `/stock-take-sessions/${id}/commit`);
   await phone!.database.run("UPDATE sync_outbox SET payload = json_remove(payload, '$.at') WHERE op = 'stock_delta'");
   for (let round = 0; round < 2; round++) await phone!.goOnline(true);
@@ -118,8 +156,15 @@ async function playRound(run: number): Promise<void> {
     return answer.body;
   };
   const { id: productId } = await ask(0, 'POST', '/products', { name: `Rice ${run}`, stock: 100, branchId: 2 });
+  // In every other round some pieces are missing from the start. Whoever has not heard that somebody found out may write
+  // them off, while others count or have counted.
+  const gone = run % 2 ? 0 : 3;
+  let isWrittenOff = false;
+  const informed = new Set<number>();
   const shelves: Shelf[] = shop.branchIds.map((branchId) => {
-    return { branchId, productId, there: branchId === 2 ? 100 : 0, stolen: 0, stolenWhenCounted: 0, countedAt: 0 };
+    const isFull = branchId === 2;
+    const stolen = isFull ? gone : 0;
+    return { branchId, productId, there: isFull ? 100 - gone : 0, stolen, stolenWhenCounted: 0, countedAt: 0 };
   });
   for (const phone of phones) {
     await phone.goOnline(true);
@@ -136,11 +181,13 @@ async function playRound(run: number): Promise<void> {
     const count = counts.find((count) => count.at === at && count.shelf === shelf);
     switch (any(6)) {
       case 0:
+        if (gone) break;
         shelf.there -= pieces;
         shelf.stolen += pieces;
         break;
       case 1:
         if (at > 0) await phones[at - 1]!.goOnline(true);
+        if (informed.has(at) || informed.has(0)) informed.add(at).add(0);
         if (at > 0) await phones[at - 1]!.goOnline(false);
         break;
       case 2: {
@@ -157,9 +204,17 @@ async function playRound(run: number): Promise<void> {
         if (count.countedAt > shelf.countedAt) {
           Object.assign(shelf, { stolenWhenCounted: count.stolen, countedAt: count.countedAt });
         }
+        if (shelf.stolen) informed.add(at);
+        break;
+      case 4:
+        if (!gone || isWrittenOff || informed.has(at)) break;
+        await ask(at, 'POST', '/stock-adjustments', { productId, branchId: 2, deltaQty: -gone, reason: 'damage' });
+        isWrittenOff = true;
+        informed.add(at);
+        shelves.find(({ stolen }) => stolen)!.stolenWhenCounted = gone;
         break;
       default:
-        await ask(at, 'POST', '/stock-adjustments', { productId, branchId, deltaQty: -pieces, reason: 'damage' });
+        await sell(at, productId, branchId, pieces);
         shelf.there -= pieces;
     }
   }

@@ -21,17 +21,23 @@ import type { Work } from '../frame/work.ts';
 // devices hear of a change as an amount to add, never as a new total, so that what two of them sold at once adds up.
 // Each change of a shelf is kept with its time: a count is compared with what was there when it was made.
 
-export type StockDeltaReason =
-  | 'sale'
-  | 'refund'
-  | 'void'
-  | 'po_receive'
-  | 'manual_edit'
-  | 'adjustment'
-  | 'supplier_return'
-  | 'return_replacement'
-  | 'transfer_out'
-  | 'transfer_in';
+export const STOCK_DELTA_REASONS = [
+  'sale',
+  'refund',
+  'void',
+  'po_receive',
+  'manual_edit',
+  'adjustment',
+  'supplier_return',
+  'return_replacement',
+  'transfer_out',
+  'transfer_in',
+] as const;
+export type StockDeltaReason = (typeof STOCK_DELTA_REASONS)[number];
+
+/** Whether somebody put the books right by hand. What they noted then, a count may have seen before, or not. */
+const isCorrection = (reason: StockDeltaReason): boolean =>
+  reason === 'adjustment' || reason === 'manual_edit' || reason === 'supplier_return';
 
 export interface StockChange {
   productId: number;
@@ -78,14 +84,16 @@ export async function applyBranchStockDelta(work: Work, change: StockChange): Pr
   if (!delta || !branchId) return;
   const place = [work.orvekAccountId, productId, branchId];
   const [shelf] = await work.sql.all(ADD_TO_SHELF, [delta, Date.now(), ...place]);
-  const [id, syncId, productSyncId, branchSyncId] = shelf ?? (await openChangedShelf(work, change, place));
+  const [id, syncId, productSyncId, branchSyncId, countedAt] = shelf ?? (await openChangedShelf(work, change, place));
   if (!id) return;
   const name = opId && `${opId} at its branch`;
   if (name) await isFirst(work, name);
   const moved = told ?? { opId: name ?? newSyncId(), at: shopTime(work) };
-  await work.sql.run(KEEP_MOVEMENT, [moved.opId, ...place, delta, moved.at]);
+  await work.sql.run(KEEP_MOVEMENT, [moved.opId, ...place, delta, moved.at, Number(isCorrection(reason))]);
   const shelfSyncId = await syncIdOf(work, shelvesTable, { id: Number(id), syncId: text(syncId) });
-  await enqueueDelta(work, shelvesTable, shelfSyncId, { ...moved, delta, reason, productSyncId, branchSyncId });
+  const lastCount = isCorrection(reason) ? Number(countedAt) : undefined;
+  const names = { productSyncId, branchSyncId };
+  await enqueueDelta(work, shelvesTable, shelfSyncId, { ...moved, delta, reason, lastCount, ...names });
 }
 
 /** A branch that never kept its own count of a product is taken to hold what no other branch holds. */
@@ -126,7 +134,7 @@ export async function takeOverStock(work: Work, closedIds: readonly number[], br
     const [[after] = []] = await work.sql.all(STOCK_OF_SHELF, place);
     const name = `taken over ${closedIds} ${productId}`;
     const moved = withoutNoise(Number(after) - Number(before ?? 0));
-    if (moved) await work.sql.run(KEEP_MOVEMENT, [name, ...place, moved, shopTime(work)]);
+    if (moved) await work.sql.run(KEEP_MOVEMENT, [name, ...place, moved, shopTime(work), 0]);
   }
   announceTable(work, shelvesTable);
 }
@@ -142,11 +150,11 @@ const ADD_TO_PRODUCT = `
 const changingShelf = (stock: string) => `
   UPDATE product_branch_stock SET stock = ${sum(stock)}, updated_at = max(?2, updated_at + 1)
   WHERE orvek_account_id = ?3 AND product_id = ?4 AND branch_id = ?5
-  RETURNING id, sync_id, product_sync_id, branch_sync_id`;
+  RETURNING id, sync_id, product_sync_id, branch_sync_id, counted_at`;
 const ADD_TO_SHELF = changingShelf('stock');
 const KEEP_MOVEMENT = `
-  INSERT INTO shelf_movements (sync_id, orvek_account_id, product_id, branch_id, delta, moved_at)
-  VALUES (?, ?, ?, ?, ?, ?) ON CONFLICT DO NOTHING`;
+  INSERT INTO shelf_movements (sync_id, orvek_account_id, product_id, branch_id, delta, moved_at, is_correction)
+  VALUES (?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO NOTHING`;
 
 /** SQL: what the account has of product ?4 and neither another branch than ?5 holds nor is on the road between two. */
 const UNPLACED = `(
@@ -165,7 +173,7 @@ const openingShelf = (stock: string) => `
   SELECT ?6, ?7, ?3, p.id, p.sync_id, b.id, b.sync_id, ${sum(stock)}, ?2, ?2
   FROM products p JOIN branches b ON b.orvek_account_id = ?3 AND b.id = ?5
   WHERE p.orvek_account_id = ?3 AND p.id = ?4
-  RETURNING id, sync_id, product_sync_id, branch_sync_id`;
+  RETURNING id, sync_id, product_sync_id, branch_sync_id, counted_at`;
 
 const text = (value: unknown): string | null => (typeof value === 'string' ? value : null);
 
@@ -178,6 +186,8 @@ async function enqueueDelta(
     delta: number;
     reason: StockDeltaReason;
     at?: number;
+    /** The last count that whoever corrects the shelf has heard of. */
+    lastCount?: number;
     productSyncId?: unknown;
     branchSyncId?: unknown;
   },

@@ -11,6 +11,8 @@ interface Shelf {
   stolen: number;
   stolenWhenCounted: number;
   countedAt: number;
+  /** What was counted before no longer stands. */
+  correctedAt: number;
 }
 
 /** Plays a shop with three branches that goes on selling while it counts; the same each time for the same `seed`. */
@@ -33,7 +35,15 @@ async function playShop(seed: number, steps: number) {
     const product = await ask('POST', '/products', { name, stock: 60, branchId: branches[0], pricePiece: 1 });
     for (const branchId of branches) {
       const there = branchId === branches[0] ? 60 : 0;
-      shelves.push({ branchId, productId: product.id, there, stolen: 0, stolenWhenCounted: 0, countedAt: 0 });
+      shelves.push({
+        branchId,
+        productId: product.id,
+        there,
+        stolen: 0,
+        stolenWhenCounted: 0,
+        countedAt: 0,
+        correctedAt: 0,
+      });
     }
   }
   for (const branchId of branches) {
@@ -61,13 +71,16 @@ async function playShop(seed: number, steps: number) {
     async (shelf, quantity) => {
       const { productId, branchId } = shelf;
       await ask('POST', '/stock-adjustments', { productId, branchId, deltaQty: -quantity, reason: 'damage' });
-      shelf.there -= quantity;
+      // Somebody notes only now what had gone before, perhaps before the shelf was counted.
+      shelf.stolen -= quantity;
+      shelf.correctedAt = time;
     },
     async (shelf, quantity) => {
       const { productId, branchId } = shelf;
       const { stock } = await ask('GET', `/products/${productId}`);
       await ask('PUT', `/products/${productId}`, { branchId, stock: stock + quantity * 3 });
       shelf.there += quantity * 3;
+      shelf.correctedAt = time;
     },
     async (shelf, quantity) => {
       const to = shelves.find(
@@ -108,7 +121,8 @@ async function playShop(seed: number, steps: number) {
       await ask('POST', `/stock-take-sessions/${id}/commit`);
       counts.delete(id);
       for (const [shelf, { stolen, countedAt }] of counted) {
-        if (countedAt > shelf.countedAt) Object.assign(shelf, { stolenWhenCounted: stolen, countedAt });
+        if (countedAt > Math.max(shelf.countedAt, shelf.correctedAt))
+          Object.assign(shelf, { stolenWhenCounted: stolen, countedAt });
       }
     },
   ];

@@ -17,30 +17,50 @@ import { openShelf, stockAtBranch, stockSum } from './branchStock.ts';
 
 type StockTake = typeof stockTakeSessionsTable.$inferSelect;
 
+/** What a product of a count is compared with. */
+interface ShelfWhenCounted {
+  stock: string;
+  /** Somebody has corrected it by hand since: the count no longer stands. */
+  isCorrected: boolean;
+}
+
 /** What the products of a count are compared with; those that were not counted yet with what is there now. */
-export async function stockWhenCounted(
+export async function shelvesWhenCounted(
   work: Work,
   { branchId, counts }: Pick<StockTake, 'branchId' | 'counts'>,
-): Promise<(product: { id: number; stock: string }) => string> {
+): Promise<(product: { id: number; stock: string }) => ShelfWhenCounted> {
   const stockOf = await stockAtBranch(work, branchId);
   const rows = await work.sql.all(SINCE_COUNTED, [work.orvekAccountId, JSON.stringify(counts), branchId]);
-  const since = new Map(rows.map(([id, moved, isOvertaken]) => [id, { moved: Number(moved), isOvertaken }]));
+  const since = new Map(
+    rows.map(([id, isOvertaken, isCorrected, moved]) => [id, { isOvertaken, isCorrected, moved: Number(moved) }]),
+  );
   return (product) => {
-    const { moved = 0, isOvertaken } = since.get(product.id) ?? {};
+    const { isOvertaken, isCorrected, moved = 0 } = since.get(product.id) ?? {};
     // Of two counts of one shelf the later stands.
-    if (isOvertaken) return String(counts[product.id]?.qty);
-    return moved ? String(withoutNoise(figure(stockOf(product)) - moved)) : stockOf(product);
+    if (isOvertaken) return { stock: String(counts[product.id]?.qty), isCorrected: false };
+    const stock = stockOf(product);
+    if (isCorrected || !moved) return { stock, isCorrected: !!isCorrected };
+    return { stock: String(withoutNoise(figure(stock) - moved)), isCorrected: false };
   };
 }
 
 const SINCE_COUNTED = `
   WITH counted AS MATERIALIZED (SELECT CAST(key AS INTEGER) AS id, value ->> 'countedAt' AS at FROM json_each(?2))
   SELECT counted.id,
-    (SELECT total(delta) FROM shelf_movements
-     WHERE product_id = counted.id AND branch_id = ?3 AND moved_at > counted.at),
     (SELECT counted_at >= counted.at FROM product_branch_stock
-     WHERE orvek_account_id = ?1 AND product_id = counted.id AND branch_id = ?3)
-  FROM counted`;
+     WHERE orvek_account_id = ?1 AND product_id = counted.id AND branch_id = ?3),
+    max(is_correction), total(delta)
+  FROM counted LEFT JOIN shelf_movements ON product_id = counted.id AND branch_id = ?3 AND moved_at > counted.at
+  GROUP BY counted.id`;
+
+/** The counts with a mark on those that no longer stand, and on no others. */
+export function markCorrected(counts: StockTake['counts'], corrected: ReadonlySet<number>): StockTake['counts'] {
+  const marked = Object.entries(counts).map(([id, { isCorrected: _, ...count }]): [string, StockTakeCount] => [
+    id,
+    corrected.has(Number(id)) ? { ...count, isCorrected: true } : count,
+  ]);
+  return Object.fromEntries(marked);
+}
 
 /** A counted product, and by how many pieces the books differ from it. */
 export interface CountedShelf {
@@ -51,20 +71,28 @@ export interface CountedShelf {
   deltaQty: number;
 }
 
-/** Compares counts of a session with the books, in the order of the products. */
+/** Compares counts of a session with the books, in the order of the products. Those that no longer stand get a mark. */
 export async function compareShelves(
   work: Work,
   session: StockTake,
-  counts: Readonly<Record<string, StockTakeCount>> = session.counts,
-): Promise<CountedShelf[]> {
-  const stockOf = await stockWhenCounted(work, session);
+  counts: StockTake['counts'] = session.counts,
+): Promise<{ counted: CountedShelf[]; counts: StockTake['counts'] }> {
+  const shelfOf = await shelvesWhenCounted(work, session);
   const ids = Object.keys(counts).filter((id) => isNumeric(id) && isNumeric(counts[id]?.qty));
-  const products = await readProducts(work, ids.map(Number));
-  return products.map(({ stock, ...product }) => {
+  const counted: CountedShelf[] = [];
+  const corrected = new Set<number>();
+  for (const product of await readProducts(work, ids.map(Number))) {
+    const { stock, isCorrected } = shelfOf(product);
+    if (isCorrected) {
+      corrected.add(product.id);
+      continue;
+    }
     const { qty, countedAt } = counts[product.id]!;
-    const deltaQty = stockVariance(Number(qty), figure(stockOf({ id: product.id, stock })));
-    return { ...product, countedAt: figure(countedAt), deltaQty };
-  });
+    const { id, syncId, costPrice } = product;
+    const deltaQty = stockVariance(Number(qty), figure(stock));
+    counted.push({ id, syncId, costPrice, countedAt: figure(countedAt), deltaQty });
+  }
+  return { counted, counts: markCorrected(counts, corrected) };
 }
 
 /** A few hundred at a time: a statement takes only so many values. */

@@ -87,6 +87,20 @@ test('a branch is compared with what it holds itself', async () => {
   expect([await stockOf('Rice'), await shelfOf('Rice', annex), await shelfOf('Rice', main)]).toEqual([17, 5, 12]);
 });
 
+test('a count that a correction came after changes nothing until the product is counted again', async () => {
+  await startCount();
+  await count({ [products.Rice!]: 18, [products.Soap!]: 4 });
+  await ask('POST', '/stock-adjustments', { productId: products.Rice, deltaQty: -2, reason: 'damage' });
+  await ask('PUT', `/products/${products.Soap}`, { stock: 4 });
+  const isCorrected = async (name: string) =>
+    (await ask('GET', `/stock-take-sessions/${id}`)).body.session.counts[products[name]!].isCorrected;
+  expect([await isCorrected('Rice'), await isCorrected('Soap')]).toEqual([true, true]);
+  await count({ [products.Soap!]: 3 });
+  expect((await commit()).body.adjustments).toMatchObject([{ productId: products.Soap, deltaQty: -1 }]);
+  expect([await stockOf('Rice'), await stockOf('Soap')]).toEqual([18, 3]);
+  expect([await isCorrected('Rice'), await isCorrected('Soap')]).toEqual([true, undefined]);
+});
+
 test('a cleared count is no count', async () => {
   await startCount();
   await count({ [products.Rice!]: 1, [products.Soap!]: 1 });
@@ -95,6 +109,9 @@ test('a cleared count is no count', async () => {
   expect(Object.keys(body.counts).map(Number)).toEqual([products.Soap, products.Salt]);
   // Other devices hear of these two, not of all that was counted before.
   expect(JSON.stringify(device.takeOutbox())).not.toContain(`"${products.Soap}"`);
+  const again = { counts: { [products.Salt!]: 3 } };
+  const { body: saved } = await ask('PUT', `/stock-take-sessions/${id}/counts?counts=saved`, again);
+  expect(saved.counts).toEqual({ [products.Salt!]: expect.objectContaining({ qty: 3 }) });
   const [listed] = (await ask('GET', '/stock-take-sessions?counts=total')).body;
   expect([listed.countedItems, listed.counts]).toEqual([2, undefined]);
 });

@@ -19,7 +19,7 @@ import { Router } from '../frame/router.ts';
 import { shopTime } from '../frame/shopTime.ts';
 import type { Work } from '../frame/work.ts';
 import { requestedStockBranchId } from './branchStock.ts';
-import { bookCounts, compareShelves, stockWhenCounted, totalsOf } from './shelfCounts.ts';
+import { bookCounts, compareShelves, markCorrected, shelvesWhenCounted, totalsOf } from './shelfCounts.ts';
 
 /** Counts of what really lies on the shelves. */
 export const stockTakes = Router();
@@ -81,10 +81,13 @@ stockTakes.get('/:id', managers, tillRead, async (req, res) => {
     .from(p)
     .where(inScope(req, session.categoryId))
     .orderBy(asc(p.name));
-  const stockOf = await stockWhenCounted(req, session);
+  const shelfOf = await shelvesWhenCounted(req, session);
+  const corrected = new Set(products.flatMap((product) => (shelfOf(product).isCorrected ? product.id : [])));
+  // A commit has marked them itself: what is corrected later means the stock that it left.
+  const counts = session.status === 'open' ? markCorrected(session.counts, corrected) : session.counts;
   res.json<StockTakeDetail>({
-    session,
-    products: products.map((product) => ({ ...product, stock: stockOf(product) })),
+    session: { ...session, counts },
+    products: products.map((product) => ({ ...product, stock: shelfOf(product).stock })),
   });
 });
 
@@ -126,6 +129,7 @@ stockTakes.post('/', managers, async (req, res) => {
   res.status(201).json<StockTakeSession>(session);
 });
 
+/** With `counts=saved` the answer tells of these counts alone: in a large shop all of them are megabytes. */
 stockTakes.put('/:id/counts', managers, async (req, res) => {
   const { counts, countedAgo, removed } = req.body;
   if (!counts || typeof counts !== 'object') refuse(400, 'counts object required');
@@ -142,7 +146,10 @@ stockTakes.put('/:id/counts', managers, async (req, res) => {
     merged[id] = { qty: Number(quantity), countedAt, ...counter(req) };
   }
   for (const id of Array.isArray(removed) ? removed : []) delete merged[String(id)];
-  res.json<StockTakeSession>((await updateRow(req, t, session.id, { counts: merged }, onlyNewCounts))!);
+  const saved = (await updateRow(req, t, session.id, { counts: merged }, onlyNewCounts))!;
+  if (queryText(req, 'counts') !== 'saved') return res.json<StockTakeSession>(saved);
+  const asked = Object.keys(counts).flatMap((id) => (merged[id] ? [[id, merged[id]]] : []));
+  res.json<StockTakeSession>({ ...saved, counts: Object.fromEntries(asked) });
 });
 
 /** The change itself tells them. With all others each time, a day of counting on a phone would not fit into its outbox. */
@@ -157,11 +164,12 @@ stockTakes.post('/:id/commit', managers, async (req, res) => {
   const session = await readSession(req);
   if (session.status !== 'open') refuse(409, `Session is already ${session.status}.`);
   if (Object.keys(session.counts).length === 0) refuse(400, 'Session has no counts to commit.');
-  const counted = await compareShelves(req, session);
+  const { counted, counts } = await compareShelves(req, session);
   // Before its differences, so that the store server can tell which of them it has booked itself.
   const committed = await updateRow(req, t, session.id, {
     status: 'committed',
-    committedAt: new Date(),
+    counts,
+    committedAt: new Date(shopTime(req)),
     committedBy: req.session.userId,
     committedByName: req.session.userName,
     ...totalsOf(counted),

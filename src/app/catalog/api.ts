@@ -6,13 +6,14 @@ import type { EmptiesOnHandGroup, ExpiringProduct, ReorderSuggestion } from '../
 import { type ProductChanges, type ProductRecord, withChanges } from '../../domain/catalog/products.ts';
 import type { Promotion, PromotionForm } from '../../domain/catalog/promotions.ts';
 import type { SpoilageRate, StockAdjustment, StockAdjustmentForm } from '../../domain/catalog/stockAdjustments.ts';
-import type {
-  ListedStockTake,
-  StockTakeCountsForm,
-  StockTakeDetail,
-  StockTakeForm,
-  StockTakeResult,
-  StockTakeSession,
+import {
+  type ListedStockTake,
+  type StockTakeCountsForm,
+  type StockTakeDetail,
+  type StockTakeForm,
+  type StockTakeResult,
+  type StockTakeSession,
+  withSaved,
 } from '../../domain/catalog/stockTakes.ts';
 import type {
   StockTransfer,
@@ -219,18 +220,22 @@ export const startStockTake = (form: StockTakeForm) => post<StockTakeSession>('/
 export const commitStockTake = (id: number) => post<StockTakeResult>(`/api/stock-take-sessions/${id}/commit`);
 export const cancelStockTake = (id: number) => post<StockTakeSession>(`/api/stock-take-sessions/${id}/cancel`);
 
-/** Arrives even if the page is closed right after; browsers see to that for short requests only. */
+/** Answers with these counts only. Arrives even if the page is closed right after; browsers see to that for short requests only. */
 export const saveStockTakeCounts = (id: number, form: StockTakeCountsForm) =>
-  put<StockTakeSession>(`/api/stock-take-sessions/${id}/counts`, form, {
+  put<StockTakeSession>(`/api/stock-take-sessions/${id}/counts?counts=saved`, form, {
     keepalive: Object.keys(form.counts).length < 1000,
   });
 
 /** Shows at once what was saved. An answer still under way may be older: it is asked for again. */
-export async function showStockTake(session: StockTakeSession) {
-  const queryKey = ['stockTakeSession', session.id] as const;
+export async function showStockTake(saved: StockTakeSession, { removed }: StockTakeCountsForm) {
+  const queryKey = ['stockTakeSession', saved.id] as const;
   const isReading = queryClient.isFetching({ queryKey }) > 0;
   await queryClient.cancelQueries({ queryKey });
-  queryClient.setQueryData<StockTakeDetail>(queryKey, (known) => known && { ...known, session });
+  queryClient.setQueryData<StockTakeDetail>(queryKey, (known) => {
+    if (!known) return known;
+    const counts = withSaved(known.session.counts, saved.counts, removed);
+    return { ...known, session: { ...saved, counts } };
+  });
   if (isReading) void refresh('stockTakeSession');
 }
 

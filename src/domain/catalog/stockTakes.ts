@@ -42,6 +42,11 @@ export interface StockTakeCount {
   countedAt: number;
   countedBy: number | null;
   countedByName: string | null;
+  /**
+   * Somebody has corrected the stock by hand since. What they meant, the count may have seen or not: it changes nothing,
+   * and the product is to be counted again.
+   */
+  isCorrected?: true;
 }
 
 export interface StockTakeProductRow {
@@ -75,6 +80,17 @@ export interface StockTakeCountsForm {
   countedAgo?: Record<string, number>;
   /** Products whose count was cleared. */
   removed?: number[];
+}
+
+/** All counts of a session, of which the answer to a save tells only those that were saved. */
+export function withSaved(
+  counts: StockTakeSession['counts'],
+  saved: StockTakeSession['counts'],
+  removed: readonly number[] = [],
+): StockTakeSession['counts'] {
+  const all = { ...counts, ...saved };
+  for (const id of removed) delete all[id];
+  return all;
 }
 
 export interface StockTakeResult {

@@ -1,13 +1,15 @@
-import { and, eq } from 'drizzle-orm';
+import { and, eq, gte, lte } from 'drizzle-orm';
 import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
 import {
   applyBranchStockDelta,
   changeProductStock,
   mainBranchId,
+  STOCK_DELTA_REASONS,
   type StockChange,
 } from '../../api/catalog/branchStock.ts';
 import { bookCounts, compareShelves, totalsOf } from '../../api/catalog/shelfCounts.ts';
-import { findRow, insertRow, updateRow } from '../../api/frame/changes.ts';
+import { findRow, insertRow, ofAccount, updateRow } from '../../api/frame/changes.ts';
+import { known } from '../../api/frame/fields.ts';
 import { isFirst } from '../../api/frame/once.ts';
 import type { Body } from '../../api/frame/request.ts';
 import { refuse } from '../../api/frame/response.ts';
@@ -25,7 +27,7 @@ import { noteDeletion, sendAgain, storeReceived, type Taken, TOMBSTONED, wasDele
 
 /** Adds what came in or went out on a device: once for ever, however often the device sends it. */
 export async function moveStock(work: Work, table: SQLiteTable, record: Body, arrival: Arrival): Promise<Taken> {
-  const { syncId, opId, delta, reason, at, productSyncId, branchSyncId } = record;
+  const { syncId, opId, delta, reason, at, lastCount, productSyncId, branchSyncId } = record;
   if (typeof opId !== 'string' || typeof delta !== 'number') refuse(400, 'A stock change needs an opId and a delta.');
   if (table !== productsTable && table !== shelves) refuse(400, 'This table has no stock.');
   const isOfBranch = table === shelves;
@@ -49,9 +51,7 @@ export async function moveStock(work: Work, table: SQLiteTable, record: Body, ar
       : sendAgain(work, productsTable, eq(productsTable.id, productId)));
     return { status: 'skipped' };
   }
-  // Of the reasons only a transfer matters here: nothing came into the account or left it.
-  const isTransfer = reason === 'transfer_in' || reason === 'transfer_out';
-  const change: StockChange = { productId, branchId, delta, reason: isTransfer ? reason : 'adjustment' };
+  const change: StockChange = { productId, branchId, delta, reason: known(STOCK_DELTA_REASONS)(reason) ?? 'sale' };
   if (!isOfBranch) {
     await changeProductStock(work, change);
     return { status: 'applied' };
@@ -59,22 +59,31 @@ export async function moveStock(work: Work, table: SQLiteTable, record: Body, ar
   const now = shopTime(work);
   // No count of the branch that took over has seen it.
   const told = { opId, at: typeof at === 'number' && !isClosed ? Math.min(at, now) : now };
-  if (!(await wasSeenByCount(work, change, told.at))) await applyBranchStockDelta(work, { ...change, told });
+  // Of a correction nobody knows whether it was seen by a count that its device had not heard of.
+  const since = typeof lastCount === 'number' && !isClosed ? Math.min(lastCount + 1, told.at) : told.at;
+  const seenAt = await seenByCount(work, change, since);
+  if (!seenAt) await applyBranchStockDelta(work, { ...change, told });
+  else if (seenAt < told.at) await doubtCount(work, productId, seenAt);
   return { status: 'applied' };
 }
 
 /**
  * Goods that had moved before a count, of which a device tells after it: the count has seen that, and has taken it for a
- * difference. The shelf stays as it was counted, and the account gets back what it has been told twice.
+ * difference. The shelf stays as it was counted, and the account gets back what it has been told twice. Gives the time of
+ * the count, if there was one since.
  */
-async function wasSeenByCount(work: Work, { productId, branchId, delta }: StockChange, at: number): Promise<boolean> {
+async function seenByCount(
+  work: Work,
+  { productId, branchId, delta }: StockChange,
+  since: number,
+): Promise<number | undefined> {
   // The device has changed its shelf, and has to hear how it stands.
   const [shelf] = await work.sql.all(
     `UPDATE product_branch_stock SET updated_at = updated_at + 1
-     WHERE orvek_account_id = ? AND product_id = ? AND branch_id = ? AND counted_at >= ? RETURNING id`,
-    [work.orvekAccountId, productId, branchId, at],
+     WHERE orvek_account_id = ? AND product_id = ? AND branch_id = ? AND counted_at >= ? RETURNING counted_at`,
+    [work.orvekAccountId, productId, branchId, since],
   );
-  if (!shelf) return false;
+  if (!shelf) return undefined;
   await changeProductStock(work, { productId, branchId: null, delta: -delta, reason: 'adjustment' });
   const deltaQty = Math.round(-delta);
   const product = await findRow(work, productsTable, productId);
@@ -89,7 +98,29 @@ async function wasSeenByCount(work: Work, { productId, branchId, delta }: StockC
       costAtAdjustment: product.costPrice,
     });
   }
-  return true;
+  return Number(shelf[0]);
+}
+
+/** Lets the session of a count say that the product is to be counted again. */
+async function doubtCount(work: Work, productId: number, countedAt: number): Promise<void> {
+  const time = new Date(countedAt);
+  const sessions = await work.db
+    .select()
+    .from(counts)
+    .where(
+      and(
+        ofAccount(work, counts),
+        eq(counts.status, 'committed'),
+        lte(counts.startedAt, time),
+        gte(counts.committedAt, time),
+      ),
+    );
+  for (const session of sessions) {
+    const count = session.counts[productId];
+    if (count?.countedAt !== countedAt) continue;
+    const marked = { ...session.counts, [productId]: { ...count, isCorrected: true as const } };
+    await updateRow(work, counts, session.id, { counts: marked });
+  }
 }
 
 /**
@@ -123,13 +154,14 @@ async function bookReceived(work: Work, session: StockTake, before: StockTake | 
   const booked = before?.status === 'committed' ? before.counts : {};
   const isNew = ([id, { countedAt }]: [string, { countedAt: number }]) => booked[id]?.countedAt !== countedAt;
   const added = Object.fromEntries(Object.entries(session.counts).filter(isNew));
-  await bookCounts(work, session, await compareShelves(work, session, added));
+  const { counted, counts: compared } = await compareShelves(work, session, added);
+  await bookCounts(work, session, counted);
   const t = stockAdjustmentsTable;
   const differences = await work.db
     .select({ deltaQty: t.deltaQty, costPrice: t.costAtAdjustment })
     .from(t)
     .where(eq(t.stockTakeSessionId, session.id));
-  await updateRow(work, counts, session.id, totalsOf(differences));
+  await updateRow(work, counts, session.id, { counts: { ...session.counts, ...compared }, ...totalsOf(differences) });
 }
 
 /** What a device has taken for a difference may be none: it hears what was booked, and how the shelf stands. */

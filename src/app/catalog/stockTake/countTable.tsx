@@ -92,7 +92,17 @@ const varianceOf = ({ stock }: StockTakeProductRow, counted: number | undefined)
   counted === undefined ? undefined : stockVariance(counted, Number(stock));
 
 const columnsOf = (counts: SessionCounts, isOpen: boolean): Column<StockTakeProductRow>[] => [
-  { name: 'Product', width: 'minmax(12rem, 1fr)', names: true, className: 'font-medium', cell: ({ name }) => name },
+  {
+    name: 'Product',
+    width: 'minmax(12rem, 1fr)',
+    names: true,
+    className: 'font-medium',
+    cell: (product) => (
+      <>
+        {product.name} <Corrected product={product} counts={counts} />
+      </>
+    ),
+  },
   { name: 'System', width: '7rem', number: true, cell: ({ stock }) => <span className="text-ink-2">{stock}</span> },
   {
     name: 'Actual count',
@@ -109,6 +119,7 @@ const blockOf = (counts: SessionCounts, isOpen: boolean) => (product: StockTakeP
     <span className="min-w-0">
       <span className="block font-medium wrap-anywhere">{product.name}</span>
       <span className="money text-xs text-ink-2">System {product.stock}</span>
+      <Corrected product={product} counts={counts} className="block" />
     </span>
     <span className="text-base">
       <Variance product={product} counts={counts} />
@@ -124,6 +135,14 @@ interface CountProps {
 
 const useCount = ({ product, counts }: CountProps) =>
   useSyncExternalStore(counts.subscribe, () => counts.of(product.id));
+
+/** Why a product that was counted has no count. */
+function Corrected({ product, counts, className }: CountProps & { className?: string }) {
+  const isCorrected = useSyncExternalStore(counts.subscribe, () => counts.isCorrected(product.id));
+  return isCorrected && <span className={cx('text-xs font-normal text-amber', className)}>{COUNT_AGAIN}</span>;
+}
+
+export const COUNT_AGAIN = 'Corrected since it was counted: count it again.';
 
 /** Of weighed goods with decimals. */
 function CountField({ isOpen, ...of }: CountProps & { isOpen: boolean }) {

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import {
   type CountedProduct,
   type StockTakeDetail,
+  type StockTakeProductRow,
   type StockTakeSession,
   varianceTotals,
 } from '../../../domain/catalog/stockTakes.ts';
@@ -22,7 +23,7 @@ import {
   Table,
 } from '../../ui/index.ts';
 import { ABOUT_STOCK, commitStockTake } from '../api.ts';
-import { writtenVariance } from './countTable.tsx';
+import { COUNT_AGAIN, writtenVariance } from './countTable.tsx';
 import { SaveError } from './saveError.tsx';
 import { type SessionCounts, useCounted } from './sessionCounts.ts';
 
@@ -53,6 +54,7 @@ export function StockTakeReviewPanel(props: StockTakeDetail & { counts: SessionC
         ]}
       />
       {isCommitted && <CommittedNote session={session} />}
+      <CorrectedNote products={products.filter(({ id }) => counts.isCorrected(id))} />
       {session.status === 'open' && uncounted > 0 && (
         <Notice tone="Amber" className="block!">
           <b className="font-semibold">{countOf(uncounted, 'product')} uncounted.</b> Uncounted products are NOT touched
@@ -80,6 +82,18 @@ export function StockTakeReviewPanel(props: StockTakeDetail & { counts: SessionC
         </section>
       )}
     </>
+  );
+}
+
+function CorrectedNote({ products }: { products: StockTakeProductRow[] }) {
+  if (products.length === 0) return null;
+  const named = products.slice(0, 10).map(({ name }) => name);
+  const rest = products.length - named.length;
+  return (
+    <Notice tone="Amber" className="block!">
+      <b className="font-semibold">{COUNT_AGAIN}</b> {named.join(', ')}
+      {rest > 0 && ` and ${countOf(rest, 'other')}`}
+    </Notice>
   );
 }
 

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { StockTakeCountsForm, StockTakeSession } from '../../../domain/catalog/stockTakes.ts';
 import { COUNT_SAVE_DEBOUNCE_MS, SessionCounts } from './sessionCounts.ts';
 
-let stored: Record<string, { qty: number; countedAt?: number }>;
+let stored: Record<string, { qty: number; countedAt?: number; isCorrected?: true }>;
 let sent: StockTakeCountsForm[];
 let answer: () => Promise<unknown>;
 let kept: unknown;
@@ -25,7 +25,8 @@ function open() {
       await answer();
       for (const [id, qty] of Object.entries(form.counts)) stored[id] = { qty, countedAt: Date.now() };
       for (const id of form.removed ?? []) delete stored[id];
-      return session();
+      const saved = Object.keys(form.counts).map((id) => [id, stored[id]]);
+      return { ...session(), counts: Object.fromEntries(saved) };
     },
     (typed) => {
       kept = JSON.parse(JSON.stringify(typed));
@@ -80,6 +81,15 @@ test('what somebody else counts shows here, except where this person is typing; 
   expect([counts.of(1), counts.of(2)]).toEqual([9, 5]);
   counts.read(session('committed'));
   expect(counts.of(2)).toBe(8);
+});
+
+test('a product that was corrected since it was counted waits for a count, and the same number is one', async () => {
+  stored = { 1: { qty: 4, isCorrected: true } };
+  counts.read(session());
+  expect([counts.of(1), counts.isCorrected(1)]).toEqual([undefined, true]);
+  counts.type(1, 4);
+  await quiet();
+  expect([counts.of(1), counts.isCorrected(1), sent.length]).toEqual([4, false, 1]);
 });
 
 test('a page that ended before it had saved leaves its counts to the next one, but not over later ones', async () => {

@@ -5,6 +5,7 @@ import {
   type StockTakeCountsForm,
   type StockTakeProductRow,
   type StockTakeSession,
+  withSaved,
 } from '../../../domain/catalog/stockTakes.ts';
 import { ApiError } from '../../shell/api.ts';
 import { localStoreGet, localStoreSet, refusalMessage } from '../../ui/index.ts';
@@ -36,6 +37,7 @@ export class SessionCounts {
   private sending = Promise.resolve();
 
   constructor(
+    /** Answers with the counts of the form alone. */
     private readonly save: (form: StockTakeCountsForm) => Promise<StockTakeSession>,
     /** Told what is not saved yet, after every change of that. */
     private readonly keep: (typed: [productId: number, TypedCount][]) => void,
@@ -43,8 +45,13 @@ export class SessionCounts {
 
   readonly of = (productId: number): number | undefined => {
     const typed = this.typed.get(productId);
-    return typed ? typed.count : this.saved[productId]?.qty;
+    if (typed) return typed.count;
+    return this.isCorrected(productId) ? undefined : this.saved[productId]?.qty;
   };
+
+  /** Whether the product is to be counted again, for its stock was corrected since. */
+  readonly isCorrected = (productId: number): boolean =>
+    !this.typed.has(productId) && !!this.saved[productId]?.isCorrected;
 
   get isSaved(): boolean {
     return this.typed.size === 0;
@@ -97,15 +104,16 @@ export class SessionCounts {
     if (sent.length === 0) return;
     const counted = sent.filter(([, { count }]) => count !== undefined);
     try {
-      const session = await this.save({
+      const removed = sent.flatMap(([id, { count }]) => (count === undefined ? [id] : []));
+      const { status, counts } = await this.save({
         counts: Object.fromEntries(counted.map(([id, { count }]) => [id, count!])),
         countedAgo: Object.fromEntries(counted.map(([id, { at }]) => [id, Date.now() - at])),
-        removed: sent.flatMap(([id, { count }]) => (count === undefined ? [id] : [])),
+        removed,
       });
       for (const [id, typed] of sent) if (this.typed.get(id) === typed) this.typed.delete(id);
       this.keep([...this.typed]);
       this.error = '';
-      this.read(session);
+      this.read({ status, counts: withSaved(this.saved, counts, removed) });
     } catch (reason) {
       this.error = refusalMessage(reason, 'Failed to save counts');
       const isRefused = reason instanceof ApiError && reason.status < 500;
@@ -128,7 +136,7 @@ export function useSessionCounts(session: StockTakeSession): SessionCounts {
   const [counts] = useState(() => {
     const save = async (form: StockTakeCountsForm) => {
       const saved = await saveStockTakeCounts(id, form);
-      await showStockTake(saved);
+      await showStockTake(saved, form);
       return saved;
     };
     const counts = new SessionCounts(save, (typed) => localStoreSet(place, typed));
