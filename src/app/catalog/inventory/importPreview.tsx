@@ -9,11 +9,14 @@ import { Badge, Chip, ErrorLine, Table } from '../../ui/index.ts';
 export const ImportPreview = memo(function ImportPreview({
   rows,
   valid,
+  stockPlace,
   categories = [],
   suppliers = [],
 }: {
   rows: readonly ProductImportRow[];
   valid: readonly ProductImportRow[];
+  /** The branch that gets the stock, where there are several. */
+  stockPlace: string | undefined;
   categories: readonly Category[] | undefined;
   suppliers: readonly Supplier[] | undefined;
 }) {
@@ -46,6 +49,11 @@ export const ImportPreview = memo(function ImportPreview({
         )}
         {newSupplierNames.length > 0 && (
           <span>+{countOf(newSupplierNames.length, 'new supplier', 'new suppliers')}</span>
+        )}
+        {stockPlace && valid.some(({ data }) => data.stock) && (
+          <span>
+            Stock goes to <b className="font-semibold text-ink">{stockPlace}</b>
+          </span>
         )}
       </div>
       {current && (

@@ -3,6 +3,7 @@ import { countOf } from '../../../domain/numbers.ts';
 import { refresh } from '../../shell/queries.ts';
 import { Bar, Button, cx, Dialog, intoSight, look, Notice, refusalMessage } from '../../ui/index.ts';
 import { listCategories, listSuppliers, useCategories, useSuppliers, writeManyProducts } from '../api.ts';
+import { useUsualBranch } from '../stockPlace.ts';
 import { ImportPreview } from './importPreview.tsx';
 import { type ProductFile, readProductFile } from './productFile.ts';
 import { type ImportResult, runProductImport } from './productImport.ts';
@@ -11,6 +12,7 @@ import { type ImportResult, runProductImport } from './productImport.ts';
 export function ImportProductsDialog({ onClose }: { onClose: () => void }) {
   const { data: categories } = useCategories();
   const { data: suppliers } = useSuppliers();
+  const branch = useUsualBranch();
   const [file, setFile] = useState<ProductFile>();
   const [progress, setProgress] = useState<{ text: string; share: number }>();
   const [result, setResult] = useState<ImportResult>();
@@ -45,7 +47,7 @@ export function ImportProductsDialog({ onClose }: { onClose: () => void }) {
     onProgress('Importing…', 0);
     try {
       const [categories, suppliers] = await Promise.all([listCategories(), listSuppliers()]);
-      const work = { rows: valid, categories, suppliers, onProgress, stop };
+      const work = { rows: valid, branchId: branch?.id, categories, suppliers, onProgress, stop };
       const outcome = await writeManyProducts(() => runProductImport(work));
       await refresh('products', 'tillProducts', 'categories', 'suppliers', 'branchStock');
       setResult(outcome);
@@ -89,7 +91,15 @@ export function ImportProductsDialog({ onClose }: { onClose: () => void }) {
           </a>
         </p>
         <FileBox name={file?.name} disabled={!!progress} onChoose={choose} />
-        {rows.length > 0 && <ImportPreview rows={rows} valid={valid} categories={categories} suppliers={suppliers} />}
+        {rows.length > 0 && (
+          <ImportPreview
+            rows={rows}
+            valid={valid}
+            stockPlace={branch?.name}
+            categories={categories}
+            suppliers={suppliers}
+          />
+        )}
         {progress && (
           <div role="status" className="space-y-2">
             <p className="money text-ink-2">{progress.text}</p>

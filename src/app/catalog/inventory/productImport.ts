@@ -21,12 +21,15 @@ const SENT_AT_ONCE = 6;
 /** Makes the products of a file, and before them the categories and suppliers that they name. */
 export async function runProductImport({
   rows,
+  branchId,
   categories,
   suppliers,
   onProgress,
   stop,
 }: {
   rows: readonly ProductImportRow[];
+  /** Where the stock comes to. */
+  branchId: number | undefined;
   categories: readonly Category[];
   suppliers: readonly Supplier[];
   onProgress: (text: string, share: number) => void;
@@ -74,6 +77,7 @@ export async function runProductImport({
       onProgress(`Importing product ${at + 1} of ${rows.length}…`, at / rows.length);
       const product = {
         ...data,
+        branchId,
         categoryId: categoryIds.get(categoryName.toLowerCase()) ?? null,
         supplierId: supplierIds.get(supplierName.toLowerCase()) ?? null,
       };

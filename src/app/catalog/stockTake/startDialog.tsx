@@ -1,28 +1,25 @@
 import { useState } from 'react';
 import { useLocation } from 'wouter';
 import { useDeviceBranchLock } from '../../register/api.ts';
-import { useDeviceBranchId } from '../../register/deviceBranch.ts';
 import { randomId } from '../../shell/api.ts';
-import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
 import { useBranches } from '../../store/api.ts';
 import { Field, FormDialog, Input, Select, TextArea } from '../../ui/index.ts';
 import { startStockTake, useCategories } from '../api.ts';
+import { useUsualBranch } from '../stockPlace.ts';
 
 export function StartStockTakeModal({ onClose }: { onClose: () => void }) {
   const { data: categories = [] } = useCategories();
   const branches = useBranches().data?.filter(({ active }) => active) ?? [];
   const { data: lock } = useDeviceBranchLock();
-  const deviceBranchId = useDeviceBranchId();
-  const { user } = useAuth();
+  const usual = useUsualBranch();
   const [syncId] = useState(randomId);
   const [name, setName] = useState(() => `${thisMonth.format(new Date())} count`);
   const [categoryId, setCategoryId] = useState('');
   const [chosenBranch, setBranch] = useState('');
   const [notes, setNotes] = useState('');
   const [, navigate] = useLocation();
-  const likely = deviceBranchId ?? user?.branchId ?? branches.find(({ isMain }) => isMain)?.id;
-  const branchId = lock?.branchId ?? (Number(chosenBranch) || likely);
+  const branchId = lock?.branchId ?? (Number(chosenBranch) || usual?.id);
 
   async function start() {
     const { id } = await startStockTake({
