@@ -55,6 +55,7 @@ test('an owner fills the shop: adds a product, finds and changes it, imports a l
   await importCsv(page, `${await readFile('public/sample-products.csv', 'utf8')}Soap,cheap\n`);
   await page.getByText('1 with errors — click to view').click();
   await page.getByText('Row 12: pricePiece must be a number ≥ 0').waitFor();
+  await page.getByText('Stock goes to Main').waitFor();
   let sent = 0;
   await page.route('**/api/products', (route) => {
     if (++sent === 3) return route.fulfill({ status: 500, json: { error: 'The disk is full.' } });
@@ -79,6 +80,35 @@ test('an owner fills the shop: adds a product, finds and changes it, imports a l
   await page.getByRole('button', { name: 'Delete', exact: true }).click();
   await page.getByText('0 / 8').waitFor();
   expect((await owner.get('/api/products')).body).toHaveLength(8);
+});
+
+test('with a branch chosen its own stock is shown and set, and what was typed for it is for no other', async () => {
+  const owner = await open.shop.signedIn();
+  const [annex, main] = (await owner.get('/api/branches')).body;
+  const { id: productId } = (await owner.post('/api/products', { name: 'Soap', stock: 10, branchId: main.id })).body;
+  await owner.post('/api/stock-adjustments', { productId, branchId: annex.id, deltaQty: 30, reason: 'correction' });
+  const page = await open.pageOf(owner, '/inventory');
+  const stock = page.getByLabel('Stock (pieces)');
+  const edit = async ({ id }: { id: number }, shown: string) => {
+    await page.getByLabel('Branch', { exact: true }).selectOption(String(id));
+    await page.getByRole('row', { name: 'Soap' }).getByText(shown, { exact: true }).waitFor();
+    await page.getByRole('button', { name: 'Edit' }).click();
+  };
+  await edit(annex, '30');
+  await stock.fill('28');
+  await page.keyboard.press('Escape');
+  await edit(main, '10');
+  expect(await stock.inputValue()).toBe('10');
+  await page.keyboard.press('Escape');
+  await edit(annex, '30');
+  expect(await stock.inputValue()).toBe('28');
+  await page.getByRole('button', { name: 'Update' }).click();
+  await page.getByRole('row', { name: 'Soap' }).getByText('28', { exact: true }).waitFor();
+  const { branches } = (await owner.get(`/api/products/${productId}/branch-stock`)).body;
+  expect(branches).toEqual([
+    { branchId: main.id, stock: 10 },
+    { branchId: annex.id, stock: 28 },
+  ]);
 });
 
 test('an import can be stopped, and does not read the list again for each row', async () => {

@@ -187,6 +187,13 @@ export const createProduct = (form: Partial<ProductForm> & Pick<ProductForm, 'na
   post<ProductRecord>('/api/products', form);
 export const updateProduct = (id: number, form: Partial<ProductForm> & AtBranch) =>
   put<ProductRecord>(`/api/products/${id}`, form);
+/** What one branch has of a product at this moment. */
+export async function readStockAt(branchId: number, productId: number): Promise<number> {
+  const { branches } = await get<{ branches: { branchId: number; stock: number }[] }>(
+    `/api/products/${productId}/branch-stock`,
+  );
+  return branches.find((shelf) => shelf.branchId === branchId)?.stock ?? 0;
+}
 export const deleteProduct = (id: number) => remove(`/api/products/${id}`);
 /** All products, categories, suppliers and promotions. */
 export const deleteCatalogue = (authority: WipeAuthority) => remove('/api/products/all', authority);

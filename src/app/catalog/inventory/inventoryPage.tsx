@@ -44,7 +44,7 @@ export default function InventoryPage() {
   const isPhone = useIsMobileApp();
   const filtersShown = filtersWanted || !isPhone;
   const [selectedIds, setSelectedIds] = useState<ReadonlySet<number>>(new Set());
-  const [editor, setEditor] = useState<{ product?: ProductRecord }>();
+  const [editor, setEditor] = useState<{ product?: ProductRecord; branchId?: number }>();
   const [deleting, setDeleting] = useState<ProductRecord>();
   const [adjusted, setAdjusted] = useState<ProductRecord>();
   const [deletingAll, setDeletingAll] = useState(false);
@@ -55,7 +55,12 @@ export default function InventoryPage() {
   const searchInSight = useInSight(searchField, filtersShown);
   useGlobalSearch(searchField);
 
-  const openProductEditor = useCallback((product?: ProductRecord) => setEditor({ product }), []);
+  // While the stock of a branch did not load, that of all is shown, and changed.
+  const editedBranchId = branchStock.data && branchId;
+  const openProductEditor = useCallback(
+    (product?: ProductRecord) => setEditor({ product, branchId: editedBranchId }),
+    [editedBranchId],
+  );
   const showCategory = useCallback(
     (categoryId: number) => setFilter((filter) => ({ ...filter, categoryId })),
     [setFilter],
@@ -187,8 +192,8 @@ export default function InventoryPage() {
       />
       {editor && (
         <ProductEditor
-          product={editor.product}
-          branchId={branchId}
+          {...editor}
+          stockOf={stockOf}
           onAdjust={(product) => {
             setEditor(undefined);
             setAdjusted(product);

@@ -31,7 +31,14 @@ interface PartProps {
   change: (changes: Partial<ProductDraft>) => void;
 }
 
-export function PricingAndStock({ draft, change }: PartProps) {
+export function PricingAndStock({
+  draft,
+  change,
+  stockNote,
+}: PartProps & {
+  /** Which stock it is, where there are several branches. */
+  stockNote: { beside: string; hint?: string } | undefined;
+}) {
   const isPhone = useIsMobileApp();
   const { data: branches = [] } = useBranches();
   const prices = { price: draft.pricePiece, cost: draft.costPrice };
@@ -61,7 +68,7 @@ export function PricingAndStock({ draft, change }: PartProps) {
       <Field label={`Cost Price (${currencySymbol()})`}>
         <NumericInput money value={draft.costPrice} onChange={(costPrice) => change({ costPrice })} />
       </Field>
-      <Field label="Stock (pieces)">
+      <Field label="Stock (pieces)" {...stockNote}>
         <NumericInput
           allowNegative
           // What is sold by weight is also counted by weight.
