@@ -138,14 +138,14 @@ test('what has moved since the oldest open count began, and in the last two week
         (2, 'b', 1, 'PO-2', 'Mill', 'received', 300, '${delivered({ receivedQty: 2 })}'), (3, 'c', 1, 'PO-3', 'Mill', 'ordered', NULL, NULL);`);
   await runOfflineMigrations(database, migrationBundle);
   const moved = await database.all(
-    'SELECT product_id, branch_id, delta, moved_at FROM shelf_movements ORDER BY moved_at, delta',
+    'SELECT product_id, branch_id, delta, moved_at, is_correction FROM shelf_movements ORDER BY moved_at, delta',
   );
   expect(moved).toEqual([
-    [5, 1, -24, 600],
-    [5, 1, -0.5, 600],
-    [5, 1, -4, 650],
-    [5, 1, 20, 700],
-    [6, 2, -2, expect.any(Number)],
+    [5, 1, -24, 600, 0],
+    [5, 1, -0.5, 600, 0],
+    [5, 1, -4, 650, 1],
+    [5, 1, 20, 700, 0],
+    [6, 2, -2, expect.any(Number), 1],
   ]);
   // As long as the count is open.
   await forgetOldMovements(database);

@@ -1,8 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { deductProductStock } from '../api/catalog/branchStock.ts';
-import { type Work, writingWork } from '../api/frame/work.ts';
 import type { Database } from '../database/database.ts';
-import { serverHost } from '../server/host.ts';
 import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../server/testing.ts';
 import { startTestPhone } from './testing.ts';
 
@@ -14,6 +12,9 @@ beforeAll(async () => {
   vi.spyOn(console, 'warn').mockReturnValue();
   shop = await startTestShop();
   office = await shop.signedIn();
+  for (const branchId of shop.branchIds) {
+    await office.post('/api/cash-funds/open', { openAmount: 0, branchId, deviceId: `till ${branchId}` });
+  }
   // The clock of the second one is wrong.
   phones = [await startTestPhone(shop.url), await startTestPhone(shop.url, { clockIsBehind: 300_000 })];
   for (const phone of phones) await phone.ask('POST', '/auth/login', { username: 'admin', password: PASSWORD });
@@ -21,7 +22,7 @@ beforeAll(async () => {
 afterAll(() => shop.close());
 // The shop's clock never goes back, so each test begins where the last one has ended.
 let latest = 0;
-beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: Math.max(Date.now(), latest) }));
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date', 'performance'], now: Math.max(Date.now(), latest) }));
 afterEach(() => {
   latest = Date.now();
   vi.useRealTimers();
@@ -40,10 +41,14 @@ interface Shelf {
 
 /** At the office, or at one of the phones. */
 async function sell(at: number, productId: number, branchId: number, quantity: number): Promise<void> {
-  const take = (work: Work) => deductProductStock(work, { productId, branchId, quantity, reason: 'sale' });
-  if (at > 0) return phones[at - 1]!.write(take);
-  const host = { ...serverHost({} as never, {} as never, {} as never), announce: () => undefined };
-  return writingWork(shop.database, { host, session: phones[0]!.session, orvekAccountId: 2 }, take);
+  if (at > 0) {
+    const sold = { productId, branchId, quantity, reason: 'sale' } as const;
+    return phones[at - 1]!.write((work) => deductProductStock(work, sold));
+  }
+  const line = { productId, productName: '-', unitPrice: 1, quantity, subtotal: quantity };
+  const till = { 'x-orvek-device-id': `till ${branchId}` };
+  const { status } = await office.ask('POST', '/api/orders', { items: [line], total: quantity }, till);
+  expect(status).toBe(201);
 }
 
 test('two phones and the office sell and count the same shelves apart, and in the end all hold what is there', async () => {
@@ -53,7 +58,7 @@ test('two phones and the office sell and count the same shelves apart, and in th
 test('a phone knows what the office has sold since it counted, and shows no difference', async () => {
   const { id: productId } = (await office.post('/api/products', { name: 'Salt', stock: 20, branchId: 2 })).body;
   const [phone] = phones;
-  const later = () => vi.setSystemTime(Date.now() + 10);
+  const later = () => vi.advanceTimersByTime(10);
   const sellAtOffice = async (quantity: number) => {
     later();
     await sell(0, productId, 2, quantity);
@@ -81,7 +86,7 @@ test.each([
     await phone!.goOnline(true);
     await phone!.goOnline(false);
     const ask = async (at: number, method: string, path: string, body?: object) => {
-      vi.setSystemTime(Date.now() + 100);
+      vi.advanceTimersByTime(100);
       return at ? phone!.ask(method, path, body) : (await office.ask(method, `/api${path}`, body)).body;
     };
     const { id } = await ask(counter, 'POST', '/stock-take-sessions', { name: '-', branchId: 2 });
@@ -104,9 +109,9 @@ test('goods that a phone sold and counted are in order, though its older page na
   await phone!.goOnline(false);
   const { id } = await phone!.ask('POST', '/stock-take-sessions', { name: '-', branchId: 2 });
   const sellThere = async (quantity: number) => {
-    vi.setSystemTime(Date.now() + 1000);
+    vi.advanceTimersByTime(1000);
     await sell(1, productId, 2, quantity);
-    vi.setSystemTime(Date.now() + 1000);
+    vi.advanceTimersByTime(1000);
   };
   await sellThere(5);
   await phone!.ask('PUT', `/stock-take-sessions/${id}/counts`, { counts: { [productId]: 14 } });
@@ -130,7 +135,7 @@ test('a count that a phone commits after its branch was closed is cancelled, and
   for (const session of [id, second]) {
     await phone!.ask('PUT', `/stock-take-sessions/${session}/counts`, { counts: { [productId]: 4 } });
     await phone!.ask('POST', `/stock-take-sessions/${session}/commit`);
-    vi.setSystemTime(Date.now() + 10);
+    vi.advanceTimersByTime(10);
   }
   for (let round = 0; round < 2; round++) await phone!.goOnline(true);
   for (const { database } of [shop, phone!]) {
@@ -173,7 +178,7 @@ async function playRound(run: number): Promise<void> {
   const counts: { at: number; id: number; shelf: Shelf; stolen: number; countedAt: number }[] = [];
 
   for (let step = 1; step <= 30; step++) {
-    vi.setSystemTime(Date.now() + 10);
+    vi.advanceTimersByTime(10);
     const at = any(3);
     const shelf = shelves[any(2)]!;
     const { branchId } = shelf;

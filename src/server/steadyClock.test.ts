@@ -1,18 +1,41 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { startTestShop } from './testing.ts';
+import { startTestPhone } from '../phone/testing.ts';
+import { PASSWORD, startTestShop } from './testing.ts';
 
 afterEach(() => void vi.useRealTimers());
 
-test('what is sold after a power cut was sold after the count before it, whatever the clock says', async () => {
+test('what is sold after a power cut was sold after the counts before it, whatever the clock says', async () => {
   const shop = await startTestShop();
   const admin = await shop.signedIn();
-  const { id: productId } = (await admin.post('/api/products', { name: 'Rice', stock: 20 })).body;
-  const session = `/api/stock-take-sessions/${(await admin.post('/api/stock-take-sessions', { name: '-' })).body.id}`;
-  await admin.put(`${session}/counts`, { counts: { [productId]: 20 } });
+  const till = { openAmount: 0, branchId: 2, deviceId: admin.deviceId };
+  expect((await admin.post('/api/cash-funds/open', till)).status).toBe(201);
+  const { id: productId } = (await admin.post('/api/products', { name: 'Rice', stock: 20, branchId: 2 })).body;
+  const startCount = async () => {
+    const { id } = (await admin.post('/api/stock-take-sessions', { name: '-', branchId: 2 })).body;
+    return `/stock-take-sessions/${id}`;
+  };
+  const sell = async (quantity: number) => {
+    const line = { productId, productName: 'Rice', unitPrice: 1, quantity, subtotal: quantity };
+    expect((await admin.post('/api/orders', { items: [line], total: quantity })).status).toBe(201);
+  };
+  const session = await startCount();
+  await admin.put(`/api${session}/counts`, { counts: { [productId]: 20 } });
   await shop.restart();
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 3_600_000 });
-  await admin.post('/api/stock-adjustments', { productId, deltaQty: -4, reason: 'damage' });
-  expect((await admin.post(`${session}/commit`)).body.adjustments).toEqual([]);
+  vi.useFakeTimers({ toFake: ['Date', 'performance'], now: Date.now() - 3_600_000 });
+  await sell(4);
+  expect((await admin.post(`/api${session}/commit`)).body.adjustments).toEqual([]);
+
+  // A phone goes by the shop's clock, so that has to go on.
+  const phone = await startTestPhone(shop.url);
+  await phone.ask('POST', '/auth/login', { username: 'admin', password: PASSWORD });
+  const onPhone = await startCount();
+  await phone.goOnline(true);
+  vi.advanceTimersByTime(60_000);
+  await phone.ask('PUT', `${onPhone}/counts`, { counts: { [productId]: 16 } });
+  vi.advanceTimersByTime(60_000);
+  await sell(3);
+  await phone.goOnline(true);
+  expect((await admin.post(`/api${onPhone}/commit`)).body.adjustments).toEqual([]);
   vi.useRealTimers();
   await shop.close();
 });

@@ -1,17 +1,24 @@
 import type { Statements } from '../database/database.ts';
 
 /**
- * A clock that never goes back. After a power cut that of the computer may be behind for days, and what is sold then
- * still has to be later than the counts before.
+ * A clock that never goes back, nor stands still. After a power cut that of the computer may be behind for days, and what
+ * is sold then still has to be later than the counts before; phones go by this clock, and count by it meanwhile.
  */
 export async function steadyClock(statements: Statements): Promise<() => number> {
-  const [[known] = []] = await statements.all(
-    `SELECT max(at) FROM (
-       SELECT max(moved_at) AS at FROM shelf_movements UNION ALL SELECT max(updated_at) FROM stock_take_sessions)`,
-  );
+  const [[known] = []] = await statements.all(LAST_TIME);
+  const began = performance.now();
   let latest = Number(known);
   return () => {
-    latest = Math.max(Date.now(), latest + 1);
+    const atLeast = Number(known) + Math.floor(performance.now() - began);
+    latest = Math.max(Date.now(), atLeast, latest + 1);
     return latest;
   };
 }
+
+/** Only times that were taken from this clock: that of a phone may be wrong by a year. */
+const LAST_TIME = `
+  SELECT max(at) FROM (
+    SELECT max(moved_at) AS at FROM shelf_movements
+    UNION ALL SELECT max(counted_at) FROM product_branch_stock
+    UNION ALL SELECT max(count.value ->> 'countedAt')
+      FROM stock_take_sessions, json_each(iif(json_valid(counts), counts, '{}')) count WHERE status = 'open')`;

@@ -1,4 +1,4 @@
-import { and, eq, gte, lte } from 'drizzle-orm';
+import { and, eq, gte } from 'drizzle-orm';
 import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
 import {
   applyBranchStockDelta,
@@ -103,18 +103,11 @@ async function seenByCount(
 
 /** Lets the session of a count say that the product is to be counted again. */
 async function doubtCount(work: Work, productId: number, countedAt: number): Promise<void> {
-  const time = new Date(countedAt);
+  const committedSince = and(eq(counts.status, 'committed'), gte(counts.committedAt, new Date(countedAt)));
   const sessions = await work.db
     .select()
     .from(counts)
-    .where(
-      and(
-        ofAccount(work, counts),
-        eq(counts.status, 'committed'),
-        lte(counts.startedAt, time),
-        gte(counts.committedAt, time),
-      ),
-    );
+    .where(and(ofAccount(work, counts), committedSince));
   for (const session of sessions) {
     const count = session.counts[productId];
     if (count?.countedAt !== countedAt) continue;
