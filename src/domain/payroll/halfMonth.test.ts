@@ -2,9 +2,9 @@ import { expect, test } from 'vitest';
 import { computePayPeriod } from './payPeriods.ts';
 import type { PayRules } from './payRecords.ts';
 import { payslipOf } from './payslip.ts';
-import { clocked, paid, pay, weekly } from './people.fixtures.ts';
+import { clocked, hours, paid, pay, weekly } from './people.fixtures.ts';
 
-// The first half of June 2026 of nine people, worked out by hand. It has eleven days from Monday to Friday.
+// The first half of June 2026 of ten people, worked out by hand. It has eleven days from Monday to Friday.
 
 const WORKDAYS = [1, 2, 3, 4, 5, 8, 9, 10, 11, 12, 15];
 /** The same times on each of the days. */
@@ -113,6 +113,16 @@ const people: [who: string, records: Parameters<typeof pay>[0], salary: number][
       clocked: each(WORKDAYS.slice(5), '08:00-17:00'),
     },
     6000, // Six of eleven days.
+  ],
+  [
+    'Jun, 600 a day, was on paid leave for two days before he came; his hire date has the wrong year',
+    {
+      ...officeHours,
+      person: { branchId: 2, hireDate: '2027-01-05' },
+      overrides: ['2026-06-01', '2026-06-02'].map((day) => ({ day, isLeave: true, leaveKind: 'paid', ...hours('-') })),
+      clocked: each(WORKDAYS.slice(2), '08:00-17:00'),
+    },
+    11 * 600,
   ],
 ];
 

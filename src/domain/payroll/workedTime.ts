@@ -7,7 +7,7 @@ import {
   timeOfMinute,
   totalShiftMinutesOf,
 } from '../attendance/shifts.ts';
-import { earliest, formatLocalDate, isCalendarDay, latest } from '../dates.ts';
+import { earliest, formatLocalDate, isCalendarDay } from '../dates.ts';
 import { sum } from '../numbers.ts';
 import { clockedDuring, shiftsOf } from './clockedDays.ts';
 import { deductedMinutes } from './deductedMinutes.ts';
@@ -89,15 +89,17 @@ export function workedDuring(records: PayRecords, period: WorkedPeriod, rules: P
     if (day === today) return 'in_progress';
     const override = overrides.get(day);
     if (override?.isLeave) return override.leaveKind === 'paid' ? 'paid_leave' : 'unpaid_leave';
-    const { employmentStatus: status } = person;
-    return status === 'paid_leave' || status === 'unpaid_leave' ? status : 'absent';
+    return isLeave(person.employmentStatus) ? person.employmentStatus : 'absent';
   };
   const workedOn = new Map(days.map((worked) => [worked.day, worked]));
-  const begun = latest(period.from, firstDayOf(person, days));
-  const calendar = daysFrom(latest(begun, period.expectedFrom), earliest(period.to, today)).map((date): CalendarDay => {
+  const expected = daysFrom(period.expectedFrom, earliest(period.to, today)).map((date): CalendarDay => {
     const worked = workedOn.get(date);
     return { date, status: worked ? 'present' : statusWithoutWork(date), worked };
   });
+  // Some begin before the day on which they are hired, or have a wrong one: who came or was on leave was here.
+  const here = [...days.map(({ day }) => day), ...expected.flatMap((day) => (isLeave(day.status) ? day.date : []))];
+  const begun = isCalendarDay(person.hireDate) ? earliest(person.hireDate, ...here) : '';
+  const calendar = expected.filter(({ date }) => date >= begun);
   const times = days.flatMap((worked) => worked.times);
   const countOf = (status: DayStatus) => calendar.filter((day) => day.status === status).length;
   return {
@@ -113,11 +115,8 @@ export function workedDuring(records: PayRecords, period: WorkedPeriod, rules: P
   };
 }
 
-/** Since when somebody has worked here, as far as a period tells: some begin before the day on which they are hired. */
-function firstDayOf({ hireDate }: PayRecords['person'], [first]: readonly WorkedDay[]): string {
-  if (!isCalendarDay(hireDate)) return '';
-  return first ? earliest(first.day, hireDate) : hireDate;
-}
+const isLeave = (status: string): status is 'paid_leave' | 'unpaid_leave' =>
+  status === 'paid_leave' || status === 'unpaid_leave';
 
 /** By the days of work while somebody was here, and all of the period; by all days where nobody knows their hours. */
 function shareOfWhole(records: PayRecords, { from, to, payDate, isRange }: WorkedPeriod, begun: string): number {

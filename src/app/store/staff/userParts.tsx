@@ -108,7 +108,10 @@ export function PersonalDetails({ form, change }: PartProps) {
       <Field label="Birthday">
         <MobileDatePicker max={todayLocalDate()} value={form.birthday} onChange={(birthday) => change({ birthday })} />
       </Field>
-      <Field label="Hire Date" hint="Used to compute leave-balance accrual. A monthly rate is paid from this day on.">
+      <Field
+        label="Hire Date"
+        hint="Used to compute leave-balance accrual. A monthly rate and the 13th month count from this day on."
+      >
         <MobileDatePicker value={form.hireDate} onChange={(hireDate) => change({ hireDate })} />
       </Field>
       <Field label="Address" className="col-span-full">
