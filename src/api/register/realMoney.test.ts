@@ -153,9 +153,11 @@ async function passTime(): Promise<void> {
   for (const table of ['orders', 'customer_ledger', 'remittance_transactions']) {
     await shop.database.run(`UPDATE ${table} SET created_at = created_at - 2000`);
   }
-  // All accounts were opened with their register.
+  // All accounts were opened with their register, also those that were handed off since.
+  const withoutTime = (list: string) =>
+    `${list} = (SELECT json_group_array(json_remove(value, '$.openedAt')) FROM json_each(${list}))`;
   await shop.database.run(`UPDATE cash_funds SET open_time = open_time - 2000, close_time = close_time - 2000,
-    ewallet_openings = (SELECT json_group_array(json_remove(value, '$.openedAt')) FROM json_each(ewallet_openings))`);
+    ${withoutTime('ewallet_openings')}, ${withoutTime('ewallet_adjustments')}`);
 }
 
 async function accountsOf(till: Till): Promise<string[]> {

@@ -56,27 +56,19 @@ test('what was counted is compared to the centavo', () => {
   expect(counted.accounts.map(({ variance }) => variance)).toEqual([-10]);
 });
 
-/** Two accounts, and ₱25 of debts that were paid into one of them. */
-const unnamed = tallyRegister({
-  ...day,
-  register: {
-    ...register,
-    adjustments: [],
-    ewalletAdjustments: [],
-    ewalletOpenings: [...register.ewalletOpenings, { accountId: 'B', openAmount: 300, openedAt: null }],
-  },
-  orders: [],
-  remittances: [],
-});
-
 test('a debt that is paid into one of two accounts is over in none, and missing when it is in none', () => {
-  const count = (ewalletActuals: Record<string, string>) => {
-    const { accounts, ewalletVariance } = compareCount(unnamed, { denomCounts: {}, ewalletActuals });
+  const count = (ewalletActuals: Record<string, string>, openAmount = 300) => {
+    const ewalletOpenings = [...register.ewalletOpenings, { accountId: 'B', openAmount, openedAt: null }];
+    const two = { ...register, adjustments: [], ewalletAdjustments: [], ewalletOpenings };
+    const tally = tallyRegister({ ...day, register: two, orders: [], remittances: [] });
+    const { accounts, ewalletVariance } = compareCount(tally, { denomCounts: {}, ewalletActuals });
     return [...accounts.map(({ variance }) => variance), ewalletVariance];
   };
   expect(count({ A: '500', B: '325' })).toEqual([0, 0, null, 0]);
   expect(count({ A: '500', B: '330' })).toEqual([0, 5, null, 5]);
   expect(count({ A: '500', B: '300' })).toEqual([0, 0, null, -25]);
+  // Nobody is asked to count an account that should be empty.
+  expect(count({ A: '500' }, 0)).toEqual([0, null, 0]);
 });
 
 test('a debt is in the account that was open when it was paid; where one of two has left since, it is missing in none', () => {

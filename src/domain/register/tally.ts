@@ -6,7 +6,13 @@ import { givenBack, legOf } from '../sales/refunds.ts';
 import { type EwalletAccount, ewalletAccountLabel } from '../store/settings.ts';
 import { CASH_COUNT_DENOMINATIONS } from './denominations.ts';
 import { type AccountMoney, accountAt, expectedMoney, type ShiftOrder, sumAmounts } from './expected.ts';
-import { type CashFund, type CashFundAdjustment, isPrepaidLoad } from './register.ts';
+import {
+  type CashFund,
+  type CashFundAdjustment,
+  currentOpenings,
+  type EwalletOpening,
+  isPrepaidLoad,
+} from './register.ts';
 import { type RemittanceTransaction, summarizeRemittanceEffect } from './remittance.ts';
 
 /** What a shift has taken, the newest first. */
@@ -58,6 +64,7 @@ export function tallyRegister({ register, orders, remittances, ledger, accounts 
     label: labelOf(account.accountId, accounts),
     isToCount: account.accountId !== null || !hasNamed,
   }));
+  const isListed = ({ accountId }: EwalletOpening) => ewalletAccounts.some((row) => row.accountId === accountId);
   return {
     ...salesOf(orders),
     ...utang,
@@ -66,7 +73,8 @@ export function tallyRegister({ register, orders, remittances, ledger, accounts 
     prepaidLoad: summarizePrepaidLoads(register.adjustments, register.ewalletAdjustments),
     ...expected,
     ewalletAccounts,
-    hasHandedOff,
+    /** Whether there was an account that nobody counts: it was handed off, or should be empty. */
+    hasUncounted: hasHandedOff || !currentOpenings(register).every(isListed),
     /** Whether the shift has to do with e-money at all. */
     showsEwallet:
       Math.abs(sum(ewalletAccounts, ({ expected }) => expected)) > 0.005 || Math.abs(openEwalletAmount) > 0.005,
@@ -221,7 +229,7 @@ export interface CountedDrawer {
 
 /** The count beside what was expected. */
 export function compareCount(
-  { expectedCash, expectedEwallet, ewalletAccounts, hasHandedOff }: RegisterCloseTally,
+  { expectedCash, expectedEwallet, ewalletAccounts, hasUncounted }: RegisterCloseTally,
   { denomCounts, ewalletActuals }: DrawerCount,
 ): CountedDrawer {
   const asked = countedAccounts(ewalletAccounts);
@@ -236,8 +244,8 @@ export function compareCount(
     return { ...account, actual, variance: variance(actual, account.expected + found) };
   });
   const counted = accounts.filter(({ actual }) => actual !== null);
-  // It may have been handed off, or be in an account that is still to be counted.
-  const isElsewhere = hasHandedOff || counted.length < asked.length;
+  // It may be in an account that nobody counts, or has counted yet.
+  const isElsewhere = hasUncounted || counted.length < asked.length;
   const countedEwallet = sum(counted, ({ actual }) => actual ?? 0) + (isElsewhere ? unnamed : 0);
   const actualCash = countCash(denomCounts);
   return {
