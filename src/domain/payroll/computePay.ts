@@ -60,7 +60,8 @@ function payFor(
   const gross = earned.grossSalary + paidDifference(records, period, paidDays, rules, now);
 
   const grossPlusExtras = grossWithExtras({ ...earned, grossSalary: gross });
-  const adjustments = standingAdjustments(records, grossPlusExtras);
+  // An allowance of each pay begins with the first that somebody was here for.
+  const adjustments = kept || worked!.share > 0 ? standingAdjustments(records, grossPlusExtras) : [];
   const standing = totalsOf(adjustments, ({ computedAmount }) => computedAmount);
   const once = totalsOf(periodAdjustments, ({ amount }) => amount);
   const deductions = deductedForTime(earned) + standing.deductions + once.deductions;

@@ -4,7 +4,7 @@ import type { PayRules } from './payRecords.ts';
 import { payslipOf } from './payslip.ts';
 import { clocked, hours, paid, pay, weekly } from './people.fixtures.ts';
 
-// The first half of June 2026 of ten people, worked out by hand. It has eleven days from Monday to Friday.
+// The first half of June 2026 of eleven people, worked out by hand. It has eleven days from Monday to Friday.
 
 const WORKDAYS = [1, 2, 3, 4, 5, 8, 9, 10, 11, 12, 15];
 /** The same times on each of the days. */
@@ -123,6 +123,15 @@ const people: [who: string, records: Parameters<typeof pay>[0], salary: number][
       clocked: each(WORKDAYS.slice(2), '08:00-17:00'),
     },
     11 * 600,
+  ],
+  [
+    'Kay was entered in May already and begins on the 17th, with an allowance of 500 each time',
+    {
+      ...officeHours,
+      person: { payType: 'monthly', payRate: '11000', hireDate: '2026-06-17' },
+      adjustments: [{ id: 1, name: 'Rice', kind: 'addition', amountType: 'fixed', amount: '500', active: true }],
+    },
+    0,
   ],
 ];
 
