@@ -7,8 +7,9 @@ import { type OpenShop, openShop, scan, scanWith, untilProductsLoaded } from './
 /** Sold under numbers that people type, too. */
 const [SOAP, EGGS, RICE] = ['123', '7', '96385074'] as const;
 
-const ENTER = { lastKey: 'Enter' } as const;
-const TAB = { lastKey: 'Tab' } as const;
+const ENTER = { lastKeys: ['Enter'] } as const;
+const TWO_ENTERS = { lastKeys: ['Enter', 'Enter'] } as const;
+const TAB = { lastKeys: ['Tab'] } as const;
 const SLOW = { msPerKey: 60 };
 
 let open: OpenShop;
@@ -66,7 +67,7 @@ const places: Record<string, { path: string; go(page: Page): Promise<Locator>; t
 test.each([
   ['the quantity of a stock adjustment', SOAP, ENTER],
   ['the quantity of a stock adjustment', EGGS, TAB],
-  ['the payment of a supplier', SOAP, ENTER],
+  ['the payment of a supplier', SOAP, TWO_ENTERS],
   ['the payment of a supplier', '1234567', SLOW],
   ['the count of a shelf', EGGS, ENTER],
   ['a fee in the settings', RICE, TAB],
@@ -137,7 +138,7 @@ test('a barcode that nobody has finds no other product of which it is a part', a
   await scan(page, unknown);
   await refusal.waitFor();
   await page.getByText(`No products match "${unknown}".`).waitFor();
-  // As from a scanner that ends with two.
+  // It was a scan still.
   await page.keyboard.press('Enter');
   await page.getByText('Cart is empty').waitFor();
   // Zeros in front tell no barcodes apart.

@@ -110,15 +110,15 @@ export async function untilProductsLoaded(page: Page) {
 }
 
 interface Scanner {
-  lastKey?: 'Enter' | 'Tab';
+  lastKeys?: readonly ('Enter' | 'Tab')[];
   msPerKey?: number;
 }
 
 /** Types barcodes as a scanner does, each with its Enter. */
 export const scan = (page: Page, ...barcodes: string[]) => scanWith({}, page, ...barcodes);
 
-export async function scanWith({ lastKey = 'Enter', msPerKey = 5 }: Scanner, page: Page, ...barcodes: string[]) {
-  for (const barcode of barcodes) await pressKeys(page, [...barcode, lastKey], { msPerKey, msDown: 0 });
+export async function scanWith({ lastKeys = ['Enter'], msPerKey = 5 }: Scanner, page: Page, ...barcodes: string[]) {
+  for (const barcode of barcodes) await pressKeys(page, [...barcode, ...lastKeys], { msPerKey, msDown: 0 });
 }
 
 /** Types as people do what they know by heart: each key is down before the last one is up. */

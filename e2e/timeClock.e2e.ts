@@ -26,8 +26,7 @@ test('a badge clocks in on the sign-in screen, wherever the cursor stands', asyn
   await page.getByText('Tap your badge').click();
   await scan(page, 'badge-7');
   await page.getByText('Ana Reyes is already clocked in').waitFor();
-  await page.getByLabel('Employee barcode').fill('nobody');
-  await page.keyboard.press('Enter');
+  await scan(page, 'nobody');
   await page.getByText('Badge not recognized').waitFor();
   await page.context().setOffline(true);
   await scan(page, 'badge-7');

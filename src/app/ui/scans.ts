@@ -66,6 +66,8 @@ export function watchScans() {
   /** It began so soon after other keys that it may be by hand. */
   let isAmidTyping = false;
   let isDown = false;
+  /** The last key was the end of a scan. */
+  let isAfterScan = false;
   let firstKey = 0;
   let lastKey = 0;
   const before = new Map<TypedInto, string>();
@@ -78,6 +80,9 @@ export function watchScans() {
     const { key, timeStamp } = event;
     const pause = timeStamp - lastKey;
     lastKey = timeStamp;
+    // Many end with two keys, and the second would confirm what the first has left alone.
+    if (isAfterScan && /^(Enter|Tab)$/.test(key) && pause < MOST_BETWEEN_KEYS_MS) return keepFromPage(event);
+    isAfterScan = false;
     if (key.length === 1) {
       if (goesOn && pause < MOST_BETWEEN_KEYS_MS) isByHand ||= isDown;
       else {
@@ -102,6 +107,7 @@ export function watchScans() {
       isByHand = isSlow && (isByHand || isDown);
       isAmidTyping &&= isSlow;
       if (msPerKey < MOST_FOR_A_KEY_MS) endScan(event, { code, isByHand, isAmidTyping, before });
+      isAfterScan = scanEnds.has(event);
       tellChoices();
     }
   };
@@ -134,19 +140,24 @@ function endScan(event: KeyboardEvent, { code, isByHand, isAmidTyping, before }:
   });
   // The focus has moved meanwhile, and only a part of it stands here.
   if (place === 'text' && elsewhere.length > 0) place = 'stray';
-  // A Tab leads from one text to the next, a scanner's too.
-  if (place === 'typed' || (place === 'text' && key === 'Tab')) return;
+  if (place === 'typed') return;
 
   scanEnds.add(event);
+  // A Tab leads from one text to the next, a scanner's too.
+  if (place === 'text' && key === 'Tab') return;
   for (const [field, text] of place === 'stray' ? before : elsewhere) write(field, text);
   if (place === 'field' && isTypedInto(target)) write(target, withCode(target, before.get(target), code));
   if (kind === 'scans' && key === 'Enter') return;
-  event.preventDefault();
-  event.stopImmediatePropagation();
+  keepFromPage(event);
   if (kind === 'scans') pressEnter(target);
   if (place !== 'stray') return;
   if (taker) taker.take(code);
   else refuseScan('That was a barcode. Nothing was changed.');
+}
+
+function keepFromPage(event: Event) {
+  event.preventDefault();
+  event.stopImmediatePropagation();
 }
 
 /**
