@@ -1,5 +1,6 @@
-import { lazy, Suspense, useState } from 'react';
+import { lazy, useState } from 'react';
 import { fetchUntilThere } from '../shell/missedScripts.ts';
+import { Opened } from '../shell/notThereYet.tsx';
 import { Button, Notice, Text } from '../ui/index.ts';
 import { useRegisterGate } from './gate.ts';
 
@@ -39,9 +40,9 @@ export function TakeOverTerminal({ className }: { className?: string }) {
         Take Over Terminal
       </Button>
       {fundId !== undefined && (
-        <Suspense>
+        <Opened onClose={close}>
           <TakeoverCloseDialog fundId={fundId} onClose={close} onSuccess={close} />
-        </Suspense>
+        </Opened>
       )}
     </>
   );

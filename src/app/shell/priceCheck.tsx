@@ -1,11 +1,13 @@
-import { lazy, Suspense, useEffect, useState } from 'react';
+import { lazy, useEffect, useState } from 'react';
 import { fetchUntilThere } from './missedScripts.ts';
+import { Opened } from './notThereYet.tsx';
 
 const CheckPriceModal = lazy(() => fetchUntilThere(() => import('../catalog/checkPrice.tsx')));
 
 /** F8 looks up a price over every screen but the till, which has the key for its own list of products. */
 export function PriceCheck({ path }: { path: string }) {
   const [open, setOpen] = useState(false);
+  const close = () => setOpen(false);
   const isTill = path === '/';
   useEffect(() => {
     if (isTill) return;
@@ -22,9 +24,9 @@ export function PriceCheck({ path }: { path: string }) {
   }, [isTill]);
   return (
     open && (
-      <Suspense>
-        <CheckPriceModal onClose={() => setOpen(false)} />
-      </Suspense>
+      <Opened onClose={close}>
+        <CheckPriceModal onClose={close} />
+      </Opened>
     )
   );
 }

@@ -1,4 +1,4 @@
-import { lazy, Suspense, useState } from 'react';
+import { lazy, useState } from 'react';
 import { isFound, textsIn } from '../../../domain/choices.ts';
 import { formatEffect, formatMoney } from '../../../domain/money.ts';
 import {
@@ -10,6 +10,7 @@ import {
 import type { useClosingReports } from '../../register/api.ts';
 import { usePrintStored } from '../../register/reports/printStored.ts';
 import { fetchUntilThere } from '../../shell/missedScripts.ts';
+import { Opened } from '../../shell/notThereYet.tsx';
 import { actionsColumn, Button, type Column, cx, MobileDatePicker } from '../../ui/index.ts';
 import { ListSection, rowAction, SectionChoice, SectionSearch, type SectionState } from '../listSection.tsx';
 import { closedOn } from './shortages.tsx';
@@ -30,6 +31,7 @@ export function ClosingReports({
   const [cashier, setCashier] = useState('');
   const [day, setDay] = useState('');
   const [viewed, setViewed] = useState<ClosingReport>();
+  const close = () => setViewed(undefined);
   const printStored = usePrintStored();
   const all = query.data ?? [];
   const reports = all.filter((report) => {
@@ -70,9 +72,9 @@ export function ClosingReports({
         phoneHeight={132}
       />
       {viewed && (
-        <Suspense>
-          <ClosingReportDialog report={viewed} onClose={() => setViewed(undefined)} />
-        </Suspense>
+        <Opened onClose={close}>
+          <ClosingReportDialog report={viewed} onClose={close} />
+        </Opened>
       )}
     </>
   );

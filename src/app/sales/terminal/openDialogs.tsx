@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import type { CartTotals } from '../../../domain/sales/pricing.ts';
 import { fetchUntilThere } from '../../shell/missedScripts.ts';
-import { Button, Dialog, DialogMessage } from '../../ui/index.ts';
+import { NotThereYet } from '../../shell/notThereYet.tsx';
 import { WholesaleApproval } from './priceMode.tsx';
 import { closeDialog, useTerminal } from './terminal.ts';
 
@@ -36,22 +36,4 @@ function useLoadedDialogs(wanted: boolean) {
     });
   }, [wanted]);
   return loaded;
-}
-
-const PATIENCE_MS = 500;
-
-/** In place of what was opened. */
-function NotThereYet({ onClose }: { onClose: () => void }) {
-  const [isLate, setLate] = useState(false);
-  useEffect(() => {
-    const timer = setTimeout(() => setLate(true), PATIENCE_MS);
-    return () => clearTimeout(timer);
-  }, []);
-  return (
-    isLate && (
-      <Dialog title="No connection" onClose={onClose} foot={<Button onClick={onClose}>Close</Button>}>
-        <DialogMessage>This opens by itself as soon as the server answers. Your cart stays as it is.</DialogMessage>
-      </Dialog>
-    )
-  );
 }

@@ -1,7 +1,8 @@
 import { Cloud, CloudOff, LoaderCircle, type LucideIcon, TriangleAlert } from 'lucide-react';
-import { lazy, Suspense, useState } from 'react';
+import { lazy, useState } from 'react';
 import { type SyncPill, syncPillState } from '../../../domain/desktopSync.ts';
 import { fetchUntilThere } from '../missedScripts.ts';
+import { Opened } from '../notThereYet.tsx';
 import { StatusPill } from '../statusPill.tsx';
 import { useDesktopSyncStatus } from './api.ts';
 import { isOldServer } from './oldServer.ts';
@@ -13,6 +14,7 @@ const OPEN_REFETCH_MS = 3000;
 /** In the desktop shell: whether this terminal is in step with the cloud. A click shows what waits. */
 export function DesktopSyncPill() {
   const [open, setOpen] = useState(false);
+  const close = () => setOpen(false);
   const status = useDesktopSyncStatus(open ? { refetchMs: OPEN_REFETCH_MS } : {});
   const pill = status && syncPillState(status, isOldServer(status.targetUrl));
   if (!pill) return null;
@@ -27,9 +29,9 @@ export function DesktopSyncPill() {
         onClick={() => setOpen(true)}
       />
       {open && (
-        <Suspense>
-          <SyncQueueDialog {...status} onClose={() => setOpen(false)} />
-        </Suspense>
+        <Opened onClose={close}>
+          <SyncQueueDialog {...status} onClose={close} />
+        </Opened>
       )}
     </>
   );
