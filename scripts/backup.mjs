@@ -1,6 +1,7 @@
 import { closeSync, existsSync, fsyncSync, mkdirSync, openSync, renameSync, rmSync } from 'node:fs';
 import { join, resolve } from 'node:path';
-import { install, isInstalled, root } from './install.mjs';
+import { root } from './folders.mjs';
+import { install, isInstalled } from './install.mjs';
 
 // The shop may be open, and works with the packages that are there.
 if (!isInstalled()) install();

@@ -1,6 +1,7 @@
-import { existsSync, readdirSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { root, tool } from './install.mjs';
+import { replaceFolder, root } from './folders.mjs';
+import { endUnless0, tryTool } from './install.mjs';
 
 /** Holds the settings that were built into the page, and is as old as the sources were. */
 const stamp = `${root}dist/built`;
@@ -23,18 +24,27 @@ export function build() {
     'vite.phone.config.ts',
     'vite.server.config.ts',
   ];
-  const isCurrent = isBuilt() && readFileSync(stamp, 'utf8') === pageSettings;
-  const built = isCurrent ? statSync(stamp).mtimeMs : 0;
-  if (built > Math.max(...sources.map((source) => newest(join(root, source))))) return;
-  console.log('Building …');
-  rmSync(`${root}dist`, { recursive: true, force: true });
-  const started = new Date();
-  tool('vite', 'build', '--logLevel', 'warn');
-  tool('vite', 'build', '--logLevel', 'warn', '--config', 'vite.phone.config.ts');
-  tool('vite', 'build', '--logLevel', 'warn', '--config', 'vite.server.config.ts');
-  writeFileSync(stamp, pageSettings);
-  // A source that was changed in the meantime is newer.
-  utimesSync(stamp, started, started);
+  const isCurrent = () =>
+    isBuilt() &&
+    readFileSync(stamp, 'utf8') === pageSettings &&
+    statSync(stamp).mtimeMs > Math.max(...sources.map((source) => newest(join(root, source))));
+  const status = replaceFolder('dist', isCurrent, (workshop) => {
+    console.log('Building …');
+    const started = new Date();
+    const vite = (part, ...options) =>
+      tryTool('vite', 'build', '--logLevel', 'warn', '--outDir', `${workshop}/dist/${part}`, ...options);
+    const status =
+      vite('page') ||
+      vite('phone', '--config', 'vite.phone.config.ts') ||
+      vite('server', '--config', 'vite.server.config.ts');
+    if (status !== 0) return status;
+    const built = `${workshop}/dist/built`;
+    writeFileSync(built, pageSettings);
+    // A source that was changed in the meantime is newer.
+    utimesSync(built, started, started);
+    return 0;
+  });
+  endUnless0(status);
 }
 
 function newest(path) {

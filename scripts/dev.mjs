@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process';
-import { install, root } from './install.mjs';
+import { root } from './folders.mjs';
+import { install } from './install.mjs';
 
 install();
 const children = [

@@ -1,16 +1,10 @@
 import { spawnSync } from 'node:child_process';
-import { copyFileSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
-import { fileURLToPath } from 'node:url';
+import { copyFileSync, existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { replaceFolder, root } from './folders.mjs';
 
-export const root = fileURLToPath(new URL('..', import.meta.url));
 const packages = `${root}node_modules`;
 /** Beside complete packages: the lock file that they are of. */
 const installedLock = '/.installed-lock';
-
-/** Where new packages wait until they are complete, and the old ones for them. */
-const workshop = `${root}node_modules.new/`;
-const newPackages = `${workshop}node_modules`;
-const oldPackages = `${workshop}before`;
 
 /** Installs the packages on a fresh clone, and again when the lock file has changed. */
 export function install() {
@@ -19,26 +13,18 @@ export function install() {
 
 /** Answers 0 when all went well. Else the packages of before are still there, also when this is ended in the middle. */
 export function tryInstall() {
-  if (!existsSync(packages) && existsSync(oldPackages)) renameSync(oldPackages, packages);
-  rmSync(workshop, { recursive: true, force: true });
   const lock = readFileSync(`${root}package-lock.json`, 'utf8');
-  if (isInstalled() && readFileSync(packages + installedLock, 'utf8') === lock) return 0;
-
-  console.log('Installing packages …');
-  mkdirSync(workshop);
-  for (const file of ['package.json', 'package-lock.json']) copyFileSync(root + file, workshop + file);
-  // Who has no connection shall not wait for minutes to hear of it.
-  const options = ['--no-audit', '--no-fund', '--loglevel=error', '--fetch-retry-mintimeout=1000'];
-  const status = run('npm', ['ci', ...options], workshop);
-  if (status === 0) {
-    writeFileSync(newPackages + installedLock, lock);
-    if (existsSync(packages)) renameSync(packages, oldPackages);
-    renameSync(newPackages, packages);
-  } else {
-    console.error('The packages could not be installed. Check the internet connection, then start again.');
-  }
-  rmSync(workshop, { recursive: true, force: true });
-  return status;
+  const isCurrent = () => isInstalled() && readFileSync(packages + installedLock, 'utf8') === lock;
+  return replaceFolder('node_modules', isCurrent, (workshop) => {
+    console.log('Installing packages …');
+    for (const file of ['package.json', 'package-lock.json']) copyFileSync(root + file, `${workshop}/${file}`);
+    // Who has no connection shall not wait for minutes to hear of it.
+    const options = ['--no-audit', '--no-fund', '--loglevel=error', '--fetch-retry-mintimeout=1000'];
+    const status = run('npm', ['ci', ...options], workshop);
+    if (status === 0) writeFileSync(`${workshop}/node_modules${installedLock}`, lock);
+    else console.error('The packages could not be installed. Check the internet connection, then start again.');
+    return status;
+  });
 }
 
 /** Whether there are packages, be they of this version or of the one before. */
@@ -72,6 +58,6 @@ export function tryTool(name, ...args) {
   return run(process.execPath, [`${packages}/${tools[name]}`, ...args]);
 }
 
-function endUnless0(status) {
+export function endUnless0(status) {
   if (status !== 0) process.exit(status);
 }

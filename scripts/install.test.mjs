@@ -1,5 +1,6 @@
-import { spawnSync } from 'node:child_process';
-import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { cpSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -11,31 +12,37 @@ const installedVersion = () => readFileSync(inProject('node_modules/version'), '
 
 beforeEach(() => {
   project = mkdtempSync(join(tmpdir(), 'orvek-install-'));
-  mkdirSync(inProject('scripts'));
-  cpSync(fileURLToPath(new URL('install.mjs', import.meta.url)), inProject('scripts/install.mjs'));
+  cpSync(fileURLToPath(new URL('.', import.meta.url)), inProject('scripts'), { recursive: true });
   writeFileSync(inProject('package.json'), '{}');
 });
 afterEach(() => rmSync(project, { recursive: true }));
 
-/** Starts this version with an `npm` that lays down its packages and then ends like this. */
-function start(version, ending) {
+/** Starts this version with an `npm` that lays down its packages and then ends like this. Answers how that went. */
+async function start(version, ending) {
   writeFileSync(inProject('package-lock.json'), version);
   const npm = `#!/bin/sh\nmkdir node_modules && cp package-lock.json node_modules/version\n${ending}\n`;
   writeFileSync(inProject('npm'), npm, { mode: 0o755 });
   const program = "import('./scripts/install.mjs').then(({ install }) => install())";
   const env = { ...process.env, PATH: project + delimiter + process.env.PATH };
-  return spawnSync(process.execPath, ['-e', program], { cwd: project, env }).status;
+  const [status, signal] = await once(spawn(process.execPath, ['-e', program], { cwd: project, env }), 'exit');
+  return signal ?? status;
 }
 
 test.each([
   ['without a connection', 'exit 1'],
   ['that is ended in the middle', 'kill -9 $PPID'],
-])('an update %s leaves the packages of before', (_, ending) => {
-  expect(start('old', 'exit 0')).toBe(0);
-  expect(start('new', ending)).not.toBe(0);
+])('an update %s leaves the packages of before', async (_, ending) => {
+  expect(await start('old', 'exit 0')).toBe(0);
+  expect(await start('new', ending)).not.toBe(0);
   expect(installedVersion()).toBe('old');
-  expect(start('old', 'exit 1')).toBe(0);
-  expect(existsSync(inProject('node_modules.new'))).toBe(false);
-  expect(start('new', 'exit 0')).toBe(0);
+  expect(await start('old', 'exit 1')).toBe(0);
+  expect(readdirSync(project).filter((name) => name.includes('.new-'))).toEqual([]);
+  expect(await start('new', 'exit 0')).toBe(0);
+  expect(installedVersion()).toBe('new');
+});
+
+test('two programs that start at once on a fresh clone do not disturb each other', async () => {
+  const isSlow = 'sleep 0.5 && test -e node_modules/version';
+  expect(await Promise.all([start('new', isSlow), start('new', isSlow)])).toEqual([0, 0]);
   expect(installedVersion()).toBe('new');
 });

@@ -1,7 +1,8 @@
 import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { build } from './build.mjs';
 import { findChromium } from './chromium.mjs';
-import { install, root, tool, tryTool } from './install.mjs';
+import { root } from './folders.mjs';
+import { install, tool, tryTool } from './install.mjs';
 
 install();
 process.env.CHROMIUM = findChromium();
