@@ -145,6 +145,7 @@ describe('a cashier whose shift is over serves the customer at the counter', () 
     await end(till);
     await vi.advanceTimersByTimeAsync(0);
     expect(lock).toHaveBeenCalledOnce();
+    expect(till.currentTerminal().completed).toBeUndefined();
   });
 
   test('the receipt is printed first; on another screen only a payment under way is waited for', async () => {

@@ -129,7 +129,8 @@ export function whenServed(then: () => void, { isAtTill }: { isAtTill: boolean }
     const isNextSale = change !== undefined && !completed;
     const isServing = isAtTill && !isNextSale && (cart.length > 0 || completed !== undefined);
     if (!posting && !isServing) finish();
-    else if (completed) change ??= setTimeout(finish, 60_000);
+    // Who comes next shall not find it.
+    else if (completed) change ??= setTimeout(leaveCompletedSale, 60_000);
   }
   watchers.add(look);
   look();
