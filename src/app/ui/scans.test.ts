@@ -32,6 +32,7 @@ test.each([
   ['cashier1', 'text', { ...byHand, isWanted: true }, 'typed'],
   ['123456', 'password', { ...byHand, isWanted: true }, 'typed'],
   ['123456', 'other', byHand, 'stray'],
+  ['4800012345678', 'scans', byHand, 'field'],
   // The end of a barcode whose radio link stumbled confirms no dialog.
   ['6000028', 'text', { isAmidTyping: true }, 'text'],
   // A badge clocks in, wherever the cursor stands.

@@ -61,7 +61,7 @@ export function watchScans() {
   let typed = '';
   /** No other key was pressed since. */
   let goesOn = false;
-  /** Two keys were down at once, which no scanner does. */
+  /** Two keys were down at once, which hardly any scanner does. */
   let isByHand = false;
   /** It began so soon after other keys that it may be by hand. */
   let isAmidTyping = false;
@@ -175,8 +175,9 @@ export function placeOfScan(
   kind: Kind,
   is: { isByHand?: boolean; isAmidTyping?: boolean; isKnown?: boolean; isWanted?: boolean } = {},
 ): 'typed' | 'field' | 'text' | 'stray' {
-  // Whoever knows their password types it as fast as a scanner.
-  if (is.isByHand && kind !== 'other') return 'typed';
+  // Whoever knows their password types it as fast as a scanner. Nobody types the number of a product so, and some scanners
+  // press the next key before the last one is up.
+  if (is.isByHand && kind !== 'other' && !/^\d{12,}$/.test(code)) return 'typed';
   const takesScans = kind === 'scans' || kind === 'codes';
   const isShortBarcode =
     !is.isByHand && !is.isAmidTyping && (is.isKnown || is.isWanted || (takesScans && code.length > 2));
