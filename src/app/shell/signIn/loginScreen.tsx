@@ -38,21 +38,24 @@ export function LoginScreen() {
       .then((account) => setStep(account ? 'staff-login' : 'orvek-signin'));
   }, [step]);
 
-  async function finishAccountBinding() {
+  /** A login that comes along is shown at once: it is told only this time. */
+  async function onBound(login?: PosLogin) {
+    setNewLogin(login);
     // A cart that was left open is still of the one before.
     if (await isOtherBusiness()) {
       startNewSale();
       forgetSentSale();
     }
     await refresh('me');
+    if (!login) askForStaff();
+  }
+
+  function askForStaff() {
     setNewLogin(undefined);
     setWasBound(false);
     setIsJustBound(true);
     setStep('staff-login');
   }
-
-  /** A login that comes along is shown first: it is told only once. */
-  const onBound = async (login?: PosLogin) => (login ? setNewLogin(login) : finishAccountBinding());
 
   function askForAccount() {
     // The server may know why.
@@ -70,8 +73,7 @@ export function LoginScreen() {
     setStep('orvek-signin');
   }
 
-  if (newLogin)
-    return <PosLoginCard login={newLogin} isFirst={step === 'orvek-register'} onContinue={finishAccountBinding} />;
+  if (newLogin) return <PosLoginCard login={newLogin} isFirst={step === 'orvek-register'} onContinue={askForStaff} />;
   return (
     <SignInPage wide={step === 'staff-login'}>
       <OfflineNotice />
