@@ -1,9 +1,17 @@
-import { accessSync, constants, mkdirSync, statfsSync } from 'node:fs';
+import { accessSync, constants, existsSync, mkdirSync, statSync } from 'node:fs';
+import { userInfo } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from '@photostructure/sqlite';
 import { describeError } from '../api/frame/response.ts';
-import type { Database } from '../database/database.ts';
-import { openNodeDatabase } from '../database/node.ts';
+import {
+  type Database,
+  type DatabaseError,
+  DISK_FULL,
+  FILE_DAMAGED,
+  FILE_FAILED,
+  NOT_A_DATABASE,
+} from '../database/database.ts';
+import { attemptWith, openNodeDatabase } from '../database/node.ts';
 import { SettingError } from './settings.ts';
 
 /** What a server works with. Nobody else opens the folder before `release`. */
@@ -15,50 +23,83 @@ export interface OpenData {
 }
 
 export function openData(dataDir: string): OpenData {
-  makeWritable(dataDir);
-  try {
-    const release = occupy(dataDir);
-    const file = join(dataDir, 'orvek.db');
-    return { database: openNodeDatabase(file), file, release };
-  } catch (error) {
-    if (error instanceof SettingError) throw error;
-    const text = `The data in ${dataDir} cannot be opened. Go back to a backup, or set DATA_DIR to another folder.`;
-    throw new SettingError(`${text} (${describeError(error)})`);
+  const lock = join(dataDir, 'in-use.db');
+  const file = join(dataDir, 'orvek.db');
+  makeFolder(dataDir);
+  refuseUnwritable([dataDir, lock, file, `${file}-wal`, `${file}-shm`]);
+  const release = occupy(lock);
+  return { database: openNodeDatabase(file), file, release };
+}
+
+/** What has failed at the start, in words for whoever starts the server if the reason lies in the data. */
+export function explainFault(dataDir: string, error: unknown): unknown {
+  for (let cause = error; cause instanceof Error; cause = cause.cause) {
+    const { code = '' } = cause as NodeJS.ErrnoException | DatabaseError;
+    if (code === DISK_FULL || code === 'ENOSPC') {
+      return new SettingError(`The disk is full. Make room on the one that holds ${dataDir}, then start again.`);
+    }
+    if (code === FILE_DAMAGED || code === NOT_A_DATABASE) {
+      const wayOut = 'Go back to a backup, or set DATA_DIR to another folder.';
+      return new SettingError(`The data in ${dataDir} is damaged. ${wayOut} (${cause.message})`);
+    }
+    if (code === FILE_FAILED) {
+      const wayOut = 'Check the disk before you go back to a backup: the data may be sound.';
+      return new SettingError(`The disk that holds ${dataDir} fails. ${wayOut} (${cause.message})`);
+    }
   }
+  return error;
 }
 
-/** Where there is nearly no room left, SQLite may as well speak of an I/O error. */
-export function isDiskFull(dataDir: string, error: unknown): boolean {
-  const text = describeError(error);
-  if (/disk is full|ENOSPC/.test(text)) return true;
-  if (!text.includes('disk I/O error')) return false;
-  const { bavail, bsize } = statfsSync(dataDir);
-  return bavail * bsize < 1_000_000;
-}
-
-function makeWritable(dataDir: string): void {
+function makeFolder(dataDir: string): void {
   try {
     mkdirSync(dataDir, { recursive: true, mode: 0o700 });
-    accessSync(dataDir, constants.R_OK | constants.W_OK | constants.X_OK);
   } catch (error) {
-    const text = `The folder ${dataDir} cannot be written. Allow it to this user, or set DATA_DIR to another folder.`;
-    throw new SettingError(`${text} (${describeError(error)})`);
+    const text = `The folder ${dataDir} cannot be made. Make it for this user, or set DATA_DIR to another one.`;
+    throw new SettingError(`${text} (${describeError(error)})`, { cause: error });
   }
+}
+
+/** Who goes back to a backup as root leaves files that only root may write. */
+function refuseUnwritable(paths: string[]): void {
+  const unwritable = paths.filter((path) => existsSync(path) && refusalOf(path));
+  const [first] = unwritable;
+  if (!first) return;
+  const { uid } = statSync(first);
+  if (uid === process.getuid?.()) {
+    const text = `${first} cannot be written. Allow it to this user, or set DATA_DIR to another folder.`;
+    throw new SettingError(`${text} (${describeError(refusalOf(first))})`);
+  }
+  const { username } = userInfo();
+  const owner = uid === 0 ? 'root' : 'another user';
+  const command = `sudo chown ${username} ${unwritable.map((path) => `"${path}"`).join(' ')}`;
+  throw new SettingError(`${first} belongs to ${owner}, and the shop is run by ${username}. Type: ${command}`);
+}
+
+function refusalOf(path: string): unknown {
+  const { R_OK, W_OK, X_OK } = constants;
+  try {
+    accessSync(path, statSync(path).isDirectory() ? R_OK | W_OK | X_OK : R_OK | W_OK);
+    return undefined;
+  } catch (error) {
+    return error;
+  }
+}
+
+/** Two servers on one database would each miss what the other one does. The system frees it when the process dies. */
+function occupy(file: string): () => void {
+  return attemptWith(file, () => {
+    const lock = new DatabaseSync(file);
+    try {
+      lock.exec('BEGIN EXCLUSIVE');
+    } catch (error) {
+      lock.close();
+      if ((error as { errcode?: number }).errcode !== SQLITE_BUSY) throw error;
+      throw new SettingError(
+        'This data folder is in use by another Orvek. End that one, or set DATA_DIR to another folder.',
+      );
+    }
+    return () => lock.close();
+  });
 }
 
 const SQLITE_BUSY = 5;
-
-/** Two servers on one database would each miss what the other one does. The system frees it when the process dies. */
-function occupy(dataDir: string): () => void {
-  const lock = new DatabaseSync(join(dataDir, 'in-use.db'));
-  try {
-    lock.exec('BEGIN EXCLUSIVE');
-  } catch (error) {
-    lock.close();
-    if ((error as { errcode?: number }).errcode !== SQLITE_BUSY) throw error;
-    throw new SettingError(
-      'This data folder is in use by another Orvek. End that one, or set DATA_DIR to another folder.',
-    );
-  }
-  return () => lock.close();
-}

@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { networkInterfaces } from 'node:os';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Database } from '../database/database.ts';
-import { isDiskFull } from './data.ts';
+import { explainFault } from './data.ts';
 import { SettingError, type Settings } from './settings.ts';
 import { openShop } from './shop.ts';
 
@@ -50,8 +50,7 @@ export async function startServer(settings: Settings, program?: URL): Promise<Ru
   const shop = await opening.catch((error) => {
     for (const port of ports) port.close();
     endConnections();
-    if (!isDiskFull(settings.dataDir, error)) throw error;
-    throw new SettingError(`The disk is full. Make room on the one that holds ${settings.dataDir}, then start again.`);
+    throw explainFault(settings.dataDir, error);
   });
   return {
     url,

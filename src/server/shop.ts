@@ -172,6 +172,7 @@ async function upgrade(database: Database): Promise<void> {
   } catch (error) {
     throw new SettingError(
       `The data could not be made ready for this version. Nothing was changed. Start the version before. (${describeError(error)})`,
+      { cause: error },
     );
   }
 }

@@ -1,0 +1,21 @@
+import { mkdtempSync, openSync, rmSync, writeSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { startServer } from './server.ts';
+import { readSettings } from './settings.ts';
+
+test('damage deep in the data is called that, and sends whoever starts the shop to a backup', async () => {
+  const dataDir = mkdtempSync(join(tmpdir(), 'orvek-data-'));
+  const settings = { ...readSettings({}), port: 0, phonePort: 0, host: '127.0.0.1', dataDir };
+  const server = await startServer(settings);
+  const [[page, size] = []] = await server.database.all(
+    "SELECT rootpage, page_size FROM sqlite_schema, pragma_page_size WHERE name = 'session'",
+  );
+  await server.database.all('PRAGMA wal_checkpoint(TRUNCATE)');
+  await server.close();
+  const file = openSync(join(dataDir, 'orvek.db'), 'r+');
+  writeSync(file, Buffer.alloc(Number(size), 'x'), 0, Number(size), (Number(page) - 1) * Number(size));
+  await expect(startServer(settings)).rejects.toThrow(/is damaged\. Go back to a backup/);
+  rmSync(dataDir, { recursive: true });
+});
