@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
@@ -28,13 +28,19 @@ test('a busy shop is saved by one command, and whoever ends npm ends the shop', 
     for (let number = 0; isBusy; number++) await browser.post('/api/categories', { name: `Category ${number}` });
   })();
 
-  const saving = spawn('npm', ['run', 'backup', '--silent', '--', join(folder, 'stick')], { env });
+  const stick = join(folder, 'stick');
+  mkdirSync(stick);
+  // What is left of two backups that were killed, one of them just now.
+  const [old, young] = ['orvek-2026-12-22-220000.db.part', 'orvek-9.db.part'];
+  for (const name of [old, young]) writeFileSync(join(stick, name), '');
+  utimesSync(join(stick, old), 0, 0);
+  const saving = spawn('npm', ['run', 'backup', '--silent', '--', stick], { env });
   expect(await once(saving, 'exit')).toEqual([0, null]);
   isBusy = false;
   await writing;
-  const [name = '', ...others] = readdirSync(join(folder, 'stick'));
-  expect(others).toEqual([]);
-  expect(statSync(join(folder, 'stick', name)).mode & 0o777).toBe(0o600);
+  const [name = '', ...others] = readdirSync(stick).sort();
+  expect(others).toEqual([young]);
+  expect(statSync(join(stick, name)).mode & 0o777).toBe(0o600);
 
   npm.kill();
   await once(npm, 'exit');

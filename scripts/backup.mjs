@@ -1,4 +1,14 @@
-import { closeSync, existsSync, fsyncSync, mkdirSync, openSync, renameSync, rmSync } from 'node:fs';
+import {
+  closeSync,
+  existsSync,
+  fsyncSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  statSync,
+} from 'node:fs';
 import { join, resolve } from 'node:path';
 import { root } from './folders.mjs';
 import { install, isInstalled } from './install.mjs';
@@ -22,6 +32,7 @@ try {
 function backUp(file, folder) {
   if (!existsSync(file)) throw new Error(`there is no shop in ${dataDir}. Set DATA_DIR as for the server.`);
   mkdirSync(folder, { recursive: true });
+  removeHalfCopies(folder);
   const now = new Date().toLocaleString('sv', { timeZone: 'Asia/Manila' });
   const copy = join(folder, `orvek-${now.replace(' ', '-').replaceAll(':', '')}.db`);
   const unfinished = `${copy}.part`;
@@ -40,4 +51,13 @@ function backUp(file, folder) {
     database.close();
   }
   return copy;
+}
+
+/** Of backups that were killed. A young one may still be growing. */
+function removeHalfCopies(folder) {
+  const yesterday = Date.now() - 86_400_000;
+  for (const name of readdirSync(folder).filter((name) => /^orvek-.*\.db\.part/.test(name))) {
+    const path = join(folder, name);
+    if (statSync(path, { throwIfNoEntry: false })?.mtimeMs < yesterday) rmSync(path, { force: true });
+  }
 }
