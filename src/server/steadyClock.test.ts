@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { ordersTable } from '../database/schema/index.ts';
 import { startTestPhone } from '../phone/testing.ts';
 import { PASSWORD, startTestShop } from './testing.ts';
 
@@ -37,5 +38,24 @@ test('what is sold after a power cut was sold after the counts before it, whatev
   await phone.goOnline(true);
   expect((await admin.post(`/api${onPhone}/commit`)).body.adjustments).toEqual([]);
   vi.useRealTimers();
+  await shop.close();
+});
+
+test('a clock that stands before the last sale is told at the start, unless a phone has sold it', async () => {
+  const told = vi.spyOn(console, 'error').mockReturnValue();
+  const shop = await startTestShop();
+  const sale = {
+    orvekAccountId: 2,
+    branchId: 2,
+    refNumber: '-',
+    total: '50',
+    createdAt: new Date(Date.now() + 3_600_000),
+  };
+  await shop.db.insert(ordersTable).values({ ...sale, id: 70_000_000_001, syncId: '1' });
+  await shop.restart();
+  expect(told).not.toHaveBeenCalled();
+  await shop.db.insert(ordersTable).values({ ...sale, id: 5, syncId: '2' });
+  await shop.restart();
+  expect(told.mock.calls.join()).toMatch(/^The clock of this computer says/);
   await shop.close();
 });

@@ -1,4 +1,6 @@
 import type { Statements } from '../database/database.ts';
+import { IDS_OF_A_DEVICE } from '../database/rowIds.ts';
+import { formatPrintedTime } from '../domain/dates.ts';
 
 /**
  * A clock that never goes back, nor stands still. After a power cut that of the computer may be behind for days, and what
@@ -22,3 +24,21 @@ const LAST_TIME = `
     UNION ALL SELECT max(counted_at) FROM product_branch_stock
     UNION ALL SELECT max(count.value ->> 'countedAt')
       FROM stock_take_sessions, json_each(iif(json_valid(counts), counts, '{}')) count WHERE status = 'open')`;
+
+/**
+ * Registers find their takings by time, and with a clock that went back they would count those of others. Sales of phones
+ * tell nothing: theirs may be ahead.
+ */
+export async function warnOfWrongClock(statements: Statements): Promise<void> {
+  const [[lastSale] = []] = await statements.all(
+    `SELECT max((SELECT created_at FROM orders WHERE orvek_account_id = a.id AND id < ? ORDER BY created_at DESC LIMIT 1))
+     FROM orvek_accounts a`,
+    [IDS_OF_A_DEVICE],
+  );
+  const [now, last] = [Date.now(), Number(lastSale)];
+  if (now >= last) return;
+  console.error(
+    `The clock of this computer says ${formatPrintedTime(now)}, but its tills have sold until ${formatPrintedTime(last)}.`,
+    'If it is wrong, set it before anybody sells, or registers expect the cash of others.',
+  );
+}
