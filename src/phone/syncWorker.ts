@@ -207,7 +207,7 @@ export class SyncWorker {
     let hasNews = isFirst;
     for await (const { key, value } of readAhead(partsOf(response))) {
       if (!(value instanceof Object)) {
-        if (key === 'now') compareClocks(Number(value));
+        if (key === 'now') compareClocks(Number(value), Date.parse(String(head.pulledAt)));
         head[key] = value;
         continue;
       }

@@ -19,7 +19,7 @@ export async function startTestPhone(serverUrl: string, { clockIsBehind = 0 } = 
     id: crypto.randomUUID(),
     database: await openTestDatabase(),
     session: new StaffSession(),
-    clock: new ShopClock(0, undefined, () => Date.now() - clockIsBehind),
+    clock: new ShopClock({}, undefined, () => Date.now() - clockIsBehind),
     access: {
       read: async () => kept && (isOnline ? kept : { ...kept, cloudUrl: 'http://127.0.0.1:9' }),
       async keep(access) {
