@@ -15,6 +15,7 @@ export class Outbox {
   #state: PushState = { ...NOTHING_SENT };
   /** The server could not take a whole batch: what was parked since may have done nothing wrong. */
   #wasInTrouble = false;
+  #isHeard = false;
   /** The last entry that got no answer even alone. The next round begins behind it, so that the others arrive. */
   #passedOver = 0;
   /** The last that has queued anything, and when. */
@@ -44,22 +45,27 @@ export class Outbox {
     );
   }
 
+  /** The server has answered to something that was sent with the last `push`. */
+  get isHeard(): boolean {
+    return this.#isHeard;
+  }
+
   /**
    * Sends the account's changes, the oldest first. False when it stays open whether the server has taken an amount to
    * add: until that was sent again, its stock and its sums may or may not include it.
    */
   async push(access: ServerAccess, orvekAccountId: number): Promise<boolean> {
     this.#state.running = true;
+    this.#isHeard = false;
     try {
       const error = await this.#sendAll(access, orvekAccountId);
       const { refusal, isOpen } = await this.#look(orvekAccountId);
       this.#state.lastError = error ?? refusal;
       return !isOpen;
     } catch (failure) {
-      if (failure instanceof ServerRestored) throw failure;
       // The device itself can't go on: its disk is full.
-      this.#state.lastError = String(failure);
-      return false;
+      if (!(failure instanceof ServerRestored)) this.#state.lastError = (failure as Error).message;
+      throw failure;
     } finally {
       this.#state.running = false;
     }
@@ -127,6 +133,7 @@ export class Outbox {
       await this.#mark(batch, 'syncing');
       try {
         await this.#settle(batch, await send(access, batch, await this.lastHeard(orvekAccountId)));
+        this.#isHeard = true;
         most = MOST_AT_ONCE;
         if (this.#wasInTrouble) await this.retryParked();
         this.#wasInTrouble = false;

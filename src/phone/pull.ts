@@ -41,8 +41,14 @@ export async function fetchSnapshot(access: ServerAccess, deviceId: string, requ
   if (isRemoved) throw new DeviceRemoved(error);
   if (response.status === 401) throw new Error('Cloud rejected your credentials. Check email + password.');
   if (response.status === 501) throw new Error('That URL is running in sqlite mode, not as a cloud server.');
-  throw new Error(response.status === 403 ? error : `Cloud pull failed: HTTP ${response.status}`);
+  const failure = `Cloud pull failed: HTTP ${response.status}`;
+  // A proxy answers so for a server that is off.
+  if (response.status >= 502 && response.status <= 504) throw new Unreachable(failure);
+  throw new Error(response.status === 403 ? error : failure);
 }
+
+/** There was no connection to the server, or none that held. */
+export class Unreachable extends Error {}
 
 /** The account knows this device no longer: somebody has signed it out, or the server was restored from an older copy. */
 export class DeviceRemoved extends Error {}
@@ -56,8 +62,8 @@ export async function* partsOf({ body }: Response): AsyncGenerator<SnapshotPart>
   }
 }
 
-export function unreachable(reason: string | null): Error {
-  return new Error(
+export function unreachable(reason: string | null): Unreachable {
+  return new Unreachable(
     `${NO_CONNECTION} Check your wifi and try again — first-time setup pulls your full account history and can take a minute or two on a large account. (${reason})`,
   );
 }

@@ -1,9 +1,9 @@
 import type { StaffSession } from '../api/frame/session.ts';
-import type { Statements } from '../database/database.ts';
+import { DatabaseError, type Statements } from '../database/database.ts';
 import type { PullState, PushState } from '../domain/deviceSync.ts';
 import type { Device } from './device.ts';
 import type { Outbox } from './outbox.ts';
-import { DeviceRemoved, fetchSnapshot, partsOf, storeList, unreachable } from './pull.ts';
+import { DeviceRemoved, fetchSnapshot, partsOf, storeList, Unreachable, unreachable } from './pull.ts';
 import { mark, type PullMarker } from './pullMarker.ts';
 import { fetchOldReferences } from './referenceBackfill.ts';
 import { findLost, ServerRestored } from './restoredServer.ts';
@@ -36,6 +36,8 @@ export class SyncWorker {
   #lastError: string | null = null;
   #failCount = 0;
   #nextRetryAt = 0;
+  /** The last pull failed, but not for a trouble of the server's, which would need the pause. */
+  #wasCutOff = false;
   #fetched = 0;
   /** The account whose first pull has brought what a till needs. */
   #sellsFor?: number;
@@ -85,7 +87,10 @@ export class SyncWorker {
   /** Sends what was just done, within a second if there is a connection. */
   pushSoon(): void {
     clearTimeout(this.#pushTimer);
-    this.#pushTimer = setTimeout(() => void this.#inTurn((access, id) => this.#push(access, id)), PUSH_DELAY_MS);
+    this.#pushTimer = setTimeout(
+      () => void this.#inTurn((access, id) => this.#exchange(access, id, false)),
+      PUSH_DELAY_MS,
+    );
   }
 
   /** Sends and fetches. After failures it fetches only when their time has come, or when somebody wants it now. */
@@ -144,18 +149,16 @@ export class SyncWorker {
     await this.#outbox.count(orvekAccountId);
   }
 
-  /** A restored server gets nothing before it is known what it has lost. */
-  async #push(access: ServerAccess, orvekAccountId: number): Promise<boolean> {
-    return this.#device.marker?.notedAt === BEFORE_ALL || this.#outbox.push(access, orvekAccountId);
-  }
-
   async #exchange(access: ServerAccess, orvekAccountId: number, isDue: boolean): Promise<boolean> {
-    const isSettled = await this.#push(access, orvekAccountId);
-    if (!isDue) return false;
-    this.#lastError = null;
     const brokenOff = this.#brokenOff;
     let hasArrived = false;
     try {
+      // A restored server gets nothing before it is known what it has lost.
+      const isToldFirst = this.#device.marker?.notedAt === BEFORE_ALL;
+      const isSettled = isToldFirst || (await this.#outbox.push(access, orvekAccountId));
+      // Who was cut off has old prices: once something gets through, the new ones are fetched at once.
+      if (!isDue && !(this.#wasCutOff && this.#outbox.isHeard)) return false;
+      this.#lastError = null;
       if (!isSettled) throw unreachable(this.#outbox.state.lastError);
       hasArrived = await this.#pull(access, orvekAccountId);
     } catch (error) {
@@ -166,7 +169,8 @@ export class SyncWorker {
         return false;
       }
       if (error instanceof DeviceRemoved) this.#signOut(orvekAccountId);
-      this.#lastError = String(error);
+      this.#wasCutOff = error instanceof Unreachable || error instanceof DatabaseError;
+      this.#lastError = error instanceof DatabaseError ? error.message : String(error);
       this.#failCount++;
       this.#nextRetryAt = Date.now() + Math.min(PULL_BACKOFF_BASE_MS * 2 ** (this.#failCount - 1), PULL_BACKOFF_CAP_MS);
       return false;
@@ -175,6 +179,7 @@ export class SyncWorker {
     if ((hasArrived || this.#failCount > 0) && (await this.#outbox.retryParked())) this.pushSoon();
     this.#failCount = 0;
     this.#nextRetryAt = 0;
+    this.#wasCutOff = false;
     return true;
   }
 

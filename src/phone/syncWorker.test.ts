@@ -1,0 +1,34 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { insertRow } from '../api/frame/changes.ts';
+import { categoriesTable } from '../database/schema/index.ts';
+import { startTestShop, type TestShop } from '../server/testing.ts';
+import { startTestPhone } from './testing.ts';
+
+let shop: TestShop;
+beforeAll(async () => {
+  shop = await startTestShop();
+});
+afterAll(() => shop.close());
+
+test.each([
+  ['that was off is asked for news as soon as it takes something', 502, 2],
+  ['in trouble is left alone for a while', 500, 1],
+])('a server %s', async (_, status, pulls) => {
+  const asked: string[] = [];
+  const server = createServer(({ url = '' }, response) => {
+    asked.push(url);
+    response.writeHead(url.endsWith('/pull') ? status : 200).end('{"results":[]}');
+  });
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  const phone = await startTestPhone(shop.url);
+  const access = (await phone.access.read())!;
+  await phone.access.keep({ ...access, cloudUrl: `http://127.0.0.1:${(server.address() as AddressInfo).port}` });
+  await phone.goOnline(true);
+  await phone.write((work) => insertRow(work, categoriesTable, { name: 'Drinks' }));
+  await vi.waitFor(() => expect(asked).toContain('/api/sync/push'));
+  await phone.sync.triggerPullNow();
+  expect(asked.filter((url) => url.endsWith('/pull'))).toHaveLength(pulls);
+  server.close();
+});
