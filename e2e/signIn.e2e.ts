@@ -215,6 +215,15 @@ test('a screen that could not be fetched keeps nobody from the others', async ()
   await page.getByRole('heading', { name: 'Customers' }).waitFor();
 });
 
+test('a screen that could not be fetched for want of a connection opens once that is back', async () => {
+  const page = await signedInPage();
+  await page.context().setOffline(true);
+  await page.getByRole('link', { name: 'Books' }).click();
+  await page.getByText('This page opens by itself as soon as the server answers.').waitFor();
+  await page.context().setOffline(false);
+  await page.getByRole('heading', { name: 'Profit & Loss' }).waitFor();
+});
+
 test('the sign-in page is there at once, on a slow connection too', async () => {
   const page = await open.newPage();
   await page.goto('/');

@@ -2,17 +2,39 @@ const RELOAD_TRIED = 'orvek-chunk-reload-attempted';
 
 /** These scripts are asked for again. */
 const handled = new WeakSet<Error>();
+/** Of each error of a script that did not come: whether the server was there. */
+const missed = new WeakMap<object, Promise<boolean>>();
 
 /** A screen's files are gone once a new version is deployed: the page fetches that one, but never in circles. */
 export async function reloadOnce({ payload }: VitePreloadErrorEvent) {
-  if (sessionStorage.getItem(RELOAD_TRIED)) return;
+  const isThere = isServerThere();
+  missed.set(payload, isThere);
   // Without a connection there would be no page at all.
-  if (!(await isServerThere()) || handled.has(payload)) return;
+  if (!(await isThere) || handled.has(payload) || sessionStorage.getItem(RELOAD_TRIED)) return;
   sessionStorage.setItem(RELOAD_TRIED, '1');
   location.reload();
 }
 
-const RETRY_MS = 2_000;
+/**
+ * For a screen that gave this error. If it only lacked a connection, `onWaiting` is called, and the page is loaded anew
+ * once the server answers, unless the function that this gives was called before.
+ */
+export function reloadWhenConnected(error: unknown, onWaiting: () => void): () => void {
+  let isLeft = false;
+  async function wait() {
+    if ((await missed.get(Object(error))) !== false || isLeft) return;
+    onWaiting();
+    while (!(await isServerThere())) {
+      await pause();
+      if (isLeft) return;
+    }
+    if (!isLeft) location.reload();
+  }
+  void wait();
+  return () => {
+    isLeft = true;
+  };
+}
 
 /**
  * For what opens over a screen, which must not go with it: asks for the script until it comes. After an update it never
@@ -33,15 +55,20 @@ export async function fetchUntilThere<Script>(load: () => Promise<Script>): Prom
         sessionStorage.setItem(tried, '1');
         location.reload();
       }
-      await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+      await pause();
     }
   }
 }
 
 const FORM = '.modal-overlay :is(input, select, textarea)';
 
+const RETRY_MS = 2_000;
+const PATIENCE_MS = 5_000;
+
+const pause = () => new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+
 const isServerThere = () =>
-  fetch('/').then(
+  fetch('/', { signal: AbortSignal.timeout(PATIENCE_MS) }).then(
     ({ ok }) => ok,
     () => false,
   );
