@@ -31,6 +31,9 @@ export interface PullState {
 /** So begins the error of a phone that got no answer. */
 export const NO_CONNECTION = "Couldn't reach the cloud in time.";
 
+/** The error of a phone that can store nothing more: no sale either. */
+export const STORAGE_FULL = "This phone's storage is full. Delete something on it.";
+
 export const NOTHING_SENT: PushState = { running: false, pending: 0, lastError: null };
 
 export const NOTHING_FETCHED: PullState = {

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { longAgo } from '../../domain/dates.ts';
-import type { PullState, PushState } from '../../domain/deviceSync.ts';
+import { type PullState, type PushState, STORAGE_FULL } from '../../domain/deviceSync.ts';
 import { Button, type Figure, Figures, Notice } from '../ui/index.ts';
 import { useEngineState } from './engineState.ts';
 import { KeptDataNotice } from './keptData.tsx';
@@ -21,18 +21,20 @@ export function SyncStatusCard() {
 
   return (
     <div className="space-y-3">
-      <p className="text-sm text-ink-2">
-        Today's sales still work normally regardless of this. This covers everything ELSE filling in from the cloud:
-        your product catalog, older orders, attendance, and payroll history — so a near-empty Inventory list right after
-        setup usually means this hasn't finished yet.
-      </p>
+      {pull.lastError !== STORAGE_FULL && (
+        <p className="text-sm text-ink-2">
+          Today's sales still work normally regardless of this. This covers everything ELSE filling in from the cloud:
+          your product catalog, older orders, attendance, and payroll history — so a near-empty Inventory list right
+          after setup usually means this hasn't finished yet.
+        </p>
+      )}
       <Figures figures={figuresOf(pull, push)} />
       {pull.lastError && (
         <Notice tone="Danger" className="wrap-anywhere">
           {`Last sync error${attempts(pull.failCount)}: ${pull.lastError}`}
         </Notice>
       )}
-      {push.lastError && (
+      {push.lastError && push.lastError !== pull.lastError && (
         <Notice tone="Danger" className="wrap-anywhere">{`Last upload error: ${push.lastError}`}</Notice>
       )}
       <KeptDataNotice />
