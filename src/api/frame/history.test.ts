@@ -5,6 +5,8 @@ import {
   customerLedgerTable,
   customersTable,
   ordersTable,
+  userBranchScopesTable,
+  usersTable,
 } from '../../database/schema/index.ts';
 import { startTestDevice } from '../testing.ts';
 import { type HistoryRead, readHistory } from './history.ts';
@@ -60,6 +62,22 @@ test.each([
   const { asked, device } = await startPhone();
   const { body } = await device.ask('GET', `${path}?from=${dayAgo(2)}&${filter}`);
   expect([asked, body]).toEqual([[`${onServer}?from=${dayAgo(2)}&${filter}`], ['old']]);
+});
+
+test.each([
+  ['no branch', [], []],
+  ['another branch', [1], ['/api/sync/orders/5?branchIds=1']],
+])('a sale that only the server has is not shown to who oversees %s', async (_, overseen, expected) => {
+  const { asked, device } = await startPhone({ ok: false, reason: 'responded 404' });
+  const db = queries(device.database);
+  await db.update(usersTable).set({ role: 'multibranch' });
+  for (const branchId of overseen) {
+    await db.insert(userBranchScopesTable).values({ orvekAccountId: 2, userId: 2, branchId, syncId: 'scope' });
+  }
+  for (const query of ['', '?branchId=2', '?branchId=1']) {
+    expect((await device.ask('GET', `/orders/5${query}`)).status).toBe(404);
+  }
+  expect(new Set(asked)).toEqual(new Set(expected));
 });
 
 test('closed counts from before a phone’s time come from the server, beside those that it may not know yet', async () => {

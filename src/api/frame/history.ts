@@ -68,7 +68,8 @@ export function withOlder<Row extends { id: number }>(
 
 async function askServer(work: Work, read: HistoryRead): Promise<History> {
   const { fetchHistory } = work.host;
-  if (!fetchHistory || !(await reachesFurtherBack(work, read))) return { dataSource: 'local' };
+  const isDenied = read.scope?.mode === 'deny';
+  if (!fetchHistory || isDenied || !(await reachesFurtherBack(work, read))) return { dataSource: 'local' };
   const query = new URLSearchParams();
   for (const [name, value] of Object.entries({ ...read.query, ...branchesOf(read.scope) })) {
     if (value !== undefined) query.set(name, value);
