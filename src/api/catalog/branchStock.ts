@@ -96,6 +96,13 @@ export async function applyBranchStockDelta(work: Work, change: StockChange): Pr
   await enqueueDelta(work, shelvesTable, shelfSyncId, { ...moved, delta, reason, lastCount, ...names });
 }
 
+/** What all changes have brought whose names begin like this. */
+export async function broughtBy({ sql }: Work, opId: string): Promise<number> {
+  const text = 'SELECT total(delta) FROM shelf_movements WHERE sync_id BETWEEN ? AND ?';
+  const [movements] = await sql.all(text, [opId, `${opId}~`]);
+  return withoutNoise(Number(movements?.[0]));
+}
+
 /** A branch that never kept its own count of a product is taken to hold what no other branch holds. */
 export function openShelf(work: Work, productId: number, branchId: number): Promise<Row> {
   return insertShelf(work, UNPLACED, 0, [work.orvekAccountId, productId, branchId]);

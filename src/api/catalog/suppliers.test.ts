@@ -14,6 +14,19 @@ test.each([
   expect(body).toMatchObject({ companyName: 'Brewery', contactPerson: null, leadTimeDays: kept });
 });
 
+test.each([
+  ['categories', { name: 'Drink' }, { name: 'Drinks' }],
+  ['suppliers', { companyName: 'Brewery', leadTimeDays: 3 }, { companyName: 'Brewery', leadTimeDays: 5 }],
+])(
+  'of %s that are sent again after a lost answer there is one, as it was corrected',
+  async (list, first, corrected) => {
+    const { ask } = await startTestDevice();
+    for (const form of [first, corrected]) await ask('POST', `/${list}`, { ...form, syncId: 'new' });
+    const { body } = await ask('GET', `/${list}`);
+    expect(body).toEqual([expect.objectContaining(corrected)]);
+  },
+);
+
 test('an edit keeps the lead time and replaces both contacts', async () => {
   const { ask } = await startTestDevice();
   const { body } = await ask('POST', '/suppliers', { companyName: 'Brewery', contactPerson: 'Ben', leadTimeDays: 3 });

@@ -19,6 +19,11 @@ test('of one person there are ten at most, paused ones included', async () => {
   expect((await add()).status).toBe(201);
 });
 
+test('one that is sent again after a lost answer is added once', async () => {
+  for (const syncId of ['tax', 'tax', 'other']) await add({ syncId });
+  expect((await shop.ask('GET', '/user-pay-adjustments?userId=2')).body).toHaveLength(2);
+});
+
 const number = 'amount must be a non-negative number';
 const percent = 'percentage amount must be 0..100';
 test.each([

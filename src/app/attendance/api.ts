@@ -14,7 +14,7 @@ import type {
 } from '../../domain/attendance/schedules.ts';
 import type { AttendanceSummary } from '../../domain/attendance/summary.ts';
 import type { Days } from '../../domain/period.ts';
-import { filterQuery, get, patch, post, put, query, remove } from '../shell/api.ts';
+import { filterQuery, get, type New, patch, post, put, query, remove } from '../shell/api.ts';
 import { download } from '../shell/download.ts';
 import { useHistory } from '../shell/queries.ts';
 
@@ -30,11 +30,6 @@ export const useRecentScans = (refetchInterval: number) =>
     retry: false,
   });
 export const scanAttendanceBadge = (barcode: string) => post<AttendanceScanResult>('/api/attendance-scan', { barcode });
-
-/** The same again after a lost answer is still one. */
-interface New {
-  syncId: string;
-}
 
 /** A form that was saved as it stood asks for nothing. */
 const change = async (path: string, changes: object) => Object.keys(changes).length > 0 && put(path, changes);

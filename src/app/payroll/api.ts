@@ -6,7 +6,7 @@ import type { PayrollPayment, PayrollReport, PayrollSums } from '../../domain/pa
 import type { ShortageDecision, ShortageDeduction } from '../../domain/payroll/shortageDeductions.ts';
 import type { ThirteenthMonthEstimate, ThirteenthMonthRun } from '../../domain/payroll/thirteenthMonth.ts';
 import type { Days } from '../../domain/period.ts';
-import { filterQuery, get, post, put, query, remove } from '../shell/api.ts';
+import { filterQuery, get, type New, post, put, query, remove } from '../shell/api.ts';
 import { download } from '../shell/download.ts';
 
 /** What is added to or taken from every pay of one person. */
@@ -15,7 +15,7 @@ export const useUserPayAdjustments = (userId: number) =>
     queryKey: ['user-pay-adjustments', userId],
     queryFn: () => get<UserPayAdjustment[]>(`/api/user-pay-adjustments${query({ userId })}`),
   });
-export const createUserPayAdjustment = (form: UserPayAdjustmentForm & { userId: number }) =>
+export const createUserPayAdjustment = (form: UserPayAdjustmentForm & New & { userId: number }) =>
   post<UserPayAdjustment>('/api/user-pay-adjustments', form);
 export const updateUserPayAdjustment = (id: number, changes: Partial<UserPayAdjustmentForm>) =>
   put<UserPayAdjustment>(`/api/user-pay-adjustments/${id}`, changes);

@@ -301,6 +301,11 @@ export function getDeviceId(): string {
   }
 }
 
+/** What is made by a form: the same again after a lost answer is still one. */
+export interface New {
+  syncId: string;
+}
+
 /** A random UUID; `crypto.randomUUID` is missing on pages that a shop serves in its own network without TLS. */
 export function randomId(): string {
   return 'xxxxxxxx-xxxx-4xxx-8xxx-xxxxxxxxxxxx'.replace(/x/g, () =>

@@ -1,6 +1,7 @@
 import { Check, Pencil, X } from 'lucide-react';
 import { type ComponentProps, useState } from 'react';
 import type { Category } from '../../../domain/catalog/catalog.ts';
+import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import {
   CloseButton,
@@ -21,6 +22,7 @@ import { createCategory, deleteCategory, renameCategory, useCategories } from '.
 export function CategoriesDialog({ onClose }: { onClose: () => void }) {
   const categories = useCategories();
   const [name, setName] = useState('');
+  const [syncId, setSyncId] = useState(randomId);
   const [renamedId, setRenamedId] = useState<number>();
   const [deleting, setDeleting] = useState<Category>();
   return (
@@ -35,7 +37,8 @@ export function CategoriesDialog({ onClose }: { onClose: () => void }) {
         className="flex-wrap gap-2"
         obstacle={!name.trim() && 'Type the name of the category.'}
         save={async () => {
-          await createCategory({ name: name.trim() });
+          await createCategory({ name: name.trim(), syncId });
+          setSyncId(randomId());
           await refresh('categories');
           setName('');
         }}

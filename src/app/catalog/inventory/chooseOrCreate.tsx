@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useState } from 'react';
+import { randomId } from '../../shell/api.ts';
 import { Button, Field, Input, Select, useAct } from '../../ui/index.ts';
 
 /** A category or supplier of the list; one that is missing is made on the spot. */
@@ -17,23 +18,25 @@ export function ChooseOrCreate({
   onChange: (id: number | null) => void;
   createLabel: string;
   placeholder: string;
-  create: (name: string) => Promise<{ id: number }>;
+  create: (name: string, syncId: string) => Promise<{ id: number }>;
 }) {
   // Undefined until the field for a new name has been opened once.
   const [isNew, setIsNew] = useState<boolean>();
   const [name, setName] = useState('');
+  const [syncId, setSyncId] = useState(randomId);
   const { isBusy, error, act, forgetError } = useAct();
 
   function close() {
     setIsNew(false);
     setName('');
+    setSyncId(randomId());
     forgetError();
   }
 
   async function save() {
     if (!name.trim()) return;
     await act(async () => {
-      onChange((await create(name.trim())).id);
+      onChange((await create(name.trim(), syncId)).id);
       close();
     });
   }

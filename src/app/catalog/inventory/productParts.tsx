@@ -171,8 +171,8 @@ export function Classification({ draft, change }: PartProps) {
         onChange={(categoryId) => change({ categoryId })}
         createLabel="+ Create new category…"
         placeholder="New category name…"
-        create={async (name) => {
-          const category = await createCategory({ name });
+        create={async (name, syncId) => {
+          const category = await createCategory({ name, syncId });
           await refresh('categories');
           return category;
         }}
@@ -184,8 +184,8 @@ export function Classification({ draft, change }: PartProps) {
         onChange={(supplierId) => change({ supplierId })}
         createLabel="+ Create new supplier…"
         placeholder="New supplier (company name)…"
-        create={async (companyName) => {
-          const supplier = await createSupplier({ companyName });
+        create={async (companyName, syncId) => {
+          const supplier = await createSupplier({ companyName, syncId });
           await refresh('suppliers');
           return supplier;
         }}

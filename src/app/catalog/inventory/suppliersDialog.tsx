@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type { Supplier } from '../../../domain/catalog/catalog.ts';
+import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import {
   actionsColumn,
@@ -134,9 +135,10 @@ function SupplierEditor({ supplier, onClose }: { supplier?: Supplier; onClose: (
   const suppliers = useSuppliers();
   const draft = useFormDraft(unfinished, supplier?.id, textsOf(latestOf(supplier, suppliers.data)));
   const { companyName, contactPerson, contactDetails, leadTimeDays } = draft.values;
+  const [syncId] = useState(randomId);
 
   async function save() {
-    if (!supplier) await createSupplier(formOf(draft.values));
+    if (!supplier) await createSupplier({ ...formOf(draft.values), syncId });
     else {
       // The route clears what is left out.
       const latest = latestOf(supplier, await listSuppliers());
