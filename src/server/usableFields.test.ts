@@ -1,5 +1,6 @@
+import { eq } from 'drizzle-orm';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { cashFundsTable, productsTable } from '../database/schema/index.ts';
+import { attendanceRecordsTable, cashFundsTable, productsTable, usersTable } from '../database/schema/index.ts';
 import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from './testing.ts';
 
 let shop: TestShop;
@@ -22,9 +23,10 @@ const push = (tableName: string, payload: object, op = 'insert') =>
 
 test('what no request could store does not arrive from a phone either', async () => {
   const page = `data:text/html;base64,${btoa('<script>alert(1)</script>')}`;
-  await push('products', { name: 'Soap', barcodes: [4800011, '4800022', null], wholesaleBarcodes: 7, imageUrl: page });
+  const barcodes = [4800011, '4800022', null];
+  await push('products', { name: 'Soap', barcodes, wholesaleBarcodes: 7, suppliers: { a: 1 }, imageUrl: page });
   expect(await shop.db.select().from(productsTable)).toMatchObject([
-    { name: 'Soap', barcodes: ['4800022'], wholesaleBarcodes: [], imageUrl: null },
+    { name: 'Soap', barcodes: ['4800022'], wholesaleBarcodes: [], suppliers: [], imageUrl: null },
   ]);
 
   const opening = { accountId: 'a', openAmount: 1, openedAt: null };
@@ -53,6 +55,9 @@ test('what a broken phone sends keeps no till from opening its screens', async (
   const report = { cashFundId: 1, branchId: 2, userId: 2, userName: 'Ana', date: '2026-12-23' };
   await push('closing_reports', { ...report, snapshot: 'short', htmlReport: '' });
   await push('stock_take_sessions', { branchId: 2, name: '-', startedBy: 2, startedByName: 'Ana', counts: '5' });
+  const period = { periodStartBucket: '2026-12-01', periodEndBucket: '2026-12-31' };
+  await push('payroll_payments', { userId: 2, userName: 'Ana', ...period, paid: true, kept: {} });
+  await shop.db.update(usersTable).set({ payType: 'monthly', payRate: '9000' }).where(eq(usersTable.id, 2));
   const screens = [
     'recurring-bills',
     'settings',
@@ -60,12 +65,31 @@ test('what a broken phone sends keeps no till from opening its screens', async (
     'stock-take-sessions',
     'dashboard',
     'notifications',
+    'attendance/payroll?from=2026-12-01&to=2026-12-31',
   ];
   const answers = await Promise.all(screens.map((screen) => admin.get(`/api/${screen}`)));
   expect(answers.map(({ status }) => status)).toEqual(screens.map(() => 200));
   expect(answers[0]!.body).toMatchObject([{ name: 'Rent' }]);
   expect(answers[1]!.body).toMatchObject({ ewalletAccounts: [], birValidUntil: null });
   expect(answers[2]!.body).toMatchObject([{ snapshot: {} }]);
+});
+
+test('an entry that no try can make sound is refused, and the next one taken', async () => {
+  const shift = { userId: 2, userName: 'Ana', dayBucket: '2026-12-23' };
+  await shop.db
+    .insert(attendanceRecordsTable)
+    .values({ ...shift, syncId: 'open', orvekAccountId: 2, clockIn: new Date() });
+  await shop.signedIn('cashier', { username: 'ana' });
+  const { body } = await push('attendance_records', shift);
+  expect(body.results).toMatchObject([{ status: 'refused' }]);
+  const pay = { payType: 'monthly', payRate: '9000', paySchedule: 'monthly_99999999999999999' };
+  await push('pos_users', { username: 'ana\0', fullName: 'Ben', passwordHash: '-', ...pay });
+  expect(await shop.db.select().from(usersTable).where(eq(usersTable.fullName, 'Ben'))).toMatchObject([
+    { username: 'ana2' },
+  ]);
+  const admin = await shop.signedIn();
+  const screens = ['attendance/summary', 'thirteenth-month?year=2026'];
+  for (const screen of screens) expect((await admin.get(`/api/${screen}`)).status).toBe(200);
 });
 
 test.each([

@@ -2,19 +2,10 @@ import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
 import { isImage, texts } from '../api/frame/fields.ts';
 import { assertSaneMoney } from '../api/frame/moneyGuard.ts';
 import { assertSaneGoods } from '../api/purchasing/purchaseOrderForm.ts';
-import {
-  birTerminalsTable,
-  cashFundsTable,
-  closingReportsTable,
-  pendingCartsTable,
-  posSettingsTable,
-  productsTable,
-  purchaseOrdersTable,
-  recurringBillsTable,
-  stockTakeSessionsTable,
-  stockTransfersTable,
-} from '../database/schema/index.ts';
+import * as schema from '../database/schema/index.ts';
 import { type ArrivingRecord, timeIn } from '../database/sync/arrivingRows.ts';
+import { isCalendarDay } from '../domain/dates.ts';
+import { isKeptPay } from '../domain/payroll/keptPay.ts';
 import { isPeriod } from '../domain/purchasing/recurringBills.ts';
 
 /**
@@ -22,55 +13,67 @@ import { isPeriod } from '../domain/purchasing/recurringBills.ts';
  * slip are refused.
  */
 export function usableFields(table: SQLiteTable, record: ArrivingRecord): ArrivingRecord {
-  const checked = Object.entries(CHECKS.get(table) ?? {}).flatMap(([field, check]) =>
+  const checked = Object.entries(checksOf.get(table) ?? {}).flatMap(([field, check]) =>
     record[field] === undefined ? [] : [[field, check(record[field])]],
   );
   return checked.length > 0 ? { ...record, ...Object.fromEntries(checked) } : record;
 }
 
-const CHECKS = new Map<SQLiteTable, Record<string, (value: unknown) => unknown>>([
-  [
-    productsTable,
-    {
-      barcodes: texts,
-      retailBarcodes: texts,
-      wholesaleBarcodes: texts,
-      imageUrl: picture(null),
-      costPrice: money('Cost price'),
-      pricePiece: money('Retail price'),
-      priceWholesale: money('Wholesale price'),
-    },
-  ],
-  [birTerminalsTable, { birValidUntil: timeIn }],
-  [cashFundsTable, { adjustments: entries, ewalletAdjustments: entries, ewalletOpenings: entries }],
-  [closingReportsTable, { snapshot: fields }],
-  [pendingCartsTable, { items: entries }],
-  [
-    posSettingsTable,
-    {
-      customLogoBase64: picture(''),
-      expenseCategories: texts,
-      ewalletAccounts: entries,
-      knownDevices: entries,
-      birValidUntil: timeIn,
-    },
-  ],
-  [
-    purchaseOrdersTable,
-    {
-      items: goods,
-      receivedItems: orNull(goods),
-      pendingReceiveItems: orNull(goods),
-      extraCharges: entries,
-      paymentSplits: orNull(entries),
-      totalCost: money('Order total'),
-      discountAmount: money('Supplier discount'),
-    },
-  ],
-  [recurringBillsTable, { lastGeneratedPeriod: (value) => (isPeriod(value) ? value : null) }],
-  [stockTakeSessionsTable, { counts }],
-  [stockTransfersTable, { items: entries }],
-]);
+type Check = (value: unknown) => unknown;
+/** The two that are left out never travel. */
+type Tables = Omit<typeof schema, 'sessionTable' | 'syncOutboxTable'>;
+type JsonField<T> = { [Field in keyof T]-?: T[Field] extends { dataType: 'json' } ? Field : never }[keyof T];
+
+/** No database looks into JSON, so each column that holds it has its check here: without one the types don't agree. */
+const CHECKS: {
+  [Name in keyof Tables as JsonField<Tables[Name]> extends never ? never : Name]: Record<
+    JsonField<Tables[Name]>,
+    Check
+  >;
+} & { [Name in keyof Tables]?: { [Field in keyof Tables[Name]]?: Check } } = {
+  attendanceRecordsTable: { dayBucket: (value) => (isCalendarDay(value) ? value : null) },
+  // Whatever these are, they are only written out.
+  auditLogTable: { beforeValue: (value) => value, afterValue: (value) => value },
+  birTerminalsTable: { birValidUntil: timeIn },
+  cashFundsTable: { adjustments: entries, ewalletAdjustments: entries, ewalletOpenings: entries },
+  closingReportsTable: { snapshot: fields },
+  customerLedgerTable: { amount: money('Amount') },
+  loyaltyLedgerTable: { points: money('Points') },
+  payrollPaymentsTable: { kept: (value) => (isKeptPay(value) ? value : null) },
+  pendingCartsTable: { items: entries },
+  posSettingsTable: {
+    customLogoBase64: picture(''),
+    expenseCategories: texts,
+    ewalletAccounts: entries,
+    knownDevices: entries,
+    birValidUntil: timeIn,
+  },
+  productsTable: {
+    barcodes: texts,
+    retailBarcodes: texts,
+    wholesaleBarcodes: texts,
+    suppliers: (value) => (Array.isArray(value) ? value : []),
+    imageUrl: picture(null),
+    costPrice: money('Cost price'),
+    pricePiece: money('Retail price'),
+    priceWholesale: money('Wholesale price'),
+  },
+  purchaseOrdersTable: {
+    items: goods,
+    receivedItems: orNull(goods),
+    pendingReceiveItems: orNull(goods),
+    extraCharges: entries,
+    paymentSplits: orNull(entries),
+    totalCost: money('Order total'),
+    discountAmount: money('Supplier discount'),
+  },
+  recurringBillsTable: { lastGeneratedPeriod: (value) => (isPeriod(value) ? value : null) },
+  stockTakeSessionsTable: { counts },
+  stockTransfersTable: { items: entries },
+};
+
+const tables = new Map<string, SQLiteTable>(Object.entries(schema));
+const checksOf = new Map(Object.entries(CHECKS).map(([name, checks]) => [tables.get(name), checks]));
 
 function entries(value: unknown): Record<string, unknown>[] {
   return Array.isArray(value) ? value.filter((entry) => entry instanceof Object) : [];

@@ -122,8 +122,7 @@ shortageDeductions.post('/:id/decide', requireRight('runPayroll'), async (req, r
   const delayedFrom = isCalendarDay(req.body.delayedFrom) ? req.body.delayedFrom : deduction.effectiveDate;
   const schedule = (await findRow(req, usersTable, deduction.userId))?.paySchedule ?? null;
   const consequences = {
-    approve: () =>
-      takeFromPay(req, { ...deduction, decisionNotes }, installmentCount(req.body.installments), day, schedule),
+    approve: () => takeFromPay(req, { ...deduction, decisionNotes }, partsOf(req.body.installments), day, schedule),
     delay: () => ({
       status: 'delayed' as const,
       effectiveDate: day ?? nextPeriodStart(schedule, delayedFrom),
@@ -141,7 +140,7 @@ shortageDeductions.post('/:id/decide', requireRight('runPayroll'), async (req, r
 });
 
 /** At once, unless a request asks for two parts at least. */
-function installmentCount(value: unknown): number {
+function partsOf(value: unknown): number {
   const count = Number(value);
   return Number.isInteger(count) && count >= 2 && count <= MAX_INSTALLMENTS ? count : 1;
 }
@@ -183,7 +182,7 @@ async function takeFromPay(
  * connection may both approve it: in as many parts, these are the same.
  */
 export function installmentNames({ syncId, status, installmentCount }: Partial<Record<keyof Stored, unknown>> = {}) {
-  const count = Number(installmentCount) || 1;
+  const count = partsOf(installmentCount);
   return syncId && status === 'approved'
     ? Array.from({ length: count }, (_, at) => `${syncId}-${at + 1}/${count}`)
     : [];

@@ -86,9 +86,11 @@ function storedValue({ dataType }: SQLiteColumn, value: unknown): StoredValue | 
     case 'json':
       return JSON.stringify(value);
     case 'number':
-      return typeof value === 'number' ? value : undefined;
+      // Beyond that nobody could read the row again.
+      return typeof value === 'number' && Math.abs(value) <= Number.MAX_SAFE_INTEGER ? value : undefined;
     default:
-      return typeof value === 'string' || typeof value === 'number' ? String(value) : undefined;
+      // The database reads a text up to the first NUL.
+      return typeof value === 'string' || typeof value === 'number' ? String(value).replace(/\0.*/s, '') : undefined;
   }
 }
 
@@ -217,8 +219,12 @@ function storeTogether(
   arrival: Arrival,
   store: (together: readonly ArrivingRow[]) => Promise<void>,
 ): Promise<void> {
-  return togetherOrEach(rows, store, async (row, { message }) => {
-    if (await settleClash(tx, table, row, arrival)) await storeTogether(tx, table, [row], arrival, store);
-    else row.error = message;
+  const giveUp = async (row: ArrivingRow, { message }: DatabaseError) => {
+    row.error = message;
+  };
+  return togetherOrEach(rows, store, async (row, error) => {
+    // A row that is refused again was not refused for the clash: who went on settling would never end.
+    if (await settleClash(tx, table, row, arrival)) await togetherOrEach([row], store, giveUp);
+    else await giveUp(row, error);
   });
 }

@@ -29,8 +29,12 @@ export function jsonOf(table: SQLiteTable, rows: readonly ArrivingRow[]): string
   return JSON.stringify(rows.map(({ values }) => fields.map((field) => values[field])));
 }
 
+/** As long as a year has four digits, days can be compared as texts. */
+const FIRST = Date.parse('0001-01-02T00:00Z');
+const LAST = Date.parse('9999-12-31T15:59Z');
+
 /** The milliseconds of an instant as it travels; null for what is none. */
 export function timeIn(value: unknown): number | null {
   const time = new Date(typeof value === 'string' ? value : Number(value ?? Number.NaN)).getTime();
-  return Number.isNaN(time) ? null : time;
+  return time >= FIRST && time <= LAST ? time : null;
 }

@@ -56,6 +56,8 @@ async function endOlderClockIn(
   const columns = 'SELECT user_id, clock_in, notes, id FROM attendance_records';
   const [stored = []] = await tx.all(`${columns} WHERE id = ?`, [values.id]);
   const { userId = stored[0], clockIn = stored[1], notes = stored[2] } = values;
+  // Without its time it is no clock-in, and ends none.
+  if (!clockIn) return false;
   const arriving = { clockIn: Number(clockIn), notes: notes ? String(notes) : null };
   const isOther = 'orvek_account_id = ? AND user_id = ? AND clock_out IS NULL AND id <> ?';
   const [other] = await tx.all(`${columns} WHERE ${isOther}`, [orvekAccountId, userId, values.id]);

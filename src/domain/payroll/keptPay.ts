@@ -31,6 +31,18 @@ export interface KeptPay {
   } | null;
 }
 
+/** Whether what a device has sent tells a payroll what was paid. */
+export function isKeptPay(value: unknown): value is KeptPay {
+  const { terms, outcome } = Object(value);
+  const { person, weekly } = Object(terms);
+  if (!(person instanceof Object) || !Array.isArray(weekly)) return false;
+  if (!weekly.every((hours) => typeof Object(hours).daysOfWeek === 'string')) return false;
+  if (!outcome) return true;
+  const { earned, days } = outcome;
+  const amounts = Array.isArray(earned?.holidayBreakdown) ? [netOf(earned), ...Object.values(Object(days))] : [];
+  return amounts.length > 0 && amounts.every(Number.isFinite);
+}
+
 /** On what somebody was paid, as it was on payday: a raise of that evening counts from the next period on. */
 interface PayTerms {
   person: Pick<PaidPerson, (typeof TERMS)[number]>;

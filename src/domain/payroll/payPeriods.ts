@@ -28,7 +28,7 @@ export function computePayPeriod(schedule: PaySchedule | null, date: Date): PayP
     }
     if (paid === 'kinsenas') return day <= 15 ? [1, 15] : [16, endOfMonth];
     if (paid === 'monthly_10_20_last') return day <= 10 ? [1, 10] : day <= 20 ? [11, 20] : [21, endOfMonth];
-    const payday = Number(/^monthly_(\d+)$/.exec(paid)?.[1]);
+    const payday = Number(/^monthly_(\d\d?)$/.exec(paid)?.[1]);
     if (!payday) return [1, endOfMonth];
     const endOfLastMonth = new Date(year, month, 0).getDate();
     return day <= payday ? [payday + 1 - endOfLastMonth, payday] : [payday + 1, endOfMonth + payday];
