@@ -15,6 +15,8 @@ let checking = true;
 process.on('exit', () => checking && console.log('0 passed, 1 failed'));
 tool('tsc');
 tool('biome', 'check', '--error-on-warnings');
+// What nothing uses any more.
+tool('knip');
 build();
 checking = false;
 rmSync(outcome, { force: true });
