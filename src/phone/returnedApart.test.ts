@@ -119,3 +119,34 @@ test('a customer who is deleted on a phone and in the office leaves what they pa
   expect((await office.delete('/api/customers/1')).status).toBe(204);
   expect(await drawersAfterwards()).toEqual([before[0]! + 25, ...before.slice(1)]);
 });
+
+test('goods that two people take back lie there once, whenever somebody counts them', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() });
+  const later = () => vi.setSystemTime(Date.now() + 1000);
+  const held = async () => {
+    const text = 'SELECT p.stock, s.stock FROM products p JOIN product_branch_stock s ON s.product_id = p.id';
+    return (await shop.database.all(text))[0]!.map(Number);
+  };
+  for (const steps of [
+    ['office', 'phone', 'count'],
+    ['phone', 'office', 'count'],
+    ['phone', 'count', 'office'],
+    ['office', 'count', 'phone'],
+  ]) {
+    const { path, items } = await sellAndPart({});
+    const before = (await held())[0]! + 3;
+    const takeBack = { items: items(3), refundMethod: 'cash' };
+    const { id } = (await office.post('/api/stock-take-sessions', { name: '-' })).body;
+    for (const step of steps) {
+      later();
+      if (step === 'phone') await phones[1]!.ask('POST', `${path}/refund`, takeBack);
+      if (step === 'office') await office.post(`/api${path}/refund`, takeBack);
+      if (step === 'count') await office.put(`/api/stock-take-sessions/${id}/counts`, { counts: { 1: before } });
+    }
+    later();
+    expect((await office.post(`/api/stock-take-sessions/${id}/commit`)).status).toBe(200);
+    await drawersAfterwards();
+    expect({ steps, held: await held() }).toEqual({ steps, held: [before, before] });
+  }
+  vi.useRealTimers();
+});

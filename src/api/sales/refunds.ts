@@ -30,6 +30,7 @@ import { isFirst } from '../frame/once.ts';
 import type { RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
+import { shopTime } from '../frame/shopTime.ts';
 import { requireSupervisor } from '../frame/supervisor.ts';
 import type { Work } from '../frame/work.ts';
 import { enterMoneyBack } from '../register/moneyBack.ts';
@@ -80,7 +81,7 @@ async function refund(req: RouteRequest, work: Work) {
       refundedAt: new Date(),
       refundMethod,
     },
-    travelWithChanges(before, lines, changed),
+    travelWithChanges(work, before, lines, changed),
   );
   const after = orderRecord(updated!, changed);
   const credit = offDebt(before, value);
@@ -146,7 +147,7 @@ async function voidSale(req: RouteRequest, work: Work) {
     o,
     order.id,
     { voidedAt: new Date(), voidedBy: userId, voidedByName: userName, voidReason: optionalText(req.body.reason) },
-    travelWithChanges(before, lines, lines),
+    travelWithChanges(work, before, lines, lines),
   );
   const after = orderRecord(voided!, lines);
   const released = returnedBetween(before, after);
@@ -202,7 +203,12 @@ async function takeBack(
 }
 
 /** Lines travel inside their order, each with what has changed of it. Beside them stands what this device took back. */
-function travelWithChanges(before: ReturnType<typeof orderRecord>, lines: StoredItem[], changed: StoredItem[]) {
+function travelWithChanges(
+  work: Work,
+  before: ReturnType<typeof orderRecord>,
+  lines: StoredItem[],
+  changed: StoredItem[],
+) {
   return {
     payload: (order: StoredOrder) => ({
       order,
@@ -211,7 +217,7 @@ function travelWithChanges(before: ReturnType<typeof orderRecord>, lines: Stored
         orderSyncId: order.syncId,
         changes: fieldChanges(i, lines[at]!, line),
       })),
-      returned: { ...returnedBetween(before, orderRecord(order, changed)), opId: newSyncId() },
+      returned: { ...returnedBetween(before, orderRecord(order, changed)), opId: newSyncId(), at: shopTime(work) },
     }),
   };
 }

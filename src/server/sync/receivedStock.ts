@@ -6,6 +6,7 @@ import {
   mainBranchId,
   STOCK_DELTA_REASONS,
   type StockChange,
+  stockSum,
 } from '../../api/catalog/branchStock.ts';
 import { bookCounts, compareShelves, totalsOf } from '../../api/catalog/shelfCounts.ts';
 import { findRow, insertRow, ofAccount, updateRow } from '../../api/frame/changes.ts';
@@ -45,6 +46,7 @@ export async function moveStock(work: Work, table: SQLiteTable, record: Body, ar
   // Of a count the sessions tell.
   if (reason === 'inventory_count') return { status: 'skipped' };
   if (!(await isFirst(work, opId))) {
+    if (branchId && typeof at === 'number') await countFromFirst(work, { productId, branchId }, { opId, at });
     // Its device may have added it once more to what it was told.
     await (branchId
       ? sendAgain(work, shelves, and(eq(shelves.productId, productId), eq(shelves.branchId, branchId)))
@@ -61,10 +63,44 @@ export async function moveStock(work: Work, table: SQLiteTable, record: Body, ar
   const told = { opId, at: typeof at === 'number' && !isClosed ? Math.min(at, now) : now };
   // Of a correction nobody knows whether it was seen by a count that its device had not heard of.
   const since = typeof lastCount === 'number' && !isClosed ? Math.min(lastCount + 1, told.at) : told.at;
-  const seenAt = await seenByCount(work, change, since);
-  if (!seenAt) await applyBranchStockDelta(work, { ...change, told });
-  else if (seenAt < told.at) await doubtCount(work, productId, seenAt);
+  const seenAt = await moveEarlier(work, { ...change, told }, since);
+  if (seenAt && seenAt < told.at) await doubtCount(work, productId, seenAt);
   return { status: 'applied' };
+}
+
+/**
+ * Two devices have taken in the same goods, or sent them off, and the first is heard of last: a count between the two has
+ * seen it.
+ */
+async function countFromFirst(
+  work: Work,
+  { productId, branchId }: { productId: number; branchId: number },
+  { opId, at }: { opId: string; at: number },
+): Promise<void> {
+  const { sql } = work;
+  const later = 'SELECT delta, moved_at FROM shelf_movements WHERE sync_id = ? AND moved_at > ?';
+  const [[delta, movedAt] = []] = await sql.all(later, [opId, at]);
+  if (!delta) return;
+  await sql.run('UPDATE shelf_movements SET moved_at = ? WHERE sync_id = ?', [at, opId]);
+  const takeBack = `
+    UPDATE product_branch_stock SET stock = ${stockSum('stock', '?1')}
+    WHERE product_id = ?2 AND branch_id = ?3 AND counted_at >= ?4 AND counted_at < ?5`;
+  const isCounted = await sql.run(takeBack, [-Number(delta), productId, branchId, at, movedAt]);
+  if (isCounted) await seenByCount(work, { productId, branchId, delta: Number(delta) }, at);
+}
+
+/**
+ * Changes the shelf of a branch as of an earlier time, unless it was counted since then, or since the time that is given.
+ * Gives the time of that count.
+ */
+export async function moveEarlier(
+  work: Work,
+  change: StockChange & Required<Pick<StockChange, 'told'>>,
+  since = change.told.at,
+): Promise<number | undefined> {
+  const seenAt = await seenByCount(work, change, since);
+  if (!seenAt) await applyBranchStockDelta(work, change);
+  return seenAt;
 }
 
 /**
@@ -74,7 +110,7 @@ export async function moveStock(work: Work, table: SQLiteTable, record: Body, ar
  */
 async function seenByCount(
   work: Work,
-  { productId, branchId, delta }: StockChange,
+  { productId, branchId, delta }: Pick<StockChange, 'productId' | 'branchId' | 'delta'>,
   since: number,
 ): Promise<number | undefined> {
   // The device has changed its shelf, and has to hear how it stands.

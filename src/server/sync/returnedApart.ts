@@ -1,7 +1,8 @@
 import { eq } from 'drizzle-orm';
 import { changeProductStock } from '../../api/catalog/branchStock.ts';
-import { findRow, insertRow, updateRow } from '../../api/frame/changes.ts';
+import { findRow, insertRow, newSyncId, updateRow } from '../../api/frame/changes.ts';
 import { isFirst } from '../../api/frame/once.ts';
+import { shopTime } from '../../api/frame/shopTime.ts';
 import type { Work } from '../../api/frame/work.ts';
 import { enterReleased } from '../../api/register/moneyBack.ts';
 import {
@@ -21,16 +22,17 @@ import {
 import { toCentavos } from '../../domain/money.ts';
 import { figure, withoutNoise } from '../../domain/numbers.ts';
 import { paidForReturned, type Returned, refundStatusOf, returnedBetween } from '../../domain/sales/refunds.ts';
+import { moveEarlier } from './receivedStock.ts';
 
-/** What a device has taken back of a sale, as it goes by what it knew. */
-export type SentReturn = Returned & { opId: string };
+/** What a device has taken back of a sale, as it goes by what it knew, and when by the shop's clock. */
+export type SentReturn = Returned & { opId: string; at?: number };
 
 /** Devices that were not updated yet say nothing of it. */
 export function sentReturn(sent: unknown): SentReturn | undefined {
-  const { opId, goods, value, cash, ewallet, credit } = Object(sent);
+  const { opId, at, goods, value, cash, ewallet, credit } = Object(sent);
   if (typeof opId !== 'string') return undefined;
   const amounts = { value: figure(value), cash: figure(cash), ewallet: figure(ewallet), credit: figure(credit) };
-  return { opId, goods: Object(goods), ...amounts };
+  return { opId, at: figure(at) || undefined, goods: Object(goods), ...amounts };
 }
 
 export type Sale = ReturnType<typeof orderRecord>;
@@ -49,12 +51,16 @@ export async function settleReturn(work: Work, before: Sale, sent?: SentReturn):
   const { order, lines } = await takeOnce(work, before);
   if (!sent || !(await isFirst(work, sent.opId))) return;
   const { goods, value, cash, ewallet } = returnedBetween(before, orderRecord(order, lines));
+  // The goods came back the first time. What the second has put on the shelf is taken off as of then: a count since has
+  // seen that it was never there.
+  const now = shopTime(work);
+  const secondReturn = Math.min(now, Math.max(sent.at ?? now, Number(before.voidedAt ?? before.refundedAt)));
   for (const line of lines) {
     const tooMuch = withoutNoise((sent.goods[line.id] ?? 0) - (goods[line.id] ?? 0));
     if (tooMuch === 0 || line.productId === null) continue;
-    const { productId } = line;
-    const delta = -piecesIn(line, tooMuch);
-    await changeProductStock(work, { productId, branchId: order.branchId, delta, reason: 'refund' });
+    const change = { productId: line.productId, delta: -piecesIn(line, tooMuch), reason: 'refund' } as const;
+    await changeProductStock(work, { ...change, branchId: null });
+    await moveEarlier(work, { ...change, branchId: order.branchId, told: { opId: newSyncId(), at: secondReturn } });
   }
   await chargeAgain(work, order, Math.min(sent.credit, sent.value - value));
   await enterReleased(work, order, { cash: cash - sent.cash, ewallet: ewallet - sent.ewallet });
