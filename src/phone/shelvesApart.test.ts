@@ -1,6 +1,7 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { deductProductStock } from '../api/catalog/branchStock.ts';
 import type { Database } from '../database/database.ts';
+import { sum } from '../domain/numbers.ts';
 import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../server/testing.ts';
 import { startTestPhone } from './testing.ts';
 
@@ -28,6 +29,9 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
+/** Nobody sells and counts within the same moment. */
+const later = () => vi.advanceTimersByTime(1000);
+
 /** What really lies on a shelf. */
 interface Shelf {
   branchId: number;
@@ -51,14 +55,13 @@ async function sell(at: number, productId: number, branchId: number, quantity: n
   expect(status).toBe(201);
 }
 
-test('two phones and the office sell and count the same shelves apart, and in the end all hold what is there', async () => {
+test('two phones and the office sell, move and count the same goods apart, and in the end all hold what is there', async () => {
   for (let run = 1; run <= 12; run++) await playRound(run);
 });
 
 test('a phone knows what the office has sold since it counted, and shows no difference', async () => {
   const { id: productId } = (await office.post('/api/products', { name: 'Salt', stock: 20, branchId: 2 })).body;
   const [phone] = phones;
-  const later = () => vi.advanceTimersByTime(10);
   const sellAtOffice = async (quantity: number) => {
     later();
     await sell(0, productId, 2, quantity);
@@ -86,7 +89,7 @@ test.each([
     await phone!.goOnline(true);
     await phone!.goOnline(false);
     const ask = async (at: number, method: string, path: string, body?: object) => {
-      vi.advanceTimersByTime(100);
+      later();
       return at ? phone!.ask(method, path, body) : (await office.ask(method, `/api${path}`, body)).body;
     };
     const { id } = await ask(counter, 'POST', '/stock-take-sessions', { name: '-', branchId: 2 });
@@ -109,9 +112,9 @@ test('goods that a phone sold and counted are in order, though its older page na
   await phone!.goOnline(false);
   const { id } = await phone!.ask('POST', '/stock-take-sessions', { name: '-', branchId: 2 });
   const sellThere = async (quantity: number) => {
-    vi.advanceTimersByTime(1000);
+    later();
     await sell(1, productId, 2, quantity);
-    vi.advanceTimersByTime(1000);
+    later();
   };
   await sellThere(5);
   await phone!.ask('PUT', `/stock-take-sessions/${id}/counts`, { counts: { [productId]: 14 } });
@@ -135,7 +138,7 @@ test('a count that a phone commits after its branch was closed is cancelled, and
   for (const session of [id, second]) {
     await phone!.ask('PUT', `/stock-take-sessions/${session}/counts`, { counts: { [productId]: 4 } });
     await phone!.ask('POST', `/stock-take-sessions/${session}/commit`);
-    vi.advanceTimersByTime(10);
+    later();
   }
   for (let round = 0; round < 2; round++) await phone!.goOnline(true);
   for (const { database } of [shop, phone!]) {
@@ -145,6 +148,50 @@ test('a count that a phone commits after its branch was closed is cancelled, and
     ]);
     expect(await database.all('SELECT delta_qty FROM stock_adjustments WHERE product_id = ?', [productId])).toEqual([]);
   }
+});
+
+/** Of 50 pieces 20 have left for the second branch, and the phone has lost its connection. */
+async function sendAndPart() {
+  const { id: productId } = (await office.post('/api/products', { name: 'Flour', stock: 50, branchId: 2 })).body;
+  const route = { fromBranchId: 2, toBranchId: 1, logisticsName: 'Jun' };
+  const items = [{ productId, qtyRequested: 20 }];
+  const path = `/stock-transfers/${(await office.post('/api/stock-transfers', { ...route, items })).body.id}`;
+  for (const step of ['approve', 'send']) await office.post(`/api${path}/${step}`);
+  await phones[0]!.goOnline(true);
+  await phones[0]!.goOnline(false);
+  return { productId, path };
+}
+
+test.each([
+  ['a phone', [45, 30, 15]],
+  ['a phone with an older page', [45, 30, 15]],
+  ['the office, where all has come, and a phone', [50, 30, 20]],
+])('what got lost on the road leaves the stock once when it is received by %s', async (receivers, expected) => {
+  const [phone] = phones;
+  const { productId, path } = await sendAndPart();
+  await phone!.ask('POST', `${path}/receive`, { items: [{ productId, qtyReceived: 15 }] });
+  expect(await stockIn(phone!.database, productId)).toEqual([45, 30, 15]);
+  if (receivers.includes('older')) {
+    await phone!.database.run("DELETE FROM sync_outbox WHERE table_name = 'products' AND op = 'stock_delta'");
+  }
+  if (receivers.includes('office')) await office.post(`/api${path}/receive`);
+  for (let round = 0; round < 2; round++) await phone!.goOnline(true);
+  for (const { database } of [shop, phone!]) expect(await stockIn(database, productId)).toEqual(expected);
+});
+
+test('goods that two people receive were there from the first time on, also for a count between the two', async () => {
+  const [phone] = phones;
+  const { productId, path } = await sendAndPart();
+  later();
+  await phone!.ask('POST', `${path}/receive`);
+  later();
+  const count = `/api/stock-take-sessions/${(await office.post('/api/stock-take-sessions', { name: '-', branchId: 1 })).body.id}`;
+  await office.put(`${count}/counts`, { counts: { [productId]: 20 } });
+  await office.post(`${count}/commit`);
+  later();
+  await office.post(`/api${path}/receive`);
+  for (let round = 0; round < 2; round++) await phone!.goOnline(true);
+  for (const { database } of [shop, phone!]) expect(await stockIn(database, productId)).toEqual([50, 30, 20]);
 });
 
 /** The same each time for the same `run`. */
@@ -176,15 +223,16 @@ async function playRound(run: number): Promise<void> {
     await phone.goOnline(false);
   }
   const counts: { at: number; id: number; shelf: Shelf; stolen: number; countedAt: number }[] = [];
+  const onTheRoad: { at: number; id: number; pieces: number }[] = [];
 
   for (let step = 1; step <= 30; step++) {
-    vi.advanceTimersByTime(10);
+    later();
     const at = any(3);
     const shelf = shelves[any(2)]!;
     const { branchId } = shelf;
     const pieces = 1 + any(5);
     const count = counts.find((count) => count.at === at && count.shelf === shelf);
-    switch (any(6)) {
+    switch (any(7)) {
       case 0:
         if (gone) break;
         shelf.there -= pieces;
@@ -218,6 +266,24 @@ async function playRound(run: number): Promise<void> {
         informed.add(at);
         shelves.find(({ stolen }) => stolen)!.stolenWhenCounted = gone;
         break;
+      case 5: {
+        const transfer = onTheRoad.find((transfer) => transfer.at === at);
+        if (transfer) {
+          const qtyReceived = any(transfer.pieces + 1);
+          await ask(at, 'POST', `/stock-transfers/${transfer.id}/receive`, { items: [{ productId, qtyReceived }] });
+          onTheRoad.splice(onTheRoad.indexOf(transfer), 1);
+          shelves[1]!.there += qtyReceived;
+        } else {
+          const [from, to] = shelves as [Shelf, Shelf];
+          const items = [{ productId, qtyRequested: pieces }];
+          const route = { fromBranchId: from.branchId, toBranchId: to.branchId, logisticsName: 'Jun' };
+          const { id } = await ask(at, 'POST', '/stock-transfers', { ...route, items });
+          for (const next of ['approve', 'send']) await ask(at, 'POST', `/stock-transfers/${id}/${next}`);
+          onTheRoad.push({ at, id, pieces });
+          from.there -= pieces;
+        }
+        break;
+      }
       default:
         await sell(at, productId, branchId, pieces);
         shelf.there -= pieces;
@@ -225,7 +291,7 @@ async function playRound(run: number): Promise<void> {
   }
   for (const phone of [...phones, ...phones]) await phone.goOnline(true);
   const known = shelves.map(({ there, stolen, stolenWhenCounted }) => there + stolen - stolenWhenCounted);
-  const expected = [known[0]! + known[1]!, ...known];
+  const expected = [sum([...known, ...onTheRoad.map(({ pieces }) => pieces)], Number), ...known];
   const places = [shop.database, ...phones.map(({ database }) => database)];
   const found = await Promise.all(places.map((database) => stockIn(database, productId)));
   expect({ run, found }).toEqual({ run, found: places.map(() => expected) });

@@ -163,12 +163,14 @@ const KEEP_MOVEMENT = `
   INSERT INTO shelf_movements (sync_id, orvek_account_id, product_id, branch_id, delta, moved_at, is_correction)
   VALUES (?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO NOTHING`;
 
+/** SQL: whether a movement is one of goods that are still on the road: what got lost there is no longer the account's. */
+const IS_ON_THE_ROAD = "(SELECT status FROM stock_transfers WHERE id = transfer_id) = 'sent'";
 /** SQL: what the account has of product ?4 and neither another branch than ?5 holds nor is on the road between two. */
 const UNPLACED = `(
   SELECT CAST(stock AS REAL)
     - (SELECT total(CAST(stock AS REAL)) FROM product_branch_stock WHERE product_id = ?4 AND branch_id <> ?5)
     + (SELECT total(delta_qty) FROM stock_adjustments
-       WHERE orvek_account_id = ?3 AND product_id = ?4 AND transfer_id IS NOT NULL)
+       WHERE orvek_account_id = ?3 AND product_id = ?4 AND ${IS_ON_THE_ROAD})
   FROM products WHERE id = ?4)`;
 const STOCK_OF_SHELF = `
   SELECT CAST(stock AS REAL) FROM product_branch_stock
@@ -288,5 +290,5 @@ const PLACED = `
     SELECT product_id, iif(branch_id = ?2, stock, NULL) AS own, iif(branch_id = ?2, 0, CAST(stock AS REAL)) AS elsewhere
     FROM product_branch_stock WHERE orvek_account_id = ?1
     UNION ALL SELECT product_id, NULL, -delta_qty FROM stock_adjustments
-    WHERE orvek_account_id = ?1 AND transfer_id IS NOT NULL
+    WHERE orvek_account_id = ?1 AND ${IS_ON_THE_ROAD}
   ) GROUP BY product_id`;

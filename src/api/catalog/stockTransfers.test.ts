@@ -39,7 +39,8 @@ test('goods leave one branch and arrive at the other, once', async () => {
   const received = await step(id, 'receive', { items: [{ productId, qtyReceived: 3 }] });
   expect(received.body).toMatchObject({ status: 'received', logisticsName: 'Jun', items: [{ qtyReceived: 3 }] });
   expect((await held())[0]).toBe(14);
-  expect((await device.ask('GET', `/products/${productId}`)).body.stock).toBe(19);
+  // The two that never arrived are the shop's no longer.
+  expect((await device.ask('GET', `/products/${productId}`)).body.stock).toBe(17);
   const moves = (await device.ask('GET', '/stock-adjustments')).body.filter(
     (move: { transferId: number }) => move.transferId === id,
   );
@@ -64,6 +65,28 @@ test('lines of one product are added up', async () => {
   await step(less, 'send');
   const received = await step(less, 'receive', { items: [{ productId, qtyReceived: 4 }] });
   expect(received.body.items.map(({ qtyReceived }: { qtyReceived: number }) => qtyReceived)).toEqual([2, 2]);
+});
+
+test('a product that is deleted on the way holds up no others', async () => {
+  const [branchId] = device.branchIds;
+  const [salt, oil] = await Promise.all(
+    ['Salt', 'Oil'].map(async (name) => (await device.ask('POST', '/products', { name, stock: 9, branchId })).body.id),
+  );
+  const id = await approved({ items: [productId, salt, oil].map((productId) => ({ productId, qtyRequested: 5 })) });
+  await device.ask('DELETE', `/products/${salt}`);
+  expect((await step(id, 'send')).body.items).toMatchObject([{}, { isDeleted: true }, {}]);
+  await device.ask('DELETE', `/products/${oil}`);
+  const { status, body } = await step(id, 'receive');
+  expect([status, body.items.map((item: { isDeleted?: boolean }) => !!item.isDeleted)]).toEqual([
+    200,
+    [false, true, true],
+  ]);
+  expect(await held()).toEqual([14, 5]);
+
+  const lost = await approved();
+  await device.ask('DELETE', `/products/${productId}`);
+  expect((await step(lost, 'send')).body.error).toBe('All its products were deleted. Cancel this transfer.');
+  expect((await step(lost, 'cancel')).body.status).toBe('cancelled');
 });
 
 test('what the destination does not sell is not sent there', async () => {

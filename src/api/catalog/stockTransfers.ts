@@ -1,5 +1,11 @@
 import { and, desc, sql } from 'drizzle-orm';
-import { branchesTable, stockAdjustmentsTable, stockTransfersTable as t } from '../../database/schema/index.ts';
+import {
+  branchesTable,
+  productsTable,
+  stockAdjustmentsTable,
+  stockTransfersTable as t,
+} from '../../database/schema/index.ts';
+import { findRows } from '../../database/sync/knownRows.ts';
 import { isProductAvailableAtBranch } from '../../domain/catalog/availability.ts';
 import type {
   DisallowedItem,
@@ -8,18 +14,19 @@ import type {
   TransferShortage,
 } from '../../domain/catalog/stockTransfers.ts';
 import { assertDeviceAllowedForBranch } from '../frame/branchScope.ts';
-import { findRow, findSent, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
+import { findRow, findSent, insertRow, ofAccount, syncIdOf, updateRow } from '../frame/changes.ts';
 import { optionalText } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
+import { isFirst } from '../frame/once.ts';
 import { type Body, queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
 import { loadProductBranchOverridesByProduct } from './availability.ts';
-import { applyBranchStockDelta, branchStockOf } from './branchStock.ts';
+import { applyBranchStockDelta, branchStockOf, changeProductStock } from './branchStock.ts';
 import { namedTexts, positive, readAssignedStaff, readTransferItems } from './stockTransferForm.ts';
 
-/** Goods that move between branches. The account as a whole has as much as before. */
+/** Goods that move between branches. The account as a whole has as much as before, but for what gets lost on the road. */
 export const stockTransfers = Router();
 
 type Stored = typeof t.$inferSelect;
@@ -158,14 +165,16 @@ stockTransfers.post('/:id/send', managers, async (req, res) => {
   if (status !== 'approved') refuse(409, `Transfer is ${status}, not approved — cannot send.`);
   const logisticsName = optionalText(req.body.logisticsName) ?? transfer.logisticsName ?? refuse(400, NO_TRANSPORTER);
   const items = await itemsHere(req, itemsOf(transfer));
-  const shortages = await shortagesAt(req, fromBranchId, items);
+  const known = items.filter(({ isDeleted }) => !isDeleted);
+  if (known.length === 0) refuse(409, 'All its products were deleted. Cancel this transfer.');
+  const shortages = await shortagesAt(req, fromBranchId, known);
   if (shortages.length > 0) {
     refuse(409, 'Not enough stock at the source branch to send this transfer.', { shortages });
   }
   await refuseDisallowed(
     req,
     toBranchId,
-    items,
+    known,
     'One or more items are no longer available for sale at the destination branch.',
   );
   for (const [line, item] of items.entries()) {
@@ -173,7 +182,8 @@ stockTransfers.post('/:id/send', managers, async (req, res) => {
     await move(req, transfer, item, movement);
   }
   const sent = { status: 'sent', ...sender(req), logisticsName, ...namedTexts(req.body, ...TRANSPORTER) } as const;
-  res.json<StockTransfer>(await change(req, id, sent));
+  const marked = known.length < items.length && { items };
+  res.json<StockTransfer>(await change(req, id, { ...sent, ...marked }));
 });
 
 const sender = ({ session }: RouteRequest) => ({
@@ -182,15 +192,16 @@ const sender = ({ session }: RouteRequest) => ({
   sentAt: new Date(),
 });
 
-/** A transfer that came from another device names its products by ids that may have changed since. */
+/**
+ * A transfer that came from another device names its products by ids that may have changed since. Those that were deleted
+ * are marked: they move no more, and hold up nothing else.
+ */
 async function itemsHere(work: Work, items: StockTransferItem[]): Promise<StockTransferItem[]> {
-  const rows = await work.sql.all(
-    `SELECT sync_id, id FROM products
-     WHERE orvek_account_id = ? AND sync_id IN (SELECT value FROM json_each(?))`,
-    [work.orvekAccountId, JSON.stringify(items.map(({ productSyncId }) => productSyncId))],
-  );
-  const ids = new Map(rows.map(([syncId, id]) => [syncId, Number(id)]));
-  return items.map((item) => ({ ...item, productId: ids.get(item.productSyncId) ?? item.productId }));
+  const { orvekAccountId, host } = work;
+  const names = items.map(({ productId: id, productSyncId: syncId }) => ({ id, syncId }));
+  const here = { orvekAccountId, deviceNumber: host.deviceNumber, sender: host.deviceNumber };
+  const ids = await findRows(work.sql, productsTable, names, here);
+  return items.map((item, at) => ({ ...item, ...(ids[at] ? { productId: ids[at] } : { isDeleted: true }) }));
 }
 
 /** Lines of one product are added up; the first of them tells. */
@@ -213,9 +224,10 @@ async function shortagesAt(work: Work, branchId: number, items: StockTransferIte
 async function move(
   work: Work,
   { id: transferId, syncId: transfer, fromBranchId, toBranchId }: Stored,
-  { productId, productSyncId }: StockTransferItem,
+  { productId, productSyncId, isDeleted }: StockTransferItem,
   { line, deltaQty, note }: { line: number; deltaQty: number; note: string },
 ): Promise<void> {
+  if (isDeleted || !deltaQty) return;
   const [branchId, reason] =
     deltaQty < 0 ? ([fromBranchId, 'transfer_out'] as const) : ([toBranchId, 'transfer_in'] as const);
   const syncId = transfer ? `${transfer} ${reason} ${line}` : undefined;
@@ -231,15 +243,29 @@ stockTransfers.post('/:id/receive', managers, async (req, res) => {
   if (status !== 'sent') refuse(409, `Transfer is ${status}, not sent — cannot receive.`);
   const items = await itemsHere(req, receivedItems(itemsOf(transfer), req.body));
   for (const [line, item] of items.entries()) {
-    if (!item.qtyReceived) continue;
-    const movement = { line, deltaQty: item.qtyReceived, note: `Transfer #${id} from branch ${fromBranchId}` };
+    const movement = { line, deltaQty: item.qtyReceived ?? 0, note: `Transfer #${id} from branch ${fromBranchId}` };
     await move(req, transfer, item, movement);
   }
+  await bookLostGoods(req, { ...transfer, items });
   const { userId: receivedBy, userName: receivedByName } = req.session;
   const received = { status: 'received', items, receivedBy, receivedByName, receivedAt: new Date() } as const;
   const receivedContactName = optionalText(req.body.receivedContactName);
   res.json<StockTransfer>(await change(req, id, { ...received, receivedContactName }));
 });
+
+/**
+ * What was sent and never arrived has left the shop, and its stock. Of a receipt on another device the store server does
+ * the same: of each line the first that is heard of counts, also where all has arrived.
+ */
+export async function bookLostGoods(work: Work, transfer: Stored): Promise<void> {
+  const name = await syncIdOf(work, t, transfer);
+  for (const [line, item] of (await itemsHere(work, itemsOf(transfer))).entries()) {
+    const opId = `${name} lost ${line}`;
+    if (item.isDeleted || !(await isFirst(work, opId))) continue;
+    const delta = (item.qtyReceived ?? item.qtyRequested) - item.qtyRequested;
+    await changeProductStock(work, { productId: item.productId, branchId: null, delta, reason: 'transfer_in', opId });
+  }
+}
 
 /** What arrived of each product goes to its lines in order, the last one taking what is over. Not named is all there. */
 function receivedItems(items: StockTransferItem[], { items: told }: Body): StockTransferItem[] {
@@ -251,7 +277,8 @@ function receivedItems(items: StockTransferItem[], { items: told }: Body): Stock
   }
   return items.map((item, at) => {
     const left = arrived.get(item.productId);
-    if (left === undefined) return { ...item, qtyReceived: item.qtyRequested };
+    // What was deleted already when the others left was never sent.
+    if (left === undefined) return { ...item, qtyReceived: item.isDeleted ? 0 : item.qtyRequested };
     const isLast = !items.slice(at + 1).some(({ productId }) => productId === item.productId);
     const qtyReceived = isLast ? left : Math.min(left, item.qtyRequested);
     arrived.set(item.productId, left - qtyReceived);

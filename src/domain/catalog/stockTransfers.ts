@@ -62,6 +62,8 @@ export interface StockTransferItem {
   orderMode: 'wholesale' | 'retail';
   packsPerUnit?: number;
   wholesaleUnit?: string;
+  /** The product had been deleted when the goods were sent or received: these pieces are in no stock. */
+  isDeleted?: boolean;
 }
 
 /** Who carries the goods, and how they showed it. */

@@ -3,13 +3,15 @@ import { arrivedByProduct, formatTransferQty, type StockTransfer } from '../../.
 import { refresh } from '../../shell/queries.ts';
 import { cx, DialogMessage, Field, FormDialog, Input, NumericInput, PlainTable, Td, Text, Th } from '../../ui/index.ts';
 import { ABOUT_STOCK, receiveTransfer } from '../api.ts';
-import { Plan, useTransferBranchLabel } from './transferParts.tsx';
+import { DeletedMark, Plan, tellDeleted, useTransferBranchLabel } from './transferParts.tsx';
 
 /** What has arrived at the destination, product by product. */
 export function ReceiveTransferModal({ transfer, onClose }: { transfer: StockTransfer; onClose: () => void }) {
   const { id, items, toBranchId, logisticsName, plannedReceiveDate } = transfer;
   const labelOf = useTransferBranchLabel();
-  const [arrived, setArrived] = useState(() => items.map(({ qtyRequested }) => qtyRequested));
+  const [arrived, setArrived] = useState(() =>
+    items.map(({ isDeleted, qtyRequested }) => (isDeleted ? 0 : qtyRequested)),
+  );
   const [receivedContactName, setContact] = useState(transfer.assignedReceiverName ?? '');
   const plan = [logisticsName && `Via: ${logisticsName}`, plannedReceiveDate && `Planned date: ${plannedReceiveDate}`];
   return (
@@ -20,7 +22,8 @@ export function ReceiveTransferModal({ transfer, onClose }: { transfer: StockTra
       doing="Receiving…"
       size="large"
       save={async () => {
-        await receiveTransfer(id, { items: arrivedByProduct(items, arrived), receivedContactName });
+        const form = { items: arrivedByProduct(items, arrived), receivedContactName };
+        tellDeleted(await receiveTransfer(id, form), 'not in stock');
         await refresh('stockTransfers', ...ABOUT_STOCK);
       }}
       onClose={onClose}
@@ -52,6 +55,7 @@ export function ReceiveTransferModal({ transfer, onClose }: { transfer: StockTra
               <tr key={at}>
                 <Td className="h-13! w-full pl-5! leading-5 font-medium whitespace-normal! wrap-anywhere phone:h-16! phone:pl-4!">
                   {item.productName}
+                  {item.isDeleted && <DeletedMark />}
                   <span className="money block text-xs font-normal text-ink-2 wide:hidden">
                     Requested {formatTransferQty(item)}
                   </span>

@@ -9,7 +9,7 @@ import { formatMoney } from '../../../domain/money.ts';
 import { refresh } from '../../shell/queries.ts';
 import { DialogMessage, Field, FormDialog, Input } from '../../ui/index.ts';
 import { ABOUT_STOCK, sendTransfer } from '../api.ts';
-import { namingProducts, Plan, Route } from './transferParts.tsx';
+import { namingProducts, Plan, Route, tellDeleted } from './transferParts.tsx';
 import { TransporterFields } from './transporterFields.tsx';
 
 /** The goods leave the source branch. */
@@ -36,7 +36,7 @@ export function SendTransferModal({ transfer, onClose }: { transfer: StockTransf
       byEnter
       obstacle={!transporter.logisticsName.trim() && 'Logistics / Transporter is required.'}
       save={async () => {
-        await namingProducts(sendTransfer(id, transporter));
+        tellDeleted(await namingProducts(sendTransfer(id, transporter)), 'not sent');
         await refresh('stockTransfers', ...ABOUT_STOCK);
       }}
       onClose={onClose}

@@ -8,7 +8,7 @@ import {
 } from '../../../domain/catalog/stockTransfers.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { cx, look, PlainTable, Td, Th } from '../../ui/index.ts';
-import { formatTransferTime } from './transferParts.tsx';
+import { DeletedMark, formatTransferTime } from './transferParts.tsx';
 
 /** All that is known of a transfer: who, when, with whom, and each product. */
 export function TransferDetails({ transfer }: { transfer: StockTransfer }) {
@@ -80,9 +80,15 @@ function Items({ items }: { items: StockTransferItem[] }) {
           <tr key={at} className={look.stackRow}>
             <Td
               title={item.productName}
-              className={cx(look.tableName, look.stackCell, 'font-medium phone:flex-1 phone:basis-3/5')}
+              className={cx(
+                look.tableName,
+                look.stackCell,
+                'font-medium phone:flex-1 phone:basis-3/5',
+                item.isDeleted && 'h-13! phone:h-auto!',
+              )}
             >
               {item.productName}
+              {item.isDeleted && <DeletedMark />}
             </Td>
             <Td
               number

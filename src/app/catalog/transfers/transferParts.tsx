@@ -3,7 +3,7 @@ import { formatDayAndTime } from '../../../domain/dates.ts';
 import type { Branch } from '../../../domain/store/branches.ts';
 import { ApiError } from '../../shell/api.ts';
 import { useBranches } from '../../store/api.ts';
-import { Badge, Facts, Text, type Tone } from '../../ui/index.ts';
+import { Badge, Facts, Text, type Tone, toast } from '../../ui/index.ts';
 
 /** "🏪 Poblacion", "📦 Warehouse" */
 export const branchName = ({ name, isWarehouse }: Branch): string => `${isWarehouse ? '📦' : '🏪'} ${name}`;
@@ -73,3 +73,15 @@ export async function namingProducts<Result>(step: Promise<Result>): Promise<Res
     throw products ? new Error(products) : error;
   }
 }
+
+/** Names what a step has passed over; `outcome` is what that means for the goods. */
+export function tellDeleted({ items }: StockTransfer, outcome: string): void {
+  const deleted = items.filter(({ isDeleted, qtyReceived }) => isDeleted && qtyReceived !== 0);
+  if (deleted.length === 0) return;
+  toast(`Deleted meanwhile, so ${outcome}: ${deleted.map(({ productName }) => productName).join(', ')}.`);
+}
+
+/** Stands with a product that was deleted on the way. */
+export const DeletedMark = () => (
+  <span className="block text-xs leading-4 font-normal text-danger">deleted product, not in stock</span>
+);
