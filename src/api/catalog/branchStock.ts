@@ -164,7 +164,8 @@ const KEEP_MOVEMENT = `
   VALUES (?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO NOTHING`;
 
 /** SQL: whether a movement is one of goods that are still on the road: what got lost there is no longer the account's. */
-const IS_ON_THE_ROAD = "(SELECT status FROM stock_transfers WHERE id = transfer_id) = 'sent'";
+const IS_ON_THE_ROAD = `transfer_id IS NOT NULL
+  AND (SELECT status FROM stock_transfers WHERE id = transfer_id) = 'sent'`;
 /** SQL: what the account has of product ?4 and neither another branch than ?5 holds nor is on the road between two. */
 const UNPLACED = `(
   SELECT CAST(stock AS REAL)
