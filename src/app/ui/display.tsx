@@ -206,7 +206,7 @@ export function PageHead({
   className,
 }: {
   title: string;
-  /** A `Badge` beside the title. */
+  /** Beside the title: a `Badge`, a count. */
   mark?: ReactNode;
   note?: ReactNode;
   children?: ReactNode;

@@ -24,6 +24,7 @@ import {
   latestOf,
   localStoreSet,
   look,
+  PageHead,
   Select,
   useTodayOrPicked,
 } from '../../ui/index.ts';
@@ -72,12 +73,7 @@ export default function RemittancePage() {
           setKind(kind);
         }}
       >
-        <Button
-          kind="main"
-          className="remit-new-btn ml-auto phone:px-3!"
-          obstacle={obstacle}
-          onClick={() => setForm({})}
-        >
+        <Button kind="main" className="remit-new-btn phone:px-3!" obstacle={obstacle} onClick={() => setForm({})}>
           + New Transaction
         </Button>
       </Filters>
@@ -157,23 +153,28 @@ function Filters({
   const Sign = visible ? ChevronUp : ChevronDown;
   return (
     <>
-      <div className={cx(look.pageHead, 'phone:gap-x-1!')}>
-        <h1 className={look.pageTitle}>Remittance</h1>
-        <Button
-          kind="quiet"
-          size="icon"
-          className="wide:hidden"
-          title={label}
-          aria-label={label}
-          onClick={() => {
-            setVisible(!visible);
-            localStoreSet(FILTERS_VISIBLE, !visible);
-          }}
-        >
-          <Sign className="size-4.5" />
-        </Button>
+      <PageHead
+        title="Remittance"
+        mark={
+          <Button
+            kind="quiet"
+            size="icon"
+            className="-m-2 wide:hidden"
+            title={label}
+            aria-label={label}
+            onClick={() => {
+              setVisible(!visible);
+              localStoreSet(FILTERS_VISIBLE, !visible);
+            }}
+          >
+            <Sign className="size-4.5" />
+          </Button>
+        }
+        note="Your own transactions"
+        className="phone:gap-x-1!"
+      >
         {children}
-      </div>
+      </PageHead>
       <div
         className={cx(
           'remit-filters flex flex-wrap items-center gap-x-4 gap-y-2 phone:gap-2',

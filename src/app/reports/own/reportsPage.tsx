@@ -64,7 +64,12 @@ function Reports({ user }: { user: SessionUser }) {
 
   return (
     <Page>
-      <PageHead title="Reports" mark={<DataSourceBadge of={metrics?.dataSource} />} className="reports-period">
+      <PageHead
+        title="Reports"
+        mark={<DataSourceBadge of={metrics?.dataSource} />}
+        note="Your own sales"
+        className="reports-period"
+      >
         <Period
           options={['today', { value: 'session', label: 'This Session' }, 'week', 'month', 'year', 'custom']}
           chosen={chosen}

@@ -1,7 +1,7 @@
 import { ReceiptText } from 'lucide-react';
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { formatDateTime, todayLocalDate } from '../../../domain/dates.ts';
-import { formatMoney } from '../../../domain/money.ts';
+import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
 import { nameInitials } from '../../../domain/people.ts';
 import type { OrderSummary } from '../../../domain/sales/orders.ts';
 import { useAuth } from '../../shell/auth.ts';
@@ -17,6 +17,7 @@ import {
   Empty,
   Loaded,
   look,
+  PageHead,
   SearchField,
   Table,
   useGlobalSearch,
@@ -72,11 +73,13 @@ export default function HistoryPage() {
 
   return (
     <Page className="wide:flex wide:h-full wide:flex-col">
-      <div className="flex items-center gap-2">
-        <h1 className={look.pageTitle}>Sales History</h1>
-        <span className="money mr-auto text-xs text-ink-2 wide:hidden">{count}</span>
+      <PageHead
+        title="Sales History"
+        mark={<span className="money text-xs text-ink-2 wide:hidden">{count}</span>}
+        note="Your own sales"
+      >
         <span className="flex wide:hidden">{quick}</span>
-      </div>
+      </PageHead>
       <div className="orders-filter-row flex flex-wrap items-center gap-2">
         <DateRange named days={days} onChange={setDays} />
         <span className="flex items-center gap-1 phone:hidden">{quick}</span>
@@ -205,7 +208,7 @@ const Cashier = ({ cashierName }: OrderSummary) => (
 
 const Total = ({ order: { total, voidedAt } }: { order: OrderSummary }) => (
   <span className={cx('money text-base font-semibold', !!voidedAt && 'text-ink-3 line-through')}>
-    {formatMoney(total)}
+    {formatSignedMoney(total)}
   </span>
 );
 
