@@ -143,6 +143,7 @@ function CancelSession({ id, counts, onClose }: { id: number; counts: SessionCou
       title="Cancel this inventory count session?"
       act="Cancel Session"
       doing="Cancelling…"
+      cancel="Keep It"
       onConfirm={async () => {
         await counts.flush();
         await cancelStockTake(id);

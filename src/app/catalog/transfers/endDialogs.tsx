@@ -18,6 +18,7 @@ export function RejectTransfer({ transfer: { id }, onClose }: StepProps) {
       title={`Reject transfer #${id}?`}
       act="Reject"
       doing="Rejecting…"
+      cancel="Keep It"
       kind="danger"
       byEnter
       save={async () => {
@@ -48,6 +49,7 @@ export function CancelTransfer({ transfer: { id }, onClose }: StepProps) {
       title={`Cancel transfer #${id}?`}
       act="Cancel Transfer"
       doing="Cancelling…"
+      cancel="Keep It"
       onConfirm={async () => {
         await cancelTransfer(id);
         await refresh('stockTransfers');

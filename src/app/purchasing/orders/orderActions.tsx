@@ -32,6 +32,7 @@ interface Question {
   title: string;
   text?: string;
   act: string;
+  cancel?: string;
   /** Nothing is lost by it. */
   harmless?: boolean;
   run: () => Promise<unknown>;
@@ -52,7 +53,8 @@ function cancelQuestion(order: PurchaseOrder): Question {
   return {
     title: 'Cancel this PO?',
     text: hasCome(order) ? `Goods have come. They stay in stock${debt}.` : undefined,
-    act: 'Cancel order',
+    act: 'Cancel Order',
+    cancel: 'Keep It',
     run: () => cancelPurchaseOrder(order, owed),
   };
 }
@@ -79,13 +81,14 @@ function completeQuestion(order: PurchaseOrder): Question {
 }
 
 function closeQuestion(order: PurchaseOrder): Question {
-  const run = () => closePurchaseOrderPartial(order);
+  // "Cancel" is what else can be done with an order.
+  const rest = { act: 'Close Order', cancel: 'Keep It', run: () => closePurchaseOrderPartial(order) };
   if (!hasCome(order)) {
     const text = 'The supplier cannot fulfill it. No stock will be added. Any advance payments are already recorded.';
-    return { title: 'Close this order?', text, act: 'Close', run };
+    return { title: 'Close this order?', text, ...rest };
   }
   const text = `The supplier will not deliver the remaining items.${finalCost(order)}`;
-  return { title: 'Close this PO?', text, act: 'Close', run };
+  return { title: 'Close this PO?', text, ...rest };
 }
 
 /** All that can be done with an order. A step that can't be taken now stays in its place and says why. */
@@ -246,12 +249,11 @@ function CancelButton({ order, children, ...props }: ButtonProps & { order: List
 }
 
 function Asked({ order, question, onClose }: { order: ListedOrder; question: Question; onClose: () => void }) {
-  const { title, text, act, harmless, run } = question;
+  const { title, text, run, ...rest } = question;
   return (
     <ConfirmDialog
+      {...rest}
       title={title}
-      act={act}
-      harmless={harmless}
       onConfirm={async () => {
         await run();
         await refresh('purchaseOrders');

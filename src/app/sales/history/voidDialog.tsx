@@ -33,6 +33,7 @@ export function VoidOrderDialog({ order, onClose }: { order: Order; onClose: () 
         title={`Void Order — ${order.refNumber}`}
         act="Confirm Void"
         doing="Voiding…"
+        cancel="Keep It"
         kind="danger"
         size="large"
         obstacle={signOff.obstacle}
