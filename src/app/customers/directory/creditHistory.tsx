@@ -99,7 +99,7 @@ const columns: Column<CustomerStatementEntry>[] = [
     phone: 'amount',
     cell: ({ type, amount }) => (
       <span className={cx('font-semibold', DEBTS.includes(type) ? 'text-danger' : 'text-good')}>
-        {DEBTS.includes(type) ? '+' : '-'}
+        {DEBTS.includes(type) ? '+' : '−'}
         {formatMoney(amount)}
       </span>
     ),

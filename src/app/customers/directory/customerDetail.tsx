@@ -5,8 +5,9 @@ import { LEDGERS_PENDING, useLedgersPending } from '../../register/firstSync.ts'
 import { useRegisterGate } from '../../register/gate.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Badge, Button, ConfirmDialog, CopyButton, cx, look } from '../../ui/index.ts';
+import { Button, ConfirmDialog, CopyButton, cx, look } from '../../ui/index.ts';
 import { deleteCustomer } from '../api.ts';
+import { TierBadge } from '../tierBadge.tsx';
 import { CreditHistory } from './creditHistory.tsx';
 import { CustomerFormDialog } from './customerFormDialog.tsx';
 import { PaymentDialog, ReceiptQuestion } from './paymentDialog.tsx';
@@ -100,12 +101,7 @@ function Person({
   return (
     <div className="min-w-0 flex-1 space-y-1">
       <h2 className="text-lg font-semibold wrap-anywhere">
-        {name}{' '}
-        {loyaltyTier !== 'bronze' && (
-          <Badge tone={loyaltyTier === 'gold' ? 'Amber' : 'Neutral'} className="align-middle">
-            {loyaltyTier.toUpperCase()}
-          </Badge>
-        )}
+        {name} {loyaltyTier !== 'bronze' && <TierBadge tier={loyaltyTier} className="align-middle" />}
       </h2>
       <div className="money flex flex-wrap gap-x-4 text-ink-2">
         <span>{phone}</span>

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { formatTime } from '../../../domain/dates.ts';
-import { currencySymbol, formatMoney } from '../../../domain/money.ts';
+import { currencySymbol, formatEffect } from '../../../domain/money.ts';
 import { readNumber } from '../../../domain/numbers.ts';
 import { type CashFund, type CashFundAdjustment, isPrepaidLoad } from '../../../domain/register/register.ts';
 import { ewalletAccountLabel } from '../../../domain/store/settings.ts';
@@ -69,8 +69,7 @@ export function AdjustmentEntryRow({
         </span>
       </span>
       <span className={cx('money font-semibold', amount < 0 ? 'text-danger' : 'text-good')}>
-        {amount >= 0 && '+'}
-        {formatMoney(amount)}
+        {formatEffect(amount)}
       </span>
       {canEdit && (
         <Button kind="quiet" size="small" className="pr-0! pl-3!" onClick={() => setIsEditing(true)}>

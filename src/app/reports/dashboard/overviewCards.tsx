@@ -1,4 +1,3 @@
-import type { LoyaltyTier } from '../../../domain/catalog/promotions.ts';
 import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import { nameInitials } from '../../../domain/people.ts';
@@ -6,7 +5,8 @@ import type { DashboardMetrics, UserSales } from '../../../domain/reports/dashbo
 import type { LoyaltySummary } from '../../../domain/reports/loyaltySummary.ts';
 import { BEFORE_REFUNDS } from '../../../domain/reports/profit.ts';
 import type { PosSettings } from '../../../domain/store/settings.ts';
-import { Amount, Badge, Card, cx, look, PlainTable, Td, Text, Th, type Tone } from '../../ui/index.ts';
+import { TierBadge } from '../../customers/tierBadge.tsx';
+import { Amount, Card, cx, look, PlainTable, Td, Text, Th } from '../../ui/index.ts';
 import { FigureCard } from '../figureCard.tsx';
 
 interface PartProps {
@@ -101,8 +101,6 @@ const cashierColumns: CashierColumn[] = [
 ];
 
 const tiers = ['gold', 'silver', 'bronze'] as const;
-const tierTones: Record<LoyaltyTier, Tone> = { gold: 'Amber', silver: 'Info', bronze: 'Neutral' };
-const Tier = ({ tier }: { tier: LoyaltyTier }) => <Badge tone={tierTones[tier]}>{tier.toUpperCase()}</Badge>;
 
 export function LoyaltyCard({ summary }: { summary: LoyaltySummary }) {
   const { outstandingPoints, period, tierCounts, topEarners } = summary;
@@ -126,7 +124,7 @@ export function LoyaltyCard({ summary }: { summary: LoyaltySummary }) {
             {tiers.map((tier) => (
               <li key={tier} className="flex h-8 items-center gap-3">
                 <span className="w-16">
-                  <Tier tier={tier} />
+                  <TierBadge tier={tier} />
                 </span>
                 <span className="money text-ink-2">
                   <b className="font-semibold text-ink">{tierCounts[tier]}</b>{' '}
@@ -147,7 +145,7 @@ export function LoyaltyCard({ summary }: { summary: LoyaltySummary }) {
                   <span className="truncate" title={name}>
                     {name}
                   </span>
-                  {tier !== 'bronze' && <Tier tier={tier} />}
+                  {tier !== 'bronze' && <TierBadge tier={tier} />}
                 </span>
                 <b className={cx('money font-semibold', good)}>{points(lifetimePoints)}</b>
                 <span className="money w-20 text-right text-xs text-ink-3">{points(pointsBalance)} now</span>

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { formatDateTime } from '../../../domain/dates.ts';
-import { formatMoney } from '../../../domain/money.ts';
+import { formatSignedMoney } from '../../../domain/money.ts';
 import { nameInitials } from '../../../domain/people.ts';
 import type { DashboardOrder } from '../../../domain/reports/dashboard.ts';
 import { EVERY_TRANSACTION } from '../../../domain/reports/transactions.ts';
@@ -78,6 +78,6 @@ const columns: Column<DashboardOrder>[] = [
     width: '9rem',
     number: true,
     phone: 'amount',
-    cell: ({ total }) => <b className="font-semibold">{formatMoney(total)}</b>,
+    cell: ({ total }) => <b className="font-semibold">{formatSignedMoney(total)}</b>,
   },
 ];

@@ -8,7 +8,8 @@ import {
   type DisplayCompletion,
   formatDisplayMoney,
 } from '../../../domain/sales/displayMessages.ts';
-import { Badge, cx, look, useNow } from '../../ui/index.ts';
+import { TierBadge } from '../../customers/tierBadge.tsx';
+import { cx, look, useNow } from '../../ui/index.ts';
 
 /** What the till tells of itself. */
 export interface Counter {
@@ -79,8 +80,7 @@ function LoyaltyBanner({ customerName, tier, pointsBalance, earnPreview, redeemP
       <div className="text-xs font-medium text-accent-strong">Welcome back</div>
       <div className="flex items-center gap-2 text-lg font-semibold">
         <span className="min-w-0 truncate">{customerName}</span>
-        {tier === 'gold' && <Badge tone="Amber">GOLD</Badge>}
-        {tier === 'silver' && <Badge>SILVER</Badge>}
+        {tier !== 'bronze' && <TierBadge tier={tier} />}
       </div>
       <div className="text-sm text-ink-2 tabular-nums">
         {pointsBalance.toLocaleString()} points

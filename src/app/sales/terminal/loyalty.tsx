@@ -4,10 +4,11 @@ import type { Customer } from '../../../domain/customers/customers.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import type { CartTotals } from '../../../domain/sales/pricing.ts';
 import { useCustomers } from '../../customers/api.ts';
+import { TierBadge } from '../../customers/tierBadge.tsx';
 import { LEDGERS_PENDING, useLedgersPending } from '../../register/firstSync.ts';
 import { useRegisterGate } from '../../register/gate.ts';
 import { useSettings } from '../../store/api.ts';
-import { Badge, Button, type Choice, cx, Facts, look, NotLoaded, NumericInput, Picker, Text } from '../../ui/index.ts';
+import { Button, type Choice, cx, Facts, look, NotLoaded, NumericInput, Picker, Text } from '../../ui/index.ts';
 import { attachCustomer, changeTerminal, useTerminal } from './terminal.ts';
 
 /** Whether this till sells to members now. */
@@ -101,7 +102,7 @@ function Member({ id, totals }: { id: number; totals: CartTotals }) {
             <span className="truncate font-medium phone:hidden" title={name}>
               <Text>{`👤 ${name}`}</Text>
             </span>
-            {(tier === 'silver' || tier === 'gold') && <Badge tone="Amber">{tier.toUpperCase()}</Badge>}
+            {tier && tier !== 'bronze' && <TierBadge tier={tier} />}
           </div>
           <div className="text-xs text-ink-2">
             <Facts>{facts.join(' · ')}</Facts>

@@ -1,7 +1,8 @@
 import { useState } from 'react';
 import { pointsFor } from '../../../domain/sales/loyalty.ts';
 import { useCustomers } from '../../customers/api.ts';
-import { Badge, Button, Checkbox, Field, FormCard, look, Notice, NumericInput } from '../../ui/index.ts';
+import { TierBadge } from '../../customers/tierBadge.tsx';
+import { Button, Checkbox, Field, FormCard, look, Notice, NumericInput } from '../../ui/index.ts';
 import type { SettingsForm } from './settingsForm.ts';
 
 export function LoyaltyProgram({ form }: { form: SettingsForm }) {
@@ -154,7 +155,7 @@ function TierLadder({ form }: { form: SettingsForm }) {
         <span className="text-right text-xs text-ink-2">Promote at (lifetime pts)</span>
         <span className="text-right text-xs text-ink-2">Auto-discount (%)</span>
         <Tier
-          name="SILVER"
+          tier="silver"
           from={values.loyaltyTierSilverThreshold}
           usualFrom={100}
           onFrom={(loyaltyTierSilverThreshold) => set({ loyaltyTierSilverThreshold })}
@@ -162,7 +163,7 @@ function TierLadder({ form }: { form: SettingsForm }) {
           onDiscount={(loyaltyTierSilverDiscount) => set({ loyaltyTierSilverDiscount })}
         />
         <Tier
-          name="GOLD"
+          tier="gold"
           from={values.loyaltyTierGoldThreshold}
           usualFrom={500}
           onFrom={(loyaltyTierGoldThreshold) => set({ loyaltyTierGoldThreshold })}
@@ -181,14 +182,14 @@ function TierLadder({ form }: { form: SettingsForm }) {
 }
 
 function Tier({
-  name,
+  tier,
   from,
   usualFrom,
   onFrom,
   discount,
   onDiscount,
 }: {
-  name: 'SILVER' | 'GOLD';
+  tier: 'silver' | 'gold';
   from: number;
   usualFrom: number;
   onFrom: (points: number) => void;
@@ -197,11 +198,9 @@ function Tier({
 }) {
   return (
     <>
-      <Badge tone={name === 'GOLD' ? 'Amber' : 'Neutral'} className="justify-self-start">
-        {name}
-      </Badge>
+      <TierBadge tier={tier} className="justify-self-start" />
       <NumericInput
-        aria-label={`${name}: Promote at (lifetime pts)`}
+        aria-label={`${tier.toUpperCase()}: Promote at (lifetime pts)`}
         allowDecimal={false}
         empty={usualFrom}
         className="text-right"
@@ -209,7 +208,7 @@ function Tier({
         onChange={onFrom}
       />
       <NumericInput
-        aria-label={`${name}: Auto-discount (%)`}
+        aria-label={`${tier.toUpperCase()}: Auto-discount (%)`}
         className="text-right"
         value={discount}
         onChange={(percent) => onDiscount(Math.min(100, percent))}
