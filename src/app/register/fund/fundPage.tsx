@@ -2,6 +2,7 @@ import { Landmark, X } from 'lucide-react';
 import { useState } from 'react';
 import { todayLocalDate } from '../../../domain/dates.ts';
 import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
+import { countOf } from '../../../domain/numbers.ts';
 import { type ChosenPeriod, shortDayLabel } from '../../../domain/period.ts';
 import {
   FUND_CATEGORIES,
@@ -19,6 +20,7 @@ import {
   ConfirmDialog,
   cx,
   Empty,
+  Facts,
   Loaded,
   look,
   NotLoaded,
@@ -73,9 +75,14 @@ export default function FundPage() {
       <Loaded query={entries} failed="The entries of the fund did not load">
         {(newestFirst) => (
           <>
-            <p className="money text-sm text-ink-2">
-              {newestFirst.length} {newestFirst.length === 1 ? 'entry' : 'entries'} ·{' '}
-              {days.from === days.to ? days.from : `${days.from} – ${days.to}`}
+            <p className="text-sm text-ink-2 tabular-nums">
+              <Facts>
+                {[
+                  countOf(newestFirst.length, 'entry', 'entries'),
+                  days.from === days.to ? days.from : `${days.from} – ${days.to}`,
+                  ...(newestFirst.length > 0 ? ['Balance: sum of these entries'] : []),
+                ].join(' · ')}
+              </Facts>
             </p>
             <div data-card className={cx(look.card, 'fund-ledger overflow-clip')}>
               <Table
@@ -161,7 +168,8 @@ function DeleteButton({ onClick }: { onClick: () => void }) {
   return (
     <Button
       kind="quiet"
-      className="size-7! px-0! text-ink-3 hover:bg-danger-soft! hover:text-danger! phone:size-9!"
+      size="row"
+      className={cx('w-8 px-0! text-ink-3', look.rowDelete)}
       title="Delete entry"
       aria-label="Delete entry"
       onClick={onClick}
