@@ -173,7 +173,7 @@ function SpineLayout({ toolbar, tiles, totals, methods }: LayoutProps) {
   const section = 'space-y-2 border-t border-line bg-surface p-3 max-three:border-t-0';
   return (
     <div className="flex h-full flex-col max-three:scroll-pb-60 max-three:overflow-y-auto three:grid three:grid-cols-[minmax(0,1fr)_33.75rem_15.9375rem]">
-      <section className="flex min-h-0 min-w-0 flex-1 flex-col max-three:h-[19rem] max-three:flex-none">
+      <section className="flex min-h-0 min-w-0 flex-1 flex-col max-three:min-h-[19rem]">
         {toolbar}
         {tiles}
       </section>
