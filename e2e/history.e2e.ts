@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Order } from '../src/domain/sales/orders.ts';
 import { PASSWORD, type TestBrowser } from '../src/server/testing.ts';
@@ -127,16 +127,23 @@ test('a page that is left open over midnight shows the new day', async () => {
   }
 });
 
-test('each sale shows its amount, however wide the window is', async () => {
+test('each sale shows its amounts in one column, however wide the window is', async () => {
   const till = await open.shop.signedIn('cashier');
   const { deviceId } = till;
   await till.post('/api/cash-funds/open', { openAmount: 1000, deviceId });
-  const items = [{ productName: 'Fan', quantity: 1, unitPrice: 1234.5, subtotal: 1234.5 }];
+  const items = [
+    { productName: 'Fan', quantity: 1, unitPrice: 1233.5, subtotal: 1233.5 },
+    { productName: 'Candy', quantity: 2, unitPrice: 0.5, subtotal: 1 },
+  ];
   await till.post('/api/orders', { deviceId, items, subtotal: 1234.5, total: 1234.5, cashReceived: 1234.5 });
   const page = await open.pageOf(till, '/orders');
   const amount = page.getByRole('row').getByText('₱1,234.50');
+  const endOf = (text: Locator) => text.evaluate((it) => it.getBoundingClientRect().right);
   for (const width of [1366, 820, 390]) {
     await page.setViewportSize({ width, height: 844 });
-    await expect.poll(() => amount.evaluate((it) => it.getBoundingClientRect().right)).toBeLessThan(width);
+    await expect.poll(() => endOf(amount)).toBeLessThan(width);
   }
+  await amount.click();
+  const lineAmount = (text: string) => page.getByText(text, { exact: true }).last();
+  expect(await endOf(lineAmount('₱1.00'))).toBe(await endOf(lineAmount('₱1,233.50')));
 });

@@ -109,7 +109,7 @@ function PurchaseOrderLineRow({ line }: { line: ArrivedLine }) {
   const packs = line.packsPerUnit || 1;
   const below = (text: string) => isWholesale && <span className="block text-xs leading-4 text-ink-3">{text}</span>;
   return (
-    <tr className={cx(look.tableRow, look.stackRow)}>
+    <tr className={cx(look.tableRow, look.stackRow, look.stackLine)}>
       <Td className={cx(look.tableName, look.stackCell, tall, 'font-medium phone:flex-1 phone:basis-3/5')}>
         {line.productName}
       </Td>

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { textsIn } from '../../../domain/choices.ts';
 import { formatDateTime } from '../../../domain/dates.ts';
-import { formatMoney } from '../../../domain/money.ts';
+import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import { nameInitials } from '../../../domain/people.ts';
 import type { DashboardMetrics, DashboardOrder } from '../../../domain/reports/dashboard.ts';
@@ -158,7 +158,7 @@ const columns: Column<DashboardOrder>[] = [
     phone: 'amount',
     cell: ({ total, refundedTotal }) => (
       <>
-        <span className="font-semibold">{formatMoney(total)}</span>
+        <span className="font-semibold">{formatSignedMoney(total)}</span>
         {refundedTotal > 0 && (
           <span className="block text-xs leading-4 font-medium text-danger">
             −{formatMoney(refundedTotal)} refunded

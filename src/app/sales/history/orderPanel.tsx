@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import { formatLocalDate, formatPrintedTime, todayLocalDate } from '../../../domain/dates.ts';
-import { formatMoney, takenOff } from '../../../domain/money.ts';
+import { formatMoney, formatSignedMoney, takenOff } from '../../../domain/money.ts';
 import type { Order, OrderItem } from '../../../domain/sales/orders.ts';
 import { remainingQty } from '../../../domain/sales/refunds.ts';
 import { useSettings } from '../../store/api.ts';
@@ -25,7 +25,7 @@ export function ExpandedOrderPanel({ id }: Pick<Order, 'id'>) {
   return (
     <div className="px-4 pt-1 pb-4 phone:px-3 phone:pb-3">
       {order.voidedAt && <VoidBanner order={order} voidedAt={order.voidedAt} />}
-      <div className="flex gap-8 phone:flex-col phone:gap-2">
+      <div className="flex gap-8 max-two:flex-col max-two:gap-2 phone:flex-col phone:gap-2">
         <div className="min-w-0 flex-1">
           <div className="flex min-h-11 flex-wrap items-center gap-1.5 phone:gap-2">
             <h3 className="mr-auto text-sm font-semibold phone:order-1 phone:w-full">Items</h3>
@@ -107,7 +107,7 @@ function Line({ line }: { line: OrderItem }) {
   const quiet = isGone && 'text-ink-3!';
   const isWholesale = priceType === 'wholesale';
   return (
-    <tr className={cx(look.stackRow, 'phone:px-0! phone:py-2! phone:last:border-0')}>
+    <tr className={cx(look.stackRow, look.stackLine, 'phone:px-0! phone:py-2! phone:last:border-0')}>
       <Td
         title={productName}
         className={cx(
@@ -133,7 +133,7 @@ function Line({ line }: { line: OrderItem }) {
         {formatMoney(unitPrice)}
       </Td>
       <Td number className={cx(look.stackCell, 'font-semibold phone:order-2', quiet)}>
-        {formatMoney(subtotal)}
+        {formatSignedMoney(subtotal)}
       </Td>
       <Td
         number
@@ -163,13 +163,13 @@ function Payment({ order }: { order: Order }) {
   const isCash = paymentMethod === 'cash';
   const [discount = 0] = takenOff(subtotal, total, [discountTotal]);
   return (
-    <div className="w-68 shrink-0 phone:w-full phone:border-t phone:border-line phone:pt-2">
+    <div className="w-68 shrink-0 max-two:self-end phone:w-full phone:border-t phone:border-line phone:pt-2">
       <h3 className="flex h-11 items-center text-sm font-semibold phone:h-8">Payment</h3>
       <dl className="space-y-1 text-ink-2">
-        <Sum label="Subtotal">{formatMoney(subtotal)}</Sum>
+        <Sum label="Subtotal">{formatSignedMoney(subtotal)}</Sum>
         {discount > 0 && <Sum label="Discount">−{formatMoney(discount)}</Sum>}
         <Sum label="Total" className="border-t border-line pt-1 text-base font-semibold text-ink">
-          {formatMoney(total)}
+          {formatSignedMoney(total)}
         </Sum>
         {isCash && cashReceived !== null && <Sum label="Cash Received">{formatMoney(cashReceived)}</Sum>}
         {isCash && changeDue !== null && <Sum label="Change">{formatMoney(changeDue)}</Sum>}
@@ -187,7 +187,7 @@ function Payment({ order }: { order: Order }) {
               }
               className="text-base font-semibold text-ink"
             >
-              {formatMoney(total - refundedTotal)}
+              {formatSignedMoney(total - refundedTotal)}
             </Sum>
           </>
         )}
