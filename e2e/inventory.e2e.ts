@@ -317,6 +317,22 @@ test('on the phone lists and dates open sheets when they are tapped, not when th
   expect(body.find(({ name }: { name: string }) => name === 'Lamp gone').expiresAt).toMatch(/-15/);
 });
 
+test('on a tablet a finger hits what it is meant for', async () => {
+  const owner = await open.shop.signedIn();
+  await owner.post('/api/products', { name: 'Tablet Stand', pricePiece: 250 });
+  const tablet = { viewport: { width: 820, height: 1180 }, hasTouch: true, isMobile: true };
+  const page = await open.pageOf(owner, '/inventory', tablet);
+  const row = page.getByRole('row', { name: 'Tablet Stand' });
+  for (const name of ['Edit', 'Adjust', 'Del']) {
+    const { width, height } = (await row.getByRole('button', { name }).boundingBox())!;
+    expect(Math.min(width, height), name).toBeGreaterThanOrEqual(40);
+  }
+  const tick = row.getByRole('checkbox');
+  const { x, y } = (await tick.boundingBox())!;
+  await page.touchscreen.tap(x - 8, y - 8);
+  expect(await tick.isChecked()).toBe(true);
+});
+
 /** Several megabytes that no format can pack. */
 async function noisyPicture(page: Page): Promise<Buffer> {
   const data = await page.evaluate(() => {

@@ -10,7 +10,20 @@ import { timeRecordPages } from '../print/timeRecord.ts';
 import { useAuth } from '../shell/auth.ts';
 import { refresh } from '../shell/queries.ts';
 import { useAllStaff, useBranches, useChosenBranch, useSettings } from '../store/api.ts';
-import { Badge, Button, Card, Empty, ErrorLine, Loaded, Menu, MenuItem, Select, Table, useAct } from '../ui/index.ts';
+import {
+  Badge,
+  Button,
+  Card,
+  Empty,
+  ErrorLine,
+  Loaded,
+  Menu,
+  MenuItem,
+  Select,
+  Table,
+  useAct,
+  useIsPressedByFinger,
+} from '../ui/index.ts';
 import { loadPayroll, markPayrollPaid, usePayroll } from './api.ts';
 import { PaperDialog } from './paperDialog.tsx';
 import { PayrollItemCard, payrollColumns } from './payrollRows.tsx';
@@ -195,6 +208,7 @@ function PayrollList({ items, onOpen }: { items: PayrollSums[]; onOpen: (paper: 
   const { data: branches = [] } = useBranches();
   const { error, act } = useAct();
   const [marking, setMarking] = useState<PayrollSums>();
+  const byFinger = useIsPressedByFinger();
 
   async function markPaid(item: PayrollSums) {
     setMarking(item);
@@ -219,7 +233,7 @@ function PayrollList({ items, onOpen }: { items: PayrollSums[]; onOpen: (paper: 
         label="Payroll"
         rows={items}
         rowKey={({ userId, periodStartBucket }) => `${userId} ${periodStartBucket}`}
-        columns={payrollColumns(row, items)}
+        columns={payrollColumns(row, items, byFinger)}
         tall
         phone={(item) => <PayrollItemCard item={item} {...row} />}
         phoneHeight={150}

@@ -36,7 +36,11 @@ const isTicked = (item: PayrollSums, marking?: PayrollSums) => (marking === item
 const small = 'block text-xs leading-4 text-ink-3';
 
 /** The payslip tells the spare ones too. */
-export function payrollColumns({ branchOf, ...row }: RowProps, items: readonly PayrollSums[]): Column<PayrollSums>[] {
+export function payrollColumns(
+  { branchOf, ...row }: RowProps,
+  items: readonly PayrollSums[],
+  byFinger: boolean,
+): Column<PayrollSums>[] {
   const branch: Column<PayrollSums>[] = branchOf
     ? [{ name: 'Branch', width: 'minmax(5rem, 1fr)', spare: true, className: 'text-ink-2', cell: branchOf }]
     : [];
@@ -139,9 +143,9 @@ export function payrollColumns({ branchOf, ...row }: RowProps, items: readonly P
     {
       name: 'Papers',
       head: <span className="sr-only">Papers</span>,
-      width: '5.5rem',
+      width: byFinger ? '10.5rem' : '5.5rem',
       cell: (item) => (
-        <span className="flex flex-col items-start *:h-6! *:px-2! *:text-xs!">
+        <span className={cx('flex *:px-2! *:text-xs!', !byFinger && 'flex-col items-start *:h-6!')}>
           <PaperButtons item={item} {...row} />
         </span>
       ),

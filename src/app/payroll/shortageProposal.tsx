@@ -17,7 +17,7 @@ export function ShortageProposal({
   report: ClosingReport;
   deduction: ShortageDeduction | undefined;
   onPropose: () => void;
-} & Pick<ButtonProps, 'kind' | 'className'>) {
+} & Pick<ButtonProps, 'kind' | 'size'>) {
   if (deduction?.status === 'pending') return <Badge tone="Amber">Deduction pending</Badge>;
   if (deduction?.status === 'delayed') {
     return <Badge tone="Amber">Deduction delayed → {deduction.effectiveDate}</Badge>;

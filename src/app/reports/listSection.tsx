@@ -146,9 +146,6 @@ export function SectionChoice<Value extends string>({
   );
 }
 
-/** The actions of a row: a word each, grey until the pointer is on it. */
-export const rowAction = 'h-7! px-2! phone:h-9!';
-
 /** What most rows end with. */
 export const EditAndDelete = ({
   onEdit,
@@ -160,10 +157,10 @@ export const EditAndDelete = ({
   deleteLabel?: string;
 }) => (
   <>
-    <Button kind="quiet" size="small" className={rowAction} onClick={onEdit}>
+    <Button kind="quiet" size="row" onClick={onEdit}>
       Edit
     </Button>
-    <Button kind="quiet" size="small" className={cx(rowAction, look.rowDelete)} onClick={onDelete}>
+    <Button kind="quiet" size="row" className={look.rowDelete} onClick={onDelete}>
       {deleteLabel}
     </Button>
   </>

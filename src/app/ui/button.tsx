@@ -5,6 +5,8 @@ import { type Obstacle, useObstacle } from './obstacle.ts';
 import { Text } from './text.tsx';
 
 const sizes = {
+  /** What can be done with a row, on each of them. */
+  row: look.buttonRow,
   small: look.buttonSmall,
   medium: look.buttonMedium,
   large: look.buttonLarge,

@@ -304,7 +304,13 @@ export function Checkbox({
     onChange: (event) => onChange?.(event.target.checked),
     ...rest,
   };
-  if (!children) return <input {...box} className={cx(look.tick, className)} />;
+  if (!children) {
+    return (
+      <label className={look.tickAlone}>
+        <input {...box} className={cx(look.tick, className)} />
+      </label>
+    );
+  }
   return (
     <label className={cx('flex items-center gap-2', className)}>
       <input {...box} className={look.tick} /> {children}

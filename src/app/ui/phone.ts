@@ -9,14 +9,19 @@ export function useIsMobileApp(): boolean {
 }
 
 /** A phone held sideways, whatever layout it has: the classes that begin with `low:` are for it. */
-export function useIsSideways(): boolean {
-  const window = matchMedia('(max-height: 480px) and (max-width: 1200px)');
+export const useIsSideways = () => useMatches('(max-height: 480px) and (max-width: 1200px)');
+
+/** A tablet, also one that has a mouse at times: the classes that begin with `finger:` are for it. */
+export const useIsPressedByFinger = () => useMatches('(pointer: coarse)');
+
+function useMatches(query: string): boolean {
+  const media = matchMedia(query);
   return useSyncExternalStore(
     (onChange) => {
-      window.addEventListener('change', onChange);
-      return () => window.removeEventListener('change', onChange);
+      media.addEventListener('change', onChange);
+      return () => media.removeEventListener('change', onChange);
     },
-    () => window.matches,
+    () => media.matches,
   );
 }
 

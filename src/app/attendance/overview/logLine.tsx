@@ -3,7 +3,7 @@ import { isFinalDay } from '../../../domain/attendance/records.ts';
 import { formatClockTime, formatMinutesHM } from '../../../domain/dates.ts';
 import type { Role } from '../../../domain/people.ts';
 import { shortDayLabel } from '../../../domain/period.ts';
-import { Avatar, actionsColumn, Badge, Button, type Column, cx, look } from '../../ui/index.ts';
+import { Avatar, actionsColumn, Badge, Button, type Column, look } from '../../ui/index.ts';
 import { ElapsedSince, RoleBadge } from '../parts.tsx';
 
 interface LineActions {
@@ -115,7 +115,7 @@ function Actions({ line, mayCorrect, isBusy, onClose, onReopen, onEdit, onDelete
     return !isWhole && <Badge title="Older than 3 months — finalised, no further edits.">FINAL</Badge>;
   }
   if (!mayCorrect) return null;
-  const button = { kind: 'quiet', size: 'small', className: 'px-2! wide:h-7!' } as const;
+  const button = { kind: 'quiet', size: 'row' } as const;
   return (
     <>
       {!shift && record.dayClosed && (
@@ -141,7 +141,7 @@ function Actions({ line, mayCorrect, isBusy, onClose, onReopen, onEdit, onDelete
         Edit{isWhole && <span className="-ml-1 wide:hidden">first shift</span>}
       </Button>
       {!isWhole && (
-        <Button {...button} className={cx(button.className, look.rowDelete)} onClick={() => onDelete(line)}>
+        <Button {...button} className={look.rowDelete} onClick={() => onDelete(line)}>
           Del
         </Button>
       )}

@@ -105,7 +105,7 @@ export default function InventoryPage() {
           {may('runTheStore') && (
             <Button
               kind="dangerQuiet"
-              className="ml-auto wide:max-[73rem]:order-1 phone:order-1 phone:ml-0 phone:h-11! phone:text-sm!"
+              className="ml-auto wide:max-[80rem]:order-1 phone:order-1 phone:ml-0 phone:h-11! phone:text-sm!"
               onClick={() => setDeletingAll(true)}
             >
               Delete All
@@ -115,7 +115,7 @@ export default function InventoryPage() {
             <Button
               kind="main"
               className={cx(
-                'inv-add-product-btn wide:max-[73rem]:order-1 phone:h-11! phone:text-sm!',
+                'inv-add-product-btn wide:max-[80rem]:order-1 phone:h-11! phone:text-sm!',
                 !may('runTheStore') && 'wide:ml-auto',
               )}
               onClick={() => openProductEditor()}
@@ -125,7 +125,7 @@ export default function InventoryPage() {
           )}
           <div
             className={cx(
-              'inv-chip-row flex flex-wrap items-center gap-1 max-[73rem]:contents phone:contents',
+              'inv-chip-row flex flex-wrap items-center gap-1 max-[80rem]:contents phone:contents',
               may('manageCatalog') && 'basis-full',
             )}
           >

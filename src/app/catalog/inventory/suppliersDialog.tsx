@@ -8,7 +8,6 @@ import {
   CloseButton,
   type Column,
   ConfirmDialog,
-  cx,
   Dialog,
   Empty,
   Field,
@@ -35,15 +34,10 @@ export function SuppliersDialog({ onClose }: { onClose: () => void }) {
     phone: 'line',
     cell: (supplier) => (
       <>
-        <Button kind="quiet" size="small" className="wide:h-7!" onClick={() => setEditor({ supplier })}>
+        <Button kind="quiet" size="row" onClick={() => setEditor({ supplier })}>
           Edit
         </Button>
-        <Button
-          kind="quiet"
-          size="small"
-          className={cx('wide:h-7!', look.rowDelete)}
-          onClick={() => setDeleting(supplier)}
-        >
+        <Button kind="quiet" size="row" className={look.rowDelete} onClick={() => setDeleting(supplier)}>
           Del
         </Button>
       </>

@@ -140,9 +140,8 @@ function OpenButton({ session: { id, name, status } }: { session: ListedStockTak
   return (
     <Button
       kind={isOpen ? 'soft' : 'quiet'}
-      size="small"
+      size="row"
       aria-label={`${isOpen ? 'Continue' : 'View'} ${name}`}
-      className="h-7! phone:h-10!"
       onClick={() => navigate(`/stock-take/${id}`)}
     >
       {isOpen ? 'Continue →' : 'View →'}

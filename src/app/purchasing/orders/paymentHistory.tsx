@@ -106,7 +106,8 @@ function PaymentActions({ payment }: { payment: ListedPayment }) {
   const takeBack = (close: () => void) => (
     <ConfirmDialog
       title={`Void this payment of ${formatMoney(amount)}?`}
-      act="Void"
+      act="Void Payment"
+      cancel="Keep It"
       onConfirm={() => decide(() => deletePurchaseOrderPayment(poId, id))}
       onClose={close}
     >
@@ -119,14 +120,14 @@ function PaymentActions({ payment }: { payment: ListedPayment }) {
         {isPending && (
           <Button
             kind="soft"
-            className={small}
+            size="row"
             busy={isBusy && 'Approving…'}
             onClick={() => act(() => decide(() => decidePurchaseOrderPayment(poId, id, 'approve')))}
           >
             Approve
           </Button>
         )}
-        <Button kind="dangerQuiet" className={small} onClick={() => open(isPending ? reject : takeBack)}>
+        <Button kind="dangerQuiet" size="row" onClick={() => open(isPending ? reject : takeBack)}>
           {isPending ? 'Reject' : 'Void'}
         </Button>
       </span>
@@ -134,5 +135,3 @@ function PaymentActions({ payment }: { payment: ListedPayment }) {
     </>
   );
 }
-
-const small = 'h-7! px-2! phone:h-9!';

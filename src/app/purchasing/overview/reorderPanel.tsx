@@ -70,7 +70,7 @@ export function ReorderSuggestionsPanel({ suggestions }: { suggestions: readonly
         </Loaded>
       )}
       {isOpen && (
-        <div className="max-h-44 divide-y divide-line overflow-y-auto">
+        <div className="max-h-44 divide-y divide-line finger:max-h-46 overflow-y-auto">
           {groups.map((group) => (
             <Group key={group.supplierId} group={group} />
           ))}

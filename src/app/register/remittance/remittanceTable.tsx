@@ -38,7 +38,8 @@ function columns({ onView, onPrint, onEdit, onDelete }: Acts): Column<Remittance
     act && (
       <Button
         kind="quiet"
-        className={cx('h-8! px-1.5!', label === 'Del' && 'hover:bg-danger-soft! hover:text-danger!')}
+        size="small"
+        className={cx('px-1.5!', label === 'Del' && look.rowDelete)}
         onClick={() => act(transaction)}
       >
         {label}

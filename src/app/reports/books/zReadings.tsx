@@ -83,7 +83,7 @@ const columns = (printStored: (htmlReport: string) => void): Column<ZReading>[] 
     width: '6.5rem',
     phone: 'line',
     cell: ({ htmlReport }) => (
-      <Button kind="quiet" className="h-7! px-2! phone:h-10!" onClick={() => printStored(htmlReport)}>
+      <Button kind="quiet" size="row" onClick={() => printStored(htmlReport)}>
         🖨 Reprint
       </Button>
     ),

@@ -1,6 +1,6 @@
 import { lazy, useState } from 'react';
 import { isFound, textsIn } from '../../../domain/choices.ts';
-import { formatEffect, formatMoney } from '../../../domain/money.ts';
+import { formatEffect, formatSignedMoney } from '../../../domain/money.ts';
 import {
   asOwnClose,
   type ClosingReport,
@@ -12,7 +12,7 @@ import { usePrintStored } from '../../register/reports/printStored.ts';
 import { fetchUntilThere } from '../../shell/missedScripts.ts';
 import { Opened } from '../../shell/notThereYet.tsx';
 import { actionsColumn, Button, type Column, cx, MobileDatePicker } from '../../ui/index.ts';
-import { ListSection, rowAction, SectionChoice, SectionSearch, type SectionState } from '../listSection.tsx';
+import { ListSection, SectionChoice, SectionSearch, type SectionState } from '../listSection.tsx';
 import { closedOn } from './shortages.tsx';
 
 const ClosingReportDialog = lazy(() => fetchUntilThere(() => import('../../register/reports/closingReportDialog.tsx')));
@@ -91,7 +91,7 @@ const amount = (
   phone: 'named',
   cell({ snapshot }) {
     const amount = asOwnClose(snapshot)[field];
-    return amount === undefined ? '—' : formatMoney(amount);
+    return amount === undefined ? '—' : formatSignedMoney(amount);
   },
   ...more,
 });
@@ -131,11 +131,11 @@ const columns = (
     phone: 'line',
     cell: (report) => (
       <>
-        <Button kind="quiet" size="small" className={rowAction} onClick={() => onView(report)}>
+        <Button kind="quiet" size="row" onClick={() => onView(report)}>
           👁 View
         </Button>
         {report.htmlReport && (
-          <Button kind="quiet" size="small" className={rowAction} onClick={() => printStored(report.htmlReport)}>
+          <Button kind="quiet" size="row" onClick={() => printStored(report.htmlReport)}>
             🖨 Reprint
           </Button>
         )}

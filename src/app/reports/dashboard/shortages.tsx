@@ -9,7 +9,7 @@ import { ProposeDeduction, ShortageProposal, shortBy } from '../../payroll/short
 import { settleClosingReportShort, type useClosingReports } from '../../register/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { actionsColumn, Badge, Button, type Column, ConfirmDialog, MobileDatePicker } from '../../ui/index.ts';
-import { ListSection, rowAction, SectionChoice, type SectionState } from '../listSection.tsx';
+import { ListSection, SectionChoice, type SectionState } from '../listSection.tsx';
 
 export interface ShortageFilter {
   cashier: string;
@@ -147,13 +147,13 @@ function columns(
           <>
             <ShortageProposal
               kind="quiet"
-              className={rowAction}
+              size="row"
               report={report}
               deduction={deduction}
               onPropose={() => onAsk(report, 'propose')}
             />
             {!deduction && (
-              <Button kind="quiet" size="small" className={rowAction} onClick={() => onAsk(report, 'settle')}>
+              <Button kind="quiet" size="row" onClick={() => onAsk(report, 'settle')}>
                 ✓ Mark Paid
               </Button>
             )}

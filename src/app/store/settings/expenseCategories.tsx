@@ -38,7 +38,7 @@ export function ExpenseCategories({ form: { values, set } }: { form: SettingsFor
           <li
             // biome-ignore lint/suspicious/noArrayIndexKey: the name changes while it is typed
             key={at}
-            className="inline-flex h-9 max-w-full items-center rounded-full border border-line-strong pr-1 pl-3.5 phone:h-11"
+            className="inline-flex h-9 max-w-full items-center rounded-full border border-line-strong pr-1 pl-3.5 phone:h-11 finger:h-11"
           >
             <input
               aria-label="Category"
@@ -51,7 +51,7 @@ export function ExpenseCategories({ form: { values, set } }: { form: SettingsFor
               type="button"
               title="Remove this category"
               aria-label={`Remove ${category}`}
-              className={cx(look.button, look.quiet, 'size-7 rounded-full! phone:size-9')}
+              className={cx(look.button, look.quiet, 'size-7 rounded-full! phone:size-9 finger:size-9')}
               onClick={() => remove(at)}
             >
               <X className="size-4" aria-hidden="true" />

@@ -38,14 +38,13 @@ export function ExpiringSoonPanel({
       <>
         <Button
           kind="soft"
-          size="small"
-          className="wide:h-7!"
+          size="row"
           title="Return to supplier or label as Bad Order — claim against the supplier instead of writing off as a loss"
           onClick={() => withProduct(id, setReturned)}
         >
           Return / BO
         </Button>
-        <Button kind="quiet" size="small" className="wide:h-7!" onClick={() => withProduct(id, onAdjust)}>
+        <Button kind="quiet" size="row" onClick={() => withProduct(id, onAdjust)}>
           Adjust
         </Button>
       </>

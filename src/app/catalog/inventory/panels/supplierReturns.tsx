@@ -21,8 +21,7 @@ export function SupplierReturnsPanel({ onHide }: { onHide: () => void }) {
       <>
         <Button
           kind="quiet"
-          size="small"
-          className="wide:h-7!"
+          size="row"
           title="Print BO form for this item"
           aria-label="Print BO form for this item"
           onClick={() => setPrinting([claim])}
@@ -30,7 +29,7 @@ export function SupplierReturnsPanel({ onHide }: { onHide: () => void }) {
           🖨
         </Button>
         {claim.status === 'pending' ? (
-          <Button kind="soft" size="small" className="w-16 wide:h-7!" onClick={() => setSettling(claim)}>
+          <Button kind="soft" size="row" className="w-16" onClick={() => setSettling(claim)}>
             Settle
           </Button>
         ) : (
