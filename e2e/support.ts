@@ -119,6 +119,8 @@ export const scan = (page: Page, ...barcodes: string[]) => scanWith({}, page, ..
 
 export async function scanWith({ lastKeys = ['Enter'], msPerKey = 5 }: Scanner, page: Page, ...barcodes: string[]) {
   for (const barcode of barcodes) await pressKeys(page, [...barcode, ...lastKeys], { msPerKey, msDown: 0 });
+  // An Enter that followed at once would be the scanner's second one.
+  await page.waitForTimeout(150);
 }
 
 /** Types as people do what they know by heart: each key is down before the last one is up. */

@@ -3,6 +3,7 @@ import { RoomyInput, RoomyPassword } from './parts.tsx';
 
 export const noCredentials = { email: '', password: '' };
 export type Credentials = typeof noCredentials;
+export const noBusiness = { fullName: '', businessName: '', email: '', password: '', repeated: '' };
 
 /** The email and password of the business's account. */
 export function AccountFields({

@@ -3,7 +3,7 @@ import { Button, Field } from '../../ui/index.ts';
 import { askAccount } from '../account.ts';
 import { RoomyInput, SendForm, SignInCard } from './parts.tsx';
 
-export function ForgotPasswordForm({ onBack }: { onBack: () => void }) {
+export default function ForgotPasswordForm({ onBack }: { onBack: () => void }) {
   const [email, setEmail] = useState('');
   const [sent, setSent] = useState<{ isMailed: boolean }>();
 

@@ -6,7 +6,7 @@ import { SendForm, SignInCard } from './parts.tsx';
 import { type PosLogin, posLoginIn } from './posLoginCard.tsx';
 
 /** For an owner whose shop nobody can sign in to any more as an admin. */
-export function NewAdminLogin({
+export default function NewAdminLogin({
   onBack,
   onRenewed,
 }: {

@@ -1,12 +1,11 @@
 import { Button, Field, Input, PasswordInput } from '../../ui/index.ts';
 import { askAccount } from '../account.ts';
+import type { noBusiness } from './accountFields.tsx';
 import { checkNewPassword, SendForm, SignInCard } from './parts.tsx';
 import { type PosLogin, posLoginIn } from './posLoginCard.tsx';
 
-export const noBusiness = { fullName: '', businessName: '', email: '', password: '', repeated: '' };
-
 /** A new business. Its first staff login comes back with the answer, and only there. */
-export function Registration({
+export default function Registration({
   business,
   onChange,
   onBack,
