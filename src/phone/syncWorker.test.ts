@@ -13,7 +13,7 @@ beforeAll(async () => {
 afterAll(() => shop.close());
 
 test.each([
-  ['that was off is asked for news as soon as it takes something', 502, 2],
+  ['that was off is asked for news as soon as it takes something, and once', 502, 2],
   ['in trouble is left alone for a while', 500, 1],
 ])('a server %s', async (_, status, pulls) => {
   const asked: string[] = [];
@@ -26,9 +26,11 @@ test.each([
   const access = (await phone.access.read())!;
   await phone.access.keep({ ...access, cloudUrl: `http://127.0.0.1:${(server.address() as AddressInfo).port}` });
   await phone.goOnline(true);
-  await phone.write((work) => insertRow(work, categoriesTable, { name: 'Drinks' }));
-  await vi.waitFor(() => expect(asked).toContain('/api/sync/push'));
-  await phone.sync.triggerPullNow();
+  for (const sent of [1, 2]) {
+    await phone.write((work) => insertRow(work, categoriesTable, { name: 'Drinks' }));
+    await vi.waitFor(() => expect(asked.filter((url) => url.endsWith('/push'))).toHaveLength(sent));
+    await phone.sync.triggerPullNow();
+  }
   expect(asked.filter((url) => url.endsWith('/pull'))).toHaveLength(pulls);
   server.close();
 });

@@ -36,7 +36,7 @@ export class SyncWorker {
   #lastError: string | null = null;
   #failCount = 0;
   #nextRetryAt = 0;
-  /** The last pull failed, but not for a trouble of the server's, which would need the pause. */
+  /** The last pull failed, and nothing got through before it. A server in trouble, or a weak signal, needs the pause. */
   #wasCutOff = false;
   #fetched = 0;
   /** The account whose first pull has brought what a till needs. */
@@ -169,7 +169,8 @@ export class SyncWorker {
         return false;
       }
       if (error instanceof DeviceRemoved) this.#signOut(orvekAccountId);
-      this.#wasCutOff = error instanceof Unreachable || error instanceof DatabaseError;
+      const isServersFault = !(error instanceof Unreachable || error instanceof DatabaseError);
+      this.#wasCutOff = !isServersFault && !this.#outbox.isHeard;
       this.#lastError = error instanceof DatabaseError ? error.message : String(error);
       this.#failCount++;
       this.#nextRetryAt = Date.now() + Math.min(PULL_BACKOFF_BASE_MS * 2 ** (this.#failCount - 1), PULL_BACKOFF_CAP_MS);
