@@ -32,13 +32,14 @@ test('behind a trusted proxy the address that people use counts', async () => {
 });
 
 test('after twenty wrong passwords for a name nobody else is locked out, and a new one works at once', async () => {
-  const cashier = await shop.signedIn('cashier');
+  const cashier = await shop.signedIn('cashier', { username: 'till' });
+  await shop.signedIn('cashier', { username: 'till2' });
   const signIn = (username: string, password: string) => cashier.post('/api/auth/login', { username, password });
   const { username } = cashier.user;
   expect((await signIn(username, PASSWORD)).status).toBe(200);
   for (let tries = 0; tries < 20; tries++) expect((await signIn(username, 'wrong')).status).toBe(401);
   expect(await signIn(username, PASSWORD)).toMatchObject({ status: 429, body: { error: expect.any(String) } });
-  expect((await signIn(admin.user.username, PASSWORD)).status).toBe(200);
+  expect((await signIn('till2', PASSWORD)).status).toBe(200);
   await admin.put(`/api/users/${cashier.user.id}`, { password: 'anew' });
   expect((await signIn(username, 'anew')).status).toBe(200);
 });

@@ -17,7 +17,8 @@ export function hashPassword(password: string): string {
   return bcrypt.hashSync(password, BCRYPT_COST);
 }
 
-function verifyPassword(password: string, hash: string | null | undefined, legacyKey: string): boolean {
+/** Counts nothing: whoever asks for a person's password uses `isPasswordOf`. */
+export function verifyPassword(password: string, hash: string | null | undefined, legacyKey: string): boolean {
   if (!hash) return false;
   return needsRehash(hash) ? legacyHash(password, legacyKey) === hash : bcrypt.compareSync(password, hash);
 }

@@ -5,10 +5,12 @@ import type { NobodySignedIn, SessionUser, Supervisor } from '../../domain/peopl
 import { ownTurn } from '../frame/dispatcher.ts';
 import { storedName } from '../frame/fields.ts';
 import {
+  findStaff,
   findVerifiedStaff,
   hashPassword,
   needsRehash,
   resolveCanSell,
+  verifyPassword,
   verifyStaffCredentials,
 } from '../frame/passwords.ts';
 import type { RouteRequest } from '../frame/request.ts';
@@ -63,9 +65,11 @@ async function givenUsername(
   { username, password }: Record<'username' | 'password', unknown>,
 ): Promise<string | undefined> {
   for (const attempt of [2, 3]) {
-    const name = `${storedName(username)}${attempt}`;
-    const staff = await verifyStaffCredentials(req, { tenantId, username: name, password });
-    if (staff) return staff.username;
+    const staff = await findStaff(req, tenantId, `${storedName(username)}${attempt}`);
+    // The try counts already under the name that was typed. Who has this one may be somebody else, and is not kept waiting.
+    if (staff?.active && verifyPassword(String(password), staff.passwordHash, req.host.legacyPasswordKey)) {
+      return staff.username;
+    }
   }
   return undefined;
 }
