@@ -70,6 +70,11 @@ const CODES = [
 
 /** Where there is nearly no room left, SQLite may as well speak of a file that fails. */
 function hasNoRoom(file: string): boolean {
-  const { bavail, bsize } = statfsSync(file);
-  return bavail * bsize < 1_000_000;
+  try {
+    const { bavail, bsize } = statfsSync(file);
+    return bavail * bsize < 1_000_000;
+  } catch {
+    // The disk is gone.
+    return false;
+  }
 }

@@ -64,24 +64,36 @@ function refuseUnwritable(paths: string[]): void {
   const unwritable = paths.filter((path) => existsSync(path) && refusalOf(path));
   const [first] = unwritable;
   if (!first) return;
+  const refusal = refusalOf(first);
+  const isReadOnly = refusal?.code === 'EROFS';
   const { uid } = statSync(first);
-  if (uid === process.getuid?.()) {
-    const text = `${first} cannot be written. Allow it to this user, or set DATA_DIR to another folder.`;
-    throw new SettingError(`${text} (${describeError(refusalOf(first))})`);
+  if (isReadOnly || uid === process.getuid?.()) {
+    const text = isReadOnly
+      ? `The disk that holds ${first} can only be read. Check it`
+      : `${first} cannot be written. Allow it to this user`;
+    throw new SettingError(`${text}, or set DATA_DIR to another folder. (${describeError(refusal)})`);
   }
-  const { username } = userInfo();
   const owner = uid === 0 ? 'root' : 'another user';
-  const command = `sudo chown ${username} ${unwritable.map((path) => `"${path}"`).join(' ')}`;
-  throw new SettingError(`${first} belongs to ${owner}, and the shop is run by ${username}. Type: ${command}`);
+  const command = `sudo chown ${ownName()} ${unwritable.map((path) => `"${path}"`).join(' ')}`;
+  throw new SettingError(`${first} belongs to ${owner}, and the shop is run by ${ownName()}. Type: ${command}`);
 }
 
-function refusalOf(path: string): unknown {
+/** In a container the user may have a number only. */
+function ownName(): string {
+  try {
+    return userInfo().username;
+  } catch {
+    return String(process.getuid?.());
+  }
+}
+
+function refusalOf(path: string): NodeJS.ErrnoException | undefined {
   const { R_OK, W_OK, X_OK } = constants;
   try {
     accessSync(path, statSync(path).isDirectory() ? R_OK | W_OK | X_OK : R_OK | W_OK);
     return undefined;
   } catch (error) {
-    return error;
+    return error as NodeJS.ErrnoException;
   }
 }
 
