@@ -99,6 +99,7 @@ test('a payment is signed by whoever takes it, and counts once', async () => {
   for (const amount of [0, -5, 'ten', '1e999', [5], null]) {
     expect(await pay({ amount })).toBe('Amount must be greater than 0.');
   }
+  expect(await pay({ amount: 4800016123456 })).toMatch(/too large/);
   expect(await pay({ paymentMethod: 'card' })).toBe("Payment method must be 'cash' or 'ewallet'.");
   expect(await pay({ cashierPassword: '' })).toBe('Cashier accepting the payment and their password are required.');
   expect(await pay({ cashierPassword: 'wrong' })).toBe('Invalid cashier or password.');

@@ -1,6 +1,7 @@
 import { customersTable, customerLedgerTable as t, usersTable } from '../../database/schema/index.ts';
 import { findRow, findSent, insertRow } from '../frame/changes.ts';
 import { known, optionalText } from '../frame/fields.ts';
+import { assertSaneMoney } from '../frame/moneyGuard.ts';
 import { isPasswordOf } from '../frame/passwords.ts';
 import type { RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
@@ -11,6 +12,7 @@ export async function takePayment(req: RouteRequest, customerId: string | undefi
   const { body } = req;
   const amount = Number(typeof body.amount === 'object' ? Number.NaN : body.amount);
   if (!(amount > 0 && Number.isFinite(amount))) refuse(400, 'Amount must be greater than 0.');
+  assertSaneMoney(amount, 'Amount');
   const paymentMethod =
     known(['cash', 'ewallet'])(body.paymentMethod) ?? refuse(400, "Payment method must be 'cash' or 'ewallet'.");
   const cashier = await findAcceptingStaff(req);

@@ -37,7 +37,8 @@ export function CategoriesDialog({ onClose }: { onClose: () => void }) {
         className="flex-wrap gap-2"
         obstacle={!name.trim() && 'Type the name of the category.'}
         save={async () => {
-          await createCategory({ name: name.trim(), syncId });
+          // Whoever types another name after a lost answer wants both.
+          await createCategory({ name: name.trim(), syncId: `${syncId} ${name.trim()}` });
           setSyncId(randomId());
           await refresh('categories');
           setName('');
