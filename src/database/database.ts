@@ -44,6 +44,7 @@ export const NO_MEMORY = 7;
 export const FILE_FAILED = 10;
 export const FILE_DAMAGED = 11;
 export const DISK_FULL = 13;
+export const CANNOT_OPEN = 14;
 
 /**
  * After these SQLite may undo the whole transaction by itself, and would store what still comes without the rest, so

@@ -1,4 +1,4 @@
-import { mkdtempSync, openSync, rmSync, writeSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, openSync, rmSync, writeSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -17,5 +17,13 @@ test('damage deep in the data is called that, and sends whoever starts the shop 
   const file = openSync(join(dataDir, 'orvek.db'), 'r+');
   writeSync(file, Buffer.alloc(Number(size), 'x'), 0, Number(size), (Number(page) - 1) * Number(size));
   await expect(startServer(settings)).rejects.toThrow(/is damaged\. Go back to a backup/);
+  rmSync(dataDir, { recursive: true });
+});
+
+test('a container that makes a folder in place of a missing file is found out', async () => {
+  const dataDir = mkdtempSync(join(tmpdir(), 'orvek-data-'));
+  mkdirSync(join(dataDir, 'orvek.db'));
+  const settings = { ...readSettings({}), port: 0, phonePort: 0, host: '127.0.0.1', dataDir };
+  await expect(startServer(settings)).rejects.toThrow(/Look whether orvek\.db there is a file/);
   rmSync(dataDir, { recursive: true });
 });

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { DatabaseSync } from '@photostructure/sqlite';
 import { describeError } from '../api/frame/response.ts';
 import {
+  CANNOT_OPEN,
   type Database,
   type DatabaseError,
   DISK_FULL,
@@ -41,6 +42,10 @@ export function explainFault(dataDir: string, error: unknown): unknown {
     if (code === FILE_DAMAGED || code === NOT_A_DATABASE) {
       const wayOut = 'Go back to a backup, or set DATA_DIR to another folder.';
       return new SettingError(`The data in ${dataDir} is damaged. ${wayOut} (${cause.message})`);
+    }
+    if (code === CANNOT_OPEN) {
+      const wayOut = 'Look whether orvek.db there is a file, or set DATA_DIR to another folder.';
+      return new SettingError(`The data in ${dataDir} cannot be opened. ${wayOut} (${cause.message})`);
     }
     if (code === FILE_FAILED) {
       const wayOut = 'Check the disk before you go back to a backup: the data may be sound.';
