@@ -1,0 +1,45 @@
+import { getTableName } from 'drizzle-orm';
+import { bookLostGoods } from '../api/catalog/stockTransfers.ts';
+import { type BusinessTable, findRow, updateRow } from '../api/frame/changes.ts';
+import { isFirst } from '../api/frame/once.ts';
+import { describeError } from '../api/frame/response.ts';
+import type { Work } from '../api/frame/work.ts';
+import { settledTotal } from '../api/purchasing/receiveGoods.ts';
+import { purchaseOrdersTable as orders, stockTransfersTable as transfers } from '../database/schema/index.ts';
+
+/**
+ * What a transfer has lost leaves the shop's stock at its receipt, and an order of which nothing is missing costs what came.
+ * This sees, once, to the records of versions that did neither. Phones hear of it from here: a migration would run on each
+ * of them, and take the goods out several times.
+ */
+export async function settleEarlierRecords(work: Work): Promise<void> {
+  try {
+    await forEach(work, 'earlier losses of transfers', transfers, 'received', bookLostGoods);
+    await forEach(work, 'earlier costs of deliveries', orders, 'partially_received', async (alone, order) => {
+      const settled = settledTotal(order);
+      if (Number(settled.totalCost ?? order.totalCost) !== Number(order.totalCost)) {
+        await updateRow(alone, orders, order.id, settled);
+      }
+    });
+  } catch (error) {
+    console.error('[server] records of an earlier version are not settled yet:', describeError(error));
+  }
+}
+
+/** Of all businesses, all or none. */
+function forEach<T extends BusinessTable>(
+  work: Work,
+  name: string,
+  table: T,
+  status: string,
+  settle: (alone: Work, row: T['$inferSelect']) => Promise<void>,
+): Promise<void> {
+  return work.transaction(async (alone) => {
+    if (!(await isFirst(alone, name))) return;
+    const found = `SELECT orvek_account_id, id FROM ${getTableName(table)} WHERE status = ?`;
+    for (const [orvekAccountId, id] of await alone.sql.all(found, [status])) {
+      alone.orvekAccountId = Number(orvekAccountId);
+      await settle(alone, (await findRow(alone, table, Number(id)))!);
+    }
+  });
+}
