@@ -6,6 +6,7 @@ import { describeError } from '../api/frame/response.ts';
 import type { Work } from '../api/frame/work.ts';
 import { settledTotal } from '../api/purchasing/receiveGoods.ts';
 import { purchaseOrdersTable as orders, stockTransfersTable as transfers } from '../database/schema/index.ts';
+import { countedLines } from '../domain/purchasing/receiving.ts';
 
 /**
  * What a transfer has lost leaves the shop's stock at its receipt, and an order of which nothing is missing costs what came.
@@ -16,10 +17,8 @@ export async function settleEarlierRecords(work: Work): Promise<void> {
   try {
     await forEach(work, 'earlier losses of transfers', transfers, 'received', bookLostGoods);
     await forEach(work, 'earlier costs of deliveries', orders, 'partially_received', async (alone, order) => {
-      const settled = settledTotal(order);
-      if (Number(settled.totalCost ?? order.totalCost) !== Number(order.totalCost)) {
-        await updateRow(alone, orders, order.id, settled);
-      }
+      const receivedItems = order.receivedItems && countedLines(order.items, order.receivedItems);
+      await updateRow(alone, orders, order.id, { receivedItems, ...settledTotal({ ...order, receivedItems }) });
     });
   } catch (error) {
     console.error('[server] records of an earlier version are not settled yet:', describeError(error));

@@ -40,6 +40,18 @@ test('two edits of one product at once both stand', async () => {
   expect((await admin.get(`/api/products/${id}/branch-stock`)).body.total).toBe(body.stock);
 });
 
+test('what is typed over the stock of one branch brings back nothing that others sell meanwhile', async () => {
+  const { id: productId } = await newProduct({ stock: 10 });
+  const [main, annex] = shop.branchIds;
+  const adjust = (branchId: number, deltaQty: number) =>
+    admin.post('/api/stock-adjustments', { productId, branchId, deltaQty, reason: 'correction' });
+  await adjust(annex, 30);
+  await adjust(main, -3);
+  await admin.put(`/api/products/${productId}`, { stock: 28, shownStock: 30, branchId: annex });
+  const { branches } = (await admin.get(`/api/products/${productId}/branch-stock`)).body;
+  expect(branches.map(({ stock }: { stock: number }) => stock)).toEqual([7, 28]);
+});
+
 test('another business neither sees nor changes what is ours', async () => {
   const stranger = await shop.stranger();
   const { id } = await newProduct({ stock: 10 });

@@ -193,7 +193,8 @@ export async function readStockAt(branchId: number, productId: number): Promise<
 type AtBranch = { branchId?: number };
 export const createProduct = (form: Partial<ProductForm & New> & Pick<ProductForm, 'name'> & AtBranch) =>
   post<ProductRecord>('/api/products', form);
-export const updateProduct = (id: number, form: Partial<ProductForm> & AtBranch) =>
+/** `shownStock` is what the stock was typed over. */
+export const updateProduct = (id: number, form: Partial<ProductForm> & AtBranch & { shownStock: number }) =>
   put<ProductRecord>(`/api/products/${id}`, form);
 export const deleteProduct = (id: number) => remove(`/api/products/${id}`);
 /** All products, categories, suppliers and promotions. */
