@@ -166,6 +166,7 @@ test.each([
   ['a phone', [45, 30, 15]],
   ['a phone with an older page', [45, 30, 15]],
   ['the office, where all has come, and a phone', [50, 30, 20]],
+  ['the office, where nothing has come, and a phone', [30, 30, 0]],
 ])('what got lost on the road leaves the stock once when it is received by %s', async (receivers, expected) => {
   const [phone] = phones;
   const { productId, path } = await sendAndPart();
@@ -174,7 +175,8 @@ test.each([
   if (receivers.includes('older')) {
     await phone!.database.run("DELETE FROM sync_outbox WHERE table_name = 'products' AND op = 'stock_delta'");
   }
-  if (receivers.includes('office')) await office.post(`/api${path}/receive`);
+  const cameAtOffice = receivers.includes('nothing') ? { items: [{ productId, qtyReceived: 0 }] } : {};
+  if (receivers.includes('office')) await office.post(`/api${path}/receive`, cameAtOffice);
   for (let round = 0; round < 2; round++) await phone!.goOnline(true);
   for (const { database } of [shop, phone!]) expect(await stockIn(database, productId)).toEqual(expected);
 });

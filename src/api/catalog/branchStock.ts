@@ -86,7 +86,7 @@ export async function applyBranchStockDelta(work: Work, change: StockChange): Pr
   const [shelf] = await work.sql.all(ADD_TO_SHELF, [delta, Date.now(), ...place]);
   const [id, syncId, productSyncId, branchSyncId, countedAt] = shelf ?? (await openChangedShelf(work, change, place));
   if (!id) return;
-  const name = opId && `${opId} at its branch`;
+  const name = opId && nameAtBranch(opId);
   if (name) await isFirst(work, name);
   const moved = told ?? { opId: name ?? newSyncId(), at: shopTime(work) };
   await work.sql.run(KEEP_MOVEMENT, [moved.opId, ...place, delta, moved.at, Number(isCorrection(reason))]);
@@ -95,6 +95,9 @@ export async function applyBranchStockDelta(work: Work, change: StockChange): Pr
   const names = { productSyncId, branchSyncId };
   await enqueueDelta(work, shelvesTable, shelfSyncId, { ...moved, delta, reason, lastCount, ...names });
 }
+
+/** The name of that part of a named change. */
+export const nameAtBranch = (opId: string): string => `${opId} at its branch`;
 
 /** What all changes have brought whose names begin like this. */
 export async function broughtBy({ sql }: Work, opId: string): Promise<number> {
@@ -183,7 +186,7 @@ const openingShelf = (stock: string) => `
   SELECT ?6, ?7, ?3, p.id, p.sync_id, b.id, b.sync_id, ${sum(stock)}, ?2, ?2
   FROM products p JOIN branches b ON b.orvek_account_id = ?3 AND b.id = ?5
   WHERE p.orvek_account_id = ?3 AND p.id = ?4
-  RETURNING id, sync_id, product_sync_id, branch_sync_id, counted_at`;
+  ON CONFLICT DO NOTHING RETURNING id, sync_id, product_sync_id, branch_sync_id, counted_at`;
 
 const text = (value: unknown): string | null => (typeof value === 'string' ? value : null);
 

@@ -23,7 +23,7 @@ import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
 import { loadProductBranchOverridesByProduct } from './availability.ts';
-import { applyBranchStockDelta, branchStockOf, changeProductStock } from './branchStock.ts';
+import { applyBranchStockDelta, branchStockOf, changeProductStock, nameAtBranch } from './branchStock.ts';
 import { namedTexts, positive, readAssignedStaff, readTransferItems } from './stockTransferForm.ts';
 
 /** Goods that move between branches. The account as a whole has as much as before, but for what gets lost on the road. */
@@ -262,6 +262,8 @@ export async function bookLostGoods(work: Work, transfer: Stored): Promise<void>
   for (const [line, item] of (await itemsHere(work, itemsOf(transfer))).entries()) {
     const opId = `${name} lost ${line}`;
     if (item.isDeleted || !(await isFirst(work, opId))) continue;
+    // Nothing has moved that a later receipt would be compared with.
+    if (item.qtyReceived === 0) await isFirst(work, nameAtBranch(`${name} transfer_in ${line}`));
     const delta = (item.qtyReceived ?? item.qtyRequested) - item.qtyRequested;
     await changeProductStock(work, { productId: item.productId, branchId: null, delta, reason: 'transfer_in', opId });
   }

@@ -4,6 +4,7 @@ import {
   applyBranchStockDelta,
   changeProductStock,
   mainBranchId,
+  openShelf,
   STOCK_DELTA_REASONS,
   type StockChange,
   stockSum,
@@ -47,7 +48,8 @@ export async function moveStock(work: Work, table: SQLiteTable, record: Body, ar
   if (reason === 'inventory_count') return { status: 'skipped' };
   if (!(await isFirst(work, opId))) {
     if (branchId && typeof at === 'number') await countFromFirst(work, { productId, branchId }, { opId, at });
-    // Its device may have added it once more to what it was told.
+    // Its device may have added it once more to what it was told, or to a shelf that nothing has come to here.
+    if (branchId) await openShelf(work, productId, branchId);
     await (branchId
       ? sendAgain(work, shelves, and(eq(shelves.productId, productId), eq(shelves.branchId, branchId)))
       : sendAgain(work, productsTable, eq(productsTable.id, productId)));
