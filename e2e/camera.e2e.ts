@@ -92,6 +92,9 @@ test('a camera that is allowed only after the scan was cancelled is let go of; a
     };
   });
   await scan.click();
+  // Until then nothing behind it looks as if it could be used.
+  const ground = await page.getByRole('dialog').evaluate((dialog) => getComputedStyle(dialog).backgroundColor);
+  expect(ground).toBe('rgb(0, 0, 0)');
   await page.getByRole('button', { name: 'Cancel' }).click();
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   await page.evaluate(() => window.dispatchEvent(new Event('allowed')));

@@ -13,14 +13,14 @@ export function BarcodeScannerOverlay() {
     return () => window.removeEventListener('popstate', cancelActiveScan);
   }, []);
   if (!scan) return null;
-  const dark = 'bg-black/35';
+  const dark = 'bg-[#000]/35';
   return (
     // A dialog, for it may lie over one: that one stays open, and Escape is for the camera.
     <Radix.Root open onOpenChange={cancelActiveScan}>
       <Radix.Portal>
         <Radix.Content
           aria-describedby={undefined}
-          className="modal-overlay fixed inset-0 z-65 flex flex-col bg-black text-white outline-none"
+          className="modal-overlay fixed inset-0 z-65 flex flex-col bg-[#000] text-[#fff] outline-none"
         >
           <Radix.Title className="sr-only">Scan barcode</Radix.Title>
           <video
@@ -38,7 +38,7 @@ export function BarcodeScannerOverlay() {
               <div className="absolute inset-0 overflow-hidden">
                 <div className="size-full rounded-lg shadow-[0_0_0_2rem_rgb(0_0_0/0.35)]" />
               </div>
-              <div className="absolute inset-0 rounded-lg border-3 border-white" />
+              <div className="absolute inset-0 rounded-lg border-3 border-[#fff]" />
             </div>
             <div className={cx(dark, 'flex-1')} />
           </div>
@@ -48,7 +48,7 @@ export function BarcodeScannerOverlay() {
               'relative flex flex-1 flex-col items-center justify-between pt-4 pb-[calc(2rem+env(safe-area-inset-bottom))]',
             )}
           >
-            <p className="px-4 text-center text-sm font-medium">
+            <p className="px-4 text-center text-sm font-medium [text-shadow:0_0_4px_#000]">
               {scan.continuous && 'Keep scanning — tap Done when finished'}
             </p>
             <Button size="large" className="min-w-36" onClick={cancelActiveScan}>
