@@ -37,3 +37,20 @@ test('a price is looked up with a scanner, one after the other', async () => {
   await page.keyboard.press('F8');
   await prices.waitFor({ state: 'detached' });
 });
+
+test.each([
+  ['in colours', 0, 'red'],
+  ['as an empty box', 1, 'black'],
+])('where the system draws a pictogram %s, the page adds %i fonts', async (_, fonts, colour) => {
+  const page = await open.newPage();
+  await page.addInitScript((drawn) => {
+    CanvasRenderingContext2D.prototype.fillText = function (_, x, y) {
+      this.fillStyle = drawn;
+      this.fillRect(x, y - 8, 8, 8);
+    };
+  }, colour);
+  await page.goto('/');
+  await page.getByLabel('Email Address').waitFor();
+  const loaded = await page.evaluate(() => document.fonts.load('16px Pictograms', '📱'));
+  expect(loaded).toHaveLength(fonts);
+});

@@ -9,10 +9,11 @@ import { reloadOnce } from './shell/missedScripts.ts';
 import { OpenElsewhere } from './shell/openElsewhere.tsx';
 import { noticeLooks } from './shell/queries.ts';
 import { Starting } from './shell/starting.tsx';
-import { applyTheme, completeYears, keepFocus, readInitialTheme, watchScans } from './ui/index.ts';
+import { applyTheme, completePictograms, completeYears, keepFocus, readInitialTheme, watchScans } from './ui/index.ts';
 import './theme.css';
 
 applyTheme(readInitialTheme());
+completePictograms();
 findServer();
 watchScans();
 completeYears();

@@ -2,6 +2,7 @@ import { html, Markup } from '../../domain/html.ts';
 import { currencySymbol, toCentavos } from '../../domain/money.ts';
 import peso400 from '../fonts/peso-400.otf?inline';
 import peso600 from '../fonts/peso-600.otf?inline';
+import { pictograms } from './pictograms.ts';
 import { shopRoll } from './shopRoll.ts';
 
 interface PaperDocument {
@@ -51,9 +52,6 @@ export function rollDocument(title: string, body: Markup, roll = shopRoll(), sty
   const drawn = body.toString().replace(pictograms, '<span class="pictogram">$&</span>');
   return paperDocument({ title, body: new Markup(drawn), roll, style: rollStyle(roll) + style });
 }
-
-/** Signs that fonts draw in colours, as "🍾" and "⚠️". On a thermal printer only their outline can be read. */
-const pictograms = /\p{Emoji_Presentation}|\p{Emoji}\uFE0F/gu;
 
 /** The head knows only black: no grey, no line under one of its dots, weight and space in place of size. */
 function rollStyle(roll: Roll): string {

@@ -1,6 +1,6 @@
-import { readFile } from 'node:fs/promises';
+import { fileURLToPath } from 'node:url';
 import { type Browser, chromium, type Page } from 'playwright-core';
-import { transformWithOxc } from 'vite';
+import { build, type Rolldown } from 'vite';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { html } from '../../domain/html.ts';
 import { rollDocument } from './paper.ts';
@@ -28,9 +28,14 @@ let page: Page;
 beforeAll(async () => {
   browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium' });
   page = await browser.newPage();
-  const source = await readFile(new URL('./printHtml.ts', import.meta.url), 'utf8');
-  const { code } = await transformWithOxc(source, 'printHtml.ts');
-  await page.addScriptTag({ type: 'module', content: `${code}\nwindow.printHtml = printHtml;` });
+  const entry = fileURLToPath(new URL('./printHtml.ts', import.meta.url));
+  const built = await build({
+    configFile: false,
+    logLevel: 'error',
+    build: { write: false, lib: { entry, formats: ['iife'], name: 'printing' } },
+  });
+  const { code } = (built as Rolldown.RolldownOutput[])[0]!.output[0];
+  await page.addScriptTag({ content: `${code}\nwindow.printHtml = printing.printHtml;` });
 });
 afterAll(() => browser.close());
 
@@ -71,4 +76,16 @@ test('nothing in a document runs', async () => {
     '<!doctype html><script>parent.ran = 1</script><img src="data:," onerror="parent.ran = 2"><p>Receipt</p>';
   expect(await printed(attack)).toContain('Receipt');
   expect(await page.evaluate(() => 'ran' in window)).toBe(false);
+});
+
+test('pictograms bring their outlines: a colour font would print as black blobs', async () => {
+  const paper = await browser.newPage();
+  const loadedFonts = async (text: string) => {
+    await paper.setContent(await printed(rollDocument('Receipt', html`<p><b>${text}</b></p>`)));
+    return paper.evaluate(
+      async () => [...(await document.fonts.ready)].filter((font) => font.status === 'loaded').length,
+    );
+  };
+  expect(await loadedFonts('Birthday: +50 pts')).toBe(0);
+  expect(await loadedFonts('🎂 Birthday: +50 pts')).toBe(1);
 });

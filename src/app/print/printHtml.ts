@@ -1,3 +1,5 @@
+import { withPictograms } from './pictograms.ts';
+
 declare global {
   interface OrvekDesktop {
     printContent?(html: string): Promise<{ success?: boolean } | undefined>;
@@ -10,11 +12,14 @@ declare global {
  * `onFailed` is told when nothing reached a printer, else `onPrinted`; a dialog that the user cancels is no failure.
  */
 export function printHtml(html: string, onFailed = () => {}, onPrinted = () => {}): void {
+  print(html).then((printed) => (printed ? onPrinted() : onFailed()), onFailed);
+}
+
+async function print(html: string): Promise<boolean> {
   const shell = globalThis.orvekDesktop;
-  const printing = shell?.printContent
-    ? shell.printContent(html).then((result) => result?.success === true)
-    : openPrintDialog(html);
-  printing.then((printed) => (printed ? onPrinted() : onFailed()), onFailed);
+  if (!shell?.printContent) return openPrintDialog(html);
+  const result = await shell.printContent(await withPictograms(html));
+  return result?.success === true;
 }
 
 /** With the browser's dialog in the desktop shell, too: there the user picks a printer, or a file. */
@@ -23,7 +28,7 @@ export function printWithDialog(html: string, onFailed: () => void): void {
 }
 
 async function openPrintDialog(html: string): Promise<boolean> {
-  const frame = hiddenFrame(html);
+  const frame = hiddenFrame(await withPictograms(html));
   await new Promise((resolve) => {
     frame.addEventListener('load', resolve);
     document.body.append(frame);
@@ -74,7 +79,7 @@ export interface PdfResult {
 /** Saves a document through the desktop shell; elsewhere the print dialog can do that. */
 export async function printToPdf(html: string, fileName: string): Promise<PdfResult> {
   const shell = globalThis.orvekDesktop;
-  if (shell?.printToPDF) return shell.printToPDF(html, fileName);
+  if (shell?.printToPDF) return shell.printToPDF(await withPictograms(html), fileName);
   printHtml(html);
   return { success: true };
 }

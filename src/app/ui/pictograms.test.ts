@@ -1,0 +1,39 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { chromium } from 'playwright-core';
+import { expect, test } from 'vitest';
+
+const sources = new URL('../../', import.meta.url);
+const texts = readdirSync(sources, { encoding: 'utf8', recursive: true })
+  .filter((name) => /\.tsx?$/.test(name) && !name.includes('.test.'))
+  .map((name) => readFileSync(new URL(name, sources), 'utf8'));
+
+// For a new pictogram the font is cut anew, from Noto Emoji (SIL Open Font License). On Debian:
+//
+//     sudo apt install fonttools python3-brotli
+//     npm pack @fontsource/noto-emoji && tar xf fontsource-noto-emoji-*.tgz
+//     pyftsubset package/files/noto-emoji-emoji-400-normal.woff2 --flavor=woff2 --name-IDs='*' \
+//       --text-file=<(grep -rIhoP '[^\x00-\xFF]' src) --output-file=src/app/fonts/pictograms.woff2
+test('the font has every pictogram of the shop', async () => {
+  const signs = [...new Set(texts.join().match(/(?![\0-\xFF])\p{Emoji}/gu))];
+  const font = readFileSync(new URL('../fonts/pictograms.woff2', import.meta.url), 'base64');
+  const browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium' });
+  const page = await browser.newPage();
+  const missing = await page.evaluate(
+    async ({ signs, font }) => {
+      document.fonts.add(await new FontFace('Pictograms', `url(data:font/woff2;base64,${font})`).load());
+      const pen = document.createElement('canvas').getContext('2d')!;
+      const draw = (sign: string, family: string) => {
+        pen.clearRect(0, 0, 300, 150);
+        pen.font = `20px ${family}`;
+        pen.fillText(sign, 0, 20);
+        return pen.canvas.toDataURL();
+      };
+      const box = draw('\uE000', 'Pictograms');
+      // Else another font draws it, or none.
+      return signs.filter((sign) => [box, draw(sign, 'sans-serif')].includes(draw(sign, 'Pictograms')));
+    },
+    { signs, font },
+  );
+  await browser.close();
+  expect(missing).toEqual([]);
+});
