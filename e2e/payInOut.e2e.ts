@@ -70,21 +70,17 @@ test('a shift takes an e-wallet account, sells load from it and hands it off; no
   await page.getByText('₱20.00 added to drawer').waitFor();
   await page.getByRole('button', { name: 'Cancel' }).click();
 
-  // The customer's money is in the drawer when the load fails: only the load is sent again.
   const load = async () => {
     await page.getByRole('button', { name: 'Load', exact: true }).click();
     await page.getByLabel('Phone Number').fill('0917 555 0142');
     await page.getByLabel('Load Amount').fill('50');
     await page.keyboard.press('Enter');
   };
-  await page.route('**/adjust-ewallet', (route) => route.abort());
+  await answerLost(page, '**/prepaid-load');
   await load();
   await page.getByText('The server does not answer.').waitFor();
-  await page.unroute('**/adjust-ewallet');
+  await page.unroute('**/prepaid-load');
   await page.getByRole('button', { name: 'Cancel' }).click();
-  const unfinished = page.getByRole('dialog', { name: 'Leave this load unfinished?' });
-  await unfinished.getByRole('button', { name: 'Leave it' }).click();
-  // Also when it is typed anew.
   await load();
   await page.getByText('Sent ₱50.00 load to 0917 555 0142 (+₱5.00 fee)').waitFor();
 

@@ -45,6 +45,17 @@ export interface PayInOutRequest {
   reason: string;
 }
 
+export interface PrepaidLoadRequest {
+  id: string;
+  phone: string;
+  amount: number;
+  /** What the customer pays on top. */
+  fee: number;
+  paymentMethod: 'cash' | 'ewallet';
+  /** The load goes out of it, and a payment by e-wallet comes in. */
+  ewalletAccountSyncId?: string;
+}
+
 export interface RegisterExpenseRequest {
   id: string;
   amount: number;
@@ -71,6 +82,8 @@ export const adjustCashFund = (id: number, request: PayInOutRequest) =>
   post<CashFund>(`/api/cash-funds/${id}/adjust`, request);
 export const adjustCashFundEwallet = (id: number, request: PayInOutRequest & { ewalletAccountSyncId?: string }) =>
   post<CashFund>(`/api/cash-funds/${id}/adjust-ewallet`, request);
+export const recordPrepaidLoad = (id: number, request: PrepaidLoadRequest) =>
+  post<CashFund>(`/api/cash-funds/${id}/prepaid-load`, request);
 export const addCashFundExpense = (id: number, request: RegisterExpenseRequest) =>
   post<CashFund>(`/api/cash-funds/${id}/expense`, request);
 export const updateCashFundAdjustment = (id: number, time: string, request: AdjustmentEditRequest) =>

@@ -6,11 +6,11 @@ import {
   get,
   getDeviceId,
   installEngineTransport,
+  newEntryId,
   post,
   put,
   query,
   ResponseParseError,
-  randomId,
   remove,
   setApiBaseUrl,
 } from './api.ts';
@@ -130,18 +130,17 @@ test('an entry whose answer was lost keeps its id when it is typed anew in anoth
     if (isLost) throw new TypeError('Failed to fetch');
     return new Response('{}');
   });
-  const payIn = (id: string, amount: number) =>
-    post('/api/cash-funds/1/adjust', { id: `${id}-0`, amount }).catch(() => undefined);
-  const [first, second, third] = [randomId(), randomId(), randomId()];
+  const payIn = (id: string, amount: number) => post('/api/cash-funds/1/adjust', { id, amount }).catch(() => undefined);
+  const [first, second, third] = [newEntryId(), newEntryId(), newEntryId()];
   await payIn(first, 500);
   isLost = false;
   await payIn(second, 200);
   await payIn(second, 500);
   await payIn(third, 500);
   expect(bodies.slice(1)).toEqual([
-    { id: `${second}-0`, amount: 200 },
-    { id: `${first}-0`, amount: 500 },
-    { id: `${third}-0`, amount: 500 },
+    { id: second, amount: 200 },
+    { id: first, amount: 500 },
+    { id: third, amount: 500 },
   ]);
 });
 

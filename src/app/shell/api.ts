@@ -168,8 +168,9 @@ const unanswered = new Map<string, { change: string; id: string; body: string | 
 /** Later the same is meant once more. */
 const SENT_AGAIN_WITHIN_MS = 5 * 60_000;
 
-/** The id that `useRecording` gives to an entry. Each dialog has its own, though it records the same once more. */
-const ENTRY_ID = /"(?:id|syncId|requestId)":"[\da-f-]{36}-\d+"/;
+/** Names what `useRecording` sends. Each dialog has its own name, though it records the same once more. */
+export const newEntryId = () => `${randomId()}-0`;
+const ENTRY_ID = /"(?:id|syncId|requestId)":"[\da-f-]{36}-0"/;
 
 /**
  * A change that is sent again after its answer was lost goes by the same name, and the shop's server makes it once. An entry

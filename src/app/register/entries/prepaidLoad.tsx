@@ -2,13 +2,12 @@ import { useState } from 'react';
 import { currencySymbol, formatMoney } from '../../../domain/money.ts';
 import { readNumber } from '../../../domain/numbers.ts';
 import { prepaidLoadFee } from '../../../domain/register/entries.ts';
-import { type CashFund, reasonOfLoad } from '../../../domain/register/register.ts';
+import type { CashFund } from '../../../domain/register/register.ts';
 import { ewalletAccountLabel, type PosSettings } from '../../../domain/store/settings.ts';
-import { randomId } from '../../shell/api.ts';
 import { useRecording } from '../../shell/recording.ts';
 import { useSettings } from '../../store/api.ts';
-import { ConfirmDialog, Field, FormDialog, Input, MoneyField, Select, toast } from '../../ui/index.ts';
-import { adjustCashFund, adjustCashFundEwallet } from '../api.ts';
+import { Field, FormDialog, Input, MoneyField, Select, toast } from '../../ui/index.ts';
+import { recordPrepaidLoad } from '../api.ts';
 import { CashOrEwallet } from '../cashOrEwallet.tsx';
 import { tellCustomerDisplay } from '../customerDisplay.ts';
 import { chosenAccount, shiftEwallet } from '../ewalletAccounts.ts';
@@ -18,8 +17,6 @@ import { SessionEntries } from './sessionEntries.tsx';
 
 /** Stays from one use to the next. */
 let lastAccountId = '';
-/** Left half recorded, a load keeps its name: who types it anew records nothing twice. */
-let unfinished: { load: string; id: string } | undefined;
 
 /** Load for a customer's phone, sent from an e-wallet account of the shift. */
 export default function PrepaidLoadModal({ onClose }: { onClose: () => void }) {
@@ -37,7 +34,6 @@ function PrepaidLoad({ fund, settings, onClose }: { fund: CashFund; settings: Po
   const [paidWith, setPaidWith] = useState<'cash' | 'ewallet'>('cash');
   const [accountId, setAccountId] = useState(lastAccountId);
   const { record, isOpen } = useRecording('cashFund');
-  const [leaving, setLeaving] = useState(false);
   const { accounts } = shiftEwallet(fund, settings);
   const ewalletAccountSyncId = chosenAccount(accounts, accountId)?.id;
   const amount = readNumber(typed) ?? 0;
@@ -47,23 +43,10 @@ function PrepaidLoad({ fund, settings, onClose }: { fund: CashFund; settings: Po
     (!phone.trim() && 'Type the phone number.') || (!(amount > 0) && 'Type the load amount.') || undefined;
 
   async function send() {
-    const reason = reasonOfLoad(phone);
-    const load = JSON.stringify([fund.id, reason, amount, paidWith, ewalletAccountSyncId]);
-    if (unfinished?.load !== load) unfinished = { load, id: randomId() };
-    const payment = { id: `${unfinished.id}-0`, amount: total, reason };
-    const sent = { id: `${unfinished.id}-1`, amount: -amount, reason, ewalletAccountSyncId };
-    await record(
-      () =>
-        paidWith === 'cash'
-          ? adjustCashFund(fund.id, payment)
-          : adjustCashFundEwallet(fund.id, { ...payment, ewalletAccountSyncId }),
-      () => adjustCashFundEwallet(fund.id, sent),
-    );
-    unfinished = undefined;
-    toast(`📱 Sent ${formatMoney(amount)} load to ${phone.trim()} (+${formatMoney(fee)} fee)`);
+    const load = { phone: phone.trim(), amount, fee, paymentMethod: paidWith, ewalletAccountSyncId };
+    await record((id) => recordPrepaidLoad(fund.id, { id, ...load }));
+    toast(`📱 Sent ${formatMoney(amount)} load to ${load.phone} (+${formatMoney(fee)} fee)`);
     tellCustomerDisplay({ type: 'load-txn', amount, fee, total, payMethod: paidWith });
-    onClose();
-    return false;
   }
 
   return (
@@ -76,7 +59,7 @@ function PrepaidLoad({ fund, settings, onClose }: { fund: CashFund; settings: Po
       byEnter
       result={amount > 0 && <LoadSums {...{ amount, fee, total }} breakpoint={settings.prepaidLoadBreakpoint} />}
       save={send}
-      onClose={() => (isOpen ? setLeaving(true) : onClose())}
+      onClose={onClose}
     >
       <div className="space-y-3.5">
         <fieldset disabled={isOpen} className="space-y-3.5">
@@ -118,17 +101,6 @@ function PrepaidLoad({ fund, settings, onClose }: { fund: CashFund; settings: Po
         </fieldset>
         <SessionEntries loads fund={fund} />
       </div>
-      {leaving && (
-        <ConfirmDialog
-          over
-          title="Leave this load unfinished?"
-          act="Leave it"
-          onConfirm={onClose}
-          onClose={() => setLeaving(false)}
-        >
-          {`The customer's payment of ${formatMoney(total)} may be recorded without the load of ${formatMoney(amount)}: the close would then expect too much. "Send Load" finishes it, and counts nothing twice.`}
-        </ConfirmDialog>
-      )}
     </FormDialog>
   );
 }
