@@ -245,8 +245,16 @@ test('categories and suppliers are kept beside the catalogue', async () => {
   await page.getByRole('button', { name: /^Suppliers/ }).click();
   await page.getByRole('button', { name: '+ Add Supplier' }).click();
   await page.getByLabel('Company Name').fill('ABC Trading');
+  // The answer gets lost: what is corrected until the next try is the same supplier, what is added then another one.
+  await page.route('**/api/suppliers', (route) => route.fetch().then(() => route.abort()), { times: 1 });
+  await page.getByRole('button', { name: 'Create' }).click();
+  await page.getByText('The server does not answer.').waitFor();
   await page.getByLabel('Lead Time').fill('7');
   await page.getByRole('button', { name: 'Create' }).click();
+  await page.getByRole('button', { name: '+ Add Supplier' }).click();
+  await page.getByLabel('Company Name').fill('Mill & Sons');
+  await page.getByRole('button', { name: 'Create' }).click();
+  await page.getByRole('row', { name: 'Mill & Sons' }).waitFor();
   await page.getByRole('row', { name: 'ABC Trading' }).getByRole('button', { name: 'Edit' }).click();
   expect(await page.getByLabel('Lead Time').inputValue()).toBe('7');
 });

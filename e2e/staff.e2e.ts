@@ -50,6 +50,8 @@ test('an owner hires somebody, with hours and pay, and the editor goes on with t
   await type.selectOption('Percentage');
   await editor.getByText('percentage amount must be 0..100').waitFor();
   expect(await type.inputValue()).toBe('fixed');
+  await editor.getByRole('button', { name: '+ Custom' }).click();
+  await editor.getByText('Pay Adjustments (2/10)').waitFor();
 
   await editor.getByLabel('Address').fill('27 Bonifacio Street');
   await page.keyboard.press('Enter');

@@ -1,3 +1,4 @@
+import { randomId } from '../../domain/randomId.ts';
 import { getDeviceBranchId } from '../register/deviceBranch.ts';
 
 /**
@@ -305,11 +306,4 @@ export function getDeviceId(): string {
 /** What is made by a form: the same again after a lost answer is still one. */
 export interface New {
   syncId: string;
-}
-
-/** A random UUID; `crypto.randomUUID` is missing on pages that a shop serves in its own network without TLS. */
-export function randomId(): string {
-  return 'xxxxxxxx-xxxx-4xxx-8xxx-xxxxxxxxxxxx'.replace(/x/g, () =>
-    ((crypto.getRandomValues(new Uint8Array(1))[0] ?? 0) & 15).toString(16),
-  );
 }

@@ -1,4 +1,5 @@
-import { useCallback, useState } from 'react';
+import { useCallback, useRef, useState } from 'react';
+import { randomId } from '../../domain/randomId.ts';
 import { refusalMessage } from './errors.ts';
 import { announce, toastsSaid } from './toast.tsx';
 
@@ -8,6 +9,9 @@ import { announce, toastsSaid } from './toast.tsx';
  *
  *     const { isBusy, error, act } = useAct();
  *     <Button busy={isBusy && 'Approving…'} onClick={() => act(() => approve(id))}>Approve</Button>
+ *
+ * A task that makes something is given its name, the same until it has succeeded. So it makes one, also when it is tried
+ * again after a lost answer: `act((syncId) => createSupplier({ syncId, … }))`.
  */
 export function useAct(
   /** What stands on its button. Without it that is the one that has the focus. */
@@ -15,19 +19,22 @@ export function useAct(
 ) {
   const [isBusy, setBusy] = useState(false);
   const [error, setError] = useState('');
+  const syncId = useRef('');
 
   /**
    * Gives nothing when it was refused; `otherwise` is said when nobody gives a reason. A task that only opens a dialog
    * gives `false`: nothing is done yet.
    */
-  async function act<T>(task: () => Promise<T>, otherwise?: string): Promise<T | undefined> {
+  async function act<T>(task: (syncId: string) => Promise<T>, otherwise?: string): Promise<T | undefined> {
     if (isBusy) return undefined;
     const outcome = outcomeOf(name ?? nameOfPressed());
     const [said, refused] = [toastsSaid(), refusals];
     setBusy(true);
     setError('');
     try {
-      const answer = await task();
+      syncId.current ||= randomId();
+      const answer = await task(syncId.current);
+      syncId.current = '';
       if (answer !== false && said === toastsSaid() && refused === refusals) announce(outcome);
       return answer;
     } catch (reason) {

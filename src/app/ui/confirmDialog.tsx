@@ -10,7 +10,7 @@ export function ConfirmDialog({
   ...rest
 }: Pick<FormDialogProps, 'act' | 'doing' | 'cancel' | 'over' | 'onClose' | 'children'> & {
   title: string;
-  onConfirm: () => unknown;
+  onConfirm: FormDialogProps['save'];
   /** Nothing is lost by it: the button is the main one, not a red one, and has the focus. */
   harmless?: boolean;
 }) {

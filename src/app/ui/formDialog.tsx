@@ -17,8 +17,11 @@ export interface FormDialogProps extends Omit<DialogProps, 'error' | 'foot' | 'o
   autoFocus?: boolean;
   /** Enter saves as well; never that of a scanner. */
   byEnter?: boolean;
-  /** The dialog closes once it is done, unless it gives `false`: it stays, or something else takes its place. What it throws is shown. */
-  save: () => unknown;
+  /**
+   * The dialog closes once it is done, unless it gives `false`: it stays, or something else takes its place. What it throws
+   * is shown. The id names what it makes (`useAct`).
+   */
+  save: (syncId: string) => unknown;
   onClose: () => void;
   /** Of `useFormDraft`: what was typed outlasts a dialog that was closed by a slip. */
   draft?: Pick<FormDraft<object>, 'isBack' | 'forget'>;
@@ -51,8 +54,8 @@ export function FormDialog({
   useEffect(() => (obstacle ? forgetError : undefined), [obstacle, forgetError]);
 
   const send = () =>
-    run(async () => {
-      const isDone = (await save()) !== false;
+    run(async (syncId) => {
+      const isDone = (await save(syncId)) !== false;
       draft?.forget();
       if (isDone) onClose();
       return isDone;

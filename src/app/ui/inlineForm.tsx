@@ -26,7 +26,8 @@ export function InlineForm({
   /** Why there is nothing to send yet. */
   obstacle?: ButtonProps['obstacle'];
   done?: string;
-  save: () => Promise<unknown>;
+  /** The id names what it makes (`useAct`). */
+  save: (syncId: string) => Promise<unknown>;
   onCancel?: () => void;
   /** What stands on its button. */
   cancel?: string;
@@ -40,9 +41,9 @@ export function InlineForm({
   function submit(event: FormEvent) {
     event.preventDefault();
     if (obstacle) return;
-    void send(async () => {
+    void send(async (syncId) => {
       setDone(false);
-      await save();
+      await save(syncId);
       setDone(true);
     });
   }

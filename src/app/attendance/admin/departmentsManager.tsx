@@ -1,6 +1,4 @@
-import { useState } from 'react';
 import { type Department, MAX_DEPARTMENT_NAME } from '../../../domain/attendance/departments.ts';
-import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { type Column, Field, FormDialog, Input, latestOf, useDraft } from '../../ui/index.ts';
 import { createDepartment, deleteDepartment, updateDepartment, useDepartments } from '../api.ts';
@@ -37,12 +35,11 @@ const COLUMNS: readonly Column<Department>[] = [
 ];
 
 function DepartmentDialog({ department, onClose }: { department: Department | undefined; onClose: () => void }) {
-  const [syncId] = useState(randomId);
   const latest = latestOf(department, useDepartments().data);
   const draft = useDraft(fieldsOf(latest));
   const { name } = draft.values;
 
-  async function save() {
+  async function save(syncId: string) {
     await (department
       ? updateDepartment(department.id, draft.changesOf(formOf))
       : createDepartment({ ...formOf(draft.values), syncId }));

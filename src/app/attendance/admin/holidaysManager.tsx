@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import {
   type Holiday,
   MAX_HOLIDAY_DESCRIPTION,
@@ -8,7 +7,6 @@ import {
 } from '../../../domain/attendance/holidays.ts';
 import { readNumber } from '../../../domain/numbers.ts';
 import type { Branch } from '../../../domain/store/branches.ts';
-import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { useBranches } from '../../store/api.ts';
 import {
@@ -109,12 +107,11 @@ function HolidayDialog({
   branches: readonly Branch[];
   onClose: () => void;
 }) {
-  const [syncId] = useState(randomId);
   const latest = latestOf(holiday, useHolidays().data);
   const draft = useDraft(fieldsOf(latest));
   const { values: form, set: change } = draft;
 
-  async function save() {
+  async function save(syncId: string) {
     await (holiday ? updateHoliday(holiday.id, draft.changesOf(formOf)) : createHoliday({ ...formOf(form), syncId }));
     await refresh('holidays');
   }

@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import {
   ACCESS_LEVELS,
   type AccessLevel,
@@ -6,7 +5,6 @@ import {
   type Position,
 } from '../../../domain/attendance/positions.ts';
 import { ROLE_ACCESS } from '../../../domain/people.ts';
-import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import {
   Badge,
@@ -100,12 +98,11 @@ const LEVEL_CHOICES: Record<AccessLevel, string> = {
 };
 
 function PositionDialog({ position, onClose }: { position: Position | undefined; onClose: () => void }) {
-  const [syncId] = useState(randomId);
   const draft = useDraft(fieldsOf(latestOf(position, usePositions().data)));
   const { name, accessLevel, canSell } = draft.values;
   const isDefault = position?.isDefault ?? false;
 
-  async function save() {
+  async function save(syncId: string) {
     await (position
       ? updatePosition(position.id, draft.changesOf(formOf))
       : createPosition({ ...formOf(draft.values), syncId }));

@@ -2,7 +2,6 @@ import { useState } from 'react';
 import { lastDayOf, localDateTimeToIso } from '../../../domain/attendance/typedShifts.ts';
 import { formatClockTime, todayLocalDate } from '../../../domain/dates.ts';
 import type { StaffUser } from '../../../domain/store/staff.ts';
-import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { Field, FormDialog, MobileDatePicker } from '../../ui/index.ts';
 import { createAttendance } from '../api.ts';
@@ -20,14 +19,13 @@ export function ClockInStaffModal({
   onDuty: ReadonlySet<number>;
   onClose: () => void;
 }) {
-  const [entryId] = useState(randomId);
   const [userId, setUserId] = useState<number | null>(null);
   const [day, setDay] = useState(todayLocalDate);
   const [shift, setShift] = useState(() => ({ clockIn: formatClockTime(Date.now()), clockOut: '' }));
   const from = localDateTimeToIso(day, shift.clockIn);
   const until = localDateTimeToIso(lastDayOf(day, shift), shift.clockOut);
 
-  async function save() {
+  async function save(entryId: string) {
     const syncId = `${entryId} ${userId}`;
     await createAttendance({ syncId, userId: userId!, clockIn: from!, clockOut: until ?? null });
     await refresh('attendance');

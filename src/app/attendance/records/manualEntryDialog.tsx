@@ -12,7 +12,6 @@ import { hoursForManualEntry } from '../../../domain/attendance/workingHours.ts'
 import { addDays, todayLocalDate } from '../../../domain/dates.ts';
 import type { StaffUser } from '../../../domain/store/staff.ts';
 import { useIsDayPaid } from '../../payroll/api.ts';
-import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { Button, Field, FormDialog, MobileDatePicker, Notice, TextArea } from '../../ui/index.ts';
 import { createAttendance, useUserSchedules } from '../api.ts';
@@ -21,7 +20,6 @@ import { ShiftFields } from './shiftFields.tsx';
 
 /** A shift that the time clock has missed. */
 export function ManualEntryModal({ staff, onClose }: { staff: readonly StaffUser[]; onClose: () => void }) {
-  const [entryId] = useState(randomId);
   const [userId, setUserId] = useState<number | null>(null);
   const [day, setDay] = useState(todayLocalDate);
   const [shifts, setShifts] = useState([NO_SHIFT]);
@@ -33,7 +31,7 @@ export function ManualEntryModal({ staff, onClose }: { staff: readonly StaffUser
 
   const isNextDay = (at: number) => at > 0 && isAfterMidnight(shifts[0]!, shifts[at]!);
 
-  async function save() {
+  async function save(entryId: string) {
     for (const [at, shift] of shifts.entries()) {
       const firstDay = isNextDay(at) ? addDays(day, 1) : day;
       const from = localDateTimeToIso(firstDay, shift.clockIn);

@@ -3,7 +3,6 @@ import { useState } from 'react';
 import { type LeaveBalance, MAX_LEAVE_NOTE } from '../../../domain/attendance/leave.ts';
 import { countOf, readNumber } from '../../../domain/numbers.ts';
 import type { PosSettings } from '../../../domain/store/settings.ts';
-import { randomId } from '../../shell/api.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
 import { saveSettings, useSettings } from '../../store/api.ts';
@@ -144,12 +143,11 @@ function AccrualRules({ settings, onSaved }: { settings: PosSettings; onSaved: (
 }
 
 function AdjustDialog({ balance, onClose }: { balance: LeaveBalance; onClose: () => void }) {
-  const [syncId] = useState(randomId);
   const [days, setDays] = useState('');
   const [note, setNote] = useState('');
   const change = readNumber(days);
 
-  async function save() {
+  async function save(syncId: string) {
     const { userId } = balance;
     await adjustLeaveBalance({ syncId, userId, days: change!, type: 'adjustment', note: note.trim() || undefined });
     await refresh('leave-balance');

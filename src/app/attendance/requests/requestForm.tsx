@@ -16,7 +16,6 @@ import { hoursForManualEntry } from '../../../domain/attendance/workingHours.ts'
 import { countOf } from '../../../domain/numbers.ts';
 import { may, type SessionUser } from '../../../domain/people.ts';
 import type { StaffUser } from '../../../domain/store/staff.ts';
-import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import {
   cx,
@@ -56,7 +55,6 @@ export function RequestForm({
   const isApprover = may(user.role, 'seePay');
   const [isSaved, setSaved] = useState(false);
   const editing = isSaved ? undefined : edited;
-  const [syncId, setSyncId] = useState(randomId);
   const [done, setDone] = useState('');
   // After a change the next request is often of the same type.
   const firstType = edited?.type ?? (isApprover ? 'overtime' : 'leave');
@@ -69,7 +67,7 @@ export function RequestForm({
     draft.type === 'leave' && (draft.userId !== null || !isApprover),
   );
 
-  async function save() {
+  async function save(syncId: string) {
     if (editing) {
       // The route clears what is left out.
       const latest = latestOf(editing, await listPendingRequests());
@@ -79,7 +77,6 @@ export function RequestForm({
       setDone('Changes saved.');
     } else {
       await createAttendanceRequest({ ...requestBody(draft), syncId, userId: draft.userId, type: draft.type });
-      setSyncId(randomId());
       set(NO_DETAILS);
       const name = staff.find(({ id }) => id === draft.userId)?.fullName ?? 'the selected staff member';
       const filed = `${REQUEST_TYPE_LABELS[draft.type]} request submitted for ${name} — pending manager/admin approval.`;

@@ -1,7 +1,6 @@
 import { Check, Pencil, X } from 'lucide-react';
 import { type ComponentProps, useState } from 'react';
 import type { Category } from '../../../domain/catalog/catalog.ts';
-import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import {
   CloseButton,
@@ -22,7 +21,6 @@ import { createCategory, deleteCategory, renameCategory, useCategories } from '.
 export function CategoriesDialog({ onClose }: { onClose: () => void }) {
   const categories = useCategories();
   const [name, setName] = useState('');
-  const [syncId, setSyncId] = useState(randomId);
   const [renamedId, setRenamedId] = useState<number>();
   const [deleting, setDeleting] = useState<Category>();
   return (
@@ -36,10 +34,9 @@ export function CategoriesDialog({ onClose }: { onClose: () => void }) {
         act="+ Add"
         className="flex-wrap gap-2"
         obstacle={!name.trim() && 'Type the name of the category.'}
-        save={async () => {
+        save={async (syncId) => {
           // Whoever types another name after a lost answer wants both.
           await createCategory({ name: name.trim(), syncId: `${syncId} ${name.trim()}` });
-          setSyncId(randomId());
           await refresh('categories');
           setName('');
         }}

@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import type { Supplier } from '../../../domain/catalog/catalog.ts';
-import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import {
   actionsColumn,
@@ -129,9 +128,8 @@ function SupplierEditor({ supplier, onClose }: { supplier?: Supplier; onClose: (
   const suppliers = useSuppliers();
   const draft = useFormDraft(unfinished, supplier?.id, textsOf(latestOf(supplier, suppliers.data)));
   const { companyName, contactPerson, contactDetails, leadTimeDays } = draft.values;
-  const [syncId] = useState(randomId);
 
-  async function save() {
+  async function save(syncId: string) {
     if (!supplier) await createSupplier({ ...formOf(draft.values), syncId });
     else {
       // The route clears what is left out.

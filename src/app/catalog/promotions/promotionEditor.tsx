@@ -2,7 +2,6 @@ import { type ReactNode, useMemo, useState } from 'react';
 import { allBarcodes, type ProductRecord } from '../../../domain/catalog/products.ts';
 import { type Promotion, singleRulePrice } from '../../../domain/catalog/promotions.ts';
 import { currencySymbol, formatMoney } from '../../../domain/money.ts';
-import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import {
   type Choice,
@@ -61,9 +60,7 @@ export function PromotionEditor({
   const known = useMemo(() => new Map(products?.map((product) => [product.id, product])), [products]);
   const { kind } = draft;
 
-  const [syncId] = useState(randomId);
-
-  async function save() {
+  async function save(syncId: string) {
     if (!promotion) await createPromotion({ ...promotionFormToPayload(draft), syncId });
     else {
       // The route clears what is left out.

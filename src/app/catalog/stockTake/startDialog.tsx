@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import { useLocation } from 'wouter';
 import { useDeviceBranchLock } from '../../register/api.ts';
-import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { useBranches } from '../../store/api.ts';
 import { Field, FormDialog, Input, Select, TextArea } from '../../ui/index.ts';
@@ -13,7 +12,6 @@ export function StartStockTakeModal({ onClose }: { onClose: () => void }) {
   const branches = useBranches().data?.filter(({ active }) => active) ?? [];
   const { data: lock } = useDeviceBranchLock();
   const usual = useUsualBranch();
-  const [syncId] = useState(randomId);
   const [name, setName] = useState(() => `${thisMonth.format(new Date())} count`);
   const [categoryId, setCategoryId] = useState('');
   const [chosenBranch, setBranch] = useState('');
@@ -21,7 +19,7 @@ export function StartStockTakeModal({ onClose }: { onClose: () => void }) {
   const [, navigate] = useLocation();
   const branchId = lock?.branchId ?? (Number(chosenBranch) || usual?.id);
 
-  async function start() {
+  async function start(syncId: string) {
     const { id } = await startStockTake({
       syncId,
       name: name.trim(),

@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import { type Customer, isBirthday } from '../../../domain/customers/customers.ts';
 import { readNumber } from '../../../domain/numbers.ts';
-import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import {
   Button,
@@ -33,9 +32,8 @@ export function CustomerFormDialog({
   const draft = useFormDraft(unfinished, customer?.id, fieldsOf(latestOf(customer, useCustomers().data)));
   const { referrer, ...form } = draft.values;
   const set = (field: keyof typeof form) => (value: string) => draft.set({ [field]: value });
-  const [syncId] = useState(randomId);
 
-  async function save() {
+  async function save(syncId: string) {
     const saved = await (customer
       ? updateCustomer(customer.id, draft.changesOf(formOf))
       : createCustomer({ ...formOf(draft.values), syncId }));

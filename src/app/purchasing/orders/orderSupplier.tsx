@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import { createSupplier, useSuppliers } from '../../catalog/api.ts';
-import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { Button, ErrorLine, Field, Input, NotLoaded, Select, useAct } from '../../ui/index.ts';
 import type { OrderPartProps } from './orderDialog.tsx';
@@ -74,10 +73,9 @@ function NewSupplier({
 }) {
   const [name, setName] = useState('');
   const [contact, setContact] = useState('');
-  const [syncId] = useState(randomId);
   const { isBusy, error, act } = useAct();
 
-  async function save() {
+  async function save(syncId: string) {
     const form = { companyName: name.trim(), contactDetails: contact.trim() || undefined };
     const supplier = await createSupplier({ ...form, syncId });
     await refresh('suppliers');

@@ -1,9 +1,9 @@
+import { randomId } from '../../../domain/randomId.ts';
 import type { RegisterCloseTally } from '../../../domain/register/tally.ts';
 import { NO_Z_NUMBER, readSession, Z_NUMBER_TO_COME, type ZReadingRequest } from '../../../domain/register/zReading.ts';
 import type { PosSettings } from '../../../domain/store/settings.ts';
 import { printHtml } from '../../print/printHtml.ts';
 import { salesReading } from '../../print/salesReading.ts';
-import { randomId } from '../../shell/api.ts';
 import { toast } from '../../ui/index.ts';
 import { createZReading, fetchZReportContext } from '../api.ts';
 import type { OwnShift } from '../shift.ts';

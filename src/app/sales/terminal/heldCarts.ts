@@ -1,8 +1,8 @@
 import { useEffect, useSyncExternalStore } from 'react';
 import { pricedAs } from '../../../domain/catalog/promotions.ts';
+import { randomId } from '../../../domain/randomId.ts';
 import type { CartTransfer } from '../../../domain/sales/cartTransfers.ts';
 import { type HeldCart, nextHeldLabel } from '../../../domain/sales/heldCarts.ts';
-import { randomId } from '../../shell/api.ts';
 import { localStoreGet, localStoreSet, toast } from '../../ui/index.ts';
 import { changeTerminal, currentTerminal, startNewSale } from './terminal.ts';
 

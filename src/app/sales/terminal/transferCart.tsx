@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { formatMoney } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
-import { getDeviceId, randomId } from '../../shell/api.ts';
+import { getDeviceId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { useSettings } from '../../store/api.ts';
 import { Field, FormDialog, Input, Select } from '../../ui/index.ts';
@@ -15,12 +15,10 @@ export default function TransferCartDialog({ onClose }: { onClose: () => void })
   const devices = useSettings().data?.knownDevices ?? [];
   const [targetDeviceId, setTarget] = useState('');
   const [note, setNote] = useState('');
-  // A second try after a lost answer sends the same cart.
-  const [syncId] = useState(randomId);
   const ownName = devices.find(({ id }) => id === deviceId)?.name;
   const shortId = deviceId.slice(0, 8).toUpperCase();
 
-  async function send() {
+  async function send(syncId: string) {
     await createCartTransfer({
       syncId,
       sourceDeviceId: deviceId,

@@ -1,6 +1,4 @@
-import { useState } from 'react';
 import type { Branch, BranchForm } from '../../../domain/store/branches.ts';
-import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { Checkbox, Field, FormDialog, Input, latestOf, Text, useDraft } from '../../ui/index.ts';
 import { createBranch, updateBranch, useBranches } from '../api.ts';
@@ -10,9 +8,8 @@ export function BranchEditor({ branch, onClose }: { branch?: Branch; onClose: ()
   const { data: branches } = useBranches();
   const draft = useDraft(formOf(latestOf(branch, branches)));
   const { values: form, set } = draft;
-  const [syncId] = useState(randomId);
 
-  async function save() {
+  async function save(syncId: string) {
     await (branch ? updateBranch(branch.id, draft.changes) : createBranch({ ...form, syncId }));
     await refresh('branches');
   }

@@ -1,7 +1,7 @@
 import { Trash2 } from 'lucide-react';
 import { pictures } from '../../../domain/pictures.ts';
+import { randomId } from '../../../domain/randomId.ts';
 import type { EwalletAccount, PosSettings } from '../../../domain/store/settings.ts';
-import { randomId } from '../../shell/api.ts';
 import {
   Button,
   Checkbox,

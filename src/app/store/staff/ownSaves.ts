@@ -12,8 +12,8 @@ export function useOwnSaves(resource: Resource) {
     // Not `disabled`: whoever goes on by keyboard would lose their place.
     waiting: { 'aria-disabled': isBusy || undefined },
     error,
-    act: <T>(task: () => Promise<T>, otherwise: string) =>
-      act(() => task().finally(() => refresh(resource)), otherwise),
+    act: <T>(task: (syncId: string) => Promise<T>, otherwise: string) =>
+      act((syncId) => task(syncId).finally(() => refresh(resource)), otherwise),
   };
 }
 

@@ -7,7 +7,6 @@ import {
   userFormObstacle,
   userFormOf,
 } from '../../../domain/store/userForm.ts';
-import { randomId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { FormDialog, intoSight, latestOf, Notice, unfinishedForms, useFormDraft } from '../../ui/index.ts';
 import { createUser, listAllStaff, updateUser } from '../api.ts';
@@ -30,7 +29,6 @@ export function UserEditor({
   staff: readonly StaffUser[];
   onClose: () => void;
 }) {
-  const [syncId] = useState(randomId);
   const [created, setCreated] = useState<{ id: number; name: string }>();
   const user = staff.find(({ id }) => id === (created ?? opened)?.id) ?? opened;
   const saved = useMemo(() => (user ? userFormOf(user) : EMPTY_USER_FORM), [user]);
@@ -40,7 +38,7 @@ export function UserEditor({
   const part = { form, change };
   const isMainAdmin = user?.isMainAdmin ?? false;
 
-  async function save() {
+  async function save(syncId: string) {
     if (user) {
       const changes = draft.changesOf(sentUser, userFormOf(latestOf(user, await listAllStaff())));
       // The day on which somebody left is read together with the status.

@@ -14,7 +14,6 @@ import {
   updateUserPayAdjustment,
   useUserPayAdjustments,
 } from '../../payroll/api.ts';
-import { randomId } from '../../shell/api.ts';
 import {
   Button,
   Checkbox,
@@ -38,16 +37,14 @@ export function UserPayAdjustmentsEditor({ userId }: { userId: number }) {
   const adjustments = useUserPayAdjustments(userId);
   const { waiting, error, act } = useOwnSaves('user-pay-adjustments');
   const [newId, setNewId] = useState<number>();
-  const [nextId, setNextId] = useState(randomId);
   const count = adjustments.data?.length ?? 0;
 
   async function add(item: Pick<UserPayAdjustmentForm, 'name' | 'kind' | 'amountType'>) {
     const { name, kind, amountType } = item;
     const form = { userId, name, kind, amountType, amount: 0, active: true, sortOrder: count };
-    await act(async () => {
+    await act(async (syncId) => {
       // Whoever picks another item after a lost answer wants both.
-      const added = await createUserPayAdjustment({ ...form, syncId: `${nextId} ${name}` });
-      setNextId(randomId());
+      const added = await createUserPayAdjustment({ ...form, syncId: `${syncId} ${name}` });
       setNewId(item === CUSTOM ? added.id : undefined);
     }, 'Failed to add adjustment');
   }

@@ -4,7 +4,6 @@ import { todayLocalDate } from '../../../../domain/dates.ts';
 import { formatMoney, toCentavos } from '../../../../domain/money.ts';
 import { createCustomer, useCustomers } from '../../../customers/api.ts';
 import { LEDGERS_PENDING, useLedgersPending } from '../../../register/firstSync.ts';
-import { randomId } from '../../../shell/api.ts';
 import { refresh } from '../../../shell/queries.ts';
 import {
   Button,
@@ -137,12 +136,11 @@ function Debt({ customer, amount, onChange }: { customer: Customer; amount: numb
 
 /** Enough to sell to: name and phone. The rest can follow on the Customers page. */
 function NewCustomer({ name, onAdded }: { name: string; onAdded: (customer: Customer) => void }) {
-  const [syncId] = useState(randomId);
   const [phone, setPhone] = useState('');
   const { isBusy, error, act, forgetError } = useAct();
   const obstacle = !phone.trim() && 'Name and phone are required.';
   const add = () =>
-    act(async () => {
+    act(async (syncId) => {
       const customer = await createCustomer({ syncId, name, phone: phone.trim() });
       await refresh('customers');
       onAdded(customer);
