@@ -169,7 +169,10 @@ const unanswered = new Map<string, { change: string; id: string; body: string | 
 /** Later the same is meant once more. */
 const SENT_AGAIN_WITHIN_MS = 5 * 60_000;
 
-/** Names what `useRecording` sends. Each dialog has its own name, though it records the same once more. */
+/**
+ * Names what `useRecording` sends, told from other ids by its end. Each dialog has its own, though it records the same once
+ * more.
+ */
 export const newEntryId = () => `${randomId()}-0`;
 const ENTRY_ID = /"(?:id|syncId|requestId)":"[\da-f-]{36}-0"/;
 
