@@ -4,6 +4,7 @@ import { assertSaneMoney } from '../api/frame/moneyGuard.ts';
 import { assertSaneGoods } from '../api/purchasing/purchaseOrderForm.ts';
 import * as schema from '../database/schema/index.ts';
 import { type ArrivingRecord, timeIn } from '../database/sync/arrivingRows.ts';
+import type { JsonField } from '../database/sync/steps.ts';
 import { isCalendarDay } from '../domain/dates.ts';
 import { isKeptPay } from '../domain/payroll/keptPay.ts';
 import { isPeriod } from '../domain/purchasing/recurringBills.ts';
@@ -22,7 +23,6 @@ export function usableFields(table: SQLiteTable, record: ArrivingRecord): Arrivi
 type Check = (value: unknown) => unknown;
 /** The two that are left out never travel. */
 type Tables = Omit<typeof schema, 'sessionTable' | 'syncOutboxTable'>;
-type JsonField<T> = { [Field in keyof T]-?: T[Field] extends { dataType: 'json' } ? Field : never }[keyof T];
 
 /** No database looks into JSON, so each column that holds it has its check here: without one the types don't agree. */
 const CHECKS: {

@@ -8,7 +8,7 @@ import { openTestDatabase } from '../testing/testDatabase.ts';
 import { storeArriving } from './arriving.ts';
 import type { ArrivingRecord } from './arrivingRows.ts';
 import { parentsOf } from './parents.ts';
-import { ONBOARD_STEPS } from './steps.ts';
+import { factsOf, ONBOARD_STEPS, PUSHED_TABLES } from './steps.ts';
 
 const {
   branchesTable,
@@ -145,6 +145,21 @@ test('every id that travels is known to name a row', () => {
       .map(([field]) => `${getTableName(table)}.${field}`);
   });
   expect(unnamed).toEqual([]);
+});
+
+test('two devices may give what only one row may have, and neither row is refused', async () => {
+  const unique = await database.all("SELECT tbl_name, sql FROM sqlite_schema WHERE sql LIKE 'CREATE UNIQUE INDEX%'");
+  const unsettled = unique.flatMap(([name, text]) => {
+    const table = PUSHED_TABLES.get(String(name));
+    const [, columns = ''] = /\((?:orvek_account_id(?:, )?)?(.*?)\)(?: WHERE .*)?$/.exec(String(text))!;
+    if (!table || columns === 'sync_id') return [];
+    const { sameBy, onlyOneHas = {} } = factsOf(table);
+    const renamed = Object.keys(onlyOneHas).map((field) => getTableColumns(table)[field]!.name);
+    const isSettled = sameBy?.join(', ') === columns || renamed.includes(columns.replace(/^lower\((.*)\)$/, '$1'));
+    return isSettled ? [] : `${name}: ${columns}`;
+  });
+  // Of two open clock-ins the older ends.
+  expect(unsettled).toEqual(['attendance_records: user_id']);
 });
 
 test('a snapshot is stored without looking ahead', () => {

@@ -26,10 +26,9 @@ import { type Arrival, findRows } from '../../database/sync/knownRows.ts';
 import { parentsOf } from '../../database/sync/parents.ts';
 import { ONBOARD_STEPS, PUSHED_TABLES } from '../../database/sync/steps.ts';
 import { figure } from '../../domain/numbers.ts';
-import { keepDecided } from './decidedOnce.ts';
 import type { PairedDevice } from './devices.ts';
 import { storeRecord } from './receivedRecords.ts';
-import { dropRecord, sendAgain, type Taken, wasDeleted } from './receivedRows.ts';
+import { dropRecord, keepDecided, sendAgain, type Taken, wasDeleted } from './receivedRows.ts';
 import { moveStock } from './receivedStock.ts';
 
 export interface PushResult {

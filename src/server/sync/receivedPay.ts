@@ -13,7 +13,6 @@ import {
   thirteenthMonthRunsTable,
 } from '../../database/schema/index.ts';
 import { type Arrival, findRows } from '../../database/sync/knownRows.ts';
-import { storeDecided } from './decidedOnce.ts';
 import { dropRecord, sendAgain, storeReceived, type Taken } from './receivedRows.ts';
 
 // What two devices may do to somebody's pay before they hear of each other: it is paid, or taken from them, once.
@@ -26,7 +25,7 @@ export async function storeShortage(work: Work, record: Body, arrival: Arrival):
     return findRow(work, t, id);
   };
   const isOpen = (await read()) || !(await isSettled(work, record, arrival));
-  const taken = await (isOpen ? storeDecided(work, t, record, arrival) : dropRecord(work, t, record, arrival));
+  const taken = await (isOpen ? storeReceived(work, t, record, arrival) : dropRecord(work, t, record, arrival));
   const kept = installmentNames(await read());
   const surplus = installmentNames(record).filter((name) => !kept.includes(name));
   await takeBack(work, surplus, arrival);
