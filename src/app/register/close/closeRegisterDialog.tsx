@@ -102,6 +102,7 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
   const cashierName = user?.fullName ?? '';
   const supervisor = signOff.approval.supervisor;
   const close: RegisterClose = { register, tally, count, denomCounts, settings, cashierName, supervisor };
+  const snapshot = closingSnapshot(close);
 
   const unread =
     !isFresh && (failure ? 'Some figures did not load.' : 'The figures of the shift are still being read.');
@@ -207,8 +208,8 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
         <NotLoaded line className="mb-4" title="Some figures did not load." error={failure} again={readAgain} />
       )}
       <div aria-busy={!isFresh}>
-        {(isKnown || !failure) && <SessionSummary loading={!isKnown} tally={tally} />}
-        <RecordedEntries lists={closingSnapshot(close)}>
+        {(isKnown || !failure) && <SessionSummary close={snapshot} tally={tally} loading={!isKnown} />}
+        <RecordedEntries lists={snapshot}>
           <div className="mt-3">
             <AddExpenseForm />
           </div>

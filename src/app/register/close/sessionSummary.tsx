@@ -1,110 +1,150 @@
 import { formatEffect, formatMoney, formatSignedMoney } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
+import type { ClosingReportSnapshot } from '../../../domain/register/closingReport.ts';
 import type { RegisterCloseTally } from '../../../domain/register/tally.ts';
 import type { PaymentPart } from '../../../domain/sales/orders.ts';
 import { type Figure, Figures } from '../../ui/index.ts';
 import { Section } from './sections.tsx';
 
-/** What the shift did, and how the drawer and the e-wallet got to what they should hold. */
-export function SessionSummary({ tally, loading }: { tally: RegisterCloseTally; loading: boolean }) {
-  const { remittance, prepaidLoad, showsEwallet } = tally;
+interface Summed {
+  /** Closes by somebody else, and older ones, show what they have. */
+  close: Partial<ClosingReportSnapshot>;
+  /** Only before the close: then fees stand with the sales, and what moved has its sign and its number of entries. */
+  tally?: RegisterCloseTally;
+}
+
+/** What a shift did, and how the drawer and the e-wallet got to what they should hold. */
+export function SessionSummary({ loading, ...summed }: Summed & { loading?: boolean }) {
+  const { close, tally } = summed;
+  const { remittanceCount = 0, prepaidLoadCount = 0 } = close;
+  const account = !tally && close.ewalletAccountLabel ? ` — ${close.ewalletAccountLabel}` : '';
   return (
     <>
-      <Section title="Session Sales">
-        <Figures result loading={loading} figures={salesFigures(tally)} />
-      </Section>
-      {remittance.count > 0 && (
-        <Section title={`Remittance — ${countOf(remittance.count, 'transaction')}`}>
-          <Figures
-            figures={[
-              ['↑ Cash In', formatMoney(remittance.cashIn), '+cash · −e-wallet'],
-              ['↓ Cash Out', formatMoney(remittance.cashOut), '−cash · +e-wallet'],
-              [
-                '💼 Service Fee',
-                formatMoney(remittance.fees),
-                `💵 ${formatMoney(remittance.feesCash)} · 📱 ${formatMoney(remittance.feesEwallet)}`,
-              ],
-            ]}
-          />
+      {close.totalSales !== undefined && (
+        <Section title="Session Sales">
+          <Figures result loading={loading} figures={salesFigures(summed)} />
         </Section>
       )}
-      {prepaidLoad.count > 0 && (
-        <Section title={`Prepaid Load — ${countOf(prepaidLoad.count, 'sale')}`}>
+      {remittanceCount > 0 && (
+        <Section title={`Remittance — ${countOf(remittanceCount, 'transaction')}`}>
+          <Figures figures={remittanceFigures(summed)} />
+        </Section>
+      )}
+      {prepaidLoadCount > 0 && (
+        <Section title={`Prepaid Load — ${countOf(prepaidLoadCount, 'sale')}`}>
           <Figures
             figures={[
-              ['Fees Earned', formatMoney(prepaidLoad.fees)],
-              effect('💵 Cash Effect', prepaidLoad.cash),
-              effect('📱 E-Wallet Effect', prepaidLoad.ewallet),
+              ['Fees Earned', formatMoney(close.prepaidLoadFees)],
+              moved(summed, '💵 Cash Effect', close.prepaidLoadCash),
+              moved(summed, '📱 E-Wallet Effect', close.prepaidLoadEwallet),
             ]}
           />
         </Section>
       )}
       <Section title="Cash Drawer">
-        <Figures result loading={loading} figures={cashFigures(tally)} />
+        <Figures result={close.expectedCash !== undefined} loading={loading} figures={cashFigures(summed)} />
       </Section>
-      {showsEwallet && (
-        <Section title="📱 E-Wallet Drawer">
-          <Figures result loading={loading} figures={ewalletFigures(tally)} />
+      {(tally ? tally.showsEwallet : hadEwallet(close)) && (
+        <Section title={`📱 E-Wallet Drawer${account}`}>
+          <Figures result={close.expectedEwallet !== undefined} loading={loading} figures={ewalletFigures(summed)} />
         </Section>
       )}
     </>
   );
 }
 
-function effect(label: string, amount: number, note?: string): Figure {
+function hadEwallet({ ewalletSales, remittanceCount, prepaidLoadCount, openEwalletAmount }: Summed['close']) {
+  return [ewalletSales, remittanceCount, prepaidLoadCount, openEwalletAmount].some((figure = 0) => figure > 0);
+}
+
+const figure = (label: string, amount?: number, note?: string): Figure => [label, formatSignedMoney(amount), note];
+
+function moved({ tally }: Summed, label: string, amount = 0, note?: string): Figure {
+  if (!tally) return figure(label, amount);
   return [label, formatEffect(amount), note, amount < 0 ? 'text-danger' : undefined];
 }
 
-function salesFigures(tally: RegisterCloseTally): Figure[] {
-  const { fees, feesCash, feesEwallet } = tally.remittance;
-  const sold = (label: string, sales: number, orders: number, fees = 0): Figure => [
+function salesFigures({ close, tally }: Summed): Figure[] {
+  const { cashSales = 0, ewalletSales = 0, totalSales = 0 } = close;
+  const { fees = 0, feesCash = 0, feesEwallet = 0 } = tally?.remittance ?? {};
+  const sold = (label: string, sales: number, orders?: number, fees = 0): Figure => [
     label,
     formatMoney(sales + fees),
-    countOf(orders, 'order') + (fees > 0 ? ` · +${formatMoney(fees)} fees` : ''),
+    orders === undefined ? undefined : countOf(orders, 'order') + (fees > 0 ? ` · +${formatMoney(fees)} fees` : ''),
   ];
+  const creditSales = tally?.creditSales ?? Math.max(0, totalSales - cashSales - ewalletSales);
   const paid: Record<PaymentPart, Figure> = {
-    cash: sold('💵 Cash Sales', tally.cashSales, tally.cashOrderCount, feesCash),
-    ewallet: sold('📱 E-Wallet Sales', tally.ewalletSales, tally.ewalletOrderCount, feesEwallet),
-    credit: sold('📒 Credit Sales', tally.creditSales, tally.creditOrderCount),
+    cash: sold('💵 Cash Sales', cashSales, close.cashOrderCount, feesCash),
+    ewallet: sold('📱 E-Wallet Sales', ewalletSales, close.ewalletOrderCount, feesEwallet),
+    // How many they were is not kept: a sale that was paid in two ways counts in both above.
+    credit: sold('📒 Credit Sales', creditSales, tally?.creditOrderCount),
   };
-  return [...Object.values(paid), sold('📊 Total Sales', tally.totalSales, tally.totalOrderCount, fees)];
+  return [...Object.values(paid), sold('📊 Total Sales', totalSales, close.totalOrderCount, fees)];
 }
 
-function cashFigures(tally: RegisterCloseTally): Figure[] {
-  const { expenseTotal, expenseEntries, payInOutEntries, prepaidLoadEntries, showsEwallet } = tally;
-  const entries = (count: number) => countOf(count, 'entry', 'entries');
+function remittanceFigures({ close, tally }: Summed): Figure[] {
+  const { remittanceCashIn, remittanceCashOut } = close;
+  const parts =
+    tally && `💵 ${formatMoney(tally.remittance.feesCash)} · 📱 ${formatMoney(tally.remittance.feesEwallet)}`;
+  const fee: Figure = ['💼 Service Fee', formatMoney(close.remittanceFees), parts];
+  if (remittanceCashIn === undefined || remittanceCashOut === undefined) {
+    return [figure('Cash Effect', close.remittanceCash), figure('E-Wallet Effect', close.remittanceEwallet), fee];
+  }
   return [
-    ['Opening Cash', formatMoney(tally.openAmount)],
-    withFees('+ Cash Sales', tally.cashSales, tally.remittance.feesCash),
-    effect(
-      '± Pay In/Out',
-      tally.nonExpenseAdjustmentTotal,
-      entries(payInOutEntries.length + prepaidLoadEntries.length),
-    ),
-    ['− Expenses', (expenseTotal > 0 ? '−' : '') + formatMoney(expenseTotal), entries(expenseEntries.length)],
-    [
-      '= Expected Cash',
-      formatSignedMoney(tally.expectedCash),
-      showsEwallet ? `E-Wallet: ${formatSignedMoney(tally.expectedEwallet)}` : undefined,
-    ],
+    ['↑ Cash In', formatMoney(remittanceCashIn), '+cash · −e-wallet'],
+    ['↓ Cash Out', formatMoney(remittanceCashOut), '−cash · +e-wallet'],
+    fee,
   ];
 }
 
-function ewalletFigures(tally: RegisterCloseTally): Figure[] {
-  const { remittance, prepaidLoad } = tally;
+function cashFigures(summed: Summed): Figure[] {
+  const { close, tally } = summed;
+  const { expenseTotal, nonExpenseAdjustmentTotal, expectedCash } = close;
+  const { payInOutEntries = [], prepaidLoadEntries = [], expenseEntries = [] } = close;
+  const opening = figure('Opening Cash', close.openAmount);
+  // Nobody counted, so nobody worked out what should be there.
+  if (expectedCash === undefined && close.totalSales === undefined) return [opening];
+  const entries = (count: number) => tally && countOf(count, 'entry', 'entries');
+  const changes =
+    expenseTotal === undefined || nonExpenseAdjustmentTotal === undefined
+      ? [figure('± Adjustments', close.adjustmentTotal)]
+      : [
+          moved(
+            summed,
+            '± Pay In/Out',
+            nonExpenseAdjustmentTotal,
+            entries(payInOutEntries.length + prepaidLoadEntries.length),
+          ),
+          figure('− Expenses', -expenseTotal, entries(expenseEntries.length)),
+        ];
+  const ewallet = tally?.showsEwallet ? `E-Wallet: ${formatSignedMoney(tally.expectedEwallet)}` : undefined;
   return [
-    ['Opening E-Wallet', formatMoney(tally.openEwalletAmount)],
-    withFees('+ E-Wallet Sales', tally.ewalletSales, remittance.feesEwallet),
-    effect('± E-Wallet Pay In/Out', tally.pureEwalletAdjustmentTotal),
-    effect('📱 Load / Remittance', prepaidLoad.ewallet + remittance.ewallet - remittance.feesEwallet),
-    ['= Expected E-Wallet', formatSignedMoney(tally.expectedEwallet)],
+    opening,
+    withFees('+ Cash Sales', close.cashSales, tally?.remittance.feesCash),
+    ...changes,
+    figure('= Expected Cash', expectedCash, ewallet),
   ];
 }
 
-function withFees(label: string, sales: number, fees: number): Figure {
+function ewalletFigures(summed: Summed): Figure[] {
+  const { close, tally } = summed;
+  const { pureEwalletAdjustmentTotal, remittanceFeesEwallet, prepaidLoadEwallet = 0, remittanceEwallet = 0 } = close;
+  const opening = figure('Opening E-Wallet', close.openEwalletAmount);
+  if (close.expectedEwallet === undefined && close.totalSales === undefined) return [opening];
+  const changes =
+    pureEwalletAdjustmentTotal === undefined || remittanceFeesEwallet === undefined
+      ? [figure('± Adjustments', close.ewalletAdjustmentTotal)]
+      : [
+          moved(summed, '± E-Wallet Pay In/Out', pureEwalletAdjustmentTotal),
+          moved(summed, '📱 Load / Remittance', prepaidLoadEwallet + remittanceEwallet - remittanceFeesEwallet),
+        ];
   return [
-    label,
-    formatMoney(sales + fees),
-    fees > 0 ? `POS ${formatMoney(sales)} · +${formatMoney(fees)} fees` : undefined,
+    opening,
+    withFees('+ E-Wallet Sales', close.ewalletSales, tally?.remittance.feesEwallet),
+    ...changes,
+    figure('= Expected E-Wallet', close.expectedEwallet),
   ];
 }
+
+const withFees = (label: string, sales = 0, fees = 0): Figure =>
+  figure(label, sales + fees, fees > 0 ? `POS ${formatMoney(sales)} · +${formatMoney(fees)} fees` : undefined);

@@ -1,12 +1,10 @@
 import { formatOpenTime } from '../../../domain/dates.ts';
 import { currencySymbol, formatEffect, formatMoney, formatSignedMoney, toCentavos } from '../../../domain/money.ts';
-import { countOf } from '../../../domain/numbers.ts';
 import { nameInitials } from '../../../domain/people.ts';
 import { asOwnClose, type ClosingReport, type ClosingReportSnapshot } from '../../../domain/register/closingReport.ts';
 import { byKind, countedPieces, denominationLabel } from '../../../domain/register/denominations.ts';
 import { accountKey } from '../../../domain/register/tally.ts';
-import type { PaymentPart } from '../../../domain/sales/orders.ts';
-import { Badge, Button, cx, Dialog, type Figure, Figures, Notice } from '../../ui/index.ts';
+import { Badge, Button, cx, Dialog, Notice } from '../../ui/index.ts';
 import {
   AccountMoves,
   AuthorizedBy,
@@ -15,6 +13,7 @@ import {
   varianceTone,
   varianceWords,
 } from '../close/sections.tsx';
+import { SessionSummary } from '../close/sessionSummary.tsx';
 import { usePrintStored } from './printStored.ts';
 
 /** A stored close, laid out like the dialog that made it: `<ClosingReportDialog report={report} onClose={…} />`. */
@@ -47,14 +46,8 @@ export default function ClosingReportDialog({ report, onClose }: { report: Closi
   );
 }
 
-type Snapshot = Partial<ClosingReportSnapshot>;
-
-/** Reports of closes by somebody else, and older ones, show what they have. */
 function ClosingReportView({ report: { snapshot } }: { report: ClosingReport }) {
   const close = asOwnClose(snapshot);
-  const { remittanceCount = 0, prepaidLoadCount = 0, ewalletSales = 0, openEwalletAmount = 0 } = close;
-  const hasEwallet = ewalletSales > 0 || remittanceCount > 0 || prepaidLoadCount > 0 || openEwalletAmount > 0;
-  const account = close.ewalletAccountLabel ? ` — ${close.ewalletAccountLabel}` : '';
   return (
     <>
       {'reason' in snapshot && (
@@ -62,35 +55,7 @@ function ClosingReportView({ report: { snapshot } }: { report: ClosingReport }) 
           Override close: no cash count was taken. {snapshot.reason}
         </Notice>
       )}
-      {close.totalSales !== undefined && (
-        <Section title="Session Sales">
-          <Figures result figures={salesFigures(close)} />
-        </Section>
-      )}
-      {remittanceCount > 0 && (
-        <Section title={`Remittance — ${countOf(remittanceCount, 'transaction')}`}>
-          <Figures figures={remittanceFigures(close)} />
-        </Section>
-      )}
-      {prepaidLoadCount > 0 && (
-        <Section title={`Prepaid Load — ${countOf(prepaidLoadCount, 'sale')}`}>
-          <Figures
-            figures={[
-              ['Fees Earned', formatMoney(close.prepaidLoadFees)],
-              ['💵 Cash Effect', formatSignedMoney(close.prepaidLoadCash)],
-              ['📱 E-Wallet Effect', formatSignedMoney(close.prepaidLoadEwallet)],
-            ]}
-          />
-        </Section>
-      )}
-      <Section title="Cash Drawer">
-        <Figures result={close.expectedCash !== undefined} figures={cashFigures(close)} />
-      </Section>
-      {hasEwallet && (
-        <Section title={`📱 E-Wallet Drawer${account}`}>
-          <Figures result={close.expectedEwallet !== undefined} figures={ewalletFigures(close)} />
-        </Section>
-      )}
+      <SessionSummary close={close} />
       <RecordedEntries lists={close} />
       <CountedCash close={close} />
       <CountedAccounts accounts={close.ewalletAccounts} />
@@ -105,74 +70,11 @@ function ClosingReportView({ report: { snapshot } }: { report: ClosingReport }) 
   );
 }
 
-function salesFigures(close: Snapshot): Figure[] {
-  const { cashSales = 0, ewalletSales = 0, totalSales = 0 } = close;
-  const sold = (label: string, amount: number, orders?: number): Figure => [
-    label,
-    formatMoney(amount),
-    orders === undefined ? undefined : countOf(orders, 'order'),
-  ];
-  const paid: Record<PaymentPart, Figure> = {
-    cash: sold('💵 Cash Sales', cashSales, close.cashOrderCount),
-    ewallet: sold('📱 E-Wallet Sales', ewalletSales, close.ewalletOrderCount),
-    // How many they were is not kept: a sale that was paid in two ways counts in both above.
-    credit: sold('📒 Credit Sales', Math.max(0, totalSales - cashSales - ewalletSales)),
-  };
-  return [...Object.values(paid), sold('📊 Total Sales', totalSales, close.totalOrderCount)];
-}
-
-function remittanceFigures(close: Snapshot): Figure[] {
-  const { remittanceCashIn, remittanceCashOut } = close;
-  const fee: Figure = ['💼 Service Fee', formatMoney(close.remittanceFees)];
-  if (remittanceCashIn === undefined || remittanceCashOut === undefined) {
-    return [
-      ['Cash Effect', formatSignedMoney(close.remittanceCash)],
-      ['E-Wallet Effect', formatSignedMoney(close.remittanceEwallet)],
-      fee,
-    ];
-  }
-  return [
-    ['↑ Cash In', formatMoney(remittanceCashIn), '+cash · −e-wallet'],
-    ['↓ Cash Out', formatMoney(remittanceCashOut), '−cash · +e-wallet'],
-    fee,
-  ];
-}
-
-const tile = (label: string, amount?: number): Figure => [label, formatSignedMoney(amount)];
-
-function cashFigures(close: Snapshot): Figure[] {
-  const { expenseTotal, nonExpenseAdjustmentTotal, expectedCash } = close;
-  const opening = tile('Opening Cash', close.openAmount);
-  // Nobody counted, so nobody worked out what should be there.
-  if (expectedCash === undefined && close.totalSales === undefined) return [opening];
-  const entries =
-    expenseTotal === undefined || nonExpenseAdjustmentTotal === undefined
-      ? [tile('± Adjustments', close.adjustmentTotal)]
-      : [tile('± Pay In/Out', nonExpenseAdjustmentTotal), tile('− Expenses', -expenseTotal)];
-  return [opening, tile('+ Cash Sales', close.cashSales), ...entries, tile('= Expected Cash', expectedCash)];
-}
-
-function ewalletFigures(close: Snapshot): Figure[] {
-  const { pureEwalletAdjustmentTotal, remittanceFeesEwallet, prepaidLoadEwallet = 0, remittanceEwallet = 0 } = close;
-  const { expectedEwallet } = close;
-  const opening = tile('Opening E-Wallet', close.openEwalletAmount);
-  if (expectedEwallet === undefined && close.totalSales === undefined) return [opening];
-  const entries =
-    pureEwalletAdjustmentTotal === undefined || remittanceFeesEwallet === undefined
-      ? [tile('± Adjustments', close.ewalletAdjustmentTotal)]
-      : [
-          tile('± E-Wallet Pay In/Out', pureEwalletAdjustmentTotal),
-          tile('📱 Load / Remittance', prepaidLoadEwallet + remittanceEwallet - remittanceFeesEwallet),
-        ];
-  return [
-    opening,
-    tile('+ E-Wallet Sales', close.ewalletSales),
-    ...entries,
-    tile('= Expected E-Wallet', expectedEwallet),
-  ];
-}
-
-function CountedCash({ close: { denomCounts = {}, actualCash, variance = 0 } }: { close: Snapshot }) {
+function CountedCash({
+  close: { denomCounts = {}, actualCash, variance = 0 },
+}: {
+  close: Partial<ClosingReportSnapshot>;
+}) {
   const counted = countedPieces(denomCounts);
   if (counted.length === 0 && actualCash === undefined) return null;
   return (
