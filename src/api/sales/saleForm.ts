@@ -3,7 +3,9 @@ import {
   type OrderRequest,
   type OrderRequestItem,
   PAYMENT_METHODS,
+  PAYMENT_PARTS,
   type PaymentPart,
+  SPLIT_AMOUNTS,
 } from '../../domain/sales/orders.ts';
 import { type FieldReader, isNumeric, known, optionalText, readFields } from '../frame/fields.ts';
 import { assertSaneMoney, assertSaneQty } from '../frame/moneyGuard.ts';
@@ -53,9 +55,7 @@ export function refuseHugeAmounts(body: Body, items: Body[]): void {
   assertSaneMoney(body.zeroRatedSales, 'Zero-rated sales');
   assertSaneMoney(body.changeDue, 'Change');
   assertSaneMoney(body.cashReceived, 'Cash received');
-  assertSaneMoney(body.splitCashAmount, 'Split cash amount');
-  assertSaneMoney(body.splitEwalletAmount, 'Split e-wallet amount');
-  assertSaneMoney(body.splitCreditAmount, 'Split credit amount');
+  for (const part of PAYMENT_PARTS) assertSaneMoney(body[SPLIT_AMOUNTS[part]], SPLIT_LABELS[part]);
   for (const item of items) {
     const name = item.productName || 'an item';
     assertSaneMoney(item.unitPrice, `Price of ${name}`);
@@ -68,6 +68,12 @@ export function refuseHugeAmounts(body: Body, items: Body[]): void {
     assertSaneQty(item.packsPerUnit, `Pack size of ${name}`);
   }
 }
+
+const SPLIT_LABELS: Record<PaymentPart, string> = {
+  cash: 'Split cash amount',
+  ewallet: 'Split e-wallet amount',
+  credit: 'Split credit amount',
+};
 
 function readLine(item: Body) {
   const { productName } = item;

@@ -4,9 +4,11 @@ import { shareOf, sum } from '../../domain/numbers.ts';
 import { type ClosingReport, cashVariance, closingDay } from '../../domain/register/closingReport.ts';
 import type { RegisterExpenseRow } from '../../domain/register/register.ts';
 import type { RemittanceSummary } from '../../domain/register/remittance.ts';
-import type { DashboardMetrics, DashboardOrder } from '../../domain/reports/dashboard.ts';
+import type { DashboardMetrics, DashboardOrder, UserSales } from '../../domain/reports/dashboard.ts';
 import type { OrReason } from '../../domain/reports/orReason.ts';
 import { BEFORE_REFUNDS } from '../../domain/reports/profit.ts';
+import type { PaidPart, PaymentMethod, PaymentPart } from '../../domain/sales/orders.ts';
+import { byMethod } from '../../domain/sales/payments.ts';
 import { receiptExpensesHtml } from './expenseRows.ts';
 import {
   receiptLineHtml as line,
@@ -64,6 +66,11 @@ const section = (title: string) => html`${receiptDividerRowHtml()}${receiptHeadi
 
 function revenue({ metrics, remittances }: DashboardReport): Markup {
   const { totalRevenue, totalOrders, grossProfit, cashRevenue, ewalletRevenue } = metrics;
+  const share = (amount: number) => html`${money(amount)}\u00a0 ${shareOf(amount, totalRevenue)}`;
+  const paid: Record<PaidPart, Markup> = {
+    cash: row('Cash Sales', share(cashRevenue)),
+    ewallet: row('E-Wallet Sales', share(ewalletRevenue)),
+  };
   return html`
 ${section('Revenue Summary')}
 ${
@@ -77,8 +84,7 @@ ${row('Sales Revenue', money(totalRevenue))}
 ${row('Gross Profit', money(grossProfit), 'strong')}
 ${row('Total Orders', String(totalOrders))}
 ${receiptDividerRowHtml()}
-${row('Cash Sales', html`${money(cashRevenue)}\u00a0 ${shareOf(cashRevenue, totalRevenue)}`)}
-${row('E-Wallet Sales', html`${money(ewalletRevenue)}\u00a0 ${shareOf(ewalletRevenue, totalRevenue)}`)}`;
+${Object.values(paid)}`;
 }
 
 function remittance(summary: DashboardReport['remittances']) {
@@ -120,15 +126,19 @@ ${best.map(
   (sales) => html`
 ${line(html`<b>${(sales.cashierName || '(unknown)').slice(0, 22)}</b>`)}
 ${row(`${sales.totalOrders} orders`, html`<b>${money(sales.totalRevenue)}</b>`)}
-${row(
-  // Where a line ends, each amount keeps its name.
-  html`cash\u00a0${money(sales.cashSales)} ewl\u00a0${money(sales.ewalletSales)}${
-    sales.creditSales > 0 && html` utang\u00a0${money(sales.creditSales)}`
-  }`,
-  html`profit ${money(sales.totalProfit)}`,
-)}`,
+${row(soldBy(sales), html`profit ${money(sales.totalProfit)}`)}`,
 )}`
   );
+}
+
+/** Where a line ends, each amount keeps its name. */
+function soldBy({ cashSales, ewalletSales, creditSales }: UserSales): Markup {
+  const sold: Record<PaymentPart, Markup | false> = {
+    cash: html`cash\u00a0${money(cashSales)}`,
+    ewallet: html` ewl\u00a0${money(ewalletSales)}`,
+    credit: creditSales > 0 && html` utang\u00a0${money(creditSales)}`,
+  };
+  return html`${Object.values(sold)}`;
 }
 
 function products({ topProducts }: DashboardMetrics) {
@@ -167,13 +177,12 @@ ${section(`Transactions (${shown.length})`)}
 ${line('date time / method / cashier / ref', 'small')}
 ${shown.map(({ createdAt, paymentMethod, cashierName, refNumber, total }) =>
   row(
-    html`<span class="ref">${formatTimeInYear(createdAt)} ${methodCode(paymentMethod)} ${firstName(cashierName)} #${refNumber.slice(-6)}</span>`,
+    html`<span class="ref">${formatTimeInYear(createdAt)} ${byMethod(paymentMethod, codes)} ${firstName(cashierName)} #${refNumber.slice(-6)}</span>`,
     html`<b>${money(total)}</b>`,
   ),
 )}`
   );
 }
 
-const codes: Record<string, string> = { cash: 'CSH', ewallet: 'EWL', credit: 'UTG' };
-const methodCode = (method: string): string => codes[method] ?? method.slice(0, 3).toUpperCase();
+const codes: Record<PaymentMethod, string> = { cash: 'CSH', ewallet: 'EWL', credit: 'UTG', split: 'SPL' };
 const firstName = (name: string | null): string => (name ?? '').trim().split(/\s+/)[0]!.slice(0, 10);

@@ -3,7 +3,7 @@ import { paperDocument } from './paper.ts';
 
 type Cell = string | number | Markup;
 
-interface ListColumn<Row> {
+export interface ListColumn<Row> {
   name: string;
   cell(row: Row): Cell;
   /** An amount: it ends on the column's right edge and never wraps. */

@@ -8,10 +8,11 @@ import { type ClosingReport, cashVariance, closingDay } from '../../domain/regis
 import type { RegisterExpenseRow } from '../../domain/register/register.ts';
 import type { RemittanceSummary } from '../../domain/register/remittance.ts';
 import { expensesByCategory } from '../../domain/register/tally.ts';
-import type { DashboardMetrics } from '../../domain/reports/dashboard.ts';
+import type { DashboardMetrics, UserSales } from '../../domain/reports/dashboard.ts';
 import type { OrReason } from '../../domain/reports/orReason.ts';
 import { BEFORE_REFUNDS, STOCK_BOUGHT, spentOn } from '../../domain/reports/profit.ts';
-import { a4Document, listTable } from './list.ts';
+import type { PaidPart, PaymentPart } from '../../domain/sales/orders.ts';
+import { a4Document, type ListColumn, listTable } from './list.ts';
 import { by, type ReportHead, underShop } from './reportHead.ts';
 
 export interface MonthlyReport {
@@ -64,6 +65,11 @@ const moved = (amount: number): string => `${amount > 0 ? '+' : ''}${groupedPeso
 function profitAndLoss({ metrics, remittances, expenses }: MonthlyReport): Markup {
   const { totalRevenue, totalOrders, grossProfit, cashRevenue, ewalletRevenue, creditRevenue, creditOrders } = metrics;
   const [costs, profit] = afterExpenses(grossProfit, expenses);
+  const sold: Record<PaymentPart, Markup> = {
+    cash: card('Cash Sales', groupedPesos(cashRevenue), shareOf(cashRevenue, totalRevenue, 'sales')),
+    ewallet: card('E-Wallet Sales', groupedPesos(ewalletRevenue), shareOf(ewalletRevenue, totalRevenue, 'sales')),
+    credit: card('On Credit', groupedPesos(creditRevenue), countOf(creditOrders, 'order')),
+  };
   return html`<h2>PROFIT &amp; LOSS SUMMARY</h2>
 <div class="figures">
 ${
@@ -80,9 +86,7 @@ ${card('Gross Profit', groupedPesos(grossProfit), 'Revenue − refunds − cost 
 ${costs}
 </div>
 <div class="figures">
-${card('Cash Sales', groupedPesos(cashRevenue), shareOf(cashRevenue, totalRevenue, 'sales'))}
-${card('E-Wallet Sales', groupedPesos(ewalletRevenue), shareOf(ewalletRevenue, totalRevenue, 'sales'))}
-${card('On Credit', groupedPesos(creditRevenue), countOf(creditOrders, 'order'))}
+${Object.values(sold)}
 ${profit}
 </div>`;
 }
@@ -110,23 +114,24 @@ function dailyRevenue({ head, metrics }: MonthlyReport): Markup {
   const nothing = { revenue: 0, cashRevenue: 0, ewalletRevenue: 0, orders: 0 };
   const days = datesInRange(head.days.from, head.days.to).map((date) => ({ ...nothing, ...sold.get(date), date }));
   const most = Math.max(1, ...days.map(({ revenue }) => revenue));
-  const amounts = (day: typeof nothing) =>
-    html`${[day.revenue, day.cashRevenue, day.ewalletRevenue].map((amount) => html`<td class="n">${groupedPesos(amount)}</td>`)}<td class="n">${day.orders}</td>`;
-  const total = (name: keyof typeof nothing) => sum(days, (day) => day[name]);
+  type Sum = keyof typeof nothing;
+  const amounts: Record<'all' | PaidPart, [name: string, sum: Sum]> = {
+    all: ['Revenue', 'revenue'],
+    cash: ['Cash', 'cashRevenue'],
+    ewallet: ['E-Wallet', 'ewalletRevenue'],
+  };
+  const columns = Object.values(amounts);
+  const cells = (of: (sum: Sum) => number) =>
+    html`${columns.map(([, sum]) => html`<td class="n">${groupedPesos(of(sum))}</td>`)}<td class="n">${of('orders')}</td>`;
   return html`<h2>DAILY REVENUE (${days.length} DAYS)</h2>
 <table class="days">
-<thead><tr><th>Day</th><th>Date</th><th class="n">Revenue</th><th class="n">Cash</th><th class="n">E-Wallet</th><th class="n">Orders</th><th></th></tr></thead>
+<thead><tr><th>Day</th><th>Date</th>${columns.map(([name]) => html`<th class="n">${name}</th>`)}<th class="n">Orders</th><th></th></tr></thead>
 <tbody>${days.map((day) => {
     const name = weekday.format(new Date(`${day.date}T12:00`));
     const look = [day.revenue === 0 && 'idle', name.startsWith('S') && 'weekend'].filter(Boolean).join(' ');
-    return html`<tr class="${look}"><td>${name}</td><td>${Number(day.date.slice(-2))}</td>${amounts(day)}<td class="share"><i style="width: ${Math.max(0, (day.revenue / most) * 100)}%"></i></td></tr>`;
+    return html`<tr class="${look}"><td>${name}</td><td>${Number(day.date.slice(-2))}</td>${cells((sum) => day[sum])}<td class="share"><i style="width: ${Math.max(0, (day.revenue / most) * 100)}%"></i></td></tr>`;
   })}</tbody>
-<tfoot><tr class="sum"><td colspan="2">TOTAL</td>${amounts({
-    revenue: total('revenue'),
-    cashRevenue: total('cashRevenue'),
-    ewalletRevenue: total('ewalletRevenue'),
-    orders: total('orders'),
-  })}<td></td></tr></tfoot>
+<tfoot><tr class="sum"><td colspan="2">TOTAL</td>${cells((name) => sum(days, (day) => day[name]))}<td></td></tr></tfoot>
 </table>`;
 }
 
@@ -193,14 +198,17 @@ function customerCredit(metrics: DashboardMetrics): Markup {
 
 function cashiers({ userSales }: DashboardMetrics) {
   const best = [...userSales].sort((one, other) => other.totalRevenue - one.totalRevenue);
+  const paid: Record<PaidPart, ListColumn<UserSales>> = {
+    cash: { name: 'Cash', number: true, cell: ({ cashSales }) => groupedPesos(cashSales) },
+    ewallet: { name: 'E-Wallet', number: true, cell: ({ ewalletSales }) => groupedPesos(ewalletSales) },
+  };
   return (
     best.length > 0 &&
     html`<h2>SALES BY CASHIER (${best.length}) <small>${BEFORE_REFUNDS}</small></h2>
 ${listTable(best, [
   { name: 'Cashier', cell: ({ cashierName }) => cashierName || '(unknown)' },
   { name: 'Orders', number: true, cell: ({ totalOrders }) => totalOrders },
-  { name: 'Cash', number: true, cell: ({ cashSales }) => groupedPesos(cashSales) },
-  { name: 'E-Wallet', number: true, cell: ({ ewalletSales }) => groupedPesos(ewalletSales) },
+  ...Object.values(paid),
   { name: 'Revenue', number: true, cell: ({ totalRevenue }) => groupedPesos(totalRevenue) },
   { name: 'Profit', number: true, cell: ({ totalProfit }) => groupedPesos(totalProfit) },
 ])}`

@@ -4,6 +4,7 @@ import { formatMoney } from '../../domain/money.ts';
 import { countOf } from '../../domain/numbers.ts';
 import { nameInitials } from '../../domain/people.ts';
 import { type SessionReading, Z_NUMBER_TO_COME } from '../../domain/register/zReading.ts';
+import type { PaymentPart } from '../../domain/sales/orders.ts';
 import type { PosSettings } from '../../domain/store/settings.ts';
 import { receiptDividerRowHtml, receiptHeadingRowHtml, rollDocument, receiptRowHtml as row } from './paper.ts';
 
@@ -47,6 +48,11 @@ ${
 function figureRows(reading: SessionReading, settings?: PosSettings): Markup {
   const { voidCount, creditSales, utangPaymentsTotal } = reading;
   const vat = `VAT (${Number(settings?.vatRate ?? 12)}% ${settings?.vatType === 'exclusive' ? 'exclusive' : 'inclusive'})`;
+  const paid: Record<PaymentPart, Markup | false> = {
+    cash: row('Cash', formatMoney(reading.cashSales)),
+    ewallet: row('E-Wallet', formatMoney(reading.ewalletSales)),
+    credit: creditSales > 0 && row('Credit', formatMoney(creditSales)),
+  };
   return html`
 ${section('Receipt Range')}
 ${row('Beginning OR #', reading.beginRef)}
@@ -63,9 +69,7 @@ ${row('VAT-Exempt Sales', formatMoney(reading.vatExemptSales))}
 ${row('Zero-Rated Sales', formatMoney(reading.zeroRatedSales))}
 ${row(vat, formatMoney(reading.vatAmount))}
 ${section('Payment Breakdown')}
-${row('Cash', formatMoney(reading.cashSales))}
-${row('E-Wallet', formatMoney(reading.ewalletSales))}
-${creditSales > 0 && row('Credit', formatMoney(creditSales))}
+${Object.values(paid)}
 ${utangPaymentsTotal > 0 && row('Credit Payments In', formatMoney(utangPaymentsTotal))}
 ${section('Cumulative-to-Date')}
 ${row('Lifetime Orders', String(reading.lifetimeOrderCount))}

@@ -1,9 +1,10 @@
 import { formatPrintedTime } from '../../domain/dates.ts';
-import { html } from '../../domain/html.ts';
+import { html, type Markup } from '../../domain/html.ts';
 import { formatMoney, formatSignedMoney } from '../../domain/money.ts';
 import type { RegisterExpenseRow } from '../../domain/register/register.ts';
 import type { DashboardMetrics } from '../../domain/reports/dashboard.ts';
 import type { OrReason } from '../../domain/reports/orReason.ts';
+import type { PaidPart } from '../../domain/sales/orders.ts';
 import { receiptExpensesHtml } from './expenseRows.ts';
 import {
   receiptDividerRowHtml,
@@ -27,6 +28,10 @@ export function salesReport(
   { metrics, expenses }: SalesReportData,
 ): string {
   const { creditRevenue, creditOrders, utangPaymentsTotal, outstandingReceivables, topProducts } = metrics;
+  const paid: Record<PaidPart, Markup> = {
+    cash: row('Cash Sales', formatMoney(metrics.cashRevenue)),
+    ewallet: row('E-Wallet Sales', formatMoney(metrics.ewalletRevenue)),
+  };
   const body = html`
 <h1>${shop.storeName}</h1>
 ${shop.storeTin && html`<p>${shop.storeTin}</p>`}
@@ -37,8 +42,7 @@ ${receiptDividerRowHtml()}
 ${row('Total Revenue', formatMoney(metrics.totalRevenue), 'strong')}
 ${row('Gross Profit', formatSignedMoney(metrics.grossProfit), 'strong')}
 ${row('Total Orders', String(metrics.totalOrders))}
-${row('Cash Sales', formatMoney(metrics.cashRevenue))}
-${row('E-Wallet Sales', formatMoney(metrics.ewalletRevenue))}
+${Object.values(paid)}
 ${
   (creditRevenue !== 0 || utangPaymentsTotal !== 0 || outstandingReceivables !== 0) &&
   html`${section('Customer Credit')}

@@ -4,6 +4,7 @@ import { formatMoney } from '../../domain/money.ts';
 import type { Supervisor } from '../../domain/people.ts';
 import type { TakeoverCloseSnapshot } from '../../domain/register/closingReport.ts';
 import type { CashFund } from '../../domain/register/register.ts';
+import type { PaidPart } from '../../domain/sales/orders.ts';
 
 /** Kept with the close of a register that somebody else closed for its cashier. */
 export function takeoverReportHtml({
@@ -17,10 +18,13 @@ export function takeoverReportHtml({
 }): string {
   const { opening, sales, expected, actual, variance, ewalletAccounts } = snapshot;
   const isSeveral = ewalletAccounts.length > 1;
+  const sold: Record<PaidPart, Row> = {
+    cash: ['Cash Sales', sales.cash],
+    ewallet: ['E-Wallet Sales', sales.ewallet],
+  };
   const rows: Row[] = [
     ['Opening Cash', opening.cash],
-    ['Cash Sales', sales.cash],
-    ['E-Wallet Sales', sales.ewallet],
+    ...Object.values(sold),
     ['Credit Payments (cash)', snapshot.utangPayments.cash],
     ['Adjustments', snapshot.adjustments.cash],
     ['Expected Cash', expected.cash],

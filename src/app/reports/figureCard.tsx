@@ -1,4 +1,8 @@
 import type { ReactNode } from 'react';
+import { formatMoney } from '../../domain/money.ts';
+import { shareOf } from '../../domain/numbers.ts';
+import type { DashboardMetrics } from '../../domain/reports/dashboard.ts';
+import type { PaidPart } from '../../domain/sales/orders.ts';
 import { Card, type Figure, Figures } from '../ui/index.ts';
 
 /** Four figures under a card's title, hairlines between them. */
@@ -19,6 +23,16 @@ export function FigureCard({
       {children}
     </Card>
   );
+}
+
+/** What was paid at once, by the way to pay. */
+export function paymentFigures({ cashRevenue, ewalletRevenue, totalRevenue }: DashboardMetrics): Figure[] {
+  const share = (amount: number) => shareOf(amount, totalRevenue, 'sales');
+  const paid: Record<PaidPart, Figure> = {
+    cash: ['Cash Payments', formatMoney(cashRevenue), share(cashRevenue), 'text-good'],
+    ewallet: ['E-Wallet Payments', formatMoney(ewalletRevenue), share(ewalletRevenue), 'text-amber'],
+  };
+  return Object.values(paid);
 }
 
 /** Of what did not load or may not be seen: why stands below. */

@@ -1,6 +1,7 @@
 import { type ComponentProps, useState } from 'react';
 import type { DashboardMetrics } from '../../domain/reports/dashboard.ts';
 import { isNothingTaken, takingsByDay, takingsByHour } from '../../domain/reports/takings.ts';
+import type { PaidPart } from '../../domain/sales/orders.ts';
 import { Card, Chart, ChartForm, type ChartKind, Empty, Legend } from '../ui/index.ts';
 
 /** What came in by cash and by e-wallet: over the hours of one day, else over the days. */
@@ -22,10 +23,11 @@ export function RevenueCard({
   const [form, setForm] = useState<ChartKind>('bars');
   const takings = isOneDay ? takingsByHour(hourlyRevenue, firstHour) : takingsByDay(dailyRevenue);
   const title = isOneDay ? 'Hourly Revenue' : 'Daily Revenue';
-  const series = [
-    { name: 'Cash', tone: 'cash', amounts: takings.cash },
-    { name: 'E-Wallet', tone: 'ewallet', amounts: takings.ewallet },
-  ] as const;
+  const taken: Record<PaidPart, ComponentProps<typeof Chart>['series'][number]> = {
+    cash: { name: 'Cash', tone: 'cash', amounts: takings.cash },
+    ewallet: { name: 'E-Wallet', tone: 'ewallet', amounts: takings.ewallet },
+  };
+  const series = Object.values(taken);
   return (
     <Card
       className={className}

@@ -1,7 +1,7 @@
 import { formatLocalDate } from '../dates.ts';
 import { groupedBy } from '../groups.ts';
 import { toCentavos } from '../money.ts';
-import type { PaymentPart } from '../sales/orders.ts';
+import type { PaidPart, PaymentPart, SalesByPart } from '../sales/orders.ts';
 import type { AccountParts } from './expected.ts';
 import type { CashFund, CashFundAdjustment } from './register.ts';
 
@@ -31,17 +31,13 @@ type Entry = Pick<CashFundAdjustment, 'amount' | 'time'> & { reason: string | nu
 type WalletEntry = Entry & { ewalletAccountLabel: string | null };
 
 /** What a cashier's own close keeps. */
-export interface ClosingReportSnapshot {
+export interface ClosingReportSnapshot extends SalesByPart<PaidPart>, Record<`${PaidPart}OrderCount`, number> {
   storeName: string;
   storeTin: string | null;
   cashierName: string;
   openTime: string | null;
-  cashSales: number;
-  ewalletSales: number;
-  /** Credit sales are what the other two leave of it. */
+  /** Credit sales are what the others leave of it. */
   totalSales: number;
-  cashOrderCount: number;
-  ewalletOrderCount: number;
   totalOrderCount: number;
   remittanceFees: number;
   remittanceCash: number;

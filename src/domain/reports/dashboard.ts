@@ -1,6 +1,6 @@
 import type { DataSource } from '../deviceSync.ts';
 import { groupedBy } from '../groups.ts';
-import type { Order, PaymentPart, SalesByPart, SplitAmounts } from '../sales/orders.ts';
+import type { Order, PaidPart, PaymentPart, SalesByPart, SplitAmounts } from '../sales/orders.ts';
 import type { PayType } from '../store/staff.ts';
 import { earnedBy } from './profit.ts';
 
@@ -14,8 +14,10 @@ export interface ExpectedCashEwallet {
   ewalletByAccount: { accountId: string | null; balance: number }[];
 }
 
+type RevenueBy<Part extends PaymentPart> = Record<`${Part}Revenue`, number>;
+
 /** What a period brought: the answer behind the dashboard, the reports of a seller, and their prints. */
-export interface DashboardMetrics extends ExpectedCashEwallet {
+export interface DashboardMetrics extends ExpectedCashEwallet, RevenueBy<PaymentPart> {
   totalRevenue: number;
   /** Refunds are not taken off. */
   totalProfit: number;
@@ -35,9 +37,6 @@ export interface DashboardMetrics extends ExpectedCashEwallet {
   depositCredited: number;
   totalOrders: number;
   avgOrderValue: number;
-  cashRevenue: number;
-  ewalletRevenue: number;
-  creditRevenue: number;
   creditOrders: number;
   /** What customers paid back of their debts. */
   utangPaymentsTotal: number;
@@ -67,21 +66,17 @@ export interface TopProduct {
   totalProfit: number;
 }
 
-export interface HourlyRevenue {
+export interface HourlyRevenue extends RevenueBy<PaidPart> {
   hour: number;
   revenue: number;
-  cashRevenue: number;
-  ewalletRevenue: number;
   orders: number;
 }
 
-export interface DailyRevenue {
+export interface DailyRevenue extends RevenueBy<PaidPart> {
   date: string;
   revenue: number;
   profit: number;
   orders: number;
-  cashRevenue: number;
-  ewalletRevenue: number;
   laborCost: number;
   margin: number;
 }

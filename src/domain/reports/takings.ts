@@ -1,13 +1,12 @@
 import { shortDayLabel } from '../period.ts';
+import type { PaidPart } from '../sales/orders.ts';
 import type { DailyRevenue, HourlyRevenue } from './dashboard.ts';
 
 /** What a chart of takings shows: an amount of each kind for each label. */
-export interface Takings {
+export interface Takings extends Record<PaidPart, number[]> {
   labels: string[];
   /** What the axis has instead of the labels, where those are too many. */
   axis?: string[];
-  cash: number[];
-  ewallet: number[];
 }
 
 /** All hours of one day, or of a shift: then they begin with its first one and go on past midnight. */
@@ -32,5 +31,7 @@ export function takingsByDay(days: readonly DailyRevenue[]): Takings {
   };
 }
 
-export const isNothingTaken = ({ cash, ewallet }: Takings): boolean =>
-  ![...cash, ...ewallet].some((amount) => amount !== 0);
+export const isNothingTaken = ({ labels, axis, ...taken }: Takings): boolean =>
+  Object.values(taken)
+    .flat()
+    .every((amount) => amount === 0);

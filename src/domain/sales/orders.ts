@@ -4,6 +4,8 @@ import type { ReceiptTemplate } from '../store/settings.ts';
 /** What a sale can be paid with, in the order of the till's buttons. */
 export const PAYMENT_PARTS = ['cash', 'ewallet', 'credit'] as const;
 export type PaymentPart = (typeof PAYMENT_PARTS)[number];
+/** What brings the money at once; the rest is owed. */
+export type PaidPart = Exclude<PaymentPart, 'credit'>;
 /** Where a split payment keeps each. */
 export const SPLIT_AMOUNTS = {
   cash: 'splitCashAmount',
@@ -12,7 +14,7 @@ export const SPLIT_AMOUNTS = {
 } as const satisfies Record<PaymentPart, string>;
 export type SplitAmounts<T = number | null> = Record<(typeof SPLIT_AMOUNTS)[PaymentPart], T>;
 /** What was sold for each, as reports tell it. */
-export type SalesByPart = Record<`${PaymentPart}Sales`, number>;
+export type SalesByPart<Part extends PaymentPart = PaymentPart> = Record<`${Part}Sales`, number>;
 /** One of them, or several. */
 export const PAYMENT_METHODS = [...PAYMENT_PARTS, 'split'] as const;
 export type PaymentMethod = (typeof PAYMENT_METHODS)[number];

@@ -11,6 +11,7 @@ import {
   type RegisterCloseTally,
   tallyRegister,
 } from '../../../domain/register/tally.ts';
+import type { PaymentPart } from '../../../domain/sales/orders.ts';
 import { takeoverReportHtml } from '../../print/takeoverReport.ts';
 import { cx, type FormDraft, look, NotLoaded, PasswordInput, Text } from '../../ui/index.ts';
 import { useShift } from '../shift.ts';
@@ -148,27 +149,26 @@ function VarianceRow({ label, variance }: { label: string; variance: number }) {
 
 function SessionReconciliation({ tally }: { tally: RegisterCloseTally }) {
   const { adjustmentTotal } = tally;
-  const more: [string, number][] = [
-    ['📒 Credit Sales (not paid)', tally.creditSales],
-    ['↳ Credit paid (cash)', tally.utangCash],
-    ['↳ Credit paid (e-wallet)', tally.utangEwallet],
-    ['− Cash Refunds', tally.cashRefunds],
-    ['− E-Wallet Refunds', tally.ewalletRefunds],
-  ];
+  const line = (label: string, amount: number) => (
+    <Line key={label} label={label}>
+      {formatMoney(amount)}
+    </Line>
+  );
+  const ifAny = (label: string, amount: number) => amount > 0 && line(label, amount);
+  const sold: Record<PaymentPart, ReactNode> = {
+    cash: line('💵 Cash Sales', tally.cashSales),
+    ewallet: line('📱 E-Wallet Sales', tally.ewalletSales),
+    credit: ifAny('📒 Credit Sales (not paid)', tally.creditSales),
+  };
   return (
     <div className="rounded-md bg-surface-2 px-4 py-3 text-sm">
-      <Line label="Opening Cash">{formatMoney(tally.openAmount)}</Line>
-      <Line label="Opening E-Wallet">{formatMoney(tally.openEwalletAmount)}</Line>
-      <Line label="💵 Cash Sales">{formatMoney(tally.cashSales)}</Line>
-      <Line label="📱 E-Wallet Sales">{formatMoney(tally.ewalletSales)}</Line>
-      {more.map(
-        ([label, amount]) =>
-          amount > 0 && (
-            <Line key={label} label={label}>
-              {formatMoney(amount)}
-            </Line>
-          ),
-      )}
+      {line('Opening Cash', tally.openAmount)}
+      {line('Opening E-Wallet', tally.openEwalletAmount)}
+      {Object.values(sold)}
+      {ifAny('↳ Credit paid (cash)', tally.utangCash)}
+      {ifAny('↳ Credit paid (e-wallet)', tally.utangEwallet)}
+      {ifAny('− Cash Refunds', tally.cashRefunds)}
+      {ifAny('− E-Wallet Refunds', tally.ewalletRefunds)}
       {toCentavos(adjustmentTotal) !== 0 && (
         <Line label="± Cash Adjustments" className={adjustmentTotal < 0 ? 'text-danger' : 'text-good'}>
           {formatEffect(adjustmentTotal)}

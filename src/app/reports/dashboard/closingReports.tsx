@@ -7,6 +7,7 @@ import {
   type ClosingReportSnapshot,
   closingDay,
 } from '../../../domain/register/closingReport.ts';
+import type { PaidPart } from '../../../domain/sales/orders.ts';
 import type { useClosingReports } from '../../register/api.ts';
 import { usePrintStored } from '../../register/reports/printStored.ts';
 import { fetchUntilThere } from '../../shell/missedScripts.ts';
@@ -96,6 +97,11 @@ const amount = (
   ...more,
 });
 
+const paidColumns: Record<PaidPart, Column<ClosingReport>> = {
+  cash: amount('Cash', 'cashSales'),
+  ewallet: amount('E-Wallet', 'ewalletSales', { className: 'in-[tbody]:text-amber' }),
+};
+
 const columns = (
   onView: (report: ClosingReport) => void,
   printStored: (htmlReport: string) => void,
@@ -108,8 +114,7 @@ const columns = (
   },
   { name: 'Cashier', width: 'minmax(7rem, 1fr)', names: true, cell: ({ userName }) => userName },
   amount('Total Sales', 'totalSales', { phone: 'amount', className: 'font-semibold in-[tbody]:text-good' }),
-  amount('Cash', 'cashSales'),
-  amount('E-Wallet', 'ewalletSales', { className: 'in-[tbody]:text-amber' }),
+  ...Object.values(paidColumns),
   amount('Expected Cash', 'expectedCash'),
   amount('Actual Cash', 'actualCash'),
   {

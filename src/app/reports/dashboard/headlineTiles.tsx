@@ -7,7 +7,7 @@ import type { OrReason } from '../../../domain/reports/orReason.ts';
 import { spentOn } from '../../../domain/reports/profit.ts';
 import type { PosSettings } from '../../../domain/store/settings.ts';
 import { type Figure, Figures } from '../../ui/index.ts';
-import { untold } from '../figureCard.tsx';
+import { paymentFigures, untold } from '../figureCard.tsx';
 
 interface Period {
   metrics: DashboardMetrics;
@@ -48,7 +48,7 @@ function salesFigures({ metrics, settings }: Period): Figure[] {
 }
 
 function moneyFigures({ metrics, expenses, remittances }: Period): Figure[] {
-  const { grossProfit, expectedCash, expectedEwallet, cashRevenue, ewalletRevenue, totalRevenue } = metrics;
+  const { grossProfit, expectedCash, expectedEwallet } = metrics;
   return [
     ...expenseFigures(grossProfit, expenses),
     ['Expected Cash', formatSignedMoney(expectedCash), 'all registers, this period', good],
@@ -56,8 +56,7 @@ function moneyFigures({ metrics, expenses, remittances }: Period): Figure[] {
     typeof remittances === 'object'
       ? ['Remittance Fees', formatMoney(remittances.fees), remittanceNote(remittances), amber]
       : untold('Remittance Fees', remittances),
-    ['Cash Payments', formatMoney(cashRevenue), shareOf(cashRevenue, totalRevenue, 'sales'), good],
-    ['E-Wallet Payments', formatMoney(ewalletRevenue), shareOf(ewalletRevenue, totalRevenue, 'sales'), amber],
+    ...paymentFigures(metrics),
   ];
 }
 

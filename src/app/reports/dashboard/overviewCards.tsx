@@ -4,6 +4,7 @@ import { nameInitials } from '../../../domain/people.ts';
 import type { DashboardMetrics, UserSales } from '../../../domain/reports/dashboard.ts';
 import type { LoyaltySummary } from '../../../domain/reports/loyaltySummary.ts';
 import { BEFORE_REFUNDS } from '../../../domain/reports/profit.ts';
+import type { PaymentPart } from '../../../domain/sales/orders.ts';
 import type { PosSettings } from '../../../domain/store/settings.ts';
 import { TierBadge } from '../../customers/tierBadge.tsx';
 import { Amount, Card, cx, look, PlainTable, Td, Text, Th } from '../../ui/index.ts';
@@ -86,16 +87,19 @@ interface CashierColumn {
   isCount?: boolean;
 }
 
-const cashierColumns: CashierColumn[] = [
-  { name: 'Revenue', of: ({ totalRevenue }) => totalRevenue, tone: () => cx('font-semibold', good) },
-  { name: 'Cash', of: ({ cashSales }) => cashSales, tone: () => good, onDesktop: true },
-  { name: 'E-Wallet', of: ({ ewalletSales }) => ewalletSales, tone: () => 'text-amber', onDesktop: true },
-  {
+const salesColumns: Record<PaymentPart, CashierColumn> = {
+  cash: { name: 'Cash', of: ({ cashSales }) => cashSales, tone: () => good, onDesktop: true },
+  ewallet: { name: 'E-Wallet', of: ({ ewalletSales }) => ewalletSales, tone: () => 'text-amber', onDesktop: true },
+  credit: {
     name: 'Credit',
     of: ({ creditSales }) => creditSales,
     tone: (amount) => (amount > 0 ? danger : 'text-ink-3'),
     onDesktop: true,
   },
+};
+const cashierColumns: CashierColumn[] = [
+  { name: 'Revenue', of: ({ totalRevenue }) => totalRevenue, tone: () => cx('font-semibold', good) },
+  ...Object.values(salesColumns),
   { name: 'Orders', of: ({ totalOrders }) => totalOrders, tone: () => 'text-ink-3', isCount: true },
   { name: 'Profit', of: ({ totalProfit }) => totalProfit, tone: (amount) => (amount >= 0 ? good : danger) },
 ];

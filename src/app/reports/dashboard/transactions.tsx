@@ -14,7 +14,7 @@ import { apiErrorMessage, Badge, Button, type Column, look, MobileDatePicker, to
 import { type DashboardFilter, getTransactions } from '../api.ts';
 import { ListSection, NothingThere, SectionChoice, SectionSearch, type SectionState } from '../listSection.tsx';
 import { printReport } from '../printReport.ts';
-import { useTransactionList } from '../transactionList.ts';
+import { METHOD_OPTIONS, useTransactionList } from '../transactionList.ts';
 
 /** Every sale of the period. */
 export function Transactions({
@@ -79,10 +79,7 @@ export function Transactions({
           <SectionChoice
             label="Method"
             all="All methods"
-            options={[
-              { value: 'cash', label: 'Cash' },
-              { value: 'ewallet', label: 'E-Wallet' },
-            ]}
+            options={METHOD_OPTIONS}
             value={filter.method}
             onChange={(method) => change({ method })}
           />

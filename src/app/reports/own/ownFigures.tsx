@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
-import { countOf, shareOf } from '../../../domain/numbers.ts';
+import { countOf } from '../../../domain/numbers.ts';
 import type { RegisterExpenseRow } from '../../../domain/register/register.ts';
 import type { RemittanceSummary } from '../../../domain/register/remittance.ts';
 import type { DashboardMetrics } from '../../../domain/reports/dashboard.ts';
@@ -8,7 +8,7 @@ import type { OrReason } from '../../../domain/reports/orReason.ts';
 import { spentOn } from '../../../domain/reports/profit.ts';
 import { type Figure, Figures } from '../../ui/index.ts';
 import { CustomerCreditCard } from '../customerCreditCard.tsx';
-import { untold } from '../figureCard.tsx';
+import { paymentFigures, untold } from '../figureCard.tsx';
 import { TopProducts } from '../topProducts.tsx';
 
 const good = 'text-good';
@@ -27,7 +27,7 @@ export function OwnFigures({
   remittances: OrReason<RemittanceSummary> | undefined;
   expenses: OrReason<readonly RegisterExpenseRow[]> | undefined;
 }) {
-  const { totalRevenue, totalOrders, grossProfit, cashRevenue, ewalletRevenue } = metrics;
+  const { totalRevenue, totalOrders, grossProfit } = metrics;
   const [income, fees] = remittanceFigures(metrics, remittances);
   return (
     <Figures
@@ -39,8 +39,7 @@ export function OwnFigures({
         ['Gross Profit', formatSignedMoney(grossProfit), 'Revenue − refunds − cost', outcome(grossProfit)],
         ...expenseFigures(grossProfit, expenses),
         fees,
-        ['Cash Payments', formatMoney(cashRevenue), shareOf(cashRevenue, totalRevenue, 'sales'), good],
-        ['E-Wallet Payments', formatMoney(ewalletRevenue), shareOf(ewalletRevenue, totalRevenue, 'sales'), amber],
+        ...paymentFigures(metrics),
       ]}
     />
   );

@@ -8,7 +8,7 @@ import { paymentMethodLabel } from '../../../domain/sales/payments.ts';
 import { Badge, type Column, look } from '../../ui/index.ts';
 import type { DashboardFilter } from '../api.ts';
 import { ListSection, SectionChoice, SectionSearch } from '../listSection.tsx';
-import { useTransactionList } from '../transactionList.ts';
+import { METHOD_OPTIONS, useTransactionList } from '../transactionList.ts';
 
 /** Every sale of the period, as many as the figures say. */
 export function TransactionHistory({ period, count: sold }: { period: DashboardFilter; count: number | undefined }) {
@@ -31,10 +31,7 @@ export function TransactionHistory({ period, count: sold }: { period: DashboardF
           <SectionChoice
             label="Method"
             all="All methods"
-            options={[
-              { value: 'cash', label: 'Cash' },
-              { value: 'ewallet', label: 'E-Wallet' },
-            ]}
+            options={METHOD_OPTIONS}
             value={filter.method}
             onChange={(method) => setFilter({ ...filter, method })}
           />
