@@ -1,7 +1,7 @@
 import { count, desc, type SQL, sql } from 'drizzle-orm';
 import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
 import { ordersTable as o } from '../../database/schema/index.ts';
-import { buildReportTable, type ReportTable } from '../../domain/reports/reportTable.ts';
+import { buildReportTable, ORDER_GROUPS, type ReportSums, type ReportTable } from '../../domain/reports/reportTable.ts';
 import { PAYMENT_PARTS, SPLIT_AMOUNTS } from '../../domain/sales/orders.ts';
 import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
@@ -10,9 +10,10 @@ import { type ReportRange, soldOrders } from './soldOrders.ts';
 /** Sales one by one, the newest first and no more than `most` of them, or added up by a `group` of the report. */
 export async function salesReport(work: Work, range: ReportRange, group: string, most = -1): Promise<ReportTable> {
   const sold = soldOrders(work, range);
-  const inCommon = commonFacts.get(group);
+  const grouping = ORDER_GROUPS.find(({ value }) => value === group);
+  const inCommon = grouping && commonFacts[grouping.value];
   const sums = await work.db
-    .select(summed)
+    .select({ ...facts, ...totals })
     .from(o)
     .where(sold)
     .groupBy(...(inCommon ?? []));
@@ -48,9 +49,8 @@ const facts = {
 };
 
 const total = (column: SQLiteColumn) => sql<number>`total(${realCast(column)})`;
-/** Sums beside the facts of any one of the sales. */
-const summed = {
-  ...facts,
+/** Stand beside the facts of any one of the sales. */
+const totals: Record<keyof ReportSums, SQL<number>> = {
   orders: count(),
   subtotal: total(o.subtotal),
   discountTotal: total(o.discountTotal),
@@ -61,17 +61,14 @@ const summed = {
 const isPaid = (part: SQLiteColumn) => sql`${realCast(part)} <> 0`;
 const hour = sql`${o.createdAt} / 3600000`;
 /** What the sales of one group have in common, so that any one of them tells which group it is. */
-const commonFacts = new Map<string, SQL[]>([
-  ['day', [hour]],
-  ['hour', [hour]],
-  ['weekday', [hour]],
-  ['cashier', [sql`${o.cashierName}`]],
-  [
-    'method',
-    [
-      sql`${o.paymentMethod}`,
-      sql`${o.ewalletProvider}`,
-      ...PAYMENT_PARTS.map((part) => isPaid(o[SPLIT_AMOUNTS[part]])),
-    ],
+const commonFacts: Record<(typeof ORDER_GROUPS)[number]['value'], SQL[]> = {
+  day: [hour],
+  hour: [hour],
+  weekday: [hour],
+  cashier: [sql`${o.cashierName}`],
+  method: [
+    sql`${o.paymentMethod}`,
+    sql`${o.ewalletProvider}`,
+    ...PAYMENT_PARTS.map((part) => isPaid(o[SPLIT_AMOUNTS[part]])),
   ],
-]);
+};

@@ -13,7 +13,10 @@ import { BEFORE_REFUNDS } from './profit.ts';
 /** A sale as a report shows it, or as many as `orders` says that need not be told apart. */
 export type ReportSale = PaidOrder &
   Pick<Order, 'refNumber' | 'createdAt' | 'cashierName' | 'customerName' | 'priceMode' | 'note'> &
-  Pick<Order, 'subtotal' | 'discountTotal' | 'total' | 'refundedTotal'> & { orders: number };
+  ReportSums;
+
+/** What several sales have together. */
+export type ReportSums = Pick<Order, 'subtotal' | 'discountTotal' | 'total' | 'refundedTotal'> & { orders: number };
 
 /** What a report can be made of. */
 export interface ReportRows {
@@ -47,6 +50,12 @@ interface GroupFigure<Row> extends Heading {
   of: (rows: readonly Row[]) => number;
 }
 
+interface Grouping<Row> {
+  value: string;
+  label: string;
+  of: (row: Row) => string;
+}
+
 interface Dataset<Row> {
   label: string;
   columns: readonly ReportColumn<Row>[];
@@ -56,7 +65,7 @@ interface Dataset<Row> {
   row: string;
   /** How it is called when nothing is put together. */
   none: string;
-  groups: readonly { value: string; label: string; of: (row: Row) => string }[];
+  groups: readonly Grouping<Row>[];
   /** Heads the names of the groups. */
   grouped: string;
   /** The first tells how many rows there are. */
@@ -149,6 +158,14 @@ const ORDER_COLUMNS: readonly ReportColumn<ReportSale>[] = [
   text('note', 'Note', ({ note }) => note ?? '', false),
 ];
 
+export const ORDER_GROUPS = [
+  { value: 'day', label: 'Day', of: ({ createdAt }) => dayOf(createdAt) },
+  { value: 'hour', label: 'Hour of Day', of: ({ createdAt }) => hourOf(createdAt) },
+  { value: 'weekday', label: 'Day of Week', of: ({ createdAt }) => weekdayOf(createdAt) },
+  { value: 'cashier', label: 'Cashier', of: ({ cashierName }) => cashierName ?? '—' },
+  { value: 'method', label: 'Payment Method', of: paymentMethodLabel },
+] as const satisfies Grouping<ReportSale>[];
+
 const EXPENSE_COLUMNS: readonly ReportColumn<RegisterExpenseRow>[] = [
   text('date', 'Date', ({ time }) => dateOf(time)),
   text('time', 'Time', ({ time }) => timeOf(time)),
@@ -200,13 +217,7 @@ export const REPORT_DATASETS: { [Name in ReportDataset]: Dataset<ReportRows[Name
     columns: ORDER_COLUMNS,
     row: 'row',
     none: 'None (raw rows)',
-    groups: [
-      { value: 'day', label: 'Day', of: ({ createdAt }) => dayOf(createdAt) },
-      { value: 'hour', label: 'Hour of Day', of: ({ createdAt }) => hourOf(createdAt) },
-      { value: 'weekday', label: 'Day of Week', of: ({ createdAt }) => weekdayOf(createdAt) },
-      { value: 'cashier', label: 'Cashier', of: ({ cashierName }) => cashierName ?? '—' },
-      { value: 'method', label: 'Payment Method', of: paymentMethodLabel },
-    ],
+    groups: ORDER_GROUPS,
     grouped: 'Group',
     figures: [
       { label: 'Orders', num: true, of: sales.orders },
