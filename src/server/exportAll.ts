@@ -23,6 +23,7 @@ import { parentsOf } from '../database/sync/parents.ts';
 import { PUSHED_TABLES } from '../database/sync/steps.ts';
 import { csvCell } from '../domain/csv.ts';
 import { utcDay } from '../domain/dates.ts';
+import { capitalized } from '../domain/texts.ts';
 import { AnswerParts } from './requests.ts';
 
 /** Everything that the shop has written down, for its own use elsewhere. */
@@ -122,8 +123,7 @@ const DAYS: readonly Column[] = [posSettingsTable.birValidUntil, birTerminalsTab
 
 /** "pricePiece" is headed "Price piece". */
 function wordsOf(field: string): string {
-  const words = field.replace(/[A-Z]/g, (letter) => ` ${letter.toLowerCase()}`);
-  return words.charAt(0).toUpperCase() + words.slice(1);
+  return capitalized(field.replace(/[A-Z]/g, (letter) => ` ${letter.toLowerCase()}`));
 }
 
 function writerOf(column: Column): (value: SqlValue) => string {

@@ -43,7 +43,7 @@ async function spoilageRates(work: Work, since: Date): Promise<SpoilageRate[]> {
     .select({ productId: p.id, name: p.name, stock: p.stock, reason: t.reason, lost, value, times: count() })
     .from(t)
     .innerJoin(p, and(eq(p.id, t.productId), ofAccount(work, p)))
-    .where(and(ofAccount(work, t), gte(t.createdAt, since), inArray(t.reason, [...LOSS_REASONS]), lt(t.deltaQty, 0)))
+    .where(and(ofAccount(work, t), gte(t.createdAt, since), inArray(t.reason, LOSS_REASONS), lt(t.deltaQty, 0)))
     .groupBy(p.id, t.reason)
     .orderBy(asc(min(t.id)));
 

@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { printHtml, printWithDialog } from '../print/printHtml.ts';
 import { PAPER_SIZE_LABELS, type StaffPaper, type StaffPaperSize } from '../print/staffPaper.ts';
-import { Button, cx, Dialog, Select, toast, useIsMobileApp } from '../ui/index.ts';
+import { Button, choicesOf, cx, Dialog, Select, toast, useIsMobileApp } from '../ui/index.ts';
 
 /** Shows the very document that prints: `<PaperDialog title="Monthly Report" document={…} onClose={…} />`. */
 export function PaperDialog({
@@ -119,9 +119,6 @@ export function StaffPaperDialog({
   );
 }
 
-const SIZES = (Object.keys(PAPER_SIZE_LABELS) as StaffPaperSize[]).map((value) => ({
-  value,
-  label: PAPER_SIZE_LABELS[value],
-}));
+const SIZES = choicesOf(PAPER_SIZE_LABELS);
 
 const ROLL_WIDTHS: Partial<Record<StaffPaperSize, string>> = { '58mm': '46mm', '80mm': '72mm' };

@@ -2,6 +2,7 @@ import {
   type BadOrderFormGroup,
   type BadOrderFormItem,
   CLAIM_TYPE_LABELS,
+  type ClaimReason,
   claimedValue,
   NO_SUPPLIER,
 } from '../../domain/catalog/supplierReturns.ts';
@@ -50,7 +51,7 @@ const subtotalOf = ({ items }: BadOrderFormGroup) => sum(items, (item) => claime
 const totalOf = (groups: readonly BadOrderFormGroup[]) => sum(groups, subtotalOf);
 const written = (amount: number | null | undefined) => (typeof amount === 'number' ? pesos(amount) : '—');
 
-const BAD_ORDER_REASON_LABELS: Record<string, string> = {
+const BAD_ORDER_REASON_LABELS: Record<ClaimReason, string> = {
   expired: 'Expired',
   damaged: 'Damaged',
   defective: 'Defective',

@@ -1,6 +1,6 @@
 import { isFiltered, type TransactionFilter } from '../../domain/reports/transactions.ts';
 import type { PaidPart } from '../../domain/sales/orders.ts';
-import { pageOf, useChosenPage, useSettled } from '../ui/index.ts';
+import { choicesOf, pageOf, useChosenPage, useSettled } from '../ui/index.ts';
 import { type DashboardFilter, useTransactions, withoutNow } from './api.ts';
 import { ROWS_PER_PAGE } from './listSection.tsx';
 
@@ -41,9 +41,5 @@ export function useTransactionList({
   };
 }
 
-const methods: { [Part in PaidPart]: { value: Part; label: string } } = {
-  cash: { value: 'cash', label: 'Cash' },
-  ewallet: { value: 'ewallet', label: 'E-Wallet' },
-};
 /** The ways to pay that the list can be narrowed to. */
-export const METHOD_OPTIONS = Object.values(methods);
+export const METHOD_OPTIONS = choicesOf<PaidPart>({ cash: 'Cash', ewallet: 'E-Wallet' });

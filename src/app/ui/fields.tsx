@@ -214,6 +214,10 @@ interface FullOption<Value extends string> {
   group?: string;
 }
 
+/** Options from the label of each value, which the compiler asks for: `choicesOf(FUND_CATEGORIES)`. */
+export const choicesOf = <Value extends string>(labels: Readonly<Record<Value, string>>) =>
+  (Object.keys(labels) as Value[]).map((value) => ({ value, label: labels[value] }));
+
 export function Select<Value extends string>({
   options,
   className,

@@ -13,25 +13,38 @@ export const STOCK_ADJUSTMENT_REASONS = [
 ] as const;
 export type StockAdjustmentReason = (typeof STOCK_ADJUSTMENT_REASONS)[number];
 
-/** What is gone for good, without money or goods in return. */
-export const LOSS_REASONS = ['spoilage', 'expired', 'damage', 'theft'] as const satisfies StockAdjustmentReason[];
+interface GivenReason {
+  label: string;
+  /** The usual direction. */
+  sign: 1 | -1;
+  /** Nobody wanted it to go: it counts in Top Losses. */
+  isLoss: boolean;
+  hint: string;
+}
 
-/** The reasons that people give, the others are written by returns and transfers. Each has its usual direction. */
-export const STOCK_ADJUST_REASONS = [
-  { code: 'spoilage', label: 'Spoilage', sign: -1, hint: 'Item went bad (food, moisture damage, etc.)' },
-  { code: 'expired', label: 'Expired', sign: -1, hint: 'Past expiry date, removed from shelf' },
-  { code: 'damage', label: 'Damaged', sign: -1, hint: 'Broken, dropped, dented' },
-  { code: 'theft', label: 'Theft', sign: -1, hint: 'Caught or reasonably suspected' },
-  {
-    code: 'internal_use',
+/** The reasons that people give. The others are written by returns and transfers. */
+const given: Record<Exclude<StockAdjustmentReason, 'supplier_return' | 'transfer_out' | 'transfer_in'>, GivenReason> = {
+  spoilage: { label: 'Spoilage', sign: -1, isLoss: true, hint: 'Item went bad (food, moisture damage, etc.)' },
+  expired: { label: 'Expired', sign: -1, isLoss: true, hint: 'Past expiry date, removed from shelf' },
+  damage: { label: 'Damaged', sign: -1, isLoss: true, hint: 'Broken, dropped, dented' },
+  theft: { label: 'Theft', sign: -1, isLoss: true, hint: 'Caught or reasonably suspected' },
+  internal_use: {
     label: 'Internal use',
     sign: -1,
+    isLoss: false,
     hint: 'Consumed by the store itself (cleaning supplies, etc.)',
   },
-  { code: 'giveaway', label: 'Giveaway', sign: -1, hint: 'Handed out as promo, sample, or apology' },
-  { code: 'correction', label: 'Correction', sign: 1, hint: 'Data-entry fix (cashier typed 12 instead of 1)' },
-  { code: 'stock_take', label: 'Inventory count', sign: 1, hint: 'Variance found during a manual count' },
-] as const satisfies { code: StockAdjustmentReason; label: string; sign: 1 | -1; hint: string }[];
+  giveaway: { label: 'Giveaway', sign: -1, isLoss: false, hint: 'Handed out as promo, sample, or apology' },
+  correction: { label: 'Correction', sign: 1, isLoss: false, hint: 'Data-entry fix (cashier typed 12 instead of 1)' },
+  stock_take: { label: 'Inventory count', sign: 1, isLoss: false, hint: 'Variance found during a manual count' },
+};
+export const STOCK_ADJUST_REASONS = (Object.keys(given) as (keyof typeof given)[]).map((code) => ({
+  code,
+  ...given[code],
+}));
+export const LOSS_REASONS = STOCK_ADJUST_REASONS.filter(({ isLoss }) => isLoss).map(({ code }) => code);
+/** "spoilage / expired / damage / theft" */
+export const LOSSES = LOSS_REASONS.join(' / ');
 
 /** A movement of stock that is neither a sale nor a delivery. */
 export interface StockAdjustment {
@@ -75,5 +88,5 @@ export interface SpoilageRate {
   totalLossQty: number;
   totalLossValue: number;
   adjustmentCount: number;
-  byReason: Partial<Record<(typeof LOSS_REASONS)[number], number>>;
+  byReason: Partial<Record<StockAdjustmentReason, number>>;
 }

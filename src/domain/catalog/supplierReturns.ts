@@ -62,8 +62,7 @@ export interface BadOrderFormGroup {
   items: BadOrderFormItem[];
 }
 
-export interface BadOrderFormItem extends Pick<SupplierReturn, 'productName' | 'type' | 'quantity'> {
-  reason: string;
+export interface BadOrderFormItem extends Pick<SupplierReturn, 'productName' | 'type' | 'reason' | 'quantity'> {
   unitCost: number | null;
   totalValue: number | null;
   notes?: string | null;

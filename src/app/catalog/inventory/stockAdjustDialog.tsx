@@ -21,8 +21,8 @@ export function StockAdjustDialog({
   branchId: number | undefined;
   onClose: () => void;
 }) {
-  const [reason, setReason] = useState<(typeof STOCK_ADJUST_REASONS)[number]>(STOCK_ADJUST_REASONS[0]);
-  const [sign, setSign] = useState<1 | -1>(reason.sign);
+  const [reason, setReason] = useState(STOCK_ADJUST_REASONS[0]!);
+  const [sign, setSign] = useState(reason.sign);
   const [digits, setDigits] = useState('');
   const [note, setNote] = useState('');
   const { record, isOpen } = useRecording(...ABOUT_STOCK);

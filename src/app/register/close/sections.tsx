@@ -5,6 +5,7 @@ import { sum } from '../../../domain/numbers.ts';
 import type { ClosingReportSnapshot } from '../../../domain/register/closingReport.ts';
 import type { AccountParts } from '../../../domain/register/expected.ts';
 import { expensesByCategory, varianceLabel } from '../../../domain/register/tally.ts';
+import { capitalized } from '../../../domain/texts.ts';
 import { Badge, cx, Text } from '../../ui/index.ts';
 
 /** The parts that a close is made of, while it is counted and when it is looked at again. */
@@ -199,7 +200,7 @@ export function AuthorizedBy({ name, role }: { name: string; role?: string | nul
   return (
     <p>
       Authorized by <b className="font-semibold">{name}</b>
-      {role && ` (${role.charAt(0).toUpperCase()}${role.slice(1)})`}
+      {role && ` (${capitalized(role)})`}
     </p>
   );
 }

@@ -18,6 +18,7 @@ import {
   Button,
   type Column,
   ConfirmDialog,
+  choicesOf,
   cx,
   Empty,
   Facts,
@@ -117,10 +118,7 @@ export default function FundPage() {
   );
 }
 
-export const categoryOptions = (Object.keys(FUND_CATEGORIES) as FundCategory[]).map((value) => ({
-  value,
-  label: FUND_CATEGORIES[value],
-}));
+export const categoryOptions = choicesOf(FUND_CATEGORIES);
 
 function Balance() {
   const { data, error, refetch } = useFundBalance();

@@ -7,6 +7,7 @@ import { formatMoney } from '../../../../domain/money.ts';
 import { withoutNoise } from '../../../../domain/numbers.ts';
 import {
   Button,
+  choicesOf,
   Field,
   FormDialog,
   hasScanned,
@@ -22,12 +23,12 @@ import { Pieces, useClaim } from './claimForm.tsx';
 
 const MOST_PIECES = 9999;
 
-const reasons: { value: ClaimReason; label: string }[] = [
-  { value: 'expired', label: 'Expired (past shelf life)' },
-  { value: 'damaged', label: 'Damaged (broken / dented / leaking)' },
-  { value: 'defective', label: 'Defective (factory fault)' },
-  { value: 'other', label: 'Other' },
-];
+const reasons = choicesOf<ClaimReason>({
+  expired: 'Expired (past shelf life)',
+  damaged: 'Damaged (broken / dented / leaking)',
+  defective: 'Defective (factory fault)',
+  other: 'Other',
+});
 
 /** Bad goods that nobody saw when they came. Whoever finds them reports it, cashiers too. */
 export function ReportMissedLossDialog({

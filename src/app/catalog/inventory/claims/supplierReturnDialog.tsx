@@ -2,7 +2,7 @@ import type { ProductRecord } from '../../../../domain/catalog/products.ts';
 import type { ClaimReason } from '../../../../domain/catalog/supplierReturns.ts';
 import { formatMoney } from '../../../../domain/money.ts';
 import { withoutNoise } from '../../../../domain/numbers.ts';
-import { cx, Field, FormDialog, look, Segments, Select, Text, TextArea } from '../../../ui/index.ts';
+import { choicesOf, cx, Field, FormDialog, look, Segments, Select, Text, TextArea } from '../../../ui/index.ts';
 import { Pieces, useClaim } from './claimForm.tsx';
 
 const types = [
@@ -19,12 +19,12 @@ const types = [
   },
 ] as const;
 
-const reasons: { value: ClaimReason; label: string }[] = [
-  { value: 'expired', label: 'Expired' },
-  { value: 'damaged', label: 'Damaged (physical)' },
-  { value: 'defective', label: 'Defective (factory)' },
-  { value: 'other', label: 'Other' },
-];
+const reasons = choicesOf<ClaimReason>({
+  expired: 'Expired',
+  damaged: 'Damaged (physical)',
+  defective: 'Defective (factory)',
+  other: 'Other',
+});
 
 /** Takes bad goods off the shelf, for the supplier to replace or pay. */
 export function SupplierReturnDialog({

@@ -1,6 +1,7 @@
-import type { SpoilageRate } from '../../../../domain/catalog/stockAdjustments.ts';
+import { LOSSES, type SpoilageRate } from '../../../../domain/catalog/stockAdjustments.ts';
 import { formatMoney } from '../../../../domain/money.ts';
 import { countOf, sum } from '../../../../domain/numbers.ts';
+import { capitalized } from '../../../../domain/texts.ts';
 import { type Column, Empty, Loaded, Table } from '../../../ui/index.ts';
 import { useSpoilageRates } from '../../api.ts';
 import { Panel, panelList } from './panel.tsx';
@@ -13,7 +14,7 @@ export function TopLossesPanel({ onHide }: { onHide: () => void }) {
       title="📉 Top Losses (last 30 days)"
       note={
         losses.data &&
-        `Spoilage / expired / damage / theft. Total impact: ${formatMoney(total)} across ${countOf(losses.data.length, 'product')}.`
+        `${capitalized(LOSSES)}. Total impact: ${formatMoney(total)} across ${countOf(losses.data.length, 'product')}.`
       }
       onHide={onHide}
     >

@@ -1,0 +1,2 @@
+/** "Manager" for "manager". */
+export const capitalized = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
