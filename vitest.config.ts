@@ -44,6 +44,7 @@ export default defineConfig({
         test: {
           name: 'browser',
           include: ['e2e/**/*.e2e.ts'],
+          globalSetup: 'scripts/browserTests.mjs',
           testTimeout: 120_000,
           hookTimeout: 120_000,
           // Afterwards and few at a time: people's browsers have a machine of their own.

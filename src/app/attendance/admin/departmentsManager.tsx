@@ -1,4 +1,4 @@
-import { type Department, MAX_DEPARTMENT_NAME } from '../../../domain/attendance/departments.ts';
+import { type Department, type DepartmentForm, MAX_DEPARTMENT_NAME } from '../../../domain/attendance/departments.ts';
 import { refresh } from '../../shell/queries.ts';
 import { type Column, Field, FormDialog, Input, latestOf, useDraft } from '../../ui/index.ts';
 import { createDepartment, deleteDepartment, updateDepartment, useDepartments } from '../api.ts';
@@ -78,4 +78,4 @@ function DepartmentDialog({ department, onClose }: { department: Department | un
 }
 
 const fieldsOf = (department?: Department) => ({ name: department?.name ?? '' });
-const formOf = ({ name }: ReturnType<typeof fieldsOf>) => ({ name: name.trim() });
+const formOf = ({ name }: ReturnType<typeof fieldsOf>): DepartmentForm => ({ name: name.trim() });

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { type Customer, isBirthday } from '../../../domain/customers/customers.ts';
+import { type Customer, type CustomerForm, isBirthday } from '../../../domain/customers/customers.ts';
 import { readNumber } from '../../../domain/numbers.ts';
 import { refresh } from '../../shell/queries.ts';
 import {
@@ -116,8 +116,11 @@ function fieldsOf(customer?: Customer) {
     address: customer?.address ?? '',
     notes: customer?.notes ?? '',
     referrer,
-  };
+  } satisfies Record<TypedField, string> & { referrer: Referrer | null };
 }
+
+/** Every field that a request may carry has its place in this dialog, unless it is named here. */
+type TypedField = Exclude<keyof CustomerForm, 'syncId' | 'active' | 'referralCode' | 'referredByCustomerId'>;
 
 const formOf = ({ referrer, ...form }: ReturnType<typeof fieldsOf>) => ({
   ...form,
