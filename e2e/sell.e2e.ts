@@ -472,6 +472,19 @@ test('after a tap on a product the keys are for its line', async () => {
   expect(await lines(page)).toEqual(['4 × Sardines']);
 });
 
+test('on a tablet that lies on its side the products stay where they are while the cart grows', async () => {
+  const { page } = await openTill();
+  await page.setViewportSize({ width: 1180, height: 700 });
+  await page.emulateMedia({ reducedMotion: 'reduce' });
+  await page.evaluate(() => localStorage.setItem('orvek.sellViewMode', '"grid"'));
+  await page.reload();
+  const first = page.getByRole('button', { name: 'Instant Noodles' });
+  const { y } = (await first.boundingBox())!;
+  for (const name of ['Instant Noodles', 'Premium Rice', 'Sardines']) await page.getByRole('button', { name }).click();
+  await page.getByText('3 items').waitFor();
+  expect((await first.boundingBox())!.y).toBe(y);
+});
+
 test('a till that loaded during a gap in the connection says so, and pays once it is back', async () => {
   const cashier = await open.shop.signedIn('cashier');
   await cashier.post('/api/cash-funds/open', { openAmount: 100, deviceId: cashier.deviceId });
