@@ -163,7 +163,7 @@ function Worked({ item: { payType, hoursInPeriod, daysInPeriod } }: { item: Payr
   return (
     <>
       {countOf(daysInPeriod, 'day')}
-      {payType === 'monthly' && <span className={small}>· {hoursInPeriod.toFixed(1)}h</span>}
+      {payType === 'monthly' && <span className={small}>{hoursInPeriod.toFixed(1)}h</span>}
     </>
   );
 }

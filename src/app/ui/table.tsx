@@ -485,7 +485,9 @@ function Block<Row>({
     columns
       .filter(({ names, phone }) => !names && phone && places.includes(phone))
       .map((column) => ({ column, content: contentOf(column) }))
-      .filter(({ content }) => content !== undefined && content !== null && content !== false && content !== '');
+      .filter(({ content }) => content !== undefined && content !== null && content !== false && content !== '')
+      // A dash says nothing without the name of its column.
+      .filter(({ column, content }) => column.phone !== 'below' || content !== '—');
   const below = at('below', 'named');
   return (
     <>

@@ -1,4 +1,5 @@
 import { useMemo, useState, useSyncExternalStore } from 'react';
+import { stockText } from '../../../domain/catalog/stockSummary.ts';
 import { type StockTakeProductRow, stockVariance } from '../../../domain/catalog/stockTakes.ts';
 import { readNumber } from '../../../domain/numbers.ts';
 import { type Column, cx, Empty, NumberField, SearchField, Select, Table } from '../../ui/index.ts';
@@ -103,7 +104,12 @@ const columnsOf = (counts: SessionCounts, isOpen: boolean): Column<StockTakeProd
       </>
     ),
   },
-  { name: 'System', width: '7rem', number: true, cell: ({ stock }) => <span className="text-ink-2">{stock}</span> },
+  {
+    name: 'System',
+    width: '7rem',
+    number: true,
+    cell: ({ stock }) => <span className="text-ink-2">{stockText(Number(stock))}</span>,
+  },
   {
     name: 'Actual count',
     width: '10rem',
@@ -118,7 +124,7 @@ const blockOf = (counts: SessionCounts, isOpen: boolean) => (product: StockTakeP
   <span className="grid grid-cols-[minmax(0,1fr)_auto_5.5rem] items-center gap-x-2">
     <span className="min-w-0">
       <span className="block font-medium wrap-anywhere">{product.name}</span>
-      <span className="money text-xs text-ink-2">System {product.stock}</span>
+      <span className="money text-xs text-ink-2">System {stockText(Number(product.stock))}</span>
       <Corrected product={product} counts={counts} className="block" />
     </span>
     <span className="text-base">
@@ -188,4 +194,4 @@ const borders = { none: '', same: 'border-good!', more: 'border-amber!', less: '
 
 /** "+12", "−8", "—" */
 export const writtenVariance = (variance?: number): string =>
-  variance === undefined ? '—' : variance > 0 ? `+${variance}` : String(variance).replace('-', '−');
+  variance === undefined ? '—' : variance > 0 ? `+${variance}` : stockText(variance);

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { stockText } from '../../../domain/catalog/stockSummary.ts';
 import {
   type CountedProduct,
   type StockTakeDetail,
@@ -123,7 +124,7 @@ const columns: Column<CountedProduct>[] = [
     width: '6rem',
     number: true,
     phone: 'named',
-    cell: ({ product }) => <span className="text-ink-2">{product.stock}</span>,
+    cell: ({ product }) => <span className="text-ink-2">{stockText(Number(product.stock))}</span>,
   },
   { name: 'Counted', width: '6rem', number: true, phone: 'named', cell: ({ counted }) => String(counted) },
   {

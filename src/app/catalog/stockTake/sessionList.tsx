@@ -154,7 +154,7 @@ function SessionBlock({ session }: { session: ListedStockTake }) {
   const { name, status, startedAt, startedByName } = session;
   const isOpen = status === 'open';
   const opens = (
-    <span className="-my-1 text-right">
+    <span className="-mb-1 text-right">
       <OpenButton session={session} />
     </span>
   );

@@ -15,7 +15,7 @@ export function TransferList({ transfers, actions }: { transfers: StockTransfer[
   const digits = String(Math.max(0, ...transfers.map(({ id }) => id))).length;
   return (
     <Table
-      tall
+      wraps
       label="Transfers"
       rows={transfers}
       rowKey={({ id }) => id}

@@ -1,6 +1,7 @@
 import { useCallback, useMemo, useState } from 'react';
 import { indexBarcodes } from '../../../domain/catalog/barcodes.ts';
 import { allBarcodes, type ProductRecord } from '../../../domain/catalog/products.ts';
+import { stockText } from '../../../domain/catalog/stockSummary.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { countOf, figure } from '../../../domain/numbers.ts';
 import { addProducts, withOrderMode, withProduct } from '../../../domain/purchasing/orderItems.ts';
@@ -241,7 +242,7 @@ function OrderLine({
           )}
           title={product && `${product.stock} currently on hand`}
         >
-          {product?.stock ?? '—'}
+          {product ? stockText(product.stock) : '—'}
         </span>
         <NumericInput
           aria-label={`Quantity ${productName}`}

@@ -246,7 +246,7 @@ function Arrival({
         <span>
           {orderedQty}
           {isWholesale && below(wholesaleText(row, orderedQty))}
-          {arrivals.map((line) => line.receivedQty > 0 && below(cameText(line)))}
+          {arrivals.map((line) => line.receivedQty > 0 && below(cameText(line), 'text-ink-3 whitespace-normal'))}
         </span>
       </Td>
       <Td number className={cell}>
@@ -372,7 +372,7 @@ function NewPrice({
         title={title}
         value={price}
         onChange={onChange}
-        className={cx(look.field, small, 'w-22!', PRICE_TONES[state])}
+        className={cx(look.field, small, 'w-22! phone:w-28!', PRICE_TONES[state])}
       />
       <span
         className={cx(

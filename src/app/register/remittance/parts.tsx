@@ -146,7 +146,7 @@ export function People({
   );
   return (
     <>
-      <div className="grid grid-cols-2 gap-3 phone:grid-cols-1">
+      <div className="grid grid-cols-2 items-end gap-3 phone:grid-cols-1">
         {field('senderName', 'Sender Name')}
         {field('senderContact', 'Sender Contact', true)}
         {field('recipientName', 'Recipient Name')}

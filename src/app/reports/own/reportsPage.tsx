@@ -76,18 +76,20 @@ function Reports({ user }: { user: SessionUser }) {
           onChange={setChosen}
           className="phone:order-1"
         />
-        <AsOf readAt={readAt} />
-        {metrics && expenses && hasDays(days) && (
-          <Button
-            onClick={() =>
-              printReport(
-                salesReport({ storeName, storeTin: settings?.storeTin ?? '' }, printedLabel, { metrics, expenses }),
-              )
-            }
-          >
-            🖨 Print
-          </Button>
-        )}
+        <span className="flex items-center gap-x-4">
+          <AsOf readAt={readAt} />
+          {metrics && expenses && hasDays(days) && (
+            <Button
+              onClick={() =>
+                printReport(
+                  salesReport({ storeName, storeTin: settings?.storeTin ?? '' }, printedLabel, { metrics, expenses }),
+                )
+              }
+            >
+              🖨 Print
+            </Button>
+          )}
+        </span>
       </PageHead>
       <Loaded query={figures} failed="The figures did not load" loading={<Loading page />}>
         {(metrics) => (

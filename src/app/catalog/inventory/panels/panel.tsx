@@ -20,7 +20,11 @@ export function Panel({
   return (
     <Card
       title={title}
-      note={<span className="whitespace-normal! phone:block phone:pr-14">{note}</span>}
+      note={
+        <span className="whitespace-normal! wide:max-three:block wide:max-three:max-w-104 phone:block phone:pr-14">
+          {note}
+        </span>
+      }
       className={cx('relative shrink-0', className)}
       beside={
         <>
