@@ -246,7 +246,9 @@ function Arrival({
         <span>
           {orderedQty}
           {isWholesale && below(wholesaleText(row, orderedQty))}
-          {arrivals.map((line) => line.receivedQty > 0 && below(cameText(line), 'text-ink-3 whitespace-normal'))}
+          {arrivals.map(
+            (line) => line.receivedQty > 0 && below(cameText(line), 'text-ink-3 wide:max-three:whitespace-normal'),
+          )}
         </span>
       </Td>
       <Td number className={cell}>

@@ -143,10 +143,15 @@ function Line({ line, qty, onChange }: { line: OrderItem; qty: number; onChange:
   const quiet = left === 0 && 'text-ink-3!';
   return (
     <tr className={cx(look.stackRow, 'phone:items-center! phone:px-4!')}>
-      <Td className={cx(look.tableName, look.stackCell, 'h-14 wide:pl-5! phone:flex-1 phone:basis-3/5', quiet)}>
-        <span className="block font-medium wide:truncate" title={productName}>
-          {productName}
-        </span>
+      <Td
+        className={cx(
+          look.tableName,
+          look.stackCell,
+          'h-14 wide:py-1.5 wide:pl-5! phone:flex-1 phone:basis-3/5',
+          quiet,
+        )}
+      >
+        <span className="block leading-5 font-medium whitespace-normal">{productName}</span>
         <span className={cx('text-xs text-ink-2', quiet)}>
           {formatMoney(unitPrice)} each
           <span className="wide:hidden">
@@ -272,7 +277,7 @@ function RefundSums({
   const row = 'flex items-baseline justify-between gap-4';
   const shared = sharedByGoods(goods, total);
   return (
-    <div className="min-w-56">
+    <div className="min-w-min">
       <div className="mb-1 text-sm text-ink-2">
         {shared && (
           <div className={row}>
@@ -296,7 +301,7 @@ function RefundSums({
         )}
       </div>
       <div className={row}>
-        <span className="text-sm font-medium text-ink-2">Total Refund</span>
+        <span className="text-sm font-medium whitespace-nowrap text-ink-2">Total Refund</span>
         <span className="money text-2xl font-semibold text-danger">−{formatMoney(total)}</span>
       </div>
     </div>
