@@ -45,6 +45,7 @@ test('the owner gives an advance, looks at the payslip and marks the pay as paid
 
   await payroll.getByLabel('Ana Reyes: paid').check();
   await payroll.getByTitle('Paid by Carmen Cruz').waitFor();
+  await page.getByText('This period is paid. Choose a date in the next one.').waitFor();
   await payroll.getByRole('button', { name: 'Time Record' }).click();
   const timeRecord = page.frameLocator('iframe');
   await timeRecord.getByText('OFFICIAL TIME RECORD').waitFor();
@@ -76,7 +77,8 @@ test('lateness costs nothing once the owner says so, and the schedules hang on t
 
 test('a manager proposes to take a shortage from the pay, and the owner spreads it', async () => {
   const { shop } = open;
-  const cashier = await shop.signedIn('cashier', { fullName: 'Ben Cruz', paySchedule: 'kinsenas' });
+  const hired = { createdAt: new Date('2026-01-01'), payType: 'daily', payRate: '600' } as const;
+  const cashier = await shop.signedIn('cashier', { fullName: 'Ben Cruz', ...hired, paySchedule: 'kinsenas' });
   const fund = await cashier.post('/api/cash-funds/open', { openAmount: 500, deviceId: cashier.deviceId });
   const report = { cashFundId: fund.body.id, snapshot: { variance: -100 }, htmlReport: '<p>' };
   await cashier.post('/api/closing-reports', report);
@@ -88,8 +90,15 @@ test('a manager proposes to take a shortage from the pay, and the owner spreads 
   await manager.getByRole('dialog').getByRole('button', { name: 'Propose Deduction' }).click();
   await shortages.getByText('Deduction pending').waitFor();
 
-  const owner = await open.pageOf(await shop.signedIn(), '/attendance');
+  const admin = await shop.signedIn();
+  const { body } = await admin.get(`/api/attendance/payroll?userId=${cashier.user.id}`);
+  await admin.post('/api/attendance/payroll/mark-paid', { ...body.items[0], paid: true });
+  const owner = await open.pageOf(admin, '/attendance');
   await owner.getByRole('tab', { name: 'Requests' }).click();
+  const isTooLate = owner.getByText('Pay is out: delay it');
+  await isTooLate.waitFor();
+  await owner.getByRole('button', { name: 'Delay', exact: true }).click();
+  await isTooLate.waitFor({ state: 'detached' });
   await owner.getByRole('button', { name: 'Split…' }).click();
   await owner.getByLabel('Number of payroll periods').fill('3');
   await owner.getByText('≈ ₱33.33 per period').waitFor();

@@ -29,12 +29,13 @@ import {
   Loaded,
   look,
   MobileDatePicker,
+  Notice,
   NumberField,
   Select,
   Table,
   useToday,
 } from '../ui/index.ts';
-import { createPayPeriodAdjustment, deletePayPeriodAdjustment, usePayPeriodAdjustments } from './api.ts';
+import { createPayPeriodAdjustment, deletePayPeriodAdjustment, useIsDayPaid, usePayPeriodAdjustments } from './api.ts';
 
 const nameOf = ({ fullName, username }: StaffUser) => fullName || username;
 
@@ -144,6 +145,7 @@ function AddAdjustment({
   const [typed, setTyped] = useState('');
   const [note, setNote] = useState('');
   const amount = readNumber(typed) ?? 0;
+  const isPaid = useIsDayPaid(userId, effectiveDate);
 
   async function save() {
     const form = { userId: userId!, effectiveDate, name: name.trim(), kind, amount, note: note.trim() || null };
@@ -207,6 +209,7 @@ function AddAdjustment({
         </fieldset>
       </InlineForm>
       {!userId && <p className={look.hint}>Pick a staff above to enable Add.</p>}
+      {isPaid && <Notice tone="Amber">This period is paid. Choose a date in the next one.</Notice>}
     </section>
   );
 }

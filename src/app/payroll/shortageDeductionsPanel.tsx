@@ -6,6 +6,7 @@ import { useAuth } from '../shell/auth.ts';
 import { refresh } from '../shell/queries.ts';
 import {
   actionsColumn,
+  Badge,
   Button,
   Card,
   type Column,
@@ -19,7 +20,7 @@ import {
   TextArea,
   useAct,
 } from '../ui/index.ts';
-import { decideShortageDeduction, usePendingShortageDeductions } from './api.ts';
+import { decideShortageDeduction, useIsDayPaid, usePendingShortageDeductions } from './api.ts';
 
 /** Where an administrator decides what is taken from whose pay. */
 export function ShortageDeductionsPanel() {
@@ -53,7 +54,7 @@ function DeductionsCard() {
       name: 'Status',
       width: '10rem',
       phone: 'below',
-      cell: ({ status, effectiveDate }) => (status === 'delayed' ? `Delayed to ${effectiveDate}` : 'Pending'),
+      cell: (deduction) => <Status {...deduction} />,
     },
     {
       name: 'Effective Date',
@@ -123,6 +124,12 @@ function DeductionsCard() {
       {asking && <asking.dialog deduction={asking.about} onClose={() => setAsking(undefined)} />}
     </Card>
   );
+}
+
+function Status({ userId, status, effectiveDate }: ShortageDeduction) {
+  // Taken from a pay that was handed out, it would be taken from nobody.
+  if (useIsDayPaid(userId, effectiveDate)) return <Badge tone="Amber">Pay is out: delay it</Badge>;
+  return status === 'delayed' ? `Delayed to ${effectiveDate}` : 'Pending';
 }
 
 interface DialogProps {
