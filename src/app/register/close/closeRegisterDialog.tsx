@@ -5,6 +5,7 @@ import { approvalRefusal, may, nameInitials, type Role, type Supervisor } from '
 import { closingSnapshot, type RegisterClose } from '../../../domain/register/closingSnapshot.ts';
 import type { CashFund } from '../../../domain/register/register.ts';
 import { compareCount, type DrawerCount, tallyRegister } from '../../../domain/register/tally.ts';
+import { GivenUpSales } from '../../sales/terminal/storedToo.tsx';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
 import { SupervisorBox, useSignature } from '../../shell/supervisorApproval.tsx';
@@ -215,6 +216,7 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
           </div>
         </RecordedEntries>
         <div ref={counting} className="mt-5">
+          <GivenUpSales />
           {typed.isBack && (
             <Notice className="mb-4">
               You counted this before. Count again what has been sold since; "Cancel" forgets it.
