@@ -212,7 +212,8 @@ export function MobileDatePicker({
         aria-label={label}
         value={value}
         min={min}
-        max={max}
+        // Else a year may have six digits.
+        max={max ?? '9999-12-31'}
         onChange={onChange}
         className={cx(look.dateField, !labelled.id && 'w-36!', ink, className)}
       />
