@@ -36,6 +36,19 @@ export default defineConfig({
         test: {
           name: 'unit',
           include: ['src/**/*.test.ts', 'scripts/*.test.mjs'],
+          exclude: ['src/app/**'],
+          // The files of a process share their modules: reading them anew for each took half of the time.
+          isolate: false,
+          setupFiles: 'src/unfake.ts',
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+        },
+      },
+      {
+        test: {
+          // These pretend to be a browser's page and replace modules, so each file has its own.
+          name: 'screens',
+          include: ['src/app/**/*.test.ts'],
           testTimeout: 60_000,
           hookTimeout: 60_000,
         },
