@@ -39,7 +39,7 @@ export default defineConfig({
           exclude: ['src/app/**'],
           // The files of a process share their modules: reading them anew for each took half of the time.
           isolate: false,
-          setupFiles: 'src/unfake.ts',
+          setupFiles: 'scripts/unfake.mjs',
           testTimeout: 60_000,
           hookTimeout: 60_000,
         },
