@@ -146,7 +146,7 @@ async function pressKeys(page: Page, keys: string[], { msPerKey, msDown }: { msP
 
 /** Below those that the system gives to connections: until the shop opens there, nobody else takes it. */
 async function freePort(): Promise<number> {
-  const port = 10_000 + Math.floor(Math.random() * 20_000);
+  const port = 11_000 + Math.floor(Math.random() * 20_000);
   const server = createServer();
   const isFree = await new Promise<boolean>((resolve) => {
     server.once('error', () => resolve(false));

@@ -34,6 +34,8 @@ export const isInstalled = () => existsSync(packages + installedLock);
 function run(program, args, cwd = root) {
   const { status, error } = spawnSync(program, args, {
     cwd,
+    // With it `npm` would leave out what builds the page, and a test would have it built for developers.
+    env: { ...process.env, NODE_ENV: undefined },
     stdio: 'inherit',
     shell: process.platform === 'win32',
   });
