@@ -1,8 +1,7 @@
-import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { ClosingReport } from '../src/domain/register/closingReport.ts';
 import { PASSWORD, type TestBrowser } from '../src/server/testing.ts';
-import { type OpenShop, openShop } from './support.ts';
+import { loseAnswer, type OpenShop, openShop } from './support.ts';
 
 let open: OpenShop;
 let owner: TestBrowser;
@@ -52,7 +51,7 @@ test('a cashier counts, a manager signs, and the report is there for good though
   await dialog.getByText('the drawer should hold ₱1,065.25 now, not ₱1,060.25').waitFor();
   expect(await reportsOf(register)).toEqual([]);
 
-  await page.route('**/close', loseAnswer);
+  await loseAnswer(page, '**/close');
   await close.click();
   await page.getByRole('button', { name: '○ Open Register' }).waitFor();
   const paper = await page.frameLocator('iframe').locator('body').innerText();
@@ -79,7 +78,7 @@ test('who finds a register open takes the terminal over, with the signatures of 
   await dialog.getByRole('button', { name: 'Close register' }).click();
   await dialog.getByText('the drawer should hold ₱1,100.00 now, not ₱1,000.00').waitFor();
   await dialog.getByLabel('₱100', { exact: true }).fill('1');
-  await page.route('**/takeover-close', loseAnswer);
+  await loseAnswer(page, '**/takeover-close');
   await dialog.getByRole('button', { name: 'Close register' }).click();
   await page.getByRole('button', { name: '○ Open Register' }).waitFor();
   expect(await reportsOf(register)).toMatchObject([
@@ -122,12 +121,6 @@ async function sell({ post, deviceId }: TestBrowser, total: number) {
   const items = [{ productName: 'Rice', quantity: 1, unitPrice: total, subtotal: total }];
   const sold = await post('/api/orders', { deviceId, items, subtotal: total, total, cashReceived: total });
   expect(sold.status).toBe(201);
-}
-
-/** The server does what it was asked for, but nobody hears of it. */
-async function loseAnswer(route: Parameters<Parameters<Page['route']>[1]>[0]) {
-  await route.fetch();
-  await route.abort();
 }
 
 async function reportsOf(register: number): Promise<ClosingReport[]> {

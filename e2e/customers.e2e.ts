@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Customer } from '../src/domain/customers/customers.ts';
 import { PASSWORD, type TestBrowser } from '../src/server/testing.ts';
-import { type OpenShop, openShop, scan } from './support.ts';
+import { loseAnswer, type OpenShop, openShop, scan } from './support.ts';
 
 const RICE = '4800016000011';
 
@@ -87,16 +87,12 @@ test('points pay for a part of the sale, and more credit than agreed is asked ab
     .getByText("Lorna's credit balance will go from ₱0.00 to ₱100.00 — over the ₱50.00 credit limit.")
     .waitFor();
   // The answer is lost: the new balance has the sale in it already, and nobody is asked twice.
-  await page.route('**/api/orders', async (route) => {
-    await route.fetch();
-    await route.abort();
-  });
+  await loseAnswer(page, '**/api/orders');
   const balances = page.waitForResponse('**/api/customers');
   await page.getByRole('button', { name: 'Proceed' }).click();
   await page.getByText('The server does not answer.').waitFor();
   await balances;
   await page.getByText('After this sale: ₱100.00').waitFor();
-  await page.unroute('**/api/orders');
   await page.keyboard.press('Enter');
   await page.getByText('Split: ₱4.00 cash + ₱100.00 utang').waitFor();
   expect(await customer('Lorna')).toMatchObject({ balance: 100, loyaltyPointsBalance: 108 - 9 + 104 });

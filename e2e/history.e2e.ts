@@ -2,7 +2,7 @@ import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Order } from '../src/domain/sales/orders.ts';
 import { PASSWORD, type TestBrowser } from '../src/server/testing.ts';
-import { type OpenShop, openShop, scan, untilProductsLoaded } from './support.ts';
+import { loseAnswer, type OpenShop, openShop, scan, untilProductsLoaded } from './support.ts';
 
 const RICE = '4800016000011';
 
@@ -90,10 +90,7 @@ test('a refund lowers the debt first, says what cash leaves the drawer, and pays
   await page.getByText('Paid from your own drawer.').waitFor();
 
   // The answer is lost, and the cashier tries again.
-  await page.route('**/refund', async (route) => {
-    await route.fetch();
-    await route.abort();
-  });
+  await loseAnswer(page, '**/refund');
   async function confirm() {
     await page.getByRole('button', { name: 'Confirm Refund ₱100.00' }).click();
     await page.getByLabel('Supervisor username').fill(owner.user.username);
@@ -103,7 +100,6 @@ test('a refund lowers the debt first, says what cash leaves the drawer, and pays
   }
   await confirm();
   await page.getByText('The server does not answer.').waitFor();
-  await page.unroute('**/refund');
   await confirm();
   expect(await paper(page, 'REFUND RECEIPT')).toContain('1.5× Red Onions');
 

@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { categoriesTable, productsTable, supplierReturnsTable, suppliersTable } from '../src/database/schema/index.ts';
 import { PASSWORD } from '../src/server/testing.ts';
-import { type OpenShop, openShop, scan } from './support.ts';
+import { loseAnswer, type OpenShop, openShop, scan } from './support.ts';
 
 let open: OpenShop;
 beforeAll(async () => {
@@ -246,7 +246,7 @@ test('categories and suppliers are kept beside the catalogue', async () => {
   await page.getByRole('button', { name: '+ Add Supplier' }).click();
   await page.getByLabel('Company Name').fill('ABC Trading');
   // The answer gets lost: what is corrected until the next try is the same supplier, what is added then another one.
-  await page.route('**/api/suppliers', (route) => route.fetch().then(() => route.abort()), { times: 1 });
+  await loseAnswer(page, '**/api/suppliers');
   await page.getByRole('button', { name: 'Create' }).click();
   await page.getByText('The server does not answer.').waitFor();
   await page.getByLabel('Lead Time').fill('7');

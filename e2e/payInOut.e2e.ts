@@ -1,8 +1,7 @@
-import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { CashFund } from '../src/domain/register/register.ts';
 import { PASSWORD, type TestBrowser } from '../src/server/testing.ts';
-import { type OpenShop, openShop } from './support.ts';
+import { loseAnswer, type OpenShop, openShop } from './support.ts';
 
 let open: OpenShop;
 beforeAll(async () => {
@@ -32,11 +31,10 @@ test('a shift takes an e-wallet account, sells load from it and hands it off; no
   await page.getByRole('dialog', { name: 'Split Payment' }).getByRole('button', { name: 'E-Wallet' }).click();
   await page.getByText('this Pay In opens & funds it').waitFor();
   await page.getByLabel('Amount').fill('300');
-  await answerLost(page, '**/adjust-ewallet');
+  await loseAnswer(page, '**/adjust-ewallet');
   await page.keyboard.press('Enter');
   await page.getByText('The server does not answer.').waitFor();
   expect(await page.getByLabel('Amount').isDisabled()).toBe(true);
-  await page.unroute('**/adjust-ewallet');
   await page.getByRole('button', { name: 'Load E-Wallet' }).dblclick();
   await page.getByText('+₱300.00 loaded to e-wallet').waitFor();
 
@@ -60,10 +58,9 @@ test('a shift takes an e-wallet account, sells load from it and hands it off; no
     await page.getByLabel('Amount').fill('20');
     await page.keyboard.press('Enter');
   };
-  await answerLost(page, '**/adjust');
+  await loseAnswer(page, '**/adjust');
   await coins();
   await page.getByText('The server does not answer.').waitFor();
-  await page.unroute('**/adjust');
   await page.getByRole('button', { name: 'Cancel' }).click();
   await page.getByRole('button', { name: 'Pay In/Out' }).click();
   await coins();
@@ -76,10 +73,9 @@ test('a shift takes an e-wallet account, sells load from it and hands it off; no
     await page.getByLabel('Load Amount').fill('50');
     await page.keyboard.press('Enter');
   };
-  await answerLost(page, '**/prepaid-load');
+  await loseAnswer(page, '**/prepaid-load');
   await load();
   await page.getByText('The server does not answer.').waitFor();
-  await page.unroute('**/prepaid-load');
   await page.getByRole('button', { name: 'Cancel' }).click();
   await load();
   await page.getByText('Sent ₱50.00 load to 0917 555 0142 (+₱5.00 fee)').waitFor();
@@ -103,14 +99,6 @@ test('a shift takes an e-wallet account, sells load from it and hands it off; no
   await page.getByText('Counter handed off — next cashier opens with ₱250.00').waitFor();
   await page.getByRole('button', { name: 'Hand Off' }).waitFor({ state: 'detached' });
 });
-
-/** The server has done it, but the page never hears of it. */
-async function answerLost(page: Page, path: string) {
-  await page.route(path, async (route) => {
-    await route.fetch();
-    await route.abort();
-  });
-}
 
 /** What went in and out of the drawer, then of the e-wallet. */
 async function entriesOf(cashier: TestBrowser) {

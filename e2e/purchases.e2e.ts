@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type OpenShop, openShop, scan } from './support.ts';
+import { loseAnswer, type OpenShop, openShop, scan } from './support.ts';
 
 let open: OpenShop;
 beforeAll(async () => {
@@ -46,7 +46,7 @@ test('goods are ordered, counted in at a higher cost, paid and done with', async
   await dialog.getByRole('button', { name: 'Pay ₱24.00' }).click();
   await order.getByText('Fully paid').waitFor();
   // The answer gets lost: the order lies on another pile already, and the question still stands.
-  await page.route('**/mark-complete', (route) => route.fetch().then(() => route.abort()), { times: 1 });
+  await loseAnswer(page, '**/mark-complete');
   await order.getByRole('button', { name: 'Complete' }).click();
   await dialog.getByRole('button', { name: 'Complete' }).click();
   await page.getByText('No orders match these filters').waitFor();

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { RemittanceTransaction } from '../src/domain/register/remittance.ts';
 import { PASSWORD } from '../src/server/testing.ts';
-import { type OpenShop, openShop } from './support.ts';
+import { loseAnswer, type OpenShop, openShop } from './support.ts';
 
 let open: OpenShop;
 beforeAll(async () => {
@@ -35,13 +35,9 @@ test('each reference counts once, and the desk pays out no more than the drawer 
   await page.getByText('₱1,530.00').waitFor();
   await page.getByLabel('Reference Number').fill(' 9014882317');
   await page.getByText('✓ Reference number is valid').waitFor();
-  await page.route('**/api/remittance', async (route) => {
-    await route.fetch();
-    await route.abort();
-  });
+  await loseAnswer(page, '**/api/remittance');
   await page.keyboard.press('Enter');
   await page.getByText('The server does not answer.').waitFor();
-  await page.unroute('**/api/remittance');
   await confirm.dblclick();
   await confirm.waitFor({ state: 'detached' });
   const paper = await page.frameLocator('iframe').locator('body').innerText();

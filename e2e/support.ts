@@ -108,6 +108,10 @@ export async function untilProductsLoaded(page: Page) {
   );
 }
 
+/** The server does the next thing that it is asked for there, but the page never hears of it. */
+export const loseAnswer = (page: Page, path: string) =>
+  page.route(path, (route) => route.fetch().then(() => route.abort()), { times: 1 });
+
 interface Scanner {
   lastKeys?: readonly ('Enter' | 'Tab')[];
   msPerKey?: number;
