@@ -8,9 +8,10 @@ import {
   stockByCategory,
   stockText,
 } from '../../../../domain/catalog/stockSummary.ts';
+import type { Branch } from '../../../../domain/store/branches.ts';
 import { useBranches } from '../../../store/api.ts';
 import { Badge, Bar, cx, type Figure, Figures, look, PlainTable, Td, Text, Th } from '../../../ui/index.ts';
-import { useStockOfBranches } from '../../api.ts';
+import { useBranchStock } from '../../api.ts';
 import { Panel } from './panel.tsx';
 
 /** What there is of everything, by category and branch, and what is missing most. */
@@ -217,8 +218,9 @@ function Attention({ products, stockOf, onEdit }: Stock & { onEdit: (product: Pr
   );
 }
 
-function Branches({ branches }: { branches: readonly { id: number; name: string; isWarehouse: boolean }[] }) {
-  const shelves = useStockOfBranches(branches.map(({ id }) => id));
+type ListedBranch = Pick<Branch, 'id' | 'name' | 'isWarehouse'>;
+
+function Branches({ branches }: { branches: readonly ListedBranch[] }) {
   return (
     <Section title="By Branch" className="col-span-full">
       <PlainTable>
@@ -232,28 +234,32 @@ function Branches({ branches }: { branches: readonly { id: number; name: string;
           </tr>
         </thead>
         <tbody>
-          {branches.map(({ id, name, isWarehouse }, at) => {
-            const { data, isPending } = shelves[at] ?? {};
-            const counts = data && branchStockCounts(data.values());
-            const written = (count: number | undefined) => count?.toLocaleString() ?? (isPending ? '…' : '—');
-            return (
-              <tr key={id}>
-                <Td className="w-full max-w-0 phone:px-1.5!" title={name}>
-                  <Text>{`${isWarehouse ? '📦' : '🏪'} ${name}`}</Text>
-                </Td>
-                <Td number>{written(counts?.skusTracked)}</Td>
-                <Td number>{written(counts?.unitsOnHand)}</Td>
-                <Td number className={cx(!!counts?.low && 'font-semibold text-amber')}>
-                  {written(counts?.low)}
-                </Td>
-                <Td number className={cx(!!counts?.out && 'font-semibold text-danger')}>
-                  {written(counts?.out)}
-                </Td>
-              </tr>
-            );
-          })}
+          {branches.map((branch) => (
+            <BranchRow key={branch.id} {...branch} />
+          ))}
         </tbody>
       </PlainTable>
     </Section>
+  );
+}
+
+function BranchRow({ id, name, isWarehouse }: ListedBranch) {
+  const { data, isPending } = useBranchStock(id);
+  const counts = data && branchStockCounts(data.values());
+  const written = (count: number | undefined) => count?.toLocaleString() ?? (isPending ? '…' : '—');
+  return (
+    <tr>
+      <Td className="w-full max-w-0 phone:px-1.5!" title={name}>
+        <Text>{`${isWarehouse ? '📦' : '🏪'} ${name}`}</Text>
+      </Td>
+      <Td number>{written(counts?.skusTracked)}</Td>
+      <Td number>{written(counts?.unitsOnHand)}</Td>
+      <Td number className={cx(!!counts?.low && 'font-semibold text-amber')}>
+        {written(counts?.low)}
+      </Td>
+      <Td number className={cx(!!counts?.out && 'font-semibold text-danger')}>
+        {written(counts?.out)}
+      </Td>
+    </tr>
   );
 }
