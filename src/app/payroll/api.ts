@@ -41,15 +41,19 @@ export const useOwnPay = (userId: number) =>
     queryFn: () => get<PayrollReport>(`/api/attendance/payroll${query({ userId })}`),
   });
 /** Whether somebody has got the pay for a day already: what is entered for it now is in no pay. */
-export const useIsDayPaid = (userId: number | undefined | null, day = '') =>
-  useQuery({
+export function useIsDayPaid(userId: number | undefined | null, day = '') {
+  const { data } = useQuery({
     queryKey: ['attendance', 'payroll', 'of-day', userId, day],
     queryFn: () =>
       get<PayrollReport<PayrollSums>>(
         `/api/attendance/payroll${filterQuery({ userId, asOf: day, dailyBreakdown: false })}`,
       ),
     enabled: !!userId && day !== '',
-  }).data?.items.some(({ paid, periodEndBucket }) => paid && day <= periodEndBucket) ?? false;
+  });
+  return data ? isDayPaid(data, userId, day) : false;
+}
+export const isDayPaid = ({ items }: PayrollReport<PayrollSums>, userId: number | undefined | null, day: string) =>
+  items.some((item) => item.userId === userId && item.paid && day <= item.periodEndBucket);
 /** What everybody earns on these days, whatever their pay periods. */
 export const usePayrollOfDays = ({ from, to }: Days) =>
   useQuery({

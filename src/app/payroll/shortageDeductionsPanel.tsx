@@ -20,7 +20,7 @@ import {
   TextArea,
   useAct,
 } from '../ui/index.ts';
-import { decideShortageDeduction, useIsDayPaid, usePendingShortageDeductions } from './api.ts';
+import { decideShortageDeduction, isDayPaid, usePayroll, usePendingShortageDeductions } from './api.ts';
 
 /** Where an administrator decides what is taken from whose pay. */
 export function ShortageDeductionsPanel() {
@@ -127,8 +127,10 @@ function DeductionsCard() {
 }
 
 function Status({ userId, status, effectiveDate }: ShortageDeduction) {
+  // Everybody's: most rows are of the same day, and ask once.
+  const { data: payroll } = usePayroll({ asOf: effectiveDate });
   // Taken from a pay that was handed out, it would be taken from nobody.
-  if (useIsDayPaid(userId, effectiveDate)) return <Badge tone="Amber">Pay is out: delay it</Badge>;
+  if (payroll && isDayPaid(payroll, userId, effectiveDate)) return <Badge tone="Amber">Pay is out: delay it</Badge>;
   return status === 'delayed' ? `Delayed to ${effectiveDate}` : 'Pending';
 }
 
