@@ -26,13 +26,12 @@ export function PriceDialog({
   onClose: () => void;
 }) {
   const [text, setText] = useState('');
-  /** What a scanner has typed: a barcode or nothing, for it may be a part of another product's. */
-  const [scanned, setScanned] = useState('');
+  /** Then it is a barcode or nothing, for it may be a part of another product's. */
+  const [isScan, setIsScan] = useState(false);
 
   function onKeyDown({ key, currentTarget, nativeEvent }: KeyboardEvent<HTMLInputElement>) {
     if (key !== 'Enter') return;
-    const { value } = currentTarget;
-    if (hasScanned(nativeEvent, value)) setScanned(value);
+    if (hasScanned(nativeEvent, currentTarget.value)) setIsScan(true);
     // The next scan takes the place of this one.
     currentTarget.select();
   }
@@ -60,12 +59,12 @@ export function PriceDialog({
         value={text}
         onChange={(typed) => {
           setText(typed);
-          setScanned('');
+          setIsScan(false);
         }}
         onKeyDown={onKeyDown}
       />
       <div className="mt-3 h-95 overflow-y-auto phone:h-[50dvh]">
-        {products ? <Prices products={products} text={text} isScan={text === scanned} /> : (missing ?? <Loading />)}
+        {products ? <Prices products={products} text={text} isScan={isScan} /> : (missing ?? <Loading />)}
       </div>
     </Dialog>
   );
