@@ -9,7 +9,6 @@ import { useSettings } from '../store/api.ts';
 import {
   cx,
   look,
-  MobileNativePickerSheet,
   PLATFORM_THEMES,
   useChosenInView,
   useIsMobileApp,
@@ -26,16 +25,18 @@ import { useMenu } from './menu.ts';
 import { fetchUntilThere } from './missedScripts.ts';
 import { NewVersionPill } from './newVersion.tsx';
 import { NotificationBell } from './notifications.tsx';
-import { OfflineBackfillPill } from './offlineBackfillPill.tsx';
 import { PriceCheck } from './priceCheck.tsx';
 import { useScheduleLock } from './scheduleLock.ts';
 import { ThemePicker } from './themePicker.tsx';
 import { TopButton } from './topButton.tsx';
 import { UserMenu } from './userMenu.tsx';
-import { VerifyEmailPill } from './verifyEmail.tsx';
 
+// Each is for some people or devices only: the first visit is shorter without them.
 const WelcomeTour = lazy(() => fetchUntilThere(() => import('./tours/welcomeTour.tsx')));
 const DesktopSync = lazy(() => fetchUntilThere(() => import('./desktopSync/desktopSync.tsx')));
+const OfflineBackfillPill = lazy(() => fetchUntilThere(() => import('./offlineBackfillPill.tsx')));
+const MobileNativePickerSheet = lazy(() => fetchUntilThere(() => import('../ui/nativePickerSheet.tsx')));
+const VerifyEmailPill = lazy(() => fetchUntilThere(() => import('./verifyEmail.tsx')));
 
 /** The top bar with the menu, and below it the screen. */
 export function AppLayout({ children }: { children: ReactNode }) {
@@ -87,15 +88,13 @@ export function AppLayout({ children }: { children: ReactNode }) {
             <TopbarClock />
           </>
         )}
-        {globalThis.orvekDesktop?.mode === 'offline' && (
-          <Suspense>
-            <DesktopSync />
-          </Suspense>
-        )}
-        <OfflineBackfillPill />
+        <Suspense>
+          {globalThis.orvekDesktop?.mode === 'offline' && <DesktopSync />}
+          {globalThis.__orvekOffline && <OfflineBackfillPill />}
+        </Suspense>
         <ConnectionPill />
         <NewVersionPill />
-        {account?.emailVerified === false && <VerifyEmailPill me={account} />}
+        <Suspense>{account?.emailVerified === false && <VerifyEmailPill me={account} />}</Suspense>
         <div className="flex items-center gap-0.5">
           {!isPhone && <NotificationBell />}
           {!isPhone && <ThemePicker {...themes} />}
@@ -103,7 +102,7 @@ export function AppLayout({ children }: { children: ReactNode }) {
         </div>
       </header>
       <main className="isolate min-h-0 flex-1">{children}</main>
-      {isPhone && <MobileNativePickerSheet />}
+      <Suspense>{isPhone && <MobileNativePickerSheet />}</Suspense>
       <FloatingScanButton />
       <PriceCheck path={path} />
       {account && !account.hasSeenWelcome && (

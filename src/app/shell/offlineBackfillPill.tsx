@@ -12,7 +12,7 @@ import { SyncStatusCard } from './syncStatusCard.tsx';
 const FAILURES_TOLERATED = 3;
 
 /** On phones: why not everything is here, or does not get any further. Silent while all is well. */
-export function OfflineBackfillPill() {
+export default function OfflineBackfillPill() {
   const engine = useEngineState();
   // Outlives the pill that was tapped: the next sync may take that away.
   const [opened, setOpened] = useState<Explanation>();

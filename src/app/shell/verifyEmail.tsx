@@ -9,7 +9,7 @@ const AUTO_OPENED = 'orvek_verify_email_auto_opened';
 const TOLD_MS = 4000;
 
 /** In the top bar until the owner has shown that the account's address is theirs; asks for it once in each tab. */
-export function VerifyEmailPill({ me }: { me: OrvekAccount }) {
+export default function VerifyEmailPill({ me }: { me: OrvekAccount }) {
   const [open, setOpen] = useState(false);
   // One greeting at a time.
   const isFree = me.hasSeenWelcome;

@@ -1,7 +1,5 @@
-import { Tabs as Radix } from 'radix-ui';
 import type { ReactNode } from 'react';
 import { Key } from './button.tsx';
-import { useChosenInView } from './chosenInView.ts';
 import { cx, look } from './classes.ts';
 
 /** One part of a `Segments` or `Tabs`: the text itself, or what is kept with what is shown. */
@@ -54,74 +52,6 @@ export function Segments<Value extends string>({
   );
 }
 
-/**
- * Changes what a page shows: `children` belong to the chosen tab. With a `head` above them they stay while the page
- * scrolls, on wide screens together with it.
- */
-export function Tabs<Value extends string>({
-  tabs,
-  chosen,
-  onChange,
-  label,
-  head,
-  notice,
-  className,
-  children,
-}: {
-  tabs: readonly Part<Value>[];
-  chosen: Value;
-  onChange: (chosen: Value) => void;
-  label?: string;
-  head?: ReactNode;
-  /** Stays in sight below them. */
-  notice?: ReactNode;
-  className?: string;
-  children: ReactNode;
-}) {
-  const parts = tabs.map(spelledOut);
-  const row = useChosenInView(chosen);
-  const list = (
-    <Radix.List ref={row} aria-label={label} className={cx(look.tabs, !!head && look.tabsStay)}>
-      {parts.map((part) => (
-        <Radix.Trigger
-          key={part.value}
-          value={part.value}
-          title={part.title}
-          className={cx(look.tab, part.className)}
-          // By itself it takes the focus by script, and the browser would draw the ring after each click.
-          onMouseDownCapture={(event) => event.stopPropagation()}
-          onClick={() => part.value !== chosen && onChange(part.value)}
-        >
-          {part.label}
-        </Radix.Trigger>
-      ))}
-    </Radix.List>
-  );
-  return (
-    <Radix.Root
-      value={chosen}
-      onValueChange={(value) => {
-        const part = parts.find((each) => each.value === value);
-        if (part) onChange(part.value);
-      }}
-      className={className}
-    >
-      {head ? (
-        <div className={look.tabsHead}>
-          {head}
-          {list}
-          {notice && <div className={look.tabsNotice}>{notice}</div>}
-        </div>
-      ) : (
-        list
-      )}
-      <Radix.Content value={chosen} tabIndex={-1}>
-        {children}
-      </Radix.Content>
-    </Radix.Root>
-  );
-}
-
-function spelledOut<Value extends string>(part: Part<Value>): FullPart<Value> {
+export function spelledOut<Value extends string>(part: Part<Value>): FullPart<Value> {
   return typeof part === 'string' ? { value: part, label: part } : part;
 }

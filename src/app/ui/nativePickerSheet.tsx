@@ -13,7 +13,7 @@ type NativePicker = HTMLSelectElement | HTMLInputElement;
  * The phone's own pickers are small, and other on every device: a tap on a list or a date of the page opens a sheet
  * of ours instead. Mounted once, by the frame, while the phone layout is on.
  */
-export function MobileNativePickerSheet() {
+export default function MobileNativePickerSheet() {
   const [picker, setPicker] = useState<NativePicker>();
 
   useEffect(() => {

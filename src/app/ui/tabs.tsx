@@ -1,0 +1,73 @@
+import { Tabs as Radix } from 'radix-ui';
+import type { ReactNode } from 'react';
+import { type Part, spelledOut } from './choices.tsx';
+import { useChosenInView } from './chosenInView.ts';
+import { cx, look } from './classes.ts';
+
+/**
+ * Changes what a page shows: `children` belong to the chosen tab. With a `head` above them they stay while the page
+ * scrolls, on wide screens together with it.
+ */
+export function Tabs<Value extends string>({
+  tabs,
+  chosen,
+  onChange,
+  label,
+  head,
+  notice,
+  className,
+  children,
+}: {
+  tabs: readonly Part<Value>[];
+  chosen: Value;
+  onChange: (chosen: Value) => void;
+  label?: string;
+  head?: ReactNode;
+  /** Stays in sight below them. */
+  notice?: ReactNode;
+  className?: string;
+  children: ReactNode;
+}) {
+  const parts = tabs.map(spelledOut);
+  const row = useChosenInView(chosen);
+  const list = (
+    <Radix.List ref={row} aria-label={label} className={cx(look.tabs, !!head && look.tabsStay)}>
+      {parts.map((part) => (
+        <Radix.Trigger
+          key={part.value}
+          value={part.value}
+          title={part.title}
+          className={cx(look.tab, part.className)}
+          // By itself it takes the focus by script, and the browser would draw the ring after each click.
+          onMouseDownCapture={(event) => event.stopPropagation()}
+          onClick={() => part.value !== chosen && onChange(part.value)}
+        >
+          {part.label}
+        </Radix.Trigger>
+      ))}
+    </Radix.List>
+  );
+  return (
+    <Radix.Root
+      value={chosen}
+      onValueChange={(value) => {
+        const part = parts.find((each) => each.value === value);
+        if (part) onChange(part.value);
+      }}
+      className={className}
+    >
+      {head ? (
+        <div className={look.tabsHead}>
+          {head}
+          {list}
+          {notice && <div className={look.tabsNotice}>{notice}</div>}
+        </div>
+      ) : (
+        list
+      )}
+      <Radix.Content value={chosen} tabIndex={-1}>
+        {children}
+      </Radix.Content>
+    </Radix.Root>
+  );
+}
