@@ -16,6 +16,11 @@ export function formatDay(instant: Instant): string {
   return written(day, instant);
 }
 
+/** "December 23, 2026", in the head of a paper. */
+export function formatLongDay(instant: Instant): string {
+  return written(longDay, instant);
+}
+
 /** "12/23/26, 2:47 PM", for narrow columns. */
 export function formatShortTime(instant: Instant): string {
   return written(shortTime, instant);
@@ -86,6 +91,7 @@ const dayAndTime = new Intl.DateTimeFormat('en-PH', {
   minute: '2-digit',
 });
 const day = new Intl.DateTimeFormat('en-PH', { month: 'short', day: 'numeric', year: 'numeric' });
+const longDay = new Intl.DateTimeFormat('en-PH', { month: 'long', day: 'numeric', year: 'numeric' });
 const shortTime = new Intl.DateTimeFormat('en-PH', { dateStyle: 'short', timeStyle: 'short' });
 const asPrinted = { dateStyle: 'medium', timeStyle: 'short' } as const;
 const printedTime = new Intl.DateTimeFormat('en-PH', asPrinted);

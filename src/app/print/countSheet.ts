@@ -1,4 +1,5 @@
 import type { StockTakeProductRow, StockTakeSession } from '../../domain/catalog/stockTakes.ts';
+import { formatLongDay } from '../../domain/dates.ts';
 import { html } from '../../domain/html.ts';
 import { a4Style } from './list.ts';
 import { paperDocument } from './paper.ts';
@@ -19,7 +20,7 @@ export function countSheet({ id, name, notes }: StockTakeSession, products: read
     title: `Count sheet — ${name}`,
     style: a4Style + sheetStyle,
     body: html`<header>
-<div><h1>${name}</h1><p>Inventory Count Sheet · Printed ${longDay.format(new Date())}</p></div>
+<div><h1>${name}</h1><p>Inventory Count Sheet · Printed ${formatLongDay(new Date())}</p></div>
 <div><p>Products in scope: <b>${products.length}</b></p>${notes && html`<p>Notes: ${notes}</p>`}<p>Session #${id}</p></div>
 </header>
 <table>
@@ -33,8 +34,6 @@ export function countSheet({ id, name, notes }: StockTakeSession, products: read
 <div class="signs"><div>Counted by</div><div>Verified by</div><div>Date / Time</div></div>`,
   });
 }
-
-const longDay = new Intl.DateTimeFormat('en-PH', { month: 'long', day: 'numeric', year: 'numeric' });
 
 const sheetStyle = `
 header { border-bottom: 0; }

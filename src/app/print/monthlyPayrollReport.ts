@@ -1,5 +1,5 @@
 import { WEEKDAYS } from '../../domain/attendance/schedules.ts';
-import { formatClockTime } from '../../domain/dates.ts';
+import { formatClockTime, formatLongDay } from '../../domain/dates.ts';
 import { html, type Markup } from '../../domain/html.ts';
 import { formatMoney } from '../../domain/money.ts';
 import {
@@ -27,7 +27,7 @@ export function monthlyPayrollReport({ items, asOf }: PayrollReport, settings?: 
     title: 'Attendance & Payroll Report',
     style: staffPaperStyle + reportStyle,
     body: html`${paperHead({ settings }, 'ATTENDANCE & PAYROLL REPORT')}
-<p class="range">${first && html`${formatDateRange(first.start, ends.at(-1)!)}<br>`}As of ${longDay.format(new Date(asOf))}</p>
+<p class="range">${first && html`${formatDateRange(first.start, ends.at(-1)!)}<br>`}As of ${formatLongDay(asOf)}</p>
 ${groups.map(section)}
 ${
   groups.length > 1 &&
@@ -39,7 +39,6 @@ ${figure('GROSS', formatMoney(gross))}${figure('DEDUCTIONS', orNone(deductions),
   });
 }
 
-const longDay = new Intl.DateTimeFormat('en-PH', { month: 'long', day: 'numeric', year: 'numeric' });
 const orNone = (amount: number) => (amount > 0 ? formatMoney(amount) : '—');
 
 interface Column {

@@ -1,5 +1,5 @@
 import { type UserSchedule, WEEKDAYS } from '../../domain/attendance/schedules.ts';
-import { formatClockTime } from '../../domain/dates.ts';
+import { formatClockTime, formatLongDay } from '../../domain/dates.ts';
 import { html, type Markup } from '../../domain/html.ts';
 import type { StaffUser } from '../../domain/store/staff.ts';
 import { paperDocument } from './paper.ts';
@@ -17,7 +17,7 @@ export function weeklySchedulesDocument(people: readonly ScheduledPerson[]): str
   return paperDocument({
     title: 'Staff Weekly Schedules',
     style: staffPaperStyle + sheetStyle,
-    body: html`<header><h1>Staff Weekly Schedule Variants</h1>Generated: ${longDay.format(now)}, ${formatClockTime(now)}</header>
+    body: html`<header><h1>Staff Weekly Schedule Variants</h1>Generated: ${formatLongDay(now)}, ${formatClockTime(now)}</header>
 <p class="key">Days: 0=Sun · 1=Mon · 2=Tue · 3=Wed · 4=Thu · 5=Fri · 6=Sat \u00a0|\u00a0 Lookup order: per-date override → weekly variant → default schedule</p>
 <table class="log">
 <thead><tr><th>Staff Member</th><th>Position</th><th>Variant</th><th>Days Active</th><th class="c">Morning In</th><th class="c">Morning Out</th><th class="c">Afternoon In</th><th class="c">Afternoon Out</th></tr></thead>
@@ -26,8 +26,6 @@ ${people.map(rowsOf)}
 <footer>Orvek POS · Staff Schedule Report</footer>`,
   });
 }
-
-const longDay = new Intl.DateTimeFormat('en-PH', { month: 'long', day: 'numeric', year: 'numeric' });
 
 function rowsOf({ person, positionName, schedules }: ScheduledPerson): Markup {
   const who = html`<td rowspan="${schedules.length || 1}"><b>${person.fullName}</b></td><td rowspan="${schedules.length || 1}">${positionName ?? '—'}</td>`;
