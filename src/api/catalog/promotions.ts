@@ -1,18 +1,10 @@
 import { and, asc, eq, getTableColumns, inArray } from 'drizzle-orm';
 import { productsTable as p, promotionsTable as t } from '../../database/schema/index.ts';
 import type { Promotion } from '../../domain/catalog/promotions.ts';
-import {
-  deleteRow,
-  findRow,
-  findSent,
-  insertRow,
-  loadParentSyncId,
-  ofAccount,
-  type Travel,
-  updateRow,
-} from '../frame/changes.ts';
-import { optionalText, textsIn } from '../frame/fields.ts';
+import { deleteRow, findRow, loadParentSyncId, ofAccount, type Travel, updateRow } from '../frame/changes.ts';
+import { textsIn } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
+import { insertOrCorrect } from '../frame/once.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
@@ -28,12 +20,8 @@ promotions.get('/', async (req, res) => {
 promotions.post('/', requireRight('supervise'), async (req, res) => {
   const { productId = refuse(400, 'Choose a product.'), ...form } = await readPromotionForm(req, req.body);
   const discountValue = form.discountValue ?? refuseMissingValue();
-  const syncId = optionalText(req.body.syncId) ?? undefined;
   const rule = { ...form, productId, discountValue };
-  const sent = await findSent(req, t, syncId);
-  const { id } =
-    (sent && (await updateRow(req, t, sent.id, rule, travel(req)))) ??
-    (await insertRow(req, t, { ...rule, syncId }, travel(req)));
+  const { id } = await insertOrCorrect(req, t, req.body.syncId, rule, travel(req));
   res.status(201).json<Promotion>((await readPromotions(req, id))[0]!);
 });
 

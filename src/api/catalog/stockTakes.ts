@@ -7,12 +7,13 @@ import type {
   StockTakeSession,
 } from '../../domain/catalog/stockTakes.ts';
 import { figure } from '../../domain/numbers.ts';
-import { findRow, findSent, insertRow, ofAccount, type Travel, updateRow } from '../frame/changes.ts';
+import { findRow, ofAccount, type Travel, updateRow } from '../frame/changes.ts';
 import { isNumeric, known, optionalText } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
 import { type History, type HistoryRead, readHistory, withOlder } from '../frame/history.ts';
 import { resolveTz } from '../frame/localDays.ts';
 import { longRead, tillRead } from '../frame/longRead.ts';
+import { insertOrCorrect } from '../frame/once.ts';
 import { pathId, queryText, type RouteRequest } from '../frame/request.ts';
 import { type RouteResponse, refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -111,9 +112,7 @@ stockTakes.post('/', managers, async (req, res) => {
     .from(p)
     .where(inScope(req, category?.id ?? null))
     .get();
-  const syncId = optionalText(req.body.syncId) ?? undefined;
-  const sent = await findSent(req, t, syncId);
-  const named = {
+  const session = await insertOrCorrect(req, t, req.body.syncId, {
     name,
     notes: optionalText(req.body.notes),
     branchId,
@@ -122,10 +121,7 @@ stockTakes.post('/', managers, async (req, res) => {
     plannedItemCount: planned!.products,
     startedBy: req.session.userId,
     startedByName: req.session.userName,
-  };
-  // What was corrected between two tries counts as well.
-  const session =
-    (sent && (await updateRow(req, t, sent.id, named))) ?? (await insertRow(req, t, { ...named, syncId }));
+  });
   res.status(201).json<StockTakeSession>(session);
 });
 

@@ -1,7 +1,23 @@
+import { type BusinessTable, findSent, insertRow, type NewRow, type Travel, updateRow } from './changes.ts';
+import { optionalText } from './fields.ts';
 import type { Work } from './work.ts';
 
 /** Whether a change that counts once has not been taken before. */
 export async function isFirst({ sql }: Work, opId: string): Promise<boolean> {
   const text = 'INSERT INTO sync_applied_ops (op_id, applied_at) VALUES (?, ?) ON CONFLICT DO NOTHING';
   return (await sql.run(text, [opId, Date.now()])) > 0;
+}
+
+/** A new row, or the one that the same request has made before: what was corrected between two tries counts as well. */
+export async function insertOrCorrect<T extends BusinessTable>(
+  work: Work,
+  table: T,
+  name: unknown,
+  values: NewRow<T>,
+  travel: Travel<T> = {},
+): Promise<T['$inferSelect']> {
+  const syncId = optionalText(name) ?? undefined;
+  const sent = await findSent(work, table, syncId);
+  const corrected = sent && (await updateRow(work, table, sent.id, values, travel));
+  return corrected ?? insertRow(work, table, { ...values, syncId }, travel);
 }
