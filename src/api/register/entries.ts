@@ -5,6 +5,7 @@ import {
   cashFundsTable as t,
 } from '../../database/schema/index.ts';
 import { may } from '../../domain/people.ts';
+import { isDelivered } from '../../domain/purchasing/purchaseOrders.ts';
 import { isPurchasePayment } from '../../domain/register/entries.ts';
 import {
   type CashFund,
@@ -354,7 +355,7 @@ async function purchaseOf(work: Work, fund: StoredFund, expense: CashFundAdjustm
 async function deletePurchaseOf(work: Work, fund: StoredFund, expense: CashFundAdjustment): Promise<void> {
   const order = await purchaseOf(work, fund, expense);
   if (!order) return;
-  if (order.status === 'received' || order.status === 'partially_received') {
+  if (isDelivered(order.status)) {
     refuse(
       409,
       "This purchase's items were already received into inventory. Reverse or adjust the Purchase Order's stock first, then delete it.",

@@ -3,7 +3,7 @@ import { groupedPesos } from '../money.ts';
 import { figure, sum, withoutNoise } from '../numbers.ts';
 import { computePoTotal, orderedCost, totalOf } from './orderTotals.ts';
 import { TOLERANCE } from './payments.ts';
-import type { PurchaseOrder, PurchaseOrderItem, ReceivedItem } from './purchaseOrders.ts';
+import { isDelivered, type PurchaseOrder, type PurchaseOrderItem, type ReceivedItem } from './purchaseOrders.ts';
 import { arrivalCost, orderedLines } from './receiving.ts';
 
 type Goods = Pick<PurchaseOrder, 'items' | 'receivedItems'>;
@@ -96,7 +96,7 @@ export function arrivedLines(order: StoredOrder): ArrivedLine[] {
 
 /** Whether there is something to keep and to pay for when an order ends. */
 export const hasCome = ({ status, receivedItems }: Pick<Order, 'status' | 'receivedItems'>): boolean =>
-  status === 'received' || status === 'partially_received' || !!receivedItems?.length;
+  isDelivered(status) || !!receivedItems?.length;
 
 type PaidOrder = StoredOrder & { amountPaid: number | string };
 

@@ -1,6 +1,6 @@
 import { groupedPesos } from '../money.ts';
 import { isCovered, TOLERANCE } from './payments.ts';
-import type { ListedOrder, PurchaseOrder } from './purchaseOrders.ts';
+import { isDelivered, type ListedOrder, type PurchaseOrder } from './purchaseOrders.ts';
 
 type Owed = Pick<PurchaseOrder, 'totalCost' | 'amountPaid'>;
 type State = Owed & Pick<PurchaseOrder, 'status' | 'pendingReceiveItems'>;
@@ -13,9 +13,8 @@ export const isFullyPaid = ({ totalCost, amountPaid }: Owed): boolean =>
 
 /** Of an order that was paid in advance: by how much that was too much, in words. */
 export function paidTooMuch({ status, totalCost, amountPaid }: Owed & Pick<PurchaseOrder, 'status'>): string | false {
-  const hasCome = status === 'received' || status === 'partially_received';
   const excess = amountPaid - totalCost;
-  return hasCome && excess >= TOLERANCE && `${groupedPesos(excess)} more was paid than came.`;
+  return isDelivered(status) && excess >= TOLERANCE && `${groupedPesos(excess)} more was paid than came.`;
 }
 
 /** Why nothing can be paid for an order. */

@@ -118,6 +118,10 @@ export interface ConversionForm extends Omit<PurchaseOrderForm, 'branchId' | 'sy
 export type PurchaseOrderStatus =
   'draft' | 'pending' | 'ordered' | 'partially_received' | 'received' | 'cancelled' | 'expense';
 
+/** Some of its goods have come, or all. */
+export const isDelivered = (status?: PurchaseOrderStatus): boolean =>
+  status === 'partially_received' || status === 'received';
+
 export type PurchaseOrderPaymentStatus = 'not_paid' | 'partial' | 'paid' | 'on_credit';
 
 export interface PaymentSplit {
