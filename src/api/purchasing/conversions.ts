@@ -7,7 +7,8 @@ import { requireRight } from '../frame/guards.ts';
 import { isFirst } from '../frame/once.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
-import { convertedOrderName, refusePurchasePayment, replaceEntry } from '../register/entries.ts';
+import { replaceEntry } from '../register/entryChanges.ts';
+import { convertedOrderName, refusePurchasePayment } from '../register/purchaseExpenses.ts';
 import { readGoods, requiredSupplier } from './purchaseOrderForm.ts';
 import { insertOrder, orderRecord } from './purchaseOrderRecords.ts';
 

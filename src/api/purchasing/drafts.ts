@@ -5,7 +5,7 @@ import { known, optionalText } from '../frame/fields.ts';
 import { requireOwnFund } from '../frame/guards.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
-import { addEntry, newEntry } from '../register/entries.ts';
+import { addEntry, newEntry } from '../register/entryChanges.ts';
 import { readFund } from '../register/fundRecords.ts';
 import { positiveAmount, requiredSupplier } from './purchaseOrderForm.ts';
 import { insertOrder, orderRecord } from './purchaseOrderRecords.ts';

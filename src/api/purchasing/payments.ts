@@ -29,7 +29,7 @@ import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
-import { addEntry, newEntry, removeEntry } from '../register/entries.ts';
+import { addEntry, newEntry, removeEntry } from '../register/entryChanges.ts';
 import { fundRecord, isOpen, type StoredFund } from '../register/fundRecords.ts';
 import { autoPostFund, postFund, storeFundBalance, unpostFund } from '../register/storeFund.ts';
 import { countedAmount, countPaid, type StoredPayment } from './paidTotal.ts';

@@ -12,7 +12,7 @@ import { longReadUnless } from '../frame/longRead.ts';
 import { type Body, queryNumber, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { type Handler, Router } from '../frame/router.ts';
-import { releaseExpense } from '../register/entries.ts';
+import { releaseExpense } from '../register/purchaseExpenses.ts';
 import { conversions } from './conversions.ts';
 import { purchaseDrafts } from './drafts.ts';
 import { payableExpenses } from './payableExpenses.ts';

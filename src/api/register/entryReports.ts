@@ -26,7 +26,7 @@ import { queryNumber, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
-import { madeByPayments } from './entries.ts';
+import { madeByPayments } from './purchaseExpenses.ts';
 
 /** What went in and out of the registers without a sale, over any time. */
 export const entryReports = Router();

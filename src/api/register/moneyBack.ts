@@ -14,7 +14,7 @@ import { currentOpenings } from '../../domain/register/register.ts';
 import { ofAccount, updateRow } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
 import type { StoredOrder } from '../sales/orderRecords.ts';
-import { addEntry, newEntry } from './entries.ts';
+import { addEntry, newEntry } from './entryChanges.ts';
 import { fundRecord, heldEwalletAccounts, readFund, type StoredFund } from './fundRecords.ts';
 import { lastRegister, registerAt } from './shiftTakings.ts';
 
