@@ -29,7 +29,7 @@ import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
-import { addEntry, newEntry, removeEntry } from '../register/entryChanges.ts';
+import { addEntry, entriesOf, newEntry, removeEntry } from '../register/entryChanges.ts';
 import { fundRecord, isOpen, type StoredFund } from '../register/fundRecords.ts';
 import { autoPostFund, postFund, storeFundBalance, unpostFund } from '../register/storeFund.ts';
 import { countedAmount, countPaid, type StoredPayment } from './paidTotal.ts';
@@ -45,8 +45,7 @@ purchasePayments.get('/:id/payments', async (req, res) => {
     .where(and(ofAccount(req, p), eq(p.poId, Number.parseInt(req.params.id!, 10)), isNull(p.deletedAt)))
     .orderBy(desc(p.paidAt), desc(p.id));
   const open = await req.db.select().from(cashFundsTable).where(isOpen(req));
-  const entries = open.flatMap(({ adjustments, ewalletAdjustments }) => [adjustments ?? [], ewalletAdjustments ?? []]);
-  const ids = new Set<string | null | undefined>(entries.flat().map(({ id }) => id));
+  const ids = new Set<string | null | undefined>(open.flatMap(entriesOf).map(({ id }) => id));
   res.json<ListedPayment[]>(
     payments.map((payment) => ({
       ...paymentRecord(payment),

@@ -14,7 +14,7 @@ import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
 import { correctDraft } from '../purchasing/paidTotal.ts';
-import { addEntry, changeFund, newEntry, replaceEntry, SIDES, type Side } from './entryChanges.ts';
+import { addEntry, changeFund, entriesOf, newEntry, replaceEntry, SIDES, type Side } from './entryChanges.ts';
 import {
   fundRecord,
   heldEwalletAccounts,
@@ -99,9 +99,9 @@ function payInOut({ id, amount, reason }: Body): PayInOut {
 }
 
 /** Sent again after a lost answer, an entry counts once: the screen has given it an id. */
-function isRecorded({ adjustments, ewalletAdjustments }: StoredFund, { id }: Body): boolean {
+function isRecorded(fund: StoredFund, { id }: Body): boolean {
   const name = optionalText(id);
-  return name !== null && [...(adjustments ?? []), ...(ewalletAdjustments ?? [])].some((entry) => entry.id === name);
+  return name !== null && entriesOf(fund).some((entry) => entry.id === name);
 }
 
 const named = (id: unknown): Pick<CashFundAdjustment, 'id'> => ({ id: optionalText(id) ?? undefined });

@@ -11,13 +11,15 @@ import type { StoredFund } from './fundRecords.ts';
 export const SIDES = ['adjustments', 'ewalletAdjustments'] as const;
 export type Side = (typeof SIDES)[number];
 
+export const entriesOf = (fund: StoredFund): CashFundAdjustment[] => SIDES.flatMap((side) => fund[side] ?? []);
+
 /** Its time names an entry, so the next free one is taken. */
 export function newEntry<E extends Omit<CashFundAdjustment, 'time'>>(
   fund: StoredFund,
   entry: E,
   at = new Date(),
 ): E & { time: string } {
-  const taken = new Set([...(fund.adjustments ?? []), ...(fund.ewalletAdjustments ?? [])].map(({ time }) => time));
+  const taken = new Set(entriesOf(fund).map(({ time }) => time));
   const time = new Date(at);
   while (taken.has(time.toISOString())) time.setMilliseconds(time.getMilliseconds() + 1);
   return { ...entry, time: time.toISOString() };

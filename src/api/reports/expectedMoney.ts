@@ -60,6 +60,7 @@ export async function computeExpectedCashEwallet(
 export async function firstOpeningCash(work: Work, range: ReportRange): Promise<number> {
   const till = sql`coalesce(nullif(${f.deviceId}, ''), ${f.branchId})`;
   const openings = await work.db
+    // With the least time the database gives the amount that stands beside it.
     .select({ amount: realCast(f.openAmount), at: min(f.openTime) })
     .from(f)
     .where(
