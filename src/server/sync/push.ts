@@ -156,7 +156,7 @@ async function deleteRecord(work: Work, table: SQLiteTable, record: Body, arriva
     return { status: 'skipped', error: 'The shop cannot be without an administrator.' };
   }
   const r = attendanceRequestsTable;
-  if (table === r && record.status === 'pending' && (await keepDecided(work, r, id))) {
+  if (table === r && record.status === 'pending' && (await keepDecided(work, r, await findRow(work, r, id)))) {
     return { status: 'skipped', error: 'This request was approved meanwhile.' };
   }
   const { deletedAt } = record;

@@ -1,5 +1,5 @@
 import { eq } from 'drizzle-orm';
-import { findRow, updateRow } from '../../api/frame/changes.ts';
+import { updateRow } from '../../api/frame/changes.ts';
 import type { Body } from '../../api/frame/request.ts';
 import type { Work } from '../../api/frame/work.ts';
 import { keepPaidPeriods } from '../../api/payroll/keptPay.ts';
@@ -13,17 +13,14 @@ import {
   thirteenthMonthRunsTable,
 } from '../../database/schema/index.ts';
 import { type Arrival, findRows } from '../../database/sync/knownRows.ts';
-import { dropRecord, sendAgain, storeReceived, type Taken } from './receivedRows.ts';
+import { dropRecord, findReceived, sendAgain, storeReceived, type Taken } from './receivedRows.ts';
 
 // What two devices may do to somebody's pay before they hear of each other: it is paid, or taken from them, once.
 
 /** What a register was short of is taken from the pay once: what else was proposed or approved apart is taken back. */
 export async function storeShortage(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
   const t = shortageDeductionsTable;
-  const read = async () => {
-    const [id] = await findRows(work.sql, t, [record], arrival);
-    return findRow(work, t, id);
-  };
+  const read = () => findReceived(work, t, record, arrival);
   const isOpen = (await read()) || !(await isSettled(work, record, arrival));
   const taken = await (isOpen ? storeReceived(work, t, record, arrival) : dropRecord(work, t, record, arrival));
   const kept = installmentNames(await read());
@@ -35,16 +32,14 @@ export async function storeShortage(work: Work, record: Body, arrival: Arrival):
 /** Whether the shop has the cash already, or another proposal. */
 async function isSettled(work: Work, { closingReportId, closingReportSyncId }: Body, arrival: Arrival) {
   const name = { id: closingReportId, syncId: closingReportSyncId };
-  const [id] = await findRows(work.sql, closingReportsTable, [name], arrival);
-  const report = await findRow(work, closingReportsTable, id);
+  const report = await findReceived(work, closingReportsTable, name, arrival);
   return report && ((await isShortPaid(work, report)) || (await findActiveDeduction(work, report)));
 }
 
 /** Cash that the cashier has brought ends what was to be taken from their pay. */
 export async function storeClosingReport(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
   const taken = await storeReceived(work, closingReportsTable, record, arrival);
-  const [id] = record.shortPaidAt ? await findRows(work.sql, closingReportsTable, [record], arrival) : [];
-  const report = await findRow(work, closingReportsTable, id);
+  const report = record.shortPaidAt ? await findReceived(work, closingReportsTable, record, arrival) : undefined;
   const deduction = report?.shortPaidAt && (await findActiveDeduction(work, report));
   if (!deduction) return taken;
   const { shortPaidAt: decidedAt, shortPaidBy: decidedByName } = report;
@@ -60,10 +55,7 @@ async function takeBack(work: Work, adjustments: readonly unknown[], arrival: Ar
 /** Who has paid somebody first is noted; a device that tells the same later hears of it. */
 export async function storePayment(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
   const t = payrollPaymentsTable;
-  const read = async () => {
-    const [id] = await findRows(work.sql, t, [record], arrival);
-    return findRow(work, t, id);
-  };
+  const read = () => findReceived(work, t, record, arrival);
   const before = await read();
   if (before?.paid && record.paid) {
     await sendAgain(work, t, eq(t.id, before.id));

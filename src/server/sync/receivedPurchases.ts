@@ -5,11 +5,11 @@ import type { Work } from '../../api/frame/work.ts';
 import { countedAmount, countPaid } from '../../api/purchasing/paidTotal.ts';
 import { priced, type StoredPurchaseOrder } from '../../api/purchasing/purchaseOrderRecords.ts';
 import { purchaseOrderPaymentsTable, purchaseOrdersTable } from '../../database/schema/index.ts';
-import { type Arrival, findRows } from '../../database/sync/knownRows.ts';
+import type { Arrival } from '../../database/sync/knownRows.ts';
 import { costsWhatCame, orderTotals } from '../../domain/purchasing/arrivals.ts';
 import { nextPaymentStatus } from '../../domain/purchasing/payments.ts';
 import { isDelivered } from '../../domain/purchasing/purchaseOrders.ts';
-import { sendAgain, storeReceived, type Taken } from './receivedRows.ts';
+import { findReceived, sendAgain, storeReceived, type Taken } from './receivedRows.ts';
 
 // What two devices may do to a purchase before they hear of each other: it is delivered and paid once, and costs what came.
 
@@ -20,10 +20,7 @@ import { sendAgain, storeReceived, type Taken } from './receivedRows.ts';
  */
 export async function storePurchaseOrder(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
   const t = purchaseOrdersTable;
-  const find = async () => {
-    const [id] = record.changes ? await findRows(work.sql, t, [record], arrival) : [];
-    return findRow(work, t, id);
-  };
+  const find = async () => (record.changes ? findReceived(work, t, record, arrival) : undefined);
   const before = await find();
   const onlyWhenNew = record.isPaidByItself ? [] : ['amountPaid'];
   const taken = await storeReceived(work, t, record, arrival, { onlyWhenNew });
@@ -76,10 +73,7 @@ function statusOfBoth(
 
 /** Two devices may approve or void a payment at once: it counts once. */
 export async function storeSupplierPayment(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
-  const read = async () => {
-    const [id] = await findRows(work.sql, purchaseOrderPaymentsTable, [record], arrival);
-    return findRow(work, purchaseOrderPaymentsTable, id);
-  };
+  const read = () => findReceived(work, purchaseOrderPaymentsTable, record, arrival);
   const before = countedAmount(await read());
   const taken = await storeReceived(work, purchaseOrderPaymentsTable, record, arrival);
   const payment = await read();

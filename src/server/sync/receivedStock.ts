@@ -25,7 +25,15 @@ import {
   stockAdjustmentsTable,
 } from '../../database/schema/index.ts';
 import { type Arrival, findRows } from '../../database/sync/knownRows.ts';
-import { noteDeletion, sendAgain, storeReceived, type Taken, TOMBSTONED, wasDeleted } from './receivedRows.ts';
+import {
+  findReceived,
+  noteDeletion,
+  sendAgain,
+  storeReceived,
+  type Taken,
+  TOMBSTONED,
+  wasDeleted,
+} from './receivedRows.ts';
 
 /** Adds what came in or went out on a device: once for ever, however often the device sends it. */
 export async function moveStock(work: Work, table: SQLiteTable, record: Body, arrival: Arrival): Promise<Taken> {
@@ -159,10 +167,7 @@ async function doubtCount(work: Work, productId: number, countedAt: number): Pro
  * know what others have sold.
  */
 export async function storeStockTake(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
-  const find = async () => {
-    const [id] = await findRows(work.sql, counts, [record], arrival);
-    return findRow(work, counts, id);
-  };
+  const find = () => findReceived(work, counts, record, arrival);
   const before = await find();
   // The goods of a closed branch are elsewhere, and what was booked stays.
   const isTooLate =
