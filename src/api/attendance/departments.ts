@@ -1,9 +1,10 @@
 import { and, asc, eq } from 'drizzle-orm';
 import { departmentsTable as t, usersTable } from '../../database/schema/index.ts';
 import { type Department, type DepartmentForm, MAX_DEPARTMENT_NAME } from '../../domain/attendance/departments.ts';
-import { announceTable, deleteRow, findRow, findSent, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
-import { type FieldReader, known, optionalText, readFields } from '../frame/fields.ts';
+import { announceTable, deleteRow, findRow, findSent, ofAccount, updateRow } from '../frame/changes.ts';
+import { type FieldReader, known, readFields } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
+import { insertOrCorrect } from '../frame/once.ts';
 import { pathId } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -21,10 +22,9 @@ departments.get('/', async (req, res) => {
 
 departments.post('/', requireRight('runTheStore'), async (req, res) => {
   const name = newName(req.body.name, MAX_DEPARTMENT_NAME);
-  const syncId = optionalText(req.body.syncId) ?? undefined;
-  const sent = await findSent(req, t, syncId);
-  if (!sent) await refuseTakenName(req, t, name);
-  res.status(201).json<Department>(sent ?? (await insertRow(req, t, { syncId, name })));
+  const { syncId } = req.body;
+  await refuseTakenName(req, t, name, (await findSent(req, t, syncId))?.id);
+  res.status(201).json<Department>(await insertOrCorrect(req, t, syncId, { name }));
 });
 
 departments.put('/:id', requireRight('runTheStore'), async (req, res) => {

@@ -8,9 +8,10 @@ import {
   RECURRENCE_VALUES,
 } from '../../domain/attendance/holidays.ts';
 import { isCalendarDay } from '../../domain/dates.ts';
-import { deleteRow, findRow, findSent, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
+import { deleteRow, findRow, ofAccount, updateRow } from '../frame/changes.ts';
 import { type FieldReader, isNumeric, known, oneOf, optionalText, readFields } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
+import { insertOrCorrect } from '../frame/once.ts';
 import { pathId } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -29,15 +30,13 @@ holidays.get('/', async (req, res) => {
 holidays.post('/', requireRight('runPayroll'), async (req, res) => {
   const { date, name, multiplier, branchId, recurrence } = req.body;
   const holiday = {
-    syncId: optionalText(req.body.syncId) ?? undefined,
     date: readDate(optionalText(date)),
     name: newName(name, MAX_HOLIDAY_NAME),
     ...readFields({ ...req.body, recurrence: recurrence ?? 'none' }, details),
     multiplier: readMultiplier(multiplier),
     ...(await requestedBranch(req, branchId)),
   };
-  const sent = await findSent(req, t, holiday.syncId);
-  res.status(201).json<Holiday>(sent ?? (await insertRow(req, t, holiday)));
+  res.status(201).json<Holiday>(await insertOrCorrect(req, t, req.body.syncId, holiday));
 });
 
 holidays.put('/:id', requireRight('runPayroll'), async (req, res) => {

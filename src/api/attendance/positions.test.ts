@@ -84,14 +84,15 @@ test.each([
 });
 
 test.each([
-  ['/positions', { name: 'Driver' }],
-  ['/departments', { name: 'Delivery' }],
-  ['/holidays', { name: 'Fiesta', date: '2026-06-24', multiplier: 2 }],
-  ['/users', { username: 'dina', fullName: 'Dina', role: 'staff', password: 'abcd' }],
-])('%s: what is sent again after a lost answer is there once', async (path, form) => {
-  const send = () => shop.ask('POST', path, { ...form, syncId: `once ${path}` });
+  ['/positions', { name: 'Driver' }, { name: 'DRIVER', canSell: true }],
+  ['/departments', { name: 'Delivery' }, { name: 'Deliveries' }],
+  ['/holidays', { name: 'Fiesta', date: '2026-06-24', multiplier: 2 }, { multiplier: '1.300' }],
+  ['/users', { username: 'dina', fullName: 'Dina', role: 'staff', password: 'abcd' }, { fullName: 'Dina Cruz' }],
+])('%s: what is sent again after a lost answer is there once, as it was corrected', async (path, form, corrected) => {
+  const send = (changes = {}) => shop.ask('POST', path, { ...form, ...changes, syncId: `once ${path}` });
   const { status, body } = await send();
   expect([status, await send()]).toEqual([201, { status, body }]);
+  expect(await send(corrected)).toMatchObject({ status, body: { id: body.id, ...corrected } });
 });
 
 test('who was in a department that goes is in none', async () => {

@@ -7,18 +7,10 @@ import {
   type Position,
   type PositionForm,
 } from '../../domain/attendance/positions.ts';
-import {
-  announceTable,
-  deleteRow,
-  findRow,
-  findSent,
-  insertRow,
-  insertRows,
-  ofAccount,
-  updateRow,
-} from '../frame/changes.ts';
-import { type FieldReader, isTrue, known, oneOf, optionalText, readFields } from '../frame/fields.ts';
+import { announceTable, deleteRow, findRow, findSent, insertRows, ofAccount, updateRow } from '../frame/changes.ts';
+import { type FieldReader, isTrue, known, oneOf, readFields } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
+import { insertOrCorrect } from '../frame/once.ts';
 import { pathId } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -38,14 +30,12 @@ positions.get('/', async (req, res) => {
 positions.post('/', requireRight('runTheStore'), async (req, res) => {
   const { name, accessLevel = 'staff', canSell, syncId } = req.body;
   const position = {
-    syncId: optionalText(syncId) ?? undefined,
     name: newName(name, MAX_POSITION_NAME),
     accessLevel: readAccessLevel(String(accessLevel).trim(), 'accessLevel'),
     canSell: isTrue(canSell),
   };
-  const sent = await findSent(req, t, position.syncId);
-  if (!sent) await refuseTakenName(req, t, position.name);
-  res.status(201).json<Position>(sent ?? (await insertRow(req, t, position)));
+  await refuseTakenName(req, t, position.name, (await findSent(req, t, syncId))?.id);
+  res.status(201).json<Position>(await insertOrCorrect(req, t, syncId, position));
 });
 
 positions.put('/:id', requireRight('runTheStore'), async (req, res) => {

@@ -1,3 +1,4 @@
+import { fieldChanges } from '../../database/sync/fieldChanges.ts';
 import { type BusinessTable, findSent, insertRow, type NewRow, type Travel, updateRow } from './changes.ts';
 import { optionalText } from './fields.ts';
 import type { Work } from './work.ts';
@@ -18,6 +19,7 @@ export async function insertOrCorrect<T extends BusinessTable>(
 ): Promise<T['$inferSelect']> {
   const syncId = optionalText(name) ?? undefined;
   const sent = await findSent(work, table, syncId);
-  const corrected = sent && (await updateRow(work, table, sent.id, values, travel));
-  return corrected ?? insertRow(work, table, { ...values, syncId }, travel);
+  if (!sent) return insertRow(work, table, { ...values, syncId }, travel);
+  const isCorrected = Object.keys(fieldChanges(table, values, sent)).length > 0;
+  return isCorrected ? (await updateRow(work, table, sent.id, values, travel))! : sent;
 }

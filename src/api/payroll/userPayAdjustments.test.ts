@@ -19,8 +19,9 @@ test('of one person there are ten at most, paused ones included', async () => {
   expect((await add()).status).toBe(201);
 });
 
-test('one that is sent again after a lost answer is added once', async () => {
+test('one that is sent again after a lost answer is added once, with the amount as it was corrected', async () => {
   for (const syncId of ['tax', 'tax', 'other']) await add({ syncId });
+  expect((await add({ syncId: 'tax', amount: 10 })).body).toMatchObject({ amount: '10.0000', sortOrder: 0 });
   expect((await shop.ask('GET', '/user-pay-adjustments?userId=2')).body).toHaveLength(2);
 });
 

@@ -9,9 +9,10 @@ import {
   VALID_AMOUNT_TYPES,
   VALID_KINDS,
 } from '../../domain/payroll/payAdjustments.ts';
-import { deleteRow, findRow, findSent, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
-import { type FieldReader, optionalText, readFields } from '../frame/fields.ts';
+import { deleteRow, findRow, findSent, ofAccount, updateRow } from '../frame/changes.ts';
+import { type FieldReader, readFields } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
+import { insertOrCorrect } from '../frame/once.ts';
 import { pathId, queryNumber } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -44,16 +45,15 @@ userPayAdjustments.post('/', requireRight('manageStaff'), async (req, res) => {
     ...readFields(req.body, { active: Boolean, sortOrder: wholeNumber }),
   };
   refuseTooManyPercent(adjustment);
-  const syncId = optionalText(req.body.syncId) ?? undefined;
+  const { syncId } = req.body;
   const sent = await findSent(req, t, syncId);
-  if (sent) return res.status(201).json<UserPayAdjustment>(sent);
   const stored = await req.db
     .select({ id: t.id })
     .from(t)
     .where(and(ofAccount(req, t), eq(t.userId, userId)));
-  if (stored.length >= MAX_PER_USER) refuse(409, `Maximum ${MAX_PER_USER} adjustments per staff`);
-  const row = { syncId, userId, sortOrder: stored.length, ...adjustment };
-  return res.status(201).json<UserPayAdjustment>(await insertRow(req, t, row, ofPerson(req)));
+  if (!sent && stored.length >= MAX_PER_USER) refuse(409, `Maximum ${MAX_PER_USER} adjustments per staff`);
+  const row = { userId, sortOrder: sent?.sortOrder ?? stored.length, ...adjustment };
+  res.status(201).json<UserPayAdjustment>(await insertOrCorrect(req, t, syncId, row, ofPerson(req)));
 });
 
 userPayAdjustments.put('/:id', requireRight('manageStaff'), async (req, res) => {
