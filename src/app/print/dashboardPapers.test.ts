@@ -30,11 +30,19 @@ const split = { ...order, paymentMethod: 'split', total: 500, splitCashAmount: 3
 const nothingSent = summarizeRemittances([]);
 
 test('the report on the roll tells the newest fifty sales, and leaves out what there was none of', () => {
-  const transactions = Array<DashboardOrder>(60).fill(order);
+  const ofBefore: object = { ...order, paymentMethod: 'voucher' };
+  const transactions = Array<DashboardOrder>(60)
+    .fill(order)
+    .with(1, ofBefore as DashboardOrder);
   const report = { head, metrics: NOTHING_SOLD, remittances: nothingSent, expenses: [], shortages: [], transactions };
   const lines = readPaper(dashboardReport(report));
   expect(lines[0]).toBe('Mini &lt;b&gt;Mart');
-  for (const line of ['Cash Sales ₱0.00\u00a0 —', 'Transactions (50)', '*02/01, 14:47 CSH Ana #123456 ₱300.00']) {
+  for (const line of [
+    'Cash Sales ₱0.00\u00a0 —',
+    'Transactions (50)',
+    '*02/01, 14:47 CSH Ana #123456 ₱300.00',
+    '*02/01, 14:47 VOU Ana #123456 ₱300.00',
+  ]) {
     expect(lines).toContain(line);
   }
   expect(lines).not.toContain('Remittance');

@@ -7,8 +7,7 @@ import type { RemittanceSummary } from '../../domain/register/remittance.ts';
 import type { DashboardMetrics, DashboardOrder, UserSales } from '../../domain/reports/dashboard.ts';
 import type { OrReason } from '../../domain/reports/orReason.ts';
 import { BEFORE_REFUNDS } from '../../domain/reports/profit.ts';
-import type { PaidPart, PaymentMethod, PaymentPart } from '../../domain/sales/orders.ts';
-import { byMethod } from '../../domain/sales/payments.ts';
+import type { PaidPart, PaymentPart } from '../../domain/sales/orders.ts';
 import { receiptExpensesHtml } from './expenseRows.ts';
 import {
   receiptLineHtml as line,
@@ -177,12 +176,18 @@ ${section(`Transactions (${shown.length})`)}
 ${line('date time / method / cashier / ref', 'small')}
 ${shown.map(({ createdAt, paymentMethod, cashierName, refNumber, total }) =>
   row(
-    html`<span class="ref">${formatTimeInYear(createdAt)} ${byMethod(paymentMethod, codes)} ${firstName(cashierName)} #${refNumber.slice(-6)}</span>`,
+    html`<span class="ref">${formatTimeInYear(createdAt)} ${paymentMethodCode(paymentMethod)} ${firstName(cashierName)} #${refNumber.slice(-6)}</span>`,
     html`<b>${money(total)}</b>`,
   ),
 )}`
   );
 }
 
-const codes: Record<PaymentMethod, string> = { cash: 'CSH', ewallet: 'EWL', credit: 'UTG', split: 'SPL' };
+const codes: Readonly<Record<string, string>> = {
+  cash: 'CSH',
+  ewallet: 'EWL',
+  credit: 'UTG',
+} satisfies Record<PaymentPart, string>;
+/** Any other, such as "split" or one of an older sale, tells its first letters. */
+const paymentMethodCode = (method: string): string => codes[method] ?? method.slice(0, 3).toUpperCase();
 const firstName = (name: string | null): string => (name ?? '').trim().split(/\s+/)[0]!.slice(0, 10);
