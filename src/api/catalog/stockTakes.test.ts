@@ -58,6 +58,14 @@ test('a count moves the stock by whole pieces, once', async () => {
   expect((await ask('POST', `/stock-take-sessions/${id}/cancel`)).status).toBe(409);
 });
 
+test('a count that was begun for one category, and after a lost answer for all, is one of all', async () => {
+  const { body: category } = await ask('POST', '/categories', { name: 'Drinks' });
+  const start = (categoryId: number | null) =>
+    ask('POST', '/stock-take-sessions', { name: 'December', categoryId, syncId: 'count' });
+  expect((await start(category.id)).body).toMatchObject({ categoryId: category.id, plannedItemCount: 0 });
+  expect((await start(null)).body).toMatchObject({ categoryId: null, categorySyncId: null, plannedItemCount: 3 });
+});
+
 test('a branch is compared with what it holds itself', async () => {
   const [main, annex] = device.branchIds;
   // Annex has 8 of the 20.
