@@ -27,6 +27,16 @@ test.each([
   },
 );
 
+test('a supplier that is sent again has the last correction, and what somebody else has changed since', async () => {
+  const { ask } = await startTestDevice();
+  const send = (leadTimeDays: number) =>
+    ask('POST', '/suppliers', { companyName: 'Brewery', leadTimeDays, syncId: 'new' });
+  for (const days of [3, 4, 5]) expect((await send(days)).body.leadTimeDays).toBe(days);
+  const { body } = await send(5);
+  const edited = await ask('PUT', `/suppliers/${body.id}`, { contactPerson: 'Ben' });
+  expect((await send(5)).body).toEqual(edited.body);
+});
+
 test('an edit keeps the lead time and replaces both contacts', async () => {
   const { ask } = await startTestDevice();
   const { body } = await ask('POST', '/suppliers', { companyName: 'Brewery', contactPerson: 'Ben', leadTimeDays: 3 });

@@ -9,7 +9,10 @@ export async function isFirst({ sql }: Work, opId: string): Promise<boolean> {
   return (await sql.run(text, [opId, Date.now()])) > 0;
 }
 
-/** A new row, or the one that the same request has made before: what was corrected between two tries counts as well. */
+/**
+ * A new row, or the one that the same request has made before: what was corrected between two tries counts as well, until
+ * somebody else has changed it.
+ */
 export async function insertOrCorrect<T extends BusinessTable>(
   work: Work,
   table: T,
@@ -21,5 +24,9 @@ export async function insertOrCorrect<T extends BusinessTable>(
   const sent = await findSent(work, table, syncId);
   if (!sent) return insertRow(work, table, { ...values, syncId }, travel);
   const isCorrected = Object.keys(fieldChanges(table, values, sent)).length > 0;
-  return isCorrected ? (await updateRow(work, table, sent.id, values, travel))! : sent;
+  const [madeAt, changedAt] = [Number(sent.createdAt), Number(sent.updatedAt)];
+  if (!isCorrected || changedAt !== madeAt) return sent;
+  // As if it was made now: it may be corrected once more.
+  const now = new Date(Math.max(Date.now(), changedAt + 1));
+  return (await updateRow(work, table, sent.id, { ...values, createdAt: now, updatedAt: now }, travel))!;
 }
