@@ -1,4 +1,5 @@
 import { writeFileSync } from 'node:fs';
+import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
 import type { Reporter } from 'vitest/node';
 
@@ -28,6 +29,9 @@ const summary: Reporter = {
   },
 };
 
+/** A busy computer with two cores takes its time. When all is well nobody waits for it. */
+const patience = { testTimeout: 120_000, hookTimeout: 120_000, expect: { poll: { timeout: 30_000 } } };
+
 export default defineConfig({
   test: {
     reporters: ['default', summary],
@@ -40,8 +44,7 @@ export default defineConfig({
           // The files of a process share their modules: reading them anew for each took half of the time.
           isolate: false,
           setupFiles: 'scripts/unfake.mjs',
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          ...patience,
         },
       },
       {
@@ -49,8 +52,7 @@ export default defineConfig({
           // These pretend to be a browser's page and replace modules, so each file has its own.
           name: 'screens',
           include: ['src/app/**/*.test.ts'],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          ...patience,
         },
       },
       {
@@ -58,11 +60,10 @@ export default defineConfig({
           name: 'browser',
           include: ['e2e/**/*.e2e.ts'],
           globalSetup: 'scripts/browserTests.mjs',
-          testTimeout: 120_000,
-          hookTimeout: 120_000,
+          ...patience,
           // Afterwards and few at a time: people's browsers have a machine of their own.
           sequence: { groupOrder: 1 },
-          maxWorkers: 3,
+          maxWorkers: Math.min(3, availableParallelism()),
         },
       },
     ],

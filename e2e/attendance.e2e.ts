@@ -130,7 +130,7 @@ test('a night’s end is corrected while somebody else clocks out, and both stay
   await edit();
   await dialog.getByLabel('Notes').fill('Covered for Ana');
   await lea.post(`/api/attendance/${record.id}/clock-out`);
-  await expect.poll(() => end.inputValue(), { timeout: 10_000 }).not.toBe('');
+  await expect.poll(() => end.inputValue()).not.toBe('');
   await save();
   await dialog.waitFor({ state: 'detached' });
   expect(await stored()).toMatchObject({ notes: 'Covered for Ana', clockOut: expect.any(String) });
@@ -139,7 +139,7 @@ test('a night’s end is corrected while somebody else clocks out, and both stay
   await edit();
   await firstDay.fill('2026-12-21');
   await start.fill('22:00');
-  await expect.poll(() => end.inputValue(), { timeout: 10_000 }).toBe('');
+  await expect.poll(() => end.inputValue()).toBe('');
   await end.pressSequentially('06:00');
   expect(await lastDay.inputValue()).toBe('2026-12-22');
   await lastDay.fill('2026-12-21');

@@ -73,7 +73,7 @@ test('a phone has a new version at its second start', async () => {
     const { waiting } = (await navigator.serviceWorker.getRegistration()) ?? {};
     return !!waiting || document.documentElement.dataset.version === '2';
   };
-  await expect.poll(() => phone.page.evaluate(isCopied).catch(() => false), { timeout: 20_000 }).toBe(true);
+  await expect.poll(() => phone.page.evaluate(isCopied).catch(() => false)).toBe(true);
   await phone.restart();
   await phone.page.locator('[data-version="2"]').waitFor();
   await phone.close();

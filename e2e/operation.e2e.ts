@@ -44,14 +44,10 @@ test('a busy shop is saved by one command, and whoever ends npm ends the shop', 
 
   npm.kill();
   await once(npm, 'exit');
-  await expect
-    .poll(
-      () =>
-        fetch(url).then(
-          () => 'open',
-          () => 'closed',
-        ),
-      { timeout: 5000 },
-    )
-    .toBe('closed');
+  const isOpen = () =>
+    fetch(url).then(
+      () => true,
+      () => false,
+    );
+  await expect.poll(isOpen).toBe(false);
 });

@@ -307,7 +307,7 @@ test('products come in by scan, by name and in quantities, whatever has the focu
     await scan(page, '4800016999999');
     return lines(page);
   };
-  await expect.poll(scanAgain, { timeout: 10_000, interval: 500 }).toContain('1 × New Soap');
+  await expect.poll(scanAgain, { interval: 500 }).toContain('1 × New Soap');
 });
 
 test('a cart is changed by keyboard, and wholesale prices wait for a supervisor', async () => {
@@ -408,7 +408,7 @@ test('what changes on other screens reaches an open cart, and their sales cost i
   await owner.put(`/api/products/${candles.id}`, { pricePiece: 25 });
   await owner.put('/api/settings', { currencySymbol: '$' });
   await page.keyboard.type('candles');
-  await page.getByRole('option', { name: '$25.00' }).waitFor({ timeout: 30_000 });
+  await page.getByRole('option', { name: '$25.00' }).waitFor();
   expect(readings).toBe(1);
   await page.getByRole('listitem').getByText('$20.00').first().waitFor();
   await owner.put('/api/settings', { currencySymbol: '₱' });

@@ -38,7 +38,7 @@ test('an owner sets the shop up while somebody else changes something too', asyn
 
   // What another device sets comes in, and leaves alone what is being typed.
   await owner.put('/api/settings', { storeName: 'LUMBRA', storeContact: '0917 555 0100' });
-  await expect.poll(() => field('Contact').inputValue(), { timeout: 10_000 }).toBe('0917 555 0100');
+  await expect.poll(() => field('Contact').inputValue()).toBe('0917 555 0100');
   expect(await field('Store Name').inputValue()).toBe('Tindahan ni Ana');
 
   await button('Save Settings').click();

@@ -124,7 +124,7 @@ test('who is dismissed at work is signed out', async () => {
   await page.getByText('Online').waitFor();
   await owner.put(`/api/users/${cashier.user.id}`, { active: false });
   // At the latest when the till looks for its register.
-  await page.getByText('This login may no longer be used.').waitFor({ timeout: 20_000 });
+  await page.getByText('This login may no longer be used.').waitFor();
   await page.reload();
   await page.getByText('This login may no longer be used.').waitFor();
 });

@@ -5,6 +5,9 @@ import { join } from 'node:path';
 import { type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
 import { startTestShop, type TestBrowser, type TestShop } from '../src/server/testing.ts';
 
+/** A page on a busy computer takes its time; when all is well nobody waits for it. */
+const PATIENCE = 30_000;
+
 /** A shop with its real server, and a browser to open it in. */
 export interface OpenShop {
   shop: TestShop;
@@ -33,7 +36,7 @@ export async function openShop(): Promise<OpenShop> {
         timezoneId: 'Asia/Manila',
         ...options,
       });
-      context.setDefaultTimeout(10_000);
+      context.setDefaultTimeout(PATIENCE);
       if (!tours) await context.addInitScript(knowEveryScreen);
       return context.newPage();
     },
@@ -79,7 +82,7 @@ export async function openPhone(url: string): Promise<Phone> {
     viewport: { width: 390, height: 844 },
     timezoneId: 'Asia/Manila',
   });
-  context.setDefaultTimeout(20_000);
+  context.setDefaultTimeout(PATIENCE);
   await context.addInitScript(knowEveryScreen);
   const phone: Phone = {
     context,

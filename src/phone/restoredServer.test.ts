@@ -104,7 +104,7 @@ test('a phone that was added after the copy is signed in once more, and sends wh
   await restore(copy);
   expect([await phone.goOnline(true), await arrived()]).toEqual([{ ok: false }, 0]);
   await phone.ask('POST', '/orvek/login', { email: 'owner2@example.com', password: PASSWORD });
-  await vi.waitFor(async () => expect(await arrived()).toBe(1));
+  await expect.poll(arrived).toBe(1);
   await expectAgreement();
 });
 
@@ -231,5 +231,5 @@ test('a phone that was taken in after the copy asks for the account once more, a
 
   await late.ask('POST', '/orvek/login', { email: 'owner2@example.com', password: PASSWORD });
   const names = () => shop.database.all("SELECT name FROM customers WHERE name = 'Late'");
-  await vi.waitFor(async () => expect(await names()).toEqual([['Late']]), 5000);
+  await expect.poll(names).toEqual([['Late']]);
 });

@@ -1,6 +1,6 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { insertRow } from '../api/frame/changes.ts';
 import { categoriesTable } from '../database/schema/index.ts';
 import { startTestShop, type TestShop } from '../server/testing.ts';
@@ -28,7 +28,7 @@ test.each([
   await phone.goOnline(true);
   for (const sent of [1, 2]) {
     await phone.write((work) => insertRow(work, categoriesTable, { name: 'Drinks' }));
-    await vi.waitFor(() => expect(asked.filter((url) => url.endsWith('/push'))).toHaveLength(sent));
+    await expect.poll(() => asked.filter((url) => url.endsWith('/push'))).toHaveLength(sent);
     await phone.sync.triggerPullNow();
   }
   expect(asked.filter((url) => url.endsWith('/pull'))).toHaveLength(pulls);

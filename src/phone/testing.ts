@@ -56,6 +56,6 @@ export async function startTestPhone(serverUrl: string, { clockIsBehind = 0 } = 
     },
   };
   await phone.ask('POST', '/orvek/login', { email: 'owner2@example.com', password: PASSWORD });
-  await vi.waitFor(() => expect(sync.pullState.lastSyncedAt).not.toBeNull());
+  await vi.waitFor(() => expect(sync.pullState.lastSyncedAt).not.toBeNull(), 30_000);
   return phone;
 }

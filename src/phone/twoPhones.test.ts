@@ -106,14 +106,14 @@ test('a phone that moves to another business takes that one’s data, and leaves
 
   await phone.ask('POST', '/orvek/login', { email: 'owner3@example.com', password: PASSWORD });
   expect(phone.session).toEqual({ orvekAccountId: 3 });
-  await vi.waitFor(async () => expect(await phone.goOnline(true)).toEqual({ ok: true }));
+  await expect.poll(() => phone.goOnline(true)).toEqual({ ok: true });
   const customers = async ({ database }: Pick<TestShop, 'database'>) =>
     (await database.all("SELECT orvek_account_id, name FROM customers WHERE name GLOB '* neighbour'")).map(String);
   expect(await customers(phone)).toContain('3,Their neighbour');
   expect(await customers(shop)).toEqual(['3,Their neighbour']);
 
   await phone.ask('POST', '/orvek/login', { email: 'owner2@example.com', password: PASSWORD });
-  await vi.waitFor(async () => expect(await customers(shop)).toContain('2,Late neighbour'));
+  await expect.poll(() => customers(shop)).toContain('2,Late neighbour');
 });
 
 test('what a phone has sold before it was removed arrives once somebody signs in on it again', async () => {
@@ -130,7 +130,7 @@ test('what a phone has sold before it was removed arrives once somebody signs in
   expect(await arrived()).toEqual([[0]]);
   expect(phone.session).toEqual({});
   await phone.ask('POST', '/orvek/login', { email: 'owner2@example.com', password: PASSWORD });
-  await vi.waitFor(async () => expect(await arrived()).toEqual([[1]]));
+  await expect.poll(arrived).toEqual([[1]]);
 });
 
 test('sales and counts from before the phone’s time come from the shop', async () => {
@@ -662,7 +662,7 @@ test('what was refused for want of a record goes by itself once another phone ha
   await ben.goOnline(true);
   await ana.goOnline(true);
   const notes = () => shop.database.all('SELECT notes FROM customers WHERE sync_id = ?', [rosa.syncId]);
-  await vi.waitFor(async () => expect(await notes()).toEqual([['Pays on Fridays']]), 5000);
+  await expect.poll(notes).toEqual([['Pays on Fridays']]);
 });
 
 test('a department that the office and a phone add apart is one, with all its people', async () => {

@@ -1,5 +1,5 @@
 import { eq } from 'drizzle-orm';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { orvekAccountsTable, productsTable, stockTransfersTable } from '../database/schema/index.ts';
 import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from './testing.ts';
 
@@ -68,7 +68,7 @@ test('a deleted account leaves nothing behind but a free email, and the others a
   expect((await till.get('/api/auth/me')).body).toMatchObject(told);
 
   const accounts = 'SELECT 1 FROM orvek_accounts WHERE id = ?';
-  await vi.waitFor(async () => expect(await shop.database.all(accounts, [shop.orvekAccountId])).toEqual([]));
+  await expect.poll(() => shop.database.all(accounts, [shop.orvekAccountId])).toEqual([]);
   const tables = await shop.database.all(
     "SELECT m.name FROM sqlite_schema m JOIN pragma_table_info(m.name) c ON c.name = 'orvek_account_id' WHERE m.type = 'table'",
   );

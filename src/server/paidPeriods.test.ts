@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { attendanceRecordsTable, payrollPaymentsTable } from '../database/schema/index.ts';
 import { startTestShop } from './testing.ts';
 
@@ -30,7 +30,7 @@ async function paidInJune() {
   const startAnew = async () => {
     await shop.restart();
     const noted = async () => (await shop.db.select().from(payrollPaymentsTable).get())?.kept?.outcome;
-    await vi.waitFor(async () => expect(await noted()).toMatchObject({ days: { '2026-06-15': 600 } }));
+    await expect.poll(noted).toMatchObject({ days: { '2026-06-15': 600 } });
   };
   return { owner, payroll, raise, startAnew };
 }

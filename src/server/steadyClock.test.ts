@@ -21,8 +21,9 @@ test('what is sold after a power cut was sold after the counts before it, whatev
   };
   const session = await startCount();
   await admin.put(`/api${session}/counts`, { counts: { [productId]: 20 } });
-  await shop.restart();
+  // Before the start, which notes how long this process has been running.
   vi.useFakeTimers({ toFake: ['Date', 'performance'], now: Date.now() - 3_600_000 });
+  await shop.restart();
   await sell(4);
   expect((await admin.post(`/api${session}/commit`)).body.adjustments).toEqual([]);
 
