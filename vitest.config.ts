@@ -35,6 +35,8 @@ const patience = { testTimeout: 120_000, hookTimeout: 120_000, expect: { poll: {
 export default defineConfig({
   test: {
     reporters: ['default', summary],
+    // Tests sell by the ids of products alone, and a real warning would drown among these.
+    onConsoleLog: (log) => !log.startsWith('[orders] products of a sale not matched by sync id'),
     projects: [
       {
         test: {

@@ -31,15 +31,16 @@ test('behind a trusted proxy the address that people use counts', async () => {
   expect((await signIn()).headers.get('set-cookie')).toMatch(/; Secure$/);
 });
 
-test('after twenty wrong passwords for a name nobody else is locked out, and a new one works at once', async () => {
+test('after twenty wrong passwords for a name nobody else is locked out, nor that person at other tills, and a new one works at once', async () => {
   const cashier = await shop.signedIn('cashier', { username: 'till' });
-  await shop.signedIn('cashier', { username: 'till2' });
+  const otherTill = await shop.signedIn('cashier', { username: 'till2' });
   const signIn = (username: string, password: string) => cashier.post('/api/auth/login', { username, password });
   const { username } = cashier.user;
   expect((await signIn(username, PASSWORD)).status).toBe(200);
   for (let tries = 0; tries < 20; tries++) expect((await signIn(username, 'wrong')).status).toBe(401);
   expect(await signIn(username, PASSWORD)).toMatchObject({ status: 429, body: { error: expect.any(String) } });
   expect((await signIn('till2', PASSWORD)).status).toBe(200);
+  expect((await otherTill.post('/api/auth/login', { username, password: PASSWORD })).status).toBe(200);
   await admin.put(`/api/users/${cashier.user.id}`, { password: 'anew' });
   expect((await signIn(username, 'anew')).status).toBe(200);
 });

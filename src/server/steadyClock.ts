@@ -23,7 +23,8 @@ const LAST_TIME = `
     SELECT max(moved_at) AS at FROM shelf_movements
     UNION ALL SELECT max(counted_at) FROM product_branch_stock
     UNION ALL SELECT max(count.value ->> 'countedAt')
-      FROM stock_take_sessions, json_each(iif(json_valid(counts), counts, '{}')) count WHERE status = 'open')`;
+      FROM stock_take_sessions, json_each(iif(json_valid(counts), counts, '{}')) count
+      WHERE status = 'open' AND typeof(count.value ->> 'countedAt') = 'integer')`;
 
 /**
  * Registers find their takings by time, and with a clock that went back they would count those of others. Sales of phones

@@ -18,8 +18,8 @@ function ask(path: string, body: unknown, secret = token) {
   return phone.ask('POST', `/api/sync/${path}`, body, { authorization });
 }
 
-const push = (tableName: string, payload: object, op = 'insert') =>
-  ask('push', { entries: [{ tableName, op, syncId: tableName, orvekAccountId: 2, payload }] });
+const push = (tableName: string, payload: object, op = 'insert', syncId = tableName) =>
+  ask('push', { entries: [{ tableName, op, syncId, orvekAccountId: 2, payload }] });
 
 test('what no request could store does not arrive from a phone either', async () => {
   const page = `data:text/html;base64,${btoa('<script>alert(1)</script>')}`;
@@ -49,12 +49,15 @@ test('what a broken phone sends keeps no till from opening its screens', async (
     ewalletAccounts: [null],
     expenseCategories: [null],
     birValidUntil: 9e15,
+    knownDevices: [{ id: 7, name: 'Till' }],
     configUpdatedAt: Date.now(),
   };
   await push('pos_settings', settings, 'update');
   const report = { cashFundId: 1, branchId: 2, userId: 2, userName: 'Ana', date: '2026-12-23' };
   await push('closing_reports', { ...report, snapshot: 'short', htmlReport: '' });
   await push('stock_take_sessions', { branchId: 2, name: '-', startedBy: 2, startedByName: 'Ana', counts: '5' });
+  const { id: productId } = (await admin.post('/api/products', { name: 'Rice' })).body;
+  await push('promotions', { productId, kind: 'gift', discountValue: '5' });
   const period = { periodStartBucket: '2026-12-01', periodEndBucket: '2026-12-31' };
   await push('payroll_payments', { userId: 2, userName: 'Ana', ...period, paid: true, kept: {} });
   await shop.db.update(usersTable).set({ payType: 'monthly', payRate: '9000' }).where(eq(usersTable.id, 2));
@@ -63,6 +66,7 @@ test('what a broken phone sends keeps no till from opening its screens', async (
     'settings',
     'closing-reports',
     'stock-take-sessions',
+    'promotions',
     'dashboard',
     'notifications',
     'attendance/payroll?from=2026-12-01&to=2026-12-31',
@@ -71,7 +75,31 @@ test('what a broken phone sends keeps no till from opening its screens', async (
   expect(answers.map(({ status }) => status)).toEqual(screens.map(() => 200));
   expect(answers[0]!.body).toMatchObject([{ name: 'Rent' }]);
   expect(answers[1]!.body).toMatchObject({ ewalletAccounts: [], birValidUntil: null });
+  expect(answers[1]!.body.knownDevices).toMatchObject([{ id: admin.deviceId }]);
   expect(answers[2]!.body).toMatchObject([{ snapshot: {} }]);
+  expect(answers[4]!.body).toMatchObject([{ kind: 'single' }]);
+});
+
+test('a count without a time keeps no till from selling after the next start, nor does one that is stored already', async () => {
+  const till = await shop.signedIn();
+  await till.post('/api/cash-funds/open', { openAmount: 0, branchId: 2, deviceId: till.deviceId });
+  const { id: productId } = (await till.post('/api/products', { name: 'Salt', stock: 9, branchId: 2 })).body;
+  const line = { productId, productName: 'Salt', unitPrice: 1, quantity: 1, subtotal: 1 };
+  const sellAfterNewStart = async () => {
+    await shop.restart();
+    return (await till.post('/api/orders', { items: [line], total: 1 })).status;
+  };
+  const counted = { qty: 9, countedAt: 'noon' };
+  const session = { branchId: 2, name: 'Noon', startedBy: 2, startedByName: 'Ana' };
+  await push('stock_take_sessions', { ...session, counts: { [productId]: counted } }, 'insert', 'noon');
+  const stored = () => shop.database.all("SELECT counts FROM stock_take_sessions WHERE name = 'Noon'");
+  expect(await stored()).toEqual([['{}']]);
+  expect(await sellAfterNewStart()).toBe(201);
+
+  await shop.database.run("UPDATE stock_take_sessions SET counts = ? WHERE name = 'Noon'", [
+    JSON.stringify({ [productId]: counted }),
+  ]);
+  expect(await sellAfterNewStart()).toBe(201);
 });
 
 test('an entry that no try can make sound is refused, and the next one taken', async () => {

@@ -1,4 +1,5 @@
 import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
+import { promotionKind } from '../api/catalog/promotionForm.ts';
 import { isImage, texts } from '../api/frame/fields.ts';
 import { assertSaneMoney } from '../api/frame/moneyGuard.ts';
 import { assertSaneGoods } from '../api/purchasing/purchaseOrderForm.ts';
@@ -8,6 +9,7 @@ import type { JsonField } from '../database/sync/steps.ts';
 import { isCalendarDay } from '../domain/dates.ts';
 import { isKeptPay } from '../domain/payroll/keptPay.ts';
 import { isPeriod } from '../domain/purchasing/recurringBills.ts';
+import type { KnownDevice } from '../domain/store/settings.ts';
 
 /**
  * A record of a device, without what a request could not have stored either: each till reads it. Amounts that must be a
@@ -45,7 +47,7 @@ const CHECKS: {
     customLogoBase64: picture(''),
     expenseCategories: texts,
     ewalletAccounts: entries,
-    knownDevices: entries,
+    knownDevices: devicesIn,
     birValidUntil: timeIn,
   },
   productsTable: {
@@ -58,6 +60,7 @@ const CHECKS: {
     pricePiece: money('Retail price'),
     priceWholesale: money('Wholesale price'),
   },
+  promotionsTable: { kind: promotionKind },
   purchaseOrdersTable: {
     items: goods,
     receivedItems: orNull(goods),
@@ -84,8 +87,17 @@ function fields(value: unknown): object {
 }
 
 function counts(value: unknown): object {
-  const counted = Object.entries(fields(value)).filter(([, count]) => Number.isFinite(Object(count).qty));
-  return Object.fromEntries(counted);
+  const isCounted = ([, count]: [string, unknown]) =>
+    Number.isFinite(Object(count).qty) && Number.isFinite(Object(count).countedAt);
+  return Object.fromEntries(Object.entries(fields(value)).filter(isCounted));
+}
+
+/** The devices of a list that have an id and a name. */
+export function devicesIn(value: unknown): KnownDevice[] {
+  const isText = (field: unknown) => typeof field === 'string' && field !== '';
+  return entries(value).filter(
+    (device): device is Record<string, unknown> & KnownDevice => isText(device.id) && isText(device.name),
+  );
 }
 
 function goods(value: unknown): object[] {

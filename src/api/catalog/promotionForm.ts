@@ -30,7 +30,7 @@ const fields = {
 export async function readPromotionForm(work: Work, body: Body) {
   const form = readFields(body, fields);
   if (form.productId !== undefined && !(await findRow(work, p, form.productId))) refuse(400, 'Product not found');
-  const kind = known<Kind>(['bundle', 'multiplier'])(body.kind) ?? 'single';
+  const kind = promotionKind(body.kind);
   const listed = kind === 'single' ? [] : await listedProducts(work, body);
   const { pointsMultiplier } = body;
   return {
@@ -43,6 +43,8 @@ export async function readPromotionForm(work: Work, body: Body) {
     loyaltyTierRequirement: known(['member', 'silver', 'gold'])(body.loyaltyTierRequirement) ?? null,
   };
 }
+
+export const promotionKind = (value: unknown): Kind => known<Kind>(['bundle', 'multiplier'])(value) ?? 'single';
 
 export const refuseMissingValue = (): never => refuse(400, 'Discount value must be a number.');
 

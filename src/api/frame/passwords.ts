@@ -42,9 +42,14 @@ type Signer = { passwordHash?: string } & (
  * Whether somebody's own password was typed. Every place that asks for one asks here: the tries count under the person,
  * however they were named, and whoever keeps trying wrong ones has to wait.
  */
-export function isPasswordOf({ host, address }: RouteRequest, signer: Signer, password: unknown): boolean {
+export function isPasswordOf({ host, address, session }: RouteRequest, signer: Signer, password: unknown): boolean {
   const { failures, legacyPasswordKey } = host;
-  const key = [triesFor(signer), address] as const;
+  // Else 100,000 names that nobody has would make it forget the others.
+  if (!signer.passwordHash) return false;
+  // All tills of a shop may share one address, and nobody shall keep a colleague out of the others. The device is that
+  // which the owner has signed in, whatever a request says of itself.
+  const triedFrom = 'email' in signer ? address : (session.deviceId ?? address);
+  const key = [triesFor(signer), triedFrom] as const;
   if (failures.isExceeded(key)) refuse(429, 'Too many failed attempts. Wait a few minutes and try again.');
   const worksHere = !('active' in signer) || signer.active;
   if (worksHere && verifyPassword(String(password), signer.passwordHash, legacyPasswordKey)) return true;
