@@ -42,7 +42,7 @@ test('each sign-in gives the browser a new secret, of which only the hash is sto
   expect(JSON.stringify(stored)).not.toContain(browser.cookie.split('=')[1]);
 });
 
-test('a sign-in whose answer was lost leaves the browser to the shop, until the new secret is used or minutes are over', async () => {
+test('a sign-in whose answer was lost leaves the browser to the shop, until the new secret is used or a day is over', async () => {
   const till = await shop.signedIn('cashier');
   const credentials = { username: till.user.username, password: PASSWORD };
   const secrets = [till.cookie];
@@ -59,12 +59,15 @@ test('a sign-in whose answer was lost leaves the browser to the shop, until the 
   expect(await isUnbound(secrets[0]!)).toBe(false);
   await shop.restart();
   await signIn(secrets[0]!);
+  await shop.restart();
   expect(await isUnbound(secrets[2]!)).toBe(undefined);
   expect(await isUnbound(secrets[0]!)).toBe(true);
 
   await signIn(secrets[2]!);
   expect(await isUnbound(secrets[2]!)).toBe(false);
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5 * 60_000 });
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 23 * 3_600_000 });
+  expect(await isUnbound(secrets[2]!)).toBe(false);
+  vi.setSystemTime(Date.now() + 3_600_000);
   expect(await isUnbound(secrets[2]!)).toBe(true);
   vi.useRealTimers();
 });

@@ -9,10 +9,10 @@ const DAY = 86_400_000;
 /** A browser that is not used for so long signs in anew. */
 const LIFETIME = 90 * DAY;
 /**
- * A sign-in gives the browser a new secret, but the answer with it may be lost. For so long the one before still belongs
- * to the account, with nobody signed in, unless the new one is used first.
+ * A sign-in gives the browser a new secret, but the answer with it may be lost, and the connection be away until the next
+ * morning. For so long the one before still belongs to the account, with nobody signed in, unless the new one is used first.
  */
-const OVERLAP = 5 * 60_000;
+const OVERLAP = DAY;
 
 /** One browser and who works in it. */
 export interface BrowserSession {
@@ -20,6 +20,8 @@ export interface BrowserSession {
   id: string;
   /** That of the secret before it, until the browser has used the new one. */
   formerId?: string;
+  /** The other way round: the id of the session that has taken the place of this one. */
+  replacedBy?: string;
   readonly staff: StaffSession;
   /** The session's keys as the table has them. */
   stored: string;
@@ -28,6 +30,8 @@ export interface BrowserSession {
   /** When it was last noted that the browser is in use. */
   seenAt: number;
 }
+
+type StoredSession = SessionFields & Pick<BrowserSession, 'replacedBy'>;
 
 /** All browsers that are bound to an account, or hear why they no longer are. The table has the same, for the next start. */
 export class Sessions {
@@ -44,9 +48,13 @@ export class Sessions {
     const sessions = new Sessions(database);
     await database.run('DELETE FROM session WHERE expire < ?', [Date.now()]);
     for (const [id, stored, expires] of await database.all('SELECT sid, sess, expire FROM session')) {
-      const fields: SessionFields = JSON.parse(String(stored));
+      const { replacedBy, ...fields }: StoredSession = JSON.parse(String(stored));
       const session = newSession(String(id), new StaffSession(fields));
-      sessions.#bound.set(String(id), { ...session, stored: String(stored), expires: Number(expires) });
+      sessions.#bound.set(String(id), { ...session, replacedBy, stored: String(stored), expires: Number(expires) });
+    }
+    for (const { id, replacedBy } of sessions.#bound.values()) {
+      const session = replacedBy && sessions.#bound.get(replacedBy);
+      if (session) session.formerId = id;
     }
     return sessions;
   }
@@ -74,21 +82,22 @@ export class Sessions {
   /** Keeps what a request has changed. After a sign-in the browser needs the new secret that this gives. */
   async save(session: BrowserSession): Promise<string | undefined> {
     const { staff, id: formerId } = session;
-    const stored = JSON.stringify(staff);
     const signedIn = staff.signIns > session.signIns;
+    const replacedBy = signedIn ? undefined : session.replacedBy;
+    const stored = JSON.stringify({ ...staff, replacedBy } satisfies StoredSession);
     const now = Date.now();
     // Whoever goes on using a secret that was replaced doesn't keep it by that.
-    const isReplaced = session.expires <= now + OVERLAP;
+    const isReplaced = replacedBy !== undefined;
     const isUsedToday = session.expires > now + LIFETIME - DAY;
     if (!signedIn && stored === session.stored && (isUsedToday || isReplaced)) return undefined;
 
     const secret = signedIn ? newSecret() : undefined;
     const id = secret ? idOf(secret) : formerId;
     const isKept = staff.orvekAccountId !== undefined || staff.ended !== undefined;
-    const expires = isReplaced && !signedIn ? session.expires : now + LIFETIME;
-    const former = signedIn ? replacedSession(session, now + OVERLAP) : undefined;
+    const expires = isReplaced ? session.expires : now + LIFETIME;
+    const former = signedIn ? replacedSession(session, id, now + OVERLAP) : undefined;
     // In memory at once: other requests of this browser may end while the table is written.
-    Object.assign(session, { id, formerId: former?.id, stored, signIns: staff.signIns, expires });
+    Object.assign(session, { id, formerId: former?.id, replacedBy, stored, signIns: staff.signIns, expires });
     this.#bound.delete(formerId);
     if (isKept) this.#bound.set(id, session);
     if (former) this.#bound.set(formerId, former);
@@ -160,9 +169,10 @@ function newSession(id: string, staff = new StaffSession()): BrowserSession {
 }
 
 /** What is left of a session under its old secret: the account that it was bound to. */
-function replacedSession({ id, stored }: BrowserSession, expires: number): BrowserSession | undefined {
-  const { orvekAccountId, deviceId }: SessionFields = JSON.parse(stored || '{}');
+function replacedSession({ id, stored }: BrowserSession, replacedBy: string, expires: number) {
+  const { orvekAccountId, deviceId }: StoredSession = JSON.parse(stored || '{}');
   if (!orvekAccountId) return undefined;
   const staff = new StaffSession({ orvekAccountId, deviceId });
-  return { ...newSession(id, staff), stored: JSON.stringify(staff), expires };
+  const kept: StoredSession = { ...staff, replacedBy };
+  return { ...newSession(id, staff), replacedBy, stored: JSON.stringify(kept), expires };
 }
