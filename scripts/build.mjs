@@ -15,6 +15,11 @@ export const isBuilt = () => existsSync(stamp);
 
 /** Builds page and server when they are missing or older than their sources. */
 export function build() {
+  endUnless0(tryBuild());
+}
+
+/** Answers 0 when all went well. Else what was built before is still there. */
+export function tryBuild() {
   const sources = [
     'src',
     'public',
@@ -28,7 +33,7 @@ export function build() {
     isBuilt() &&
     readFileSync(stamp, 'utf8') === pageSettings &&
     statSync(stamp).mtimeMs > Math.max(...sources.map((source) => newest(join(root, source))));
-  const status = replaceFolder('dist', isCurrent, (workshop) => {
+  return replaceFolder('dist', isCurrent, (workshop) => {
     console.log('Building …');
     const started = new Date();
     const vite = (part, ...options) =>
@@ -37,14 +42,17 @@ export function build() {
       vite('page') ||
       vite('phone', '--config', 'vite.phone.config.ts') ||
       vite('server', '--config', 'vite.server.config.ts');
-    if (status !== 0) return status;
+    if (status !== 0) {
+      const wayOut = 'close other programs, then start again.';
+      console.error(`Orvek could not be built. If nothing above says why, this computer lacks memory: ${wayOut}`);
+      return status;
+    }
     const built = `${workshop}/dist/built`;
     writeFileSync(built, pageSettings);
     // A source that was changed in the meantime is newer.
     utimesSync(built, started, started);
     return 0;
   });
-  endUnless0(status);
 }
 
 function newest(path) {

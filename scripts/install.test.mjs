@@ -1,8 +1,9 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { cpSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { delimiter, join } from 'node:path';
+import { delimiter, dirname, join } from 'node:path';
+import { text } from 'node:stream/consumers';
 import { fileURLToPath } from 'node:url';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 
@@ -45,4 +46,24 @@ test('two programs that start at once on a fresh clone do not disturb each other
   const isSlow = 'sleep 0.5 && test -e node_modules/version';
   expect(await Promise.all([start('new', isSlow), start('new', isSlow)])).toEqual([0, 0]);
   expect(installedVersion()).toBe('new');
+});
+
+test('a build that the system ends leaves the shop open with the version before', async () => {
+  const files = {
+    'package-lock.json': 'new',
+    'node_modules/.installed-lock': 'new',
+    'node_modules/vite/bin/vite.js': "process.kill(process.pid, 'SIGKILL')",
+    'dist/built': '',
+    'dist/server/main.js': "console.log('The version before is open.')",
+  };
+  const sources = ['index.html', 'vite.config.ts', 'vite.phone.config.ts', 'vite.server.config.ts'];
+  for (const folder of ['src', 'public']) mkdirSync(inProject(folder));
+  for (const [path, content] of [...Object.entries(files), ...sources.map((path) => [path, ''])]) {
+    mkdirSync(dirname(inProject(path)), { recursive: true });
+    writeFileSync(inProject(path), content);
+  }
+  const shop = spawn(process.execPath, ['scripts/start.mjs'], { cwd: project });
+  const [said, complained] = await Promise.all([text(shop.stdout), text(shop.stderr)]);
+  expect(said).toContain('The version before is open.');
+  expect(complained).toMatch(/lacks memory: .*\nUntil then the shop stays with the version before\.\n$/);
 });

@@ -1,9 +1,10 @@
-import { build, isBuilt } from './build.mjs';
+import { isBuilt, tryBuild } from './build.mjs';
 import { isInstalled, tryInstall } from './install.mjs';
 
-if (tryInstall() === 0) build();
-else if (isInstalled() && isBuilt()) console.error('Until then the shop stays with the version before.');
-else process.exit(1);
+if (tryInstall() !== 0 || tryBuild() !== 0) {
+  if (!isInstalled() || !isBuilt()) process.exit(1);
+  console.error('Until then the shop stays with the version before.');
+}
 endWithNpm();
 await import('../dist/server/main.js');
 

@@ -50,9 +50,12 @@ export function attemptWith<T>(file: string, task: () => T): T {
     const { code, message, errcode = codeOf(message) } = error as { code?: string; errcode?: number; message: string };
     if (code !== 'ERR_SQLITE_ERROR') throw error;
     const result = errcode & 0xff;
-    if (result !== DISK_FULL && !(result === FILE_FAILED && hasNoRoom(file))) throw new DatabaseError(message, result);
-    // Cashiers read it too.
-    throw new DatabaseError("The disk of the shop's server is full. Make room on it.", DISK_FULL);
+    // Cashiers read these too.
+    if (result === DISK_FULL || (result === FILE_FAILED && hasNoRoom(file))) {
+      throw new DatabaseError("The disk of the shop's server is full. Make room on it.", DISK_FULL);
+    }
+    if (result === FILE_DAMAGED) throw new DatabaseError("The shop's data is damaged. Go back to a backup.", result);
+    throw new DatabaseError(message, result);
   }
 }
 

@@ -41,7 +41,7 @@ export function explainFault(dataDir: string, error: unknown): unknown {
     }
     if (code === FILE_DAMAGED || code === NOT_A_DATABASE) {
       const wayOut = 'Go back to a backup, or set DATA_DIR to another folder.';
-      return new SettingError(`The data in ${dataDir} is damaged. ${wayOut} (${cause.message})`);
+      return new SettingError(`The data in ${dataDir} is damaged. ${wayOut}`);
     }
     if (code === CANNOT_OPEN) {
       const wayOut = 'Look whether orvek.db there is a file, or set DATA_DIR to another folder.';

@@ -37,6 +37,12 @@ test('what was answered is still there after kill -9, and a second start does no
   expect(elsewhere.output).toMatch(/^This data folder is in use by another Orvek/);
   expect(await once(elsewhere.server, 'exit')).toEqual([1, null]);
 
+  // The terminal in which it was started is closed, and then it has something to say.
+  first.server.stdout!.destroy();
+  first.server.stderr!.destroy();
+  await browser.post('/api/cash-funds/open', { openAmount: 0, deviceId: browser.deviceId });
+  const items = [{ productName: 'Ice', unitPrice: 5, quantity: 1, subtotal: 5 }];
+  expect((await browser.post('/api/orders', { items, total: 5 })).status).toBe(201);
   expect((await browser.post('/api/categories', { name: 'Drinks' })).status).toBe(201);
   first.server.kill('SIGKILL');
   await once(first.server, 'exit');
