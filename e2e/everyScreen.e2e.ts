@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type OpenShop, openShop } from './support.ts';
+import { type OpenShop, openShop, scan } from './support.ts';
 
 let open: OpenShop;
 beforeAll(async () => {
@@ -30,8 +30,7 @@ test('a price is looked up with a scanner, one after the other', async () => {
   const prices = page.getByRole('dialog', { name: 'Check Price' });
   await prices.getByLabel('Product').waitFor();
   for (const { name, barcodes } of [soap, sugar]) {
-    await page.keyboard.type(barcodes[0]!);
-    await page.keyboard.press('Enter');
+    await scan(page, barcodes[0]!);
     await prices.getByText(name, { exact: true }).first().waitFor();
   }
   await page.keyboard.press('F8');
