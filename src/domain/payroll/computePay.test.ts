@@ -52,6 +52,24 @@ test('Ben is late, leaves early, forgets an afternoon and works a night', () => 
   });
 });
 
+test('each day that is paid is listed, also one before somebody was entered here or after today', () => {
+  const fe = pay(
+    {
+      person: { createdAt: new Date('2026-06-04T09:00'), hireDate: '2026-06-04' },
+      weekly: [weekly('1,2,3,4,5', '08:00-17:00')],
+      clocked: clocked('2 08:00-17:00', '4 08:00-17:00', '8 08:00-17:00'),
+    },
+    { now: new Date('2026-06-05T18:00') },
+  );
+  expect(fe).toMatchObject({ daysInPeriod: 3, absentInPeriod: 0, grossSalary: 1800 });
+  expect(fe.dailyBreakdown.map(({ date, status }) => `${Number(date.slice(8))} ${status}`)).toEqual([
+    '2 present',
+    '4 present',
+    '5 in_progress',
+    '8 present',
+  ]);
+});
+
 test('a quarter of an hour for lunch is no missed afternoon, and else nobody has left for so short', () => {
   const parts = ['08:00-12:00', '13:00-17:00'] as const;
   const lunch = clocked('1 08:00-12:45', '1 13:00-17:00');

@@ -139,16 +139,23 @@ test.each(people)('%s', (_, records, salary) => {
   expect(pay(records, { rules }).salary).toBeCloseTo(salary, 2);
 });
 
+const raised = { ...paid(fe), person: { branchId: 2, payRate: '700' } };
+const salaryOf = (from: string, to: string, records: Parameters<typeof pay>[0] = raised) => {
+  const end = new Date(`${to}T23:59:59`);
+  return pay(records, { period: { start: new Date(`${from}T00:00`), end, payDate: end, isRange: true } }).salary;
+};
+
 test('what was paid stands in reports of other days as well', () => {
-  const raised = { ...paid(fe), person: { branchId: 2, payRate: '700' } };
-  const salaryOf = (from: string, to: string) => {
-    const end = new Date(`${to}T23:59:59`);
-    return pay(raised, { period: { start: new Date(`${from}T00:00`), end, payDate: end, isRange: true } }).salary;
-  };
   expect(salaryOf('2026-06-01', '2026-06-30')).toBe(5500);
   // From the 12th on: two days.
   expect(salaryOf('2026-06-12', '2026-06-30')).toBe(1000);
   expect(pay({ ...raised, payments: [] }).salary).toBe(7700);
+});
+
+test('who is on paid leave now takes nothing out of what was paid', () => {
+  const onLeave = { ...raised, person: { ...raised.person, employmentStatus: 'paid_leave' } as const };
+  // The Friday before is a day of leave.
+  expect(salaryOf('2026-05-29', '2026-06-15', onLeave)).toBe(700 + 5500);
 });
 
 test('who is paid by the week or the month since gets no day twice', () => {

@@ -25,7 +25,7 @@ import type { DailyBreakdownEntry, DayStatus } from './payroll.ts';
 export interface WorkedTime {
   /** Those on which they came. */
   days: readonly WorkedDay[];
-  /** Every day until today on which they could have come. */
+  /** Every day until today on which they could have come, and all on which they came. */
   calendar: readonly CalendarDay[];
   late: Missed;
   undertime: Missed;
@@ -92,14 +92,17 @@ export function workedDuring(records: PayRecords, period: WorkedPeriod, rules: P
     return isLeave(person.employmentStatus) ? person.employmentStatus : 'absent';
   };
   const workedOn = new Map(days.map((worked) => [worked.day, worked]));
-  const expected = daysFrom(period.expectedFrom, earliest(period.to, today)).map((date): CalendarDay => {
+  const isExpected = (day: string) => day >= period.expectedFrom && day <= today;
+  // Time may be entered for days before somebody was, or ahead: whatever is paid is listed.
+  const known = daysFrom(period.from, period.to).filter((day) => isExpected(day) || workedOn.has(day));
+  const listed = known.map((date): CalendarDay => {
     const worked = workedOn.get(date);
     return { date, status: worked ? 'present' : statusWithoutWork(date), worked };
   });
   // Some begin before the day on which they are hired, or have a wrong one: who came or was on leave was here.
-  const here = [...days.map(({ day }) => day), ...expected.flatMap((day) => (isLeave(day.status) ? day.date : []))];
+  const here = [...days.map(({ day }) => day), ...listed.flatMap((day) => (isLeave(day.status) ? day.date : []))];
   const begun = isCalendarDay(person.hireDate) ? earliest(person.hireDate, ...here) : '';
-  const calendar = expected.filter(({ date }) => date >= begun);
+  const calendar = listed.filter(({ date }) => date >= begun);
   const times = days.flatMap((worked) => worked.times);
   const countOf = (status: DayStatus) => calendar.filter((day) => day.status === status).length;
   return {
