@@ -1,14 +1,15 @@
 import { leaveLedgerTable, usersTable } from '../../database/schema/index.ts';
-import { hoursForShiftSwap } from '../../domain/attendance/workingHours.ts';
+import type { WorkingHours } from '../../domain/attendance/schedules.ts';
+import { hoursForDayClose, isDayOff } from '../../domain/attendance/workingHours.ts';
 import { datesInRange } from '../../domain/period.ts';
-import { findRow, findSent, insertRows, loadParentSyncId, type NewRow } from '../frame/changes.ts';
+import { findSent, insertRows, loadParentSyncId, type NewRow } from '../frame/changes.ts';
 import { refuse } from '../frame/response.ts';
 import type { Work } from '../frame/work.ts';
 import { ofPerson } from '../store/staffTravel.ts';
 import { computeLeaveBalance } from './leaveBalances.ts';
 import type { StoredRequest } from './requestTravel.ts';
 import { saveOverride } from './scheduleOverrides.ts';
-import { findOverride } from './schedulesOf.ts';
+import { findOverride, schedulesOf } from './schedulesOf.ts';
 
 /** What changes once a request is approved. Payroll and the schedule lock look at approved hours themselves. */
 export async function takeEffect(work: Work, request: StoredRequest): Promise<void> {
@@ -26,22 +27,30 @@ async function changeSchedule(work: Work, request: StoredRequest): Promise<void>
   });
 }
 
+/** Each works the hours of the other. Who swaps a day off exchanges both days, whichever of them the request gives away. */
 async function swapShifts(work: Work, request: StoredRequest): Promise<void> {
   const { requesterUserId, targetDate, swapWithUserId, swapWithTargetDate } = request;
   if (!swapWithUserId) return;
   const otherDate = swapWithTargetDate ?? targetDate;
-  const own = await hoursOf(work, requesterUserId, targetDate);
-  const others = await hoursOf(work, swapWithUserId, otherDate);
-  await saveOverride(work, requesterUserId, targetDate, others);
-  await saveOverride(work, swapWithUserId, otherDate, own);
+  const days = [...new Set([targetDate, otherDate])];
+  const own = await workingDays(work, requesterUserId, days);
+  const others = await workingDays(work, swapWithUserId, days);
+  const isOfDayOff = [...own.values(), ...others.values()].some(({ isOff }) => isOff);
+  for (const [ownDay, othersDay] of isOfDayOff ? days.map((day) => [day, day] as const) : [[targetDate, otherDate]]) {
+    await saveOverride(work, requesterUserId, ownDay, others.get(othersDay)!.hours);
+    await saveOverride(work, swapWithUserId, othersDay, own.get(ownDay)!.hours);
+  }
 }
 
-async function hoursOf(work: Work, userId: number, date: string) {
-  const { morningClockIn, morningClockOut, afternoonClockIn, afternoonClockOut } = hoursForShiftSwap({
-    override: await findOverride(work, userId, date),
-    person: await findRow(work, usersTable, userId),
-  });
-  return { morningClockIn, morningClockOut, afternoonClockIn, afternoonClockOut };
+async function workingDays(work: Work, userId: number, days: readonly string[]) {
+  const known = new Map<string, { hours: WorkingHours; isOff: boolean }>();
+  for (const day of days) {
+    const schedules = await schedulesOf(work, userId, day);
+    const { morningClockIn, morningClockOut, afternoonClockIn, afternoonClockOut } = hoursForDayClose(day, schedules);
+    const hours = { morningClockIn, morningClockOut, afternoonClockIn, afternoonClockOut };
+    known.set(day, { hours, isOff: isDayOff(day, schedules) });
+  }
+  return known;
 }
 
 /** Marks each day; paid leave is taken off the balance at once. A day of paid leave stays one, and is taken off once. */

@@ -13,6 +13,7 @@ afterAll(() => shop.close());
 
 const path = '/api/attendance-requests';
 const USUAL = { scheduledClockIn: '08:00', scheduledClockOut: '12:00' };
+const [SUNDAY, MONDAY] = ['2026-01-04', '2026-01-05'];
 const LEAVE = { type: 'leave', targetDate: '2026-02-28', leaveKind: 'paid' };
 const grant = (userId: number, days: number) =>
   admin.post('/api/leave-balance/adjust', { userId, days, type: 'usage' });
@@ -97,6 +98,28 @@ test('who swaps shifts works the hours of the other', async () => {
   await decide(body.id);
   expect(await overridesOf(one)).toMatchObject([{ date: '2026-01-05', ...night }]);
   expect(await overridesOf(other)).toMatchObject([{ date: '2026-01-06', morningClockIn: '08:00', isLeave: false }]);
+});
+
+test.each([
+  ['the days that they give away', MONDAY, SUNDAY],
+  ['the days that they take on', SUNDAY, MONDAY],
+])('two people swap their days off by naming %s', async (_, targetDate, swapWithTargetDate) => {
+  const [pia, rey] = [await shop.signedIn('cashier'), await shop.signedIn('cashier')];
+  const schedule = { slot: 1, name: '', morningClockOut: '12:00', afternoonClockIn: null, afternoonClockOut: null };
+  const weekOf = ({ user }: TestBrowser, morningClockIn: string, daysOfWeek: string) =>
+    manager.post('/api/user-schedules', { ...schedule, userId: user.id, morningClockIn, daysOfWeek });
+  await weekOf(pia, '07:00', '1,2,3,4,5,6');
+  await weekOf(rey, '08:00', '0,2,3,4,5,6');
+  const swap = { type: 'shift_swap', targetDate, swapWithUserId: rey.user.id, swapWithTargetDate };
+  await decide((await pia.post(path, swap)).body.id);
+  expect(await overridesOf(pia)).toMatchObject([
+    { date: SUNDAY, morningClockIn: '08:00' },
+    { date: MONDAY, morningClockIn: null },
+  ]);
+  expect(await overridesOf(rey)).toMatchObject([
+    { date: SUNDAY, morningClockIn: null },
+    { date: MONDAY, morningClockIn: '07:00' },
+  ]);
 });
 
 test('requests are seen, changed and decided by whom they concern', async () => {

@@ -6,7 +6,6 @@ import {
   hoursForOwnWeek,
   hoursForPayroll,
   hoursForScheduleLock,
-  hoursForShiftSwap,
   type Schedules,
 } from './workingHours.ts';
 
@@ -38,52 +37,51 @@ test.each<[string, string, Omit<Schedules, 'weekly'> & Partial<Schedules>, Recor
     'the first schedule of a weekday counts',
     TUESDAY,
     WEEKLY,
-    { close: '07:00', lock: '07:00', payroll: '07:00', swap: '09:00', entry: '07:00', own: '07:00' },
+    { close: '07:00', lock: '07:00', payroll: '07:00', entry: '07:00', own: '07:00' },
   ],
   [
     'a second schedule has its own days',
     SATURDAY,
     WEEKLY,
-    { close: '06:00', lock: '06:00', payroll: '06:00', swap: '09:00', entry: '06:00', own: '06:00' },
+    { close: '06:00', lock: '06:00', payroll: '06:00', entry: '06:00', own: '06:00' },
   ],
   [
     'no schedule covers the weekday',
     SUNDAY,
     WEEKLY,
-    { close: OFF, lock: '07:00', payroll: OFF, swap: '09:00', entry: '07:00', own: OFF },
+    { close: OFF, lock: '07:00', payroll: OFF, entry: '07:00', own: OFF },
   ],
   [
     'without schedules the usual day counts',
     SUNDAY,
     USUAL,
-    { close: '09:00', lock: '09:00', payroll: '09:00', swap: '09:00', entry: '09:00', own: '09:00' },
+    { close: '09:00', lock: '09:00', payroll: '09:00', entry: '09:00', own: '09:00' },
   ],
   [
     'the day has hours of its own',
     MONDAY,
     { ...WEEKLY, override: { ...from('10:00'), isLeave: false } },
-    { close: '10:00', lock: '10:00', payroll: '10:00', swap: '10:00', entry: '07:00', own: '07:00' },
+    { close: '10:00', lock: '10:00', payroll: '10:00', entry: '07:00', own: '07:00' },
   ],
   [
     'a day off',
     MONDAY,
     { ...WEEKLY, override: { ...from(null), isLeave: false } },
-    { close: OFF, lock: OFF, payroll: OFF, swap: OFF, entry: '07:00', own: '07:00' },
+    { close: OFF, lock: OFF, payroll: OFF, entry: '07:00', own: '07:00' },
   ],
   [
     'leave',
     MONDAY,
     { ...WEEKLY, override: { ...from(null), isLeave: true } },
-    { close: OFF, lock: OFF, payroll: '07:00', swap: OFF, entry: '07:00', own: '07:00' },
+    { close: OFF, lock: OFF, payroll: '07:00', entry: '07:00', own: '07:00' },
   ],
-  ['nothing is known', MONDAY, {}, { close: OFF, lock: OFF, payroll: OFF, swap: OFF, entry: OFF, own: OFF }],
+  ['nothing is known', MONDAY, {}, { close: OFF, lock: OFF, payroll: OFF, entry: OFF, own: OFF }],
 ])('%s', (_, day, known, expected) => {
   const schedules = { weekly: [], ...known };
   const hours = {
     close: hoursForDayClose(day, schedules),
     lock: hoursForScheduleLock(day, schedules),
     payroll: hoursForPayroll(day, schedules, false),
-    swap: hoursForShiftSwap(schedules),
     entry: hoursForManualEntry(day, schedules),
     own: hoursForOwnWeek(new Date(day).getUTCDay(), schedules),
   };

@@ -21,7 +21,7 @@ export interface UsualHours {
   afternoonClockOut: string | null;
 }
 
-/** When a clock-in ends that is still open while the day is closed for payroll. */
+/** When a clock-in ends that is still open while the day is closed for payroll, and what two people exchange. */
 export function hoursForDayClose(day: string, { override, weekly, person }: Schedules): WorkingHours {
   return override ?? hoursForOwnWeek(weekdayOf(day), { weekly, person });
 }
@@ -38,9 +38,10 @@ export function hoursForPayroll(day: string, { override, weekly, person }: Sched
   return hoursForOwnWeek(weekdayOf(day), { weekly, person });
 }
 
-/** What two people exchange: the hours of the very day, else their usual ones, whatever the weekday. */
-export function hoursForShiftSwap({ override, person }: Omit<Schedules, 'weekly'>): WorkingHours {
-  return override ?? usualHours(person);
+/** Only who has weekly hours has days off. Leave is taken from a day of work. */
+export function isDayOff(day: string, schedules: Schedules): boolean {
+  const hours = hoursForPayroll(day, schedules, false);
+  return schedules.weekly.length > 0 && HOURS.every((field) => !hours[field]);
 }
 
 /** What is proposed to whoever enters the time records of a day by hand. */
