@@ -84,6 +84,21 @@ test('everybody gets a twelfth of what they earned, from the day they were hired
   ]);
 });
 
+test('who comes back keeps what they were paid before they left, also for a part of a period', async () => {
+  const { userId } = (await report()).items[0];
+  const mark = (paid: boolean) =>
+    admin.post('/api/attendance/payroll/mark-paid', {
+      userId,
+      periodStartBucket: '2025-06-16',
+      periodEndBucket: '2025-06-25',
+      paid,
+    });
+  await mark(true);
+  expect((await report()).items[0]).toMatchObject({ totalBasicSalaryEarned: 7800, periodsIncluded: 13 });
+  await mark(false);
+  expect((await report()).items[0]).toMatchObject({ totalBasicSalaryEarned: 7200 });
+});
+
 test('a locked payroll counts as it was, the one that was locked last', async () => {
   const { userId } = (await report()).items[0];
   const period = { userId, userName: 'Ben', periodStartBucket: '2025-07-01', periodEndBucket: '2025-07-15' };

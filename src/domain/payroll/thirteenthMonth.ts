@@ -91,7 +91,8 @@ export function thirteenthMonthOf(
   const hired = person.hireDate ?? formatLocalDate(person.createdAt);
   const periodBreakdown = periods.flatMap((period): EarnedPeriod[] => {
     const pay = employedDuring(person, period) && computePay(records, period, rules, now, false);
-    if (!pay || pay.periodEndBucket < hired) return [];
+    // Who comes back has a new hire date: what they were paid before was earned all the same.
+    if (!pay || (pay.periodEndBucket < hired && !isPaidFor(records, pay))) return [];
     const { periodStartBucket, periodEndBucket, payDateBucket, grossSalary } = pay;
     const days = { periodStartBucket, periodEndBucket, payDateBucket };
     const kept = locked.get(lockedKey(pay));
@@ -115,6 +116,12 @@ export function thirteenthMonthOf(
     periodBreakdown,
   };
 }
+
+/** Whether somebody was paid for a period, or for a part of it: who leaves is paid until their last day. */
+const isPaidFor = ({ payments }: PayRecords, { periodStartBucket: from, periodEndBucket: to }: PayrollItem) =>
+  payments.some(
+    ({ paid, periodStartBucket, periodEndBucket }) => paid && periodStartBucket <= to && periodEndBucket >= from,
+  );
 
 const COLUMNS =
   'employee,employment_status,pay_schedule,months_with_earnings,total_basic_salary_earned,thirteenth_month_pay,eligible';
