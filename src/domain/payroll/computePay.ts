@@ -61,7 +61,7 @@ function payFor(
 
   const grossPlusExtras = grossWithExtras({ ...earned, grossSalary: gross });
   // An allowance of each pay begins with the first that somebody was here for.
-  const adjustments = kept || worked!.share > 0 ? standingAdjustments(records, grossPlusExtras) : [];
+  const adjustments = kept || worked!.part?.workdays !== 0 ? standingAdjustments(records, grossPlusExtras) : [];
   const standing = totalsOf(adjustments, ({ computedAmount }) => computedAmount);
   const once = totalsOf(periodAdjustments, ({ amount }) => amount);
   const deductions = deductedForTime(earned) + standing.deductions + once.deductions;

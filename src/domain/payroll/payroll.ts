@@ -53,6 +53,8 @@ export interface PayrollItem {
   employmentStatus: EmploymentStatus;
   terminatedAt: string | null;
   grossSalary: number;
+  /** Of a monthly rate, where somebody has joined or left within the period. */
+  partOfPeriod?: PartOfPeriod;
   otHoursInPeriod: number;
   otPay: number;
   /** Those of the overtime hours that the gross salary pays too, so that only their premium is in `otPay`. */
@@ -73,6 +75,12 @@ export interface PayrollItem {
   paid: boolean;
   paidAt: string | null;
   paidByName: string | null;
+}
+
+/** For how many of its workdays somebody was here. */
+export interface PartOfPeriod {
+  workdays: number;
+  of: number;
 }
 
 /** What working on a holiday brought on top of the usual pay. */

@@ -78,3 +78,15 @@ test('of a monthly rate the missed days are deducted, and what is left is the pa
   });
   expect(payslip.grossPay - payslip.totalDeductions).toBeCloseTo(item.salary, 2);
 });
+
+test('who joins within the period sees for how many of its days a monthly rate is', () => {
+  const item = pay({
+    person: { payType: 'monthly', payRate: '11000', hireDate: '2026-06-08' },
+    weekly: [weekly('1,2,3,4,5', '08:00-17:00')],
+    clocked: clocked(...[8, 9, 10, 11, 12].map((day) => `${day} 08:00-17:00`)),
+  });
+  expect(written(item)).toMatchObject({
+    earnings: ['Regular pay 6000.00 | 6 of 11 workdays'],
+    deductions: ['Absent (1 day) 506.33'],
+  });
+});

@@ -61,11 +61,16 @@ const lineOf = (isThere: boolean, label: string, amount: number): PayslipLine[] 
 /** A monthly rate stands there whole; what was missed of it is among the deductions. */
 function regularPay(item: PayrollItem, isRoll: boolean): PayslipLine {
   const { payType, payRate, isFlexibleHours, daysInPeriod, halfDayCount, paidLeaveCount, grossSalary } = item;
+  const { partOfPeriod: part } = item;
   if (payType === 'monthly' && !isFlexibleHours) {
     const amount = grossSalary + item.absentDeductionAmount + item.halfDayDeductionAmount;
     // Three amounts that were rounded may miss it by a centavo or two. Whoever has joined or left gets a part of it.
     const isWhole = Math.abs(amount - payRate) < 0.02;
-    return { label: isRoll ? 'Monthly rate' : 'Regular pay', amount: isWhole ? payRate : amount };
+    return {
+      label: isRoll ? 'Monthly rate' : 'Regular pay',
+      amount: isWhole ? payRate : amount,
+      ...(part && { details: [`${part.workdays} of ${part.of} workdays`] }),
+    };
   }
   const credited = item.flexCreditedHoursInPeriod ?? 0;
   const [hours, hourly] = isFlexibleHours

@@ -43,7 +43,7 @@ export const dayOfMonth = ({ rate, daysPerMonth }: Wage): number => rate / daysP
 
 /** Before all that is added or deducted; days that were missed are off a monthly rate already. */
 export function grossSalary(worked: WorkedTime, wage: Wage, { isFlexibleHours }: PaidPerson, isRange = false): number {
-  const { days, halfDays, paidLeave, absences, unpaidLeave } = worked;
+  const { days, halfDays, paidLeave, absences, unpaidLeave, part } = worked;
   if (isFlexibleHours) return (sum(days, ({ creditedMinutes }) => creditedMinutes) / 60) * wage.hourly;
   const paidDays = days.length - 0.5 * halfDays + paidLeave;
   switch (wage.type) {
@@ -55,7 +55,8 @@ export function grossSalary(worked: WorkedTime, wage: Wage, { isFlexibleHours }:
       // The whole rate in each pay period, however short it is; a share of it for who joins or leaves meanwhile.
       return isRange
         ? paidDays * dayOfMonth(wage)
-        : wage.rate * worked.share - (0.5 * halfDays + absences + unpaidLeave) * dayOfMonth(wage);
+        : wage.rate * (part ? part.workdays / part.of : 1) -
+            (0.5 * halfDays + absences + unpaidLeave) * dayOfMonth(wage);
     default:
       // Records from elsewhere may hold another kind of rate: nobody knows what it is for.
       return 0;

@@ -19,7 +19,7 @@ import {
   workedMinutes,
 } from './measuredTime.ts';
 import { type ApprovedHours, between, type PayRecords, type PayRules, type WorkedPeriod } from './payRecords.ts';
-import type { DailyBreakdownEntry, DayStatus } from './payroll.ts';
+import type { DailyBreakdownEntry, DayStatus, PartOfPeriod } from './payroll.ts';
 
 /** What somebody did in a period, measured against their schedule. */
 export interface WorkedTime {
@@ -33,8 +33,8 @@ export interface WorkedTime {
   absences: number;
   paidLeave: number;
   unpaidLeave: number;
-  /** How much of the whole period it is, from 0 to 1. Only who joins or leaves has less. */
-  share: number;
+  /** Only of who joins or leaves, and is here for a part of the period. */
+  part?: PartOfPeriod;
 }
 
 interface CalendarDay {
@@ -114,7 +114,7 @@ export function workedDuring(records: PayRecords, period: WorkedPeriod, rules: P
     absences: countOf('absent'),
     paidLeave: countOf('paid_leave'),
     unpaidLeave: countOf('unpaid_leave'),
-    share: shareOfWhole(records, period, begun),
+    part: partOfWhole(records, period, begun),
   };
 }
 
@@ -122,14 +122,19 @@ const isLeave = (status: string): status is 'paid_leave' | 'unpaid_leave' =>
   status === 'paid_leave' || status === 'unpaid_leave';
 
 /** By the days of work while somebody was here, and all of the period; by all days where nobody knows their hours. */
-function shareOfWhole(records: PayRecords, { from, to, payDate, isRange }: WorkedPeriod, begun: string): number {
+function partOfWhole(
+  records: PayRecords,
+  { from, to, payDate, isRange }: WorkedPeriod,
+  begun: string,
+): PartOfPeriod | undefined {
   const last = formatLocalDate(payDate);
-  if ((begun <= from && to >= last) || isRange) return 1;
+  if ((begun <= from && to >= last) || isRange) return undefined;
   const shiftsOn = shiftsOf(records, { from, to: last });
   const all = daysFrom(from, last);
   const workdays = all.filter((day) => totalShiftMinutesOf(shiftsOn(day)) > 0);
   const counted = workdays.length > 0 ? workdays : all;
-  return counted.filter((day) => day >= begun && day <= to).length / counted.length;
+  const here = counted.filter((day) => day >= begun && day <= to);
+  return here.length < counted.length ? { workdays: here.length, of: counted.length } : undefined;
 }
 
 /** The days between two, both included. */
