@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
+import { addDays, earliest } from '../../domain/dates.ts';
 import type { DataSource } from '../../domain/deviceSync.ts';
 import type { UserPayAdjustment, UserPayAdjustmentForm } from '../../domain/payroll/payAdjustments.ts';
 import type { PayPeriodAdjustment, PayPeriodAdjustmentForm } from '../../domain/payroll/payPeriodAdjustments.ts';
@@ -41,16 +42,24 @@ export const useOwnPay = (userId: number) =>
     queryFn: () => get<PayrollReport>(`/api/attendance/payroll${query({ userId })}`),
   });
 /** Whether somebody has got the pay for a day already: what is entered for it now is in no pay. */
-export function useIsDayPaid(userId: number | undefined | null, day = '') {
-  const { data } = useQuery({
-    queryKey: ['attendance', 'payroll', 'of-day', userId, day],
-    queryFn: () =>
-      get<PayrollReport<PayrollSums>>(
-        `/api/attendance/payroll${filterQuery({ userId, asOf: day, dailyBreakdown: false })}`,
-      ),
-    enabled: !!userId && day !== '',
+export const useIsDayPaid = (userId: number | undefined | null, day = '') => usePaidUntil(userId, day) !== '';
+/** The last of some days for which somebody has got their pay already. */
+export function usePaidUntil(userId: number | undefined | null, from = '', to = from): string {
+  const { data = '' } = useQuery({
+    queryKey: ['attendance', 'payroll', 'of-days', userId, from, to],
+    queryFn: async () => {
+      let paidUntil = '';
+      for (let day = from; day <= to; day = addDays(paidUntil, 1)) {
+        const filter = { userId, asOf: day, dailyBreakdown: false };
+        const report = await get<PayrollReport<PayrollSums>>(`/api/attendance/payroll${filterQuery(filter)}`);
+        if (!isDayPaid(report, userId, day)) break;
+        paidUntil = report.items[0]!.periodEndBucket;
+      }
+      return earliest(paidUntil, to);
+    },
+    enabled: !!userId && from !== '',
   });
-  return data ? isDayPaid(data, userId, day) : false;
+  return data;
 }
 export const isDayPaid = ({ items }: PayrollReport<PayrollSums>, userId: number | undefined | null, day: string) =>
   items.some((item) => item.userId === userId && item.paid && day <= item.periodEndBucket);

@@ -3,7 +3,7 @@ import { type AttendanceRequest, MAX_REQUEST_TEXT } from '../../../domain/attend
 import { REQUEST_TYPE_LABELS, staffName } from '../../../domain/attendance/requestTexts.ts';
 import { formatShortDay } from '../../../domain/period.ts';
 import type { StaffUser } from '../../../domain/store/staff.ts';
-import { useIsDayPaid } from '../../payroll/api.ts';
+import { usePaidUntil } from '../../payroll/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { Button, ErrorLine, Field, FormDialog, Notice, TextArea, useAct } from '../../ui/index.ts';
 import { decideAttendanceRequest } from '../api.ts';
@@ -13,7 +13,7 @@ export function useDecisions(staff: readonly StaffUser[], onDecided?: () => void
   const { isBusy, error, act, forgetError } = useAct();
   const [rejecting, setRejecting] = useState<AttendanceRequest>();
   const [approved, setApproved] = useState<AttendanceRequest>();
-  const isTooLate = useIsDayPaid(approved?.requesterUserId, approved?.targetDate);
+  const paidUntil = usePaidUntil(approved?.requesterUserId, approved?.targetDate, approved?.endDate ?? undefined);
 
   async function decide(request: AttendanceRequest, decision: { approve: boolean; decisionNotes?: string }) {
     try {
@@ -56,9 +56,9 @@ export function useDecisions(staff: readonly StaffUser[], onDecided?: () => void
       <ErrorLine className="px-4 pb-3 phone:px-3">{error}</ErrorLine>
     ) : (
       approved &&
-      isTooLate && (
+      paidUntil && (
         <Notice tone="Amber" role="status" className="mx-4 mb-3 phone:mx-3">
-          {`${staffName(approved.requesterUserId, staff)} is paid for ${formatShortDay(approved.targetDate)} already. Add the ${REQUEST_TYPE_LABELS[approved.type].toLowerCase()} to the next pay as an addition.`}
+          {`${staffName(approved.requesterUserId, staff)} is paid ${missedByPay(approved, paidUntil)} to the next pay as an addition.`}
         </Notice>
       )
     ),
@@ -74,6 +74,14 @@ export function useDecisions(staff: readonly StaffUser[], onDecided?: () => void
 
 const bringsPay = ({ type, leaveKind }: AttendanceRequest) =>
   type === 'overtime' || type === 'offset' || leaveKind === 'paid';
+
+/** Of a longer leave the days after the paid ones are in the next pay by themselves. */
+function missedByPay({ type, targetDate, endDate }: AttendanceRequest, paidUntil: string): string {
+  const name = REQUEST_TYPE_LABELS[type].toLowerCase();
+  return endDate && endDate > paidUntil
+    ? `until ${formatShortDay(paidUntil)} already. Add the ${name} until then`
+    : `for ${formatShortDay(targetDate)} already. Add the ${name}`;
+}
 
 function RejectDialog({
   of,
