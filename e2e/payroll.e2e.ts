@@ -44,6 +44,7 @@ test('the owner gives an advance, looks at the payslip and marks the pay as paid
   await dialog.getByRole('button', { name: 'Close' }).click();
 
   await payroll.getByLabel('Ana Reyes: paid').check();
+  await page.getByText(/^This period runs until .* Add what is earned after now to the next pay\.$/).waitFor();
   await payroll.getByTitle('Paid by Carmen Cruz').waitFor();
   await page.getByText('This period is paid. Choose a date in the next one.').waitFor();
   await payroll.getByRole('button', { name: 'Time Record' }).click();
@@ -141,6 +142,11 @@ test('who left in the middle of last month is found with their last payslip, and
   await first.getByTitle('Paid by Rosa Diaz').waitFor();
   await second.getByLabel('Lito Ramos: paid').click();
   await second.getByText('Already paid by Rosa Diaz').waitFor();
+  // One slip does not forget what was paid.
+  await first.getByLabel('Lito Ramos: paid').click();
+  const unmark = first.getByRole('dialog', { name: 'Unmark the pay of Lito Ramos?' });
+  await unmark.getByRole('button', { name: 'Cancel' }).click();
+  await first.getByTitle('Paid by Rosa Diaz').waitFor();
   // On from the whole month, not from the day on which Lito left.
   await first.getByRole('button', { name: 'Next period →' }).click();
   await first.getByText('No staff configured yet').waitFor();

@@ -2,8 +2,8 @@ import { useState } from 'react';
 import { addDays, todayLocalDate } from '../../domain/dates.ts';
 import { type DataSource, isPartial } from '../../domain/deviceSync.ts';
 import type { PayrollReport, PayrollSums } from '../../domain/payroll/payroll.ts';
-import { payPeriodHistory } from '../../domain/payroll/payrollTexts.ts';
-import { type Days, monthDays } from '../../domain/period.ts';
+import { payPeriodHistory, payPeriodShortLabel } from '../../domain/payroll/payrollTexts.ts';
+import { type Days, monthDays, shortDayLabel } from '../../domain/period.ts';
 import { usePositions } from '../attendance/api.ts';
 import { monthlyPayrollReport } from '../print/monthlyPayrollReport.ts';
 import { timeRecordPages } from '../print/timeRecord.ts';
@@ -14,6 +14,7 @@ import {
   Badge,
   Button,
   Card,
+  ConfirmDialog,
   Empty,
   ErrorLine,
   Loaded,
@@ -21,6 +22,7 @@ import {
   MenuItem,
   Select,
   Table,
+  toast,
   useAct,
   useIsPressedByFinger,
 } from '../ui/index.ts';
@@ -208,13 +210,21 @@ function PayrollList({ items, onOpen }: { items: PayrollSums[]; onOpen: (paper: 
   const { data: branches = [] } = useBranches();
   const { error, act } = useAct();
   const [marking, setMarking] = useState<PayrollSums>();
+  const [unmarking, setUnmarking] = useState<PayrollSums>();
   const byFinger = useIsPressedByFinger();
 
+  // The list is read again also after a refusal: somebody else has paid meanwhile.
+  const mark = (item: PayrollSums) => markPayrollPaid(item, !item.paid).finally(() => refresh('attendance'));
+
   async function markPaid(item: PayrollSums) {
+    const isOver = item.periodEndBucket < todayLocalDate();
+    if (item.paid && isOver) return setUnmarking(item);
     setMarking(item);
     await act(async () => {
-      // Also when it was refused: somebody else has paid meanwhile.
-      await markPayrollPaid(item, !item.paid).finally(() => refresh('attendance'));
+      await mark(item);
+      if (item.paid || isOver) return;
+      const lastDay = shortDayLabel(item.periodEndBucket);
+      toast(`This period runs until ${lastDay}. Add what is earned after now to the next pay.`);
     });
     setMarking(undefined);
   }
@@ -251,6 +261,17 @@ function PayrollList({ items, onOpen }: { items: PayrollSums[]; onOpen: (paper: 
           </Empty>
         }
       />
+      {unmarking && (
+        <ConfirmDialog
+          title={`Unmark the pay of ${unmarking.userName}?`}
+          act="Unmark"
+          onConfirm={() => mark(unmarking)}
+          onClose={() => setUnmarking(undefined)}
+        >
+          The pay for {payPeriodShortLabel(unmarking)} is then worked out anew, at today's rate, also if you mark it as
+          paid again.
+        </ConfirmDialog>
+      )}
     </>
   );
 }

@@ -33,6 +33,7 @@ import {
   deleteThirteenthMonthRun,
   exportThirteenthMonth,
   finalizeThirteenthMonth,
+  usePayroll,
   useThirteenthMonth,
   useThirteenthMonthRuns,
 } from './api.ts';
@@ -173,23 +174,55 @@ function Estimate({ report, settings }: { report: ThirteenthMonthEstimate; setti
         </div>
       )}
       {finalizing && (
-        <ConfirmDialog
-          title={`Finalize ${year} 13th Month Pay`}
-          act={`Confirm — ${total}`}
-          doing="Finalizing…"
-          harmless
-          onConfirm={async () => {
-            await finalizeThirteenthMonth(year);
-            await refresh('thirteenth-month', 'thirteenth-month-runs', 'pay-period-adjustments', 'attendance');
-          }}
+        <FinalizeDialog
+          year={year}
+          eligible={eligible}
+          total={total}
+          day={payoutDate(year, settings)}
           onClose={() => setFinalizing(false)}
-        >
-          This creates a payout entry for {countOf(eligible.length, 'employee')}, totaling {total}, dated into{' '}
-          {dayInWords(payoutDate(year, settings), year)} — it appears on each employee's payslip like any other pay
-          adjustment. This cannot be undone from here; reversing a payout means deleting it from Pay Adjustments above.
-        </ConfirmDialog>
+        />
       )}
     </>
+  );
+}
+
+function FinalizeDialog({
+  year,
+  eligible,
+  total,
+  day,
+  onClose,
+}: {
+  year: number;
+  eligible: readonly FinalizedItem[];
+  total: string;
+  day: string;
+  onClose: () => void;
+}) {
+  const { data: payroll } = usePayroll({ asOf: day });
+  const paid = payroll?.items.filter((item) => item.paid).map(({ userId }) => userId);
+  const late = eligible.filter(({ userId }) => paid?.includes(userId));
+  return (
+    <ConfirmDialog
+      title={`Finalize ${year} 13th Month Pay`}
+      act={`Confirm — ${total}`}
+      doing="Finalizing…"
+      harmless
+      onConfirm={async () => {
+        await finalizeThirteenthMonth(year);
+        await refresh('thirteenth-month', 'thirteenth-month-runs', 'pay-period-adjustments', 'attendance');
+      }}
+      onClose={onClose}
+    >
+      This creates a payout entry for {countOf(eligible.length, 'employee')}, totaling {total}, dated into{' '}
+      {dayInWords(day, year)} — it appears on each employee's payslip like any other pay adjustment. This cannot be
+      undone from here; reversing a payout means deleting it from Pay Adjustments above.
+      {late.length > 0 && (
+        <Notice tone="Amber" className="mt-3">
+          {`Paid for this period already: ${late.map(({ userName }) => userName).join(', ')}. Hand them their 13th month by itself.`}
+        </Notice>
+      )}
+    </ConfirmDialog>
   );
 }
 
