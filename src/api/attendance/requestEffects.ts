@@ -27,30 +27,40 @@ async function changeSchedule(work: Work, request: StoredRequest): Promise<void>
   });
 }
 
-/** Each works the hours of the other. Who swaps a day off exchanges both days, whichever of them the request gives away. */
+/** Each works the hours of the other. Of a day off they exchange both days, whichever of them the request gives away. */
 async function swapShifts(work: Work, request: StoredRequest): Promise<void> {
-  const { requesterUserId, targetDate, swapWithUserId, swapWithTargetDate } = request;
+  const { requesterUserId, targetDate, swapWithUserId } = request;
   if (!swapWithUserId) return;
-  const otherDate = swapWithTargetDate ?? targetDate;
-  const days = [...new Set([targetDate, otherDate])];
-  const own = await workingDays(work, requesterUserId, days);
-  const others = await workingDays(work, swapWithUserId, days);
-  const isOfDayOff = [...own.values(), ...others.values()].some(({ isOff }) => isOff);
-  for (const [ownDay, othersDay] of isOfDayOff ? days.map((day) => [day, day] as const) : [[targetDate, otherDate]]) {
-    await saveOverride(work, requesterUserId, ownDay, others.get(othersDay)!.hours);
-    await saveOverride(work, swapWithUserId, othersDay, own.get(ownDay)!.hours);
+  const otherDate = request.swapWithTargetDate ?? targetDate;
+  const people = [requesterUserId, swapWithUserId] as const;
+  if (targetDate !== otherDate && (await isAnyOff(work, people, [targetDate, otherDate]))) {
+    await exchangeHours(work, people, [targetDate, targetDate]);
+    await exchangeHours(work, people, [otherDate, otherDate]);
+  } else {
+    await exchangeHours(work, people, [targetDate, otherDate]);
   }
 }
 
-async function workingDays(work: Work, userId: number, days: readonly string[]) {
-  const known = new Map<string, { hours: WorkingHours; isOff: boolean }>();
-  for (const day of days) {
-    const schedules = await schedulesOf(work, userId, day);
-    const { morningClockIn, morningClockOut, afternoonClockIn, afternoonClockOut } = hoursForDayClose(day, schedules);
-    const hours = { morningClockIn, morningClockOut, afternoonClockIn, afternoonClockOut };
-    known.set(day, { hours, isOff: isDayOff(day, schedules) });
+type Pair<T> = readonly [T, T];
+
+async function isAnyOff(work: Work, people: Pair<number>, days: Pair<string>): Promise<boolean> {
+  for (const person of people) {
+    for (const day of days) if (isDayOff(day, await schedulesOf(work, person, day))) return true;
   }
-  return known;
+  return false;
+}
+
+/** The first of them gets for the first day what the other has on the second, and the other way round. */
+async function exchangeHours(work: Work, [one, other]: Pair<number>, [day, otherDay]: Pair<string>): Promise<void> {
+  const [own, others] = [await hoursOf(work, one, day), await hoursOf(work, other, otherDay)];
+  await saveOverride(work, one, day, others);
+  await saveOverride(work, other, otherDay, own);
+}
+
+async function hoursOf(work: Work, userId: number, day: string): Promise<WorkingHours> {
+  const hours = hoursForDayClose(day, await schedulesOf(work, userId, day));
+  const { morningClockIn, morningClockOut, afternoonClockIn, afternoonClockOut } = hours;
+  return { morningClockIn, morningClockOut, afternoonClockIn, afternoonClockOut };
 }
 
 /** Marks each day; paid leave is taken off the balance at once. A day of paid leave stays one, and is taken off once. */
