@@ -1,8 +1,9 @@
-import { leaveLedgerTable, usersTable } from '../../database/schema/index.ts';
+import { and, eq, gt } from 'drizzle-orm';
+import { leaveLedgerTable, attendanceRequestsTable as t, usersTable } from '../../database/schema/index.ts';
 import type { WorkingHours } from '../../domain/attendance/schedules.ts';
 import { hoursForDayClose, isDayOff } from '../../domain/attendance/workingHours.ts';
 import { datesInRange } from '../../domain/period.ts';
-import { findSent, insertRows, loadParentSyncId, type NewRow } from '../frame/changes.ts';
+import { findSent, insertRows, loadParentSyncId, type NewRow, ofAccount } from '../frame/changes.ts';
 import { refuse } from '../frame/response.ts';
 import type { Work } from '../frame/work.ts';
 import { ofPerson } from '../store/staffTravel.ts';
@@ -32,6 +33,7 @@ async function swapShifts(work: Work, request: StoredRequest): Promise<void> {
   const { requesterUserId, targetDate, swapWithUserId } = request;
   if (!swapWithUserId) return;
   const otherDate = request.swapWithTargetDate ?? targetDate;
+  if (await isSwapped(work, request, otherDate)) return;
   const people = [requesterUserId, swapWithUserId] as const;
   if (targetDate !== otherDate && (await isAnyOff(work, people, [targetDate, otherDate]))) {
     await exchangeHours(work, people, [targetDate, targetDate]);
@@ -39,6 +41,21 @@ async function swapShifts(work: Work, request: StoredRequest): Promise<void> {
   } else {
     await exchangeHours(work, people, [targetDate, otherDate]);
   }
+}
+
+/** Whether the other has asked for the same, as both may before they hear of it: done twice, a swap is undone. */
+async function isSwapped(work: Work, request: StoredRequest, otherDate: string): Promise<boolean> {
+  const isSame = and(
+    ofAccount(work, t),
+    eq(t.type, request.type),
+    eq(t.status, 'approved'),
+    gt(t.decidedAt, request.createdAt),
+    eq(t.requesterUserId, request.swapWithUserId!),
+    eq(t.targetDate, otherDate),
+    eq(t.swapWithUserId, request.requesterUserId),
+    eq(t.swapWithTargetDate, request.targetDate),
+  );
+  return (await work.db.select({ id: t.id }).from(t).where(isSame).get()) !== undefined;
 }
 
 type Pair<T> = readonly [T, T];

@@ -111,7 +111,11 @@ test.each([
   await weekOf(pia, '07:00', '1,2,3,4,5,6');
   await weekOf(rey, '08:00', '0,2,3,4,5,6');
   const swap = { type: 'shift_swap', targetDate, swapWithUserId: rey.user.id, swapWithTargetDate };
-  await decide((await pia.post(path, swap)).body.id);
+  // Neither knows that the other has asked as well.
+  const { body: hers } = await pia.post(path, swap);
+  const same = { targetDate: swapWithTargetDate, swapWithUserId: pia.user.id, swapWithTargetDate: targetDate };
+  const { body: his } = await rey.post(path, { ...swap, ...same });
+  for (const { id } of [hers, his]) expect((await decide(id)).body.status).toBe('approved');
   expect(await overridesOf(pia)).toMatchObject([
     { date: SUNDAY, morningClockIn: '08:00' },
     { date: MONDAY, morningClockIn: null },
