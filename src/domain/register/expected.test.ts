@@ -64,6 +64,23 @@ test('an account that changes hands in the middle of two shifts keeps what it he
   expect(expectedMoney({ ...nothing, registers: [gone, ben] })).toMatchObject({ expectedEwallet: 0 });
 });
 
+test('an open register takes an account by a pay-in of what the shift before has left in it', () => {
+  const at = (hour: number) => `2026-12-24T0${hour}:00:00.000Z`;
+  const before = { ...register({ a: 500 }), openTime: at(1) };
+  const after = (entry: Partial<CashFundAdjustment>, ...more: Partial<CashFundAdjustment>[]) => ({
+    ...register({}, [{ ewalletAccountSyncId: 'a', time: at(3), ...entry }, ...more]),
+    openTime: at(2),
+    ewalletOpenings: [{ accountId: 'a', openAmount: 0, openedAt: at(3) }],
+  });
+  const expected = (...registers: CashFund[]) => expectedMoney({ ...nothing, registers }).expectedEwallet;
+  const taken = after({ amount: 500 }, { ewalletAccountSyncId: 'a', time: at(4), amount: 20 });
+  expect(expected(taken)).toBe(520);
+  expect(expected(before, taken, after({ amount: 520 }))).toBe(520);
+  // What goes out with the first entry is really gone.
+  expect(expected(before, after({ amount: -100, reason: '📱 Load 0917' }))).toBe(400);
+  expect(expected(before, after({ amount: 105, reason: '📱 Load 0917' }))).toBe(605);
+});
+
 test('a cash-in moves e-money out and cash in; a fee stays where it was paid', () => {
   const cashIn = {
     direction: 'send',

@@ -59,7 +59,8 @@ export function expectedMoney({ registers, orders, remittances, payments }: Take
     parts[part] += amount || 0;
     accounts.set(key, parts);
   };
-  for (const { accountId, openAmount } of firstOpenings(registers)) add(accountId, 'opening', openAmount);
+  const { first, again } = openingsOfAll(registers);
+  for (const { accountId, openAmount } of first) add(accountId, 'opening', openAmount);
   for (const order of orders.filter(({ voidedAt }) => !voidedAt)) {
     const [paid, back] = [legOf(order, 'ewallet'), givenBack(order).ewallet];
     if (paid) add(named(order), 'sales', paid);
@@ -70,7 +71,7 @@ export function expectedMoney({ registers, orders, remittances, payments }: Take
     if (ewallet) add(named(remittance), 'remit', ewallet);
   }
   for (const register of registers) {
-    for (const entry of register.ewalletAdjustments) {
+    for (const entry of register.ewalletAdjustments.filter((entry) => !again.has(entry))) {
       add(accountOf(register, entry), entry.type ?? (isPrepaidLoad(entry) ? 'load' : 'payInOut'), entry.amount);
     }
   }
@@ -137,37 +138,48 @@ const accountOf = (register: CashFund, entry: CashFundAdjustment): string | null
 
 /**
  * A shift passes its accounts on to the next one: what it opened them with is the same money once more, unless they were
- * handed off and so taken out of the registers in between.
+ * handed off and so taken out of the registers in between. So is the pay-in by which an open register took one.
  */
-function firstOpenings(registers: readonly CashFund[]): { accountId: string | null; openAmount: number }[] {
+function openingsOfAll(registers: readonly CashFund[]) {
   const held = new Set<string | null>();
-  return registers
-    .flatMap(takenAndHandedOff)
-    .sort(byTime)
-    .flatMap(({ accountId, openAmount }) => {
-      if (openAmount === undefined) held.delete(accountId);
-      if (openAmount === undefined || held.has(accountId)) return [];
+  const first: { accountId: string | null; openAmount: number }[] = [];
+  const again = new Set<CashFundAdjustment>();
+  for (const { accountId, openAmount, payIn } of registers.flatMap(takenAndHandedOff).sort(byTime)) {
+    if (openAmount === undefined) held.delete(accountId);
+    else if (!held.has(accountId)) {
       held.add(accountId);
-      return [{ accountId, openAmount }];
-    });
+      first.push({ accountId, openAmount });
+    } else if (payIn) again.add(payIn);
+  }
+  return { first, again };
 }
 
-/** The accounts that a register took over, each with what was in it, and those that it handed off. */
-function takenAndHandedOff(register: CashFund) {
+/** An account that a register took over, with what was in it; without an amount one that it handed off. */
+interface Passing {
+  accountId: string | null;
+  time: string | null;
+  openAmount?: number;
+  /** By which an open register took it. */
+  payIn?: CashFundAdjustment;
+}
+
+function takenAndHandedOff(register: CashFund): Passing[] {
   const { openTime, ewalletAdjustments } = register;
   const taken = openingsOf(register).map(({ accountId, openAmount, openedAt }) => {
     // An empty one may have joined the open register with its first entry.
     const first = openAmount ? undefined : ewalletAdjustments.find((entry) => accountOf(register, entry) === accountId);
-    return { accountId, openAmount, time: openedAt ?? first?.time ?? openTime };
+    const payIn = ewalletAdjustments.find((entry) => entry.time === openedAt && isPayIn(entry));
+    return { accountId, openAmount, payIn, time: openedAt ?? first?.time ?? openTime };
   });
   const handedOff = ewalletAdjustments
     .filter(({ type }) => type === 'handoff')
-    .map((entry) => ({ accountId: accountOf(register, entry), openAmount: undefined, time: entry.time }));
+    .map((entry) => ({ accountId: accountOf(register, entry), time: entry.time }));
   return [...taken, ...handedOff];
 }
 
-const byTime = (a: { time?: string | null }, b: { time?: string | null }) =>
-  a.time && b.time ? a.time.localeCompare(b.time) : 0;
+const isPayIn = (entry: CashFundAdjustment) => entry.amount > 0 && !entry.type && !isPrepaidLoad(entry);
+
+const byTime = (a: Passing, b: Passing) => (a.time && b.time ? a.time.localeCompare(b.time) : 0);
 
 /** A register from before accounts had names has one sum, for none. */
 function openingsOf(register: CashFund): { accountId: string | null; openAmount: number; openedAt?: string | null }[] {
