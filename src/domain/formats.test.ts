@@ -108,6 +108,8 @@ test.each<[acting: Role, supervisor: Role, username: string, accepted: boolean]>
   ['manager', 'manager', 'rosa', true],
   ['manager', 'admin', 'carmen', true],
   ['admin', 'admin', 'joel', true],
+  ['admin', 'cashier', 'ana', false],
+  ['staff', 'staff', 'joel', false],
 ])('%s joel, approved by %s %s: %s', (acting, role, username, accepted) => {
   const refusal = approvalRefusal({ id: 1, username, fullName: '', role }, acting, 'joel');
   expect(refusal === undefined).toBe(accepted);

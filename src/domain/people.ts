@@ -27,7 +27,7 @@ export const RIGHTS = {
   /** The attendance page and the takings of their own sales. */
   seeOwnWork: ['admin', 'manager', 'multibranch', 'cashier'],
   useTill: ['cashier', 'manager', 'admin'],
-  /** Closes a register or hands off an e-wallet without a supervisor's signature. */
+  /** Closes a register or hands off an e-wallet without a supervisor; who is one also approves their own. */
   signAlone: ['admin', 'multibranch', 'staff'],
   /** Others see only the branches that they oversee. */
   seeEveryBranch: ['admin', 'manager', 'cashier', 'staff'],
@@ -107,7 +107,7 @@ export interface Supervisor {
 /** Why someone may not approve what the acting person does; undefined when they may. The server decides again. */
 export function approvalRefusal(supervisor: Supervisor, actingRole?: Role, actingUsername?: string) {
   const { role, username } = supervisor;
-  if (!actingRole || may(actingRole, 'signAlone')) return undefined;
+  if (!actingRole) return undefined;
   if (!may(actingRole, 'supervise')) {
     return may(role, 'supervise') ? undefined : 'That account does not have manager or admin access.';
   }

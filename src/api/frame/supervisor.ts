@@ -7,7 +7,7 @@ export interface SupervisorApprovalInput {
   tenantId: number;
   supervisorUsername: unknown;
   supervisorPassword: unknown;
-  /** Whoever the action is done for: nobody approves their own. */
+  /** Whoever the action is done for: managers don't approve their own. */
   actingUserId?: number | null;
 }
 
@@ -34,7 +34,7 @@ export async function verifySupervisorApproval(
   if (!may(supervisor.role, 'supervise')) {
     return { ok: false, status: 403, error: 'Supervisor must be an admin or manager.' };
   }
-  if (actingUserId && actingUserId === supervisor.id) {
+  if (actingUserId && actingUserId === supervisor.id && !may(supervisor.role, 'signAlone')) {
     return {
       ok: false,
       status: 403,

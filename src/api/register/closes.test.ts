@@ -141,6 +141,17 @@ test('an override needs a reason, which its report shows as text', async () => {
   expect(report.htmlReport).toContain(`</b> ${formatPrintedTime(report.closedAt)}</p>`);
 });
 
+test.each([
+  ['manager', 403],
+  ['admin', 200],
+] as const)('a register that a %s left open is closed with their own signature: %i', async (role, status) => {
+  const own = await shop.signedIn(role);
+  const { body: fund } = await own.post('/api/cash-funds/open', { openAmount: 100, deviceId: 'lost tablet' });
+  const signed = { supervisorUsername: own.user.username, supervisorPassword: PASSWORD, reason: 'Tablet is gone' };
+  expect((await own.post(`/api/cash-funds/${fund.id}/override-close`, signed)).status).toBe(status);
+  await admin!.post(`/api/cash-funds/${fund.id}/force-close`);
+});
+
 test('two readings at once get two numbers', async () => {
   const reading = { cashFundId: id, htmlReport: '<p>', grossSales: 12.345, voidCount: 'x' };
   const answers = await Promise.all([1, 2, 3].map(() => cashier!.post('/api/z-readings', reading)));

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { may, type Supervisor } from '../../../domain/people.ts';
 import type { CashFund } from '../../../domain/register/register.ts';
 import type { DrawerCount } from '../../../domain/register/tally.ts';
+import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
 import { type SupervisorApproval, SupervisorBox, useSignature } from '../../shell/supervisorApproval.tsx';
 import {
@@ -113,7 +114,7 @@ function Takeover({ register, defaultMode = 'normal', onClose, onSuccess }: Take
           <TakeoverCount register={register} count={count} />
         )}
         <div className="mt-5">
-          <TakeoverSignature approval={approval} userName={userName} />
+          <TakeoverSignature approval={approval} register={register} />
         </div>
       </fieldset>
     </FormDialog>
@@ -128,7 +129,8 @@ const unfinished = unfinishedForms<Typed>();
 
 function signatureRefusal({ id, role }: Supervisor, cashierId: number): string | undefined {
   if (!may(role, 'supervise')) return 'Supervisor must be an admin or manager.';
-  if (id === cashierId) return 'Supervisor must be a different user than the original cashier.';
+  if (id === cashierId && !may(role, 'signAlone'))
+    return 'Supervisor must be a different user than the original cashier.';
 }
 
 function Modes({ chosen, onChange }: { chosen: Mode; onChange: (mode: Mode) => void }) {
@@ -189,8 +191,11 @@ function OverrideReason({
   );
 }
 
-function TakeoverSignature({ approval, userName }: { approval: SupervisorApproval; userName: string }) {
+function TakeoverSignature({ approval, register }: { approval: SupervisorApproval; register: CashFund }) {
+  const { user } = useAuth();
   const { supervisor } = approval;
+  const signsForSelf = user?.id === register.userId && may(user.role, 'signAlone');
+  const who = signsForSelf ? 'An admin or a manager' : `An admin or a different manager (not ${register.userName})`;
   return (
     <SupervisorBox
       title={`🔐 Supervisor Authorization ${supervisor ? '✓ Confirmed' : 'Required'}`}
@@ -206,7 +211,7 @@ function TakeoverSignature({ approval, userName }: { approval: SupervisorApprova
         )
       }
     >
-      An admin or a different manager (not {userName}) must enter their credentials to approve this take-over close.
+      {who} must enter their credentials to approve this take-over close.
     </SupervisorBox>
   );
 }
