@@ -10,12 +10,18 @@ const scanned = (result: Partial<AttendanceScanResult>): AttendanceScanResult =>
   ...result,
 });
 
+const FORGOTTEN = "Yesterday's clock-out was missing. Scan again in a minute to clock in, and tell your manager.";
+
 test.each<[Partial<AttendanceScanResult>, string, string | undefined]>([
   [{ lateBy: 5 }, 'Welcome, Ana — clocked in at 08:05', 'Scheduled 08:00 — on time'],
   [{ lateBy: 6 }, 'Welcome, Ana — clocked in at 08:05', 'Scheduled 08:00 — 6 min late today'],
   [{ lateBy: -6 }, 'Welcome, Ana — clocked in at 08:05', 'Scheduled 08:00 — 6 min early'],
   [{ lateBy: null }, 'Welcome, Ana — clocked in at 08:05', undefined],
   [{ action: 'clock_out', durationMinutes: 125 }, 'Goodbye, Ana — clocked out at 08:05', 'Shift duration: 2h 5m'],
+  [{ action: 'clock_out', durationMinutes: 960 }, 'Goodbye, Ana — clocked out at 08:05', 'Shift duration: 16h 0m'],
+  [{ action: 'clock_out', durationMinutes: 961 }, 'Ana — clocked out at 08:05', FORGOTTEN],
+  // Many scanners send a badge twice.
+  [{ action: 'clock_out', durationMinutes: 961, alreadyRecorded: true }, 'Ana — clocked out at 08:05', FORGOTTEN],
   [
     { action: 'clock_out', alreadyRecorded: true },
     'Ana is already clocked out',

@@ -3,15 +3,25 @@ import type { AttendanceScanResult } from './records.ts';
 
 /** What the time clock says after a scan. */
 export interface Greeting {
-  kind: 'ok' | 'info' | 'err';
+  kind: 'ok' | 'info' | 'warning' | 'err';
   title: string;
   detail?: string;
 }
 
 const ON_TIME_MINUTES = 5;
+/** Nobody works for longer: this scan was meant to clock in. */
+const LONGEST_SHIFT_MINUTES = 16 * 60;
 
 export function greetingFor({ action, alreadyRecorded, user, clockTime, ...result }: AttendanceScanResult): Greeting {
   const [name, time] = [user.fullName, formatClockTime(clockTime)];
+  const minutes = result.durationMinutes ?? 0;
+  if (action === 'clock_out' && minutes > LONGEST_SHIFT_MINUTES) {
+    return {
+      kind: 'warning',
+      title: `${name} — clocked out at ${time}`,
+      detail: "Yesterday's clock-out was missing. Scan again in a minute to clock in, and tell your manager.",
+    };
+  }
   if (alreadyRecorded) {
     return {
       kind: 'info',
@@ -20,8 +30,8 @@ export function greetingFor({ action, alreadyRecorded, user, clockTime, ...resul
     };
   }
   if (action === 'clock_out') {
-    const worked = formatDurationMinutes(result.durationMinutes ?? 0);
-    return { kind: 'ok', title: `Goodbye, ${name} — clocked out at ${time}`, detail: `Shift duration: ${worked}` };
+    const detail = `Shift duration: ${formatDurationMinutes(minutes)}`;
+    return { kind: 'ok', title: `Goodbye, ${name} — clocked out at ${time}`, detail };
   }
   const detail = describeArrival(user.scheduledClockIn, result.lateBy);
   return { kind: 'ok', title: `Welcome, ${name} — clocked in at ${time}`, detail };

@@ -1,4 +1,4 @@
-import { Camera, Check, Info, type LucideIcon, ScanBarcode, X } from 'lucide-react';
+import { Camera, Check, Info, type LucideIcon, ScanBarcode, TriangleAlert, X } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { failureTitle, type Greeting, greetingFor } from '../../../domain/attendance/greetings.ts';
 import type { AttendanceScanEvent } from '../../../domain/attendance/records.ts';
@@ -139,7 +139,7 @@ function useFieldForScans() {
   return field;
 }
 
-const SHOWN_MS = { ok: 4500, info: 4500, err: 5000 };
+const SHOWN_MS = { ok: 4500, info: 4500, warning: 10_000, err: 5000 };
 
 function useGreeting(): [Greeting | undefined, (greeting: Greeting) => void] {
   const [greeting, greet] = useState<Greeting>();
@@ -154,6 +154,7 @@ function useGreeting(): [Greeting | undefined, (greeting: Greeting) => void] {
 const SIGNS: Record<Greeting['kind'], { tone: 'Good' | 'Amber' | 'Danger'; icon: LucideIcon }> = {
   ok: { tone: 'Good', icon: Check },
   info: { tone: 'Amber', icon: Info },
+  warning: { tone: 'Amber', icon: TriangleAlert },
   err: { tone: 'Danger', icon: X },
 };
 
