@@ -1,6 +1,7 @@
 import { and, between, desc, inArray, isNull, sql } from 'drizzle-orm';
 import { attendanceRecordsTable as t, usersTable as u } from '../../database/schema/index.ts';
 import { type AttendanceSummary, currentPeriods, summarize } from '../../domain/attendance/summary.ts';
+import { isOnPayroll } from '../../domain/payroll/payRecords.ts';
 import { scopedBranchIds } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
 import { requireRight } from '../frame/guards.ts';
@@ -26,8 +27,9 @@ attendanceSummary.get('/summary', requireRight('seeBooks'), longRead, async (req
   const people = await req.db
     .select()
     .from(u)
-    .where(and(ofAccount(req, u), u.active, branchIds ? inArray(u.branchId, branchIds) : undefined));
-  const staff = people.map((person) => ({ ...person, name: displayName(person) }));
+    .where(and(ofAccount(req, u), branchIds ? inArray(u.branchId, branchIds) : undefined));
+  const paid = people.filter(isOnPayroll).map((person) => ({ ...person, name: displayName(person) }));
+  const staff = paid.filter(({ active }) => active);
   const { earliest, latest } = currentPeriods(staff, now);
   const worked = await req.db
     .select({ userId: t.userId, userName: t.userName, day: t.dayBucket, minutes: minutesUntil(now) })
@@ -38,7 +40,7 @@ attendanceSummary.get('/summary', requireRight('seeBooks'), longRead, async (req
     onDutyCount: openRows.length,
     totalStaff: staff.length,
     openRows: await withArrivals(req, openRows),
-    ...summarize(staff, worked, now),
+    ...summarize(staff, worked, now, paid),
   });
 });
 

@@ -173,6 +173,16 @@ test('a debt that was paid by e-wallet is in the only account that its register 
   ]);
 });
 
+test('who left in the evening has cost their day, on the dashboard and in attendance', async () => {
+  const owner = await shop.signedIn();
+  const rate = { payType: 'daily', payRate: '600' } as const;
+  const [leaving, staying] = [await shop.signedIn('cashier', rate), await shop.signedIn('cashier', rate)];
+  for (const { post } of [leaving, staying]) expect((await post('/api/attendance/clock-in')).status).toBe(201);
+  expect((await owner.put(`/api/users/${leaving.user.id}`, { employmentStatus: 'terminated' })).status).toBe(200);
+  expect((await owner.get('/api/dashboard')).body).toMatchObject({ totalLaborCost: 1200 });
+  expect((await owner.get('/api/attendance/summary')).body).toMatchObject({ laborCostToday: 1200 });
+});
+
 test('a day that can’t be read is refused, not answered with nothing', async () => {
   const owner = await shop.signedIn();
   const paths = ['dashboard', 'dashboard/orders', 'books/report', 'books/sales/export.csv', 'cash-funds/expenses'];

@@ -1,10 +1,6 @@
-import { and, eq, gte, isNotNull, lte, type SQL, sql } from 'drizzle-orm';
-import {
-  attendanceRecordsTable as a,
-  orderItemsTable as i,
-  ordersTable as o,
-  usersTable as u,
-} from '../../database/schema/index.ts';
+import { and, eq, gte, lte, type SQL, sql } from 'drizzle-orm';
+import { attendanceRecordsTable as a, orderItemsTable as i, ordersTable as o } from '../../database/schema/index.ts';
+import { isOnPayroll, isPaid } from '../../domain/payroll/payRecords.ts';
 import {
   type DashboardMetrics,
   laborCostByDay,
@@ -17,6 +13,7 @@ import { ofAccount } from '../frame/changes.ts';
 import { parseLocalDayStart } from '../frame/localDays.ts';
 import { dayBucket, hourBucket, numCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
+import { findStaff } from '../payroll/payRecords.ts';
 import {
   computeDepositLiability,
   computeExpectedCashEwallet,
@@ -110,13 +107,8 @@ async function salesGroups(work: Work, range: ReportRange, byHour: boolean): Pro
 
 /** Days are compared as texts, so an instant leaves out the day that it lies in. */
 async function laborCosts(work: Work, { from, to, scope }: ReportRange): Promise<Map<string, number>> {
-  const staff = await work.db
-    .select({ id: u.id, type: u.payType, rate: u.payRate })
-    .from(u)
-    .where(and(ofAccount(work, u), eq(u.active, true), isNotNull(u.payType), isNotNull(u.payRate)));
-  const pay = new Map(
-    staff.flatMap(({ id, type, rate }) => (type && Number(rate) > 0 ? [[id, { type, rate: Number(rate) }]] : [])),
-  );
+  const staff = (await findStaff(work)).filter((person) => isOnPayroll(person) && isPaid(person));
+  const pay = new Map(staff.map(({ id, payType, payRate }) => [id, { type: payType!, rate: Number(payRate) }]));
   if (pay.size === 0) return new Map();
   const records = await work.db
     .select({

@@ -67,11 +67,12 @@ function daysOf(paySchedule: PaySchedule | null, now: Date): Days {
   return { start: formatLocalDate(start), end: formatLocalDate(end) };
 }
 
-/** `worked` holds the days of `currentPeriods`. */
+/** `worked` holds the days of `currentPeriods`, `paid` also who has left since. */
 export function summarize(
   staff: readonly PaidPerson[],
   worked: readonly WorkedDay[],
   now: Date,
+  paid = staff,
 ): Pick<AttendanceSummary, 'hoursToday' | 'hoursPeriod' | 'laborCostToday' | 'perUserPeriod' | 'uniformPeriod'> {
   const { today, periods, earliest, latest } = currentPeriods(staff, now);
   const minutes = new Map(staff.map(({ id, name }) => [id, { userName: name, minutes: 0 }]));
@@ -86,7 +87,7 @@ export function summarize(
     .map(([userId, worked]) => staffHours(userId, worked, periods.get(userId)));
 
   const workedToday = worked.filter(({ day }) => day === today);
-  const rates = new Map(staff.map((person) => [person.id, person]));
+  const rates = new Map(paid.map((person) => [person.id, person]));
   const cost = sum(workedToday, ({ userId, minutes }) => costOfDay(rates.get(userId), minutes));
   const [first, ...others] = periods.values();
   const isUniform = others.every(({ start, end }) => start === first?.start && end === first.end);
