@@ -44,13 +44,15 @@ const danger = 'text-danger';
 
 export function SalesByCashier({ metrics: { userSales } }: PartProps) {
   if (userSales.length === 0) return null;
+  const initials = userSales.map(({ cashierName }) => nameInitials(cashierName));
+  const isShared = (letters: string) => initials.indexOf(letters) !== initials.lastIndexOf(letters);
   return (
     <Card title="Sales by Cashier" note={`${countOf(userSales.length, 'cashier')} · ${BEFORE_REFUNDS}`}>
       <div className="max-h-44 overflow-y-auto">
         <PlainTable className="table-fixed [&_td]:px-2 [&_th]:px-2">
           <thead>
             <tr>
-              <Th className="w-18">Cashier</Th>
+              <Th className={initials.some(isShared) ? 'w-28' : 'w-18'}>Cashier</Th>
               {cashierColumns.map(({ name, onDesktop, isCount }) => (
                 <Th key={name} number className={cx(onDesktop && 'phone:hidden', isCount && 'w-15')}>
                   {name}
@@ -59,10 +61,10 @@ export function SalesByCashier({ metrics: { userSales } }: PartProps) {
             </tr>
           </thead>
           <tbody>
-            {userSales.map((sales) => (
+            {userSales.map((sales, at) => (
               <tr key={`${sales.cashierId} ${sales.cashierName}`} className={look.tableRow}>
-                <Td title={sales.cashierName ?? undefined} className="font-semibold">
-                  {nameInitials(sales.cashierName)}
+                <Td title={sales.cashierName ?? undefined} className="font-semibold wrap-anywhere">
+                  {(isShared(initials[at]!) && sales.cashierName) || initials[at]}
                 </Td>
                 {cashierColumns.map(({ name, of, tone, onDesktop, isCount }) => (
                   <Td key={name} number className={cx(onDesktop && 'phone:hidden', tone(of(sales)))}>
