@@ -79,6 +79,8 @@ test('an open register takes an account by a pay-in of what the shift before has
   // What goes out with the first entry is really gone.
   expect(expected(before, after({ amount: -100, reason: '📱 Load 0917' }))).toBe(400);
   expect(expected(before, after({ amount: 105, reason: '📱 Load 0917' }))).toBe(605);
+  // Registers of years ago told neither accounts nor times, so what was paid into them was a top-up.
+  expect(expected(register({}, [{ amount: 500 }]), register({}, [{ amount: 20 }]))).toBe(520);
 });
 
 test('a cash-in moves e-money out and cash in; a fee stays where it was paid', () => {

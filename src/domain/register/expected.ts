@@ -166,10 +166,10 @@ interface Passing {
 function takenAndHandedOff(register: CashFund): Passing[] {
   const { openTime, ewalletAdjustments } = register;
   const taken = openingsOf(register).map(({ accountId, openAmount, openedAt }) => {
-    // An empty one may have joined the open register with its first entry.
-    const first = openAmount ? undefined : ewalletAdjustments.find((entry) => accountOf(register, entry) === accountId);
-    const payIn = ewalletAdjustments.find((entry) => entry.time === openedAt && isPayIn(entry));
-    return { accountId, openAmount, payIn, time: openedAt ?? first?.time ?? openTime };
+    // An empty one may have joined the open register with an entry.
+    const entries = openAmount ? [] : ewalletAdjustments.filter((entry) => accountOf(register, entry) === accountId);
+    const payIn = entries.find((entry) => openedAt && entry.time === openedAt && isPayIn(entry));
+    return { accountId, openAmount, payIn, time: openedAt ?? entries[0]?.time ?? openTime };
   });
   const handedOff = ewalletAdjustments
     .filter(({ type }) => type === 'handoff')
