@@ -1,6 +1,6 @@
 import { and, between, desc, inArray, isNull, sql } from 'drizzle-orm';
 import { attendanceRecordsTable as t, usersTable as u } from '../../database/schema/index.ts';
-import { type AttendanceSummary, currentPeriods, summarize } from '../../domain/attendance/summary.ts';
+import { type AttendanceSummary, currentPeriods, laborCostOf, summarize } from '../../domain/attendance/summary.ts';
 import { isOnPayroll } from '../../domain/payroll/payRecords.ts';
 import { scopedBranchIds } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
@@ -30,7 +30,7 @@ attendanceSummary.get('/summary', requireRight('seeBooks'), longRead, async (req
     .where(and(ofAccount(req, u), branchIds ? inArray(u.branchId, branchIds) : undefined));
   const paid = people.filter(isOnPayroll).map((person) => ({ ...person, name: displayName(person) }));
   const staff = paid.filter(({ active }) => active);
-  const { earliest, latest } = currentPeriods(staff, now);
+  const { today, earliest, latest } = currentPeriods(staff, now);
   const worked = await req.db
     .select({ userId: t.userId, userName: t.userName, day: t.dayBucket, minutes: minutesUntil(now) })
     .from(t)
@@ -40,7 +40,8 @@ attendanceSummary.get('/summary', requireRight('seeBooks'), longRead, async (req
     onDutyCount: openRows.length,
     totalStaff: staff.length,
     openRows: await withArrivals(req, openRows),
-    ...summarize(staff, worked, now, paid),
+    laborCostToday: laborCostOf(today, worked, paid),
+    ...summarize(staff, worked, now),
   });
 });
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type PaidPerson, summarize } from './summary.ts';
+import { laborCostOf, type PaidPerson, summarize } from './summary.ts';
 
 const NOW = new Date('2026-12-09T12:00');
 const person = (id: number, details: Partial<PaidPerson>): PaidPerson => ({
@@ -38,5 +38,5 @@ test('what today costs', () => {
     person(4, { payRate: '1000' }),
   ];
   const today = staff.map(({ id }) => worked(id, '2026-12-09', 90));
-  expect(summarize(staff, [...today, worked(3, '2026-12-08', 90)], NOW).laborCostToday).toBe(500 + 120 + 610);
+  expect(laborCostOf('2026-12-09', [...today, worked(3, '2026-12-08', 90)], staff)).toBe(500 + 120 + 610);
 });

@@ -67,13 +67,12 @@ function daysOf(paySchedule: PaySchedule | null, now: Date): Days {
   return { start: formatLocalDate(start), end: formatLocalDate(end) };
 }
 
-/** `worked` holds the days of `currentPeriods`, `paid` also who has left since. */
+/** `worked` holds the days of `currentPeriods`. */
 export function summarize(
   staff: readonly PaidPerson[],
   worked: readonly WorkedDay[],
   now: Date,
-  paid = staff,
-): Pick<AttendanceSummary, 'hoursToday' | 'hoursPeriod' | 'laborCostToday' | 'perUserPeriod' | 'uniformPeriod'> {
+): Pick<AttendanceSummary, 'hoursToday' | 'hoursPeriod' | 'perUserPeriod' | 'uniformPeriod'> {
   const { today, periods, earliest, latest } = currentPeriods(staff, now);
   const minutes = new Map(staff.map(({ id, name }) => [id, { userName: name, minutes: 0 }]));
   for (const { userId, userName, day, minutes: more } of worked) {
@@ -87,14 +86,11 @@ export function summarize(
     .map(([userId, worked]) => staffHours(userId, worked, periods.get(userId)));
 
   const workedToday = worked.filter(({ day }) => day === today);
-  const rates = new Map(paid.map((person) => [person.id, person]));
-  const cost = sum(workedToday, ({ userId, minutes }) => costOfDay(rates.get(userId), minutes));
   const [first, ...others] = periods.values();
   const isUniform = others.every(({ start, end }) => start === first?.start && end === first.end);
   return {
     hoursToday: hundredths(sum(workedToday, ({ minutes }) => minutes) / 60),
     hoursPeriod: hundredths(sum(perUserPeriod, ({ minutes }) => minutes) / 60),
-    laborCostToday: hundredths(cost),
     perUserPeriod,
     uniformPeriod: first && isUniform ? first : null,
   };
@@ -106,6 +102,13 @@ function staffHours(userId: number, { userName, minutes }: { userName: string; m
   const lowHours = hours < (periodDays / 7) * 10;
   const [periodStart, periodEnd] = [period?.start ?? null, period?.end ?? null];
   return { userId, userName, minutes, hours, periodStart, periodEnd, periodDays, lowHours };
+}
+
+/** What today has cost as far as people are paid by a rate, those included who have left since. */
+export function laborCostOf(today: string, worked: readonly WorkedDay[], paid: readonly PaidPerson[]): number {
+  const people = new Map(paid.map((person) => [person.id, person]));
+  const workedToday = worked.filter(({ day }) => day === today);
+  return hundredths(sum(workedToday, ({ userId, minutes }) => costOfDay(people.get(userId), minutes)));
 }
 
 function costOfDay(person: PaidPerson | undefined, minutes: number): number {
