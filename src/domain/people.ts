@@ -27,7 +27,7 @@ export const RIGHTS = {
   /** The attendance page and the takings of their own sales. */
   seeOwnWork: ['admin', 'manager', 'multibranch', 'cashier'],
   useTill: ['cashier', 'manager', 'admin'],
-  /** Closes a register or hands off an e-wallet without a supervisor; who is one also approves their own. */
+  /** Closes a register or hands off an e-wallet without a supervisor. Supervisors with it approve their own acts. */
   signAlone: ['admin', 'multibranch', 'staff'],
   /** Others see only the branches that they oversee. */
   seeEveryBranch: ['admin', 'manager', 'cashier', 'staff'],
