@@ -45,6 +45,14 @@ test('after twenty wrong passwords for a name nobody else is locked out, nor tha
   expect((await signIn(username, 'anew')).status).toBe(200);
 });
 
+test('a password is not guessed without end by the name that somebody had before', async () => {
+  const till = await shop.signedIn('cashier', { username: 'eva2' });
+  const signIn = (password: string) => till.post('/api/auth/login', { username: 'eva', password });
+  expect((await signIn(PASSWORD)).body.error).toContain('"eva2"');
+  for (let tries = 0; tries < 20; tries++) expect((await signIn('wrong')).status).toBe(401);
+  expect((await signIn(PASSWORD)).status).toBe(429);
+});
+
 test('what cannot be read is refused, and the next request is answered', async () => {
   expect(await admin.get('/api/products/%E0%A4%A')).toMatchObject({ status: 400, body: { error: expect.any(String) } });
   expect((await admin.post('/api/categories', '{"name":')).status).toBe(400);

@@ -91,7 +91,8 @@ test('a count without a time keeps no till from selling after the next start, no
   };
   const counted = { qty: 9, countedAt: 'noon' };
   const session = { branchId: 2, name: 'Noon', startedBy: 2, startedByName: 'Ana' };
-  await push('stock_take_sessions', { ...session, counts: { [productId]: counted } }, 'insert', 'noon');
+  const counts = { [productId]: counted, 7: { qty: 9, countedAt: Number.MAX_SAFE_INTEGER } };
+  await push('stock_take_sessions', { ...session, counts }, 'insert', 'noon');
   const stored = () => shop.database.all("SELECT counts FROM stock_take_sessions WHERE name = 'Noon'");
   expect(await stored()).toEqual([['{}']]);
   expect(await sellAfterNewStart()).toBe(201);

@@ -87,8 +87,11 @@ function fields(value: unknown): object {
 }
 
 function counts(value: unknown): object {
-  const isCounted = ([, count]: [string, unknown]) =>
-    Number.isFinite(Object(count).qty) && Number.isFinite(Object(count).countedAt);
+  const isCounted = ([, count]: [string, unknown]) => {
+    const { qty, countedAt } = Object(count);
+    // The clock of the shop goes by these times, so a number that is none would stop it.
+    return Number.isFinite(qty) && typeof countedAt === 'number' && timeIn(countedAt) !== null;
+  };
   return Object.fromEntries(Object.entries(fields(value)).filter(isCounted));
 }
 

@@ -8,6 +8,7 @@ import {
   findStaff,
   findVerifiedStaff,
   hashPassword,
+  isPasswordOf,
   needsRehash,
   resolveCanSell,
   verifyPassword,
@@ -64,12 +65,16 @@ async function givenUsername(
   tenantId: number,
   { username, password }: Record<'username' | 'password', unknown>,
 ): Promise<string | undefined> {
+  // A try counts under the name that was typed: who has the other may be somebody else, and is not kept waiting. If nobody
+  // has the first any more, it has not counted yet.
+  const hasCounted = (await findStaff(req, tenantId, username)) !== undefined;
   for (const attempt of [2, 3]) {
     const staff = await findStaff(req, tenantId, `${storedName(username)}${attempt}`);
-    // The try counts already under the name that was typed. Who has this one may be somebody else, and is not kept waiting.
-    if (staff?.active && verifyPassword(String(password), staff.passwordHash, req.host.legacyPasswordKey)) {
-      return staff.username;
-    }
+    if (!staff?.active) continue;
+    const isTheirs = hasCounted
+      ? verifyPassword(String(password), staff.passwordHash, req.host.legacyPasswordKey)
+      : isPasswordOf(req, { ...staff, username }, password);
+    if (isTheirs) return staff.username;
   }
   return undefined;
 }
