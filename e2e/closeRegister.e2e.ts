@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { ClosingReport } from '../src/domain/register/closingReport.ts';
 import { PASSWORD, type TestBrowser } from '../src/server/testing.ts';
 import { loseAnswer, type OpenShop, openShop } from './support.ts';
@@ -31,11 +31,12 @@ test('a cashier counts, a manager signs, and the report is there for good though
   await dialog.getByText('Authorized by').waitFor();
 
   // Neither the count nor the signature is lost with a click beside the dialog.
-  await vi.waitFor(async () => {
+  const clickBeside = async () => {
     // One that comes too soon is taken for the second press of a double click.
     await page.mouse.click(5, 400);
-    expect(await dialog.count()).toBe(0);
-  });
+    return dialog.count();
+  };
+  await expect.poll(clickBeside).toBe(0);
   await page.getByRole('button', { name: '● Register Open' }).click();
   await dialog.getByText('Authorized by').waitFor();
   expect(await dialog.getByLabel('Actual (₱)').inputValue()).toBe('300');
