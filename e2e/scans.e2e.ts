@@ -11,6 +11,7 @@ const ENTER = { lastKeys: ['Enter'] } as const;
 const TWO_ENTERS = { lastKeys: ['Enter', 'Enter'] } as const;
 const TAB = { lastKeys: ['Tab'] } as const;
 const SLOW = { msPerKey: 60 };
+const STUMBLING = { msHeldUp: 400 };
 
 let open: OpenShop;
 let owner: TestBrowser;
@@ -69,6 +70,7 @@ test.each([
   ['the quantity of a stock adjustment', EGGS, TAB],
   ['the payment of a supplier', SOAP, TWO_ENTERS],
   ['the payment of a supplier', '1234567', SLOW],
+  ['the payment of a supplier', RICE, STUMBLING],
   ['the count of a shelf', EGGS, ENTER],
   ['a fee in the settings', RICE, TAB],
   ['the discount of a sale', RICE, TAB],
@@ -162,7 +164,7 @@ test('the till sells with a scanner that ends with Tab, after other words and af
   const cart = page.getByRole('list', { name: 'Cart' });
   await untilProductsLoaded(page);
   await page.getByLabel('Search or scan barcode').fill('hal');
-  await scanWith(TAB, page, RICE);
+  await scanWith({ ...TAB, ...STUMBLING }, page, RICE);
   await cart.getByText('Rice').waitFor();
   await scanWith(TAB, page, SOAP, EGGS);
   await cart.getByText('Eggs').waitFor();

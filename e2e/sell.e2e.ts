@@ -287,7 +287,7 @@ test('products come in by scan, by name and in quantities, whatever has the focu
   await page.getByLabel('Disc %').fill('10');
   await scan(page, RICE);
   await page.getByTitle('Click to edit quantity').click();
-  await page.keyboard.type('0.5');
+  await page.keyboard.type('0.5', { delay: 60 });
   await page.waitForTimeout(100);
   await scan(page, RICE);
   expect(await page.getByLabel('Disc %').inputValue()).toBe('10');

@@ -118,13 +118,18 @@ export const loseAnswer = (page: Page, path: string) =>
 interface Scanner {
   lastKeys?: readonly ('Enter' | 'Tab')[];
   msPerKey?: number;
+  /** How long its radio link stumbles in the middle of each barcode. */
+  msHeldUp?: number;
 }
 
 /** Types barcodes as a scanner does, each with its Enter. */
 export const scan = (page: Page, ...barcodes: string[]) => scanWith({}, page, ...barcodes);
 
-export async function scanWith({ lastKeys = ['Enter'], msPerKey = 5 }: Scanner, page: Page, ...barcodes: string[]) {
-  for (const barcode of barcodes) await pressKeys(page, [...barcode, ...lastKeys], { msPerKey, msDown: 0 });
+export async function scanWith(scanner: Scanner, page: Page, ...barcodes: string[]) {
+  const { lastKeys = ['Enter'], msPerKey = 5, msHeldUp } = scanner;
+  for (const barcode of barcodes) {
+    await pressKeys(page, [...barcode, ...lastKeys], { msPerKey, msDown: 0, msHeldUp });
+  }
   // An Enter that followed at once would be the scanner's second one.
   await page.waitForTimeout(150);
 }
@@ -134,12 +139,16 @@ export const typeByHeart = (page: Page, text: string) =>
   pressKeys(page, [...text, 'Enter'], { msPerKey: 40, msDown: 60 });
 
 /** Each key carries its time, so that a busy machine makes nobody slower. */
-async function pressKeys(page: Page, keys: string[], { msPerKey, msDown }: { msPerKey: number; msDown: number }) {
+async function pressKeys(
+  page: Page,
+  keys: string[],
+  { msPerKey, msDown, msHeldUp = 0 }: { msPerKey: number; msDown: number; msHeldUp?: number },
+) {
   const keyboard = await page.context().newCDPSession(page);
   const start = Date.now();
   const events = keys.flatMap((key, at) => {
     const press = key === 'Tab' ? { windowsVirtualKeyCode: 9 } : { text: key === 'Enter' ? '\r' : key };
-    const ms = at * msPerKey;
+    const ms = at * msPerKey + (at < keys.length / 2 ? 0 : msHeldUp);
     return [{ type: 'keyDown', key, ms, ...press } as const, { type: 'keyUp', key, ms: ms + msDown } as const];
   });
   events.sort((one, other) => one.ms - other.ms);

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { PASSWORD } from '../src/server/testing.ts';
-import { type OpenShop, openShop, scan, typeByHeart } from './support.ts';
+import { type OpenShop, openShop, scan, scanWith, typeByHeart } from './support.ts';
 
 let open: OpenShop;
 beforeAll(async () => {
@@ -24,7 +24,7 @@ test('a badge clocks in on the sign-in screen, wherever the cursor stands', asyn
 
   // Beside the fields the cursor returns to the clock.
   await page.getByText('Tap your badge').click();
-  await scan(page, 'badge-7');
+  await scanWith({ msHeldUp: 400 }, page, 'badge-7');
   await page.getByText('Ana Reyes is already clocked in').waitFor();
   await scan(page, 'nobody');
   await page.getByText('Badge not recognized').waitFor();

@@ -26,7 +26,7 @@ export function PriceDialog({
   onClose: () => void;
 }) {
   const [text, setText] = useState('');
-  /** Then it is a barcode or nothing, for it may be a part of another product's. */
+  /** Then it is not searched for: it may be a part of another product's barcode. */
   const [isScan, setIsScan] = useState(false);
 
   function onKeyDown({ key, currentTarget, nativeEvent }: KeyboardEvent<HTMLInputElement>) {

@@ -51,7 +51,7 @@ const asCode = (text: string) => text.trim().toLowerCase();
 const MOST_FOR_A_KEY_MS = 70;
 /** A busy radio link holds up single ones. */
 const MOST_BETWEEN_KEYS_MS = 100;
-/** Nobody takes the hand from the keys to the scanner in less. */
+/** Nobody takes the hand from the keys to the scanner in less, and a radio link that stumbles is back by then. */
 const LEAST_BEFORE_SCAN_MS = 500;
 /** Faster than any hand: a scanner that stands on the counter reads while somebody types. */
 const LEAST_BY_HAND_MS = 20;
@@ -68,23 +68,32 @@ export function watchScans() {
   let isDown = false;
   /** The last key was the end of a scan. */
   let isAfterScan = false;
+  /** Later by each pause that the scan was held up for. */
   let firstKey = 0;
   let lastKey = 0;
+  /** What came faster than any hand is no person's, and the rest of it may be held up. */
+  const longestPause = () => {
+    const isByScanner = goesOn && !isByHand && lastKey - firstKey < (typed.length - 1) * LEAST_BY_HAND_MS;
+    return isByScanner ? LEAST_BEFORE_SCAN_MS : MOST_BETWEEN_KEYS_MS;
+  };
   const before = new Map<TypedInto, string>();
   const remember = ({ target }: Event) => {
     if (isTypedInto(target) && !before.has(target)) before.set(target, target.value);
   };
 
   const onKey = (event: KeyboardEvent) => {
-    if (scanEnds.has(event)) return;
     const { key, timeStamp } = event;
+    // A scanner presses Shift for capital letters.
+    if (key === 'Shift' || scanEnds.has(event)) return;
     const pause = timeStamp - lastKey;
+    const isSoon = pause < longestPause();
+    if (isSoon && pause >= MOST_BETWEEN_KEYS_MS) firstKey += pause;
     lastKey = timeStamp;
     // Many end with two keys, and the second would confirm what the first has left alone.
     if (isAfterScan && /^(Enter|Tab)$/.test(key) && pause < MOST_BETWEEN_KEYS_MS) return keepFromPage(event);
     isAfterScan = false;
     if (key.length === 1) {
-      if (goesOn && pause < MOST_BETWEEN_KEYS_MS) isByHand ||= isDown;
+      if (goesOn && isSoon) isByHand ||= isDown;
       else {
         isByHand = false;
         isAmidTyping = typed !== '' && pause < LEAST_BEFORE_SCAN_MS;
@@ -97,8 +106,7 @@ export function watchScans() {
       remember(event);
       return;
     }
-    // A scanner presses it for capital letters.
-    if (key !== 'Shift') goesOn = false;
+    goesOn = false;
     if (key === 'Enter' || (key === 'Tab' && !event.shiftKey)) {
       const code = typed;
       typed = '';
@@ -111,7 +119,7 @@ export function watchScans() {
       tellChoices();
     }
   };
-  const onChange = (event: Event) => isDown && event.isTrusted && holdChoice(event);
+  const onChange = (event: Event) => isDown && event.isTrusted && holdChoice(event, longestPause());
   window.addEventListener('keydown', onKey, true);
   window.addEventListener('keyup', () => (isDown = false), true);
   // A key may also move the focus, and then its character lands in another field.
@@ -236,13 +244,13 @@ const untold = new Set<TypedInto>();
 let telling: ReturnType<typeof setTimeout> | undefined;
 
 /** Another day or choice may change the whole page, which can't be put back like a field. */
-function holdChoice(event: Event) {
+function holdChoice(event: Event, ms: number) {
   const { target } = event;
   if (!isTypedInto(target) || !/^(date|select-one)$/.test(target.type)) return;
   event.stopImmediatePropagation();
   untold.add(target);
   clearTimeout(telling);
-  telling = setTimeout(tellChoices, MOST_BETWEEN_KEYS_MS);
+  telling = setTimeout(tellChoices, ms);
 }
 
 function tellChoices() {

@@ -10,7 +10,13 @@ export const withoutZeros = (code: string): string => code.replace(/^0+(?=\d{6,}
 /** The same for every way to write and to scan a barcode. */
 export const barcodeKey = (code: string): string => withoutZeros(code.trim().toLowerCase());
 
-/** Finds what has a barcode. Made once for each list: no scan waits for a long one. */
+/** Some scanners lose the first digit or leave out the last one. A shorter part could be any product's of a maker. */
+const LEAST_PART = 10;
+
+/**
+ * Finds what has a barcode, or the only barcode with a long part in it: imports leave two on a line, or a word beside one.
+ * Made once for each list: no scan waits for a long one.
+ */
 export function indexBarcodes<Item>(
   items: readonly Item[],
   barcodesOf: (item: Item) => readonly string[],
@@ -26,5 +32,20 @@ export function indexBarcodes<Item>(
       else if (!same.includes(item)) same.push(item);
     }
   }
-  return (code) => found.get(barcodeKey(code)) ?? [];
+  const onlyWith = indexParts([...found.keys()]);
+  return (code) => {
+    const key = barcodeKey(code);
+    return found.get(key) ?? found.get(onlyWith(key)) ?? [];
+  };
+}
+
+/** One text of 10,000 barcodes is searched in 0.1 ms. To sort them by their parts takes a hundred times as long. */
+function indexParts(barcodes: readonly string[]): (part: string) => string {
+  const all = `\0${barcodes.join('\0')}\0`;
+  return (part) => {
+    const at = part.replace(/^0+/, '').length < LEAST_PART ? -1 : all.indexOf(part);
+    const end = all.indexOf('\0', at);
+    const isOnly = at >= 0 && !all.includes(part, end);
+    return isOnly ? all.slice(all.lastIndexOf('\0', at) + 1, end) : '';
+  };
 }

@@ -23,6 +23,11 @@ const catalogue = indexCatalogue([
   product(7, 'Matches', { barcodes: ['012345678905', '007'] }),
   // Stored by mistake as a number: the products around it are found all the same.
   product(6, 'Vinegar', { barcodes: [4800066] as unknown as string[] }),
+  product(8, 'Noodles', { barcodes: ['4800016000028'] }),
+  product(9, 'Noodles, hot', { barcodes: ['4800016000035'] }),
+  product(10, 'Sauce', { barcodes: ['4800012345678'] }),
+  product(11, 'Sardines', { barcodes: ['4800361000012, 4800361000029'] }),
+  product(12, 'Coffee', { barcodes: ['4800024000031 (new)'] }),
   product(4, 'Cola crate', { barcodes: ['4800044'], isContainerDeposit: true }),
 ]);
 
@@ -65,6 +70,16 @@ test.each([
   ['0012345678905', '1 piece of 7'],
   // A number of the shop's own.
   ['7', 'No product found for "7".'],
+  // Without the first digit, without the last one, and as lists leave them: two on a line, or a word beside one.
+  ['800016000028', '1 piece of 8'],
+  ['480001600002', '1 piece of 8'],
+  ['4800361000012', '1 piece of 11'],
+  ['2*4800361000029', '2 piece of 11'],
+  ['4800024000031', '1 piece of 12'],
+  // What several have is none of them, nor is the end of one, or a short number behind many zeros.
+  ['4800016000', 'No product found for "4800016000".'],
+  ['6000028', 'No product found for "6000028".'],
+  ['000000012345', 'No product found for "000000012345".'],
 ])('a scan of %s is %s', (code, expected) => {
   expect(enter(code, 'piece', undefined, true)).toBe(expected);
 });

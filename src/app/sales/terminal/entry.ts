@@ -17,7 +17,7 @@ export interface ProductEntry {
 
 /**
  * A barcode comes first; then, of what a person has typed, the highlighted product, or the first found. What was scanned
- * is a barcode or nothing: it may be a part of another product's.
+ * is not searched for: it may be a part of another product's.
  */
 export function readEntry(
   text: string,
