@@ -122,16 +122,20 @@ function needsApproval(error: unknown): boolean {
   return refusal.needsApproval === true;
 }
 
-function isOtherSale(order: StoredSale, request: OrderRequest): boolean {
+/** Whether an earlier try has stored something else than what is on the screen now. */
+export function isOtherSale(order: StoredSale, request: OrderRequest): boolean {
   const collector = request.customerId ?? request.loyaltyCustomerId;
   const isOthersPoints = order.loyalty !== undefined && order.loyalty.customerId !== collector;
-  return isOthersPoints || whatWasSold(order) !== whatWasSold(request);
+  const account = request.ewalletAccountSyncId;
+  const isInOtherAccount = account !== undefined && order.ewalletAccountSyncId !== account;
+  return isOthersPoints || isInOtherAccount || whatWasSold(order) !== whatWasSold(request);
 }
 
 function whatWasSold(sale: Order | OrderRequest): string {
-  const { total, paymentMethod, ewalletRef, splitCashAmount, customerId, items } = sale;
+  const { total, paymentMethod, ewalletRef, splitCashAmount, splitEwalletAmount, customerId, items } = sale;
+  const paid = [paymentMethod, ewalletRef ?? null, splitCashAmount ?? null, splitEwalletAmount ?? null];
   const lines = items.map(({ productName, quantity, subtotal }) => [productName, Number(quantity), subtotal]);
-  return JSON.stringify([total, paymentMethod, ewalletRef ?? null, splitCashAmount ?? null, customerId ?? null, lines]);
+  return JSON.stringify([total, paid, customerId ?? null, lines]);
 }
 
 class OtherSaleStored extends Error {
