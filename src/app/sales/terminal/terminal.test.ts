@@ -134,6 +134,7 @@ describe('a cashier whose shift is over serves the customer at the counter', () 
     ],
     ['but leaves the change on the screen for a minute only', pay, () => vi.advanceTimersByTimeAsync(60_000)],
     ['until the cart is given up', (till) => till.changeTerminal(oneLine), (till) => till.startNewSale()],
+    ['and counts the drawer', (till) => till.changeTerminal({ dialog: 'closeRegister' }), (till) => till.closeDialog()],
   ])('%s', async (_, serve, end) => {
     vi.useFakeTimers();
     const till = await openTerminal();

@@ -111,7 +111,8 @@ export function openPayment() {
 
 /**
  * Calls `then` once the customer at the counter is served: when the cashier leaves "Sale Complete!" or scans for the next
- * one, a minute later at most, and the receipt is printed. What it answers ends the waiting.
+ * one, a minute later at most, and the receipt is printed. Who counts the drawer ends that first. What it answers ends the
+ * waiting.
  */
 export function whenServed(then: () => void, { isAtTill }: { isAtTill: boolean }): () => void {
   let isWaiting = true;
@@ -125,9 +126,10 @@ export function whenServed(then: () => void, { isAtTill }: { isAtTill: boolean }
     void receipt.then(() => isWaiting && then());
   }
   function look() {
-    const { cart, posting, completed } = terminal;
+    const { cart, posting, completed, dialog } = terminal;
     const isNextSale = change !== undefined && !completed;
-    const isServing = isAtTill && !isNextSale && (cart.length > 0 || completed !== undefined);
+    const isBusy = cart.length > 0 || completed !== undefined || dialog === 'closeRegister';
+    const isServing = isAtTill && !isNextSale && isBusy;
     if (!posting && !isServing) finish();
     // Who comes next shall not find it.
     else if (completed) change ??= setTimeout(leaveCompletedSale, 60_000);
