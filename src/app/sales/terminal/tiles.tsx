@@ -63,7 +63,8 @@ function TileGrid({
   const box = useRef<HTMLDivElement>(null);
   const margin = isPhone ? GAP : 12;
   const width = useWidth(box) - 2 * margin;
-  const columns = isPhone ? 3 : Math.max(1, Math.floor((width + GAP) / (112 + GAP)));
+  const fitting = Math.floor((width + GAP) / ((isPhone ? 140 : 112) + GAP));
+  const columns = Math.max(isPhone ? 3 : 1, fitting);
   const tileWidth = (width + GAP) / columns - GAP;
   const pictureHeight = Math.round(isPhone ? tileWidth : tileWidth * 0.75);
   const rowHeight = pictureHeight + TEXT_HEIGHT + (isPhone ? THIRD_LINE : 0) + GAP;
