@@ -33,6 +33,7 @@ export function LongForm({
   const page = useRef<HTMLDivElement>(null);
   const links = useRef<HTMLDivElement>(null);
   const { groups, current, goTo } = useIndex(page);
+  const column = useEntryInView(current);
 
   function choose(name: string) {
     const link = [...(links.current?.querySelectorAll('a') ?? [])].find(({ textContent }) => textContent === name);
@@ -44,12 +45,13 @@ export function LongForm({
   return (
     <div
       ref={page}
-      className="relative h-full scroll-pt-4 scroll-pb-20 overflow-y-auto phone:scroll-pt-18 low:scroll-pb-4"
+      className="relative h-full scroll-pt-4 scroll-pb-20 overflow-y-auto wide:[container-type:size] phone:scroll-pt-18 low:scroll-pb-4"
     >
       <div className="mx-auto flex max-w-[78rem] gap-6 px-4 phone:block phone:px-3">
         <nav
+          ref={column}
           aria-label={title}
-          className="sticky top-0 max-h-full w-58 shrink-0 self-start overflow-y-auto py-3 max-two:hidden phone:hidden"
+          className="sticky top-0 max-h-[100cqh] w-58 shrink-0 self-start overflow-y-auto py-3 max-two:hidden phone:hidden"
         >
           {elsewhere && (
             <div ref={links} className="mb-3">
@@ -299,4 +301,19 @@ function useIndex(page: { current: HTMLElement | null }) {
     document.getElementById(anchorOf(card))?.scrollIntoView({ behavior: scrolling() });
   }
   return { groups, current, goTo };
+}
+
+/** For an index that is longer than the window: it shows the `current` entry, and one beside it. */
+function useEntryInView(current: string) {
+  const column = useRef<HTMLElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another card is read
+  useEffect(() => {
+    const entry = column.current?.querySelector('[aria-current]')?.getBoundingClientRect();
+    const box = column.current?.getBoundingClientRect();
+    if (!column.current || !entry || !box) return;
+    const above = Math.min(0, entry.top - entry.height - box.top);
+    const below = Math.max(0, entry.bottom + entry.height - box.bottom);
+    column.current.scrollTop += above + below;
+  }, [current]);
+  return column;
 }
