@@ -188,7 +188,7 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
           >
             🖨 Z-Report (optional)
           </Button>
-          <div className="ml-auto flex gap-2 phone:contents">
+          <div className="ml-auto flex gap-2 phone:basis-full">
             <Button
               className={large}
               title="Close the register without printing the report (it's still saved and viewable later)"
@@ -257,7 +257,7 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
 }
 
 /** On the phone the five actions take two rows: what prints, then what closes. */
-const small = 'phone:h-10! phone:grow phone:px-2! phone:text-sm!';
+const small = 'phone:h-10! phone:grow phone:px-2! phone:text-sm! phone:max-[24rem]:text-xs!';
 const large =
   'phone:h-14! phone:flex-1 phone:px-2! phone:text-sm! phone:leading-tight phone:text-balance phone:whitespace-normal';
 
