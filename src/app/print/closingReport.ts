@@ -63,18 +63,21 @@ const rowOf = (label: string, amount: number, written = formatMoney(amount)) => 
 function salesRows({ tally }: RegisterClose): Markup {
   const { cashSales, ewalletSales, creditSales, totalSales } = tally;
   const paid: Record<PaymentPart, Markup[] | false> = {
-    cash: [row('Cash Sales', formatMoney(cashSales)), receiptLineHtml(`(${tally.cashOrderCount} orders)`)],
-    ewallet: [row('E-Wallet Sales', formatMoney(ewalletSales)), receiptLineHtml(`(${tally.ewalletOrderCount} orders)`)],
+    cash: [row('Cash Sales', formatMoney(cashSales)), receiptLineHtml(`(${countOf(tally.cashOrderCount, 'order')})`)],
+    ewallet: [
+      row('E-Wallet Sales', formatMoney(ewalletSales)),
+      receiptLineHtml(`(${countOf(tally.ewalletOrderCount, 'order')})`),
+    ],
     credit: creditSales > 0 && [
       row('Credit Sales', formatMoney(creditSales)),
-      receiptLineHtml(`(${tally.creditOrderCount} orders on credit — not paid)`),
+      receiptLineHtml(`(${countOf(tally.creditOrderCount, 'order')} on credit — not paid)`),
     ],
   };
   return section(
     'Session Sales',
     ...Object.values(paid),
     row('TOTAL SALES', formatMoney(totalSales), 'strong'),
-    receiptLineHtml(`(${tally.totalOrderCount} orders total)`),
+    receiptLineHtml(`(${countOf(tally.totalOrderCount, 'order')} total)`),
   );
 }
 

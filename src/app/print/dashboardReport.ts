@@ -1,6 +1,6 @@
 import { formatNumericTime, formatTimeInYear } from '../../domain/dates.ts';
 import { html, type Markup } from '../../domain/html.ts';
-import { shareOf, sum } from '../../domain/numbers.ts';
+import { countOf, shareOf, sum } from '../../domain/numbers.ts';
 import { type ClosingReport, cashVariance, closingDay } from '../../domain/register/closingReport.ts';
 import type { RegisterExpenseRow } from '../../domain/register/register.ts';
 import type { RemittanceSummary } from '../../domain/register/remittance.ts';
@@ -124,7 +124,7 @@ ${line(BEFORE_REFUNDS, 'small')}
 ${best.map(
   (sales) => html`
 ${line(html`<b>${(sales.cashierName || '(unknown)').slice(0, 22)}</b>`)}
-${row(`${sales.totalOrders} orders`, html`<b>${money(sales.totalRevenue)}</b>`)}
+${row(countOf(sales.totalOrders, 'order'), html`<b>${money(sales.totalRevenue)}</b>`)}
 ${row(soldBy(sales), html`profit ${money(sales.totalProfit)}`)}`,
 )}`
   );

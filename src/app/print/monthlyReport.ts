@@ -81,7 +81,7 @@ ${
         `${totalOrders + remittances.count} transactions (sales + remit)`,
       )
 }
-${card('Sales Revenue', groupedPesos(totalRevenue), `${totalOrders} orders`)}
+${card('Sales Revenue', groupedPesos(totalRevenue), countOf(totalOrders, 'order'))}
 ${card('Gross Profit', groupedPesos(grossProfit), 'Revenue − refunds − cost of goods', outcome(grossProfit))}
 ${costs}
 </div>

@@ -1,6 +1,7 @@
 import { formatPrintedTime } from '../../domain/dates.ts';
 import { html, type Markup } from '../../domain/html.ts';
 import { formatMoney, formatSignedMoney } from '../../domain/money.ts';
+import { countOf } from '../../domain/numbers.ts';
 import type { RegisterExpenseRow } from '../../domain/register/register.ts';
 import type { DashboardMetrics } from '../../domain/reports/dashboard.ts';
 import type { OrReason } from '../../domain/reports/orReason.ts';
@@ -47,7 +48,7 @@ ${
   (creditRevenue !== 0 || utangPaymentsTotal !== 0 || outstandingReceivables !== 0) &&
   html`${section('Customer Credit')}
 ${creditRevenue !== 0 && row('Sales on Credit', formatMoney(creditRevenue))}
-${creditOrders > 0 && receiptLineHtml(`(${creditOrders} orders)`)}
+${creditOrders > 0 && receiptLineHtml(`(${countOf(creditOrders, 'order')})`)}
 ${utangPaymentsTotal !== 0 && row('Credit Payments Received', formatMoney(utangPaymentsTotal))}
 ${outstandingReceivables !== 0 && row('Outstanding Receivables', formatMoney(outstandingReceivables), 'strong')}`
 }

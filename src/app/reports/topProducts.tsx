@@ -1,4 +1,5 @@
 import { formatMoney, formatSignedMoney } from '../../domain/money.ts';
+import { countOf } from '../../domain/numbers.ts';
 import type { DashboardMetrics } from '../../domain/reports/dashboard.ts';
 import { BEFORE_REFUNDS } from '../../domain/reports/profit.ts';
 import { Card, cx, Empty, look, PlainTable, Td, Th } from '../ui/index.ts';
@@ -24,7 +25,7 @@ export function TopProducts({
     <Card
       className={className}
       title="Top Products"
-      note={`${topProducts.length} items${withProfit ? ` · ${BEFORE_REFUNDS}` : ''}`}
+      note={`${countOf(topProducts.length, 'item')}${withProfit ? ` · ${BEFORE_REFUNDS}` : ''}`}
     >
       {topProducts.length === 0 ? (
         <Empty title="No data" />

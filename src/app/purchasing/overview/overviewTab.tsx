@@ -33,7 +33,7 @@ export function OverviewTab({
           page
           figures={[
             ['Total POs', String(ordered.total), caption],
-            ['Total Value', formatMoney(ordered.totalValue), `across ${ordered.total} orders`],
+            ['Total Value', formatMoney(ordered.totalValue), `across ${countOf(ordered.total, 'order')}`],
             ['Paid', formatMoney(ordered.paidValue), countOf(ordered.paid, 'PO'), 'text-good'],
             [
               'Pending Payment',

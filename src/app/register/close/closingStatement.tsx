@@ -84,17 +84,21 @@ function movementLines({ tally }: RegisterClose): Lines {
     fees > 0 && partOf('POS sales · +fees', `${formatMoney(sales)} · +${formatMoney(fees)}`);
   const paid: Record<PaymentPart, Lines> = {
     cash: [
-      line(`💵 Cash Sales (${tally.cashOrderCount} orders)`, tally.cashSales + feesCash, 'text-good'),
+      line(`💵 Cash Sales (${countOf(tally.cashOrderCount, 'order')})`, tally.cashSales + feesCash, 'text-good'),
       withFees(tally.cashSales, feesCash),
     ],
     ewallet: [
       showsEwallet &&
-        line(`📱 E-Wallet Sales (${tally.ewalletOrderCount} orders)`, tally.ewalletSales + feesEwallet, 'text-info'),
+        line(
+          `📱 E-Wallet Sales (${countOf(tally.ewalletOrderCount, 'order')})`,
+          tally.ewalletSales + feesEwallet,
+          'text-info',
+        ),
       showsEwallet && withFees(tally.ewalletSales, feesEwallet),
     ],
     credit: [
       creditSales > 0 &&
-        line(`📒 Credit Sales (${tally.creditOrderCount} orders, not paid)`, creditSales, 'text-danger'),
+        line(`📒 Credit Sales (${countOf(tally.creditOrderCount, 'order')}, not paid)`, creditSales, 'text-danger'),
     ],
   };
   return [

@@ -115,10 +115,10 @@ export function LoyaltyCard({ summary }: { summary: LoyaltySummary }) {
   return (
     <FigureCard
       title="Loyalty Program"
-      note={`${points(outstandingPoints)} outstanding pts · ${customers} customers`}
+      note={`${points(outstandingPoints)} outstanding pts · ${countOf(customers, 'customer')}`}
       figures={[
-        ['Earned (period)', points(period.earned), `${period.earnCount} sales`, good],
-        ['Redeemed (period)', points(period.redeemed), `${period.redeemCount} redemptions`, 'text-amber'],
+        ['Earned (period)', points(period.earned), countOf(period.earnCount, 'sale'), good],
+        ['Redeemed (period)', points(period.redeemed), countOf(period.redeemCount, 'redemption'), 'text-amber'],
         ['Bonus (period)', points(period.bonus), 'Birthday + referral'],
         ['Outstanding (now)', points(outstandingPoints), 'All-time unredeemed', danger],
       ]}
