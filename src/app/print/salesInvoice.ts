@@ -58,7 +58,6 @@ ${receiptDividerRowHtml()}
 ${['Customer:', 'Address:', 'TIN:'].map((label) => receiptLineHtml(html`${label}<span></span>`, 'by-hand'))}
 ${receiptDividerRowHtml()}
 ${[...receipt.items].sort(compareNames).map(itemRows)}
-${receiptDividerRowHtml()}
 ${sums(receipt)}
 ${kind === 'VAT' && vatRows(receipt)}
 ${receiptDividerRowHtml('solid')}
@@ -117,13 +116,16 @@ ${receiptLineHtml(html`<b>${nameWithPack(item)}</b>`)}
 ${discNote && receiptLineHtml(`★ ${discNote}`, 'star')}`;
 }
 
-function sums({ subtotal, total, discountTotal = 0 }: ReceiptData): Markup {
+/** Nothing where nothing was taken off. */
+function sums({ subtotal, total, discountTotal = 0 }: ReceiptData): Markup | false {
   const lowered = toCentavos(subtotal ?? total) - toCentavos(total);
   // The total was rounded, and the discount with it: ₱349.50 less ₱10.485 are paid with ₱339.01.
   const discount = lowered ? lowered / 100 : discountTotal;
-  return html`
-${subtotal !== undefined && lowered !== 0 && receiptRowHtml('Subtotal', birMoneyHtml(subtotal))}
-${toCentavos(discountTotal) > 0 && receiptRowHtml('Less: Discount', birMoneyHtml(-discount))}`;
+  const rows = [
+    subtotal !== undefined && lowered !== 0 && receiptRowHtml('Subtotal', birMoneyHtml(subtotal)),
+    toCentavos(discountTotal) > 0 && receiptRowHtml('Less: Discount', birMoneyHtml(-discount)),
+  ];
+  return rows.some(Boolean) && html`${receiptDividerRowHtml()}${rows}`;
 }
 
 function vatRows(receipt: ReceiptData): Markup {
