@@ -53,7 +53,7 @@ export function payrollColumns(
       cell: ({ userName }) => (
         <span className="flex min-w-0 items-center gap-2">
           <Avatar name={userName} />
-          <span className="truncate font-medium" title={userName}>
+          <span className="line-clamp-2 leading-4.5 font-medium whitespace-normal wrap-anywhere" title={userName}>
             {userName}
           </span>
         </span>

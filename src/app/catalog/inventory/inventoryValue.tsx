@@ -11,7 +11,7 @@ export function InventoryValue({ products }: { products: readonly ProductRecord[
     <Figures
       page
       loading={!products}
-      className="inv-kpi-strip shrink-0 wide:low:order-1 phone:scroll-quiet phone:-mx-3! phone:-mt-3! phone:flex! phone:rounded-none! phone:border-x-0! phone:border-t-0! phone:*:flex-none"
+      className="inv-kpi-strip shrink-0 wide:low:order-1 phone:scroll-quiet phone:-mx-3! phone:-mt-3! phone:flex! phone:rounded-none! phone:border-x-0! phone:border-t-0! phone:*:flex-[1_0_auto]"
       figures={figures}
     />
   );

@@ -56,7 +56,7 @@ export function PurchaseOrderCard({
             <button
               type="button"
               aria-expanded={isOpen}
-              className="min-w-0 truncate text-left text-base font-semibold after:absolute after:inset-0 phone:w-full"
+              className="min-w-0 text-left text-base font-semibold wrap-anywhere after:absolute after:inset-0 wide:truncate phone:w-full"
               onClick={onToggle}
             >
               {order.supplier}
