@@ -68,7 +68,7 @@ export function watchScans() {
   let isDown = false;
   /** The last key was the end of a scan. */
   let isAfterScan = false;
-  /** Later by each pause that the scan was held up for. */
+  /** Later by what a pause was too long: some keyboards have a key for "00", and what a hand types after it is no scan. */
   let firstKey = 0;
   let lastKey = 0;
   /** What came faster than any hand is no person's, and the rest of it may be held up. */
@@ -87,7 +87,7 @@ export function watchScans() {
     if (key === 'Shift' || scanEnds.has(event)) return;
     const pause = timeStamp - lastKey;
     const isSoon = pause < longestPause();
-    if (isSoon && pause >= MOST_BETWEEN_KEYS_MS) firstKey += pause;
+    if (isSoon && pause >= MOST_BETWEEN_KEYS_MS) firstKey += pause - MOST_BETWEEN_KEYS_MS;
     lastKey = timeStamp;
     // Many end with two keys, and the second would confirm what the first has left alone.
     if (isAfterScan && /^(Enter|Tab)$/.test(key) && pause < MOST_BETWEEN_KEYS_MS) return keepFromPage(event);

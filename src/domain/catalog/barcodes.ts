@@ -14,7 +14,8 @@ export const barcodeKey = (code: string): string => withoutZeros(code.trim().toL
 const LEAST_PART = 10;
 
 /**
- * Finds what has a barcode, or the only barcode with a long part in it: imports leave two on a line, or a word beside one.
+ * Finds what has a barcode, or the only one that begins or ends with a long part: imports leave two on a line, or a word
+ * beside one.
  * Made once for each list: no scan waits for a long one.
  */
 export function indexBarcodes<Item>(
@@ -43,9 +44,15 @@ export function indexBarcodes<Item>(
 function indexParts(barcodes: readonly string[]): (part: string) => string {
   const all = `\0${barcodes.join('\0')}\0`;
   return (part) => {
-    const at = part.replace(/^0+/, '').length < LEAST_PART ? -1 : all.indexOf(part);
-    const end = all.indexOf('\0', at);
-    const isOnly = at >= 0 && !all.includes(part, end);
-    return isOnly ? all.slice(all.lastIndexOf('\0', at) + 1, end) : '';
+    if (part.replace(/^0+/, '').length < LEAST_PART) return '';
+    let only = '';
+    for (let at = all.indexOf(part); at >= 0; at = all.indexOf(part, at + 1)) {
+      // The number of a carton has that of a piece in its middle. Scanners lose digits at one end.
+      if (/\w\w/.test(`${all[at - 1]}${all[at + part.length]}`)) continue;
+      const barcode = all.slice(all.lastIndexOf('\0', at) + 1, all.indexOf('\0', at));
+      if (only && only !== barcode) return '';
+      only = barcode;
+    }
+    return only;
   };
 }

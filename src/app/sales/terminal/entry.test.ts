@@ -28,6 +28,8 @@ const catalogue = indexCatalogue([
   product(10, 'Sauce', { barcodes: ['4800012345678'] }),
   product(11, 'Sardines', { barcodes: ['4800361000012, 4800361000029'] }),
   product(12, 'Coffee', { barcodes: ['4800024000031 (new)'] }),
+  product(13, 'Noodles, carton', { wholesaleBarcodes: ['14800016000025'] }),
+  product(14, 'Milk, carton', { barcodes: ['14800077000016'] }),
   product(4, 'Cola crate', { barcodes: ['4800044'], isContainerDeposit: true }),
 ]);
 
@@ -76,6 +78,8 @@ test.each([
   ['4800361000012', '1 piece of 11'],
   ['2*4800361000029', '2 piece of 11'],
   ['4800024000031', '1 piece of 12'],
+  // A piece without its last digit is no carton, though the number of the carton has it in the middle.
+  ['480007700001', 'No product found for "480007700001".'],
   // What several have is none of them, nor is the end of one, or a short number behind many zeros.
   ['4800016000', 'No product found for "4800016000".'],
   ['6000028', 'No product found for "6000028".'],
