@@ -121,6 +121,16 @@ test('a scan presses no button, and another day of a report stays what it was', 
   await expect.poll(() => page.getByLabel('From').first().inputValue()).toBe('2025-11-23');
 });
 
+test('who types a number on a pad with a key for 00 is no scanner', async () => {
+  const page = await open.pageOf(owner, '/customers');
+  const search = page.getByRole('searchbox').first();
+  await search.pressSequentially('0917', { delay: 120 });
+  await scanWith({ lastKeys: [] }, page, '00');
+  await page.keyboard.type('12345', { delay: 120 });
+  await page.keyboard.press('Enter');
+  expect(await search.inputValue()).toBe('09170012345');
+});
+
 test('a new product has each of its barcodes on a line, whatever key ends a scan', async () => {
   const page = await open.pageOf(owner, '/inventory');
   await press(page, '+ Add Product');
