@@ -68,7 +68,10 @@ export function watchScans() {
   let isDown = false;
   /** The last key was the end of a scan. */
   let isAfterScan = false;
-  /** Later by what a pause was too long: some keyboards have a key for "00", and what a hand types after it is no scan. */
+  /**
+   * Later by most of each pause that the scan was held up for. All of it would make a scan of what a hand types after a key
+   * for "00".
+   */
   let firstKey = 0;
   let lastKey = 0;
   /** What came faster than any hand is no person's, and the rest of it may be held up. */

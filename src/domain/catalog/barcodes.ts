@@ -14,9 +14,8 @@ export const barcodeKey = (code: string): string => withoutZeros(code.trim().toL
 const LEAST_PART = 10;
 
 /**
- * Finds what has a barcode, or the only one that begins or ends with a long part: imports leave two on a line, or a word
- * beside one.
- * Made once for each list: no scan waits for a long one.
+ * Finds what has a barcode, or the only one in which a number begins or ends with it: scanners lose digits, and imports leave
+ * two barcodes on a line, or a word beside one. Made once for each list: no scan waits for a long one.
  */
 export function indexBarcodes<Item>(
   items: readonly Item[],
@@ -47,7 +46,7 @@ function indexParts(barcodes: readonly string[]): (part: string) => string {
     if (part.replace(/^0+/, '').length < LEAST_PART) return '';
     let only = '';
     for (let at = all.indexOf(part); at >= 0; at = all.indexOf(part, at + 1)) {
-      // The number of a carton has that of a piece in its middle. Scanners lose digits at one end.
+      // The number of a carton has that of a piece in its middle.
       if (/\w\w/.test(`${all[at - 1]}${all[at + part.length]}`)) continue;
       const barcode = all.slice(all.lastIndexOf('\0', at) + 1, all.indexOf('\0', at));
       if (only && only !== barcode) return '';
