@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { startTestShop } from './testing.ts';
 
-test('what transfers had lost before the update leaves the stock once, and a dearer delivery can be paid', async () => {
+test('what transfers had lost before the update leaves the stock once; a dearer delivery and a corrected price can be paid', async () => {
   const shop = await startTestShop();
   const admin = await shop.signedIn();
   const [fromBranchId, toBranchId] = shop.branchIds;
@@ -11,20 +11,32 @@ test('what transfers had lost before the update leaves the stock once, and a dea
   const path = `/api/stock-transfers/${(await admin.post('/api/stock-transfers', transfer)).body.id}`;
   for (const step of ['approve', 'send']) await admin.post(`${path}/${step}`);
   await admin.post(`${path}/receive`, { items: [{ productId, qtyReceived: 15 }] });
-  const line = { productId, productName: 'Rice', quantity: 10, unitCost: 100, orderMode: 'retail' };
-  const order = `/api/purchase-orders/${(await admin.post('/api/purchase-orders', { supplier: 'Mill', items: [line] })).body.id}`;
-  const receivedItems = [{ ...line, receivedQty: 10, unitCost: 110 }];
-  await admin.post(`${order}/receive`, { receivedItems, markComplete: false });
+  const line = { productId, productName: 'Rice', quantity: 10, orderMode: 'retail' };
+  const orders: [path: string, owed: number][] = [];
+  // What was ordered for 130 came for 100, or so it was typed: then the bill was seen, and the order edited.
+  for (const [ordered, came, owed] of [
+    [100, 110, 1100],
+    [130, 100, 1300],
+  ] as const) {
+    const items = [{ ...line, unitCost: ordered }];
+    const { id } = (await admin.post('/api/purchase-orders', { supplier: 'Mill', items })).body;
+    const receivedItems = [{ ...line, receivedQty: 10, unitCost: came }];
+    await admin.post(`/api/purchase-orders/${id}/receive`, { receivedItems, markComplete: false });
+    orders.push([`/api/purchase-orders/${id}`, owed]);
+  }
   // As the version before has left it.
   await shop.database.exec(
-    "UPDATE products SET stock = '60'; UPDATE purchase_orders SET total_cost = '1000'; DELETE FROM sync_applied_ops",
+    `UPDATE products SET stock = '70'; DELETE FROM sync_applied_ops;
+     UPDATE purchase_orders SET total_cost = 10 * (items ->> '$[0].unitCost')`,
   );
   for (let start = 0; start < 2; start++) {
     await shop.restart();
-    expect((await admin.get(`/api/products/${productId}`)).body.stock).toBe(55);
+    expect((await admin.get(`/api/products/${productId}`)).body.stock).toBe(65);
   }
-  await admin.post('/api/fund/entries', { type: 'in', category: 'other', amount: 1100 });
-  const paid = await admin.post(`${order}/payments`, { amount: 1100, method: 'fund' });
-  expect(paid.body.purchaseOrder).toMatchObject({ totalCost: 1100, paymentStatus: 'paid' });
+  await admin.post('/api/fund/entries', { type: 'in', category: 'other', amount: 2400 });
+  for (const [path, amount] of orders) {
+    const paid = await admin.post(`${path}/payments`, { amount, method: 'fund' });
+    expect(paid.body.purchaseOrder).toMatchObject({ totalCost: amount, paymentStatus: 'paid' });
+  }
   await shop.close();
 });

@@ -4,8 +4,10 @@ import { type BusinessTable, findRow, updateRow } from '../api/frame/changes.ts'
 import { isFirst } from '../api/frame/once.ts';
 import { describeError } from '../api/frame/response.ts';
 import type { Work } from '../api/frame/work.ts';
+import type { StoredPurchaseOrder } from '../api/purchasing/purchaseOrderRecords.ts';
 import { settledTotal } from '../api/purchasing/receiveGoods.ts';
 import { purchaseOrdersTable as orders, stockTransfersTable as transfers } from '../database/schema/index.ts';
+import { arrivalsByLine } from '../domain/purchasing/arrivals.ts';
 import { countedLines } from '../domain/purchasing/receiving.ts';
 
 /**
@@ -17,12 +19,26 @@ export async function settleEarlierRecords(work: Work): Promise<void> {
   try {
     await forEach(work, 'earlier losses of transfers', transfers, 'received', bookLostGoods);
     await forEach(work, 'earlier costs of deliveries', orders, 'partially_received', async (alone, order) => {
-      const receivedItems = order.receivedItems && countedLines(order.items, order.receivedItems);
+      const counted = {
+        ...order,
+        receivedItems: order.receivedItems && countedLines(order.items, order.receivedItems),
+      };
+      const isCorrected = Number(settledTotal(counted).totalCost) < Number(order.totalCost);
+      const receivedItems = isCorrected ? atOrderedPrices(counted) : counted.receivedItems;
       await updateRow(alone, orders, order.id, { receivedItems, ...settledTotal({ ...order, receivedItems }) });
     });
   } catch (error) {
     console.error('[server] records of an earlier version are not settled yet:', describeError(error));
   }
+}
+
+/** Whoever was billed more than they had typed could say so only in the order: its prices hold for what has come. */
+function atOrderedPrices(order: StoredPurchaseOrder) {
+  const lines = arrivalsByLine(order).flatMap((arrivals, at) =>
+    arrivals.map((line) => [line, order.items[at]!] as const),
+  );
+  const ordered = new Map(lines);
+  return order.receivedItems!.map((line) => ({ ...line, unitCost: ordered.get(line)?.unitCost ?? line.unitCost }));
 }
 
 /** Of all businesses, all or none. */
