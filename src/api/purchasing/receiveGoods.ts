@@ -1,14 +1,13 @@
 import { and, inArray } from 'drizzle-orm';
 import { branchesTable, productsTable as p, purchaseOrdersTable as t } from '../../database/schema/index.ts';
 import { figure } from '../../domain/numbers.ts';
-import { isSettled, orderTotals } from '../../domain/purchasing/arrivals.ts';
+import { isSettled, orderTotals, pricedDelivery } from '../../domain/purchasing/arrivals.ts';
 import { costShares } from '../../domain/purchasing/orderTotals.ts';
 import { nextPaymentStatus } from '../../domain/purchasing/payments.ts';
 import type { ReceivedItem } from '../../domain/purchasing/purchaseOrders.ts';
 import {
   blendedCost,
   type CostUpdate,
-  countedLines,
   deliveredUnitCost,
   netQuantity,
   orderedLines,
@@ -41,7 +40,7 @@ export async function applyReceiveOperation(
   receipt: Receipt,
 ): Promise<void> {
   const { isComplete, name } = receipt;
-  const lines = countedLines(order.items, receipt.lines);
+  const lines = pricedDelivery(order, receipt.lines);
   const ordered = orderedLines(order.items, lines);
   const products = await findProducts(work, lines);
   const changes = new Map<number, ProductChange>();
@@ -54,6 +53,7 @@ export async function applyReceiveOperation(
     const product = products.get(figure(line.productId));
     const quantity = product ? netQuantity(line, product.isContainerDeposit) : 0;
     if (!product || quantity === 0) continue;
+    const isTakenBack = figure(line.receivedQty) < 0;
     const packs = piecesPerUnit(line);
     const delta = quantity * packs;
     const delivered = { pieces: delta, cost: deliveredUnitCost(line, ordered[at], shares) / packs };
@@ -64,10 +64,12 @@ export async function applyReceiveOperation(
       ...prices.get(product.id),
       ...changes.get(product.id),
       costPrice: decimal(product.cost),
-      ...expiryOf(line, product.shelfLifeDays),
+      ...(!isTakenBack && expiryOf(line, product.shelfLifeDays)),
     });
     const opId = name && `${name} ${at}`;
-    await changeProductStock(work, { productId: product.id, branchId, delta, reason: 'po_receive', opId });
+    // Whether it was ever there, a count since then may have seen.
+    const reason = isTakenBack ? 'adjustment' : 'po_receive';
+    await changeProductStock(work, { productId: product.id, branchId, delta, reason, opId });
   }
 
   const receivedItems = [...(order.receivedItems ?? []), ...arrivalsOf(lines, products, name)];
@@ -158,9 +160,12 @@ export async function branchOf(req: RouteRequest, { branchId }: StoredPurchaseOr
   return branch?.id ?? resolveDefaultBranchId(req);
 }
 
-/** Once nothing more is expected, the supplier is owed for what has come. A bill has no goods. */
+/**
+ * What an order costs after goods have come, or were taken back. A bill has no goods, and a draft costs what was paid
+ * until somebody writes down its lines.
+ */
 export function settledTotal(order: StoredPurchaseOrder): Partial<StoredPurchaseOrder> {
-  if (!isSettled(order) || order.expenseCategory) return {};
+  if (order.expenseCategory || (order.items.length === 0 && !isSettled(order))) return {};
   const { total } = orderTotals(priced(order));
   const paid = Number(order.amountPaid);
   return { totalCost: String(total), ...(paid > 0 && { paymentStatus: nextPaymentStatus(total, paid) }) };

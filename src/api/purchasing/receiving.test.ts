@@ -172,6 +172,21 @@ test.each(['mark-complete', 'close-partial'])('an order that was paid in advance
   expect(body).toMatchObject({ status: 'received', totalCost: 600, amountPaid: 1000, paymentStatus: 'paid' });
 });
 
+test('what was typed wrong is taken back at the price it came for, and then entered as it was', async () => {
+  const productId = await newProduct();
+  const { id } = await order([{ productId, quantity: 100, unitCost: 40 }]);
+  const came = async (receivedQty: number, unitCost?: number) => {
+    const { body } = await receive(id, [{ productId, receivedQty, unitCost }]);
+    const { stock, costPrice } = await product(productId);
+    return [body.totalCost, stock, costPrice];
+  };
+  expect(await came(100, 4)).toEqual([400, 110, 11.8182]);
+  expect(await came(-100)).toEqual([4000, 10, expect.closeTo(90, 2)]);
+  expect(await came(60, 400)).toEqual([24000, 70, expect.closeTo(355.71, 2)]);
+  expect(await came(-60)).toEqual([4000, 10, expect.closeTo(90, 2)]);
+  expect(await came(100, 41)).toEqual([4100, 110, expect.closeTo(45.45, 2)]);
+});
+
 test('goods go to the branch of who counts them in, and the order with them', async () => {
   const productId = await newProduct({ stock: 0 });
   const [, annex] = device.branchIds;

@@ -1,10 +1,10 @@
 import { purchaseOrdersTable as t } from '../../database/schema/index.ts';
 import { may } from '../../domain/people.ts';
-import { hasCome } from '../../domain/purchasing/arrivals.ts';
+import { hasCome, pricedDelivery } from '../../domain/purchasing/arrivals.ts';
 import { NOTHING_ORDERED } from '../../domain/purchasing/orderState.ts';
 import { isCovered } from '../../domain/purchasing/payments.ts';
 import type { PurchaseOrder, ReceivedItem } from '../../domain/purchasing/purchaseOrders.ts';
-import { type CostUpdate, countedLines, type PriceUpdate } from '../../domain/purchasing/receiving.ts';
+import type { CostUpdate, PriceUpdate } from '../../domain/purchasing/receiving.ts';
 import { updateRow } from '../frame/changes.ts';
 import { optionalText, refuseUnseen } from '../frame/fields.ts';
 import { requireAuthenticated, requireRight } from '../frame/guards.ts';
@@ -65,7 +65,7 @@ function refuseEnded({ status }: StoredPurchaseOrder): void {
 
 receiving.post('/:id/receive-pending', requireAuthenticated(), async (req, res) => {
   const order = await readOrder(req);
-  const lines = countedLines(order.items, readArrivals(req.body.receivedItems));
+  const lines = pricedDelivery(order, readArrivals(req.body.receivedItems));
   if (lines.length === 0) refuse(400, 'receivedItems must be a non-empty array.');
   refuseEnded(order);
   await updateRow(req, t, order.id, {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { arrivedLines } from './arrivals.ts';
+import { arrivedLines, costWhenItCame } from './arrivals.ts';
 import type { PurchaseOrder, PurchaseOrderItem, ReceivedItem } from './purchaseOrders.ts';
 
 const paid = { productId: 1, orderMode: 'retail', quantity: 10, unitCost: 5 } as PurchaseOrderItem;
@@ -51,4 +51,15 @@ test('what came without having been ordered stands below', () => {
     [10, 5, 50],
     [2, 5, 10],
   ]);
+});
+
+const wrong = came('1', 50, { unitCost: 4 });
+const right = came('2', 30, { unitCost: 40 });
+test.each([
+  ['as in the delivery that brought as many', [wrong, right], 50, 4],
+  ['as in the latest that is still here', [right, wrong, came('3', -50, { unitCost: 4 })], 10, 40],
+  ['as all of it together', [wrong, right], 80, 17.5],
+  ['nothing that is known where nothing is here', [wrong, came('3', -50, { unitCost: 4 })], 5, undefined],
+])('what is taken back had cost %s', (_, arrivals, quantity, cost) => {
+  expect(costWhenItCame(arrivals, quantity)).toBe(cost);
 });

@@ -4,7 +4,7 @@ import { figure, sum, withoutNoise } from '../numbers.ts';
 import { computePoTotal, orderedCost, totalOf } from './orderTotals.ts';
 import { TOLERANCE } from './payments.ts';
 import { isDelivered, type PurchaseOrder, type PurchaseOrderItem, type ReceivedItem } from './purchaseOrders.ts';
-import { arrivalCost, orderedLines } from './receiving.ts';
+import { arrivalCost, countedLines, orderedLines } from './receiving.ts';
 
 type Goods = Pick<PurchaseOrder, 'items' | 'receivedItems'>;
 type Form = Pick<PurchaseOrder, 'items' | 'discountAmount' | 'discountType' | 'extraCharges'>;
@@ -12,11 +12,10 @@ type Order = Goods & Form & Pick<PurchaseOrder, 'status'>;
 /** As the screen has it, or as it is stored. */
 type StoredOrder = Order & { totalCost: number | string };
 
-const arrivedValue = ({ receivedItems }: Pick<Goods, 'receivedItems'>) =>
-  withoutNoise(sum(receivedItems ?? [], arrivalCost));
+const worthOf = (arrivals: readonly ReceivedItem[] | null) => withoutNoise(sum(arrivals ?? [], arrivalCost));
 
 /** What has come, with the discount and the charges of the order. */
-export const arrivedTotal = (order: Goods & Form): number => totalOf(arrivedValue(order), order).total;
+export const arrivedTotal = (order: Goods & Form): number => totalOf(worthOf(order.receivedItems), order).total;
 
 const isOver = ({ status }: Pick<Order, 'status'>) => status === 'received' || status === 'cancelled';
 
@@ -32,9 +31,10 @@ export function isSettled(order: Goods & Pick<Order, 'status'>): boolean {
 export const missingOf = (ordered: number, arrivals: readonly ReceivedItem[]): number =>
   Math.max(0, withoutNoise(figure(ordered) - quantityOf(arrivals)));
 
-/** What an order comes to: what was ordered, and in the end what came. */
+/** What an order comes to: what was ordered, but never less than what is here already, and in the end what came. */
 export function orderTotals(order: Order): ReturnType<typeof computePoTotal> {
-  const subtotal = isSettled(order) ? arrivedValue(order) : orderedCost(order.items);
+  const came = worthOf(order.receivedItems);
+  const subtotal = isSettled(order) ? came : Math.max(came, orderedCost(order.items));
   return { subtotal, ...totalOf(subtotal, order) };
 }
 
@@ -136,6 +136,40 @@ function lineOfEach({ items, receivedItems }: Goods): Map<ReceivedItem, Purchase
 
 export const quantityOf = (arrivals: readonly ReceivedItem[]) =>
   withoutNoise(sum(arrivals, ({ receivedQty }) => figure(receivedQty)));
+
+/** The lines of a delivery, each with its unit and its price. What is taken back costs what it came for. */
+export function pricedDelivery(order: Goods, lines: readonly ReceivedItem[]): ReceivedItem[] {
+  const arrivals = arrivalsOf(order);
+  const ordered = orderedLines(order.items, lines);
+  const priced = lines.map((line, at) => {
+    const isOfProduct = ({ productId }: ReceivedItem) => figure(productId) === figure(line.productId);
+    const unitCost =
+      line.unitCost ?? costWhenItCame((arrivals.get(ordered[at]) ?? []).filter(isOfProduct), -figure(line.receivedQty));
+    return unitCost === undefined ? line : { ...line, unitCost };
+  });
+  return countedLines(order.items, priced);
+}
+
+/**
+ * What a unit has cost of so many that are taken back: as in the delivery that brought just as many, else as in the latest.
+ * Undefined where nothing goes back, or nothing is here.
+ */
+export function costWhenItCame(arrivals: readonly ReceivedItem[], quantity: number): number | undefined {
+  const latest = arrivals.toReversed();
+  const byCost = groupedBy(latest, ({ unitCost }) => figure(unitCost));
+  const countAt = (cost: number) => Math.max(0, quantityOf(byCost.get(cost) ?? []));
+  const same = latest.find(
+    (line) => figure(line.receivedQty) === quantity && countAt(figure(line.unitCost)) >= quantity,
+  );
+  if (same) return figure(same.unitCost);
+  let [left, value] = [Math.max(0, quantity), 0];
+  for (const cost of byCost.keys()) {
+    const taken = Math.min(left, countAt(cost));
+    left -= taken;
+    value += taken * cost;
+  }
+  return left < quantity ? value / (quantity - left) : undefined;
+}
 
 function averageCost(arrivals: readonly ReceivedItem[]): number | undefined {
   const count = quantityOf(arrivals);

@@ -7,6 +7,7 @@ import {
   markupText,
   priceState,
   priceUpdates,
+  withQuantity,
   withRowChanged,
 } from './deliveryForm.ts';
 import type { PurchaseOrder } from './purchaseOrders.ts';
@@ -49,6 +50,15 @@ test('a further delivery is the rest, at the price that was decided with the fir
   const before = { productId: 1, orderMode: 'retail', receivedQty: 4, receivedAt: '2026-12-24T00:28:00Z' };
   const [row] = deliveryRows(order({}, { receivedItems: [before] }), products({ costPrice: 11, pricePiece: 15.6 }));
   expect(row).toMatchObject({ orderedQty: 6, receivedQty: 2, newPricePiece: 15.6 });
+});
+
+test('what is typed with a minus goes back at the price it came for', () => {
+  const ordered = order({});
+  const [row] = deliveryRows(ordered, products({}));
+  const came = [{ ...row!, receivedQty: 6, unitCost: 1.2 }];
+  const back = withQuantity(row!, -6, ordered.items[0]!, came);
+  expect(back).toMatchObject({ receivedQty: -6, unitCost: 1.2 });
+  expect(withQuantity(back, 6, ordered.items[0]!, came)).toMatchObject({ receivedQty: 6, unitCost: 12 });
 });
 
 test('only prices that are new are sent', () => {

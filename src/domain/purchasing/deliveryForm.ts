@@ -1,7 +1,7 @@
 import type { ProductRecord } from '../catalog/products.ts';
 import { formatLocalDate } from '../dates.ts';
 import { figure, sum } from '../numbers.ts';
-import { arrivalsByLine, missingOf } from './arrivals.ts';
+import { arrivalsByLine, costWhenItCame, missingOf } from './arrivals.ts';
 import { costShares, landedUnitCost } from './orderTotals.ts';
 import type { PurchaseOrder, PurchaseOrderItem, ReceivedItem } from './purchaseOrders.ts';
 import { arrivalCost, orderedLines, type PriceUpdate, piecesPerUnit } from './receiving.ts';
@@ -52,6 +52,17 @@ export function withRowChanged(rows: readonly DeliveryRow[], at: number, changes
   return rows
     .map((row) => (row.productId === productId ? { ...row, newPricePiece, newPriceWholesale } : row))
     .with(at, changed);
+}
+
+/** A row with so many received. What goes back does so at the price it came for, what comes again costs what was ordered. */
+export function withQuantity(
+  row: DeliveryRow,
+  receivedQty: number,
+  { unitCost: ordered }: Pick<PurchaseOrderItem, 'unitCost'>,
+  arrivals: readonly ReceivedItem[],
+): DeliveryRow {
+  if (receivedQty < 0) return { ...row, receivedQty, unitCost: costWhenItCame(arrivals, -receivedQty) ?? ordered };
+  return { ...row, receivedQty, unitCost: row.receivedQty < 0 ? ordered : row.unitCost };
 }
 
 function expiryOf(shelfLifeDays: number): string | null {

@@ -14,10 +14,11 @@ import {
   pieceCost,
   priceState,
   priceUpdates,
+  withQuantity,
   withRowChanged,
 } from '../../../domain/purchasing/deliveryForm.ts';
 import { wholesaleText } from '../../../domain/purchasing/labels.ts';
-import type { PurchaseOrder, ReceivedItem } from '../../../domain/purchasing/purchaseOrders.ts';
+import type { PurchaseOrder, PurchaseOrderItem, ReceivedItem } from '../../../domain/purchasing/purchaseOrders.ts';
 import { netQuantity } from '../../../domain/purchasing/receiving.ts';
 import { useProducts } from '../../catalog/api.ts';
 import { ApiError } from '../../shell/api.ts';
@@ -136,6 +137,7 @@ function DeliveryForm({
     >
       <p className="mb-3 text-sm text-ink-2">
         Enter the actual quantity received for each item. Stock will be updated accordingly.
+        {!!order.receivedItems?.length && ' Typed wrong before? Enter the same with a minus, then what is right.'}
       </p>
       <fieldset disabled={isOpen} className="-mx-5 phone:-mx-4">
         <PlainTable className="phone:block">
@@ -160,6 +162,7 @@ function DeliveryForm({
                 // biome-ignore lint/suspicious/noArrayIndexKey: a product may stand in several lines
                 key={at}
                 row={row}
+                ordered={order.items[at]!}
                 arrivals={arrivals[at]!}
                 product={known.get(row.productId)}
                 onChange={(changes) => draft.set({ rows: withRowChanged(rows, at, changes) })}
@@ -169,7 +172,9 @@ function DeliveryForm({
         </PlainTable>
       </fieldset>
       <div className="mt-3 space-y-2">
-        {rows.some(({ receivedQty, orderedQty }, at) => receivedQty !== missingOf(orderedQty, arrivals[at]!)) && (
+        {rows.some(
+          ({ receivedQty, orderedQty }, at) => receivedQty >= 0 && receivedQty !== missingOf(orderedQty, arrivals[at]!),
+        ) && (
           <Notice tone="Amber">
             ⚠ Some quantities differ from what was ordered. Only the received quantities will be added to stock.
           </Notice>
@@ -219,11 +224,13 @@ const below = (text: string, tone = 'text-ink-3') => <span className={cx('block 
 /** One line of the delivery. */
 function Arrival({
   row,
+  ordered,
   arrivals,
   product,
   onChange,
 }: {
   row: DeliveryRow;
+  ordered: PurchaseOrderItem;
   /** What has come of it before. */
   arrivals: readonly ReceivedItem[];
   product: ProductRecord | undefined;
@@ -247,7 +254,8 @@ function Arrival({
           {orderedQty}
           {isWholesale && below(wholesaleText(row, orderedQty))}
           {arrivals.map(
-            (line) => line.receivedQty > 0 && below(cameText(line), 'text-ink-3 wide:max-three:whitespace-normal'),
+            (line) =>
+              line.receivedQty !== 0 && below(cameText(line, ordered), 'text-ink-3 wide:max-three:whitespace-normal'),
           )}
         </span>
       </Td>
@@ -255,9 +263,10 @@ function Arrival({
         {label('Received')}
         <span>
           <NumericInput
+            allowNegative
             aria-label={`Received ${productName}`}
             value={receivedQty}
-            onChange={(receivedQty) => onChange({ receivedQty })}
+            onChange={(receivedQty) => onChange(withQuantity(row, receivedQty, ordered, arrivals))}
             className={cx(
               small,
               'w-17! phone:w-28!',
@@ -320,6 +329,7 @@ function Arrival({
         {row.isContainerDeposit ? (
           <span>
             <NumericInput
+              allowNegative
               aria-label={`Empties Returned ${productName}`}
               value={row.emptiesReturned}
               onChange={(emptiesReturned) => onChange({ emptiesReturned })}
@@ -335,8 +345,11 @@ function Arrival({
   );
 }
 
-const cameText = ({ receivedQty, receivedAt }: ReceivedItem) =>
-  `${receivedQty} came ${receivedAt ? formatDayAndTime(receivedAt) : 'before'}`;
+function cameText({ receivedQty, receivedAt, unitCost }: ReceivedItem, ordered: PurchaseOrderItem): string {
+  const what = `${Math.abs(receivedQty)} ${receivedQty < 0 ? 'taken back' : 'came'}`;
+  const when = receivedAt ? formatDayAndTime(receivedAt) : 'before';
+  return `${what} ${when}${unitCost === ordered.unitCost ? '' : ` at ${formatMoney(unitCost)}`}`;
+}
 
 function DepositNote({ row }: { row: DeliveryRow }) {
   const net = netQuantity(row, true);
