@@ -110,7 +110,7 @@ test('what is owed for goods that came is written off by an administrator alone'
   const delivery = { receivedItems: [{ ...goods, receivedQty: 16 }], markComplete: false };
   await cashier!.post(`/api/purchase-orders/${orderId}/receive`, delivery);
   await pay(manager, 200);
-  const refusal = 'Its goods have come, and ₱1,400.00 is still owed.';
+  const refusal = 'Its goods have come, and ₱1,400.00 is still owed. Only an administrator can cancel it.';
   for (const person of [cashier, manager]) expect(await status(person, 'cancelled')).toBe(refusal);
   // Nor by way of another status.
   await status(cashier, 'ordered');
@@ -118,6 +118,10 @@ test('what is owed for goods that came is written off by an administrator alone'
   const closed = await manager!.post(`/api/purchase-orders/${orderId}/close-partial`);
   expect(closed.body).toMatchObject({ status: 'received', totalCost: 1600 });
   expect(await status(manager, 'cancelled')).toBe(refusal);
+  const { payment } = (await pay(manager, 1400)).body;
+  const paid = 'Its goods have come and are paid for. Only an administrator can cancel it.';
+  for (const person of [cashier, manager]) expect(await status(person, 'cancelled')).toBe(paid);
+  await manager!.delete(path(`/${payment.id}`));
   const asShown = { status: 'cancelled', shownOwed: 1000 };
   expect((await admin!.patch(`/api/purchase-orders/${orderId}/status`, asShown)).body.error).toBe(
     'This order has changed meanwhile: ₱1400.00 owed for its goods.',

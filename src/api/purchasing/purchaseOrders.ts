@@ -1,7 +1,7 @@
 import { and, eq } from 'drizzle-orm';
 import { purchaseOrdersTable as t } from '../../database/schema/index.ts';
 import { may } from '../../domain/people.ts';
-import { afterEdit, stillOwed } from '../../domain/purchasing/arrivals.ts';
+import { afterEdit, cancelObstacle } from '../../domain/purchasing/arrivals.ts';
 import { isCovered } from '../../domain/purchasing/payments.ts';
 import type { ListedOrder, PurchaseOrder, PurchaseOrderForm } from '../../domain/purchasing/purchaseOrders.ts';
 import { BRANCH_DENIED, branchPredicate, requestedBranchScope, scopedBranchIds } from '../frame/branchScope.ts';
@@ -124,8 +124,8 @@ purchaseOrders.patch('/:id/status', requireAuthenticated(), async (req, res) => 
     known(['pending', 'ordered', 'partially_received', 'cancelled'])(req.body.status) ?? refuse(400, 'Invalid status');
   const order = await readOrder(req);
   refuseChanged(order, req.body);
-  const debt = status === 'cancelled' && !may(req.session.userRole, 'runTheStore') && stillOwed(priced(order));
-  if (debt) refuse(409, debt);
+  const obstacle = status === 'cancelled' && !may(req.session.userRole, 'runTheStore') && cancelObstacle(priced(order));
+  if (obstacle) refuse(409, obstacle);
   await updateRow(req, t, order.id, { status });
   res.json<PurchaseOrder>(await orderRecord(req, order.id));
 });

@@ -187,6 +187,20 @@ test('what was typed wrong is taken back at the price it came for, and then ente
   expect(await came(100, 41)).toEqual([4100, 110, expect.closeTo(45.45, 2)]);
 });
 
+test('an order that was received by mistake is cancelled once its goods are taken back', async () => {
+  const productId = await newProduct();
+  const { id } = await order([{ productId }], { extraCharges: [{ label: 'Freight', amount: 50 }] });
+  const cancelled = async () => {
+    const { body } = await device.ask('PATCH', `/purchase-orders/${id}/status`, { status: 'cancelled' });
+    return body.error ?? body.status;
+  };
+  await device.database.run("UPDATE pos_users SET role = 'cashier' WHERE id = 2");
+  await receive(id, [{ productId, receivedQty: 10 }]);
+  expect(await cancelled()).toMatch(/₱1,050.00 is still owed/);
+  await receive(id, [{ productId, receivedQty: -10 }]);
+  expect(await cancelled()).toBe('cancelled');
+});
+
 test('goods go to the branch of who counts them in, and the order with them', async () => {
   const productId = await newProduct({ stock: 0 });
   const [, annex] = device.branchIds;

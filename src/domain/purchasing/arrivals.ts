@@ -73,7 +73,8 @@ export interface ArrivedLine extends PurchaseOrderItem {
   amount: number;
 }
 
-const showsWhatCame = (order: StoredOrder) => !!order.receivedItems && (!isOver(order) || costsWhatCame(order));
+const showsWhatCame = (order: StoredOrder) =>
+  !!order.receivedItems && (isOver(order) ? costsWhatCame(order) : hasCome(order));
 
 /** What an order has cost by now: what has come, though more may follow. */
 export const costSoFar = (order: StoredOrder): number =>
@@ -94,9 +95,11 @@ export function arrivedLines(order: StoredOrder): ArrivedLine[] {
   }));
 }
 
-/** Whether there is something to keep and to pay for when an order ends. */
-export const hasCome = ({ status, receivedItems }: Pick<Order, 'status' | 'receivedItems'>): boolean =>
-  isDelivered(status) || !!receivedItems?.length;
+/** Whether there is something to keep and to pay for when an order ends. What was taken back has not come. */
+export function hasCome(order: Goods & Pick<Order, 'status'>): boolean {
+  if (!order.receivedItems?.length) return isDelivered(order.status);
+  return [...arrivalsOf(order).values()].some((of) => quantityOf(of) !== 0 || worthOf(of) !== 0);
+}
 
 type PaidOrder = StoredOrder & { amountPaid: number | string };
 
@@ -106,10 +109,15 @@ export function owedForGoods(order: PaidOrder): number {
   return hasCome(order) && order.status !== 'cancelled' && owed >= TOLERANCE ? owed : 0;
 }
 
-/** Why an order can't be cancelled, but by who could delete it. */
-export function stillOwed(order: PaidOrder): string | undefined {
+/** Why an order can't be cancelled, but by who could delete it: its goods would leave the books, and what they cost. */
+export function cancelObstacle(order: PaidOrder): string | undefined {
+  const { status, receivedItems, amountPaid } = order;
   const owed = owedForGoods(order);
-  return owed > 0 ? `Its goods have come, and ${groupedPesos(owed)} is still owed.` : undefined;
+  const wasReceived = status !== 'cancelled' && (isDelivered(status) || !!receivedItems?.length);
+  const state =
+    (owed > 0 && `, and ${groupedPesos(owed)} is still owed`) ||
+    (wasReceived && Number(amountPaid) > 0 && ' and are paid for');
+  return state ? `Its goods have come${state}. Only an administrator can cancel it.` : undefined;
 }
 
 /** What has come of each ordered line, in all deliveries. */

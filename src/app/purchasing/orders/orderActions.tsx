@@ -1,6 +1,12 @@
 import { Ban } from 'lucide-react';
 import { formatMoney } from '../../../domain/money.ts';
-import { arrivedTotal, hasCome, owedForGoods, quantityOf, stillOwed } from '../../../domain/purchasing/arrivals.ts';
+import {
+  arrivedTotal,
+  cancelObstacle,
+  hasCome,
+  owedForGoods,
+  quantityOf,
+} from '../../../domain/purchasing/arrivals.ts';
 import {
   isAwaitingApproval,
   isFullyPaid,
@@ -226,7 +232,7 @@ const iconButton = 'w-9! px-0! phone:w-10!';
 /** Why a step was refused. */
 const belowAll = 'order-last w-full basis-full!';
 
-/** What came is owed until it is paid: only who could delete the order writes that off. */
+/** What came stays in the books: only who could delete the order takes it out, and writes off what is owed for it. */
 function CancelButton({ order, children, ...props }: ButtonProps & { order: ListedOrder }) {
   const { may } = useAuth();
   const ask = useAsk(order);
@@ -234,8 +240,8 @@ function CancelButton({ order, children, ...props }: ButtonProps & { order: List
 
   async function cancel() {
     const whole = await readPurchaseOrder(order.id);
-    const debt = !may('runTheStore') && stillOwed(whole);
-    if (debt) throw new Error(debt);
+    const obstacle = !may('runTheStore') && cancelObstacle(whole);
+    if (obstacle) throw new Error(obstacle);
     return ask(cancelQuestion(whole));
   }
   return (
