@@ -1,7 +1,19 @@
 import { useState } from 'react';
 import { arrivedByProduct, formatTransferQty, type StockTransfer } from '../../../domain/catalog/stockTransfers.ts';
 import { refresh } from '../../shell/queries.ts';
-import { cx, DialogMessage, Field, FormDialog, Input, NumericInput, PlainTable, Td, Text, Th } from '../../ui/index.ts';
+import {
+  cx,
+  DialogMessage,
+  Field,
+  FormDialog,
+  Input,
+  Notice,
+  NumericInput,
+  PlainTable,
+  Td,
+  Text,
+  Th,
+} from '../../ui/index.ts';
 import { ABOUT_STOCK, receiveTransfer } from '../api.ts';
 import { DeletedMark, Plan, tellDeleted, useTransferBranchLabel } from './transferParts.tsx';
 
@@ -14,6 +26,7 @@ export function ReceiveTransferModal({ transfer, onClose }: { transfer: StockTra
   );
   const [receivedContactName, setContact] = useState(transfer.assignedReceiverName ?? '');
   const plan = [logisticsName && `Via: ${logisticsName}`, plannedReceiveDate && `Planned date: ${plannedReceiveDate}`];
+  const isShort = items.some(({ isDeleted, qtyRequested }, at) => !isDeleted && arrived[at]! < qtyRequested);
   return (
     <FormDialog
       className="max-w-xl! phone:max-w-none!"
@@ -79,6 +92,11 @@ export function ReceiveTransferModal({ transfer, onClose }: { transfer: StockTra
           </tbody>
         </PlainTable>
       </div>
+      {isShort && (
+        <Notice tone="Amber" className="mb-4">
+          What is missing leaves the stock; what came back has to be added where it lies.
+        </Notice>
+      )}
       <Field label="Received by — contact name (optional)">
         <Input
           placeholder="e.g. name of the staff who physically counted the delivery"
