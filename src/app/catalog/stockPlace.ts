@@ -12,6 +12,21 @@ export function useStockPlace(): string {
 }
 
 /**
+ * Whose stock a dialog changes, and its words for that: the branch that the page shows, or the usual one while it shows all.
+ * No words while there is only one.
+ */
+export function useChangedStock(shownBranchId: number | undefined): {
+  branchId: number | undefined;
+  note?: { beside: string; hint?: string };
+} {
+  const usual = useUsualBranch();
+  if (shownBranchId !== undefined) return { branchId: shownBranchId, note: { beside: '(this branch only)' } };
+  if (!usual) return { branchId: undefined };
+  const hint = `What you change here counts for ${usual.name}.`;
+  return { branchId: usual.id, note: { beside: '(all branches)', hint } };
+}
+
+/**
  * The branch that is meant when nobody names one: where the device stands, else where the person works, else the main one.
  * Nothing while there is only one.
  */

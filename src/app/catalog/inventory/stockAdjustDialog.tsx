@@ -5,6 +5,7 @@ import { withoutNoise } from '../../../domain/numbers.ts';
 import { useRecording } from '../../shell/recording.ts';
 import { cx, Field, FormDialog, Input, Segments, Select, Text } from '../../ui/index.ts';
 import { ABOUT_STOCK, adjustStock } from '../api.ts';
+import { useChangedStock } from '../stockPlace.ts';
 
 const MAX_NOTE = 200;
 
@@ -12,7 +13,7 @@ const MAX_NOTE = 200;
 export function StockAdjustDialog({
   product,
   stock,
-  branchId,
+  branchId: shownBranchId,
   onClose,
 }: {
   product: ProductRecord;
@@ -25,6 +26,7 @@ export function StockAdjustDialog({
   const [sign, setSign] = useState(reason.sign);
   const [digits, setDigits] = useState('');
   const [note, setNote] = useState('');
+  const { branchId, note: place } = useChangedStock(shownBranchId);
   const { record, isOpen } = useRecording(...ABOUT_STOCK);
   const quantity = Number(digits);
   const delta = sign * quantity;
@@ -37,8 +39,8 @@ export function StockAdjustDialog({
         <>
           <span className="font-medium text-ink wrap-anywhere">{product.name}</span>
           <br />
-          Current stock: <span className="money">{stock}</span>
-          {branchId !== undefined && ' (this branch only)'}
+          Current stock: <span className="money">{stock}</span> {place?.beside}
+          {place?.hint && <span className="block">{place.hint}</span>}
         </>
       }
       result={quantity > 0 && <NewStock stock={stock} delta={delta} written={written} />}

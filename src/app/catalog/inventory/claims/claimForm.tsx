@@ -3,14 +3,13 @@ import type { SupplierReturnForm } from '../../../../domain/catalog/supplierRetu
 import { useRecording } from '../../../shell/recording.ts';
 import { NumericInput } from '../../../ui/index.ts';
 import { ABOUT_STOCK, raiseClaim } from '../../api.ts';
+import { useChangedStock } from '../../stockPlace.ts';
 
 type Claim = Pick<SupplierReturnForm, 'type' | 'reason' | 'quantity'> & { notes: string };
 
-/**
- * A claim as it is typed, and sent once; while `isOpen` nobody knows whether it has arrived. Without a branch the goods come
- * from the one where this device stands.
- */
-export function useClaim(quantity: number, branchId: number | undefined) {
+/** A claim as it is typed, and sent once; while `isOpen` nobody knows whether it has arrived. */
+export function useClaim(quantity: number, shownBranchId: number | undefined) {
+  const { branchId, note: place } = useChangedStock(shownBranchId);
   const [claim, setClaim] = useState<Claim>({ type: 'bad_order', reason: 'expired', quantity, notes: '' });
   const { record, isOpen } = useRecording(...ABOUT_STOCK);
   return {
@@ -19,6 +18,7 @@ export function useClaim(quantity: number, branchId: number | undefined) {
     raise: (productId: number) =>
       record((syncId) => raiseClaim({ ...claim, syncId, productId, branchId, notes: claim.notes.trim() || undefined })),
     isOpen,
+    place,
   };
 }
 

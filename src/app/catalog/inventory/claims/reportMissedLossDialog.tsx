@@ -48,7 +48,7 @@ export function ReportMissedLossDialog({
     [catalogue, stockOf],
   );
   const [product, setProduct] = useState<ProductRecord>();
-  const { claim, change, raise, isOpen } = useClaim(1, branchId);
+  const { claim, change, raise, isOpen, place } = useClaim(1, branchId);
   const { type, reason, quantity, notes } = claim;
   const isClaim = type === 'bad_order';
 
@@ -78,8 +78,9 @@ export function ReportMissedLossDialog({
             <div className="min-w-0 flex-1 text-sm">
               <div className="font-semibold wrap-anywhere">{product.name}</div>
               <div className="money whitespace-normal text-ink-2">
-                {`Stock: ${product.stock}${branchId === undefined ? '' : ' (this branch only)'} · Cost: ${formatMoney(product.costPrice)}/unit`}
+                {`Stock: ${product.stock} ${place ? `${place.beside} ` : ''}· Cost: ${formatMoney(product.costPrice)}/unit`}
                 {product.supplierName && ` · Supplier: ${product.supplierName}`}
+                {place?.hint && <span className="block">{place.hint}</span>}
               </div>
             </div>
             <Button size="small" onClick={() => setProduct(undefined)}>

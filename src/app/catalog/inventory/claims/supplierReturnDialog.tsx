@@ -40,7 +40,7 @@ export function SupplierReturnDialog({
   onClose: () => void;
 }) {
   const { costPrice, supplierName } = product;
-  const { claim, change, raise, isOpen } = useClaim(Math.max(1, Math.floor(stock)), branchId);
+  const { claim, change, raise, isOpen, place } = useClaim(Math.max(1, Math.floor(stock)), branchId);
   const { type, reason, quantity, notes } = claim;
   const stockAfter = withoutNoise(stock - quantity);
   const supplier = supplierName ? ` · Supplier: ${supplierName}` : '';
@@ -52,7 +52,8 @@ export function SupplierReturnDialog({
         <>
           <span className="font-medium text-ink wrap-anywhere">{product.name}</span>
           <br />
-          {`Current stock: ${stock}${branchId === undefined ? '' : ' (this branch only)'} · Cost: ${formatMoney(costPrice)}/unit${supplier}`}
+          {`Current stock: ${stock} ${place ? `${place.beside} ` : ''}· Cost: ${formatMoney(costPrice)}/unit${supplier}`}
+          {place?.hint && <span className="block">{place.hint}</span>}
         </>
       }
       result={
