@@ -101,6 +101,8 @@ test.each([
     for (const at of [0, 1]) {
       const { session } = await ask(at, 'GET', `/stock-take-sessions/${id}`);
       expect(session.counts[productId]).toMatchObject({ qty: 18, isCorrected: true });
+      const listed = await ask(at, 'GET', '/stock-take-sessions?counts=total');
+      expect(listed).toContainEqual(expect.objectContaining({ id, toCountAgain: 1 }));
     }
   },
 );

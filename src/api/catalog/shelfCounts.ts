@@ -62,6 +62,15 @@ export function markCorrected(counts: StockTake['counts'], corrected: ReadonlySe
   return Object.fromEntries(marked);
 }
 
+/** SQL: the products whose counts a session has marked when it was committed, or later, and that nobody has counted since. */
+export const TO_COUNT_AGAIN = `
+  json_each(stock_take_sessions.counts) AS count JOIN products ON products.id = CAST(count.key AS INTEGER)
+  WHERE instr(stock_take_sessions.counts, 'isCorrected') AND count.value ->> 'isCorrected' AND products.active
+    AND NOT EXISTS (
+      SELECT 1 FROM product_branch_stock AS shelf
+      WHERE shelf.orvek_account_id = products.orvek_account_id AND shelf.product_id = products.id
+        AND shelf.branch_id = stock_take_sessions.branch_id AND shelf.counted_at > count.value ->> 'countedAt')`;
+
 /** A counted product, and by how many pieces the books differ from it. */
 export interface CountedShelf {
   id: number;

@@ -107,6 +107,15 @@ test('a count that a correction came after changes nothing until the product is 
   expect((await commit()).body.adjustments).toMatchObject([{ productId: products.Soap, deltaQty: -1 }]);
   expect([await stockOf('Rice'), await stockOf('Soap')]).toEqual([18, 3]);
   expect([await isCorrected('Rice'), await isCorrected('Soap')]).toEqual([true, undefined]);
+  const toCountAgain = async () =>
+    (await ask('GET', '/stock-take-sessions?counts=total')).body.map(
+      (session: { toCountAgain: number }) => session.toCountAgain,
+    );
+  expect(await toCountAgain()).toEqual([1]);
+  await startCount();
+  await count({ [products.Rice!]: 18 });
+  await commit();
+  expect(await toCountAgain()).toEqual([0, 0]);
 });
 
 test('a cleared count is no count', async () => {

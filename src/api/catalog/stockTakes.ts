@@ -20,7 +20,14 @@ import { Router } from '../frame/router.ts';
 import { shopTime } from '../frame/shopTime.ts';
 import type { Work } from '../frame/work.ts';
 import { requestedStockBranchId } from './branchStock.ts';
-import { bookCounts, compareShelves, markCorrected, shelvesWhenCounted, totalsOf } from './shelfCounts.ts';
+import {
+  bookCounts,
+  compareShelves,
+  markCorrected,
+  shelvesWhenCounted,
+  TO_COUNT_AGAIN,
+  totalsOf,
+} from './shelfCounts.ts';
 
 /** Counts of what really lies on the shelves. */
 export const stockTakes = Router();
@@ -31,7 +38,11 @@ const MOST = 200;
 type Stored = typeof t.$inferSelect;
 
 const { counts, ...facts } = getTableColumns(t);
-const listed = { ...facts, countedItems: sql<number>`(SELECT count(*) FROM json_each(${counts}))` };
+const listed = {
+  ...facts,
+  countedItems: sql<number>`(SELECT count(*) FROM json_each(${counts}))`,
+  toCountAgain: sql<number>`(SELECT count(*) FROM ${sql.raw(TO_COUNT_AGAIN)})`,
+};
 
 /** With `counts=total` a session says how many they are: all counts of some years are many megabytes. */
 stockTakes.get('/', managers, longRead, async (req, res) => {
@@ -83,14 +94,18 @@ stockTakes.get('/:id', managers, tillRead, async (req, res) => {
     .where(inScope(req, session.categoryId))
     .orderBy(asc(p.name));
   const shelfOf = await shelvesWhenCounted(req, session);
-  const corrected = new Set(products.flatMap((product) => (shelfOf(product).isCorrected ? product.id : [])));
   // A commit has marked them itself: what is corrected later means the stock that it left.
-  const counts = session.status === 'open' ? markCorrected(session.counts, corrected) : session.counts;
+  const corrected =
+    session.status === 'open'
+      ? products.flatMap((product) => (shelfOf(product).isCorrected ? product.id : []))
+      : (await req.sql.all(MARKED, [id])).map(([productId]) => Number(productId));
   res.json<StockTakeDetail>({
-    session: { ...session, counts },
+    session: { ...session, counts: markCorrected(session.counts, new Set(corrected)) },
     products: products.map((product) => ({ ...product, stock: shelfOf(product).stock })),
   });
 });
+
+const MARKED = `SELECT products.id FROM stock_take_sessions, ${TO_COUNT_AGAIN} AND stock_take_sessions.id = ?`;
 
 const inScope = (work: Work, categoryId: number | null) =>
   and(ofAccount(work, p), p.active, categoryId === null ? undefined : eq(p.categoryId, categoryId));

@@ -35,6 +35,8 @@ export interface StockTakeSession {
 /** As the list of all sessions has it. */
 export interface ListedStockTake extends Omit<StockTakeSession, 'counts'> {
   countedItems: number;
+  /** Of a committed one: products whose stock was corrected after their count, and that nobody has counted since. */
+  toCountAgain: number;
 }
 
 export interface StockTakeCount {

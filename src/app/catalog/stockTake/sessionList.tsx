@@ -107,17 +107,20 @@ const columns: Column<ListedStockTake>[] = [
   },
 ];
 
-function Progress({ session: { status, countedItems, plannedItemCount } }: { session: ListedStockTake }) {
+function Progress({ session: { status, countedItems, plannedItemCount, toCountAgain } }: { session: ListedStockTake }) {
   return (
     <span className="flex items-center gap-3">
-      <Bar
-        share={countedItems / plannedItemCount || 0}
-        tone={bars[status]}
-        className={cx('h-1.5! w-24', status !== 'open' && 'phone:hidden')}
-      />
+      {!toCountAgain && (
+        <Bar
+          share={countedItems / plannedItemCount || 0}
+          tone={bars[status]}
+          className={cx('h-1.5! w-24', status !== 'open' && 'phone:hidden')}
+        />
+      )}
       <span className="money">
         {countedItems}/{plannedItemCount} ({percentOf(countedItems, plannedItemCount)}%)
       </span>
+      {toCountAgain > 0 && <span className="font-medium text-amber">{toCountAgain} to count again</span>}
     </span>
   );
 }
