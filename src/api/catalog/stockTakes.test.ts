@@ -96,26 +96,36 @@ test('a branch is compared with what it holds itself', async () => {
 });
 
 test('a count that a correction came after changes nothing until the product is counted again', async () => {
+  const line = { productId: products.Salt, productName: 'Salt', quantity: 1, unitCost: 2, orderMode: 'retail' };
+  const order = (await ask('POST', '/purchase-orders', { supplier: 'Mill', items: [line] })).body;
+  const receive = (receivedQty: number) =>
+    ask('POST', `/purchase-orders/${order.id}/receive`, {
+      receivedItems: [{ ...line, receivedQty }],
+      markComplete: false,
+    });
+  await receive(9);
   await startCount();
-  await count({ [products.Rice!]: 18, [products.Soap!]: 4 });
+  await count({ [products.Rice!]: 18, [products.Soap!]: 4, [products.Salt!]: 10.5 });
   await ask('POST', '/stock-adjustments', { productId: products.Rice, deltaQty: -2, reason: 'damage' });
   await ask('PUT', `/products/${products.Soap}`, { stock: 4 });
+  // It was typed wrong, and never there.
+  await receive(-9);
   const isCorrected = async (name: string) =>
     (await ask('GET', `/stock-take-sessions/${id}`)).body.session.counts[products[name]!].isCorrected;
   expect([await isCorrected('Rice'), await isCorrected('Soap')]).toEqual([true, true]);
   await count({ [products.Soap!]: 3 });
   expect((await commit()).body.adjustments).toMatchObject([{ productId: products.Soap, deltaQty: -1 }]);
-  expect([await stockOf('Rice'), await stockOf('Soap')]).toEqual([18, 3]);
+  expect([await stockOf('Rice'), await stockOf('Soap'), await stockOf('Salt')]).toEqual([18, 3, 10.5]);
   expect([await isCorrected('Rice'), await isCorrected('Soap')]).toEqual([true, undefined]);
   const toCountAgain = async () =>
     (await ask('GET', '/stock-take-sessions?counts=total')).body.map(
       (session: { toCountAgain: number }) => session.toCountAgain,
     );
-  expect(await toCountAgain()).toEqual([1]);
+  expect(await toCountAgain()).toEqual([2]);
   await startCount();
   await count({ [products.Rice!]: 18 });
   await commit();
-  expect(await toCountAgain()).toEqual([0, 0]);
+  expect(await toCountAgain()).toEqual([0, 1]);
 });
 
 test('a cleared count is no count', async () => {
