@@ -122,8 +122,20 @@ test('two people work on one order: nothing is counted in twice, and neither und
   await dialog.getByText(/^4 came/).waitFor();
   expect(await dialog.getByLabel('Received Rice').inputValue()).toBe('6');
   await dialog.getByLabel('Received Rice').fill('5');
+  await dialog.getByLabel('Unit Cost Rice').fill('500');
   await dialog.getByRole('button', { name: 'Save Receive' }).click();
   await dialog.waitFor({ state: 'detached' });
+  // That was a slip.
+  for (const [quantity, cost] of [
+    ['-5', '500'],
+    ['5', '50'],
+  ] as const) {
+    await order.getByRole('button', { name: 'Receive' }).click();
+    await dialog.getByLabel('Received Rice').fill(quantity);
+    expect(await dialog.getByLabel('Unit Cost Rice').inputValue()).toBe(cost);
+    await dialog.getByRole('button', { name: 'Save Receive' }).click();
+    await dialog.waitFor({ state: 'detached' });
+  }
 
   await order.getByRole('button', { name: 'Cancel order' }).click();
   await order.getByText('Its goods have come, and ₱450.00 is still owed.').waitFor();
