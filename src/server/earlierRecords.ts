@@ -8,6 +8,7 @@ import type { StoredPurchaseOrder } from '../api/purchasing/purchaseOrderRecords
 import { settledTotal } from '../api/purchasing/receiveGoods.ts';
 import { purchaseOrdersTable as orders, stockTransfersTable as transfers } from '../database/schema/index.ts';
 import { arrivalsByLine } from '../domain/purchasing/arrivals.ts';
+import { TOLERANCE } from '../domain/purchasing/payments.ts';
 import { countedLines } from '../domain/purchasing/receiving.ts';
 
 /**
@@ -23,7 +24,7 @@ export async function settleEarlierRecords(work: Work): Promise<void> {
         ...order,
         receivedItems: order.receivedItems && countedLines(order.items, order.receivedItems),
       };
-      const isCorrected = Number(settledTotal(counted).totalCost) < Number(order.totalCost);
+      const isCorrected = Number(settledTotal(counted).totalCost) < Number(order.totalCost) - TOLERANCE;
       const receivedItems = isCorrected ? atOrderedPrices(counted) : counted.receivedItems;
       await updateRow(alone, orders, order.id, { receivedItems, ...settledTotal({ ...order, receivedItems }) });
     });

@@ -187,18 +187,26 @@ test('what was typed wrong is taken back at the price it came for, and then ente
   expect(await came(100, 41)).toEqual([4100, 110, expect.closeTo(45.45, 2)]);
 });
 
-test('an order that was received by mistake is cancelled once its goods are taken back', async () => {
+test.each([
+  ['anybody cancels it', 0, 'cancelled', /^Only ordered, pending/],
+  ['what was paid for it stays', 100, /^Its goods have come and are paid for/, /^received$/],
+])('once an order that was received by mistake is taken back, %s', async (_, amount, cancelled, closed) => {
   const productId = await newProduct();
   const { id } = await order([{ productId }], { extraCharges: [{ label: 'Freight', amount: 50 }] });
-  const cancelled = async () => {
-    const { body } = await device.ask('PATCH', `/purchase-orders/${id}/status`, { status: 'cancelled' });
+  const path = `/purchase-orders/${id}`;
+  await device.ask('POST', '/fund/entries', { type: 'in', category: 'other', amount: 100 });
+  await device.ask('POST', `${path}/payments`, { amount, method: 'fund' });
+  const told = async (role: string, method: string, path: string, form?: object) => {
+    await device.database.run('UPDATE pos_users SET role = ? WHERE id = 2', [role]);
+    const { body } = await device.ask(method, path, form);
     return body.error ?? body.status;
   };
-  await device.database.run("UPDATE pos_users SET role = 'cashier' WHERE id = 2");
+  const cancel = () => told('cashier', 'PATCH', `${path}/status`, { status: 'cancelled' });
   await receive(id, [{ productId, receivedQty: 10 }]);
-  expect(await cancelled()).toMatch(/₱1,050.00 is still owed/);
+  expect(await cancel()).toMatch(/is still owed/);
   await receive(id, [{ productId, receivedQty: -10 }]);
-  expect(await cancelled()).toBe('cancelled');
+  expect(await cancel()).toMatch(cancelled);
+  expect(await told('manager', 'POST', `${path}/close-partial`)).toMatch(closed);
 });
 
 test('goods go to the branch of who counts them in, and the order with them', async () => {

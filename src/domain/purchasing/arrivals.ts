@@ -74,7 +74,7 @@ export interface ArrivedLine extends PurchaseOrderItem {
 }
 
 const showsWhatCame = (order: StoredOrder) =>
-  !!order.receivedItems && (isOver(order) ? costsWhatCame(order) : hasCome(order));
+  !!order.receivedItems && (isOver(order) ? costsWhatCame(order) : isHere(order));
 
 /** What an order has cost by now: what has come, though more may follow. */
 export const costSoFar = (order: StoredOrder): number =>
@@ -95,28 +95,32 @@ export function arrivedLines(order: StoredOrder): ArrivedLine[] {
   }));
 }
 
-/** Whether there is something to keep and to pay for when an order ends. What was taken back has not come. */
-export function hasCome(order: Goods & Pick<Order, 'status'>): boolean {
+/** Whether something has come that was not taken back since. */
+function isHere(order: Goods & Pick<Order, 'status'>): boolean {
   if (!order.receivedItems?.length) return isDelivered(order.status);
   return [...arrivalsOf(order).values()].some((of) => quantityOf(of) !== 0 || worthOf(of) !== 0);
 }
 
 type PaidOrder = StoredOrder & { amountPaid: number | string };
 
+/**
+ * Whether there is something to keep when an order ends: its goods, or, where they were taken back, what had been paid for
+ * them.
+ */
+export const hasCome = (order: Pick<PaidOrder, 'items' | 'receivedItems' | 'status' | 'amountPaid'>): boolean =>
+  isHere(order) || (!!order.receivedItems?.length && Number(order.amountPaid) > 0);
+
 /** What is still owed for goods that have come. */
 export function owedForGoods(order: PaidOrder): number {
   const owed = costSoFar(order) - Number(order.amountPaid);
-  return hasCome(order) && order.status !== 'cancelled' && owed >= TOLERANCE ? owed : 0;
+  return isHere(order) && order.status !== 'cancelled' && owed >= TOLERANCE ? owed : 0;
 }
 
 /** Why an order can't be cancelled, but by who could delete it: its goods would leave the books, and what they cost. */
 export function cancelObstacle(order: PaidOrder): string | undefined {
-  const { status, receivedItems, amountPaid } = order;
   const owed = owedForGoods(order);
-  const wasReceived = status !== 'cancelled' && (isDelivered(status) || !!receivedItems?.length);
-  const state =
-    (owed > 0 && `, and ${groupedPesos(owed)} is still owed`) ||
-    (wasReceived && Number(amountPaid) > 0 && ' and are paid for');
+  const isPaid = order.status !== 'cancelled' && hasCome(order) && Number(order.amountPaid) > 0;
+  const state = (owed > 0 && `, and ${groupedPesos(owed)} is still owed`) || (isPaid && ' and are paid for');
   return state ? `Its goods have come${state}. Only an administrator can cancel it.` : undefined;
 }
 
