@@ -107,6 +107,30 @@ test.each([
   },
 );
 
+test('a delivery that is typed wrong and put right on a phone, unheard of a count, comes once', async () => {
+  const { id: productId } = (await office.post('/api/products', { name: 'Flour', stock: 20, branchId: 2 })).body;
+  const line = { productId, productName: 'Flour', quantity: 5, unitCost: 10, orderMode: 'retail' };
+  const order = (await office.post('/api/purchase-orders', { supplier: 'Mill', branchId: 2, items: [line] })).body;
+  const [phone] = phones;
+  await phone!.goOnline(true);
+  await phone!.goOnline(false);
+  later();
+  const { id } = (await office.post('/api/stock-take-sessions', { name: '-', branchId: 2 })).body;
+  await office.put(`/api/stock-take-sessions/${id}/counts`, { counts: { [productId]: 20 } });
+  await office.post(`/api/stock-take-sessions/${id}/commit`);
+  for (const [receivedQty, unitCost] of [
+    [5, 100],
+    [-5, 100],
+    [5, 10],
+  ] as const) {
+    later();
+    const receivedItems = [{ ...line, receivedQty, unitCost }];
+    await phone!.ask('POST', `/purchase-orders/${order.id}/receive`, { receivedItems, markComplete: false });
+  }
+  for (let round = 0; round < 2; round++) await phone!.goOnline(true);
+  for (const { database } of [shop, phone!]) expect(await stockIn(database, productId)).toEqual([25, 25, 0]);
+});
+
 test('goods that a phone sold and counted are in order, though its older page names no times', async () => {
   const { id: productId } = (await office.post('/api/products', { name: 'Oil', stock: 20, branchId: 2 })).body;
   const [phone] = phones;

@@ -39,6 +39,9 @@ export type StockDeltaReason = (typeof STOCK_DELTA_REASONS)[number];
 const isCorrection = (reason: StockDeltaReason): boolean =>
   reason === 'adjustment' || reason === 'manual_edit' || reason === 'supplier_return';
 
+/** Goods that were typed wrong when they came. A count since then may have seen that they were never there. */
+const isTakenBack = ({ reason, delta }: StockChange): boolean => reason === 'po_receive' && delta < 0;
+
 export interface StockChange {
   productId: number;
   /** Nothing while the account has no branch. */
@@ -89,7 +92,8 @@ export async function applyBranchStockDelta(work: Work, change: StockChange): Pr
   const name = opId && nameAtBranch(opId);
   if (name) await isFirst(work, name);
   const moved = told ?? { opId: name ?? newSyncId(), at: shopTime(work) };
-  await work.sql.run(KEEP_MOVEMENT, [moved.opId, ...place, delta, moved.at, Number(isCorrection(reason))]);
+  const isDoubtful = isCorrection(reason) || isTakenBack(change);
+  await work.sql.run(KEEP_MOVEMENT, [moved.opId, ...place, delta, moved.at, Number(isDoubtful)]);
   const shelfSyncId = await syncIdOf(work, shelvesTable, { id: Number(id), syncId: text(syncId) });
   const lastCount = isCorrection(reason) ? Number(countedAt) : undefined;
   const names = { productSyncId, branchSyncId };

@@ -67,9 +67,7 @@ export async function applyReceiveOperation(
       ...(!isTakenBack && expiryOf(line, product.shelfLifeDays)),
     });
     const opId = name && `${name} ${at}`;
-    // Whether it was ever there, a count since then may have seen.
-    const reason = isTakenBack ? 'adjustment' : 'po_receive';
-    await changeProductStock(work, { productId: product.id, branchId, delta, reason, opId });
+    await changeProductStock(work, { productId: product.id, branchId, delta, reason: 'po_receive', opId });
   }
 
   const receivedItems = [...(order.receivedItems ?? []), ...arrivalsOf(lines, products, name)];
