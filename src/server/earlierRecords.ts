@@ -26,7 +26,9 @@ export async function settleEarlierRecords(work: Work): Promise<void> {
       };
       const isCorrected = Number(settledTotal(counted).totalCost) < Number(order.totalCost) - TOLERANCE;
       const receivedItems = isCorrected ? atOrderedPrices(counted) : counted.receivedItems;
-      await updateRow(alone, orders, order.id, { receivedItems, ...settledTotal({ ...order, receivedItems }) });
+      const settled = settledTotal({ ...order, receivedItems });
+      const isDearer = Number(settled.totalCost) > Number(order.totalCost);
+      await updateRow(alone, orders, order.id, { receivedItems, ...(isDearer && settled) });
     });
   } catch (error) {
     console.error('[server] records of an earlier version are not settled yet:', describeError(error));

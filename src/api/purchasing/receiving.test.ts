@@ -184,7 +184,8 @@ test('what was typed wrong is taken back at the price it came for, and then ente
   expect(await came(-100)).toEqual([4000, 10, expect.closeTo(90, 2)]);
   expect(await came(60, 400)).toEqual([24000, 70, expect.closeTo(355.71, 2)]);
   expect(await came(-60)).toEqual([4000, 10, expect.closeTo(90, 2)]);
-  expect(await came(100, 41)).toEqual([4100, 110, expect.closeTo(45.45, 2)]);
+  expect(await came(60)).toEqual([4000, 70, expect.closeTo(47.14, 2)]);
+  expect(await came(40, 42)).toEqual([4080, 110, expect.closeTo(45.27, 2)]);
 });
 
 test.each([

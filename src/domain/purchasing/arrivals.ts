@@ -154,9 +154,10 @@ export function pricedDelivery(order: Goods, lines: readonly ReceivedItem[]): Re
   const arrivals = arrivalsOf(order);
   const ordered = orderedLines(order.items, lines);
   const priced = lines.map((line, at) => {
-    const isOfProduct = ({ productId }: ReceivedItem) => figure(productId) === figure(line.productId);
-    const unitCost =
-      line.unitCost ?? costWhenItCame((arrivals.get(ordered[at]) ?? []).filter(isOfProduct), -figure(line.receivedQty));
+    const quantity = figure(line.receivedQty);
+    if (quantity >= 0 || line.unitCost != null) return line;
+    const came = arrivals.get(ordered[at])?.filter(({ productId }) => figure(productId) === figure(line.productId));
+    const unitCost = costWhenItCame(came ?? [], -quantity);
     return unitCost === undefined ? line : { ...line, unitCost };
   });
   return countedLines(order.items, priced);
@@ -164,7 +165,7 @@ export function pricedDelivery(order: Goods, lines: readonly ReceivedItem[]): Re
 
 /**
  * What a unit has cost of so many that are taken back: as in the delivery that brought just as many, else as in the latest.
- * Undefined where nothing goes back, or nothing is here.
+ * Undefined where nothing is here.
  */
 export function costWhenItCame(arrivals: readonly ReceivedItem[], quantity: number): number | undefined {
   const latest = arrivals.toReversed();
@@ -174,7 +175,7 @@ export function costWhenItCame(arrivals: readonly ReceivedItem[], quantity: numb
     (line) => figure(line.receivedQty) === quantity && countAt(figure(line.unitCost)) >= quantity,
   );
   if (same) return figure(same.unitCost);
-  let [left, value] = [Math.max(0, quantity), 0];
+  let [left, value] = [quantity, 0];
   for (const cost of byCost.keys()) {
     const taken = Math.min(left, countAt(cost));
     left -= taken;
