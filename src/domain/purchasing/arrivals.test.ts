@@ -58,6 +58,12 @@ const right = came('2', 30, { unitCost: 40 });
 test.each([
   ['as in the delivery that brought as many', [wrong, right], 50, 4],
   ['as in the latest that is still here', [right, wrong, came('3', -50, { unitCost: 4 })], 10, 40],
+  [
+    'as what the others left',
+    [came('1', 8, { unitCost: 10 }), came('2', 1, { unitCost: 100 }), came('3', -6, { unitCost: 25 })],
+    1,
+    10,
+  ],
   ['as all of it together', [wrong, right], 80, 17.5],
   ['nothing that is known where nothing is here', [wrong, came('3', -50, { unitCost: 4 })], 5, undefined],
 ])('what is taken back had cost %s', (_, arrivals, quantity, cost) => {

@@ -165,23 +165,33 @@ export function pricedDelivery(order: Goods, lines: readonly ReceivedItem[]): Re
 
 /**
  * What a unit has cost of so many that are taken back: as in the delivery that brought just as many, else as in the latest.
- * Undefined where nothing is here.
+ * Who takes back all of it leaves nothing to pay. Undefined where nothing is here.
  */
 export function costWhenItCame(arrivals: readonly ReceivedItem[], quantity: number): number | undefined {
-  const latest = arrivals.toReversed();
-  const byCost = groupedBy(latest, ({ unitCost }) => figure(unitCost));
-  const countAt = (cost: number) => Math.max(0, quantityOf(byCost.get(cost) ?? []));
-  const same = latest.find(
-    (line) => figure(line.receivedQty) === quantity && countAt(figure(line.unitCost)) >= quantity,
-  );
-  if (same) return figure(same.unitCost);
-  let [left, value] = [quantity, 0];
-  for (const cost of byCost.keys()) {
-    const taken = Math.min(left, countAt(cost));
-    left -= taken;
-    value += taken * cost;
+  if (quantity === quantityOf(arrivals)) return averageCost(arrivals);
+  /** Of each delivery, the latest first. */
+  const here: { count: number; cost: number }[] = [];
+  function takeBack(wanted: number, at?: number): number | undefined {
+    const likely = [
+      ...here.filter(({ cost }) => cost === at),
+      ...here.filter(({ count }) => count === wanted),
+      ...here,
+    ];
+    let [taken, value] = [0, 0];
+    for (const rest of likely) {
+      const count = Math.min(rest.count, wanted - taken);
+      rest.count -= count;
+      taken += count;
+      value += count * rest.cost;
+    }
+    return taken > 0 ? value / taken : undefined;
   }
-  return left < quantity ? value / (quantity - left) : undefined;
+  for (const { receivedQty, unitCost } of arrivals) {
+    const [count, cost] = [figure(receivedQty), figure(unitCost)];
+    if (count < 0) takeBack(-count, cost);
+    else here.unshift({ count, cost });
+  }
+  return takeBack(quantity);
 }
 
 function averageCost(arrivals: readonly ReceivedItem[]): number | undefined {
