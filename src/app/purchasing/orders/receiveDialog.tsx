@@ -264,6 +264,8 @@ function Arrival({
         <span>
           <NumericInput
             allowNegative
+            // The number pads of some phones have no minus: it is wanted once something can go back.
+            inputMode={arrivals.length > 0 ? 'text' : 'decimal'}
             aria-label={`Received ${productName}`}
             value={receivedQty}
             onChange={(receivedQty) => onChange(withQuantity(row, receivedQty, ordered, arrivals))}
