@@ -57,6 +57,12 @@ test('goods are ordered, counted in at a higher cost, paid and done with', async
   await page.getByRole('button', { name: 'Complete 1' }).click();
   await order.getByRole('button', { name: 'Bayview Bottlers' }).click();
   await order.getByText('Payment History — 1 payment').waitFor();
+  // The bill says otherwise.
+  await order.getByRole('button', { name: 'Reopen' }).click();
+  await dialog.getByRole('button', { name: 'Reopen' }).click();
+  await page.getByRole('button', { name: 'Needs Attention 1' }).click();
+  await order.getByRole('button', { name: 'Receive' }).click();
+  await dialog.getByText(/^2 came/).waitFor();
 });
 
 test('goods that a cashier paid for become an order, and the rent of the month a bill to pay', async () => {

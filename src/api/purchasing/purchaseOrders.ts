@@ -27,6 +27,7 @@ import {
   refuseChanged,
   type StoredPurchaseOrder,
 } from './purchaseOrderRecords.ts';
+import { NOT_RECEIVED, settledTotal } from './receiveGoods.ts';
 import { receiving } from './receiving.ts';
 
 /** What the shop owes its suppliers, and what they still have to bring. */
@@ -126,7 +127,12 @@ purchaseOrders.patch('/:id/status', requireAuthenticated(), async (req, res) => 
   refuseChanged(order, req.body);
   const obstacle = status === 'cancelled' && !may(req.session.userRole, 'runTheStore') && cancelObstacle(priced(order));
   if (obstacle) refuse(409, obstacle);
-  await updateRow(req, t, order.id, { status });
+  const isReopened = order.status === 'received' && status !== 'cancelled';
+  await updateRow(req, t, order.id, {
+    status,
+    ...(isReopened && settledTotal({ ...order, status })),
+    ...(isReopened && !order.receivedItems?.length && NOT_RECEIVED),
+  });
   res.json<PurchaseOrder>(await orderRecord(req, order.id));
 });
 

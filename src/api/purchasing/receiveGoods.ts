@@ -74,7 +74,7 @@ export async function applyReceiveOperation(
   const status = isComplete ? 'received' : 'partially_received';
   await updateRow(work, t, order.id, {
     status,
-    ...(isComplete && receivedNow(work)),
+    ...(isComplete && receivedNow(work, order)),
     ...settledTotal({ ...order, status, receivedItems }),
     ...NOTHING_PENDING,
     branchId,
@@ -169,9 +169,16 @@ export function settledTotal(order: StoredPurchaseOrder): Partial<StoredPurchase
   return { totalCost: String(total), ...(paid > 0 && { paymentStatus: nextPaymentStatus(total, paid) }) };
 }
 
-export function receivedNow({ session }: Work) {
-  return { receivedAt: new Date(), receivedBy: session.userId ?? null, receivedByName: session.userName ?? null };
+/** Who has received an order, and when. One that was opened again keeps its day, and so its place in the books. */
+export function receivedNow({ session }: Work, { receivedAt, receivedBy, receivedByName }: StoredPurchaseOrder) {
+  return {
+    receivedAt: receivedAt ?? new Date(),
+    receivedBy: receivedBy ?? session.userId ?? null,
+    receivedByName: receivedByName ?? session.userName ?? null,
+  };
 }
+
+export const NOT_RECEIVED = { receivedAt: null, receivedBy: null, receivedByName: null };
 
 export const NOTHING_PENDING = {
   pendingReceiveItems: null,

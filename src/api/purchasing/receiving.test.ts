@@ -188,6 +188,25 @@ test('what was typed wrong is taken back at the price it came for, and then ente
   expect(await came(40, 42)).toEqual([4080, 110, expect.closeTo(45.27, 2)]);
 });
 
+test('a complete order is opened again, put right and paid as billed, and keeps its day in the books', async () => {
+  const productId = await newProduct();
+  const { id } = await order([{ productId }]);
+  const path = `/purchase-orders/${id}`;
+  await device.ask('POST', '/fund/entries', { type: 'in', category: 'other', amount: 1000 });
+  const pay = (amount: number) => device.ask('POST', `${path}/payments`, { amount, method: 'fund' });
+  await receive(id, [{ productId, receivedQty: 10, unitCost: 10 }]);
+  await pay(100);
+  const { receivedAt } = (await device.ask('POST', `${path}/mark-complete`)).body;
+  expect((await receive(id, [{ productId, receivedQty: -10 }])).body.error).toBe('Already received');
+
+  await device.ask('PATCH', `${path}/status`, { status: 'partially_received' });
+  for (const receivedQty of [-10, 10]) await receive(id, [{ productId, receivedQty }]);
+  expect((await pay(900)).body.purchaseOrder).toMatchObject({ totalCost: 1000, paymentStatus: 'paid' });
+  const { body } = await device.ask('POST', `${path}/mark-complete`);
+  expect(body).toMatchObject({ status: 'received', totalCost: 1000, receivedAt });
+  expect(await product(productId)).toMatchObject({ stock: 20, costPrice: 95 });
+});
+
 test.each([
   ['anybody cancels it', 0, 'cancelled', /^Only ordered, pending/],
   ['what was paid for it stays', 100, /^Its goods have come and are paid for/, /^received$/],

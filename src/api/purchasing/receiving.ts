@@ -12,9 +12,17 @@ import { isFirst } from '../frame/once.ts';
 import type { RouteRequest } from '../frame/request.ts';
 import { type RouteResponse, refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
+import type { Work } from '../frame/work.ts';
 import { assertSaneGoods, records } from './purchaseOrderForm.ts';
 import { orderRecord, readOrder, refuseChanged, type StoredPurchaseOrder } from './purchaseOrderRecords.ts';
-import { applyReceiveOperation, branchOf, NOTHING_PENDING, receivedNow, settledTotal } from './receiveGoods.ts';
+import {
+  applyReceiveOperation,
+  branchOf,
+  NOT_RECEIVED,
+  NOTHING_PENDING,
+  receivedNow,
+  settledTotal,
+} from './receiveGoods.ts';
 
 /** Goods that arrive, and the end of an order. */
 export const receiving = Router();
@@ -114,30 +122,23 @@ receiving.post('/:id/mark-complete', requireAuthenticated(), async (req, res) =>
   if (total > 0 && !isCovered(total, Number(order.amountPaid))) {
     refuse(400, 'Pay in full before marking this PO as complete.');
   }
-  const status = 'received';
-  await updateRow(req, t, order.id, { status, ...receivedNow(req), ...settledTotal({ ...order, status }) });
+  await updateRow(req, t, order.id, received(req, order));
   await answer(req, res, order);
 });
 
 receiving.post('/:id/close-partial', requireRight('manageBuying'), async (req, res) => {
   const order = await readOrder(req);
   refuseChanged(order, req.body);
-  const { status, receivedAt, receivedBy, receivedByName } = order;
+  const { status } = order;
   if (status !== 'partially_received' && status !== 'ordered' && status !== 'pending') {
     refuse(400, 'Only ordered, pending, or partially-received POs can be closed.');
   }
-  if (hasCome(order)) {
-    const now = receivedNow(req);
-    await updateRow(req, t, order.id, {
-      status: 'received',
-      ...settledTotal({ ...order, status: 'received' }),
-      receivedAt: receivedAt ?? now.receivedAt,
-      receivedBy: receivedBy ?? now.receivedBy,
-      receivedByName: receivedByName ?? now.receivedByName,
-    });
-  } else {
-    const nobody = { receivedAt: null, receivedBy: null, receivedByName: null };
-    await updateRow(req, t, order.id, { status: 'cancelled', ...nobody });
-  }
+  await updateRow(req, t, order.id, hasCome(order) ? received(req, order) : { status: 'cancelled', ...NOT_RECEIVED });
   await answer(req, res, order);
 });
+
+/** An order that nothing more is expected of. */
+function received(work: Work, order: StoredPurchaseOrder): Partial<StoredPurchaseOrder> {
+  const status = 'received';
+  return { status, ...receivedNow(work, order), ...settledTotal({ ...order, status }) };
+}

@@ -46,6 +46,12 @@ export type ShownOrder = Pick<PurchaseOrder, 'id' | 'status' | 'amountPaid'>;
 
 export const markPurchaseOrderOrdered = ({ id, status: shownStatus }: ShownOrder) =>
   patch<PurchaseOrder>(`${ORDERS}/${id}/status`, { status: 'ordered', shownStatus });
+/** What has come can then be corrected, or more can come. */
+export const reopenPurchaseOrder = ({ id, status: shownStatus, receivedItems }: PurchaseOrder) =>
+  patch<PurchaseOrder>(`${ORDERS}/${id}/status`, {
+    status: receivedItems?.length ? 'partially_received' : 'ordered',
+    shownStatus,
+  });
 /** What is still owed for its goods is written off, as the screen has said. */
 export const cancelPurchaseOrder = ({ id, status: shownStatus }: ShownOrder, shownOwed: number) =>
   patch<PurchaseOrder>(`${ORDERS}/${id}/status`, { status: 'cancelled', shownStatus, shownOwed });

@@ -25,6 +25,7 @@ import {
   markPurchaseOrderComplete,
   markPurchaseOrderOrdered,
   readPurchaseOrder,
+  reopenPurchaseOrder,
 } from '../api.ts';
 import { useOpenDialog } from '../dialogs.ts';
 import { PayableExpenseDialog } from '../expenses/payableExpenseDialog.tsx';
@@ -95,6 +96,16 @@ function closeQuestion(order: PurchaseOrder): Question {
   }
   const text = `The supplier will not deliver the remaining items.${finalCost(order)}`;
   return { title: 'Close this PO?', text, ...rest };
+}
+
+function reopenQuestion(order: PurchaseOrder): Question {
+  return {
+    title: 'Reopen this PO?',
+    text: 'It goes back to Needs Attention, where Receive corrects what was typed wrong. The Purchase Book leaves it out until it is complete again.',
+    act: 'Reopen',
+    harmless: true,
+    run: () => reopenPurchaseOrder(order),
+  };
 }
 
 /** All that can be done with an order. A step that can't be taken now stays in its place and says why. */
@@ -172,6 +183,14 @@ export function OrderActions({ order }: { order: ListedOrder }) {
               : 'Close this order — supplier cannot fulfill it; no stock added, remaining balance written off'
           }
           act={async () => ask(closeQuestion(await readPurchaseOrder(id)))}
+        />
+      )}
+      {isGoods && isReceived && may('manageBuying') && (
+        <Step
+          label="Reopen"
+          sign="↺"
+          title="Correct what was typed wrong when the goods came"
+          act={async () => ask(reopenQuestion(await readPurchaseOrder(id)))}
         />
       )}
       {isGoods ? <EditButton order={order} /> : <EditExpenseButton expense={order} />}
