@@ -3,7 +3,7 @@ import { formatMoney, formatSignedMoney, pesos } from '../../../domain/money.ts'
 import { readNumber } from '../../../domain/numbers.ts';
 import { payObstacle, remainingOf } from '../../../domain/purchasing/orderState.ts';
 import { type PaymentSource, TOLERANCE } from '../../../domain/purchasing/payments.ts';
-import type { ListedOrder } from '../../../domain/purchasing/purchaseOrders.ts';
+import { isDelivered, type ListedOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import type { DrawerSide } from '../../../domain/register/drawer.ts';
 import type { CashFund } from '../../../domain/register/register.ts';
 import { tallyRegister } from '../../../domain/register/tally.ts';
@@ -43,6 +43,7 @@ export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onCl
   const [note, setNote] = useState('');
   const { record, isOpen } = useRecording('purchaseOrders');
   const amount = readNumber(typed) ?? 0;
+  const isTooMuch = amount > remaining + TOLERANCE;
 
   async function pay() {
     const ewalletAccountSyncId = method === 'ewallet' ? chosenAccount(accounts, accountId)?.id : undefined;
@@ -73,7 +74,7 @@ export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onCl
         (payObstacle(order) ||
           (method !== 'fund' && noRegister) ||
           (!(amount > 0) && 'Enter a valid amount greater than 0.') ||
-          (amount > remaining + TOLERANCE && `Amount ${pesos(amount)} exceeds remaining balance ${pesos(remaining)}.`))
+          (isTooMuch && `Amount ${pesos(amount)} exceeds remaining balance ${pesos(remaining)}.`))
       }
       byEnter
       save={pay}
@@ -90,7 +91,11 @@ export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onCl
         />
         <Field
           label="Pay Amount"
-          hint="Tip: leave at full remaining balance for a final payment, or change the amount for a partial."
+          hint={
+            isTooMuch && isDelivered(order.status)
+              ? `Does the bill say so? ${order.status === 'received' ? 'Reopen the order, then correct' : 'Correct'} what came with Receive.`
+              : 'Tip: leave at full remaining balance for a final payment, or change the amount for a partial.'
+          }
         >
           <MoneyField large autoFocus value={typed} onChange={setTyped} />
         </Field>
