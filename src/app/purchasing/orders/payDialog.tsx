@@ -93,7 +93,7 @@ export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onCl
           label="Pay Amount"
           hint={
             isTooMuch && isDelivered(order.status)
-              ? `Does the bill say so? ${order.status === 'received' ? 'Reopen the order, then correct' : 'Correct'} what came with Receive.`
+              ? `Does the bill say so? ${wayToCorrect(order, may('manageBuying'))}`
               : 'Tip: leave at full remaining balance for a final payment, or change the amount for a partial.'
           }
         >
@@ -132,6 +132,12 @@ export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onCl
       </fieldset>
     </FormDialog>
   );
+}
+
+/** For bills that say more than was typed when the goods came. */
+function wayToCorrect({ status }: ListedOrder, mayReopen: boolean): string {
+  if (status !== 'received') return 'Correct what came with Receive.';
+  return mayReopen ? 'Reopen the order, then correct what came with Receive.' : 'Ask a manager to reopen the order.';
 }
 
 /** Whoever pays has the money in hand, whatever there should be: they are told, and go on. */
