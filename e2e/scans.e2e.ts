@@ -24,7 +24,9 @@ beforeAll(async () => {
   await owner.post('/api/products', { name: 'Rice', pricePiece: 54, stock: 98, barcodes: [RICE] });
   const { body: product } = await owner.post('/api/products', { name: 'Soda', costPrice: 10 });
   const items = [{ productId: product.id, productName: 'Soda', orderedQty: 5, unitCost: 10 }];
-  await owner.post('/api/purchase-orders', { supplier: 'Mill', items });
+  const { body: order } = await owner.post('/api/purchase-orders', { supplier: 'Mill', items });
+  const receivedItems = [{ ...items[0], receivedQty: 5 }];
+  await owner.post(`/api/purchase-orders/${order.id}/receive`, { receivedItems, markComplete: false });
   await owner.post('/api/stock-take-sessions', { name: 'Christmas count' });
 });
 afterAll(() => open.close());
@@ -49,6 +51,14 @@ const places: Record<string, { path: string; go(page: Page): Promise<Locator>; t
     },
     typed: '45',
   },
+  'what is taken back of a delivery': {
+    path: '/purchases',
+    async go(page) {
+      await press(page, /^Receive$/);
+      return page.getByRole('dialog').getByLabel('Received Soda');
+    },
+    typed: '-5',
+  },
   'the count of a shelf': {
     path: '/stock-take',
     async go(page) {
@@ -71,6 +81,7 @@ test.each([
   ['the payment of a supplier', SOAP, TWO_ENTERS],
   ['the payment of a supplier', '1234567', SLOW],
   ['the payment of a supplier', RICE, STUMBLING],
+  ['what is taken back of a delivery', SOAP, ENTER],
   ['the count of a shelf', EGGS, ENTER],
   ['a fee in the settings', RICE, TAB],
   ['the discount of a sale', RICE, TAB],

@@ -120,6 +120,7 @@ export function NumberField({
   return (
     <Input
       type="text"
+      data-number
       inputMode={allowDecimal ? 'decimal' : 'numeric'}
       autoComplete="off"
       className={cx('money', className)}

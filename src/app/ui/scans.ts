@@ -206,7 +206,8 @@ function kindOf(target: EventTarget | null): Kind {
   const takesScans = target.matches('[data-takes-scans]');
   if (target instanceof HTMLTextAreaElement) return takesScans ? 'codes' : 'lines';
   if (takesScans) return 'scans';
-  if (!(target instanceof HTMLInputElement) || /^(numeric|decimal)$/.test(target.inputMode)) return 'other';
+  const isNumber = target.matches('[data-number], [inputmode=numeric], [inputmode=decimal]');
+  if (!(target instanceof HTMLInputElement) || isNumber) return 'other';
   if (target.type === 'search' || target.type === 'password') return target.type;
   return /^(text|email|tel|url)$/.test(target.type) ? 'text' : 'other';
 }
