@@ -15,7 +15,7 @@ import { readHistory } from '../frame/history.ts';
 import { localDateString, resolveTz } from '../frame/localDays.ts';
 import { longRead } from '../frame/longRead.ts';
 import { queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
-import { refuse } from '../frame/response.ts';
+import { type RouteResponse, refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
 import { ofPerson } from '../store/staffTravel.ts';
@@ -28,6 +28,23 @@ export const payroll = Router();
 
 payroll.get('/payroll', requireAuthenticated(), longRead, async (req, res) => {
   const onlyUserId = scopedUserId(req, queryNumber(req, 'userId')) ?? undefined;
+  res.json<PayrollReport & { dataSource: DataSource }>(await readReport(req, res, onlyUserId));
+});
+
+payroll.get('/time-record-export.csv', requireRight('seeBooks'), longRead, async (req, res) => {
+  const userId = queryNumber(req, 'userId');
+  const report = await readReport(req, res);
+  const items = report.items.filter((item) => userId === undefined || item.userId === userId);
+  const person = userId === undefined ? '' : items[0]?.userName;
+  sendCsv(req, res, 'time-records', timeRecordCsv(items), person);
+});
+
+/** For the days or pay periods that a request names: of older ones a phone asks the store server. */
+async function readReport(
+  req: RouteRequest,
+  res: RouteResponse,
+  onlyUserId?: number,
+): Promise<PayrollReport & { dataSource: DataSource }> {
   const branches = await visibleBranches(req, onlyUserId);
   const range = requestedRange(req);
   const asOf = instant(queryText(req, 'asOf'));
@@ -51,16 +68,8 @@ payroll.get('/payroll', requireAuthenticated(), longRead, async (req, res) => {
   const report =
     (data as PayrollReport | undefined) ??
     (await computePayrollReport(req, { asOf, range, branches, onlyUserId, withDays }));
-  res.json<PayrollReport & { dataSource: DataSource }>({ ...report, dataSource });
-});
-
-payroll.get('/time-record-export.csv', requireRight('seeBooks'), longRead, async (req, res) => {
-  const userId = queryNumber(req, 'userId');
-  const report = await computePayrollReport(req, { range: requestedRange(req), branches: await visibleBranches(req) });
-  const items = report.items.filter((item) => userId === undefined || item.userId === userId);
-  const person = userId === undefined ? '' : items[0]?.userName;
-  sendCsv(req, res, 'time-records', timeRecordCsv(items), person);
-});
+  return { ...report, dataSource };
+}
 
 /** Everybody sees their own pay, wherever they work. */
 async function visibleBranches(req: RouteRequest, userId?: number) {
