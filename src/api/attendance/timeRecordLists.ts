@@ -8,7 +8,7 @@ import { assertUserInScope, resolveScopedBranchFilter, scopedBranchIds, scopedUs
 import { ofAccount } from '../frame/changes.ts';
 import { sendCsv } from '../frame/csvFile.ts';
 import { requireAuthenticated, requireRight } from '../frame/guards.ts';
-import { readHistory } from '../frame/history.ts';
+import { BEGINNING, readHistory } from '../frame/history.ts';
 import { resolveTz } from '../frame/localDays.ts';
 import { longRead } from '../frame/longRead.ts';
 import { queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
@@ -86,6 +86,8 @@ async function readOlder(
     scope: resolveScopedBranchFilter(branchIds),
     table: t,
     time: t.dayBucket,
+    // Who is still at work is here, however long ago they came.
+    since: from ?? (status === 'open' ? undefined : BEGINNING),
   });
   return data as AttendanceRecord[] | undefined;
 }

@@ -4,7 +4,7 @@ import { type AuditLogEntry, auditTrailCsv } from '../../domain/reports/auditTra
 import { ofAccount } from '../frame/changes.ts';
 import { sendCsv } from '../frame/csvFile.ts';
 import { requireRight } from '../frame/guards.ts';
-import { readHistory } from '../frame/history.ts';
+import { BEGINNING, readHistory } from '../frame/history.ts';
 import { during } from '../frame/localDays.ts';
 import { longRead } from '../frame/longRead.ts';
 import { queryText, type RouteRequest } from '../frame/request.ts';
@@ -30,7 +30,8 @@ async function readTrail(req: RouteRequest, res: RouteResponse): Promise<AuditLo
   const { from, to, tz } = periodOf(req);
   const action = queryText(req, 'action');
   const query = { from, to, action };
-  const { data } = await readHistory(req, res, { table: t, path: '/api/sync/audit-log', query, tz });
+  const since = from ?? BEGINNING;
+  const { data } = await readHistory(req, res, { table: t, path: '/api/sync/audit-log', query, tz, since });
   if (data) return data as AuditLogEntry[];
   const rows = await req.db
     .select()

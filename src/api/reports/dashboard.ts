@@ -9,7 +9,7 @@ import type { TransactionPage } from '../../domain/reports/transactions.ts';
 import { notOpenOrder, scopedUserId } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
 import { requireRight } from '../frame/guards.ts';
-import { type History, type HistoryRead, readHistory } from '../frame/history.ts';
+import { BEGINNING, type History, type HistoryRead, readHistory } from '../frame/history.ts';
 import { localDateString, parseLocalDayStart, resolveTz } from '../frame/localDays.ts';
 import { longRead, tillRead } from '../frame/longRead.ts';
 import { queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
@@ -111,5 +111,5 @@ async function readElsewhere(
   const isToday =
     from !== undefined && +parseLocalDayStart(from, tz) === +parseLocalDayStart(localDateString(new Date(), tz), tz);
   const isAlone = !isToday || (await readSettings(req, 'knownDevices')).knownDevices.length <= 1;
-  return readHistory(req, res, isAlone ? { ...read, table: o } : read);
+  return readHistory(req, res, isAlone ? { ...read, table: o, since: from ?? BEGINNING } : read);
 }
