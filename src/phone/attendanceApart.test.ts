@@ -1,4 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { attendanceRecordsTable } from '../database/schema/index.ts';
+import { addDays, todayLocalDate } from '../domain/dates.ts';
 import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../server/testing.ts';
 import { startTestPhone } from './testing.ts';
 
@@ -102,4 +104,35 @@ test('of a shift one device may correct the start and another the end', async ()
   for (let round = 0; round < 2; round++) expect(await phone.goOnline(true)).toEqual({ ok: true });
   const text = 'SELECT duration_minutes FROM attendance_records WHERE id = ?';
   for (const { database } of [shop, phone]) expect(await database.all(text, [id])).toEqual([[540]]);
+});
+
+test('what people have worked before the time of a phone comes from the shop, also when a clock-out was forgotten before that', async () => {
+  const hired = { createdAt: new Date('2024-01-01'), payType: 'daily', payRate: '600' } as const;
+  const { user } = await shop.signedIn('cashier', { fullName: 'Nora', ...hired });
+  const [forgotten, worked] = [addDays(todayLocalDate(), -200), addDays(todayLocalDate(), -100)];
+  const on = (day: string, clockOut: Date | null) => ({
+    orvekAccountId: 2,
+    syncId: day,
+    userId: user.id,
+    userName: 'Nora',
+    clockIn: new Date(`${day}T08:00+08:00`),
+    clockOut,
+    dayBucket: day,
+  });
+  const records = [on(forgotten, null), on(worked, new Date(`${worked}T17:00+08:00`))];
+  await shop.db.insert(attendanceRecordsTable).values(records);
+  const later = await startTestPhone(shop.url);
+  await later.ask('POST', '/auth/login', { username: office.user.username, password: PASSWORD });
+  const ofNora = `SELECT day_bucket FROM attendance_records WHERE user_id = ${user.id}`;
+  expect(await later.database.all(ofNora)).toEqual([[forgotten]]);
+
+  const days = `from=${worked}&to=${worked}`;
+  const nora = { userName: 'Nora', dailyBreakdown: [{ status: 'present' }] };
+  expect((await later.ask('GET', `/attendance/payroll?${days}`)).items).toMatchObject([nora]);
+  const path = `/api/attendance/time-record-export.csv?${days}`;
+  const file = await later.answer({ method: 'GET', url: path, headers: new Headers(), body: null });
+  expect(await file.text()).toContain(`${worked},Nora,present`);
+  expect(await later.ask('GET', `/attendance?to=${worked}&userId=${user.id}`)).toHaveLength(2);
+  const recent = await later.ask('GET', `/attendance/payroll?from=${todayLocalDate()}&to=${todayLocalDate()}`);
+  expect(recent.dataSource).toBe('local');
 });

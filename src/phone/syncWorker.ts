@@ -254,6 +254,8 @@ export class SyncWorker {
     const reached = {
       ...(brokenOff?.reached ?? reachedBy(head)),
       ...(isFirst && { historyWindowed: head.windowed === true }),
+      // What is here once stays, also when the server takes this phone for a new one.
+      historyFrom: owner.historyFrom ?? (typeof head.historyFrom === 'number' ? head.historyFrom : null),
     };
     if (since === BEFORE_ALL) await this.#giveBack(orvekAccountId, inventory, Number(head.historyFrom));
     const written = await mark(device, { orvekAccountId, deviceNumber: owner.deviceNumber, ...reached });

@@ -80,18 +80,28 @@ async function askServer(work: Work, read: HistoryRead): Promise<History> {
 }
 
 async function reachesFurtherBack(work: Work, read: HistoryRead): Promise<boolean> {
-  const { table, scope, tz, since = read.query?.from } = read;
+  const { table, tz, since = read.query?.from } = read;
   if (!table) return true;
   if (!since) return false;
   const from = parseLocalDayStart(since, tz);
   if (!(from < parseLocalDayStart(localDateString(new Date(), tz), tz))) return false;
+  const heldFrom = work.host.historyFrom ?? (await oldestRow(work, table, read));
+  return heldFrom === undefined || from.getTime() < heldFrom;
+}
+
+/** A guess: what is still open comes along however old it is, and somebody may have entered an older day here. */
+async function oldestRow(
+  work: Work,
+  table: NonNullable<HistoryRead['table']>,
+  { scope, tz, time = table.createdAt }: HistoryRead,
+): Promise<number | undefined> {
   const oldest = await work.db
-    .select({ at: min(read.time ?? table.createdAt) })
+    .select({ at: min(time) })
     .from(table)
     .where(and(ofAccount(work, table), scope && table.branchId && branchPredicate(scope, table.branchId)))
     .get();
-  if (!oldest?.at) return true;
-  return from < (typeof oldest.at === 'string' ? parseLocalDayStart(oldest.at, tz) : oldest.at);
+  if (!oldest?.at) return undefined;
+  return Number(typeof oldest.at === 'string' ? parseLocalDayStart(oldest.at, tz) : oldest.at);
 }
 
 function branchesOf(scope?: BranchScope): { branchId?: string; branchIds?: string } {
