@@ -81,15 +81,17 @@ test.each([
 });
 
 test('closed counts from before a phone’s time come from the server, beside those that it may not know yet', async () => {
-  const old = { id: 1, name: 'In spring', startedAt: '2026-04-01T00:00:00.000Z' };
-  const { asked, device } = await startPhone({ ok: true, data: [old] });
+  const old = { id: 1, syncId: 'old', name: 'In spring', startedAt: '2026-04-01T00:00:00.000Z' };
+  const data = [old];
+  const { asked, device } = await startPhone({ ok: true, data });
   const { body: here } = await device.ask('POST', '/stock-take-sessions', { name: 'Today' });
+  data.push({ ...here, id: 2 });
   const list = async (query: string) =>
     (await device.ask('GET', `/stock-take-sessions${query}`)).body.map(({ name }: typeof old) => name);
   expect(await list('')).toEqual(['Today', 'In spring']);
   expect(await list('?status=open')).toEqual(['Today']);
   expect((await device.ask('GET', `/stock-take-sessions/${here.id}`)).body.session.name).toBe('Today');
-  expect((await device.ask('GET', '/stock-take-sessions/1')).body).toEqual([old]);
+  expect((await device.ask('GET', '/stock-take-sessions/1')).body).toEqual(data);
   expect(asked).toEqual(['/api/sync/stock-take-sessions', '/api/sync/stock-take-sessions/1']);
 });
 

@@ -50,18 +50,18 @@ export async function readHistory(
 }
 
 /**
- * The rows at hand, of which the server may not have heard yet, and from its answer those that only it has. The newest by
- * `time` come first.
+ * The rows at hand, of which the server may not have heard yet, and from its answer those that only it has. What both have
+ * made, such as the difference of a count, may have two ids. The newest by `time` come first.
  */
-export function withOlder<Row extends { id: number }>(
+export function withOlder<Row extends { id: number; syncId: string }>(
   rows: readonly Row[],
   history: History | undefined,
   time: keyof Row,
 ) {
   const data = history?.data;
   if (!Array.isArray(data)) return [...rows];
-  const known = new Set(rows.map(({ id }) => id));
-  const older: Row[] = data.filter(({ id }) => !known.has(id));
+  const known = new Set(rows.map(({ syncId }) => syncId));
+  const older: Row[] = data.filter(({ syncId }) => !known.has(syncId));
   const timeOf = (row: Row) => new Date(String(row[time])).getTime();
   return [...rows, ...older].sort((a, b) => timeOf(b) - timeOf(a) || b.id - a.id);
 }
