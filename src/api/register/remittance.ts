@@ -164,6 +164,8 @@ remittance.put('/:id', requireRight('runTheStore'), async (req, res) => {
 });
 
 remittance.delete('/:id', requireRight('runTheStore'), async (req, res) => {
-  await deleteRow(req, t, req.params.id);
+  const row = await deleteRow(req, t, req.params.id);
+  // It may be an older one, which only the store server has.
+  if (!row && req.host.fetchHistory) refuse(404, NOT_FOUND);
   res.status(204).end();
 });
