@@ -159,14 +159,18 @@ test('sales and counts from before the phone’s time come from the shop', async
   expect(await phone.ask('GET', `/customers/${nena.id}/ledger`)).toMatchObject([{ orderRefNumber: 'OLD-1' }]);
   const [count] = await phone.ask('GET', '/stock-take-sessions?counts=total');
   expect(await phone.ask('GET', `/stock-take-sessions/${count.id}`)).toMatchObject({ session: { name: 'In spring' } });
-  // Nobody is told that a sale they look at is gone.
-  const reprint = phone.answer({
-    method: 'POST',
-    url: `/api/orders/${orders[0].id}/reprint`,
-    headers: new Headers(),
-    body: null,
-  });
-  expect(await (await reprint).json()).toEqual({ error: expect.stringContaining('change it in the web app') });
+  await phone.ask('POST', `/orders/${orders[0].id}/reprint`);
+  await phone.goOnline(true);
+  const { body: trail } = await office.get('/api/audit-log?action=reprint');
+  expect(trail).toMatchObject([{ entityId: String(sale!.id), afterValue: { refNumber: 'OLD-1' } }]);
+  // Nobody is told that what they look at is gone, or that it is deleted while it stays.
+  for (const [method, url] of [
+    ['POST', `/api/orders/${orders[0].id}/void`],
+    ['DELETE', '/api/remittance/1'],
+  ] as const) {
+    const answer = await phone.answer({ method, url, headers: new Headers(), body: null });
+    expect(await answer.json()).toEqual({ error: expect.stringContaining('change it in the web app') });
+  }
   await phone.goOnline(false);
   expect(await listed()).not.toContain('OLD-1');
   expect(await phone.ask('GET', searched)).toEqual({ orders: [], total: 0, isPartial: true });
