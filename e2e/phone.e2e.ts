@@ -324,7 +324,7 @@ test('a phone whose clock is wrong says so before it opens a register', async ()
   await page.getByText('The clock of this phone is 2 hours behind.').waitFor();
 });
 
-test('a phone that cannot keep data works over the network, and says so', async () => {
+test('a phone that cannot keep data works over the network, says so, and hears of new prices', async () => {
   const { context, page } = await newPhone();
   await context.addInitScript(() => Object.defineProperty(window, 'indexedDB', { value: undefined }));
   await page.reload();
@@ -334,6 +334,11 @@ test('a phone that cannot keep data works over the network, and says so', async 
   // It waits for no products that will never come.
   await page.getByPlaceholder('Search or scan').fill('candles');
   await page.getByText('No products match "candles".').waitFor();
+  await page.getByPlaceholder('Search or scan').fill('soap');
+  await page.getByRole('option', { name: '₱25.00' }).waitFor();
+  await office.put(`/api/products/${soap.id}`, { pricePiece: 30 });
+  await page.getByRole('option', { name: '₱30.00' }).waitFor();
+  await office.put(`/api/products/${soap.id}`, { pricePiece: 25 });
 });
 
 async function newPhone(): Promise<Phone> {
