@@ -2,7 +2,7 @@ import type { StaffSession } from '../api/frame/session.ts';
 import type { Database } from '../database/database.ts';
 import type { PullMarker } from './pullMarker.ts';
 import { keepSecret, readSecret } from './secrets.ts';
-import { readStored, store } from './session.ts';
+import { readStored, readText, store, storeText } from './session.ts';
 import type { ShopClock } from './shopClock.ts';
 import type { ServerAccess } from './storeServer.ts';
 
@@ -26,8 +26,8 @@ interface AccessStore {
 
 export function getDeviceId(): string {
   const KEY = 'orvek.deviceId';
-  const id = localStorage.getItem(KEY) ?? crypto.randomUUID();
-  localStorage.setItem(KEY, id);
+  const id = readText(KEY) || crypto.randomUUID();
+  storeText(KEY, id);
   return id;
 }
 

@@ -1,4 +1,5 @@
 import { NOTHING_FETCHED, NOTHING_SENT } from '../domain/deviceSync.ts';
+import { getDeviceId } from './device.ts';
 import { takeOverFetch } from './fetchTakeover.ts';
 import { forgetLostData, lostDataReason } from './lostData.ts';
 import { keepPageOffline } from './offlinePage.ts';
@@ -25,6 +26,7 @@ const ready = start();
 globalThis.__orvekOffline = {
   ready,
   appVersion: '0.1.0',
+  deviceId: getDeviceId(),
   engineError: null,
   pageError: null,
   async triggerSync() {

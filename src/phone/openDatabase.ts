@@ -1,6 +1,7 @@
 import { type Database, DatabaseError, NOT_A_DATABASE } from '../database/database.ts';
 import { openPageDatabase } from '../database/page.ts';
 import { secretMadeOnce } from './secrets.ts';
+import { readText, storeText } from './session.ts';
 
 export interface OpenedDatabase {
   database: Database;
@@ -28,7 +29,7 @@ export async function openDeviceDatabase(onWaiting: () => void): Promise<OpenedD
     stage('opened');
     return database;
   };
-  const name = localStorage.getItem(NAME_KEY) ?? FIRST_NAME;
+  const name = readText(NAME_KEY) ?? FIRST_NAME;
   let recoveryReason = '';
   // What can't be read once may be read the next time.
   for (let attempt = 1; attempt <= 2; attempt++) {
@@ -42,7 +43,7 @@ export async function openDeviceDatabase(onWaiting: () => void): Promise<OpenedD
   const next = nameAfter(name);
   stage(`recover: ${name} is set aside, ${next} takes its place (${recoveryReason})`);
   const database = await open(next);
-  localStorage.setItem(NAME_KEY, next);
+  storeText(NAME_KEY, next);
   return { database, recoveryReason };
 }
 

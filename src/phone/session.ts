@@ -28,19 +28,33 @@ export function keepSession(session: StaffSession): void {
 /** What a key of the web storage holds; nothing when it can't be read. */
 export function readStored<T extends object>(key: string): Partial<T> {
   try {
-    const value = JSON.parse(localStorage.getItem(key) ?? '{}');
+    const value = JSON.parse(readText(key) ?? '{}');
     return value instanceof Object ? value : {};
   } catch {
     return {};
   }
 }
 
-/** Without room for it the change holds until the page is closed. */
-export function store(key: string, value: object): void {
-  const text = JSON.stringify(value);
+export const store = (key: string, value: object): void => storeText(key, JSON.stringify(value));
+
+/** What the browser had no room for: it holds until the page is closed. */
+const notStored = new Map<string, string>();
+
+export function readText(key: string): string | null {
   try {
-    if (localStorage.getItem(key) !== text) localStorage.setItem(key, text);
+    return notStored.get(key) ?? localStorage.getItem(key);
+  } catch {
+    return null;
+  }
+}
+
+export function storeText(key: string, text: string): void {
+  if (readText(key) === text) return;
+  try {
+    localStorage.setItem(key, text);
+    notStored.delete(key);
   } catch (error) {
+    notStored.set(key, text);
     console.warn(`[offline] ${key} could not be stored:`, error);
   }
 }

@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
+import { storeText } from '../ui/index.ts';
 import { fetchAnswer } from './api.ts';
 import { deviceHeaders } from './platform.ts';
 import { queryClient, refresh } from './queries.ts';
@@ -7,7 +8,7 @@ import { queryClient, refresh } from './queries.ts';
 const BOUND = 'orvek_bound';
 
 export const isBound = (): boolean => localStorage.getItem(BOUND) === '1';
-export const noteBound = () => localStorage.setItem(BOUND, '1');
+export const noteBound = () => storeText(BOUND, '1');
 export const forgetBound = () => localStorage.removeItem(BOUND);
 
 /** The last business that this device belonged to, also when it was signed out of it. */
@@ -36,7 +37,7 @@ export async function fetchOrvekMe(): Promise<OrvekAccount | null> {
   const response = await fetchAnswer('/api/orvek/me');
   if (!response.ok) return null;
   const account: OrvekAccount = await response.json();
-  localStorage.setItem(LAST_ACCOUNT, String(account.id));
+  storeText(LAST_ACCOUNT, String(account.id));
   return account;
 }
 

@@ -293,7 +293,8 @@ let idOfThisPage: string | undefined;
 
 /** The name of this device in the business's records; the phone's engine goes by the same one. */
 export function getDeviceId(): string {
-  if (globalThis.orvekDesktop?.deviceId) return globalThis.orvekDesktop.deviceId;
+  const given = globalThis.orvekDesktop?.deviceId || globalThis.__orvekOffline?.deviceId;
+  if (given) return given;
   try {
     const stored = localStorage.getItem('orvek.deviceId');
     if (stored) return stored;

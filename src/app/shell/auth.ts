@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect } from 'react';
 import { type EndedSignIn, may, type NobodySignedIn, type Right, type SessionUser } from '../../domain/people.ts';
-import { forgetUnfinishedForms, localStoreGet, localStoreSet } from '../ui/index.ts';
+import { forgetUnfinishedForms, localStoreGet, localStoreSet, storeText } from '../ui/index.ts';
 import { ApiError, get, onUnknown, post } from './api.ts';
 import { devicePlatform } from './platform.ts';
 import { queryClient, refresh } from './queries.ts';
@@ -102,10 +102,11 @@ export function useIdleLogout() {
       if (Date.now() - noted < MINUTE) return;
       noted = Date.now();
       // For all tabs, since they share one sign-in.
-      localStorage.setItem(LAST_INPUT, String(noted));
+      storeText(LAST_INPUT, String(noted));
     };
     const check = () => {
-      if (Date.now() - Number(localStorage.getItem(LAST_INPUT)) >= IDLE_LOGOUT_MS) doLogout('unused');
+      const last = Math.max(noted, Number(localStorage.getItem(LAST_INPUT)));
+      if (Date.now() - last >= IDLE_LOGOUT_MS) doLogout('unused');
     };
     // A computer that slept is checked before its first input counts.
     const onInput = () => {

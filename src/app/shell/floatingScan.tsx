@@ -1,7 +1,7 @@
 import { Camera } from 'lucide-react';
 import { type PointerEvent, useEffect, useReducer, useRef, useState, useSyncExternalStore } from 'react';
 import { useLocation } from 'wouter';
-import { canCameraScan } from '../ui/index.ts';
+import { canCameraScan, storeText } from '../ui/index.ts';
 
 const ENABLED = 'orvek:floatingScanEnabled';
 const POSITION = 'orvek:floatingScanPos';
@@ -17,7 +17,7 @@ export function isFloatingScanEnabled(): boolean {
 }
 
 export function setFloatingScanEnabled(on: boolean) {
-  write(ENABLED, on ? '1' : '0');
+  storeText(ENABLED, on ? '1' : '0');
   window.dispatchEvent(new CustomEvent(CHANGED));
 }
 
@@ -45,7 +45,7 @@ export function FloatingScanButton() {
   }
 
   function onPointerUp() {
-    if (press.current?.isDrag) write(POSITION, JSON.stringify(position));
+    if (press.current?.isDrag) storeText(POSITION, JSON.stringify(position));
   }
 
   /** Also after a drag, as for every button that was pressed and let go. */
@@ -132,13 +132,5 @@ function read(key: string): string | null {
     return localStorage.getItem(key);
   } catch {
     return null;
-  }
-}
-
-function write(key: string, value: string) {
-  try {
-    localStorage.setItem(key, value);
-  } catch {
-    // Costs the preference, not the work.
   }
 }

@@ -11,7 +11,8 @@ declare global {
 
   /** The phone app's engine, published by its script before the application's own. */
   var __orvekOffline: OfflineBridge | undefined;
-  /** Adds a line to the log that the page shows when the application doesn't start. */
+  /** The log that the page shows when the application doesn't start, and what adds a line to it. */
+  var __orvekBootLog: readonly string[] | undefined;
   var __orvekBootStage: ((stage: string) => void) | undefined;
   var __orvekAppMounted: boolean | undefined;
 }
@@ -19,6 +20,8 @@ declare global {
 interface OfflineBridge {
   ready: Promise<EngineTransport>;
   appVersion: string;
+  /** The store server knows this phone by it. */
+  deviceId: string;
   /** Why the engine did not start. */
   engineError: string | null;
   /** Why the page itself is not kept: it won't open without a connection. */

@@ -25,11 +25,20 @@ export function localStoreSet(key: string, value: unknown): void {
 }
 
 async function store(key: string, value: unknown) {
+  const shell = globalThis.orvekDesktop?.localStore;
+  if (!shell) return storeText(key, JSON.stringify(value));
   try {
-    const shell = globalThis.orvekDesktop?.localStore;
-    if (shell) await shell.set(key, value);
-    else localStorage.setItem(key, JSON.stringify(value));
+    await shell.set(key, value);
   } catch {
-    // A full or forbidden store costs the preference, not the work.
+    // Costs the preference, not the work.
+  }
+}
+
+/** A full or forbidden store costs what the browser would have remembered, not the work. */
+export function storeText(key: string, text: string): void {
+  try {
+    localStorage.setItem(key, text);
+  } catch {
+    // It holds for this visit, or not at all.
   }
 }
