@@ -133,6 +133,10 @@ test('what people have worked before the time of a phone comes from the shop, al
   const file = await later.answer({ method: 'GET', url: path, headers: new Headers(), body: null });
   expect(await file.text()).toContain(`${worked},Nora,present`);
   expect(await later.ask('GET', `/attendance?to=${worked}&userId=${user.id}`)).toHaveLength(2);
+  const entered = addDays(todayLocalDate(), -70);
+  const shift = { clockIn: `${entered}T08:00+08:00`, clockOut: `${entered}T17:00+08:00` };
+  await later.ask('POST', '/attendance', { userId: user.id, ...shift });
+  expect(await later.ask('GET', `/attendance?from=${worked}&userId=${user.id}`)).toHaveLength(2);
   const recent = await later.ask('GET', `/attendance/payroll?from=${todayLocalDate()}&to=${todayLocalDate()}`);
   expect(recent.dataSource).toBe('local');
 });

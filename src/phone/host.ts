@@ -24,12 +24,19 @@ export function phoneHost(device: Device, outbox: Outbox, sync: SyncWorker): Hos
       // Until everything was fetched once, the past is here only in part.
       return pulledAt ? (historyFrom ?? undefined) : Number.POSITIVE_INFINITY;
     },
-    fetchHistory: async (path, timeoutMs, headers) =>
-      fetchJsonFromCloud(await device.access.read(), path, timeoutMs, headers),
-    async fetchChanges(budgetMs) {
-      await Promise.race([sync.triggerPullNow(), new Promise((resolve) => setTimeout(resolve, budgetMs))]);
+    async fetchHistory(path, timeoutMs, headers) {
+      // Whoever has just entered something looks for it in the answer.
+      await atMost(PUSH_BUDGET_MS, sync.pushNow());
+      return fetchJsonFromCloud(await device.access.read(), path, timeoutMs, headers);
     },
+    fetchChanges: (budgetMs) => atMost(budgetMs, sync.triggerPullNow()),
     isEmailConfigured: () => false,
     sendEmail: async () => undefined,
   };
+}
+
+const PUSH_BUDGET_MS = 1_000;
+
+async function atMost(ms: number, task: Promise<unknown>): Promise<void> {
+  await Promise.race([task, new Promise((resolve) => setTimeout(resolve, ms))]);
 }

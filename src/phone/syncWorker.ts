@@ -31,6 +31,7 @@ export class SyncWorker {
   readonly #onNews: () => void;
   #turn: Promise<unknown> = Promise.resolve();
   #pushTimer?: ReturnType<typeof setTimeout>;
+  #pushing?: Promise<unknown>;
   /** Pulls that run or wait for their turn. */
   #pulls = 0;
   #lastError: string | null = null;
@@ -87,10 +88,17 @@ export class SyncWorker {
   /** Sends what was just done, within a second if there is a connection. */
   pushSoon(): void {
     clearTimeout(this.#pushTimer);
-    this.#pushTimer = setTimeout(
-      () => void this.#inTurn((access, id) => this.#exchange(access, id, false)),
-      PUSH_DELAY_MS,
-    );
+    this.#pushTimer = setTimeout(() => void this.pushNow(), PUSH_DELAY_MS);
+  }
+
+  /** The same at once, if anything was. Settles when it is sent or could not be. */
+  async pushNow(): Promise<void> {
+    if (this.#pushTimer !== undefined) {
+      clearTimeout(this.#pushTimer);
+      this.#pushTimer = undefined;
+      this.#pushing = this.#inTurn((access, id) => this.#exchange(access, id, false));
+    }
+    await this.#pushing;
   }
 
   /** Sends and fetches. After failures it fetches only when their time has come, or when somebody wants it now. */
