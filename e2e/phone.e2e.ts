@@ -336,8 +336,11 @@ test('a phone whose clock is wrong says so before it opens a register', async ()
   await page.getByText('The clock of this phone is 2 hours behind.').waitFor();
 });
 
-test('a phone that cannot keep data works over the network, says so, and hears of new prices', async () => {
-  const { context, page } = await newPhone();
+test.each([
+  ['an address without https', (url: string) => url.replace('127.0.0.1', 'phone.test')],
+  ['a browser without private files', (url: string) => url],
+])('with %s a phone works over the network, says so, and hears of new prices', async (_, address) => {
+  const { context, page } = await newPhone(address(open.shop.phoneUrl));
   await context.addInitScript(() => Object.defineProperty(window, 'indexedDB', { value: undefined }));
   await page.reload();
   await signInToAccount(page);
@@ -353,8 +356,8 @@ test('a phone that cannot keep data works over the network, says so, and hears o
   await office.put(`/api/products/${soap.id}`, { pricePiece: 25 });
 });
 
-async function newPhone(): Promise<Phone> {
-  const phone = await openPhone(open.shop.phoneUrl);
+async function newPhone(url = open.shop.phoneUrl): Promise<Phone> {
+  const phone = await openPhone(url);
   phones.push(phone);
   return phone;
 }

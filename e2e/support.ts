@@ -78,6 +78,8 @@ export async function openPhone(url: string): Promise<Phone> {
   const profile = await mkdtemp(join(tmpdir(), 'orvek-phone-'));
   const context = await chromium.launchPersistentContext(profile, {
     executablePath: process.env.CHROMIUM || '/usr/bin/chromium',
+    // Under this name the shop is as on other machines of its network: browsers trust only 127.0.0.1 without TLS.
+    args: ['--host-resolver-rules=MAP phone.test 127.0.0.1'],
     baseURL: url,
     viewport: { width: 390, height: 844 },
     timezoneId: 'Asia/Manila',

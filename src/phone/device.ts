@@ -1,5 +1,6 @@
 import type { StaffSession } from '../api/frame/session.ts';
 import type { Database } from '../database/database.ts';
+import { randomId } from '../domain/randomId.ts';
 import type { PullMarker } from './pullMarker.ts';
 import { keepSecret, readSecret } from './secrets.ts';
 import { readStored, readText, store, storeText } from './session.ts';
@@ -26,7 +27,7 @@ interface AccessStore {
 
 export function getDeviceId(): string {
   const KEY = 'orvek.deviceId';
-  const id = readText(KEY) || crypto.randomUUID();
+  const id = readText(KEY) || randomId();
   storeText(KEY, id);
   return id;
 }
