@@ -19,7 +19,7 @@ const t = sqliteTable('orvek_pull_marker', {
   /** From when the copy is that the server was restored from, until somebody has read of it. */
   restoredTo: integer('restored_to'),
   historyWindowed: integer('history_windowed', { mode: 'boolean' }).notNull().default(false),
-  /** From this time on all of the history is here, as the server has said. A server of an older version doesn't. */
+  /** From this time on all of the history is here. Nothing until everything was fetched once. */
   historyFrom: integer('history_from'),
   /** The last entry of the reference index that was fetched from before this device's time. */
   referencesAfter: integer('references_after').notNull().default(0),

@@ -263,7 +263,7 @@ export class SyncWorker {
       ...(brokenOff?.reached ?? reachedBy(head)),
       ...(isFirst && { historyWindowed: head.windowed === true }),
       // What is here once stays, also when the server takes this phone for a new one.
-      historyFrom: owner.historyFrom ?? (typeof head.historyFrom === 'number' ? head.historyFrom : null),
+      historyFrom: owner.historyFrom ?? Number(head.historyFrom),
     };
     if (since === BEFORE_ALL) await this.#giveBack(orvekAccountId, inventory, Number(head.historyFrom));
     const written = await mark(device, { orvekAccountId, deviceNumber: owner.deviceNumber, ...reached });

@@ -77,17 +77,15 @@ async function readOlder(
   res: RouteResponse,
   { userId, branchIds, limit }: Asked,
 ): Promise<AttendanceRecord[] | undefined> {
-  if (branchIds?.length === 0) return undefined;
   const [from, to, status] = daysIn(req);
+  // Who is still at work is here, however long ago they came.
+  if (status === 'open' || branchIds?.length === 0) return undefined;
   const { data } = await readHistory(req, res, {
     path: '/api/sync/attendance',
     query: { from, to, userId: userId?.toString(), status, limit: limit?.toString() },
     tz: resolveTz(req.header('x-orvek-tz')),
     scope: resolveScopedBranchFilter(branchIds),
-    table: t,
-    time: t.dayBucket,
-    // Who is still at work is here, however long ago they came.
-    since: from ?? (status === 'open' ? undefined : BEGINNING),
+    since: from ?? BEGINNING,
   });
   return data as AttendanceRecord[] | undefined;
 }

@@ -166,11 +166,11 @@ test('a phone lists and exports what it no longer has as the store server tells 
   };
   const fetchHistory = vi.fn(async () => ({ ok: true as const, data: [record] }));
   const phone = await startTestDevice({ fetchHistory });
-  expect((await phone.ask('GET', '/attendance?from=2026-01-01&status=open')).body).toEqual([record]);
+  expect((await phone.ask('GET', '/attendance?from=2026-01-01&status=closed')).body).toEqual([record]);
   const { body } = await phone.ask('GET', '/attendance/export.csv?from=2026-01-01&userId=7');
   expect(body.split('\n')[1]).toBe('2026-01-05,Ana,2026-01-05T00:00:00.000Z,,,,');
   expect(fetchHistory.mock.calls.map((call: unknown[]) => call[0])).toEqual([
-    '/api/sync/attendance?from=2026-01-01&status=open',
+    '/api/sync/attendance?from=2026-01-01&status=closed',
     '/api/sync/attendance?from=2026-01-01&userId=7&limit=10000',
   ]);
 });

@@ -51,7 +51,7 @@ test('empties are claimed from their supplier at cost, those on hand only', asyn
   ]);
 });
 
-test('what to reorder comes from the sales at hand, or from the shop where they are too few', async () => {
+test('what to reorder follows from the sales of a month, for which a new phone asks the shop', async () => {
   const asked: string[] = [];
   const device = await startTestDevice({
     fetchHistory: async (path) => {
@@ -88,5 +88,4 @@ test('what to reorder comes from the sales at hand, or from the shop where they 
 
   await sell(2, 31, { productId: 2 });
   expect(await suggestions()).toHaveLength(1);
-  expect(asked).toHaveLength(1);
 });

@@ -102,7 +102,6 @@ stockAdjustments.get('/', requireRight('manageCatalog'), async (req, res) => {
       to: until?.toISOString(),
     },
     tz: resolveTz(req.header('x-orvek-tz')),
-    table: t,
     since: since?.toISOString() ?? BEGINNING,
   });
   res.json<StockAdjustment[]>(withOlder(rows, history, 'createdAt').slice(0, most));

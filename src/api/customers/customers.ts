@@ -5,7 +5,7 @@ import { deleteRow, deleteRows, findRow, findSent, insertRow, ofAccount, updateR
 import { ownTurn } from '../frame/dispatcher.ts';
 import { instant, optionalText } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
-import { readHistory } from '../frame/history.ts';
+import { BEGINNING, readHistory } from '../frame/history.ts';
 import { resolveTz } from '../frame/localDays.ts';
 import { longRead, tillRead } from '../frame/longRead.ts';
 import { queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
@@ -87,9 +87,12 @@ customers.get('/ledger/all', longRead, async (req, res) => {
   const cashierId = queryNumber(req, 'cashierId');
   const deviceId = queryText(req, 'deviceId');
   const since = queryText(req, 'from');
-  const tz = resolveTz(req.header('x-orvek-tz'));
-  const query = { from: since, cashierId: cashierId?.toString(), deviceId };
-  const { data } = await readHistory(req, res, { table: l, tz, path: '/api/sync/customer-ledger', query });
+  const { data } = await readHistory(req, res, {
+    path: '/api/sync/customer-ledger',
+    query: { from: since, cashierId: cashierId?.toString(), deviceId },
+    tz: resolveTz(req.header('x-orvek-tz')),
+    since: since ?? BEGINNING,
+  });
   if (data !== undefined) return res.json<unknown>(data);
   const from = instant(since);
   const rows = await req.db
@@ -134,7 +137,6 @@ async function olderSales(
   const { data } = await readHistory(req, res, {
     path: `/api/sync/customers/${Number(req.params.id)}/ledger`,
     tz: resolveTz(req.header('x-orvek-tz')),
-    table: o,
     since: oldest.createdAt.toISOString(),
   });
   const known: CustomerStatementEntry[] = Array.isArray(data) ? data : [];

@@ -1,15 +1,7 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { queries } from '../../database/drizzle.ts';
-import {
-  attendanceRecordsTable,
-  customerLedgerTable,
-  customersTable,
-  ordersTable,
-  userBranchScopesTable,
-  usersTable,
-} from '../../database/schema/index.ts';
+import { customerLedgerTable, userBranchScopesTable, usersTable } from '../../database/schema/index.ts';
 import { startTestDevice } from '../testing.ts';
-import { type HistoryRead, readHistory } from './history.ts';
 import type { CloudFetchResult } from './host.ts';
 import { LOCAL_TZ_NAME, localDateString } from './localDays.ts';
 
@@ -17,41 +9,33 @@ const DAY = 86_400_000;
 const daysAgo = (days: number) => new Date(Date.now() - days * DAY);
 const dayAgo = (days: number) => localDateString(daysAgo(days), LOCAL_TZ_NAME);
 
-async function startPhone(answer: CloudFetchResult = { ok: true, data: ['old'] }) {
+async function startPhone(answer: CloudFetchResult = { ok: true, data: ['old'] }, historyFrom?: number) {
   const asked: string[] = [];
   const fetchHistory = async (path: string, _: number, headers = {}) => {
     asked.push(path);
     expect(headers).toEqual({ 'x-orvek-tz': LOCAL_TZ_NAME });
     return answer;
   };
-  return { asked, device: await startTestDevice({ fetchHistory }) };
+  return { asked, device: await startTestDevice({ fetchHistory, historyFrom }) };
 }
 
-test.each([
-  { from: 30, server: 'answers', source: 'cloud' },
-  { from: 30, server: 'is out of reach', source: 'local-partial-cloud-unreachable' },
-  { from: 2, server: 'answers', source: 'local' },
-  { from: 0, server: 'answers', source: 'local' },
-])('a list from $from days ago is $source when the server $server', async ({ from, server, source }) => {
-  const { asked, device } = await startPhone(server === 'answers' ? undefined : { ok: false, reason: server });
-  const sale = {
-    orvekAccountId: 2,
-    syncId: 'sale',
-    branchId: 2,
-    refNumber: 'here',
-    total: '5',
-    createdAt: daysAgo(10),
-  };
-  await queries(device.database)
-    .insert(ordersTable)
-    .values([sale, { ...sale, syncId: 'new', createdAt: new Date() }]);
+const OUT_OF_REACH = { ok: false, reason: 'out of reach' } as const;
 
+test.each([
+  ['of its own days', 2, +daysAgo(10), undefined, 'local'],
+  ['of the days before', 30, +daysAgo(10), undefined, 'cloud'],
+  ['of the days before, without a connection', 30, +daysAgo(10), OUT_OF_REACH, 'local-partial-cloud-unreachable'],
+  ['of a young shop that it has whole', 30, 0, undefined, 'local'],
+  ['of yesterday while it fetches the shop', 1, undefined, undefined, 'cloud'],
+  ['of today while it fetches the shop', 0, undefined, undefined, 'local'],
+])('who answers a phone that asks for the sales %s', async (_, from, historyFrom, answer, source) => {
+  const { asked, device } = await startPhone(answer, historyFrom);
   const since = daysAgo(from).toISOString();
   const { body } = await device.ask('GET', `/orders?from=${since}&cashierId=7&branchId=2`);
   expect(asked).toEqual(
     source === 'local' ? [] : [`/api/sync/orders?from=${encodeURIComponent(since)}&cashierId=7&branchId=2`],
   );
-  expect(body[0] === 'old').toBe(source === 'cloud');
+  expect(body).toEqual(source === 'cloud' ? ['old'] : []);
 });
 
 test.each([
@@ -112,29 +96,4 @@ test('a debt from before a phone’s time names its sale as the server does', as
     { id: 7, orderRefNumber: '260401-1', amount: 5 },
   ]);
   expect(asked).toEqual([`/api/sync/customers/${customerId}/ledger`]);
-});
-
-test('each read says what tells the age of its rows, and whether branches count', async () => {
-  const { device } = await startPhone();
-  const clockIn = { orvekAccountId: 2, userId: 2, userName: 'Ana', clockIn: new Date(), clockOut: new Date() };
-  await queries(device.database)
-    .insert(attendanceRecordsTable)
-    .values([
-      { ...clockIn, syncId: 'here', branchId: 2, dayBucket: dayAgo(5) },
-      { ...clockIn, syncId: 'annex', branchId: 1, dayBucket: dayAgo(9) },
-    ]);
-  const attendance = { table: attendanceRecordsTable, time: attendanceRecordsTable.dayBucket };
-  const inMain = { ...attendance, scope: { mode: 'unrestricted' as const, branchId: 2 } };
-  const any = { path: '/api/sync/any', query: {}, tz: LOCAL_TZ_NAME } as const;
-  const sourceOf = (read: Partial<HistoryRead>) =>
-    device.write(async (work) => {
-      const { dataSource } = await readHistory(work, { setHeader: vi.fn() }, { ...any, ...read });
-      return dataSource;
-    });
-
-  expect(await sourceOf({ ...attendance, since: dayAgo(9) })).toBe('local');
-  expect(await sourceOf({ ...inMain, since: dayAgo(5) })).toBe('local');
-  expect(await sourceOf({ ...inMain, since: dayAgo(6) })).toBe('cloud');
-  expect(await sourceOf({ table: customersTable })).toBe('local');
-  expect(await sourceOf({})).toBe('cloud');
 });

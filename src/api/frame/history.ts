@@ -1,8 +1,5 @@
-import { and, min } from 'drizzle-orm';
-import type { SQLiteColumn, SQLiteTable } from 'drizzle-orm/sqlite-core';
 import type { DataSource } from '../../domain/deviceSync.ts';
-import { type BranchScope, branchPredicate } from './branchScope.ts';
-import { ofAccount } from './changes.ts';
+import type { BranchScope } from './branchScope.ts';
 import { localDateString, parseLocalDayStart } from './localDays.ts';
 import type { RouteResponse } from './response.ts';
 import type { Work } from './work.ts';
@@ -20,11 +17,10 @@ export interface HistoryRead {
   tz: string;
   /** Absent where branches make no difference. */
   scope?: BranchScope;
-  /** What is read here. Absent where a device never has all of it: then the server is always asked. */
-  table?: SQLiteTable & { orvekAccountId: SQLiteColumn; createdAt: SQLiteColumn; branchId?: SQLiteColumn };
-  /** The table's column that says how old a row is, an instant or a day; `createdAt` unless it is told. */
-  time?: SQLiteColumn;
-  /** The day or instant from which on rows count; `query.from` unless it is told. */
+  /**
+   * The day or instant from which on rows count. Absent where a device never has all of them: then the server is always
+   * asked.
+   */
   since?: string;
 }
 
@@ -69,7 +65,7 @@ export function withOlder<Row extends { id: number; syncId: string }>(
 async function askServer(work: Work, read: HistoryRead): Promise<History> {
   const { fetchHistory } = work.host;
   const isDenied = read.scope?.mode === 'deny';
-  if (!fetchHistory || isDenied || !(await reachesFurtherBack(work, read))) return { dataSource: 'local' };
+  if (!fetchHistory || isDenied || !reachesFurtherBack(work, read)) return { dataSource: 'local' };
   const query = new URLSearchParams();
   for (const [name, value] of Object.entries({ ...read.query, ...branchesOf(read.scope) })) {
     if (value !== undefined) query.set(name, value);
@@ -79,29 +75,10 @@ async function askServer(work: Work, read: HistoryRead): Promise<History> {
   return answer.ok ? { dataSource: 'cloud', data: answer.data } : { dataSource: 'local-partial-cloud-unreachable' };
 }
 
-async function reachesFurtherBack(work: Work, read: HistoryRead): Promise<boolean> {
-  const { table, tz, since = read.query?.from } = read;
-  if (!table) return true;
-  if (!since) return false;
-  const from = parseLocalDayStart(since, tz);
-  if (!(from < parseLocalDayStart(localDateString(new Date(), tz), tz))) return false;
-  const heldFrom = work.host.historyFrom ?? (await oldestRow(work, table, read));
-  return heldFrom === undefined || from.getTime() < heldFrom;
-}
-
-/** A guess: what is still open comes along however old it is, and somebody may have entered an older day here. */
-async function oldestRow(
-  work: Work,
-  table: NonNullable<HistoryRead['table']>,
-  { scope, tz, time = table.createdAt }: HistoryRead,
-): Promise<number | undefined> {
-  const oldest = await work.db
-    .select({ at: min(time) })
-    .from(table)
-    .where(and(ofAccount(work, table), scope && table.branchId && branchPredicate(scope, table.branchId)))
-    .get();
-  if (!oldest?.at) return undefined;
-  return Number(typeof oldest.at === 'string' ? parseLocalDayStart(oldest.at, tz) : oldest.at);
+function reachesFurtherBack({ host }: Work, { since, tz }: HistoryRead): boolean {
+  if (!since) return true;
+  const today = parseLocalDayStart(localDateString(new Date(), tz), tz);
+  return parseLocalDayStart(since, tz).getTime() < Math.min(today.getTime(), host.historyFrom ?? today.getTime());
 }
 
 function branchesOf(scope?: BranchScope): { branchId?: string; branchIds?: string } {

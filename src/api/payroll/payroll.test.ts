@@ -170,6 +170,7 @@ test('a phone asks the store server for the pay of periods before its time recor
   const lastMonth = formatLocalDate(new Date(new Date().setDate(0))).slice(0, 7);
   const asked: string[] = [];
   const phone = await startTestDevice({
+    historyFrom: Date.parse(`${lastMonth}-10T00:00`),
     async fetchHistory(path) {
       asked.push(path);
       return asked.length === 1 ? { ok: true, data: { asOf: 'then', items: [] } } : { ok: false, reason: 'Offline' };
@@ -188,11 +189,6 @@ test('a phone asks the store server for the pay of periods before its time recor
   const { id } = (
     await phone.ask('POST', '/users', { username: 'ben', fullName: 'Ben', role: 'staff', password: 'secret1' })
   ).body;
-  await phone.ask('POST', '/attendance', {
-    userId: id,
-    clockIn: `${lastMonth}-10T08:00`,
-    clockOut: `${lastMonth}-10T09:00`,
-  });
   const sourceFor = async (paySchedule: string) => {
     await phone.ask('PUT', `/users/${id}`, { payType: 'daily', payRate: 600, paySchedule });
     return (await phone.ask('GET', `/attendance/payroll?asOf=${lastMonth}-12`)).body.dataSource;

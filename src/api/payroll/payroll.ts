@@ -1,5 +1,5 @@
 import { and, eq } from 'drizzle-orm';
-import { attendanceRecordsTable, payrollPaymentsTable as t, usersTable } from '../../database/schema/index.ts';
+import { payrollPaymentsTable as t, usersTable } from '../../database/schema/index.ts';
 import { isCalendarDay } from '../../domain/dates.ts';
 import type { DataSource } from '../../domain/deviceSync.ts';
 import { termsOf } from '../../domain/payroll/keptPay.ts';
@@ -60,9 +60,7 @@ async function readReport(
     },
     tz,
     scope: branches,
-    table: attendanceRecordsTable,
-    time: attendanceRecordsTable.dayBucket,
-    since: queryText(req, 'from') ?? (asOf && (await firstPaidDay(req, localDateString(asOf, tz)))),
+    since: queryText(req, 'from') ?? (await firstPaidDay(req, localDateString(asOf ?? new Date(), tz))),
   });
   const withDays = queryText(req, 'dailyBreakdown') !== 'false';
   const report =

@@ -54,7 +54,7 @@ remittance.get('/', tillRead, async (req, res) => {
   const isOwn = !may(req.session.userRole, 'runTheStore') || req.query.ownOnly === 'true';
   const cashierId = isOwn ? req.session.userId : queryNumber(req, 'cashierId');
   const query = { from, to, platform, direction, deviceId, cashierId: cashierId?.toString() };
-  const read = { table: t, scope, tz, since: from ?? BEGINNING };
+  const read = { scope, tz, since: from ?? BEGINNING };
   const { data } = await readHistory(req, res, { ...read, path: '/api/sync/remittance', query });
   if (data !== undefined) return res.json<unknown>(data);
   const rows = await req.db

@@ -31,7 +31,7 @@ async function readTrail(req: RouteRequest, res: RouteResponse): Promise<AuditLo
   const action = queryText(req, 'action');
   const query = { from, to, action };
   const since = from ?? BEGINNING;
-  const { data } = await readHistory(req, res, { table: t, path: '/api/sync/audit-log', query, tz, since });
+  const { data } = await readHistory(req, res, { path: '/api/sync/audit-log', query, tz, since });
   if (data) return data as AuditLogEntry[];
   const rows = await req.db
     .select()

@@ -111,5 +111,5 @@ async function readElsewhere(
   const isToday =
     from !== undefined && +parseLocalDayStart(from, tz) === +parseLocalDayStart(localDateString(new Date(), tz), tz);
   const isAlone = !isToday || (await readSettings(req, 'knownDevices')).knownDevices.length <= 1;
-  return readHistory(req, res, isAlone ? { ...read, table: o, since: from ?? BEGINNING } : read);
+  return readHistory(req, res, isAlone ? { ...read, since: from ?? BEGINNING } : read);
 }

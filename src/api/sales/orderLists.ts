@@ -31,8 +31,7 @@ orderLists.get('/page', longReadUnless(isOfOneDay), async (req, res) => {
   const { where, history } = await chosenOrders(req);
   const [search, before, beforeId] = ['search', 'before', 'beforeId'].map((name) => queryText(req, name));
   const query = { ...history.query, search, before, beforeId };
-  const since = query.from ?? BEGINNING;
-  const { data, dataSource } = await readHistory(req, res, { ...history, query, since, path: '/api/sync/orders/page' });
+  const { data, dataSource } = await readHistory(req, res, { ...history, query, path: '/api/sync/orders/page' });
   if (data !== undefined) return res.json<unknown>(data);
   const found = and(where, search ? mentions(search) : undefined);
   const older = before ? sql`(${t.createdAt}, ${t.id}) < (${Date.parse(before)}, ${Number(beforeId)})` : undefined;
@@ -90,7 +89,7 @@ async function chosenOrders(req: RouteRequest) {
       // Sales from before tills had names belong to all of them.
       deviceId ? or(eq(t.deviceId, deviceId), isNull(t.deviceId)) : undefined,
     ),
-    history: { table: t, scope, tz, query: { from, to, cashierId, deviceId } },
+    history: { scope, tz, query: { from, to, cashierId, deviceId }, since: from ?? BEGINNING },
   };
 }
 
