@@ -83,11 +83,12 @@ function Dashboard() {
     isPartial: isPartial(metrics?.dataSource),
   };
 
-  /** A day outside the period becomes the period. */
+  /** A day that is picked outside the period becomes the period. */
   function narrowTransactions(filter: TransactionFilter) {
     const { day } = filter;
     setTransactions(filter);
-    if (day && (day < days.from || day > days.to)) setChosen({ period: 'custom', from: day, to: day });
+    const isPicked = day && day !== transactions.day;
+    if (isPicked && (day < days.from || day > days.to)) setChosen({ period: 'custom', from: day, to: day });
   }
 
   return (
