@@ -135,10 +135,12 @@ export function SectionChoice<Value extends string>({
   value: Value | '';
   onChange: (value: Value | '') => void;
 }) {
+  // What is chosen filters also where another period doesn't offer it.
+  const isOffered = !value || options.some((option) => (typeof option === 'string' ? option : option.value) === value);
   return (
     <Select<Value | ''>
       aria-label={label}
-      options={[{ value: '', label: all }, ...options]}
+      options={[{ value: '', label: all }, ...options, ...(isOffered ? [] : [value])]}
       value={value}
       onChange={onChange}
       className="w-40 wide:[&_select]:h-9!"

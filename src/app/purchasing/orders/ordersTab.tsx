@@ -37,7 +37,8 @@ export function OrdersTab({
   const change = (changes: Partial<OrderFilter>) => onFilter({ ...filter, ...changes });
   const { queue, supplier, paymentStatus, sort } = filter;
   const shown = shownOrders(orders, filter);
-  const suppliers = [...new Set(orders.map((order) => order.supplier))].sort();
+  // The chosen one filters also once its last order is gone.
+  const suppliers = [...new Set([...orders.map((order) => order.supplier), supplier])].filter(Boolean).sort();
 
   return (
     <div className="space-y-3">
