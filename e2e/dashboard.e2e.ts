@@ -78,6 +78,23 @@ test('an owner corrects what the registers recorded, and the figures follow', as
   // What was cancelled moved nothing.
   await tile('Expected E-Wallet', '₱5,000.00');
   expect((await owner.get('/api/remittance')).body).toMatchObject([{ serviceFee: 10, status: 'cancelled' }]);
+
+  const { id } = (await cashier.get('/api/cash-funds/current')).body;
+  const byEwallet = { paymentMethod: 'ewallet', referenceNumber: '9014', ewalletAccountSyncId: 'counter' };
+  await cashier.post(`/api/cash-funds/${id}/expense`, {
+    amount: 20,
+    category: 'Internet',
+    salesInvoiceNumber: '0',
+    ...byEwallet,
+  });
+  await section(/Expenses/).click();
+  await page
+    .getByRole('row', { name: /Internet/ })
+    .getByRole('button', { name: 'Edit' })
+    .click();
+  await page.getByLabel('Amount').fill('30');
+  await page.keyboard.press('Enter');
+  await tile('Expected E-Wallet', '₱4,970.00');
 });
 
 test('on the phone a shortage is found, and gone once it is paid', async () => {
@@ -126,6 +143,11 @@ test('a day of many sales is turned by page, and a search begins with its first 
   await page.getByLabel('Search ref, cashier…').fill('old');
   await page.getByText('Page 1 of 3').waitFor();
   await page.getByRole('row', { name: /OLD-51 / }).waitFor();
+  // Only picking it does that, not what is typed later.
+  const today = page.getByRole('button', { name: 'Today', exact: true });
+  await today.click();
+  await page.getByLabel('Search ref, cashier…').fill('ol');
+  expect(await today.getAttribute('aria-pressed')).toBe('true');
 });
 
 test('whoever has nothing to look for here sells instead', async () => {

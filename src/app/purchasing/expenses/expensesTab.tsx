@@ -43,7 +43,8 @@ export function ExpensesTab({
   const clear = () => onFilter(ALL_EXPENSES);
   const listed = listedExpenses(expenses, filter);
   const figures = expenseFigures(listed);
-  const categories = [...new Set(expenses.map((expense) => expense.category))].filter(Boolean).sort();
+  // What is chosen filters also where another period doesn't have it.
+  const categories = [...new Set([...expenses.map((expense) => expense.category), category])].filter(Boolean).sort();
   return (
     <div className="space-y-3">
       <div className="exp-search-row flex flex-wrap items-center gap-2">
@@ -121,7 +122,7 @@ const columns: Column<RegisterExpenseRow>[] = [
       <>
         <span className="block font-semibold">−{formatMoney(amount)}</span>
         {paymentSource === 'ewallet' && (
-          <Badge tone="Info" title="Paid via E-Wallet — manage from the purchase's payment history">
+          <Badge tone="Info" title="Paid via E-Wallet — an administrator corrects it on the Dashboard, under Expenses">
             <Text>📱 E-Wallet</Text>
           </Badge>
         )}

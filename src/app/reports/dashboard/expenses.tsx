@@ -9,6 +9,7 @@ import { updateCashFundAdjustment } from '../../register/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import {
   actionsColumn,
+  Badge,
   Button,
   type Column,
   Field,
@@ -16,6 +17,7 @@ import {
   Input,
   latestOf,
   MoneyField,
+  Text,
   useDraft,
 } from '../../ui/index.ts';
 import type { DashboardFilter, useExpenses } from '../api.ts';
@@ -89,6 +91,12 @@ export function Expenses({
   );
 }
 
+const isByEwallet = ({ paymentSource }: RegisterExpenseRow) => paymentSource === 'ewallet';
+
+/** Changed here alone, such an expense would leave its purchase paid as before. One in cash takes its order along. */
+const isOfPurchase = (expense: RegisterExpenseRow) =>
+  isPurchasePayment(expense) || (isByEwallet(expense) && !!expense.convertedToPoId);
+
 function columns(
   onEdit: (expense: RegisterExpenseRow) => void,
   onDelete: (expense: RegisterExpenseRow) => void,
@@ -97,7 +105,19 @@ function columns(
     expenseColumns.time,
     expenseColumns.category,
     expenseColumns.invoice,
-    expenseColumns.note,
+    {
+      ...expenseColumns.note,
+      cell: (expense) => (
+        <>
+          {isByEwallet(expense) && !isOfPurchase(expense) && (
+            <Badge tone="Info">
+              <Text>📱 E-Wallet</Text>
+            </Badge>
+          )}{' '}
+          {expenseColumns.note.cell(expense)}
+        </>
+      ),
+    },
     {
       name: 'Cashier',
       width: '4.5rem',
@@ -108,10 +128,10 @@ function columns(
     actionsColumn({
       width: '8.5rem',
       cell: (expense) => {
-        const isEwallet = expense.paymentSource === 'ewallet';
-        if (!isEwallet && !isPurchasePayment(expense)) {
+        if (!isOfPurchase(expense)) {
           return <EditAndDelete onEdit={() => onEdit(expense)} onDelete={() => onDelete(expense)} />;
         }
+        const isEwallet = isByEwallet(expense);
         const paid = isEwallet ? 'Paid via E-Wallet' : 'Paid for a purchase';
         return (
           <Button
