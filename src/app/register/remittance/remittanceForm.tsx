@@ -165,7 +165,8 @@ export function RemittanceFormDialog({
       <div className="grid grid-cols-2 items-start gap-x-8 pt-4 phone:flex phone:flex-col phone:items-stretch phone:gap-3.5">
         <div className="flex flex-col gap-3.5 phone:contents">
           <DirectionChoice chosen={typed.direction} onChange={choose} />
-          {accounts.length > 0 && (
+          {/* The account of what is recorded stays. */}
+          {!edited && accounts.length > 0 && (
             <Field label="📱 E-Wallet account">
               <Select
                 options={accounts.map((each) => ({ value: each.id, label: ewalletAccountLabel(each) }))}
