@@ -120,13 +120,15 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
       await endShift(shift, close, print);
       typed.forget();
       toast('Register closed');
+      // While the till still took it for open, the customer's screen would open as the dialog goes.
+      await refresh('cashFund');
       onClose();
     } catch (reason) {
       setError(`✗ Close failed: ${refusalMessage(reason, 'Could not close register.')}`);
       setBusy(undefined);
       onClosing();
+      await refresh('cashFund');
     }
-    await refresh('cashFund');
   }
 
   async function read(take: typeof printXReading) {
