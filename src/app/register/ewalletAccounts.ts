@@ -18,6 +18,20 @@ export function shiftEwallet(fund: CashFund | null, settings?: Pick<PosSettings,
   return { accounts, state: (fund?.openEwalletAmount ?? 0) > 0 ? 'open' : 'none' };
 }
 
+/** Why a shift takes no e-wallet money. `closed` is told where the shop has an account that it could open. */
+export function missingWallet(
+  state: ShiftEwallet['state'],
+  closed = 'No e-wallet account open — use Pay In to add one',
+): string | undefined {
+  const reasons: Record<ShiftEwallet['state'], string | undefined> = {
+    open: undefined,
+    closed,
+    unknown: "The shop's settings are still loading — try again in a moment.",
+    none: 'No e-wallet account configured for this store — add one in Settings first',
+  };
+  return reasons[state];
+}
+
 /** The account that somebody has chosen among those of a shift; at first it is the first of them. */
 export const chosenAccount = (
   accounts: readonly EwalletAccount[],

@@ -29,7 +29,7 @@ import {
   useTodayOrPicked,
 } from '../../ui/index.ts';
 import { deleteRemittance, useRemittances } from '../api.ts';
-import { shiftEwallet } from '../ewalletAccounts.ts';
+import { missingWallet, shiftEwallet } from '../ewalletAccounts.ts';
 import { useRegisterGate } from '../gate.ts';
 import { ViewOnlyBanner } from '../viewOnlyBanner.tsx';
 import { RemittanceDetail } from './remittanceDetail.tsx';
@@ -50,9 +50,14 @@ export default function RemittancePage() {
   const [form, setForm] = useState<{ edited?: RemittanceTransaction }>();
   const [shown, setShown] = useState<RemittanceTransaction>();
   const [deleting, setDeleting] = useState<RemittanceTransaction>();
-  const { accounts } = shiftEwallet(gate.ownFund, settings);
+  const { accounts, state } = shiftEwallet(gate.ownFund, settings);
+  const noAccount = missingWallet(
+    // E-money that was counted at the opening is in no account.
+    state === 'open' ? 'none' : state,
+    'No e-wallet account open for this shift. Open one from Pay In/Out first.',
+  );
   const obstacle = gate.canTransact
-    ? accounts.length === 0 && 'No e-wallet account open for this shift. Open one from Pay In/Out first.'
+    ? accounts.length === 0 && noAccount
     : `${gate.blockReason ?? 'Open the register first'}.`;
   const print = (transaction: RemittanceTransaction) =>
     printRemittanceReceipt(transaction, settings?.storeName, settings?.storeTin);

@@ -1,3 +1,4 @@
+import { missingWallet } from '../../register/ewalletAccounts.ts';
 import { useRegisterGate } from '../../register/gate.ts';
 import { getDeviceId } from '../../shell/api.ts';
 import { useSettings } from '../../store/api.ts';
@@ -11,7 +12,7 @@ interface RegisterAction {
   label: string;
   dialog: Terminal['dialog'];
   /** Why it can't be done now. */
-  obstacle: string | false;
+  obstacle: string | false | undefined;
   title?: string;
   /** How much of it is still on its way. */
   waiting?: number;
@@ -25,7 +26,7 @@ export function useRegisterActions() {
   const load: RegisterAction = {
     label: 'Load',
     dialog: 'prepaidLoad',
-    obstacle: blocked || (state !== 'open' && 'No e-wallet account open — use Pay In to add one'),
+    obstacle: blocked || missingWallet(state),
   };
   const handOff: RegisterAction | false = accounts.length > 0 && {
     label: 'Hand Off',
