@@ -3,7 +3,7 @@ import { useLatest } from './latest.ts';
 import { isEndOfScan } from './scans.ts';
 
 /** Calls `handle` with every key pressed in the window, as long as `on`. */
-function useKeys(on: boolean, handle: (event: KeyboardEvent) => void) {
+export function useKeys(on: boolean, handle: (event: KeyboardEvent) => void) {
   const latest = useLatest(handle);
   useEffect(() => {
     if (!on) return;

@@ -1,7 +1,7 @@
 import { X } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { type HeldCart, itemsIn, waitingSince } from '../../../domain/sales/heldCarts.ts';
-import { Button, ConfirmDialog, Dialog } from '../../ui/index.ts';
+import { Button, ConfirmDialog, Dialog, useKeys } from '../../ui/index.ts';
 import { deleteHeldCart, recallHeldCart, useHeldCarts } from './heldCarts.ts';
 
 const steps: Record<string, number | undefined> = { ArrowDown: 1, ArrowUp: -1 };
@@ -16,11 +16,19 @@ export default function HeldOrdersModal({ onClose }: { onClose: () => void }) {
   useEffect(() => {
     if (!deleting) list.current?.querySelector<HTMLElement>('[aria-current] button')?.focus();
   });
+  // Wherever the last click was.
+  useKeys(!deleting, (event) => {
+    const step = steps[event.key];
+    if (!step) return;
+    event.preventDefault();
+    setChosen(Math.max(0, Math.min(carts.length - 1, selected + step)));
+  });
 
   return (
     <Dialog
       title={`Held Orders (${carts.length})`}
       onClose={onClose}
+      onEnter={() => carts[selected] && recallHeldCart(carts[selected])}
       foot={
         <Button size="large" onClick={onClose}>
           Close
@@ -34,16 +42,7 @@ export default function HeldOrdersModal({ onClose }: { onClose: () => void }) {
           <p className="mb-3 text-ink-2 phone:hidden">
             ↑/↓ to select · <b className="font-semibold">Enter</b> to recall
           </p>
-          <ul
-            ref={list}
-            className="space-y-2"
-            onKeyDown={(event) => {
-              const step = steps[event.key];
-              if (!step) return;
-              event.preventDefault();
-              setChosen(Math.max(0, Math.min(carts.length - 1, selected + step)));
-            }}
-          >
+          <ul ref={list} className="space-y-2">
             {carts.map((held, at) => (
               <li
                 key={held.id}
