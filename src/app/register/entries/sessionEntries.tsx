@@ -44,7 +44,11 @@ export function SessionEntries({ fund, loads = false }: { fund: CashFund; loads?
   );
 }
 
-/** An entry, and in its place the two fields that correct it. */
+/** What it was for; an expense has a category instead of a reason. */
+const purposeOf = ({ reason, category, note }: CashFundAdjustment): string =>
+  reason || [category, note].filter(Boolean).join(' · ') || '—';
+
+/** An entry, and in its place the fields that correct it. */
 export function AdjustmentEntryRow({
   fundId,
   entry,
@@ -58,12 +62,14 @@ export function AdjustmentEntryRow({
   canEdit: boolean;
 }) {
   const [isEditing, setIsEditing] = useState(false);
-  const { amount, reason, time } = entry;
+  const { amount, time } = entry;
   if (isEditing) return <EntryEditor fundId={fundId} entry={entry} onClose={() => setIsEditing(false)} />;
   return (
     <li className="flex items-center gap-3 py-2">
       <span className="min-w-0 flex-1">
-        <span className="block font-medium wrap-anywhere">{reason ? <Text>{reason}</Text> : '—'}</span>
+        <span className="block font-medium wrap-anywhere">
+          <Text>{purposeOf(entry)}</Text>
+        </span>
         <span className="text-xs text-ink-2">
           <Text>{side}</Text> · <span className="money">{formatTime(time)}</span>
         </span>
@@ -87,6 +93,8 @@ function EntryEditor({ fundId, entry, onClose }: { fundId: number; entry: CashFu
   });
   const formOf = ({ amount, reason }: typeof values) => ({ amount: Math.abs(readNumber(amount) ?? 0), reason });
   const { isBusy, error, act } = useAct();
+  const hasReason = entry.type !== 'expense';
+  const isComplete = formOf(values).amount > 0 && (!hasReason || values.reason.trim() !== '');
 
   const save = () =>
     act(async () => {
@@ -97,12 +105,18 @@ function EntryEditor({ fundId, entry, onClose }: { fundId: number; entry: CashFu
 
   return (
     <li className="grid grid-cols-[1fr_8rem] gap-2 py-2.5">
-      <Input
-        aria-label="Reason"
-        value={values.reason}
-        onChange={(reason) => set({ reason })}
-        className="h-9! phone:h-11!"
-      />
+      {hasReason ? (
+        <Input
+          aria-label="Reason"
+          value={values.reason}
+          onChange={(reason) => set({ reason })}
+          className="h-9! phone:h-11!"
+        />
+      ) : (
+        <span className="self-center font-medium wrap-anywhere">
+          <Text>{purposeOf(entry)}</Text>
+        </span>
+      )}
       <MoneyField
         autoFocus
         aria-label={`Amount (${currencySymbol()})`}
@@ -119,7 +133,7 @@ function EntryEditor({ fundId, entry, onClose }: { fundId: number; entry: CashFu
           kind="soft"
           size="small"
           busy={isBusy && 'Saving…'}
-          obstacle={!(values.reason.trim() && formOf(values).amount > 0) && 'Type an amount and a reason'}
+          obstacle={!isComplete && (hasReason ? 'Type an amount and a reason' : 'Type an amount')}
           onClick={save}
         >
           Save
