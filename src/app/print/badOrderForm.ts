@@ -25,7 +25,13 @@ export function badOrderForm(
   if (paper === '58mm') return rollForm(shop, 'BAD ORDER / RETURN', groups, narrowSupplier, 58);
   if (paper === '80mm') return rollForm(shop, 'BAD ORDER / RETURN FORM', groups, wideSupplier, 80);
   return a4Document(
-    { shop: storeName, under: shop.tin, title: 'BAD ORDER / RETURN FORM', facts: [`Date: ${shop.date}`] },
+    {
+      shop: storeName,
+      under: shop.tin,
+      title: 'BAD ORDER / RETURN FORM',
+      fileName: 'Bad Order / Return Form',
+      facts: [`Date: ${shop.date}`],
+    },
     html`${groups.map(pageSupplier)}
 <table class="totals"><tr class="most"><td>GRAND TOTAL:</td><td class="n">${pesos(totalOf(groups))}</td></tr></table>
 <div class="signs"><div>Prepared by</div><div>Date</div></div>`,

@@ -201,7 +201,12 @@ ${sumsOf(order, 30).map(([label, amount]) => html`<tr><td>${label}</td><td class
 ${paymentsOf(order).map((payment) => html`<p>${payment}</p>`)}
 ${notes && html`<div class="note"><b>Notes:</b><p>${notes}</p></div>`}
 <div class="signs"><div>Prepared by: ${createdByName}</div><div>Received by: ${receivedByName}</div></div>`;
-  const head = { shop: storeName, under: storeTin && `TIN: ${storeTin}`, title: 'PURCHASE ORDER' };
+  const head = {
+    shop: storeName,
+    under: storeTin && `TIN: ${storeTin}`,
+    title: 'PURCHASE ORDER',
+    fileName: order.poNumber,
+  };
   return a4Document(head, body, '.two { margin-bottom: 14px } .facts { margin: 0 } .note p { white-space: pre-line }');
 }
 
