@@ -4,10 +4,11 @@ import { useLatest } from '../../ui/index.ts';
 import { startAction, useRegisterActions } from './registerActions.tsx';
 import { changeTerminal } from './terminal.ts';
 
-/** Lends the phone's top bar what it can't do itself. */
+/** Lends the phone's top bar what it can't do itself, and tells whoever stands outside the page whether a register is open. */
 export function useRegisterShortcuts(triggerScan: () => void) {
-  const { canTransact, isLoading } = useRegisterGate();
+  const { deviceActiveFund, canTransact, isLoading } = useRegisterGate();
   const actions = useLatest(useRegisterActions());
+  const isOpen = deviceActiveFund !== null;
   useEffect(() => {
     globalThis.__orvekTopbarActions = {
       openRegister() {
@@ -17,8 +18,9 @@ export function useRegisterShortcuts(triggerScan: () => void) {
       openPrepaidLoad: () => startAction(actions.current.load),
       triggerScan,
     };
+    window.dispatchEvent(new CustomEvent('orvek:register-change', { detail: { isOpen } }));
     return () => {
       globalThis.__orvekTopbarActions = undefined;
     };
-  }, [canTransact, isLoading, triggerScan, actions]);
+  }, [isOpen, canTransact, isLoading, triggerScan, actions]);
 }
