@@ -77,7 +77,7 @@ export function NotLoaded({
       busy={asking && 'Loading…'}
       onClick={ask}
     >
-      Try again
+      Try Again
     </Button>
   );
   if (line) {

@@ -23,7 +23,7 @@ export function NoProducts({ loaded, search }: { loaded: LoadedCatalogue; search
     return (
       <Empty title="Your products could not be loaded." className={INSIDE}>
         <p className="mb-3">{apiErrorMessage(error)}</p>
-        <Button onClick={update}>Try again</Button>
+        <Button onClick={update}>Try Again</Button>
       </Empty>
     );
   }
