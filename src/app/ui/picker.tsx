@@ -21,6 +21,8 @@ export interface Choice {
   name: string;
   /** Beside the name, and searched as well: a phone number, prices. */
   note?: string;
+  /** The colour of the note. */
+  noteTone?: string;
   /** At the right: what the choice turns on, as a balance. */
   figure?: string;
   /** The colour of the figure. */
@@ -346,7 +348,7 @@ function PickList<Item>({
           onMouseDown={(event) => event.preventDefault()}
         >
           <div role="listbox" {...box.list} aria-label={label} className="divide-y divide-line">
-            {shown.map(({ item, key, name, note, figure, tone }) => {
+            {shown.map(({ item, key, name, note, noteTone, figure, tone }) => {
               const picked = isPicked(item);
               return (
                 <button
@@ -363,7 +365,7 @@ function PickList<Item>({
                     <span className="block font-medium wide:flex-1 wide:basis-40">
                       {name} {markRow?.(item)}
                     </span>
-                    {note && <span className="money text-xs text-ink-2">{note}</span>}
+                    {note && <span className={cx('money text-xs', noteTone ?? 'text-ink-2')}>{note}</span>}
                   </span>
                   {figure && <span className={cx('money text-right font-medium', tone ?? 'text-ink-3')}>{figure}</span>}
                   {hangs && picked && <span className="shrink-0 font-medium text-accent-strong">{pickedSign}</span>}

@@ -126,9 +126,11 @@ function useProductChoice(): (product: ProductRecord) => Choice {
     (product) => ({
       key: product.id,
       name: product.name,
-      note: [stockLabel(product.stock, place), ...allBarcodes(product)].join(' · '),
+      note: stockLabel(product.stock, place),
+      noteTone: stockTone(product.stock),
       figure: formatMoney(product.costPrice),
       codes: allBarcodes(product),
+      findsPartOfCode: true,
     }),
     [place],
   );
