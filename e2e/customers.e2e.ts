@@ -37,6 +37,12 @@ test('a neighbour buys on credit without a mouse, and pays until nothing is left
   await typeSlowly(page, '0917');
   await page.keyboard.press('Enter');
   await page.getByText('After this sale: ₱48.83').waitFor();
+  // Opened again, the payment shows who was chosen, and no list over them.
+  await page.keyboard.press('Escape');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  await page.keyboard.press('F9');
+  await page.getByText('After this sale: ₱48.83').waitFor();
+  expect(await page.getByRole('option').count()).toBe(0);
   await page.keyboard.press('Enter');
   await page.getByText('Sale Complete!').waitFor();
   expect(await customer('Mang Ben')).toMatchObject({ balance: 48.83, phone: '0917', loyaltyPointsBalance: 48 });

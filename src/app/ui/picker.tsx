@@ -80,7 +80,8 @@ export function Picker<Item>({
   addNew?: AddNew<Item>;
 }) {
   const [typed, setTyped] = useState(searchFor);
-  const [open, setOpen] = useState(!!searchFor);
+  // One that goes away again is there for its list.
+  const [open, setOpen] = useState(!!searchFor || !!onEscape);
   const name = chosen === undefined ? '' : choice(chosen).name;
   return (
     <div className={cx('relative', name && '[&_input]:pr-10 phone:[&_input]:pr-12', className)}>
@@ -326,7 +327,8 @@ function PickList<Item>({
         data-takes-scans={index.entries.some(({ codes }) => codes?.length) || undefined}
         data-takes-escape={(hangs && open) || undefined}
         onChange={onType}
-        onFocus={() => onOpen?.(true)}
+        // Who is picked stays in sight: the next key or scan takes their place.
+        onFocus={({ currentTarget }) => (typed && !open ? currentTarget.select() : onOpen?.(true))}
         onClick={() => onOpen?.(true)}
         onBlur={leave}
         onKeyDown={onKeyDown}

@@ -63,7 +63,10 @@ export function CreditCustomer({ amount, autoFocus }: { amount: number; autoFocu
             amount={amount}
             onChange={() => {
               choose();
-              field.current?.querySelector('input')?.focus();
+              const input = field.current?.querySelector('input');
+              input?.focus();
+              // Opens the list.
+              input?.click();
             }}
           />
           <Field label="Expected Payment Date (optional reminder)">
