@@ -22,6 +22,12 @@ test('an owner makes a promotion and a bundle, and the till prices with them unt
   await page.keyboard.press('Enter');
   await page.getByText('Buy 3+ → 10% off → ₱18.00 per piece').waitFor();
 
+  // Without a number it is for two, never for every single piece.
+  await page.getByRole('button', { name: 'Edit Cola' }).click();
+  await page.getByLabel('Minimum Quantity').fill('');
+  await page.keyboard.press('Enter');
+  await page.getByText('Buy 2+ → 10% off → ₱18.00 per piece').waitFor();
+
   await page.getByRole('button', { name: '+ New Promotion' }).click();
   await page.getByRole('button', { name: 'Bundle' }).click();
   await page.getByLabel('Bundle name (optional)').fill('Merienda');

@@ -217,9 +217,9 @@ function Terms({ draft, change }: PartProps) {
             <NumericInput
               allowDecimal={false}
               className="text-right font-semibold"
+              empty={2}
               value={minQty}
-              onChange={(minQty) => change({ minQty })}
-              onBlur={() => minQty < 1 && change({ minQty: 2 })}
+              onChange={(minQty) => change({ minQty: minQty || 2 })}
             />
           </Field>
           <Field label="Discount Type" className={isBundle ? 'col-span-full' : 'phone:col-span-full'}>
