@@ -48,7 +48,11 @@ function OverridesCard() {
     // Without any time a new day is a day off, but one that has hours keeps them.
     const saved = await createUserScheduleOverride({ userId: userId!, date, ...(!isDayOff && typed) });
     const keepsHours = isDayOff && (saved.morningClockIn || saved.afternoonClockIn);
-    setDone(keepsHours ? 'That day has hours already, and keeps them. Delete them below for a day off.' : 'Saved.');
+    setDone(
+      keepsHours
+        ? 'That day has hours already, and keeps them. For a day off, delete them below and save again.'
+        : 'Saved.',
+    );
     await refresh('scheduleOverrides');
     setHours(NO_HOURS);
   }
