@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { draftOf, requestBody } from '../../domain/attendance/requestForm.ts';
 import { startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
 
 let shop: TestShop;
@@ -135,6 +136,8 @@ test('requests are seen, changed and decided by whom they concern', async () => 
   expect((await filer.patch(`${path}/${body.id}`, hours)).status).toBe(403);
   const edited = await absent.patch(`${path}/${body.id}`, { ...hours, type: 'leave', hoursDecimal: 2 });
   expect(edited.body).toMatchObject({ type: 'overtime', hoursDecimal: '2.00', reason: 'stock take' });
+  const emptied = await absent.patch(`${path}/${body.id}`, requestBody({ ...draftOf(edited.body), reason: '' }));
+  expect(emptied.body).toMatchObject({ hoursDecimal: '2.00', reason: null });
 
   const refused = await manager.post(`${path}/${body.id}/decide`, { approve: true });
   expect(refused.body).toEqual({ error: 'This action requires one of: admin, multibranch.' });

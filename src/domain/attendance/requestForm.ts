@@ -55,11 +55,10 @@ export function draftOf(request: AttendanceRequest): RequestDraft {
   };
 }
 
-/** What is sent: all that belongs to the type. */
+/** What is sent: all that belongs to the type. An empty reason takes out what stood there, none at all would keep it. */
 export function requestBody(draft: RequestDraft) {
-  const { type, targetDate } = draft;
+  const { type, targetDate, reason } = draft;
   const hoursDecimal = Number.parseFloat(draft.hours);
-  const reason = draft.reason || null;
   const details = {
     overtime: {
       hoursDecimal,

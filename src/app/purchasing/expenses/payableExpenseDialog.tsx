@@ -80,7 +80,8 @@ const fieldsOf = (expense?: PurchaseOrder) => ({
 const formOf = ({ amount, category, payee, note }: ReturnType<typeof fieldsOf>) => ({
   amount: readNumber(amount) ?? 0,
   category: category.trim(),
-  payee: payee.trim() || undefined,
+  // Without a name a bill goes by its category. The route would keep the one that was taken out.
+  payee: payee.trim() || category.trim(),
   note: note.trim(),
 });
 
