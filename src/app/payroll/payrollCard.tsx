@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { addDays, todayLocalDate } from '../../domain/dates.ts';
 import { type DataSource, isPartial } from '../../domain/deviceSync.ts';
+import { countOf } from '../../domain/numbers.ts';
 import type { PayrollReport, PayrollSums } from '../../domain/payroll/payroll.ts';
 import { payPeriodHistory, payPeriodShortLabel } from '../../domain/payroll/payrollTexts.ts';
 import { type Days, monthDays, shortDayLabel } from '../../domain/period.ts';
@@ -62,7 +63,7 @@ export function PayrollCard() {
   return (
     <Card
       title="Payroll"
-      note={first ? `${shown.from} – ${shown.to}` : 'Current Pay Period'}
+      note={first ? `${shown.from} – ${shown.to} · ${countOf(items.length, 'staff', 'staff')}` : 'Current Pay Period'}
       beside={
         <>
           {asOf && <Badge tone="Info">Past period</Badge>}
@@ -279,4 +280,4 @@ function PayrollList({ items, onOpen }: { items: PayrollSums[]; onOpen: (paper: 
 const branchNames =
   (branches: readonly { id: number; name: string }[]) =>
   ({ branchId }: PayrollSums): string =>
-    branchId === null ? 'All branches' : (branches.find(({ id }) => id === branchId)?.name ?? 'Unknown branch');
+    branchId === null ? 'No branch' : (branches.find(({ id }) => id === branchId)?.name ?? 'Unknown branch');
