@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { customerDueStatus } from './customers.ts';
+import { customerDueStatus, isOverdue } from './customers.ts';
 
 test.each([
   ['2026-12-23T23:59', 'ok'],
@@ -11,4 +11,17 @@ test.each([
   const customer = { balance: 50, nextDueDate: '2026-12-27T00:00:00.000Z' };
   expect(customerDueStatus(customer, new Date(now))).toBe(status);
   expect(customerDueStatus({ ...customer, balance: 0 }, new Date(now))).toBeUndefined();
+});
+
+const [SECOND, FIFTH, TENTH] = ['2026-12-02T00:00:00.000Z', '2026-12-05T00:00:00.000Z', '2026-12-10T00:00:00.000Z'];
+
+test.each([
+  ['is late once its day is over', FIFTH, FIFTH, null, true],
+  ['before the next one that is due is paid', SECOND, FIFTH, null, false],
+  ['of a customer who owes nothing is paid', FIFTH, null, null, false],
+  ['that was voided is owed by nobody', FIFTH, SECOND, SECOND, false],
+  ['is not late before its day is over', TENTH, FIFTH, null, false],
+])('a purchase on credit %s', (_, dueDate, nextDueDate, orderVoidedAt, isLate) => {
+  const now = new Date('2026-12-10T12:00');
+  expect(isOverdue({ type: 'charge', dueDate, orderVoidedAt }, nextDueDate, now)).toBe(isLate);
 });

@@ -103,6 +103,16 @@ export function customerDueStatus(
   return left < 0 ? 'overdue' : left <= 3 ? 'near' : 'ok';
 }
 
+/** Whether a purchase on credit is late: payments pay off the oldest, so those that fell due before the next one are paid. */
+export function isOverdue(
+  { type, dueDate, orderVoidedAt }: Pick<CustomerStatementEntry, 'type' | 'dueDate' | 'orderVoidedAt'>,
+  nextDueDate: string | null,
+  now = new Date(),
+): boolean {
+  if (type !== 'charge' || dueDate === null || nextDueDate === null || orderVoidedAt) return false;
+  return dueDate >= nextDueDate && daysUntil(dueDate, now) < 0;
+}
+
 /** What all customers owe together; nobody's overpayment lowers it. */
 export const totalReceivables = (customers: readonly Pick<Customer, 'balance'>[]): number =>
   customers.reduce((sum, { balance }) => sum + Math.max(0, balance), 0);

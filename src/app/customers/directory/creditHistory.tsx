@@ -1,5 +1,5 @@
-import { type CustomerStatementEntry, DEBTS } from '../../../domain/customers/customers.ts';
-import { daysUntil, formatDateTime, formatDay, formatShortTime } from '../../../domain/dates.ts';
+import { type Customer, type CustomerStatementEntry, DEBTS, isOverdue } from '../../../domain/customers/customers.ts';
+import { formatDateTime, formatDay, formatShortTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { nameInitials } from '../../../domain/people.ts';
 import { useOrder } from '../../sales/api.ts';
@@ -7,8 +7,8 @@ import { Badge, type Column, cx, Empty, ErrorLine, Loaded, Table, type Tone } fr
 import { useCustomerLedger } from '../api.ts';
 
 /** What the customer took on credit and paid; an entry of a sale opens to what was sold. */
-export function CreditHistory({ customerId }: { customerId: number }) {
-  const ledger = useCustomerLedger(customerId);
+export function CreditHistory({ customer: { id, nextDueDate } }: { customer: Customer }) {
+  const ledger = useCustomerLedger(id);
   return (
     <>
       <h3 className="px-4 pb-2 text-xs font-semibold text-ink-2 phone:px-3">UTANG HISTORY</h3>
@@ -20,7 +20,7 @@ export function CreditHistory({ customerId }: { customerId: number }) {
               label="Utang history"
               rows={entries}
               rowKey={({ id }) => id}
-              columns={columns}
+              columns={columnsOf(nextDueDate)}
               canOpen={({ orderId }) => orderId !== null}
               details={({ orderId }) => <Sale id={orderId!} />}
               empty={<Empty title="No transactions yet." />}
@@ -40,13 +40,14 @@ const types: Record<CustomerStatementEntry['type'], [string, Tone]> = {
   adjustment: ['Adjustment', 'Neutral'],
 };
 
-const columns: Column<CustomerStatementEntry>[] = [
+const columnsOf = (nextDueDate: string | null): Column<CustomerStatementEntry>[] => [
   {
     name: 'Date',
     width: '11rem',
     phone: 'below',
-    cell: ({ createdAt, dueDate, type }) => {
-      const isLate = type === 'charge' && dueDate !== null && daysUntil(dueDate) < 0;
+    cell: (entry) => {
+      const { createdAt, dueDate } = entry;
+      const isLate = isOverdue(entry, nextDueDate);
       return (
         <span className="money">
           {formatShortTime(createdAt)}

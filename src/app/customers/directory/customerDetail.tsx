@@ -61,7 +61,7 @@ export function CustomerDetail({ customer, onDeleted }: { customer: Customer; on
           </Button>
         )}
       </div>
-      <CreditHistory customerId={id} />
+      <CreditHistory customer={customer} />
       {dialog === 'payment' && <PaymentDialog customer={customer} onRecorded={setPayment} onClose={close} />}
       {payment && !dialog && (
         <ReceiptQuestion customer={customer} payment={payment} onClose={() => setPayment(undefined)} />
