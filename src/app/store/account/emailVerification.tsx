@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { askAccount } from '../../shell/account.ts';
 import { refresh } from '../../shell/queries.ts';
 import { ResendButton } from '../../shell/verifyEmail.tsx';
-import { InlineForm, Input } from '../../ui/index.ts';
+import { InlineForm, Input, toast } from '../../ui/index.ts';
 
 /** Asks for the code that was mailed, until the address is known to be the owner's. */
 export function EmailVerification({ email }: { email: string }) {
@@ -12,6 +12,8 @@ export function EmailVerification({ email }: { email: string }) {
     await askAccount('verify-email', { code: code.trim() }, "That code didn't work.");
     setCode('');
     await refresh('orvekMe');
+    // This form is gone by now.
+    toast('Email verified.');
   }
 
   return (
@@ -23,7 +25,6 @@ export function EmailVerification({ email }: { email: string }) {
         doing="Verifying…"
         kind="soft"
         obstacle={!code.trim() && 'Type the code that was mailed to you.'}
-        done="Email verified."
         save={verify}
         className="flex-wrap items-center gap-2"
       >

@@ -1,20 +1,21 @@
 import { type ReactNode, useState } from 'react';
 import { askAccount } from '../../shell/account.ts';
 import { refresh } from '../../shell/queries.ts';
-import { cx, Field, InlineForm, look, PasswordInput } from '../../ui/index.ts';
+import { cx, Field, InlineForm, look, PasswordInput, toast } from '../../ui/index.ts';
 
 /** For an account that came without a password. */
 export function SetPasswordForm() {
   return (
     <NewPasswordForm
       act="Set Password"
-      done="Password set. You can now sign in with email + password."
       repeatLabel="Confirm Password"
       differ="Passwords do not match."
       short="Password must be at least 6 characters."
       save={async (newPassword) => {
         await askAccount('account/set-password', { newPassword }, 'Failed to set password.');
         await refresh('orvekMe');
+        // The form that changes a password stands here by now.
+        toast('Password set. You can now sign in with email + password.');
       }}
     >
       <p className="col-span-full text-sm text-ink-2">
@@ -57,7 +58,7 @@ function NewPasswordForm({
   children,
 }: {
   act: string;
-  done: string;
+  done?: string;
   repeatLabel: string;
   /** What is said when the two differ, and of a password that is too short. */
   differ: string;
