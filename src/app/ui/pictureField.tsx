@@ -20,8 +20,10 @@ export function PictureField({
   picture,
   onChange,
   preview,
+  alt = '',
   choose = 'Choose file',
   remove = '✕ Remove',
+  removeTitle,
   none = 'No image',
   className,
   children,
@@ -35,8 +37,11 @@ export function PictureField({
   onChange: (picture: string | null) => void;
   /** In place of the picture itself. */
   preview?: ReactNode;
+  /** What the picture shows, for who can't see it. */
+  alt?: string;
   choose?: string;
   remove?: string;
+  removeTitle?: string;
   none?: ReactNode;
   className?: string;
   /** What is worth knowing about the picture. */
@@ -51,7 +56,7 @@ export function PictureField({
       <div className="flex gap-4">
         <div className="size-22 shrink-0 overflow-hidden rounded-md">
           {picture ? (
-            (preview ?? <img src={picture} alt="" className="size-full border border-line object-contain" />)
+            (preview ?? <img src={picture} alt={alt} className="size-full border border-line object-contain" />)
           ) : (
             <div className="flex size-full items-center justify-center rounded-md border border-dashed border-line-strong p-1 text-center text-xs text-ink-3">
               {none}
@@ -64,7 +69,7 @@ export function PictureField({
               {choose}
             </FileButton>
             {picture && (
-              <Button kind="quiet" size="small" onClick={removePicture}>
+              <Button kind="quiet" size="small" title={removeTitle} onClick={removePicture}>
                 {remove}
               </Button>
             )}

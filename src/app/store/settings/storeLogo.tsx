@@ -20,7 +20,9 @@ export function StoreLogo({ form: { values, set } }: { form: SettingsForm }) {
             (showing default)
           </>
         }
+        alt="Store logo preview"
         remove="✕ Reset to default logo"
+        removeTitle="Restore the default Orvek logo on the Sell page"
       >
         Tip: use a transparent PNG so the logo looks clean on any background. The change appears immediately on every
         device after the next sync (within 30 seconds).
