@@ -1,4 +1,4 @@
-import { and, eq, inArray, sql } from 'drizzle-orm';
+import { and, asc, eq, inArray, sql } from 'drizzle-orm';
 import { posSettingsTable, leaveLedgerTable as t, usersTable as u } from '../../database/schema/index.ts';
 import {
   type LeaveBalance,
@@ -70,7 +70,8 @@ async function allBalances(req: RouteRequest): Promise<LeaveBalance[]> {
   const staff = await req.db
     .select()
     .from(u)
-    .where(and(ofAccount(req, u), u.active, isSeen));
+    .where(and(ofAccount(req, u), u.active, isSeen))
+    .orderBy(asc(u.createdAt), asc(u.id));
   const sums = await req.db
     .select({ userId: t.userId, days: ledgerSum })
     .from(t)

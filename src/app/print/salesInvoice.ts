@@ -1,13 +1,8 @@
 import { html, type Markup } from '../../domain/html.ts';
 import { toCentavos } from '../../domain/money.ts';
 import { type BirInvoiceInfo, type InvoiceTemplate, invoiceNumberText } from '../../domain/sales/invoices.ts';
-import {
-  compareNames,
-  invoiceVat,
-  nameWithPack,
-  type ReceiptData,
-  type ReceiptItem,
-} from '../../domain/sales/receipt.ts';
+import { invoiceVat, nameWithPack, type ReceiptData, type ReceiptItem } from '../../domain/sales/receipt.ts';
+import { compareNames } from '../../domain/texts.ts';
 import {
   type Roll,
   receiptDividerRowHtml,

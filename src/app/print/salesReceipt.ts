@@ -1,12 +1,7 @@
 import { html, type Markup } from '../../domain/html.ts';
 import { takenOff, toCentavos } from '../../domain/money.ts';
-import {
-  compareNames,
-  nameWithPack,
-  type ReceiptData,
-  type ReceiptItem,
-  receiptVat,
-} from '../../domain/sales/receipt.ts';
+import { nameWithPack, type ReceiptData, type ReceiptItem, receiptVat } from '../../domain/sales/receipt.ts';
+import { compareNames } from '../../domain/texts.ts';
 import { code128Svg } from './barcode.ts';
 import {
   type Roll,

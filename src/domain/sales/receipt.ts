@@ -210,10 +210,3 @@ export function nameWithPack({
   const packs = priceType === 'wholesale' && packsPerUnit > 1 ? ` (${packsPerUnit} pcs/unit)` : '';
   return keptApart(name) + packs;
 }
-
-const names = new Intl.Collator(undefined, { sensitivity: 'base', numeric: true });
-
-/** The order of goods on paper: "Álcohol", "item 2", "Item 10". */
-export function compareNames(a: { name: string }, b: { name: string }): number {
-  return names.compare(a.name, b.name);
-}

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { Link, useLocation } from 'wouter';
 import {
   percentOf,
@@ -8,6 +8,7 @@ import {
 } from '../../../domain/catalog/stockTakes.ts';
 import { formatDateTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
+import { compareNames } from '../../../domain/texts.ts';
 import { printCountSheet } from '../../print/countSheet.ts';
 import { Page } from '../../shell/page.tsx';
 import { refresh } from '../../shell/queries.ts';
@@ -32,7 +33,8 @@ export function StockTakeSessionView({ id }: { id: number }) {
 
 type Phase = '1. Count' | '2. Review & Commit';
 
-function LoadedSession({ session, products }: StockTakeDetail) {
+function LoadedSession({ session, products: unordered }: StockTakeDetail) {
+  const products = useMemo(() => unordered.toSorted(compareNames), [unordered]);
   const [phase, setPhase] = useState<Phase>('1. Count');
   const counts = useSessionCounts(session);
   const [isBlocked, setBlocked] = useState(false);
