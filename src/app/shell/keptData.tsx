@@ -8,7 +8,9 @@ type KeptData = 'kept' | 'mayBeDeleted' | 'undecided';
 /** Browsers that decide by themselves are asked anew each time: the page may be on the home screen now. */
 export async function askToKeepData(): Promise<KeptData> {
   const { storage } = navigator;
-  if (devicePlatform() !== 'mobile' || !storage?.persist || (await storage.persisted())) return 'kept';
+  // Without an engine sales go to the store server at once.
+  const keepsSales = devicePlatform() === 'mobile' && !globalThis.__orvekOffline?.engineError;
+  if (!keepsSales || !storage?.persist || (await storage.persisted())) return 'kept';
   return (await asksItsUser()) ? 'undecided' : keepData();
 }
 
