@@ -77,10 +77,13 @@ test('names that differ only in their letter case are one new category', () => {
   });
 });
 
-test('an exported list is read back as it was', () => {
+test.each([
+  ['counted', { stock: -3 }],
+  ['weighed', { stock: 1234.75, allowFraction: true }],
+])('an exported list of %s goods is read back as it was', (_, goods) => {
   const soap = product('Soap "Blue", big', {
+    ...goods,
     pricePiece: 1200.5,
-    stock: -3,
     barcodes: ['480', 'ABC'],
     active: false,
     categoryName: 'Care, personal',

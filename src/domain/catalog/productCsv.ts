@@ -53,6 +53,8 @@ export function parseProductCsv(text: string): ProductImportRow[] {
     const cells = splitCsvLine(line);
     const cell = (column: CsvColumn) => csvText(cells[columns.indexOf(column.toLowerCase())] ?? '');
     const price = readAmount(cell('pricePiece') || '0');
+    // Goods sold by weight have a stock with decimals, all others one in pieces.
+    const allowFraction = /^(true|1|yes)$/i.test(cell('allowFraction'));
     const data = {
       name: cell('name'),
       description: cell('description'),
@@ -61,12 +63,12 @@ export function parseProductCsv(text: string): ProductImportRow[] {
       wholesaleUnit: cell('wholesaleUnit') || 'unit',
       packsPerUnit: Math.max(1, readWhole(cell('packsPerUnit'))),
       costPrice: readAmount(cell('costPrice')) ?? 0,
-      stock: readWhole(cell('stock')),
+      stock: allowFraction ? (readAmount(cell('stock')) ?? 0) : readWhole(cell('stock')),
       barcodes: cell('barcodes')
         .split(',')
         .flatMap((code) => code.trim() || []),
       suppliers: [],
-      allowFraction: /^(true|1|yes)$/i.test(cell('allowFraction')),
+      allowFraction,
       active: !/^(false|0|no)$/i.test(cell('active')),
     };
     return {
