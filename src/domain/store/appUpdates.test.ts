@@ -24,7 +24,7 @@ test('what is missing or of another kind takes its default, and a 0 stays', () =
 test.each([
   [{ available: false }, 'Check skipped — auto-update disabled.'],
   [{ available: false, reason: 'dev mode' }, 'Check skipped — dev mode.'],
-  [{ available: true, error: 'no network' }, 'Check failed: no network'],
+  [{ error: 'no network' }, 'Check failed: no network'],
   [
     { available: true, updateAvailable: true, latestVersion: '2.1' },
     'Update v2.1 is available — downloading in the background.',

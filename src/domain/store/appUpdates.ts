@@ -52,8 +52,8 @@ export function updateCheckLine(
   check: UpdateCheck | null,
   { found, shownVersion }: { found: string; shownVersion: string },
 ): string {
-  const { available = false, reason, error, updateAvailable, latestVersion, currentVersion } = check ?? {};
-  if (!available) return `Check skipped — ${reason || 'auto-update disabled'}.`;
+  const { available, reason, error, updateAvailable, latestVersion, currentVersion } = check ?? { available: false };
+  if (available === false) return `Check skipped — ${reason || 'auto-update disabled'}.`;
   if (error) return `Check failed: ${error}`;
   if (updateAvailable) return `Update v${latestVersion} ${found} — downloading in the background.`;
   return `You're on the latest version (v${currentVersion || shownVersion}).`;

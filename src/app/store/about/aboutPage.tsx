@@ -5,6 +5,7 @@ import { PUBLISHED_PAGES } from '../../shell/publishedPages.ts';
 import { SyncStatusCard } from '../../shell/syncStatusCard.tsx';
 import { SectionTour } from '../../shell/tours/sectionTour.tsx';
 import type { TourStep } from '../../shell/tours/tour.tsx';
+import { isAndroidApp } from '../../shell/updater.ts';
 import { cx, isMobileAppRuntime, look, PageHead } from '../../ui/index.ts';
 import { AndroidUpdates, useAndroidUpdater } from './androidUpdates.tsx';
 import { DesktopUpdates } from './desktopUpdates.tsx';
@@ -65,6 +66,7 @@ function Product({ large }: { large?: boolean }) {
 }
 
 function platformLabel(): string {
+  if (isAndroidApp()) return 'Android App';
   if (isMobileAppRuntime()) return /iPhone|iPad|iPod/.test(navigator.userAgent) ? 'iOS App' : 'Android App';
   return globalThis.orvekDesktop ? 'Desktop App' : 'Web-based POS';
 }
