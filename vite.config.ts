@@ -1,7 +1,8 @@
+import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import tailwindcss from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
-import { defineConfig } from 'vite';
+import { defineConfig, type Plugin } from 'vite';
 
 const server = `http://127.0.0.1:${process.env.PORT ?? 8080}`;
 
@@ -11,14 +12,46 @@ function barcodeDecoder(): string {
   return createRequire(reader).resolve('zxing-wasm/reader/zxing_reader.wasm');
 }
 
+const NOTICES = 'licenses.txt';
+
+/** What Vite doesn't find: of fonts, styles and workers, and in files of another name. */
+const MORE_NOTICES = {
+  // Both fonts have the same license.
+  'Inter, and Noto Emoji (Copyright 2013-2026 Google LLC)': '@fontsource-variable/inter/LICENSE',
+  '@journeyapps/wa-sqlite': '@journeyapps/wa-sqlite/LICENSE',
+  jsbarcode: 'jsbarcode/MIT-LICENSE.txt',
+  tailwindcss: 'tailwindcss/LICENSE',
+  'workbox-core': 'workbox-core/LICENSE',
+  // These come without its text, which is the same for everybody.
+  'drizzle-orm, zxing-cpp (Apache-2.0)': 'typescript/LICENSE',
+};
+
+function moreNotices(): Plugin {
+  return {
+    name: 'more-notices',
+    generateBundle: {
+      order: 'post',
+      handler(_, bundle) {
+        const notices = bundle[NOTICES];
+        if (notices?.type !== 'asset') return;
+        for (const [name, file] of Object.entries(MORE_NOTICES)) {
+          const text = readFileSync(new URL(`node_modules/${file}`, import.meta.url), 'utf8');
+          notices.source += `\n## ${name}\n\n${text.trim()}\n`;
+        }
+      },
+    },
+  };
+}
+
 export default defineConfig({
-  plugins: [react(), tailwindcss()],
+  plugins: [react(), tailwindcss(), moreNotices()],
   resolve: { alias: [{ find: /^barcode-decoder\.wasm/, replacement: barcodeDecoder() }] },
   // Every font and picture stays a file: the page's security policy takes no fonts from within a stylesheet.
   // How much the first visit loads is measured by a test.
   build: {
     outDir: 'dist/page',
     assetsInlineLimit: 0,
+    license: { fileName: NOTICES },
     chunkSizeWarningLimit: 2000,
     // Else whatever is named beside what is used, as in `ui/index.ts`, comes with the first visit.
     rolldownOptions: { treeshake: { moduleSideEffects: [{ test: /\/src\/app\/ui\//, sideEffects: false }] } },

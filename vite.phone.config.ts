@@ -55,10 +55,11 @@ function offlinePage() {
     },
     workbox: {
       globPatterns: ['**/*'],
-      globIgnores: ['**/*.map'],
+      // Nobody's first start waits for the notices of others: whoever reads them has a connection.
+      globIgnores: ['**/*.map', 'licenses.txt'],
       maximumFileSizeToCacheInBytes: 8_000_000,
       navigateFallback: 'index.html',
-      navigateFallbackDenylist: [/^\/api\//],
+      navigateFallbackDenylist: [/^\/api\//, /^\/licenses\.txt$/],
       inlineWorkboxRuntime: true,
       // From the first day on: what a screen loads later must not need a connection either.
       clientsClaim: true,

@@ -19,6 +19,14 @@ test('a screen introduces itself once', async () => {
   expect(await page.getByRole('dialog').count()).toBe(0);
 });
 
+test('whoever asks can read the licenses of all that the page carries', async () => {
+  const page = await open.pageOf(await open.shop.signedIn('cashier'), '/about');
+  const opened = page.waitForEvent('popup');
+  await page.getByRole('link', { name: 'their licenses' }).click();
+  const notices = await (await opened).locator('body').innerText();
+  for (const name of ['react-dom', 'Inter, and Noto Emoji', 'Apache-2.0']) expect(notices).toContain(name);
+});
+
 test('a price is looked up with a scanner, one after the other', async () => {
   const owner = await open.shop.signedIn();
   const soap = { name: 'Soap', pricePiece: 25, barcodes: ['4800016000017'] };
