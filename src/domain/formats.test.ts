@@ -58,9 +58,11 @@ test.each([
 });
 
 test('an emptied field may stand for a usual value, and 0 stays 0', () => {
-  expect(numberFieldText('', 12, 12)).toBe('');
-  expect(numberFieldText('0', 0, 12)).toBe('0');
-  expect(numberFieldText('', 0, 12)).toBe('0');
+  expect(numberFieldText('', 12, { empty: 12 })).toBe('');
+  expect(numberFieldText('0', 0, { empty: 12 })).toBe('0');
+  expect(numberFieldText('', 0, { empty: 12 })).toBe('0');
+  // Where that makes no sense it stays until the 10 is a 20.
+  expect(numberFieldText('0', 2, { empty: 2, least: 1 })).toBe('0');
 });
 
 test('a day is that of the shop, not of Greenwich', () => {

@@ -17,9 +17,15 @@ export function isNumberText(
   return (allowNegative ? /^-?\d*(\.\d*)?$/ : /^\d*(\.\d*)?$/).test(text);
 }
 
+/** What a number field stands for: an empty one for `empty`, and so does one with less than `least`. */
+export function fieldNumber(text: string, { empty = 0, least = -Infinity } = {}): number {
+  const number = readNumber(text) ?? empty;
+  return number < least ? empty : number;
+}
+
 /** What a number field shows once its owner holds `value`: the typed text as long as it still says the same. */
-export function numberFieldText(typed: string, value: number, empty = 0): string {
-  return (readNumber(typed) ?? empty) === value ? typed : String(value);
+export function numberFieldText(typed: string, value: number, meaning?: Parameters<typeof fieldNumber>[1]): string {
+  return fieldNumber(typed, meaning) === value ? typed : String(value);
 }
 
 /** A number, or a text that is one; anything else counts as nothing. */

@@ -1,7 +1,7 @@
 import { ChevronDown, Eye, EyeOff } from 'lucide-react';
 import { type ComponentProps, createContext, type ReactNode, useContext, useId, useState } from 'react';
 import { currencySymbol } from '../../domain/money.ts';
-import { isNumberText, type NumberRules, numberFieldText, readNumber } from '../../domain/numbers.ts';
+import { fieldNumber, isNumberText, type NumberRules, numberFieldText, readNumber } from '../../domain/numbers.ts';
 import { cx, look } from './classes.ts';
 import { ErrorLine, Text } from './text.tsx';
 
@@ -156,17 +156,20 @@ export function NumericInput({
   onChange,
   money,
   empty = 0,
+  least,
   blank,
   ...rest
 }: Control<'input', number> &
   NumberRules & {
     money?: boolean;
     empty?: number;
+    /** Less counts as an empty field, but stands there while it is typed: on the way from 10 to 20 there is a 0. */
+    least?: number;
     /** Begins empty where there is nothing yet, so that its placeholder can be read. */
     blank?: boolean;
   }) {
   const [typed, setTyped] = useState(blank && value === empty ? '' : String(value));
-  const text = numberFieldText(typed, value, empty);
+  const text = numberFieldText(typed, value, { empty, least });
   if (text !== typed) setTyped(text);
   const Shape = money ? MoneyField : NumberField;
   return (
@@ -174,9 +177,10 @@ export function NumericInput({
       value={text}
       placeholder={String(empty)}
       onFocus={() => text === '0' && setTyped('')}
+      onBlur={() => text && readNumber(text) !== value && setTyped(String(value))}
       onChange={(next) => {
         setTyped(next);
-        onChange?.(readNumber(next) ?? empty);
+        onChange?.(fieldNumber(next, { empty, least }));
       }}
       {...rest}
     />

@@ -130,8 +130,10 @@ export function Wholesale({ draft, change }: PartProps) {
           <Field label="Packs per Unit">
             <NumericInput
               allowDecimal={false}
+              empty={1}
+              least={1}
               value={draft.packsPerUnit}
-              onChange={(packs) => change({ packsPerUnit: Math.max(1, packs) })}
+              onChange={(packsPerUnit) => change({ packsPerUnit })}
             />
           </Field>
           <Field label="Wholesale Unit">

@@ -218,8 +218,9 @@ function Terms({ draft, change }: PartProps) {
               allowDecimal={false}
               className="text-right font-semibold"
               empty={2}
+              least={1}
               value={minQty}
-              onChange={(minQty) => change({ minQty: minQty || 2 })}
+              onChange={(minQty) => change({ minQty })}
             />
           </Field>
           <Field label="Discount Type" className={isBundle ? 'col-span-full' : 'phone:col-span-full'}>

@@ -23,9 +23,6 @@ export function useClaim(quantity: number, shownBranchId: number | undefined) {
 }
 
 /** Whole pieces, at least one. */
-export function Pieces({
-  onChange,
-  ...rest
-}: Pick<ComponentProps<typeof NumericInput>, 'value' | 'autoFocus'> & { onChange: (pieces: number) => void }) {
-  return <NumericInput allowDecimal={false} empty={1} onChange={(pieces) => onChange(Math.max(1, pieces))} {...rest} />;
-}
+export const Pieces = (props: Pick<ComponentProps<typeof NumericInput>, 'value' | 'autoFocus' | 'onChange'>) => (
+  <NumericInput allowDecimal={false} empty={1} least={1} {...props} />
+);
