@@ -24,7 +24,7 @@ import {
   useFormDraft,
 } from '../../ui/index.ts';
 import { AddExpenseForm } from '../entries/expense.tsx';
-import { useRegisterGate } from '../gate.ts';
+import { forgetOwnFund, useRegisterGate } from '../gate.ts';
 import { type OwnShift, readShift, useShift } from '../shift.ts';
 import { endShift } from './closeRegister.ts';
 import { ClosingStatement } from './closingStatement.tsx';
@@ -120,15 +120,15 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
       await endShift(shift, close, print);
       typed.forget();
       toast('Register closed');
-      // While the till still took it for open, the customer's screen would open as the dialog goes.
-      await refresh('cashFund');
+      // Else the customer's screen would open as the dialog goes.
+      forgetOwnFund();
       onClose();
     } catch (reason) {
       setError(`✗ Close failed: ${refusalMessage(reason, 'Could not close register.')}`);
       setBusy(undefined);
       onClosing();
-      await refresh('cashFund');
     }
+    await refresh('cashFund');
   }
 
   async function read(take: typeof printXReading) {
