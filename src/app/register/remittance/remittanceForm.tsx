@@ -185,7 +185,7 @@ export function RemittanceFormDialog({
           <CashOrEwallet
             label="Customer Pays Via"
             chosen={typed.customerPaymentMethod}
-            obstacle={accounts.length > 0 ? undefined : 'No e-wallet account open for this shift'}
+            obstacle={edited || accounts.length > 0 ? undefined : 'No e-wallet account open for this shift'}
             onChange={(customerPaymentMethod) => change({ customerPaymentMethod })}
           />
           <Field label="Platform">
