@@ -68,6 +68,8 @@ export function Picker<Item>({
   /** Told undefined when it is cleared. */
   onPick: (item: Item | undefined) => void;
   onSearch?: (text: string) => void;
+  /** Who is picked stays in sight when the focus comes: the list waits for a key or a click. */
+  showsPicked?: boolean;
   /** Opens with this text, as if it had been typed. */
   searchFor?: string;
   /** For a picker that adds to a list: what stands there already gets one more. */
@@ -80,8 +82,7 @@ export function Picker<Item>({
   addNew?: AddNew<Item>;
 }) {
   const [typed, setTyped] = useState(searchFor);
-  // One that goes away again is there for its list.
-  const [open, setOpen] = useState(!!searchFor || !!onEscape);
+  const [open, setOpen] = useState(!!searchFor);
   const name = chosen === undefined ? '' : choice(chosen).name;
   return (
     <div className={cx('relative', name && '[&_input]:pr-10 phone:[&_input]:pr-12', className)}>
@@ -216,6 +217,7 @@ function PickList<Item>({
   onType,
   open,
   hangs,
+  showsPicked,
   onOpen,
   onLeave,
   isPicked,
@@ -232,6 +234,7 @@ function PickList<Item>({
   open: boolean;
   /** The list lies over what follows, and closes. */
   hangs?: boolean;
+  showsPicked?: boolean;
   onOpen?: (open: boolean) => void;
   onLeave?: () => void;
   isPicked: (item: Item) => boolean;
@@ -327,8 +330,8 @@ function PickList<Item>({
         data-takes-scans={index.entries.some(({ codes }) => codes?.length) || undefined}
         data-takes-escape={(hangs && open) || undefined}
         onChange={onType}
-        // Who is picked stays in sight: the next key or scan takes their place.
-        onFocus={({ currentTarget }) => (typed && !open ? currentTarget.select() : onOpen?.(true))}
+        // The next key takes the place of who is picked.
+        onFocus={({ currentTarget }) => (showsPicked && typed && !open ? currentTarget.select() : onOpen?.(true))}
         onClick={() => onOpen?.(true)}
         onBlur={leave}
         onKeyDown={onKeyDown}
