@@ -35,6 +35,15 @@ test.each<[string, Entry[], number, string | null]>([
     FEB,
   ],
   [
+    'a later sale is to be paid sooner',
+    [
+      { type: 'charge', amount: 100, due: MAR },
+      { type: 'charge', amount: 50, due: FEB },
+    ],
+    150,
+    FEB,
+  ],
+  [
     'a void takes off its own sale, not the oldest',
     [
       { type: 'charge', amount: 100, due: JAN, orderId: 1 },

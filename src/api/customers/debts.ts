@@ -12,7 +12,7 @@ const IS_DEBT = `type IN (${DEBTS.map((type) => `'${type}'`).join()})`;
 /** What entries of the ledger add up to. */
 export const OWED = `total(CASE WHEN ${IS_DEBT} THEN amount ELSE -amount END)`;
 
-/** What each customer owes, or one of them, and when the oldest purchase that is not paid off falls due. */
+/** What each customer owes, or one of them, and when the first purchase that is not paid off falls due. */
 export async function readDebts({ sql, orvekAccountId }: Work, customerId?: number): Promise<Map<number, Debt>> {
   const rows =
     customerId === undefined
@@ -50,7 +50,7 @@ export const debtsOf = (whose: string) => `
     balance AS (
       SELECT customer_id, ${OWED} AS owed
       FROM customer_ledger WHERE orvek_account_id = ?1 ${whose} GROUP BY customer_id)
-  SELECT balance.customer_id, owed, due_date, max(cost_since)
+  SELECT balance.customer_id, owed, min(due_date)
   FROM balance LEFT JOIN purchase ON purchase.customer_id = balance.customer_id
     AND due_date IS NOT NULL AND cost > 0.005 AND cost_since - cost < owed - 0.005
   GROUP BY balance.customer_id`;

@@ -14,7 +14,7 @@ export interface Customer {
   active: boolean;
   /** What the customer owes; below zero when more was paid than that. */
   balance: number;
-  /** When the oldest charge that is not paid off falls due. */
+  /** When the first charge that is not paid off falls due. */
   nextDueDate: string | null;
   loyaltyPointsBalance: number;
   loyaltyLifetimePoints: number;
