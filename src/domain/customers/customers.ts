@@ -103,30 +103,14 @@ export function customerDueStatus(
   return left < 0 ? 'overdue' : left <= 3 ? 'near' : 'ok';
 }
 
-/**
- * The entries of purchases that are late, of a ledger that begins with the newest. Payments pay off the oldest ones, whenever
- * they fall due: a purchase is open as long as those after it cost less than what is owed.
- */
-export function overdueEntries(
-  ledger: readonly Pick<CustomerLedgerEntry, 'id' | 'type' | 'amount' | 'orderId' | 'dueDate'>[],
-  balance: number,
+/** Whether a purchase on credit is late. Those that fell due before the first one that is open are paid. */
+export function isOverdue(
+  { type, dueDate, orderVoidedAt }: Pick<CustomerStatementEntry, 'type' | 'dueDate' | 'orderVoidedAt'>,
+  nextDueDate: string | null,
   now = new Date(),
-): ReadonlySet<number> {
-  const overdue = new Set<number>();
-  const givenBack = new Map<number, number>();
-  for (const { type, orderId, amount } of ledger) {
-    if (orderId === null || (type !== 'refund' && type !== 'void')) continue;
-    givenBack.set(orderId, (givenBack.get(orderId) ?? 0) + amount);
-  }
-  let costSince = 0;
-  for (const { id, type, orderId, amount, dueDate } of ledger) {
-    if (!DEBTS.includes(type)) continue;
-    const cost = amount - (givenBack.get(orderId ?? 0) ?? 0);
-    const isOpen = toCentavos(cost) > 0 && toCentavos(costSince) < toCentavos(balance);
-    if (isOpen && dueDate && daysUntil(dueDate, now) < 0) overdue.add(id);
-    costSince += cost;
-  }
-  return overdue;
+): boolean {
+  if (type !== 'charge' || dueDate === null || nextDueDate === null || orderVoidedAt) return false;
+  return dueDate >= nextDueDate && daysUntil(dueDate, now) < 0;
 }
 
 /** What all customers owe together; nobody's overpayment lowers it. */

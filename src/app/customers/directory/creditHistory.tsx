@@ -1,9 +1,4 @@
-import {
-  type Customer,
-  type CustomerStatementEntry,
-  DEBTS,
-  overdueEntries,
-} from '../../../domain/customers/customers.ts';
+import { type Customer, type CustomerStatementEntry, DEBTS, isOverdue } from '../../../domain/customers/customers.ts';
 import { formatDateTime, formatDay, formatShortTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { nameInitials } from '../../../domain/people.ts';
@@ -12,7 +7,7 @@ import { Badge, type Column, cx, Empty, ErrorLine, Loaded, Table, type Tone } fr
 import { useCustomerLedger } from '../api.ts';
 
 /** What the customer took on credit and paid; an entry of a sale opens to what was sold. */
-export function CreditHistory({ customer: { id, balance } }: { customer: Customer }) {
+export function CreditHistory({ customer: { id, nextDueDate } }: { customer: Customer }) {
   const ledger = useCustomerLedger(id);
   return (
     <>
@@ -25,7 +20,7 @@ export function CreditHistory({ customer: { id, balance } }: { customer: Custome
               label="Utang history"
               rows={entries}
               rowKey={({ id }) => id}
-              columns={columnsOf(overdueEntries(entries, balance))}
+              columns={columnsOf(nextDueDate)}
               canOpen={({ orderId }) => orderId !== null}
               details={({ orderId }) => <Sale id={orderId!} />}
               empty={<Empty title="No transactions yet." />}
@@ -45,13 +40,14 @@ const types: Record<CustomerStatementEntry['type'], [string, Tone]> = {
   adjustment: ['Adjustment', 'Neutral'],
 };
 
-const columnsOf = (overdue: ReadonlySet<number>): Column<CustomerStatementEntry>[] => [
+const columnsOf = (nextDueDate: string | null): Column<CustomerStatementEntry>[] => [
   {
     name: 'Date',
     width: '11rem',
     phone: 'below',
-    cell: ({ id, createdAt, dueDate }) => {
-      const isLate = overdue.has(id);
+    cell: (entry) => {
+      const { createdAt, dueDate } = entry;
+      const isLate = isOverdue(entry, nextDueDate);
       return (
         <span className="money">
           {formatShortTime(createdAt)}
