@@ -20,6 +20,11 @@ test.each<[Partial<AttendanceScanResult>, string, string | undefined]>([
   [{ action: 'clock_out', durationMinutes: 125 }, 'Goodbye, Ana — clocked out at 08:05', 'Shift duration: 2h 5m'],
   [{ action: 'clock_out', durationMinutes: 960 }, 'Goodbye, Ana — clocked out at 08:05', 'Shift duration: 16h 0m'],
   [{ action: 'clock_out', durationMinutes: 961 }, 'Ana — clocked out at 08:05', FORGOTTEN],
+  [
+    { action: 'clock_out', durationMinutes: 2880 },
+    'Ana — clocked out at 08:05',
+    FORGOTTEN.replace("Yesterday's", 'The last'),
+  ],
   // Many scanners send a badge twice.
   [{ action: 'clock_out', durationMinutes: 961, alreadyRecorded: true }, 'Ana — clocked out at 08:05', FORGOTTEN],
   [

@@ -1,4 +1,4 @@
-import { formatClockTime, formatDurationMinutes } from '../dates.ts';
+import { daysUntil, formatClockTime, formatDurationMinutes } from '../dates.ts';
 import type { AttendanceScanResult } from './records.ts';
 
 /** What the time clock says after a scan. */
@@ -16,10 +16,13 @@ export function greetingFor({ action, alreadyRecorded, user, clockTime, ...resul
   const [name, time] = [user.fullName, formatClockTime(clockTime)];
   const minutes = result.durationMinutes ?? 0;
   if (action === 'clock_out' && minutes > LONGEST_SHIFT_MINUTES) {
+    const clockIn = Date.parse(clockTime) - minutes * 60_000;
+    // Most come back the next morning, others after their day off.
+    const which = daysUntil(clockIn, clockTime) === -1 ? "Yesterday's" : 'The last';
     return {
       kind: 'warning',
       title: `${name} — clocked out at ${time}`,
-      detail: "Yesterday's clock-out was missing. Scan again in a minute to clock in, and tell your manager.",
+      detail: `${which} clock-out was missing. Scan again in a minute to clock in, and tell your manager.`,
     };
   }
   if (alreadyRecorded) {
