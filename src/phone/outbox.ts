@@ -84,6 +84,7 @@ export class Outbox {
       `INSERT OR IGNORE INTO sync_outbox (${SENT_COLUMNS}) SELECT ${SENT_COLUMNS} FROM sent_changes WHERE ${lost}`,
       [orvekAccountId, time],
     );
+    await tx.run(TELL_WHEN_TOLD, [orvekAccountId]);
     await tx.run(`DELETE FROM sent_changes WHERE ${lost}`, [orvekAccountId, time]);
     await tx.run("UPDATE sync_outbox SET status = 'pending' WHERE orvek_account_id = ?", [orvekAccountId]);
   }
@@ -224,6 +225,12 @@ const KEEP_SENT = `
   INSERT OR REPLACE INTO sent_changes (${SENT_COLUMNS}, noted_at)
   SELECT o.id, sync_id, table_name, op, value ->> 1, orvek_account_id, enqueued_at, ?2
   FROM json_each(?1) CROSS JOIN sync_outbox o ON o.id = value ->> 0`;
+
+/** Others give the server a lost sale back with what was taken back of it here, if they have heard of that. */
+const TELL_WHEN_TOLD = `
+  UPDATE sync_outbox SET payload = json_set(payload, '$.toldAt', coalesce(
+    (SELECT noted_at FROM sent_changes sent WHERE sent.id = sync_outbox.id), payload ->> '$.toldAt', 0))
+  WHERE orvek_account_id = ? AND table_name = 'orders' AND op = 'update'`;
 
 const ENQUEUE_TOGETHER = `
   INSERT INTO sync_outbox (sync_id, table_name, op, orvek_account_id, payload, enqueued_at)

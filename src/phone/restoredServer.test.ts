@@ -1,18 +1,14 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { asc, getTableColumns, getTableName } from 'drizzle-orm';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { queries } from '../database/drizzle.ts';
 import { stockAdjustmentsTable } from '../database/schema/index.ts';
 import { ONBOARD_STEPS } from '../database/sync/steps.ts';
-import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../server/testing.ts';
+import { type Backup, PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../server/testing.ts';
 import { startTestPhone } from './testing.ts';
 
 let shop: TestShop;
 let office: TestBrowser;
 let phones: Awaited<ReturnType<typeof startTestPhone>>[];
-const copies: string[] = [];
 
 beforeAll(async () => {
   for (const way of ['warn', 'error'] as const) vi.spyOn(console, way).mockReturnValue();
@@ -25,24 +21,7 @@ beforeAll(async () => {
     await phone.ask('POST', '/cash-funds/open', { openAmount: 1000, deviceId: phone.id });
   }
 });
-afterAll(async () => {
-  await shop.close();
-  for (const copy of copies) await rm(copy, { recursive: true });
-});
-
-/** A copy of all data, as the shop's backup makes it. */
-async function backUp(): Promise<string> {
-  const folder = await mkdtemp(join(tmpdir(), 'orvek-copy-'));
-  copies.push(folder);
-  await shop.database.exec(`VACUUM INTO '${join(folder, 'orvek.db')}'`);
-  return folder;
-}
-
-async function restore(dataDir: string): Promise<void> {
-  await shop.restart({ dataDir, port: Number(new URL(shop.url).port) });
-  // Over a connection that the old server has closed.
-  await fetch(shop.url).catch(() => undefined);
-}
+afterAll(() => shop.close());
 
 /** All that travels, by table. A difference that a count has found is booked by each device, under a number of its own. */
 async function recordsOf({ database }: Pick<TestShop, 'database'>): Promise<Record<string, unknown[]>> {
@@ -67,7 +46,7 @@ async function expectAgreement(run = 0): Promise<void> {
 }
 
 test('a phone sends again what a restored server has lost, whoever made it', async () => {
-  const copy = await backUp();
+  const copy = await shop.backUp();
   const { id } = (await office.post('/api/customers', { name: 'Rosa', phone: '0917' })).body;
   const { id: productId, syncId: productSyncId } = (await office.post('/api/products', { name: 'Rice', stock: 20 }))
     .body;
@@ -78,7 +57,7 @@ test('a phone sends again what a restored server has lost, whoever made it', asy
   await phone!.ask('POST', '/orders', sale);
   await phone!.goOnline(true);
   await phone!.goOnline(false);
-  await restore(copy);
+  await copy.restore();
   // Nobody else gets her number.
   expect((await office.post('/api/customers', { name: 'Tess', phone: '0918' })).body.id).toBeGreaterThan(id);
   await phone!.ask('POST', '/orders', sale);
@@ -94,14 +73,14 @@ test('a phone sends again what a restored server has lost, whoever made it', asy
 });
 
 test('a phone that was added after the copy is signed in once more, and sends what it has sold', async () => {
-  const copy = await backUp();
+  const copy = await shop.backUp();
   const phone = await startTestPhone(shop.url);
   await phone.ask('POST', '/auth/login', { username: 'admin', password: PASSWORD });
   await phone.ask('POST', '/customers', { name: 'Late', phone: '-' });
   const arrived = async () => (await shop.database.all("SELECT name FROM customers WHERE name = 'Late'")).length;
   await phone.goOnline(true);
   expect(await arrived()).toBe(1);
-  await restore(copy);
+  await copy.restore();
   expect([await phone.goOnline(true), await arrived()]).toEqual([{ ok: false }, 0]);
   await phone.ask('POST', '/orvek/login', { email: 'owner2@example.com', password: PASSWORD });
   await expect.poll(arrived).toBe(1);
@@ -119,10 +98,10 @@ async function play(run: number): Promise<void> {
     seed = (seed * 48271) % 2147483647;
     return seed % count;
   };
-  let copy = '';
+  let copy: Backup | undefined;
   for (let step = 1; step <= 40; step++) {
-    if (step === 12) copy = await backUp();
-    if (step === 26) await restore(copy);
+    if (step === 12) copy = await shop.backUp();
+    if (step === 26) await copy?.restore();
     const at = any(3);
     const phone = phones[at - 1];
     const ask = async (method: string, path: string, body: object = {}) => {
@@ -220,12 +199,12 @@ async function play(run: number): Promise<void> {
 }
 
 test('a phone that was taken in after the copy asks for the account once more, and then sends what it has', async () => {
-  const copy = await backUp();
+  const copy = await shop.backUp();
   const late = await startTestPhone(shop.url);
   await late.ask('POST', '/auth/login', { username: 'admin', password: PASSWORD });
   await late.ask('POST', '/customers', { name: 'Late', phone: '-' });
   await late.goOnline(true);
-  await restore(copy);
+  await copy.restore();
   await late.goOnline(true);
   expect(late.session.orvekAccountId).toBeUndefined();
 

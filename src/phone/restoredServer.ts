@@ -33,12 +33,14 @@ export async function throwIfRestored(response: Response): Promise<void> {
   if (typeof restoredTo === 'number') throw new ServerRestored(restoredTo);
 }
 
-interface Comparison {
+export interface Comparison {
   orvekAccountId: number;
   /** The sync ids of all that the server has told of. */
   inventory: ReadonlySet<unknown>;
   /** Of older records the server has told nothing. */
   historyFrom: number;
+  /** Until when this phone has heard of what others did, by the server's clock. */
+  heardUntil: number;
 }
 
 /**
@@ -46,7 +48,7 @@ interface Comparison {
  * that wait here, for they are sent after it.
  */
 export async function findLost(tx: Statements, comparison: Comparison): Promise<OutboxEntry[]> {
-  const { orvekAccountId, inventory } = comparison;
+  const { orvekAccountId, inventory, heardUntil } = comparison;
   const lost: OutboxEntry[] = [];
   for (const step of ONBOARD_STEPS) {
     const { table, isOnlyFetched, needed } = step;
@@ -58,7 +60,8 @@ export async function findLost(tx: Statements, comparison: Comparison): Promise<
       if (isOnlyFetched || (table === productBranchStockTable && inventory.has(payload.productSyncId))) {
         await tx.run(`DELETE FROM ${tableName} WHERE id = ?`, [id]);
       } else {
-        lost.push({ tableName, op: 'insert', syncId, orvekAccountId, payload: { ...payload, wasThere: true } });
+        const record = { ...payload, wasThere: true, heardUntil };
+        lost.push({ tableName, op: 'insert', syncId, orvekAccountId, payload: record });
       }
     }
   }

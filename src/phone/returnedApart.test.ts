@@ -95,6 +95,36 @@ test('a sale on credit that two people void gives back its goods and its debt on
   expect(await afterwards(path)).toMatchObject({ drawers: before, stock: '100', owed: 0 });
 });
 
+test('after a restored backup a sale comes back as it was taken back, whoever did that and is there first', async () => {
+  const split = { paymentMethod: 'split', splitCashAmount: 50, splitCreditAmount: 70, customerId: 1 };
+  const items = [{ productSyncId: 'rice', productName: 'Rice', quantity: 3, unitPrice: 50, subtotal: 150 }];
+  const sale = { total: 120, items, ...split };
+  const sellers = [
+    async () => (await office.post('/api/orders', { ...sale, deviceId: office.deviceId })).body,
+    ...phones.map((phone) => () => phone.ask('POST', '/orders', { ...sale, deviceId: phone.id })),
+  ];
+  for (const first of phones) {
+    const copy = await shop.backUp();
+    const sold = [];
+    for (const sell of sellers) for (const phone of [...phones, ...phones]) sold.push({ phone, sale: await sell() });
+    await drawersAfterwards();
+    for (const [at, { phone, sale }] of sold.entries()) {
+      const refund = (qty: number) => {
+        const returned = [{ orderItemId: sale.items[0].id, qty }];
+        return phone.ask('POST', `/orders/${sale.id}/refund`, { items: returned, refundMethod: 'cash' });
+      };
+      if (at % 4 < 2) await phone.ask('POST', `/orders/${sale.id}/void`, {});
+      else for (const qty of [1, 2]) await refund(qty);
+    }
+    const last = `/orders/${sold.at(-1)!.sale.id}`;
+    const { stock, ...before } = await afterwards(last);
+    await copy.restore();
+    await first.goOnline(true);
+    // What the office has sold since then has not left the stock.
+    expect(await afterwards(last)).toEqual({ ...before, stock: String(Number(stock) + 4 * 3) });
+  }
+});
+
 test('a sale that a phone made after the office had closed its register goes back once, wherever', async () => {
   const [phone] = phones as [(typeof phones)[0]];
   const expectedCash = async () => (await office.get('/api/dashboard?recentOrders=false')).body.expectedCash;

@@ -6,7 +6,7 @@ import type { Outbox } from './outbox.ts';
 import { DeviceRemoved, fetchSnapshot, partsOf, storeList, Unreachable, unreachable } from './pull.ts';
 import { mark, type PullMarker } from './pullMarker.ts';
 import { fetchOldReferences } from './referenceBackfill.ts';
-import { findLost, ServerRestored } from './restoredServer.ts';
+import { type Comparison, findLost, ServerRestored } from './restoredServer.ts';
 import type { ServerAccess } from './storeServer.ts';
 
 const POLL_MS = 30_000;
@@ -265,7 +265,10 @@ export class SyncWorker {
       // What is here once stays, also when the server takes this phone for a new one.
       historyFrom: owner.historyFrom ?? Number(head.historyFrom),
     };
-    if (since === BEFORE_ALL) await this.#giveBack(orvekAccountId, inventory, Number(head.historyFrom));
+    if (since === BEFORE_ALL) {
+      const heardUntil = Date.parse(pulledAt!);
+      await this.#giveBack({ orvekAccountId, inventory, historyFrom: Number(head.historyFrom), heardUntil });
+    }
     const written = await mark(device, { orvekAccountId, deviceNumber: owner.deviceNumber, ...reached });
     if (hasNews) this.#onNews();
     if (!written.referencesDone) void fetchOldReferences(device, access, written);
@@ -273,9 +276,9 @@ export class SyncWorker {
   }
 
   /** Queues what a restored server has lost, before what waits already. */
-  async #giveBack(orvekAccountId: number, inventory: ReadonlySet<unknown>, historyFrom: number): Promise<void> {
+  async #giveBack(comparison: Comparison): Promise<void> {
     await this.#device.database.withTransaction(async (tx) => {
-      await this.#outbox.enqueueFirst(tx, await findLost(tx, { orvekAccountId, inventory, historyFrom }));
+      await this.#outbox.enqueueFirst(tx, await findLost(tx, comparison));
     });
   }
 }

@@ -124,7 +124,13 @@ const TABLES = `
     row_id integer NOT NULL,
     at integer NOT NULL,
     PRIMARY KEY (table_name, sync_id)
-  ) WITHOUT ROWID;`;
+  ) WITHOUT ROWID;
+  CREATE TABLE IF NOT EXISTS given_sales (
+    order_id integer PRIMARY KEY,
+    sender integer NOT NULL,
+    heard_until integer,
+    changed_at integer NOT NULL
+  );`;
 
 // ON CONFLICT, not OR IGNORE: that would give way to the rule of the statement that fires the trigger.
 

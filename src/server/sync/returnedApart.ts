@@ -2,6 +2,7 @@ import { eq } from 'drizzle-orm';
 import { changeProductStock } from '../../api/catalog/branchStock.ts';
 import { findRow, insertRow, newSyncId, updateRow } from '../../api/frame/changes.ts';
 import { isFirst } from '../../api/frame/once.ts';
+import type { Body } from '../../api/frame/request.ts';
 import { shopTime } from '../../api/frame/shopTime.ts';
 import type { Work } from '../../api/frame/work.ts';
 import { enterReleased } from '../../api/register/moneyBack.ts';
@@ -19,6 +20,8 @@ import {
   ordersTable as o,
   orderItemsTable,
 } from '../../database/schema/index.ts';
+import { timeIn } from '../../database/sync/arrivingRows.ts';
+import type { Arrival } from '../../database/sync/knownRows.ts';
 import { toCentavos } from '../../domain/money.ts';
 import { figure, withoutNoise } from '../../domain/numbers.ts';
 import { paidForReturned, type Returned, refundStatusOf, returnedBetween } from '../../domain/sales/refunds.ts';
@@ -40,6 +43,29 @@ export type Sale = ReturnType<typeof orderRecord>;
 export async function readSale(work: Work, id: number | undefined): Promise<Sale | undefined> {
   const order = await findRow(work, o, id);
   return order && wholeSale(work, order);
+}
+
+/**
+ * A sale that this server has lost comes back as a device knows it, and so with what others have taken back of it. They send
+ * that themselves as well, and it counts once.
+ */
+export async function noteGivenSale(work: Work, id: number, sent: Body, { sender }: Arrival): Promise<void> {
+  const note = [id, sender, timeIn(sent.heardUntil), timeIn(Object(sent.order).updatedAt) ?? 0];
+  await work.sql.run('INSERT INTO given_sales VALUES (?, ?, ?, ?) ON CONFLICT DO NOTHING', note);
+}
+
+/** Whether a sale came back with that already of which a device tells now. */
+export async function isInGivenSale(work: Work, sale: Sale, sent: Body, { sender }: Arrival): Promise<boolean> {
+  const text = 'SELECT sender, heard_until, changed_at FROM given_sales WHERE order_id = ?';
+  const [given] = await work.sql.all(text, [sale.id]);
+  if (!given) return false;
+  const [giver, heardUntil, changedAt] = given.map(Number) as [number, number, number];
+  // It has left out what it has refunded itself.
+  if (giver === sender) return sale.voidedAt !== null && 'voidedAt' in Object(sent.changes);
+  const { toldAt, order } = sent;
+  if (heardUntil && typeof toldAt === 'number') return toldAt > 0 && toldAt <= heardUntil;
+  // One of both has an older page.
+  return (timeIn(Object(order).updatedAt) ?? 0) <= changedAt;
 }
 
 /**
