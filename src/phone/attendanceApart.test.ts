@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { attendanceRecordsTable } from '../database/schema/index.ts';
 import { addDays, todayLocalDate } from '../domain/dates.ts';
 import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../server/testing.ts';
@@ -139,4 +139,28 @@ test('what people have worked before the time of a phone comes from the shop, al
   expect(await later.ask('GET', `/attendance?from=${worked}&userId=${user.id}`)).toHaveLength(2);
   const recent = await later.ask('GET', `/attendance/payroll?from=${todayLocalDate()}&to=${todayLocalDate()}`);
   expect(recent.dataSource).toBe('local');
+});
+
+test('after a restored backup the break of whoever was at work is a break', async () => {
+  const began = Date.now();
+  vi.useFakeTimers({ toFake: ['Date'], now: began });
+  const { user } = await shop.signedIn('cashier', { syncId: 'ana', barcode: 'ana' });
+  await phone.goOnline(true);
+  const scanAfter = async (hours: number) => {
+    vi.setSystemTime(began + hours * 3_600_000);
+    await phone.ask('POST', '/attendance-scan', { syncId: 'ana', barcode: 'ana' });
+    await phone.goOnline(true);
+  };
+  const text =
+    'SELECT clock_in, clock_out, duration_minutes, notes FROM attendance_records WHERE user_id = ? ORDER BY 1';
+  const recordsOn = ({ database }: Pick<TestShop, 'database'>) => database.all(text, [user.id]);
+  await scanAfter(0);
+  const copy = await shop.backUp();
+  for (const hours of [4, 5]) await scanAfter(hours);
+  const before = await recordsOn(shop);
+  vi.setSystemTime(began + 6 * 3_600_000);
+  await copy.restore();
+  for (let round = 0; round < 3; round++) await phone.goOnline(true);
+  expect([await recordsOn(shop), await recordsOn(phone)]).toEqual([before, before]);
+  vi.useRealTimers();
 });

@@ -65,6 +65,10 @@ export function endForNewer({ clockIn, notes }: { clockIn: number; notes: string
   return { clockOut, durationMinutes: durationMinutes(clockIn, clockOut), notes: appendNote(notes, AUTO_MERGED) };
 }
 
+/** The notes of a record whose real clock-out has become known. */
+export const withoutMerge = (notes: string | null): string | null =>
+  notes?.replace(`\n${AUTO_MERGED}`, '').replace(AUTO_MERGED, '') || null;
+
 const appendNote = (notes: string | null, line: string) => (notes?.trim() ? `${notes.trim()}\n${line}` : line);
 
 /** Whether the time records of a day can't be changed any more: on the first of a month those of the third month before become final. */
