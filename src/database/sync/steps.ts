@@ -150,7 +150,13 @@ const TABLES: { [Name in keyof typeof schema]: FactsOf<(typeof schema)[Name]> | 
     merges: { snapshot: 'whole' },
     recent: `closed_at >= ?2 OR (${CASH_VARIANCE} < 0 AND (short_paid_at IS NULL OR short_paid_at >= ?2))`,
   },
-  zReadingsTable: { key: 'zReadings', topic: null, recent: 'closed_at >= ?2' },
+  // The next reading goes on from the last number.
+  zReadingsTable: {
+    key: 'zReadings',
+    topic: null,
+    recent: `closed_at >= ?2 OR
+      z_number = (SELECT max(z_number) FROM z_readings last WHERE last.orvek_account_id = ?1)`,
+  },
   remittanceTransactionsTable: {
     key: 'remittanceTransactions',
     topic: 'remittance',

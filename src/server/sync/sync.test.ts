@@ -20,6 +20,7 @@ import {
   productsTable,
   remittanceReferenceIndexTable,
   usersTable,
+  zReadingsTable,
 } from '../../database/schema/index.ts';
 import { type Answer, PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../testing.ts';
 import { forgetOldChanges } from './changeTracking.ts';
@@ -343,6 +344,11 @@ test('a first pull brings the last weeks, and whatever is still open', async () 
     { ...row, syncId: 'on-duty', clockIn: old, dayBucket: '2026-01-01' },
   ]);
   await shop.db.insert(cashFundsTable).values({ ...row, syncId: 'old-fund', date: '2026-01-01', createdAt: old });
+  const reading = { ...row, cashFundId: 1, closedAt: old, htmlReport: '' };
+  await shop.db.insert(zReadingsTable).values([
+    { ...reading, syncId: 'z-1', zNumber: 1 },
+    { ...reading, syncId: 'z-2', zNumber: 2 },
+  ]);
 
   const phone = await pairedPhone();
   const first = await phone.pull({ windowDays: 60 });
@@ -352,6 +358,7 @@ test('a first pull brings the last weeks, and whatever is still open', async () 
   expect(namesIn(first.orders)).not.toContain('old-order');
   expect(namesIn(first.closingReports)).toEqual(['short', 'short-at-take-over']);
   expect(namesIn(first.attendanceRecords)).toEqual(['on-duty']);
+  expect(namesIn(first.zReadings)).toEqual(['z-2']);
   expect(namesIn(first.cashFunds)).toContain('old-fund');
   expect(first.products.every(({ orvekAccountId }: { orvekAccountId: number }) => orvekAccountId === 2)).toBe(true);
 
