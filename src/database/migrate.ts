@@ -21,6 +21,13 @@ export interface MigrationBundle {
 /** Everything that builds the database, from the first table on. */
 export const migrationBundle: MigrationBundle = bundle;
 
+/** The latest entry that has added a table or a column. */
+export const LAST_ADDITION = Math.max(
+  ...bundle.migrations.flatMap(({ idx, statements }) =>
+    statements.some(({ sql }) => /^\s*(CREATE TABLE|ALTER TABLE \w+ ADD)\b/i.test(sql)) ? idx : [],
+  ),
+);
+
 /**
  * Applies what the database has not recorded yet, all in one commit: a start that is cut short leaves the database as
  * it was. An entry that fails is undone; those before it stay, unless it is to be `allOrNothing`.

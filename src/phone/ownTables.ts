@@ -4,7 +4,7 @@ import type { Database } from '../database/database.ts';
 export async function createOwnTables(database: Database): Promise<void> {
   await database.exec(OWN_TABLES);
   const columns = (await database.all("SELECT name FROM pragma_table_info('orvek_pull_marker')")).flat();
-  for (const column of ['noted_at', 'restored_to', 'history_from']) {
+  for (const column of ['noted_at', 'restored_to', 'history_from', 'last_addition']) {
     if (!columns.includes(column)) await database.exec(`ALTER TABLE orvek_pull_marker ADD COLUMN ${column} integer`);
   }
 }

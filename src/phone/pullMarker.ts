@@ -18,6 +18,11 @@ const t = sqliteTable('orvek_pull_marker', {
   notedAt: integer('noted_at'),
   /** From when the copy is that the server was restored from, until somebody has read of it. */
   restoredTo: integer('restored_to'),
+  /**
+   * The latest addition to the tables that this page knew when everything was last fetched. What a later one holds was left
+   * out of the rows that are here.
+   */
+  lastAddition: integer('last_addition'),
   historyWindowed: integer('history_windowed', { mode: 'boolean' }).notNull().default(false),
   /** From this time on all of the history is here. Nothing until everything was fetched once. */
   historyFrom: integer('history_from'),

@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { insertRow } from '../api/frame/changes.ts';
 import { categoriesTable } from '../database/schema/index.ts';
 import { startTestShop, type TestShop } from '../server/testing.ts';
+import { buildEngine } from './localApi.ts';
 import { startTestPhone } from './testing.ts';
 
 let shop: TestShop;
@@ -33,4 +34,17 @@ test.each([
   }
   expect(asked.filter((url) => url.endsWith('/pull'))).toHaveLength(pulls);
   server.close();
+});
+
+test('what stands in a column that came with an update reaches a phone that opens its new page later', async () => {
+  const office = await shop.signedIn();
+  await office.post('/api/customers', { name: 'Ben', phone: '-', notes: 'Pays on Fridays' });
+  const phone = await startTestPhone(shop.url);
+  const notes = () => phone.database.all('SELECT notes FROM customers');
+  expect(await notes()).toEqual([['Pays on Fridays']]);
+  // As the page before the column left it.
+  await phone.database.exec('UPDATE customers SET notes = NULL; UPDATE orvek_pull_marker SET last_addition = 1');
+  const { sync } = await buildEngine(phone, shop.url, () => undefined);
+  expect(await sync.triggerPullNow()).toEqual({ ok: true });
+  expect(await notes()).toEqual([['Pays on Fridays']]);
 });
