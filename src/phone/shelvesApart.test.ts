@@ -78,6 +78,32 @@ test('a phone knows what the office has sold since it counted, and shows no diff
   expect((await phone!.ask('POST', `/stock-take-sessions/${id}/commit`)).adjustments).toEqual([]);
 });
 
+test('what a phone counted while its date was ahead can be counted again, and moves no clock', async () => {
+  const { id: productId } = (await office.post('/api/products', { name: 'Flour', stock: 20, branchId: 2 })).body;
+  const [phone] = phones;
+  const count = async (
+    ask: (method: string, path: string, body?: object) => Promise<{ id: number }>,
+    found: number,
+  ) => {
+    const { id } = await ask('POST', '/stock-take-sessions', { name: '-', branchId: 2 });
+    await ask('PUT', `/stock-take-sessions/${id}/counts`, { counts: { [productId]: found } });
+    await ask('POST', `/stock-take-sessions/${id}/commit`);
+  };
+  await phone!.goOnline(true);
+  const [now, ahead] = [Date.now(), 30 * 86_400_000];
+  vi.setSystemTime(now + ahead);
+  await count(phone!.ask, 18);
+  vi.setSystemTime(now);
+  await phone!.goOnline(true);
+  later();
+  await count(async (method, path, body) => (await office.ask(method, `/api${path}`, body)).body, 15);
+  await shop.restart({ port: Number(new URL(shop.url).port) });
+  await fetch(shop.url).catch(() => undefined);
+  for (let round = 0; round < 2; round++) await phone!.goOnline(true);
+  for (const { database } of [shop, phone!]) expect(await stockIn(database, productId)).toEqual([15, 15, 0]);
+  expect(phone!.clock.now()).toBeLessThan(now + ahead / 2);
+});
+
 test.each([
   ['a phone counts', 1, 0],
   ['the office counts', 0, 1],

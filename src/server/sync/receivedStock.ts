@@ -24,6 +24,7 @@ import {
   productBranchStockTable as shelves,
   stockAdjustmentsTable,
 } from '../../database/schema/index.ts';
+import { timeIn } from '../../database/sync/arrivingRows.ts';
 import { type Arrival, findRows } from '../../database/sync/knownRows.ts';
 import {
   findReceived,
@@ -162,11 +163,19 @@ async function doubtCount(work: Work, productId: number, countedAt: number): Pro
   }
 }
 
+/** A device whose date is ahead may count in days to come: nobody could count that shelf again before. */
+export function countedByNow(work: Work, record: Body): Body {
+  const now = shopTime(work);
+  const isToCome = (key: string, value: unknown) => key === 'countedAt' && (timeIn(value) ?? 0) > now;
+  return JSON.parse(JSON.stringify(record), (key, value) => (isToCome(key, value) ? now : value));
+}
+
 /**
  * A session with what a device has counted. Its differences are worked out here once it is committed: a device does not
  * know what others have sold.
  */
-export async function storeStockTake(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
+export async function storeStockTake(work: Work, sent: Body, arrival: Arrival): Promise<Taken> {
+  const record = countedByNow(work, sent);
   const find = () => findReceived(work, counts, record, arrival);
   const before = await find();
   // The goods of a closed branch are elsewhere, and what was booked stays.
