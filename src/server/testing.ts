@@ -96,7 +96,8 @@ export async function startTestShop(changes: Partial<Settings> = {}, program?: U
       await server.database.exec(`VACUUM INTO '${join(copy, 'orvek.db')}'`);
       return {
         async restore() {
-          await shop.restart({ dataDir: copy, port: Number(new URL(server.url).port) });
+          const [port, phonePort] = [server.url, server.phoneUrl].map((url) => Number(new URL(url).port));
+          await shop.restart({ dataDir: copy, port, phonePort });
           // Over a connection that the old server has closed.
           await fetch(server.url).catch(() => undefined);
         },
