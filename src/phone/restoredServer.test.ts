@@ -72,6 +72,25 @@ test('a phone sends again what a restored server has lost, whoever made it', asy
   expect(await shop.database.all('SELECT id, stock FROM products')).toEqual([[productId, '16']]);
 });
 
+test('of a product that is new since the copy each sale leaves the shelf once', async () => {
+  for (const first of phones) {
+    const copy = await shop.backUp();
+    const [maker, other] = phones as [(typeof phones)[0], (typeof phones)[0]];
+    const { id: productId, syncId } = await maker.ask('POST', '/products', { name: 'New', stock: 20, branchId: 2 });
+    const items = [{ productSyncId: syncId, productName: 'New', unitPrice: 5, quantity: 1, subtotal: 5 }];
+    for (const phone of [maker, other, other, maker]) {
+      await phone.goOnline(true);
+      await phone.ask('POST', '/orders', { total: 5, items });
+    }
+    await copy.restore();
+    await first.goOnline(true);
+    await expectAgreement();
+    const held = `SELECT p.stock, s.stock FROM products p JOIN product_branch_stock s ON s.product_id = p.id WHERE p.id = ?`;
+    expect(await shop.database.all(held, [productId])).toEqual([['16', '16']]);
+    await office.delete(`/api/products/${productId}`);
+  }
+});
+
 test('a phone that was added after the copy is signed in once more, and sends what it has sold', async () => {
   const copy = await shop.backUp();
   const phone = await startTestPhone(shop.url);

@@ -1,4 +1,4 @@
-import { and, asc, eq, getTableName, sql } from 'drizzle-orm';
+import { and, asc, eq, getTableName, type SQL, sql } from 'drizzle-orm';
 import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
 import type { BusinessTable, OutboxEntry } from '../api/frame/changes.ts';
 import type { Statements } from '../database/database.ts';
@@ -92,30 +92,27 @@ interface Before {
 async function recordsBefore(tx: Statements, table: BusinessTable, ids: readonly number[]): Promise<Before[]> {
   if (ids.length === 0) return [];
   const db = queries(tx);
-  const isOneOf = (column: SQLiteColumn, values: readonly unknown[]) =>
+  const isOneOf = (column: SQLiteColumn | SQL, values: readonly unknown[]) =>
     sql`${column} IN (SELECT value FROM json_each(${JSON.stringify(values)}))`;
   const rows: Fields[] = await db.select().from(table).where(isOneOf(table.id, ids)).orderBy(asc(table.id));
   const o = syncOutboxTable;
+  const isShelf = getTableName(table) === getTableName(productBranchStockTable);
+  // The store server may call a shelf otherwise than what was done here before it was heard of.
+  const nameOf = ({ syncId, productSyncId, branchSyncId }: Fields) =>
+    isShelf ? `${productSyncId} ${branchSyncId}` : syncId;
+  const name = isShelf ? sql`${o.payload} ->> 'productSyncId' || ' ' || (${o.payload} ->> 'branchSyncId')` : o.syncId;
   const waiting = await db
-    .select({ syncId: o.syncId, op: o.op, payload: o.payload })
+    .select({ name: sql<string>`${name}`, op: o.op, payload: o.payload })
     .from(o)
-    .where(
-      and(
-        eq(o.tableName, getTableName(table)),
-        isOneOf(
-          o.syncId,
-          rows.map(({ syncId }) => syncId),
-        ),
-      ),
-    );
-  const waitingOf = groupedBy(waiting, ({ syncId }) => syncId);
+    .where(and(eq(o.tableName, getTableName(table)), isOneOf(name, rows.map(nameOf))));
+  const waitingOf = groupedBy(waiting, ({ name }) => name);
   const isOrder = getTableName(table) === getTableName(ordersTable);
   const lines = isOrder ? await db.select().from(orderItemsTable).where(isOneOf(orderItemsTable.orderId, ids)) : [];
   const linesOf = groupedBy(lines, ({ orderId }) => orderId);
   return rows.map((row) => {
     const [id, syncId] = [Number(row.id), String(row.syncId)];
     const items: Fields[] = linesOf.get(id) ?? [];
-    for (const { op, payload } of waitingOf.get(syncId) ?? []) {
+    for (const { op, payload } of waitingOf.get(String(nameOf(row))) ?? []) {
       const { delta, changes, items: changedItems = [] } = Object(payload);
       if (op === 'stock_delta') row.stock = String(withoutNoise(Number(row.stock) - delta));
       takeBack(row, changes);

@@ -267,7 +267,7 @@ export class SyncWorker {
       lastAddition: LAST_ADDITION,
     };
     if (since === BEFORE_ALL) {
-      const heardUntil = Date.parse(pulledAt!);
+      const heardUntil = Date.parse(String(pulledAt));
       await this.#giveBack({ orvekAccountId, inventory, historyFrom: Number(head.historyFrom), heardUntil });
     }
     const written = await mark(device, { orvekAccountId, deviceNumber: owner.deviceNumber, ...reached });

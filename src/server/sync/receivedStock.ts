@@ -26,6 +26,7 @@ import {
 } from '../../database/schema/index.ts';
 import { timeIn } from '../../database/sync/arrivingRows.ts';
 import { type Arrival, findRows } from '../../database/sync/knownRows.ts';
+import { findGiven } from './givenRecords.ts';
 import {
   findReceived,
   noteDeletion,
@@ -55,7 +56,9 @@ export async function moveStock(work: Work, table: SQLiteTable, record: Body, ar
   }
   // Of a count the sessions tell.
   if (reason === 'inventory_count') return { status: 'skipped' };
-  if (!(await isFirst(work, opId))) {
+  const given = await findGiven(work, productsTable, productId, record, arrival);
+  const isInGiven = given && !given.isOwn && given.holdsChange;
+  if (!(await isFirst(work, opId)) || isInGiven) {
     if (branchId && typeof at === 'number') await countFromFirst(work, { productId, branchId }, { opId, at });
     // Its device may have added it once more to what it was told, or to a shelf that nothing has come to here.
     if (branchId) await openShelf(work, productId, branchId);

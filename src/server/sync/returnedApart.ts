@@ -25,6 +25,7 @@ import type { Arrival } from '../../database/sync/knownRows.ts';
 import { toCentavos } from '../../domain/money.ts';
 import { figure, withoutNoise } from '../../domain/numbers.ts';
 import { paidForReturned, type Returned, refundStatusOf, returnedBetween } from '../../domain/sales/refunds.ts';
+import { findGiven } from './givenRecords.ts';
 import { moveEarlier } from './receivedStock.ts';
 
 /** What a device has taken back of a sale, as it goes by what it knew, and when by the shop's clock. */
@@ -45,27 +46,13 @@ export async function readSale(work: Work, id: number | undefined): Promise<Sale
   return order && wholeSale(work, order);
 }
 
-/**
- * A sale that this server has lost comes back as a device knows it, and so with what others have taken back of it. They send
- * that themselves as well, and it counts once.
- */
-export async function noteGivenSale(work: Work, id: number, sent: Body, { sender }: Arrival): Promise<void> {
-  const note = [id, sender, timeIn(sent.heardUntil), timeIn(Object(sent.order).updatedAt) ?? 0];
-  await work.sql.run('INSERT INTO given_sales VALUES (?, ?, ?, ?) ON CONFLICT DO NOTHING', note);
-}
-
-/** Whether a sale came back with that already of which a device tells now. */
-export async function isInGivenSale(work: Work, sale: Sale, sent: Body, { sender }: Arrival): Promise<boolean> {
-  const text = 'SELECT sender, heard_until, changed_at FROM given_sales WHERE order_id = ?';
-  const [given] = await work.sql.all(text, [sale.id]);
+/** Whether a sale that was given back holds already what a device has taken back of it. */
+export async function isInGivenSale(work: Work, sale: Sale, sent: Body, arrival: Arrival): Promise<boolean> {
+  const given = await findGiven(work, o, sale.id, sent, arrival);
   if (!given) return false;
-  const [giver, heardUntil, changedAt] = given.map(Number) as [number, number, number];
-  // It has left out what it has refunded itself.
-  if (giver === sender) return sale.voidedAt !== null && 'voidedAt' in Object(sent.changes);
-  const { toldAt, order } = sent;
-  if (heardUntil && typeof toldAt === 'number') return toldAt > 0 && toldAt <= heardUntil;
-  // One of both has an older page.
-  return (timeIn(Object(order).updatedAt) ?? 0) <= changedAt;
+  // A void can't be left out as a refund can.
+  if (given.isOwn) return sale.voidedAt !== null && 'voidedAt' in Object(sent.changes);
+  return given.holdsChange ?? (timeIn(Object(sent.order).updatedAt) ?? 0) <= given.changedAt;
 }
 
 /**
