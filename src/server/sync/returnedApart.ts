@@ -99,6 +99,9 @@ async function takeOnce(work: Work, { id, refundedTotal }: Sale): Promise<{ orde
   return { order: order!, lines };
 }
 
+/** What stands at a debt that was lowered twice, and so is charged again. */
+export const TAKEN_TWICE = 'Taken back on two devices: counts once';
+
 async function chargeAgain(work: Work, order: StoredOrder, amount: number): Promise<void> {
   const { id: orderId, customerId } = order;
   if (toCentavos(amount) <= 0 || !customerId || !(await findRow(work, customersTable, customerId))) return;
@@ -107,6 +110,6 @@ async function chargeAgain(work: Work, order: StoredOrder, amount: number): Prom
     type: 'adjustment',
     amount: String(toCentavos(amount) / 100),
     orderId,
-    note: 'Taken back on two devices: counts once',
+    note: TAKEN_TWICE,
   });
 }
