@@ -100,6 +100,8 @@ export class Outbox {
       await tx.run(ENQUEUE_TOGETHER, [JSON.stringify(rows), Date.now()]);
     }
     await tx.run('UPDATE sync_outbox SET id = id + ? WHERE id <= ?', [await lastId(), before]);
+    // What was sent is kept under its number, which no later change may get.
+    await tx.run("UPDATE sqlite_sequence SET seq = ? WHERE name = 'sync_outbox'", [await lastId()]);
   }
 
   /** For those who ask for the state while nothing can be sent. */
