@@ -50,9 +50,10 @@ export async function readSale(work: Work, id: number | undefined): Promise<Sale
 export async function isInGivenSale(work: Work, sale: Sale, sent: Body, arrival: Arrival): Promise<boolean> {
   const given = await findGiven(work, o, sale.id, sent, arrival);
   if (!given) return false;
-  // A void can't be left out as a refund can.
-  if (given.isOwn) return sale.voidedAt !== null && 'voidedAt' in Object(sent.changes);
-  return given.holdsChange ?? (timeIn(Object(sent.order).updatedAt) ?? 0) <= given.changedAt;
+  const { updatedAt, voidedAt } = Object(sent.order);
+  // What its sender has refunded was left out, but a void can't be.
+  if (given.isOwn) return 'voidedAt' in Object(sent.changes) && timeIn(voidedAt) === Number(sale.voidedAt);
+  return given.holdsChange ?? (timeIn(updatedAt) ?? 0) <= given.changedAt;
 }
 
 /**
