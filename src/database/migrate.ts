@@ -21,12 +21,7 @@ export interface MigrationBundle {
 /** Everything that builds the database, from the first table on. */
 export const migrationBundle: MigrationBundle = bundle;
 
-/** The latest entry that has added a table or a column. */
-export const LAST_ADDITION = Math.max(
-  ...bundle.migrations.flatMap(({ idx, statements }) =>
-    statements.some(({ sql }) => /^\s*(CREATE TABLE|ALTER TABLE \w+ ADD)\b/i.test(sql)) ? idx : [],
-  ),
-);
+export const LAST_MIGRATION = Math.max(...bundle.migrations.map(({ idx }) => idx));
 
 /**
  * Applies what the database has not recorded yet, all in one commit: a start that is cut short leaves the database as

@@ -4,10 +4,16 @@ import type { Database } from '../database/database.ts';
 export async function createOwnTables(database: Database): Promise<void> {
   await database.exec(OWN_TABLES);
   const columns = (await database.all("SELECT name FROM pragma_table_info('orvek_pull_marker')")).flat();
-  for (const column of ['noted_at', 'restored_to', 'history_from', 'last_addition']) {
+  for (const column of ['noted_at', 'restored_to', 'history_from', 'last_migration']) {
     if (!columns.includes(column)) await database.exec(`ALTER TABLE orvek_pull_marker ADD COLUMN ${column} integer`);
   }
+  if (!columns.includes('last_migration')) await database.exec(NOTE_LAST_MIGRATION);
 }
+
+/** Of a phone that has fetched before: what this start has just migrated is newer than its data. */
+const NOTE_LAST_MIGRATION = `
+  UPDATE orvek_pull_marker SET last_migration =
+    (SELECT max(idx) FROM __offline_migrations WHERE applied_at < (unixepoch() - 600) * 1000)`;
 
 const OWN_TABLES = `
   CREATE TABLE IF NOT EXISTS orvek_pull_marker (

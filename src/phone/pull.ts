@@ -20,6 +20,8 @@ export interface PullRequest {
   since?: string;
   /** The same exactly: the time of the last change that is here. A server of an older version goes by the clock. */
   sinceNote?: number;
+  /** The last migration before an update of this page: also what has changed since the server got the next one. */
+  updatedFrom?: number | null;
   /** The last change that the server is known to have. */
   heardOf?: number;
   /** Only the account with its staff, as much as a sign-in needs. */

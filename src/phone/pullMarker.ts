@@ -19,10 +19,10 @@ const t = sqliteTable('orvek_pull_marker', {
   /** From when the copy is that the server was restored from, until somebody has read of it. */
   restoredTo: integer('restored_to'),
   /**
-   * The latest addition to the tables that this page knew when everything was last fetched. What a later one holds was left
-   * out of the rows that are here.
+   * The last migration that the page knew when it last fetched. What the store server had in columns and tables of later
+   * ones was left out.
    */
-  lastAddition: integer('last_addition'),
+  lastMigration: integer('last_migration'),
   historyWindowed: integer('history_windowed', { mode: 'boolean' }).notNull().default(false),
   /** From this time on all of the history is here. Nothing until everything was fetched once. */
   historyFrom: integer('history_from'),

@@ -42,8 +42,11 @@ test('what stands in a column that came with an update reaches a phone that open
   const phone = await startTestPhone(shop.url);
   const notes = () => phone.database.all('SELECT notes FROM customers');
   expect(await notes()).toEqual([['Pays on Fridays']]);
-  // As the page before the column left it.
-  await phone.database.exec('UPDATE customers SET notes = NULL; UPDATE orvek_pull_marker SET last_addition = 1');
+  // As the page before the column left it, up to the migrations of this start.
+  await phone.database.exec(`
+    UPDATE customers SET notes = NULL;
+    ALTER TABLE orvek_pull_marker DROP COLUMN last_migration;
+    UPDATE __offline_migrations SET applied_at = 0 WHERE idx < 140`);
   const { sync } = await buildEngine(phone, shop.url, () => undefined);
   expect(await sync.triggerPullNow()).toEqual({ ok: true });
   expect(await notes()).toEqual([['Pays on Fridays']]);

@@ -1,6 +1,6 @@
 import type { StaffSession } from '../api/frame/session.ts';
 import { DatabaseError, type Statements } from '../database/database.ts';
-import { LAST_ADDITION } from '../database/migrate.ts';
+import { LAST_MIGRATION } from '../database/migrate.ts';
 import type { PullState, PushState } from '../domain/deviceSync.ts';
 import type { Device } from './device.ts';
 import type { Outbox } from './outbox.ts';
@@ -204,13 +204,18 @@ export class SyncWorker {
   /** Tells whether any records came, known ones included. */
   async #pull(access: ServerAccess, orvekAccountId: number): Promise<boolean> {
     const device = this.#device;
-    const { pulledAt, notedAt, lastAddition } = device.marker ?? {};
+    const { pulledAt, notedAt, lastMigration } = device.marker ?? {};
     const since = notedAt ?? pulledAt ?? undefined;
     const isFirst = since === undefined;
     const brokenOff = this.#brokenOff?.orvekAccountId === orvekAccountId ? this.#brokenOff : undefined;
     if (!brokenOff) this.#fetched = 0;
-    const sinceNote = lastAddition === LAST_ADDITION ? (notedAt ?? undefined) : BEFORE_ALL;
-    const span = isFirst ? { windowDays: FIRST_PULL_WINDOW_DAYS } : { since: pulledAt ?? undefined, sinceNote };
+    const span = isFirst
+      ? { windowDays: FIRST_PULL_WINDOW_DAYS }
+      : {
+          since: pulledAt ?? undefined,
+          sinceNote: notedAt ?? undefined,
+          updatedFrom: lastMigration === LAST_MIGRATION ? undefined : lastMigration,
+        };
     const compareClocks = device.clock.compare();
     const heardOf = await this.#outbox.lastHeard(orvekAccountId);
     const response = await fetchSnapshot(access, device.id, { ...span, heardOf, from: brokenOff?.from });
@@ -264,7 +269,7 @@ export class SyncWorker {
       ...(isFirst && { historyWindowed: head.windowed === true }),
       // What is here once stays, also when the server takes this phone for a new one.
       historyFrom: owner.historyFrom ?? Number(head.historyFrom),
-      lastAddition: LAST_ADDITION,
+      lastMigration: LAST_MIGRATION,
     };
     if (since === BEFORE_ALL) {
       const heardUntil = Date.parse(String(pulledAt));

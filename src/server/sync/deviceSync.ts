@@ -154,7 +154,7 @@ async function scopeOfPull(
   now: number,
   notedAt: number,
 ): Promise<SnapshotScope> {
-  const { since, sinceNote, windowDays } = req.body;
+  const { since, sinceNote, windowDays, updatedFrom } = req.body;
   const isExact = typeof sinceNote === 'number';
   if (!since && !isExact) {
     await giveSyncIds(req);
@@ -163,10 +163,17 @@ async function scopeOfPull(
   }
   const asked = isExact ? sinceNote : instant(since)?.getTime();
   if (asked === undefined) refuse(400, 'since must be an instant.');
-  const changedSince = isExact ? asked : asked - OVERLAP;
+  const changedSince = Math.min(isExact ? asked : asked - OVERLAP, await timeOfUpdate(req, updatedFrom));
   const { historyFrom } = device;
   if (await remembers(req, changedSince, notedAt)) return { deletedSince: changedSince, changedSince, historyFrom };
   // Unless it was away for long, the clock has jumped meanwhile, and no time tells what the device has.
   const wasAway = changedSince < now - DAYS_REMEMBERED * DAY;
   return { deletedSince: 0, historyFrom, writtenSince: wasAway ? changedSince - DAY : 0 };
+}
+
+/** When this server got the first migration after the last one that a device knew; later than all times if there is none. */
+async function timeOfUpdate({ sql }: Work, updatedFrom: unknown): Promise<number> {
+  if (typeof updatedFrom !== 'number') return Number.POSITIVE_INFINITY;
+  const [[time] = []] = await sql.all('SELECT min(applied_at) FROM __offline_migrations WHERE idx > ?', [updatedFrom]);
+  return Number(time ?? Number.POSITIVE_INFINITY);
 }
