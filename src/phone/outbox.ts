@@ -228,10 +228,13 @@ const KEEP_SENT = `
   SELECT o.id, sync_id, table_name, op, value ->> 1, orvek_account_id, enqueued_at, ?2
   FROM json_each(?1) CROSS JOIN sync_outbox o ON o.id = value ->> 0`;
 
-/** Others give a lost sale or product back with what was taken back of it or sold here, as far as they have heard of it. */
+/**
+ * Others give a lost sale or product back with what was taken back of it or sold here, as far as they have heard of it: when
+ * the server was told first, also if it was restored twice.
+ */
 const TELL_WHEN_TOLD = `
-  UPDATE sync_outbox SET payload = json_set(payload, '$.toldAt', coalesce(
-    (SELECT noted_at FROM sent_changes sent WHERE sent.id = sync_outbox.id), payload ->> '$.toldAt', 0))
+  UPDATE sync_outbox SET payload = json_set(payload, '$.toldAt', coalesce(nullif(payload ->> '$.toldAt', 0),
+    (SELECT noted_at FROM sent_changes sent WHERE sent.id = sync_outbox.id), 0))
   WHERE orvek_account_id = ? AND (op = 'stock_delta' OR (op = 'update' AND table_name = 'orders'))`;
 
 const ENQUEUE_TOGETHER = `

@@ -72,7 +72,7 @@ test('a phone sends again what a restored server has lost, whoever made it', asy
   expect(await shop.database.all('SELECT id, stock FROM products')).toEqual([[productId, '16']]);
 });
 
-test('of a product that is new since the copy each sale leaves the shelf once', async () => {
+test('a product that is new since the copy is on the shelf as it was sold and counted, also after a second restore', async () => {
   for (const first of phones) {
     const copy = await shop.backUp();
     const [maker, other] = phones as [(typeof phones)[0], (typeof phones)[0]];
@@ -82,11 +82,17 @@ test('of a product that is new since the copy each sale leaves the shelf once', 
       await phone.goOnline(true);
       await phone.ask('POST', '/orders', { total: 5, items });
     }
+    await expectAgreement();
+    const { id } = await maker.ask('POST', '/stock-take-sessions', { name: '-', branchId: 2 });
+    await maker.ask('PUT', `/stock-take-sessions/${id}/counts`, { counts: { [productId]: 15 } });
+    await maker.ask('POST', `/stock-take-sessions/${id}/commit`);
+    for (const phone of phones) await phone.goOnline(false);
     await copy.restore();
     await first.goOnline(true);
+    await copy.restore();
     await expectAgreement();
     const held = `SELECT p.stock, s.stock FROM products p JOIN product_branch_stock s ON s.product_id = p.id WHERE p.id = ?`;
-    expect(await shop.database.all(held, [productId])).toEqual([['16', '16']]);
+    expect(await shop.database.all(held, [productId])).toEqual([['15', '15']]);
     await office.delete(`/api/products/${productId}`);
   }
 });

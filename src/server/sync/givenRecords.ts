@@ -1,6 +1,7 @@
 import { getTableName } from 'drizzle-orm';
 import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
 import type { Body } from '../../api/frame/request.ts';
+import { shopTime } from '../../api/frame/shopTime.ts';
 import type { Work } from '../../api/frame/work.ts';
 import { timeIn } from '../../database/sync/arrivingRows.ts';
 import type { Arrival } from '../../database/sync/knownRows.ts';
@@ -15,19 +16,20 @@ export const GIVEN_TABLE = `
     sender integer NOT NULL,
     heard_until integer,
     changed_at integer NOT NULL,
+    given_at integer NOT NULL,
     PRIMARY KEY (table_name, row_id)
   ) WITHOUT ROWID;`;
 
 /** Notes who has given a record back, and until when they had heard of others. */
 export async function noteGiven(
-  { sql }: Work,
+  work: Work,
   table: SQLiteTable,
   id: number,
   { heardUntil, updatedAt }: Body,
   { sender }: Arrival,
 ): Promise<void> {
-  const note = [getTableName(table), id, sender, timeIn(heardUntil), timeIn(updatedAt) ?? 0];
-  await sql.run('INSERT INTO given_records VALUES (?, ?, ?, ?, ?) ON CONFLICT DO NOTHING', note);
+  const note = [getTableName(table), id, sender, timeIn(heardUntil), timeIn(updatedAt) ?? 0, shopTime(work)];
+  await work.sql.run('INSERT INTO given_records VALUES (?, ?, ?, ?, ?, ?) ON CONFLICT DO NOTHING', note);
 }
 
 export interface Given {
@@ -37,6 +39,8 @@ export interface Given {
   holdsChange: boolean | undefined;
   /** By the clocks of devices. */
   changedAt: number;
+  /** By the shop's clock. */
+  givenAt: number;
 }
 
 /** What is known of a record that was given back, when a device tells of a change to it. */
@@ -47,10 +51,11 @@ export async function findGiven(
   { toldAt }: Body,
   arrival: Arrival,
 ): Promise<Given | undefined> {
-  const text = 'SELECT sender, heard_until, changed_at FROM given_records WHERE table_name = ? AND row_id = ?';
+  const text =
+    'SELECT sender, heard_until, changed_at, given_at FROM given_records WHERE table_name = ? AND row_id = ?';
   const [given] = await sql.all(text, [getTableName(table), id]);
   if (!given) return undefined;
-  const [sender, heardUntil, changedAt] = given.map(Number) as [number, number, number];
+  const [sender, heardUntil, changedAt, givenAt] = given.map(Number) as [number, number, number, number];
   const holdsChange = heardUntil && typeof toldAt === 'number' ? toldAt > 0 && toldAt <= heardUntil : undefined;
-  return { isOwn: sender === arrival.sender, holdsChange, changedAt };
+  return { isOwn: sender === arrival.sender, holdsChange, changedAt, givenAt };
 }

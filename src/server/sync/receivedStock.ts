@@ -77,6 +77,11 @@ export async function moveStock(work: Work, table: SQLiteTable, record: Body, ar
   const told = { opId, at: typeof at === 'number' && !isClosed ? Math.min(at, now) : now };
   // Of a correction nobody knows whether it was seen by a count that its device had not heard of.
   const since = typeof lastCount === 'number' && !isClosed ? Math.min(lastCount + 1, told.at) : told.at;
+  // Who has given the product back has left this out, though the shelf was counted since.
+  if (given?.isOwn && told.at <= given.givenAt) {
+    await applyBranchStockDelta(work, { ...change, told });
+    return { status: 'applied' };
+  }
   const seenAt = await moveEarlier(work, { ...change, told }, since);
   if (seenAt && seenAt < told.at) await doubtCount(work, productId, seenAt);
   return { status: 'applied' };

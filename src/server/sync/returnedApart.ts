@@ -51,9 +51,9 @@ export async function isInGivenSale(work: Work, sale: Sale, sent: Body, arrival:
   const given = await findGiven(work, o, sale.id, sent, arrival);
   if (!given) return false;
   const { updatedAt, voidedAt } = Object(sent.order);
-  // What its sender has refunded was left out, but a void can't be.
-  if (given.isOwn) return 'voidedAt' in Object(sent.changes) && timeIn(voidedAt) === Number(sale.voidedAt);
-  return given.holdsChange ?? (timeIn(updatedAt) ?? 0) <= given.changedAt;
+  if ('voidedAt' in Object(sent.changes)) return timeIn(voidedAt) === Number(sale.voidedAt);
+  // What its sender has refunded was left out.
+  return !given.isOwn && (given.holdsChange ?? (timeIn(updatedAt) ?? 0) <= given.changedAt);
 }
 
 /**
