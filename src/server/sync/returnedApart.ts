@@ -53,7 +53,8 @@ export async function isInGivenSale(work: Work, sale: Sale, sent: Body, arrival:
   const { updatedAt, voidedAt } = Object(sent.order);
   if ('voidedAt' in Object(sent.changes)) return timeIn(voidedAt) === Number(sale.voidedAt);
   // What its sender has refunded was left out.
-  return !given.isOwn && (given.holdsChange ?? (timeIn(updatedAt) ?? 0) <= given.changedAt);
+  if (given.isOwn || sale.refundStatus === 'none') return false;
+  return given.holdsChange ?? (timeIn(updatedAt) ?? 0) <= given.changedAt;
 }
 
 /**
