@@ -51,9 +51,10 @@ export async function isInGivenSale(work: Work, sale: Sale, sent: Body, arrival:
   const given = await findGiven(work, o, sale.id, sent, arrival);
   if (!given) return false;
   const { updatedAt, voidedAt } = Object(sent.order);
-  if ('voidedAt' in Object(sent.changes)) return timeIn(voidedAt) === Number(sale.voidedAt);
-  // What its sender has refunded was left out.
-  if (given.isOwn || sale.refundStatus === 'none') return false;
+  const isVoid = 'voidedAt' in Object(sent.changes);
+  if (isVoid ? !sale.voidedAt : sale.refundStatus === 'none') return false;
+  // What its sender has refunded was left out, but a void can't be.
+  if (given.isOwn) return isVoid && timeIn(voidedAt) === Number(sale.voidedAt);
   return given.holdsChange ?? (timeIn(updatedAt) ?? 0) <= given.changedAt;
 }
 
