@@ -39,14 +39,18 @@ beforeAll(async () => {
 });
 afterAll(() => browser.close());
 
-/** What stands in the frame when the browser is told to print it. */
-async function printed(document: string): Promise<string> {
+/** What stands in the frame when the browser is told to print it, and what a file of it is called. */
+async function printed(document: string): Promise<{ paper: string; fileName: string }> {
   return page.evaluate(
     (text) =>
-      new Promise<string>((resolve, reject) => {
+      new Promise((resolve, reject) => {
         const catchPrint = ({ target }: Event) => {
           const frame = target as HTMLIFrameElement;
-          frame.contentWindow!.print = () => resolve(frame.contentDocument!.documentElement.outerHTML);
+          frame.contentWindow!.print = () =>
+            resolve({
+              paper: frame.contentDocument!.documentElement.outerHTML,
+              fileName: window.document.title,
+            });
         };
         window.document.addEventListener('load', catchPrint, { capture: true, once: true });
         (window as unknown as { printHtml: typeof printHtml }).printHtml(text, () => reject(new Error('not printed')));
@@ -57,10 +61,10 @@ async function printed(document: string): Promise<string> {
 
 test('a roll is as long as its text, and one page', async () => {
   const lines = Array.from({ length: 100 }, (_, at) => html`<p>${at}</p>`);
-  const document = await printed(rollDocument('Receipt', html`${lines}`));
-  const paper = await browser.newPage();
-  await paper.setContent(document);
-  const pdf = (await paper.pdf({ preferCSSPageSize: true })).toString('latin1');
+  const { paper } = await printed(rollDocument('Receipt', html`${lines}`));
+  const sheet = await browser.newPage();
+  await sheet.setContent(paper);
+  const pdf = (await sheet.pdf({ preferCSSPageSize: true })).toString('latin1');
   expect(pdf.match(/\/Type \/Page\b/g)).toHaveLength(1);
   const [, width, length] = /\/MediaBox \[0 0 ([\d.]+) ([\d.]+)\]/
     .exec(pdf)!
@@ -71,18 +75,27 @@ test('a roll is as long as its text, and one page', async () => {
   expect(length).toBeLessThan(305);
 });
 
+test('a paper that is kept as a file has its own name, and the window keeps its', async () => {
+  await page.evaluate(() => {
+    document.title = 'Purchases';
+  });
+  expect((await printed(rollDocument('PO-0001', html``))).fileName).toBe('PO-0001');
+  expect(await page.title()).toBe('Purchases');
+});
+
 test('nothing in a document runs', async () => {
   const attack =
     '<!doctype html><script>parent.ran = 1</script><img src="data:," onerror="parent.ran = 2"><p>Receipt</p>';
-  expect(await printed(attack)).toContain('Receipt');
+  expect((await printed(attack)).paper).toContain('Receipt');
   expect(await page.evaluate(() => 'ran' in window)).toBe(false);
 });
 
 test('pictograms bring their outlines: a colour font would print as black blobs', async () => {
-  const paper = await browser.newPage();
+  const sheet = await browser.newPage();
   const loadedFonts = async (text: string) => {
-    await paper.setContent(await printed(rollDocument('Receipt', html`<p><b>${text}</b></p>`)));
-    return paper.evaluate(
+    const { paper } = await printed(rollDocument('Receipt', html`<p><b>${text}</b></p>`));
+    await sheet.setContent(paper);
+    return sheet.evaluate(
       async () => [...(await document.fonts.ready)].filter((font) => font.status === 'loaded').length,
     );
   };

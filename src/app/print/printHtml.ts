@@ -39,7 +39,11 @@ async function openPrintDialog(html: string): Promise<boolean> {
   cutRoll(page);
   printed?.remove();
   printed = frame;
+  // Browsers call the file after the window that prints, not after what is printed.
+  const { title } = document;
+  document.title = page.title;
   frame.contentWindow.print();
+  document.title = title;
   return true;
 }
 
