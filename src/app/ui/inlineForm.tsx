@@ -67,9 +67,9 @@ export function InlineForm({
           </Button>
         )}
       </div>
-      {error && <ErrorLine className="basis-full">{error}</ErrorLine>}
+      {error && <ErrorLine className="col-span-full basis-full">{error}</ErrorLine>}
       {isDone && done && (
-        <Notice role="status" tone="Good">
+        <Notice role="status" tone="Good" className="col-span-full">
           {done}
         </Notice>
       )}
