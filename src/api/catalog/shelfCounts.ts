@@ -64,7 +64,9 @@ export function markCorrected(counts: StockTake['counts'], corrected: ReadonlySe
 
 /** SQL: the products whose counts a session has marked when it was committed, or later, and that nobody has counted since. */
 export const TO_COUNT_AGAIN = `
-  json_each(stock_take_sessions.counts) AS count JOIN products ON products.id = CAST(count.key AS INTEGER)
+  json_each(stock_take_sessions.counts) AS count
+  JOIN products ON products.id = CAST(count.key AS INTEGER)
+    AND products.orvek_account_id = stock_take_sessions.orvek_account_id
   WHERE instr(stock_take_sessions.counts, 'isCorrected') AND count.value ->> 'isCorrected' AND products.active
     AND NOT EXISTS (
       SELECT 1 FROM product_branch_stock AS shelf
