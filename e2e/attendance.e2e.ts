@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { formatLocalDate } from '../src/domain/dates.ts';
-import { type OpenShop, openShop } from './support.ts';
+import { enter, type OpenShop, openShop } from './support.ts';
 
 let open: OpenShop;
 beforeAll(async () => {
@@ -75,15 +75,15 @@ test('an owner enters a day that the time clock has missed: the schedule fills i
   await page.getByRole('button', { name: '+ Manual Entry' }).click();
   const dialog = page.getByRole('dialog');
   await dialog.getByLabel('Staff').selectOption('Ben Cruz');
-  await dialog.getByLabel('Date').fill('2026-12-21');
-  await dialog.getByText('This period is paid.').waitFor();
+  await enter(dialog.getByLabel('Date'), '2026-12-21');
+  await dialog.getByText('This period is paid.').first().waitFor();
   const second = dialog.getByRole('group', { name: 'Segment 2' });
   await expect.poll(() => second.getByLabel('Clock Out').inputValue()).toBe('17:00');
-  await second.getByLabel('Clock Out').fill('5pm');
+  await enter(second.getByLabel('Clock Out'), '25:00');
   await page.keyboard.press('Enter');
   await dialog.getByRole('button', { name: 'Save Entry' }).press('Enter');
   await dialog.getByText('Invalid clock-out time').waitFor();
-  await second.getByLabel('Clock Out').fill('17:30');
+  await enter(second.getByLabel('Clock Out'), '5:30 PM');
   await dialog.getByRole('button', { name: 'Save Entry' }).click();
   await dialog.waitFor({ state: 'detached' });
   const { body } = await owner.get(`/api/attendance?userId=${user.id}`);
@@ -137,15 +137,15 @@ test('a night’s end is corrected while somebody else clocks out, and both stay
 
   await owner.put(`/api/attendance/${record.id}`, { clockOut: null });
   await edit();
-  await firstDay.fill('2026-12-21');
-  await start.fill('22:00');
+  await enter(firstDay, '2026-12-21');
+  await enter(start, '22:00');
   await expect.poll(() => end.inputValue()).toBe('');
   await end.pressSequentially('06:00');
   expect(await lastDay.inputValue()).toBe('2026-12-22');
-  await lastDay.fill('2026-12-21');
+  await enter(lastDay, '2026-12-21');
   await dialog.getByRole('button', { name: 'Save Changes' }).press('Enter');
   await dialog.getByText('The clock-out must be after the clock-in.').waitFor();
-  await lastDay.fill('2026-12-22');
+  await enter(lastDay, '2026-12-22');
   await save();
   await dialog.waitFor({ state: 'detached' });
   expect(await stored()).toMatchObject({ durationMinutes: 480, notes: 'Covered for Ana' });

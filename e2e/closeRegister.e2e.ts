@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { ClosingReport } from '../src/domain/register/closingReport.ts';
 import { PASSWORD, type TestBrowser } from '../src/server/testing.ts';
-import { loseAnswer, type OpenShop, openShop } from './support.ts';
+import { enter, loseAnswer, type OpenShop, openShop } from './support.ts';
 
 let open: OpenShop;
 let owner: TestBrowser;
@@ -20,11 +20,11 @@ test('a cashier counts, a manager signs, and the report is there for good though
   const dialog = page.getByRole('dialog', { name: 'Close Register' });
   await dialog.getByText('Closing Statement').waitFor();
   await dialog.getByText('Cash Short').first().waitFor();
-  await dialog.getByLabel('₱1,000').fill('1');
-  await dialog.getByLabel('₱50', { exact: true }).fill('1');
-  await dialog.getByLabel('25¢').fill('1');
+  await enter(dialog.getByLabel('₱1,000'), '1');
+  await enter(dialog.getByLabel('₱50', { exact: true }), '1');
+  await enter(dialog.getByLabel('25¢'), '1');
   await dialog.getByText('Cash — No Variance').first().waitFor();
-  await dialog.getByLabel('Actual (₱)').fill('300');
+  await enter(dialog.getByLabel('Actual (₱)'), '300');
   await dialog.getByLabel('Supervisor username').fill(manager.user.username);
   await dialog.getByLabel('Password', { exact: true }).fill(PASSWORD);
   await page.keyboard.press('Enter');
@@ -69,8 +69,8 @@ test('who finds a register open takes the terminal over, with the signatures of 
   await page.getByRole('button', { name: 'Take Over Terminal' }).click();
   const dialog = page.getByRole('dialog', { name: 'Take Over Terminal' });
   await dialog.getByLabel(/'s password$/).fill(PASSWORD);
-  await dialog.getByLabel('₱1,000').fill('1');
-  await dialog.getByLabel('Actual (₱)').fill('300');
+  await enter(dialog.getByLabel('₱1,000'), '1');
+  await enter(dialog.getByLabel('Actual (₱)'), '300');
   await dialog.getByLabel('Supervisor username').fill(manager.user.username);
   await dialog.getByLabel('Password', { exact: true }).fill(PASSWORD);
   await dialog.getByRole('button', { name: 'Verify' }).click();
@@ -78,7 +78,7 @@ test('who finds a register open takes the terminal over, with the signatures of 
   await sell(cashier, 100);
   await dialog.getByRole('button', { name: 'Close register' }).click();
   await dialog.getByText('the drawer should hold ₱1,100.00 now, not ₱1,000.00').waitFor();
-  await dialog.getByLabel('₱100', { exact: true }).fill('1');
+  await enter(dialog.getByLabel('₱100', { exact: true }), '1');
   await loseAnswer(page, '**/takeover-close');
   await dialog.getByRole('button', { name: 'Close register' }).click();
   await page.getByRole('button', { name: '○ Open Register' }).waitFor();

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, test } from 'vitest';
-import { type OpenShop, openShop } from './support.ts';
+import { enter, type OpenShop, openShop } from './support.ts';
 
 let open: OpenShop;
 beforeAll(async () => {
@@ -40,7 +40,7 @@ test('the customer sees the cart, pays by QR code, and reads the change', async 
   await till.keyboard.press('Escape');
   await till.keyboard.press('F10');
   await display.getByAltText('Store GCash QR code').waitFor({ state: 'detached' });
-  await till.getByLabel('Cash Received').fill('100');
+  await enter(till.getByLabel('Cash Received'), '100');
   await display.getByText('₱46.00').waitFor();
   await till.keyboard.press('Enter');
   await display.getByText('Sale complete').waitFor();

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Customer } from '../src/domain/customers/customers.ts';
 import { PASSWORD, type TestBrowser } from '../src/server/testing.ts';
-import { loseAnswer, type OpenShop, openShop, scan } from './support.ts';
+import { enter, loseAnswer, type OpenShop, openShop, scan } from './support.ts';
 
 const RICE = '4800016000011';
 
@@ -20,7 +20,7 @@ afterAll(() => open.close());
 test('a neighbour buys on credit without a mouse, and pays until nothing is left', async () => {
   await owner.post('/api/customers', { name: 'Aling Nena', phone: '0916' });
   const page = await till();
-  await page.getByLabel('Disc %').fill('10');
+  await enter(page.getByLabel('Disc %'), '10');
   await scan(page, RICE);
   await page.keyboard.press('Escape');
   await page.keyboard.press('F9');
@@ -69,7 +69,7 @@ test('points pay for a part of the sale, and more credit than agreed is asked ab
   await page.keyboard.press('Enter');
   await page.getByText('0 points · earning on this sale').waitFor();
   await page.keyboard.press('F10');
-  await page.getByLabel('Cash Received').fill('108.50');
+  await enter(page.getByLabel('Cash Received'), '108.50');
   await page.keyboard.press('Enter');
   await page.getByText('+108 earned · balance 108').waitFor();
   await page.keyboard.press('Escape');
@@ -78,12 +78,12 @@ test('points pay for a part of the sale, and more credit than agreed is asked ab
   await page.getByRole('button', { name: 'Loyalty Points' }).click();
   await typeSlowly(page, 'lorna');
   await page.keyboard.press('Enter');
-  await page.getByLabel('Redeem:').fill('9');
+  await enter(page.getByLabel('Redeem:'), '9');
   await page.getByText('Loyalty redeem (9 pts)').waitFor();
   await page.keyboard.press('Enter');
   await page.keyboard.press('Control+l');
-  await page.getByLabel('Cash (₱)').fill('4');
-  await page.getByLabel('Credit (₱)').fill('100');
+  await enter(page.getByLabel('Cash (₱)'), '4');
+  await enter(page.getByLabel('Credit (₱)'), '100');
   await page.getByText('✓ Fully allocated').waitFor();
   await page.getByLabel('Customer (search').fill('lorna');
   await page.keyboard.press('Enter');

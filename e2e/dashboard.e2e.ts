@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { cashFundsTable, ordersTable } from '../src/database/schema/index.ts';
 import { PASSWORD, type TestBrowser } from '../src/server/testing.ts';
-import { type OpenShop, openShop } from './support.ts';
+import { enter, type OpenShop, openShop } from './support.ts';
 
 let open: OpenShop;
 let owner: TestBrowser;
@@ -60,7 +60,7 @@ test('an owner corrects what the registers recorded, and the figures follow', as
   await tile('Other Expenses', '−₱80.00');
   await section(/Expenses/).click();
   await page.getByRole('button', { name: 'Edit', exact: true }).click();
-  await page.getByLabel('Amount').fill('95');
+  await enter(page.getByLabel('Amount'), '95');
   await page.getByLabel('SI #').fill('');
   await page.keyboard.press('Enter');
   await page.getByText('Enter 0 if there is no invoice.').waitFor();
@@ -72,7 +72,7 @@ test('an owner corrects what the registers recorded, and the figures follow', as
   await tile('Expected E-Wallet', '₱4,500.00');
   await section(/Remittances/).click();
   await page.getByRole('button', { name: 'Edit', exact: true }).click();
-  await page.getByLabel('Amount').fill('700');
+  await enter(page.getByLabel('Amount'), '700');
   await page.getByLabel('Status').selectOption('Cancelled');
   await page.getByRole('button', { name: 'Save Changes' }).click();
   // What was cancelled moved nothing.
@@ -92,7 +92,7 @@ test('an owner corrects what the registers recorded, and the figures follow', as
     .getByRole('row', { name: /Internet/ })
     .getByRole('button', { name: 'Edit' })
     .click();
-  await page.getByLabel('Amount').fill('30');
+  await enter(page.getByLabel('Amount'), '30');
   await page.keyboard.press('Enter');
   await tile('Expected E-Wallet', '₱4,970.00');
 });
@@ -137,7 +137,7 @@ test('a day of many sales is turned by page, and a search begins with its first 
   const page = await open.pageOf(owner, '/dashboard');
   await page.getByRole('button', { name: /All Transactions/ }).click();
   // A day outside the period becomes the period.
-  await page.getByLabel('Day').first().fill('2025-03-05');
+  await enter(page.getByLabel('Day').first(), '2025-03-05');
   await page.getByRole('button', { name: 'Last page' }).click();
   await page.getByRole('row', { name: /OLD-0 / }).waitFor();
   await page.getByLabel('Search ref, cashier…').fill('old');

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { formatLocalDate } from '../src/domain/dates.ts';
-import { type OpenShop, openShop } from './support.ts';
+import { enter, type OpenShop, openShop } from './support.ts';
 
 let open: OpenShop;
 beforeAll(async () => {
@@ -22,7 +22,7 @@ test('the store fund is filled up by hand, and what registers take from it is th
   };
   await typeToday();
   await page.getByLabel('Description').fill('Owner top-up');
-  await page.getByLabel('Amount').fill('5000');
+  await enter(page.getByLabel('Amount'), '5000');
   await page.getByRole('button', { name: 'Save Entry' }).dblclick();
   await page.getByText('1 entry').waitFor();
 
@@ -35,7 +35,7 @@ test('the store fund is filled up by hand, and what registers take from it is th
 
   await page.getByRole('button', { name: '+ Add Entry' }).click();
   await page.getByRole('button', { name: 'Cash OUT −' }).click();
-  await page.getByLabel('Amount').fill('4000');
+  await enter(page.getByLabel('Amount'), '4000');
   await typeToday();
   await page.keyboard.press('Enter');
   await page.getByText('3 entries').waitFor();

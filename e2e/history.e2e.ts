@@ -87,7 +87,7 @@ test('a refund lowers the debt first, says what cash leaves the drawer, and pays
   await page.getByRole('button', { name: 'Confirm Refund ₱300.00' }).waitFor();
   await page.getByRole('button', { name: 'Less Red Onions' }).click();
   await page.getByText('Off the debt of Lorna').first().waitFor();
-  await page.getByText('Paid from your own drawer.').waitFor();
+  await page.getByText('Paid from your own drawer.').first().waitFor();
 
   // The answer is lost, and the cashier tries again.
   await loseAnswer(page, '**/refund');

@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { categoriesTable, productsTable, supplierReturnsTable, suppliersTable } from '../src/database/schema/index.ts';
 import { PASSWORD } from '../src/server/testing.ts';
-import { loseAnswer, type OpenShop, openShop, scan } from './support.ts';
+import { enter, loseAnswer, type OpenShop, openShop, scan } from './support.ts';
 
 let open: OpenShop;
 beforeAll(async () => {
@@ -22,9 +22,9 @@ test('an owner fills the shop: adds a product, finds and changes it, imports a l
 
   await page.getByRole('button', { name: '+ Add Product' }).click();
   await page.keyboard.type('Premium Rice 5kg');
-  await page.getByLabel('Retail Price').fill('265');
-  await page.getByLabel('Cost Price').fill('233');
-  await page.getByLabel('Stock (pieces)').fill('22');
+  await enter(page.getByLabel('Retail Price'), '265');
+  await enter(page.getByLabel('Cost Price'), '233');
+  await enter(page.getByLabel('Stock (pieces)'), '22');
   const editor = page.getByRole('dialog');
   await editor.getByLabel('Category').selectOption('+ Create new category…');
   await page.keyboard.type('Rice & Grains');
@@ -38,7 +38,7 @@ test('an owner fills the shop: adds a product, finds and changes it, imports a l
   await page.getByRole('button', { name: 'Edit' }).click();
   const [rice] = (await owner.get('/api/products')).body;
   await owner.post('/api/stock-adjustments', { productId: rice.id, deltaQty: -2, reason: 'damage' });
-  await page.getByLabel('Retail Price').fill('270.5');
+  await enter(page.getByLabel('Retail Price'), '270.5');
   await page.route('**/api/products/*', (route) =>
     route.fulfill({ status: 404, json: { error: 'Product not found' } }),
   );
@@ -95,7 +95,7 @@ test('with a branch chosen its own stock is shown and set, and what was typed fo
     await page.getByRole('button', { name: 'Edit' }).click();
   };
   await edit(annex, '30');
-  await stock.fill('28');
+  await enter(stock, '28');
   await page.keyboard.press('Escape');
   await edit(main, '10');
   expect(await stock.inputValue()).toBe('10');
@@ -189,7 +189,7 @@ test('spoiled goods leave the shelf, and what the supplier gives for them is not
   await till.getByRole('button', { name: 'Report Loss' }).click();
   await till.getByRole('dialog').getByRole('searchbox').waitFor();
   await scan(till, '4801234567890');
-  await till.getByLabel('Quantity').fill('3');
+  await enter(till.getByLabel('Quantity'), '3');
   await till.getByText('Stock will drop by 3 (10 → 7). Estimated value: ₱240.00.').first().waitFor();
   await till.getByRole('button', { name: 'File BO Claim' }).click();
   await till.getByRole('dialog').waitFor({ state: 'detached' });
@@ -198,7 +198,7 @@ test('spoiled goods leave the shelf, and what the supplier gives for them is not
   const page = await open.pageOf(owner, '/inventory');
   await page.getByRole('button', { name: 'Supplier Returns 1' }).click();
   await page.getByRole('button', { name: 'Settle' }).click();
-  await page.getByLabel('Quantity replaced').fill('2');
+  await enter(page.getByLabel('Quantity replaced'), '2');
   await page.getByRole('button', { name: 'Mark as replaced' }).click();
   await page.getByText('+2 replaced').waitFor();
   await page.getByRole('button', { name: 'Supplier Returns', exact: true }).click();
@@ -206,7 +206,7 @@ test('spoiled goods leave the shelf, and what the supplier gives for them is not
 
   await page.getByLabel('Search products').fill('milk');
   await page.getByRole('button', { name: 'Adjust' }).click();
-  await page.getByLabel('Quantity').fill('4');
+  await enter(page.getByLabel('Quantity'), '4');
   await page.getByLabel('Quantity').press('Enter');
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   await page.getByRole('row', { name: 'Fresh Milk' }).getByText('5', { exact: true }).waitFor();
@@ -249,7 +249,7 @@ test('categories and suppliers are kept beside the catalogue', async () => {
   await loseAnswer(page, '**/api/suppliers');
   await page.getByRole('button', { name: 'Create' }).click();
   await page.getByText('The server does not answer.').waitFor();
-  await page.getByLabel('Lead Time').fill('7');
+  await enter(page.getByLabel('Lead Time'), '7');
   await page.getByRole('button', { name: 'Create' }).click();
   await page.getByRole('button', { name: '+ Add Supplier' }).click();
   await page.getByLabel('Company Name').fill('Mill & Sons');

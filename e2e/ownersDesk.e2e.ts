@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { PASSWORD } from '../src/server/testing.ts';
-import { type OpenShop, openShop } from './support.ts';
+import { enter, type OpenShop, openShop } from './support.ts';
 
 let open: OpenShop;
 beforeAll(async () => {
@@ -63,7 +63,7 @@ test('a cashier who is moved at work opens a register where they are now, and he
 
   await owner.put(`/api/branches/${id}`, { active: true });
   await opener.click();
-  await dialog.getByLabel(/Opening Cash/).fill('500');
+  await enter(dialog.getByLabel(/Opening Cash/), '500');
   await page.keyboard.press('Enter');
   await page.getByText('Register opened').waitFor();
 });

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { CashFund } from '../src/domain/register/register.ts';
 import { PASSWORD, type TestBrowser } from '../src/server/testing.ts';
-import { loseAnswer, type OpenShop, openShop } from './support.ts';
+import { enter, loseAnswer, type OpenShop, openShop } from './support.ts';
 
 let open: OpenShop;
 beforeAll(async () => {
@@ -30,7 +30,7 @@ test('a shift takes an e-wallet account, sells load from it and hands it off; no
   await page.keyboard.press('Control+l');
   await page.getByRole('dialog', { name: 'Split Payment' }).getByRole('button', { name: 'E-Wallet' }).click();
   await page.getByText('this Pay In opens & funds it').waitFor();
-  await page.getByLabel('Amount').fill('300');
+  await enter(page.getByLabel('Amount'), '300');
   await loseAnswer(page, '**/adjust-ewallet');
   await page.keyboard.press('Enter');
   await page.getByText('The server does not answer.').waitFor();
@@ -41,10 +41,10 @@ test('a shift takes an e-wallet account, sells load from it and hands it off; no
   await page.getByRole('button', { name: '💵 Cash' }).click();
   await page.getByRole('button', { name: '− Pay Out' }).click();
   await page.getByLabel('Reason').fill('Bank deposit');
-  await page.getByLabel('Amount').fill('1000.01');
+  await enter(page.getByLabel('Amount'), '1000.01');
   await page.keyboard.press('Enter');
   await page.getByText("Can't take ₱1,000.01 — only ₱1,000.00 in the cash drawer.").waitFor();
-  await page.getByLabel('Amount').fill('1000');
+  await enter(page.getByLabel('Amount'), '1000');
   await page.getByLabel('Reason').fill('Change for GCash');
   await page.keyboard.press('Enter');
   await page.getByText('If you meant to draw down your GCash / e-wallet float').waitFor();
@@ -55,7 +55,7 @@ test('a shift takes an e-wallet account, sells load from it and hands it off; no
   const coins = async () => {
     await page.getByRole('button', { name: '+ Pay In' }).click();
     await page.getByLabel('Reason').fill('Coins');
-    await page.getByLabel('Amount').fill('20');
+    await enter(page.getByLabel('Amount'), '20');
     await page.keyboard.press('Enter');
   };
   await loseAnswer(page, '**/adjust');
@@ -70,7 +70,7 @@ test('a shift takes an e-wallet account, sells load from it and hands it off; no
   const load = async () => {
     await page.getByRole('button', { name: 'Load', exact: true }).click();
     await page.getByLabel('Phone Number').fill('0917 555 0142');
-    await page.getByLabel('Load Amount').fill('50');
+    await enter(page.getByLabel('Load Amount'), '50');
     await page.keyboard.press('Enter');
   };
   await loseAnswer(page, '**/prepaid-load');

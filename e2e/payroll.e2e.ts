@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { attendanceRecordsTable } from '../src/database/schema/index.ts';
 import { formatLocalDate } from '../src/domain/dates.ts';
-import { type OpenShop, openShop } from './support.ts';
+import { enter, type OpenShop, openShop } from './support.ts';
 
 let open: OpenShop;
 beforeAll(async () => {
@@ -30,7 +30,7 @@ test('the owner gives an advance, looks at the payslip and marks the pay as paid
   await page.getByRole('button', { name: 'Pay Adjustments' }).click();
   await page.getByLabel('Staff', { exact: true }).selectOption('Ana Reyes');
   await page.getByRole('button', { name: 'Cash Advance', exact: true }).click();
-  await page.getByLabel('Amount').fill('250');
+  await enter(page.getByLabel('Amount'), '250');
   await page.getByRole('button', { name: 'Add', exact: true }).click();
   await payroll.getByRole('row', { name: 'Total payable this period: ₱350.00' }).waitFor();
   await own.getByText('₱350.00').waitFor();
@@ -60,9 +60,9 @@ test('lateness costs nothing once the owner says so, and the schedules hang on t
   await owner.post('/api/user-schedules', { userId: user.id, slot: 2, name: '', daysOfWeek: '1,3,5', ...hours });
   const page = await open.pageOf(owner, '/attendance');
   await page.getByRole('tab', { name: 'Admin' }).click();
-  await page.getByLabel('Late Multiplier').fill('0');
+  await enter(page.getByLabel('Late Multiplier'), '0');
   await page.getByText('Late deduction is OFF.').waitFor();
-  await page.getByLabel('Undertime Multiplier').fill('25');
+  await enter(page.getByLabel('Undertime Multiplier'), '25');
   await page.getByText('Currently: 20× early clock-out.').waitFor();
   await page.getByRole('button', { name: 'Save Policy' }).click();
   await page.getByRole('button', { name: '✓ Saved!' }).waitFor();
@@ -101,7 +101,7 @@ test('a manager proposes to take a shortage from the pay, and the owner spreads 
   await owner.getByRole('button', { name: 'Delay', exact: true }).click();
   await isTooLate.waitFor({ state: 'detached' });
   await owner.getByRole('button', { name: 'Split…' }).click();
-  await owner.getByLabel('Number of payroll periods').fill('3');
+  await enter(owner.getByLabel('Number of payroll periods'), '3');
   await owner.getByText('≈ ₱33.33 per period').waitFor();
   await owner.getByRole('button', { name: 'Approve — Split into 3' }).click();
   await owner.getByText('No pending shortage-deduction proposals.').waitFor();

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type OpenShop, openShop, scan, untilProductsLoaded } from './support.ts';
+import { enter, type OpenShop, openShop, scan, untilProductsLoaded } from './support.ts';
 
 const [COLA, JUICE] = ['4800016000042', '4800016000059'];
 
@@ -17,14 +17,14 @@ test('an owner makes a promotion and a bundle, and the till prices with them unt
   const page = await open.pageOf(owner, '/promotions');
 
   await page.getByRole('button', { name: 'Create First Promotion' }).click();
-  await page.getByLabel('Minimum Quantity').fill('3');
+  await enter(page.getByLabel('Minimum Quantity'), '3');
   await page.getByText('When buying 3+: ₱18.00 per piece save ₱2.00 each').waitFor();
   await page.keyboard.press('Enter');
   await page.getByText('Buy 3+ → 10% off → ₱18.00 per piece').waitFor();
 
   // Without a number it is for two, never for every single piece.
   await page.getByRole('button', { name: 'Edit Cola' }).click();
-  await page.getByLabel('Minimum Quantity').fill('');
+  await enter(page.getByLabel('Minimum Quantity'), '');
   await page.keyboard.press('Enter');
   await page.getByText('Buy 2+ → 10% off → ₱18.00 per piece').waitFor();
 
@@ -34,7 +34,7 @@ test('an owner makes a promotion and a bundle, and the till prices with them unt
   await page.getByRole('combobox', { name: 'Bundle products' }).focus();
   await scan(page, COLA!, JUICE!);
   await page.getByLabel('Discount Type').selectOption('Flat total for the bundle (₱)');
-  await page.getByLabel('Flat total for any 2 items').fill('40');
+  await enter(page.getByLabel('Flat total for any 2 items'), '40');
   await page.keyboard.press('Enter');
   await page.getByText('Includes: Cola · Juice').waitFor();
 

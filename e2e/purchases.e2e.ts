@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { loseAnswer, type OpenShop, openShop, scan } from './support.ts';
+import { enter, loseAnswer, type OpenShop, openShop, scan } from './support.ts';
 
 let open: OpenShop;
 beforeAll(async () => {
@@ -22,7 +22,7 @@ test('goods are ordered, counted in at a higher cost, paid and done with', async
   await dialog.getByRole('button', { name: '+ Add all from supplier' }).click();
   await scan(page, '4801234567890');
   await dialog.getByText('2 items · Subtotal ₱30.00').waitFor();
-  await dialog.getByLabel('Unit cost Soda').fill('12');
+  await enter(dialog.getByLabel('Unit cost Soda'), '12');
   await dialog.getByRole('button', { name: 'Remove Water' }).click();
   await dialog.getByRole('button', { name: 'Create PO' }).click();
   await dialog.waitFor({ state: 'detached' });
@@ -86,7 +86,7 @@ test('goods that a cashier paid for become an order, and the rent of the month a
   await page.getByRole('button', { name: 'Review & confirm' }).click();
   await dialog.getByLabel('Add a product').fill('tube');
   await dialog.getByRole('listbox').getByText('Tube ice').click();
-  await dialog.getByLabel('Quantity Tube ice').fill('2');
+  await enter(dialog.getByLabel('Quantity Tube ice'), '2');
   await dialog.getByRole('button', { name: 'Convert to PO (paid)' }).click();
   await page.getByText('No expenses match').waitFor();
 
@@ -94,7 +94,7 @@ test('goods that a cashier paid for become an order, and the rent of the month a
   await page.getByRole('button', { name: '+ Add Recurring Bill' }).click();
   await dialog.getByLabel('Name').fill('Store Rent');
   await dialog.getByLabel('Category').fill('Rent');
-  await dialog.getByLabel('Amount').fill('15000');
+  await enter(dialog.getByLabel('Amount'), '15000');
   await dialog.getByRole('button', { name: 'Add Bill' }).click();
   await page.getByRole('button', { name: 'Generate' }).dblclick();
   await page.getByRole('tab', { name: 'Purchase Orders' }).click();
@@ -127,8 +127,8 @@ test('two people work on one order: nothing is counted in twice, and neither und
   await dialog.getByText('Another delivery was counted in meanwhile').waitFor();
   await dialog.getByText(/^4 came/).waitFor();
   expect(await dialog.getByLabel('Received Rice').inputValue()).toBe('6');
-  await dialog.getByLabel('Received Rice').fill('5');
-  await dialog.getByLabel('Unit Cost Rice').fill('500');
+  await enter(dialog.getByLabel('Received Rice'), '5');
+  await enter(dialog.getByLabel('Unit Cost Rice'), '500');
   await dialog.getByRole('button', { name: 'Save Receive' }).click();
   await dialog.waitFor({ state: 'detached' });
   // That was a slip.
@@ -137,7 +137,7 @@ test('two people work on one order: nothing is counted in twice, and neither und
     ['5', '50'],
   ] as const) {
     await order.getByRole('button', { name: 'Receive' }).click();
-    await dialog.getByLabel('Received Rice').fill(quantity);
+    await enter(dialog.getByLabel('Received Rice'), quantity);
     expect(await dialog.getByLabel('Unit Cost Rice').inputValue()).toBe(cost);
     await dialog.getByRole('button', { name: 'Save Receive' }).click();
     await dialog.waitFor({ state: 'detached' });

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { RemittanceTransaction } from '../src/domain/register/remittance.ts';
 import { PASSWORD } from '../src/server/testing.ts';
-import { loseAnswer, type OpenShop, openShop } from './support.ts';
+import { enter, loseAnswer, type OpenShop, openShop } from './support.ts';
 
 let open: OpenShop;
 beforeAll(async () => {
@@ -31,7 +31,7 @@ test('each reference counts once, and the desk pays out no more than the drawer 
   await page.getByRole('button', { name: 'CASH IN' }).click();
   await page.getByRole('button', { name: '💵 Cash' }).click();
   await page.getByLabel('Recipient Account / Number').fill('0918 555 0177');
-  await page.getByLabel('Amount').fill('1500');
+  await enter(page.getByLabel('Amount'), '1500');
   await page.getByText('₱1,530.00').waitFor();
   await page.getByLabel('Reference Number').fill(' 9014882317');
   await page.getByText('✓ Reference number is valid').waitFor();
@@ -46,7 +46,7 @@ test('each reference counts once, and the desk pays out no more than the drawer 
   await start();
   await page.getByRole('button', { name: 'CASH OUT' }).click();
   expect(await page.getByLabel('Recipient Account / Number').inputValue()).toBe('0917 555 4821');
-  await page.getByLabel('Amount').fill('3000');
+  await enter(page.getByLabel('Amount'), '3000');
   await page.getByLabel('Reference Number').fill('9014882317');
   await page.getByText('DUPLICATE REFERENCE').waitFor();
   await page.keyboard.press('Escape');
@@ -77,7 +77,7 @@ test('who opens a register while another shift has the only e-wallet account jus
   const page = await open.pageOf(await open.shop.signedIn('cashier'), '/');
   await page.getByRole('button', { name: '○ Open Register' }).click();
   await page.getByText('Cash-only shift.').waitFor();
-  await page.getByLabel('Opening Cash').fill('500');
+  await enter(page.getByLabel('Opening Cash'), '500');
   await page.keyboard.press('Enter');
   await page.getByText('Register opened').waitFor();
 });

@@ -1,8 +1,7 @@
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { todayLocalDate } from '../src/domain/dates.ts';
 import type { TestBrowser } from '../src/server/testing.ts';
-import { type OpenShop, openShop, scan, scanWith, untilProductsLoaded } from './support.ts';
+import { enter, type OpenShop, openShop, scan, scanWith, untilProductsLoaded } from './support.ts';
 
 /** Sold under numbers that people type, too. */
 const [SOAP, EGGS, RICE] = ['123', '7', '96385074'] as const;
@@ -90,7 +89,7 @@ test.each([
   const page = await open.pageOf(owner, path);
   const barcodes = page.waitForResponse('**/short-barcodes');
   const field = await go(page);
-  await field.fill(typed);
+  await enter(field, typed);
   await barcodes;
   const dialogs = await page.getByRole('dialog').count();
   await scanWith(scanner, page, barcode);
@@ -108,7 +107,7 @@ test('a scan presses no button, and another day of a report stays what it was', 
   await press(page, /Adjust/);
   await barcodes;
   const dialog = page.getByRole('dialog');
-  await dialog.getByLabel('Quantity').fill('2');
+  await enter(dialog.getByLabel('Quantity'), '2');
   await dialog.getByRole('button', { name: 'Record' }).focus();
   await scan(page, SOAP);
   await page.getByText('That was a barcode. Nothing was changed.').waitFor();
@@ -117,19 +116,19 @@ test('a scan presses no button, and another day of a report stays what it was', 
   await page.goto('/dashboard');
   await press(page, /^All Transactions/);
   const day = page.getByLabel('Day').first();
-  const today = todayLocalDate();
-  await day.fill(today);
+  const shown = () => page.getByLabel('From').first().inputValue();
+  await enter(day, '2025-12-23');
+  await expect.poll(shown).toBe('2025-12-23');
+  await day.blur();
   await day.focus();
   await scan(page, RICE);
   await page.getByText('That was a barcode. Nothing was changed.').waitFor();
-  expect(await day.inputValue()).toBe(today);
-  await page.getByRole('button', { name: 'Today', pressed: true }).waitFor();
+  expect([await day.inputValue(), await shown()]).toEqual(['2025-12-23', '2025-12-23']);
   // What a person types counts.
-  await day.fill('2025-12-23');
   await day.blur();
   await day.focus();
   await page.keyboard.type('11');
-  await expect.poll(() => page.getByLabel('From').first().inputValue()).toBe('2025-11-23');
+  await expect.poll(shown).toBe('2025-11-23');
 });
 
 test('who types a number on a pad with a key for 00 is no scanner', async () => {
@@ -177,7 +176,7 @@ test('a barcode that nobody has finds no other product of which it is a part', a
   await scan(page, unknown);
   await refusal.waitFor();
   await scan(page, RICE);
-  await dialog.getByText('Impact:').waitFor();
+  await dialog.getByText('Impact:').first().waitFor();
 });
 
 test('the till sells with a scanner that ends with Tab, after other words and after a print', async () => {

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { TestBrowser } from '../src/server/testing.ts';
-import { type OpenShop, openShop } from './support.ts';
+import { enter, type OpenShop, openShop } from './support.ts';
 
 let open: OpenShop;
 let owner: TestBrowser;
@@ -16,7 +16,7 @@ test('an owner sets the shop up while somebody else changes something too', asyn
   const button = (name: string) => page.getByRole('button', { name });
 
   await field('Store Name').fill('Tindahan ni Ana');
-  await field('VAT Rate (%)').fill('0');
+  await enter(field('VAT Rate (%)'), '0');
   await field('New category').fill('utilities');
   await page.keyboard.press('Enter');
   await page.getByText('That category already exists.').waitFor();

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type OpenShop, openShop } from './support.ts';
+import { enter, type OpenShop, openShop } from './support.ts';
 
 let open: OpenShop;
 beforeAll(async () => {
@@ -43,7 +43,7 @@ test('an owner hires somebody, with hours and pay, and the editor goes on with t
 
   await editor.getByRole('button', { name: '+ Custom' }).click();
   const item = editor.getByRole('group', { name: 'Custom' });
-  await item.getByLabel('Amount', { exact: true }).fill('500');
+  await enter(item.getByLabel('Amount', { exact: true }), '500');
   await page.keyboard.press('Enter');
   await item.getByRole('button', { name: 'Save' }).waitFor({ state: 'detached' });
   const type = item.getByLabel('Amount type');

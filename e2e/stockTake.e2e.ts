@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type OpenShop, openShop } from './support.ts';
+import { enter, type OpenShop, openShop } from './support.ts';
 
 let open: OpenShop;
 beforeAll(async () => {
@@ -31,10 +31,10 @@ test('two people count the shelves, one of them on the phone, and what differs i
   await (await sheet).getByRole('cell', { name: 'Rice <1kg>' }).waitFor();
 
   // Enter leads to the next product.
-  await office.getByLabel(count('Rice <1kg>')).fill('18');
+  await enter(office.getByLabel(count('Rice <1kg>')), '18');
   await office.keyboard.press('Enter');
   await office.keyboard.type('5');
-  await phone.getByLabel(count('Vinegar')).fill('9');
+  await enter(phone.getByLabel(count('Vinegar')), '9');
   // Left before the counts are saved by themselves.
   await phone.getByRole('link', { name: 'All sessions' }).click();
   await phone.getByText('3/3 (100%)').waitFor();
@@ -60,7 +60,7 @@ test('without a connection counts wait on the screen, and nothing is committed',
   const candles = page.getByLabel('Actual count of Candle');
   await candles.waitFor();
   await page.context().setOffline(true);
-  await candles.fill('3');
+  await enter(candles, '3');
   await page.getByRole('button', { name: '2. Review & Commit' }).click();
   await page.getByRole('button', { name: 'Commit 1 adjustment' }).click();
   await page.getByText('What you have counted is kept here and sent again.').waitFor();

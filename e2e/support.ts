@@ -2,7 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
+import { type BrowserContext, type BrowserContextOptions, chromium, type Locator, type Page } from 'playwright-core';
 import { startTestShop, type TestBrowser, type TestShop } from '../src/server/testing.ts';
 
 /** A page on a busy computer takes its time; when all is well nobody waits for it. */
@@ -117,6 +117,34 @@ export async function untilProductsLoaded(page: Page) {
 export const loseAnswer = (page: Page, path: string) =>
   page.route(path, (route) => route.fetch().then(() => route.abort()), { times: 1 });
 
+/**
+ * Enters a number, a date ("2026-12-24") or a time key by key, as people do: at once where the cursor is there already, else
+ * after a click into the field. `fill()` empties a field first, which nobody does at a counter. It is for text.
+ */
+export async function enter(field: Locator, text: string) {
+  const { isDate, hasCursor, isCorrected } = await field.evaluate((element: HTMLInputElement) => ({
+    isDate: element.type === 'date',
+    hasCursor: element === document.activeElement,
+    isCorrected: 'typedByHand' in element && element === document.activeElement,
+  }));
+  const { keyboard } = field.page();
+  const [year, month, day] = text.split('-');
+  // Its parts follow each other, so people begin with the first.
+  if (isDate) await field.click({ position: { x: 16, y: 16 } });
+  else if (!hasCursor) await field.click();
+  // What somebody has just typed there they mark before they type it anew.
+  else if (isCorrected) await keyboard.press('ControlOrMeta+a');
+  for (const key of isDate ? `${month}${day}${year}` : text) await keyboard.press(key, { delay: MS_DOWN });
+  if (!text) await keyboard.press('Backspace');
+  await field.evaluate((element) => Object.assign(element, { typedByHand: true }));
+  lastKeyAt = Date.now();
+}
+
+/** With the time that a key takes on its way: about ten in a second, as fast as people type figures. */
+const MS_DOWN = 90;
+const MS_TO_SCANNER = 500;
+let lastKeyAt = 0;
+
 interface Scanner {
   lastKeys?: readonly ('Enter' | 'Tab')[];
   msPerKey?: number;
@@ -129,6 +157,7 @@ export const scan = (page: Page, ...barcodes: string[]) => scanWith({}, page, ..
 
 export async function scanWith(scanner: Scanner, page: Page, ...barcodes: string[]) {
   const { lastKeys = ['Enter'], msPerKey = 5, msHeldUp } = scanner;
+  await page.waitForTimeout(Math.max(0, lastKeyAt + MS_TO_SCANNER - Date.now()));
   for (const barcode of barcodes) {
     await pressKeys(page, [...barcode, ...lastKeys], { msPerKey, msDown: 0, msHeldUp });
   }

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { TestBrowser } from '../src/server/testing.ts';
-import { type OpenShop, openShop } from './support.ts';
+import { enter, type OpenShop, openShop } from './support.ts';
 
 let open: OpenShop;
 beforeAll(async () => {
@@ -45,7 +45,7 @@ test('a branch asks for stock, the owner approves, and less arrives than was sen
   await request.getByRole('combobox', { name: 'Add Products' }).fill('cola');
   await page.keyboard.press('Enter');
   await request.getByRole('button', { name: 'Wholesale (per case, ×24)' }).click();
-  await request.getByLabel('Qty of Cola').fill('2');
+  await enter(request.getByLabel('Qty of Cola'), '2');
   await request.getByText('⚠ Only 30 currently at the source branch').waitFor();
   await request.getByText('= 48 units').waitFor();
   await request.getByRole('button', { name: 'Send Request' }).click();
@@ -63,7 +63,7 @@ test('a branch asks for stock, the owner approves, and less arrives than was sen
 
   // The other branch hears of it by itself.
   await page.getByRole('button', { name: 'Receive' }).click();
-  await page.getByLabel('Received of Cola').fill('46');
+  await enter(page.getByLabel('Received of Cola'), '46');
   await page.getByRole('button', { name: 'Confirm Receive' }).click();
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   await page.getByText('1 item · 48 units').click();

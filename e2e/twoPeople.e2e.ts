@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { TestBrowser } from '../src/server/testing.ts';
-import { type OpenShop, openShop } from './support.ts';
+import { enter, type OpenShop, openShop } from './support.ts';
 
 let open: OpenShop;
 let owner: TestBrowser;
@@ -20,7 +20,7 @@ test('two people change a customer at once: both changes stay, and what is delet
     await page.getByRole('button', { name: 'Edit' }).click();
   }
   await one!.getByLabel('Address').fill('12 Mabini St');
-  await other!.getByLabel('Credit Limit').fill('500');
+  await enter(other!.getByLabel('Credit Limit'), '500');
   await other!.getByRole('button', { name: 'Save' }).click();
   await expect.poll(() => one!.getByLabel('Credit Limit').inputValue()).toBe('500');
   await one!.getByRole('button', { name: 'Save' }).click();

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { PASSWORD } from '../src/server/testing.ts';
-import { type OpenShop, openShop, scan } from './support.ts';
+import { enter, type OpenShop, openShop, scan } from './support.ts';
 
 const NOODLES = '4800016000028';
 const SOAP = '4800016000066';
@@ -34,14 +34,14 @@ test('a day from the badge to the pay: drawer, dashboard, books and payroll agre
   await till.getByLabel('Password', { exact: true }).fill(PASSWORD);
   await till.keyboard.press('Enter');
   await till.getByRole('button', { name: '○ Open Register' }).click();
-  await till.getByLabel('Opening Cash').fill('1000');
+  await enter(till.getByLabel('Opening Cash'), '1000');
   await till.keyboard.press('Enter');
   await till.getByText('Register opened').waitFor();
 
   for (let customer = 0; customer < 2; customer++) {
     await scan(till, `5*${NOODLES}`);
     await till.getByRole('button', { name: 'Charge ₱68.63' }).click();
-    await till.getByLabel('Cash Received').fill('100');
+    await enter(till.getByLabel('Cash Received'), '100');
     await confirmSale(till);
   }
   await scan(till, SOAP);
@@ -55,7 +55,7 @@ test('a day from the badge to the pay: drawer, dashboard, books and payroll agre
   await till.getByText('Lorna').click();
   await till.getByRole('button', { name: 'Record Payment' }).click();
   const payment = till.getByRole('dialog');
-  await payment.getByLabel('Amount').fill('20');
+  await enter(payment.getByLabel('Amount'), '20');
   await payment.getByLabel('Cashier Accepting').selectOption('Ana Reyes (cashier)');
   await payment.getByLabel('Cashier Password').fill(PASSWORD);
   await payment.getByRole('button', { name: 'Record Payment' }).click();
@@ -74,7 +74,7 @@ test('a day from the badge to the pay: drawer, dashboard, books and payroll agre
     ['₱1', '2'],
     ['25¢', '1'],
   ] as const) {
-    await close.getByLabel(piece, { exact: true }).fill(count);
+    await enter(close.getByLabel(piece, { exact: true }), count);
   }
   await close.getByText('−₱100.01').first().waitFor();
   await close.getByLabel('Supervisor username').fill(owner.user.username);

@@ -9,13 +9,23 @@ export interface NumberRules {
   allowNegative?: boolean;
 }
 
-/** Whether a text may stand in a number field while it is being typed: "", "-", "1." and ".5" may. */
-export function isNumberText(
+/**
+ * What stands in a number field once somebody has typed, "", "-", "1." and ".5" on the way too; undefined for what is no
+ * number. An amount may be pasted as it is written: "₱1,234.50". Of a whole number the point may be typed, but nothing
+ * behind it counts: else 2.5 would become 25.
+ */
+export function typedNumber(
   text: string,
-  { allowNegative = false }: Pick<NumberRules, 'allowNegative'> = {},
-): boolean {
-  return (allowNegative ? /^-?\d*(\.\d*)?$/ : /^\d*(\.\d*)?$/).test(text);
+  { allowDecimal = true, allowNegative = false }: NumberRules = {},
+): string | undefined {
+  const [, before, after, whole, rest = ''] = writtenAmount.exec(text) ?? [];
+  const plain = whole ? (before || after ? '-' : '') + whole.replaceAll(',', '') + rest : text;
+  const number = allowDecimal ? plain : plain.replace(/\..*/, '.');
+  return (allowNegative ? /^-?\d*(\.\d*)?$/ : /^\d*(\.\d*)?$/).test(number) ? number : undefined;
 }
+
+/** With a sign on either side of the currency. */
+const writtenAmount = /^\s*([-−]?)(?:\p{Sc}|\p{L}{1,3})?\s*([-−]?)(\d{1,3}(?:,\d{3})+|\d+)(\.\d*)?\s*$/u;
 
 /** What a number field stands for: an empty one for `empty`, and so does one with less than `least`. */
 export function fieldNumber(text: string, { empty = 0, least = -Infinity } = {}): number {

@@ -1,9 +1,20 @@
 import { ChevronDown, Eye, EyeOff } from 'lucide-react';
-import { type ComponentProps, createContext, type ReactNode, useContext, useId, useState } from 'react';
+import {
+  type ComponentProps,
+  createContext,
+  type ReactNode,
+  useContext,
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import { currencySymbol } from '../../domain/money.ts';
-import { fieldNumber, isNumberText, type NumberRules, numberFieldText, readNumber } from '../../domain/numbers.ts';
+import { fieldNumber, type NumberRules, numberFieldText, readNumber, typedNumber } from '../../domain/numbers.ts';
 import { cx, look } from './classes.ts';
+import { isUntold, keepUntold } from './scans.ts';
 import { ErrorLine, Text } from './text.tsx';
+import { useTypedOver } from './typedOver.ts';
 
 /** Label above, the field, hint and error below. The field inside takes its id and its invalid state from here. */
 export function Field({
@@ -106,10 +117,7 @@ export function TextArea({ className, onChange, ...rest }: Control<'textarea'>) 
   );
 }
 
-/**
- * A number as its text, for owners to whom an empty field is not 0. What is no number can't be typed; of a whole one the
- * point may be, but nothing behind it: else 2.5 would become 25.
- */
+/** A number as its text, for owners to whom an empty field is not 0. What is no number can't be typed. */
 export function NumberField({
   allowDecimal = true,
   allowNegative = false,
@@ -117,6 +125,7 @@ export function NumberField({
   onChange,
   ...rest
 }: Control<'input'> & NumberRules) {
+  const { typed, ...marking } = useTypedOver(rest.value);
   return (
     <Input
       type="text"
@@ -125,9 +134,10 @@ export function NumberField({
       autoComplete="off"
       className={cx('money', className)}
       onChange={(text) => {
-        const number = allowDecimal ? text : text.replace(/\..*/, '.');
-        if (isNumberText(number, { allowNegative })) onChange?.(number);
+        const number = typedNumber(text, { allowDecimal, allowNegative });
+        if (number !== undefined) onChange?.(typed(number));
       }}
+      {...marking}
       {...rest}
     />
   );
@@ -147,10 +157,7 @@ export function MoneyField({
   );
 }
 
-/**
- * A number as a number: an empty field is 0, or `empty`. With `money` it looks like a `MoneyField`.
- * A 0 gives way to the cursor, else a 5 typed before it would be a 50.
- */
+/** A number as a number: an empty field is 0, or `empty`. With `money` it looks like a `MoneyField`. */
 export function NumericInput({
   value,
   onChange,
@@ -176,12 +183,33 @@ export function NumericInput({
     <Shape
       value={text}
       placeholder={String(empty)}
-      onFocus={() => text === '0' && setTyped('')}
       onBlur={() => text && readNumber(text) !== value && setTyped(String(value))}
       onChange={(next) => {
         setTyped(next);
         onChange?.(fieldNumber(next, { empty, least }));
       }}
+      {...rest}
+    />
+  );
+}
+
+/**
+ * A day that is typed. It is written only when its owner's becomes another one: else a page that is drawn anew meanwhile
+ * would take the digits away. Screens use `MobileDatePicker`.
+ */
+export function DateInput({ value, className, onChange, ...rest }: Omit<Control<'input'>, 'type'>) {
+  const field = useRef<HTMLInputElement>(null);
+  useLayoutEffect(() => {
+    const { current } = field;
+    if (current && current.value !== value && !isUntold(current)) current.value = value;
+  }, [value]);
+  return (
+    <input
+      ref={field}
+      type="date"
+      {...useContext(Labelled)}
+      className={cx(look.field, className)}
+      onChange={(event) => onChange?.(event.target.value)}
       {...rest}
     />
   );
@@ -241,9 +269,14 @@ export function Select<Value extends string>({
           {label}
         </option>
       ));
+  const list = useRef<HTMLSelectElement>(null);
+  useLayoutEffect(() => {
+    if (list.current) keepUntold(list.current);
+  });
   return (
     <div className={cx('relative', className)}>
       <select
+        ref={list}
         {...useContext(Labelled)}
         className={cx(look.field, look.select)}
         onChange={(event) => {

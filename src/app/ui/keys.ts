@@ -31,6 +31,20 @@ export function isConfirming(event: KeyboardEvent): boolean {
   return !!target && !isOneOf(target, 'textarea, button');
 }
 
+/**
+ * For a part of a dialog that is saved by itself: the dialog doesn't hear its keys. With Escape it has `data-takes-escape`.
+ *
+ *     <div onKeyDown={ownKeys({ onEnter: isChanged && save })}>
+ */
+export const ownKeys =
+  ({ onEnter, onEscape }: { onEnter: false | (() => unknown); onEscape?: () => void }) =>
+  (event: React.KeyboardEvent) => {
+    const act = event.key === 'Escape' ? onEscape : isConfirming(event.nativeEvent) && onEnter;
+    if (!act || event.defaultPrevented) return;
+    event.preventDefault();
+    act();
+  };
+
 /** Typing anywhere on the screen goes to its search field. */
 export function useGlobalSearch(field: RefObject<HTMLInputElement | null>, off = false) {
   useKeys(!off, (event) => {

@@ -15,7 +15,7 @@ import { useChosenInView } from './chosenInView.ts';
 import { cx, look } from './classes.ts';
 import { DateSheet } from './dateSheet.tsx';
 import { Dialog } from './dialog.tsx';
-import { Field, Input, useLabelled } from './fields.tsx';
+import { DateInput, Field, useLabelled } from './fields.tsx';
 import { useToday } from './now.ts';
 import { useIsMobileApp } from './phone.ts';
 
@@ -207,8 +207,7 @@ export function MobileDatePicker({
   const ink = !value && 'text-ink-3!';
   if (!isPhone) {
     return (
-      <Input
-        type="date"
+      <DateInput
         aria-label={label}
         value={value}
         min={min}

@@ -43,6 +43,8 @@ interface PickerProps<Item> {
   none?: string;
   className?: string;
   autoFocus?: boolean;
+  /** Who types and goes on with Tab means the marked one. Never where a wrong one costs money: somebody would owe it. */
+  tabTakes?: boolean;
 }
 
 /**
@@ -226,6 +228,7 @@ function PickList<Item>({
   markRow,
   addNew,
   autoFocus,
+  tabTakes,
   children,
 }: PickerProps<Item> & {
   typed: string;
@@ -279,6 +282,12 @@ function PickList<Item>({
       onTake(item, false);
     });
 
+  function take(item: Item, byScan: boolean) {
+    onTake(item, byScan);
+    // The list stays as it was searched for, and the next word takes the place of this one.
+    if (!hangs && document.activeElement === field.current) field.current?.select();
+  }
+
   /** A button below moves up when the list closes: not while it is being pressed. */
   function leave({ relatedTarget }: FocusEvent) {
     if (adding.current?.contains(relatedTarget)) return;
@@ -298,9 +307,9 @@ function PickList<Item>({
     } else if (event.key === 'Enter' && open && hangs && !searched && at < 0 && items?.some(isPicked)) {
       // The focus has only come back: who was picked stays, and the dialog around it goes on.
       onOpen?.(false);
-    } else if (event.key === 'Enter' && open) {
+    } else if (open && (event.key === 'Enter' || (tabTakes && searched && event.key === 'Tab' && !event.shiftKey))) {
       // Not for the dialog around it. What was typed last may not be searched yet.
-      event.preventDefault();
+      if (event.key === 'Enter') event.preventDefault();
       const now = searched === text ? found : findChoices(index, searched);
       const [scanned] = index.withCode(searched);
       // It may be a part of another barcode: a person decides.
@@ -310,7 +319,7 @@ function PickList<Item>({
         refuseUnknownCode(searched);
         // The next scan takes its place.
         field.current?.select();
-      } else if (taken) onTake(taken.item, !!scanned);
+      } else if (taken) take(taken.item, !!scanned);
       else adding.current?.querySelector('input')?.focus();
     } else if (event.key === 'Escape' && open && hangs) {
       event.preventDefault();
@@ -362,7 +371,7 @@ function PickList<Item>({
                   {...box.option(key)}
                   aria-checked={hangs ? undefined : picked}
                   className={look.pick}
-                  onClick={() => onTake(item, false)}
+                  onClick={() => take(item, false)}
                 >
                   {!hangs && <Tick on={picked} />}
                   <span className="min-w-0 flex-1 wide:flex wide:flex-wrap wide:items-baseline wide:gap-x-3">

@@ -236,15 +236,16 @@ function pressEnter(target: EventTarget | null) {
 
 /** The owner of the field hears of it, unless it is what they know. */
 function write(field: TypedInto, text: string) {
-  const isNews = field.value !== text && !untold.has(field);
+  const isNews = field.value !== text && !isUntold(field);
   untold.delete(field);
   // A half-typed date is empty, and still to be cleared.
   setValue(field, text);
   if (isNews) tellOwner(field);
 }
 
-/** Lists and dates that have changed by a key, when it may still turn out to be a scanner's. */
-const untold = new Set<TypedInto>();
+/** What lists and dates were changed to by a key, when it may still turn out to be a scanner's. */
+const untold = new Map<TypedInto, string>();
+export const isUntold = (field: TypedInto) => untold.has(field);
 let telling: ReturnType<typeof setTimeout> | undefined;
 
 /** Another day or choice may change the whole page, which can't be put back like a field. */
@@ -252,13 +253,19 @@ function holdChoice(event: Event, ms: number) {
   const { target } = event;
   if (!isTypedInto(target) || !/^(date|select-one)$/.test(target.type)) return;
   event.stopImmediatePropagation();
-  untold.add(target);
+  untold.set(target, target.value);
   clearTimeout(telling);
   telling = setTimeout(tellChoices, ms);
 }
 
+/** A list that was drawn anew meanwhile shows what its owner knows. */
+export function keepUntold(field: TypedInto) {
+  const choice = untold.get(field);
+  if (choice !== undefined && field.value !== choice) setValue(field, choice);
+}
+
 function tellChoices() {
-  for (const field of untold) {
+  for (const field of untold.keys()) {
     untold.delete(field);
     tellOwner(field);
   }

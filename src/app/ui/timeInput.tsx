@@ -1,6 +1,7 @@
 import { isTimeOfDay, typedTime } from '../../domain/attendance/schedules.ts';
 import { cx } from './classes.ts';
 import { Input } from './fields.tsx';
+import { useTypedOver } from './typedOver.ts';
 
 /** A time "HH:MM" on the 24-hour clock, as its text; the owner keeps what is typed, whole or not. */
 export function TimeInput({
@@ -9,6 +10,7 @@ export function TimeInput({
   className,
   ...rest
 }: Omit<Parameters<typeof Input>[0], 'value' | 'onChange'> & { value: string; onChange: (value: string) => void }) {
+  const { typed, ...marking } = useTypedOver(value);
   return (
     <Input
       inputMode="numeric"
@@ -16,10 +18,11 @@ export function TimeInput({
       placeholder="HH:MM"
       title="24-hour format, e.g. 06:00 or 22:30"
       className={cx('money text-center', className)}
+      {...marking}
       {...rest}
       {...(value && !isTimeOfDay(value) && { 'aria-invalid': true })}
       value={value}
-      onChange={(text) => onChange(typedTime(text, value))}
+      onChange={(text) => onChange(typed(typedTime(text, value)))}
     />
   );
 }

@@ -37,14 +37,25 @@ export function isTimeOfDay(text: string): boolean {
   return /^([01]\d|2[0-3]):[0-5]\d$/.test(text);
 }
 
-/** What stands in a field for a time once somebody has typed: with its colon or without, "0800", "08:00" and "8:00" are one. */
+/**
+ * What stands in a field for a time once somebody has typed: with its colon or without, "0800", "08:00" and "8:00" are one,
+ * and so are "1:00 PM" and "13:00".
+ */
 export function typedTime(text: string, before: string): string {
+  const [, hour, minutes = '00', half] = /^\s*(\d?\d)(?::?(\d\d))?:?\s*([ap])/i.exec(text) ?? [];
+  if (hour) return `${String(onWholeDay(Number(hour), half === 'p' || half === 'P')).padStart(2, '0')}:${minutes}`;
   const kept = text.replace(/[^\d:]/g, '').replace(/:+/g, ':');
   if (before.length !== 1) return kept.slice(0, 5);
   if (/^\d:$/.test(kept)) return `0${kept}`;
   // No hour begins like that: "930" is half past nine.
   if (/^[3-9]\d$/.test(kept)) return `0${kept[0]}:${kept[1]}`;
   return /^\d\d$/.test(kept) ? `${kept}:` : kept.slice(0, 5);
+}
+
+/** Who writes 13 with an "AM" or a "PM" means 13 all the same. */
+function onWholeDay(hour: number, isAfternoon: boolean): number {
+  if (hour === 12) return isAfternoon ? 12 : 0;
+  return isAfternoon && hour > 0 && hour < 12 ? hour + 12 : hour;
 }
 
 /** The lowest slot that is free, if any is. */

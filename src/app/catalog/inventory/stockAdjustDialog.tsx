@@ -3,7 +3,7 @@ import type { ProductRecord } from '../../../domain/catalog/products.ts';
 import { STOCK_ADJUST_REASONS } from '../../../domain/catalog/stockAdjustments.ts';
 import { withoutNoise } from '../../../domain/numbers.ts';
 import { useRecording } from '../../shell/recording.ts';
-import { cx, Field, FormDialog, Input, Segments, Select, Text } from '../../ui/index.ts';
+import { cx, Field, FormDialog, Input, NumberField, Segments, Select, Text } from '../../ui/index.ts';
 import { ABOUT_STOCK, adjustStock } from '../api.ts';
 import { useChangedStock } from '../stockPlace.ts';
 
@@ -86,14 +86,13 @@ export function StockAdjustDialog({
             partClass="min-w-11 text-lg!"
           />
           <Field required label="Quantity" className="flex-1">
-            <Input
+            <NumberField
               autoFocus
-              inputMode="numeric"
-              autoComplete="off"
+              allowDecimal={false}
               placeholder="0"
-              className="money text-right font-semibold"
+              className="text-right font-semibold"
               value={digits}
-              onChange={(text) => setDigits(text.replace(/\D/g, ''))}
+              onChange={setDigits}
             />
           </Field>
         </div>

@@ -31,12 +31,22 @@ export function CustomerFormDialog({
 }) {
   const draft = useFormDraft(unfinished, customer?.id, fieldsOf(latestOf(customer, useCustomers().data)));
   const { referrer, ...form } = draft.values;
+  const [code, setCode] = useState('');
   const set = (field: keyof typeof form) => (value: string) => draft.set({ [field]: value });
 
+  async function findReferrer() {
+    const found = await findByReferralCode(code.trim());
+    if (found.referralCode === customer?.referralCode) throw new Error("That is this customer's own code.");
+    draft.set({ referrer: found });
+    return found;
+  }
+
   async function save(syncId: string) {
+    // Whoever presses Save at once has not left the code behind.
+    const found = code.trim() && !referrer ? { referredByCustomerId: (await findReferrer()).id } : {};
     const saved = await (customer
-      ? updateCustomer(customer.id, draft.changesOf(formOf))
-      : createCustomer({ ...formOf(draft.values), syncId }));
+      ? updateCustomer(customer.id, { ...draft.changesOf(formOf), ...found })
+      : createCustomer({ ...formOf(draft.values), ...found, syncId }));
     await refresh('customers');
     onSaved?.(saved);
   }
@@ -84,7 +94,12 @@ export function CustomerFormDialog({
         </Field>
         <ReferrerField
           referrer={referrer}
-          onFound={(referrer) => draft.set({ referrer })}
+          code={code}
+          onType={(code) => {
+            setCode(code.toUpperCase());
+            draft.set({ referrer: null });
+          }}
+          find={findReferrer}
           ownCode={customer?.referralCode}
         />
         <Field label="Address (optional)" className="col-span-full">
@@ -131,31 +146,22 @@ const formOf = ({ referrer, ...form }: ReturnType<typeof fieldsOf>) => ({
 
 type Referrer = Pick<Customer, 'id' | 'name'>;
 
-/** Counts only once the code was looked up. */
+/** Counts only once the code was looked up, at the latest when the field is left. */
 function ReferrerField({
   referrer,
-  onFound,
+  code,
+  onType,
+  find,
   ownCode,
 }: {
   referrer: Referrer | null;
-  onFound: (referrer: Referrer | null) => void;
+  code: string;
+  onType: (code: string) => void;
+  find: () => Promise<unknown>;
   ownCode: string | null | undefined;
 }) {
-  const [code, setCode] = useState('');
-  const { isBusy, error, act, forgetError } = useAct();
-
-  function type(text: string) {
-    setCode(text.toUpperCase());
-    forgetError();
-    onFound(null);
-  }
-
-  const lookUp = () =>
-    act(async () => {
-      const found = await findByReferralCode(code.trim());
-      if (found.referralCode === ownCode) throw new Error("That is this customer's own code.");
-      onFound(found);
-    });
+  const { isBusy, error, act, forgetError } = useAct('Look up');
+  const lookUp = () => act(find);
 
   return (
     <div className="col-span-full">
@@ -165,7 +171,11 @@ function ReferrerField({
             placeholder="e.g. NENA-2H6P"
             className="font-mono"
             value={code}
-            onChange={type}
+            onChange={(code) => {
+              forgetError();
+              onType(code);
+            }}
+            onBlur={() => code.trim() && !referrer && !isBusy && !error && lookUp()}
             onKeyDown={(event) => {
               if (event.key !== 'Enter' || !code.trim()) return;
               event.preventDefault();

@@ -7,7 +7,18 @@ import { ewalletAccountLabel } from '../../../domain/store/settings.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
 import { useSettings } from '../../store/api.ts';
-import { Button, cx, ErrorLine, Input, MoneyField, Text, useAct, useDraft } from '../../ui/index.ts';
+import {
+  Button,
+  cx,
+  ErrorLine,
+  Input,
+  MoneyField,
+  ownKeys,
+  Text,
+  useAct,
+  useDraft,
+  useObstacle,
+} from '../../ui/index.ts';
 import { updateCashFundAdjustment } from '../api.ts';
 
 /** What went in and out of the register during the shift, or its prepaid loads. Administrators correct it in place. */
@@ -95,6 +106,8 @@ function EntryEditor({ fundId, entry, onClose }: { fundId: number; entry: CashFu
   const { isBusy, error, act } = useAct();
   const hasReason = entry.type !== 'expense';
   const isComplete = formOf(values).amount > 0 && (!hasReason || values.reason.trim() !== '');
+  const obstacle = !isComplete && (hasReason ? 'Type an amount and a reason' : 'Type an amount');
+  const tellObstacle = useObstacle(obstacle);
 
   const save = () =>
     act(async () => {
@@ -104,7 +117,11 @@ function EntryEditor({ fundId, entry, onClose }: { fundId: number; entry: CashFu
     });
 
   return (
-    <li className="grid grid-cols-[1fr_8rem] gap-2 py-2.5">
+    <li
+      data-takes-escape
+      className="grid grid-cols-[1fr_8rem] gap-2 py-2.5"
+      onKeyDown={ownKeys({ onEnter: tellObstacle ?? save, onEscape: onClose })}
+    >
       {hasReason ? (
         <Input
           aria-label="Reason"
@@ -129,13 +146,7 @@ function EntryEditor({ fundId, entry, onClose }: { fundId: number; entry: CashFu
         <Button kind="quiet" size="small" onClick={onClose}>
           Cancel
         </Button>
-        <Button
-          kind="soft"
-          size="small"
-          busy={isBusy && 'Saving…'}
-          obstacle={!isComplete && (hasReason ? 'Type an amount and a reason' : 'Type an amount')}
-          onClick={save}
-        >
+        <Button kind="soft" size="small" busy={isBusy && 'Saving…'} obstacle={obstacle} onClick={save}>
           Save
         </Button>
       </span>

@@ -40,7 +40,7 @@ export function DiscountEditor({ item }: { item: CartItem }) {
   const [type, setType] = useState(item.itemDiscType);
   const [text, setText] = useState(item.itemDiscValue ? String(item.itemDiscValue) : '');
   const field = useRef<HTMLInputElement>(null);
-  useLayoutEffect(() => takeFocus(field.current), []);
+  useLayoutEffect(() => field.current?.focus(), []);
 
   const close = () => changeTerminal({ editing: undefined });
   function apply() {
@@ -96,7 +96,4 @@ export function DiscountEditor({ item }: { item: CartItem }) {
   );
 }
 
-function takeFocus(field: HTMLInputElement | null) {
-  field?.focus();
-  field?.select();
-}
+const takeFocus = (field: HTMLInputElement | null) => field?.focus();

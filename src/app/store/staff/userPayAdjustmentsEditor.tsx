@@ -22,9 +22,9 @@ import {
   ErrorLine,
   Input,
   intoSight,
-  isConfirming,
   Loaded,
   NumberField,
+  ownKeys,
   Select,
   useDraft,
 } from '../../ui/index.ts';
@@ -140,11 +140,7 @@ function PayAdjustmentRow({
       role="group"
       aria-label={item.name}
       className="flex items-center gap-2 phone:flex-wrap phone:border-b phone:border-line phone:pb-3"
-      onKeyDown={(event) => {
-        if (!isChanged || !isConfirming(event.nativeEvent)) return;
-        event.preventDefault();
-        void save();
-      }}
+      onKeyDown={ownKeys({ onEnter: isChanged && save })}
     >
       <div className={cx('contents', !active && '*:opacity-60')}>
         <Input

@@ -21,10 +21,10 @@ import {
   Field,
   Input,
   intoSight,
-  isConfirming,
   Loaded,
   latestOf,
   look,
+  ownKeys,
   TimeInput,
   useDraft,
 } from '../../ui/index.ts';
@@ -189,12 +189,7 @@ function UserScheduleSlot({
       role="group"
       aria-label={usualName}
       className="rounded-md border border-line p-4 phone:p-3"
-      onKeyDown={(event) => {
-        // Else it would save the person and close the editor, without what was typed here.
-        if (!isChanged || !isConfirming(event.nativeEvent)) return;
-        event.preventDefault();
-        void save();
-      }}
+      onKeyDown={ownKeys({ onEnter: isChanged && save })}
     >
       <div className="mb-3 flex flex-wrap items-center gap-3">
         <span className="text-xs font-semibold text-ink-3">SLOT {slot}</span>

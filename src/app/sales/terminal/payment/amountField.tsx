@@ -20,11 +20,7 @@ export function AmountField({
         setTyped(text);
         onChange(readNumber(text) ?? 0);
       }}
-      // What is typed next takes the place of the last amount.
-      onFocus={(event) => event.currentTarget.select()}
       onBlur={() => setTyped('')}
-      // A tap sets the cursor behind it.
-      onClick={({ currentTarget }) => !(isTyped && typed) && currentTarget.select()}
       {...rest}
     />
   );
