@@ -1,4 +1,4 @@
-import { and, eq, gt } from 'drizzle-orm';
+import { and, asc, eq, or } from 'drizzle-orm';
 import { leaveLedgerTable, attendanceRequestsTable as t, usersTable } from '../../database/schema/index.ts';
 import type { WorkingHours } from '../../domain/attendance/schedules.ts';
 import { hoursForDayClose, isDayOff } from '../../domain/attendance/workingHours.ts';
@@ -33,29 +33,52 @@ async function swapShifts(work: Work, request: StoredRequest): Promise<void> {
   const { requesterUserId, targetDate, swapWithUserId } = request;
   if (!swapWithUserId) return;
   const otherDate = request.swapWithTargetDate ?? targetDate;
-  if (await isSwapped(work, request, otherDate)) return;
   const people = [requesterUserId, swapWithUserId] as const;
-  if (targetDate !== otherDate && (await isAnyOff(work, people, [targetDate, otherDate]))) {
+  const days = [targetDate, otherDate] as const;
+  const ofBothDays = targetDate !== otherDate && (await isAnyOff(work, people, days));
+  if (await isSwapped(work, request, people, days, ofBothDays)) return;
+  if (ofBothDays) {
     await exchangeHours(work, people, [targetDate, targetDate]);
     await exchangeHours(work, people, [otherDate, otherDate]);
   } else {
-    await exchangeHours(work, people, [targetDate, otherDate]);
+    await exchangeHours(work, people, days);
   }
 }
 
-/** Whether the other has asked for the same, as both may before they hear of it: done twice, a swap is undone. */
-async function isSwapped(work: Work, request: StoredRequest, otherDate: string): Promise<boolean> {
-  const isSame = and(
-    ofAccount(work, t),
-    eq(t.type, request.type),
-    eq(t.status, 'approved'),
-    gt(t.decidedAt, request.createdAt),
-    eq(t.requesterUserId, request.swapWithUserId!),
-    eq(t.targetDate, otherDate),
-    eq(t.swapWithUserId, request.requesterUserId),
-    eq(t.swapWithTargetDate, request.targetDate),
+/**
+ * Whether the same was asked for before and is done: both may ask before they hear of it, or one of them twice. Done twice, a
+ * swap is undone. Who asks once it is done wants to swap back.
+ */
+async function isSwapped(
+  work: Work,
+  { createdAt }: StoredRequest,
+  [one, other]: Pair<number>,
+  [day, otherDay]: Pair<string>,
+  ofBothDays: boolean,
+): Promise<boolean> {
+  const gives = (giver: number, given: string, taker: number, taken: string) =>
+    and(
+      eq(t.requesterUserId, giver),
+      eq(t.targetDate, given),
+      eq(t.swapWithUserId, taker),
+      eq(t.swapWithTargetDate, taken),
+    );
+  const isSame = or(
+    gives(one, day, other, otherDay),
+    gives(other, otherDay, one, day),
+    ofBothDays ? or(gives(one, otherDay, other, day), gives(other, day, one, otherDay)) : undefined,
   );
-  return (await work.db.select({ id: t.id }).from(t).where(isSame).get()) !== undefined;
+  const approved = await work.db
+    .select({ createdAt: t.createdAt, decidedAt: t.decidedAt })
+    .from(t)
+    .where(and(ofAccount(work, t), eq(t.type, 'shift_swap'), eq(t.status, 'approved'), isSame))
+    .orderBy(asc(t.decidedAt));
+  // Of these, too, some changed nothing: they had been asked for before the first was approved.
+  let swappedAt = new Date(0);
+  for (const { createdAt, decidedAt } of approved) {
+    if (decidedAt && createdAt >= swappedAt) swappedAt = decidedAt;
+  }
+  return createdAt < swappedAt;
 }
 
 type Pair<T> = readonly [T, T];

@@ -1,5 +1,8 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { inArray } from 'drizzle-orm';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { attendanceRequestsTable } from '../../database/schema/index.ts';
 import { draftOf, requestBody } from '../../domain/attendance/requestForm.ts';
+import type { WorkingHours } from '../../domain/attendance/schedules.ts';
 import { startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
 
 let shop: TestShop;
@@ -101,30 +104,78 @@ test('who swaps shifts works the hours of the other', async () => {
   expect(await overridesOf(other)).toMatchObject([{ date: '2026-01-06', morningClockIn: '08:00', isLeave: false }]);
 });
 
-test.each([
-  ['the days that they give away', MONDAY, SUNDAY],
-  ['the days that they take on', SUNDAY, MONDAY],
-])('two people swap their days off by naming %s', async (_, targetDate, swapWithTargetDate) => {
-  const [pia, rey] = [await shop.signedIn('cashier'), await shop.signedIn('cashier')];
+describe('two people', () => {
   const schedule = { slot: 1, name: '', morningClockOut: '12:00', afternoonClockIn: null, afternoonClockOut: null };
   const weekOf = ({ user }: TestBrowser, morningClockIn: string, daysOfWeek: string) =>
     manager.post('/api/user-schedules', { ...schedule, userId: user.id, morningClockIn, daysOfWeek });
-  await weekOf(pia, '07:00', '1,2,3,4,5,6');
-  await weekOf(rey, '08:00', '0,2,3,4,5,6');
-  const swap = { type: 'shift_swap', targetDate, swapWithUserId: rey.user.id, swapWithTargetDate };
-  // Neither knows that the other has asked as well.
-  const { body: hers } = await pia.post(path, swap);
-  const same = { targetDate: swapWithTargetDate, swapWithUserId: pia.user.id, swapWithTargetDate: targetDate };
-  const { body: his } = await rey.post(path, { ...swap, ...same });
-  for (const { id } of [hers, his]) expect((await decide(id)).body.status).toBe('approved');
-  expect(await overridesOf(pia)).toMatchObject([
-    { date: SUNDAY, morningClockIn: '08:00' },
-    { date: MONDAY, morningClockIn: null },
-  ]);
-  expect(await overridesOf(rey)).toMatchObject([
-    { date: SUNDAY, morningClockIn: null },
-    { date: MONDAY, morningClockIn: '07:00' },
-  ]);
+  const swapWith = ({ user }: TestBrowser, targetDate: string, swapWithTargetDate: string) => ({
+    type: 'shift_swap',
+    targetDate,
+    swapWithUserId: user.id,
+    swapWithTargetDate,
+  });
+  const approve = async (...requests: { body: { id: number } }[]) => {
+    for (const { body } of requests) expect((await decide(body.id)).body.status).toBe('approved');
+  };
+  const hoursOf = async (person: TestBrowser) =>
+    (await overridesOf(person)).map(({ morningClockIn }: WorkingHours) => morningClockIn);
+
+  /** Pia is off on Sundays, Rey on Mondays. */
+  async function piaAndRey() {
+    const [pia, rey] = [await shop.signedIn('cashier'), await shop.signedIn('cashier')];
+    await weekOf(pia, '07:00', '1,2,3,4,5,6');
+    await weekOf(rey, '08:00', '0,2,3,4,5,6');
+    return { pia, rey };
+  }
+
+  // Neither knows that the other has asked as well, or whether they have asked before.
+  test.each([
+    [MONDAY, SUNDAY],
+    [SUNDAY, MONDAY],
+  ])('swap their days off once, whoever asks how often and names which day first: %s', async (one, other) => {
+    const { pia, rey } = await piaAndRey();
+    await approve(
+      await pia.post(path, swapWith(rey, one, other)),
+      await pia.post(path, swapWith(rey, one, other)),
+      await pia.post(path, swapWith(rey, other, one)),
+      await rey.post(path, swapWith(pia, one, other)),
+      await rey.post(path, swapWith(pia, other, one)),
+    );
+    expect([await hoursOf(pia), await hoursOf(rey)]).toEqual([
+      ['08:00', null],
+      [null, '07:00'],
+    ]);
+  });
+
+  test('swap back later, also after a request that came too late', async () => {
+    const { pia, rey } = await piaAndRey();
+    const ask = () => pia.post(path, swapWith(rey, MONDAY, SUNDAY));
+    const [first, second] = [await ask(), await ask()];
+    await approve(first);
+    const lastWeek = { createdAt: new Date('2026-01-01'), decidedAt: new Date('2026-01-02') };
+    const isFiled = inArray(attendanceRequestsTable.id, [first.body.id, second.body.id]);
+    await shop.db.update(attendanceRequestsTable).set(lastWeek).where(isFiled);
+    const back = await ask();
+    await approve(second);
+    await approve(back);
+    expect([await hoursOf(pia), await hoursOf(rey)]).toEqual([
+      [null, '07:00'],
+      ['08:00', null],
+    ]);
+  });
+
+  test('swap hours twice on the same two days', async () => {
+    const { pia, rey } = await piaAndRey();
+    const [tuesday, wednesday] = ['2026-01-06', '2026-01-07'];
+    const ask = (day: string, other: string) => pia.post(path, swapWith(rey, day, other));
+    await approve(await ask(tuesday, wednesday), await ask(tuesday, wednesday));
+    expect([await hoursOf(pia), await hoursOf(rey)]).toEqual([['08:00'], ['07:00']]);
+    await approve(await ask(wednesday, tuesday));
+    expect([await hoursOf(pia), await hoursOf(rey)]).toEqual([
+      ['08:00', '08:00'],
+      ['07:00', '07:00'],
+    ]);
+  });
 });
 
 test('requests are seen, changed and decided by whom they concern', async () => {

@@ -38,10 +38,11 @@ export function hoursForPayroll(day: string, { override, weekly, person }: Sched
   return hoursForOwnWeek(weekdayOf(day), { weekly, person });
 }
 
-/** Only who has weekly hours has days off. Leave is taken from a day of work. */
+/** Who has no weekly hours is off only on a day for which that was told. Leave is taken from a day of work. */
 export function isDayOff(day: string, schedules: Schedules): boolean {
+  const { weekly, override } = schedules;
   const hours = hoursForPayroll(day, schedules, false);
-  return schedules.weekly.length > 0 && HOURS.every((field) => !hours[field]);
+  return (weekly.length > 0 || override?.isLeave === false) && HOURS.every((field) => !hours[field]);
 }
 
 /** What is proposed to whoever enters the time records of a day by hand. */
