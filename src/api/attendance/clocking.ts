@@ -3,6 +3,7 @@ import { branchesTable, attendanceRecordsTable as t, usersTable } from '../../da
 import { type ClockedTime, onItsDay } from '../../domain/attendance/clockedTime.ts';
 import { durationMinutes } from '../../domain/attendance/records.ts';
 import { formatLocalDate, todayLocalDate } from '../../domain/dates.ts';
+import { leftAt } from '../../domain/payroll/payRecords.ts';
 import { may } from '../../domain/people.ts';
 import { findRow, insertRow, loadParentSyncId, type NewRow, ofAccount, updateRow } from '../frame/changes.ts';
 import type { RouteRequest } from '../frame/request.ts';
@@ -61,6 +62,20 @@ export async function clockOut(work: Work, { id, clockIn }: StoredRecord, at: Da
   const end = at < clockIn ? clockIn : at;
   const ended = { clockOut: end, durationMinutes: durationMinutes(clockIn.getTime(), end.getTime()) };
   return (await updateRow(work, t, id, ended))!;
+}
+
+/** When a record ends that somebody else ends now: who has left was gone before. */
+export async function endOfOpen(work: Work, { userId, clockIn }: StoredRecord): Promise<Date> {
+  const person = await findRow(work, usersTable, userId);
+  const now = Date.now();
+  return new Date((person && leftAt(person, clockIn.getTime(), now)) ?? now);
+}
+
+/** Who comes back is not at work since the day on which they left without clocking out. */
+export async function endBeforeReturn(work: Work, person: StoredUser): Promise<void> {
+  const open = await findOpenRecord(work, person.id);
+  const end = open && leftAt(person, open.clockIn.getTime(), Date.now());
+  if (end) await clockOut(work, open, new Date(end));
 }
 
 /** Payroll counts on it that nothing is added to a closed day. */

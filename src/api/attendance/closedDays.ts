@@ -8,7 +8,7 @@ import { requireRight } from '../frame/guards.ts';
 import type { Body } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
-import { clockedTime } from './clocking.ts';
+import { clockedTime, endOfOpen } from './clocking.ts';
 import { shiftsUntil } from './schedulesOf.ts';
 
 /** Somebody's day that is paid before it has ended: nothing is added to it any more. */
@@ -32,7 +32,7 @@ closedDays.post('/close-day', requireRight('runPayroll'), async (req, res) => {
   const open = stored.find(({ clockOut }) => !clockOut);
   if (open) {
     const time = clockedTime(open);
-    const clockOut = scheduledEnd(time, await shiftsUntil(req, userId, date)) ?? Date.now();
+    const clockOut = scheduledEnd(time, await shiftsUntil(req, userId, date)) ?? (await endOfOpen(req, open)).getTime();
     await updateRow(req, t, open.id, {
       clockOut: new Date(clockOut),
       durationMinutes: durationMinutes(time.clockIn, clockOut),

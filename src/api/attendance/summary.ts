@@ -1,7 +1,8 @@
-import { and, between, desc, inArray, isNull, sql } from 'drizzle-orm';
+import { and, between, desc, eq, inArray, isNull, sql } from 'drizzle-orm';
 import { attendanceRecordsTable as t, usersTable as u } from '../../database/schema/index.ts';
+import { durationMinutes } from '../../domain/attendance/records.ts';
 import { type AttendanceSummary, currentPeriods, laborCostOf, summarize } from '../../domain/attendance/summary.ts';
-import { isOnPayroll } from '../../domain/payroll/payRecords.ts';
+import { isOnPayroll, leftAt } from '../../domain/payroll/payRecords.ts';
 import { scopedBranchIds } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
 import { requireRight } from '../frame/guards.ts';
@@ -31,11 +32,23 @@ attendanceSummary.get('/summary', requireRight('seeBooks'), longRead, async (req
   const paid = people.filter(isOnPayroll).map((person) => ({ ...person, name: displayName(person) }));
   const staff = paid.filter(({ active }) => active);
   const { today, earliest, latest } = currentPeriods(staff, now);
-  const worked = await req.db
-    .select({ userId: t.userId, userName: t.userName, day: t.dayBucket, minutes: minutesUntil(now) })
+  const days = await req.db
+    .select({
+      userId: t.userId,
+      userName: t.userName,
+      day: t.dayBucket,
+      ended: ENDED_MINUTES,
+      openSince: OPEN_SINCE,
+      person: { employmentStatus: u.employmentStatus, terminatedAt: u.terminatedAt },
+    })
     .from(t)
+    .innerJoin(u, eq(u.id, t.userId))
     .where(and(isSeen, between(t.dayBucket, earliest, latest)))
     .groupBy(t.userId, t.dayBucket);
+  const worked = days.map(({ ended, openSince, person, ...ofDay }) => {
+    const until = openSince && (leftAt(person, openSince, now.getTime()) ?? now.getTime());
+    return { ...ofDay, minutes: ended + (until ? durationMinutes(openSince, until) : 0) };
+  });
   res.json<AttendanceSummary>({
     onDutyCount: openRows.length,
     totalStaff: staff.length,
@@ -45,8 +58,10 @@ attendanceSummary.get('/summary', requireRight('seeBooks'), longRead, async (req
   });
 });
 
-/** SQL: how long records were; those that are open count until now. */
-function minutesUntil(now: Date) {
-  const elapsed = sql`round((coalesce(${t.clockOut}, ${now.getTime()}) - ${t.clockIn}) / 60000.0)`;
-  return intCast(sql`sum(coalesce(${t.durationMinutes}, max(0, ${elapsed})))`);
-}
+/** SQL: how long the records were that have ended. */
+const ENDED_MINUTES = intCast(
+  sql`sum(coalesce(${t.durationMinutes}, max(0, round((${t.clockOut} - ${t.clockIn}) / 60000.0)), 0))`,
+);
+
+/** SQL: the clock-in of the one record that may be open. */
+const OPEN_SINCE = sql<number | null>`max(CASE WHEN ${t.clockOut} IS NULL THEN ${t.clockIn} END)`;

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { attendanceRecordsTable, userBranchScopesTable } from '../../database/schema/index.ts';
 import { startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
 import { startTestDevice } from '../testing.ts';
@@ -131,6 +131,30 @@ test('everybody sees their own records, a multi-branch manager those of their br
   expect(own.every(({ userId }: { userId: number }) => userId === cashier.user.id)).toBe(true);
   const open = (await admin.get('/api/attendance?status=open&from=2026-12-20')).body;
   expect(open).toMatchObject([{ clockOut: null }, { clockOut: null }]);
+});
+
+test('who left without clocking out was gone after their last day, for the clock, the summary and a new start', async () => {
+  const today = new Date();
+  onTestFinished(() => void vi.setSystemTime(today));
+  const hired = { payType: 'hourly', payRate: '100', createdAt: new Date('2026-01-01') } as const;
+  const [ana, ben] = [await shop.signedIn('cashier', hired), await shop.signedIn('cashier', hired)];
+  const hoursOf = async ({ user }: TestBrowser) => {
+    const { perUserPeriod } = (await admin.get('/api/attendance/summary')).body;
+    return perUserPeriod.find(({ userId }: { userId: number }) => userId === user.id).hours;
+  };
+  vi.setSystemTime(new Date('2026-12-17T08:00'));
+  const { body: record } = await ana.post('/api/attendance/clock-in');
+  await ben.post('/api/attendance/clock-in');
+  vi.setSystemTime(new Date('2026-12-17T17:00'));
+  for (const { user } of [ana, ben]) await admin.put(`/api/users/${user.id}`, { employmentStatus: 'terminated' });
+  expect(await hoursOf(ana)).toBe(9);
+
+  vi.setSystemTime(today);
+  expect(await hoursOf(ana)).toBe(16);
+  const ended = { clockOut: at('2026-12-18T00:00'), durationMinutes: 960 };
+  expect((await admin.post(`/api/attendance/${record.id}/clock-out`)).body).toMatchObject(ended);
+  await admin.put(`/api/users/${ben.user.id}`, { employmentStatus: 'active' });
+  expect((await admin.get(`/api/attendance?userId=${ben.user.id}`)).body).toMatchObject([ended]);
 });
 
 test('the export keeps what a spreadsheet would take apart', async () => {

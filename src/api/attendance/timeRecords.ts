@@ -10,7 +10,7 @@ import { pathId } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
-import { clockIn, clockOut, findOpenRecord, refuseClosedDay, resolveTargetUser } from './clocking.ts';
+import { clockIn, clockOut, endOfOpen, findOpenRecord, refuseClosedDay, resolveTargetUser } from './clocking.ts';
 
 /** Clock-ins and clock-outs without a badge, and what administrators correct. */
 export const timeRecords = Router();
@@ -35,7 +35,7 @@ timeRecords.post('/:id/clock-out', async (req, res) => {
   if (record.clockOut) refuse(409, 'Already clocked out');
   const { userId, userRole } = req.session;
   if (record.userId !== userId && !may(userRole, 'runPayroll')) refuse(403, 'Only admin can clock out other staff');
-  res.json<AttendanceRecord>(await clockOut(req, record, new Date()));
+  res.json<AttendanceRecord>(await clockOut(req, record, await endOfOpen(req, record)));
 });
 
 /** What the time clock has missed. */

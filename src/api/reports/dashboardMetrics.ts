@@ -108,7 +108,9 @@ async function salesGroups(work: Work, range: ReportRange, byHour: boolean): Pro
 /** Days are compared as texts, so an instant leaves out the day that it lies in. */
 async function laborCosts(work: Work, { from, to, scope }: ReportRange): Promise<Map<string, number>> {
   const staff = (await findStaff(work)).filter((person) => isOnPayroll(person) && isPaid(person));
-  const pay = new Map(staff.map(({ id, payType, payRate }) => [id, { type: payType!, rate: Number(payRate) }]));
+  const pay = new Map(
+    staff.map((person) => [person.id, { ...person, type: person.payType!, rate: Number(person.payRate) }]),
+  );
   if (pay.size === 0) return new Map();
   const records = await work.db
     .select({

@@ -16,7 +16,7 @@ export function arrivalAt(records: PayRecords, clockIn: number): Arrival {
   const day = formatLocalDate(clockIn);
   const days = { from: addDays(day, -1), to: addDays(day, 1) };
   const shiftsOn = shiftsOf(records, days);
-  const until = clockedDuring(records, days, shiftsOn).filter((time) => time.clockIn <= clockIn);
+  const until = clockedDuring(records, days, shiftsOn, new Date(clockIn)).filter((time) => time.clockIn <= clockIn);
   const came = until.at(-1);
   const ofDay = until.filter((time) => time.day === came?.day);
   if (!came) return { due: null, lateBy: null };

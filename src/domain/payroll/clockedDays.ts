@@ -1,9 +1,9 @@
-import { isNearMidnight, onItsDay, type TimeOfDay, timeOfDay } from '../attendance/clockedTime.ts';
+import { type ClockedTime, isNearMidnight, onItsDay, type TimeOfDay, timeOfDay } from '../attendance/clockedTime.ts';
 import { DAY, type DayShifts, dayShifts, endOfShifts } from '../attendance/shifts.ts';
 import { hoursForPayroll, usualHours } from '../attendance/workingHours.ts';
 import { addDays } from '../dates.ts';
 import type { Days } from '../period.ts';
-import { between, type PayRecords, type WorkedPeriod } from './payRecords.ts';
+import { between, leftAt, type PayRecords, type WorkedPeriod } from './payRecords.ts';
 
 // When somebody had to be there on the days of a period, and when they were.
 
@@ -28,12 +28,15 @@ export function clockedDuring(
   { person, weekly, overrides, clocked }: PayRecords,
   { from, to }: Days,
   shiftsOn: (day: string) => DayShifts,
+  at: Date,
 ): TimeOfDay[] {
+  const ended = (time: ClockedTime) =>
+    time.clockOut === null ? { ...time, clockOut: leftAt(person, time.clockIn, at.getTime()) } : time;
   const ofDays = between(overrides, { from: addDays(from, -1), to: addDays(to, 1) });
   const hasNights = [usualHours(person), ...weekly, ...ofDays].some((hours) => isNearMidnight(dayShifts(hours)));
-  if (!hasNights) return between(clocked, { from, to }).map((time) => timeOfDay(time));
+  if (!hasNights) return between(clocked, { from, to }).map((time) => timeOfDay(ended(time)));
   return between(clocked, { from: addDays(from, -1), to: addDays(to, 1) })
-    .map((time) => onItsDay(time, shiftsOn))
+    .map((time) => onItsDay(ended(time), shiftsOn))
     .filter(({ day }) => day >= from && day <= to);
 }
 
@@ -42,5 +45,5 @@ export function isWorkOver(records: PayRecords, period: WorkedPeriod, at: Date):
   const shiftsOn = shiftsOf(records, period);
   const midnight = new Date(`${period.to}T00:00`).getTime();
   const end = midnight + Math.max(DAY, endOfShifts(shiftsOn(period.to))) * 60_000;
-  return at.getTime() >= end && clockedDuring(records, period, shiftsOn).every(({ clockOut }) => clockOut !== null);
+  return at.getTime() >= end && clockedDuring(records, period, shiftsOn, at).every(({ clockOut }) => clockOut !== null);
 }

@@ -217,3 +217,19 @@ test('a person is paid for the days in which they worked here', () => {
   expect(last).toMatchObject({ salary: 6987.34, absentDeductionAmount: 1012.66 });
   expect(payslipOf(last)).toMatchObject({ grossPay: 8000, totalDeductions: 1012.66 });
 });
+
+test.each<[string, Partial<PaidPerson>, string, string, number]>([
+  ['left in the evening', { employmentStatus: 'terminated' }, '10 08:00-', '2026-06-20T12:00', 16],
+  ['is still there on the last day', { employmentStatus: 'terminated' }, '10 08:00-', '2026-06-10T17:00', 9],
+  ['left after a night', { employmentStatus: 'terminated' }, '10 22:00-', '2026-06-20T12:00', 12],
+  ['is at work', {}, '10 08:00-', '2026-06-11T08:00', 24],
+])('who %s and never clocked out', (_, employment, time, now, hoursInPeriod) => {
+  const person = {
+    ...employment,
+    terminatedAt: new Date('2026-06-10T08:00'),
+    payType: 'hourly',
+    payRate: '100',
+  } as const;
+  const given = { person, clocked: clocked(time) };
+  expect(pay(given, { now: new Date(now) })).toMatchObject({ hoursInPeriod, salary: hoursInPeriod * 100 });
+});

@@ -79,7 +79,7 @@ export function workedDuring(records: PayRecords, period: WorkedPeriod, rules: P
     const [first, second] = [partOf(before), partOf(after)];
     return first !== null && second !== null && first !== second;
   };
-  const clocked = mergeDuplicateAttendanceRows(clockedDuring(records, period, shiftsOn), now, isLunch);
+  const clocked = mergeDuplicateAttendanceRows(clockedDuring(records, period, shiftsOn, at), now, isLunch);
   const days = byDay(clocked).map((ofDay) => measureDay(ofDay, shiftsOn(ofDay[0]!.day), person, rules, now));
 
   const today = formatLocalDate(at);

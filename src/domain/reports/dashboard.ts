@@ -1,5 +1,6 @@
 import type { DataSource } from '../deviceSync.ts';
 import { groupedBy } from '../groups.ts';
+import { type Employment, leftAt } from '../payroll/payRecords.ts';
 import type { Order, PaidPart, PaymentPart, SalesByPart, SplitAmounts } from '../sales/orders.ts';
 import type { PayType } from '../store/staff.ts';
 import { earnedBy } from './profit.ts';
@@ -257,10 +258,15 @@ export interface Attended {
   durationMinutes: number | null;
 }
 
+interface Paid extends Employment {
+  type: PayType;
+  rate: number;
+}
+
 /** What each day's staff cost, by what they are paid and when they were there. */
 export function laborCostByDay(
   records: readonly Attended[],
-  pay: ReadonlyMap<number, { type: PayType; rate: number }>,
+  pay: ReadonlyMap<number, Paid>,
   now: Date,
 ): Map<string, number> {
   const costs = new Map<string, number>();
@@ -270,7 +276,7 @@ export function laborCostByDay(
     const paid = pay.get(userId);
     if (!paid) continue;
     const cost =
-      paid.type === 'hourly' ? hourlyCost(record, paid.rate, now) : paid.rate / (paid.type === 'daily' ? 1 : 30);
+      paid.type === 'hourly' ? hourlyCost(record, paid, now.getTime()) : paid.rate / (paid.type === 'daily' ? 1 : 30);
     const isAgain = paid.type !== 'hourly' && paidDays.has(`${userId} ${day}`);
     paidDays.add(`${userId} ${day}`);
     costs.set(day, (costs.get(day) ?? 0) + (isAgain ? 0 : cost));
@@ -278,8 +284,9 @@ export function laborCostByDay(
   return costs;
 }
 
-function hourlyCost({ clockIn, clockOut, durationMinutes }: Attended, rate: number, now: Date): number {
+function hourlyCost({ clockIn, clockOut, durationMinutes }: Attended, paid: Paid, now: number): number {
+  const from = clockIn.getTime();
   // Who forgot to clock out is not paid for weeks.
-  const soFar = clockOut ? 0 : Math.min(1440, Math.max(0, (now.getTime() - clockIn.getTime()) / 60_000));
-  return ((durationMinutes ?? soFar) / 60) * rate;
+  const soFar = clockOut ? 0 : Math.min(1440, Math.max(0, ((leftAt(paid, from, now) ?? now) - from) / 60_000));
+  return ((durationMinutes ?? soFar) / 60) * paid.rate;
 }
