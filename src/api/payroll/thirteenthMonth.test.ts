@@ -156,6 +156,16 @@ test('a year is paid out once, as additions on the day of the settings', async (
     { alreadyFinalized: true },
     { alreadyFinalized: false, finalizedAmount: null },
   ]);
+  // What is earned in the last days of the year changes nothing that was paid out.
+  const late = { orvekAccountId: shop.orvekAccountId, userId: payOf('Ben').userId, userName: 'Ben', syncId: 'late' };
+  await shop.db.insert(attendanceRecordsTable).values({
+    ...late,
+    clockIn: new Date('2025-12-29T08:00+08:00'),
+    clockOut: new Date('2025-12-29T17:00+08:00'),
+    dayBucket: '2025-12-29',
+  });
+  expect((await report()).items[0]).toMatchObject({ thirteenthMonthPay: 750, finalizedAmount: 700 });
+  expect((await admin.get(`${url}/export.csv?year=2025`)).body).toContain('9000.00,700.00,yes');
   // Whoever deletes the addition takes the money back, not the record of it.
   await admin.delete(`/api/pay-period-adjustments/${adjustments[0]!.id}`);
   const { body } = await admin.get(`${url}/runs/${run.id}`);

@@ -4,8 +4,10 @@ import { isPartial } from '../../domain/deviceSync.ts';
 import { formatMoney } from '../../domain/money.ts';
 import { countOf, sum } from '../../domain/numbers.ts';
 import {
+  earnedSince,
   type FinalizedItem,
   payoutDate,
+  payoutOf,
   type ThirteenthMonthEstimate,
   type ThirteenthMonthRun,
 } from '../../domain/payroll/thirteenthMonth.ts';
@@ -60,17 +62,28 @@ const COLUMNS: readonly Column<FinalizedItem>[] = [
     number: true,
     phone: 'amount',
     className: 'font-semibold',
-    cell: ({ thirteenthMonthPay }) => formatMoney(thirteenthMonthPay),
+    cell: (item) => formatMoney(payoutOf(item)),
   },
   {
     name: 'Status',
-    width: '8rem',
+    width: '17rem',
     phone: 'below',
     className: 'wide:pl-4',
-    cell: ({ eligible, alreadyFinalized }) =>
-      eligible && alreadyFinalized ? <Badge tone="Good">Finalized</Badge> : eligible ? 'pending' : 'not eligible',
+    cell: Status,
   },
 ];
+
+function Status(item: FinalizedItem) {
+  if (!item.eligible) return 'not eligible';
+  if (!item.alreadyFinalized) return 'pending';
+  const more = earnedSince(item);
+  return (
+    <>
+      <Badge tone="Good">Finalized</Badge>
+      {more > 0 && ` ${formatMoney(more)} more since`}
+    </>
+  );
+}
 
 function ThirteenthMonthCard({ settings }: { settings: PosSettings }) {
   const { may } = useAuth();
@@ -127,8 +140,8 @@ function Estimate({ report, settings }: { report: ThirteenthMonthEstimate; setti
   const [finalizing, setFinalizing] = useState(false);
   const { year, items, periodsStillOpen: open, dataSource } = report;
   const eligible = items.filter((item) => item.eligible);
-  const total = formatMoney(sum(eligible, ({ thirteenthMonthPay }) => thirteenthMonthPay));
-  const isFinalized = eligible.every(({ alreadyFinalized }) => alreadyFinalized);
+  const total = formatMoney(sum(eligible, payoutOf));
+  const isFinalized = eligible.length > 0 && eligible.every(({ alreadyFinalized }) => alreadyFinalized);
   // Its answer may be lost, or somebody else was first: nobody is asked to pay it out once more.
   if (finalizing && isFinalized) setFinalizing(false);
   return (
@@ -141,7 +154,7 @@ function Estimate({ report, settings }: { report: ThirteenthMonthEstimate; setti
           </Notice>
         </div>
       )}
-      {open > 0 && (
+      {open > 0 && !isFinalized && (
         <div className="px-4 pb-3 phone:px-3">
           <Notice tone="Amber">
             {countOf(open, 'pay period')} in {year} {open === 1 ? "hasn't" : "haven't"} closed yet — totals below may

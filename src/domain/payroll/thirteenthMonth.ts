@@ -46,6 +46,14 @@ export interface FinalizedItem extends ThirteenthMonthItem {
   finalizedPaidAt: string | null;
 }
 
+/** What somebody gets, or has got: once it is finalized it stays, whatever they earn in the rest of the year. */
+export const payoutOf = ({ finalizedAmount, thirteenthMonthPay }: FinalizedItem): number =>
+  finalizedAmount ?? thirteenthMonthPay;
+
+/** How much more they would have got had they been paid out now. */
+export const earnedSince = (item: FinalizedItem): number =>
+  Math.max(0, hundredths(item.thirteenthMonthPay - payoutOf(item)));
+
 /** As a screen reads it; a phone without a connection has only a part of the year. */
 export type ThirteenthMonthEstimate = ThirteenthMonthReport<FinalizedItem> & { dataSource: DataSource };
 
@@ -126,7 +134,7 @@ const isPaidFor = ({ payments }: PayRecords, { periodStartBucket: from, periodEn
 const COLUMNS =
   'employee,employment_status,pay_schedule,months_with_earnings,total_basic_salary_earned,thirteenth_month_pay,eligible';
 
-export function thirteenthMonthCsv(items: readonly ThirteenthMonthItem[]): string {
+export function thirteenthMonthCsv(items: readonly FinalizedItem[]): string {
   const lines = items.map((item) =>
     csvLine(
       item.userName,
@@ -134,7 +142,7 @@ export function thirteenthMonthCsv(items: readonly ThirteenthMonthItem[]): strin
       item.paySchedule,
       item.monthsWithEarnings,
       item.totalBasicSalaryEarned.toFixed(2),
-      item.thirteenthMonthPay.toFixed(2),
+      payoutOf(item).toFixed(2),
       item.eligible ? 'yes' : 'no',
     ),
   );
