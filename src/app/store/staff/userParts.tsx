@@ -330,6 +330,10 @@ export function ScheduleType({ form, change, children }: PartProps & { children:
   );
 }
 
+/** Whether somebody gets the rate of a month more than once a month. */
+const isPaidOften = ({ payType, paySchedule, isFlexibleHours }: UserForm) =>
+  payType === 'monthly' && !isFlexibleHours && !/^monthly_(\d+|last)$/.test(paySchedule ?? 'monthly_last');
+
 export function Pay({ form, change }: PartProps) {
   const { payType, paySchedule } = form;
 
@@ -371,7 +375,12 @@ export function Pay({ form, change }: PartProps) {
       {payType && (
         <Field
           label="Pay Schedule"
-          hint="When this staff member gets paid. Drives the Payroll panel on the Attendance page."
+          hint={
+            <>
+              When this staff member gets paid. Drives the Payroll panel on the Attendance page.
+              {isPaidOften(form) && <b className="block font-semibold">The whole rate is paid on each payday.</b>}
+            </>
+          }
         >
           <Select
             options={[
