@@ -44,7 +44,9 @@ test('the owner gives an advance, looks at the payslip and marks the pay as paid
   await dialog.getByRole('button', { name: 'Close' }).click();
 
   await payroll.getByLabel('Ana Reyes: paid').check();
-  await page.getByText(/^This period runs until .* Add what is earned after now to the next pay\.$/).waitFor();
+  await page
+    .getByText(/^This period runs until .* If its payslip grows until then, hand out the difference by itself\.$/)
+    .waitFor();
   await payroll.getByTitle('Paid by Carmen Cruz').waitFor();
   await page.getByText('This period is paid. Choose a date in the next one.').waitFor();
   await payroll.getByRole('button', { name: 'Time Record' }).click();

@@ -1,9 +1,10 @@
 import { useQuery } from '@tanstack/react-query';
-import { addDays, earliest } from '../../domain/dates.ts';
+import { addDays, earliest, todayLocalDate } from '../../domain/dates.ts';
 import type { DataSource } from '../../domain/deviceSync.ts';
 import type { UserPayAdjustment, UserPayAdjustmentForm } from '../../domain/payroll/payAdjustments.ts';
 import type { PayPeriodAdjustment, PayPeriodAdjustmentForm } from '../../domain/payroll/payPeriodAdjustments.ts';
 import type { PayrollPayment, PayrollReport, PayrollSums } from '../../domain/payroll/payroll.ts';
+import type { PaidDays } from '../../domain/payroll/payrollTexts.ts';
 import type { ShortageDecision, ShortageDeduction } from '../../domain/payroll/shortageDeductions.ts';
 import type { ThirteenthMonthEstimate, ThirteenthMonthRun } from '../../domain/payroll/thirteenthMonth.ts';
 import type { Days } from '../../domain/period.ts';
@@ -41,21 +42,23 @@ export const useOwnPay = (userId: number) =>
     queryKey: ['attendance', 'payroll', 'own', userId],
     queryFn: () => get<PayrollReport>(`/api/attendance/payroll${query({ userId })}`),
   });
-/** Whether somebody has got the pay for a day already: what is entered for it now is in no pay. */
-export const useIsDayPaid = (userId: number | undefined | null, day = '') => usePaidUntil(userId, day) !== '';
-/** The last of some days for which somebody has got their pay already. */
-export function usePaidUntil(userId: number | undefined | null, from = '', to = from): string {
-  const { data = '' } = useQuery({
+const NO_PAID_DAYS: PaidDays = { until: '', runsUntil: '' };
+/** For which of some days somebody has got their pay already. */
+export function usePaidDays(userId: number | undefined | null, from = '', to = from): PaidDays {
+  const { data = NO_PAID_DAYS } = useQuery({
     queryKey: ['attendance', 'payroll', 'of-days', userId, from, to],
     queryFn: async () => {
-      let paidUntil = '';
-      for (let day = from; day <= to; day = addDays(paidUntil, 1)) {
+      const paid = { ...NO_PAID_DAYS };
+      for (let day = from; day <= to; ) {
         const filter = { userId, asOf: day, dailyBreakdown: false };
         const report = await get<PayrollReport<PayrollSums>>(`/api/attendance/payroll${filterQuery(filter)}`);
         if (!isDayPaid(report, userId, day)) break;
-        paidUntil = report.items[0]!.periodEndBucket;
+        const lastDay = report.items[0]!.periodEndBucket;
+        if (lastDay < todayLocalDate()) paid.until = earliest(lastDay, to);
+        else paid.runsUntil = lastDay;
+        day = addDays(lastDay, 1);
       }
-      return earliest(paidUntil, to);
+      return paid;
     },
     enabled: !!userId && from !== '',
   });

@@ -35,7 +35,7 @@ import {
   Table,
   useToday,
 } from '../ui/index.ts';
-import { createPayPeriodAdjustment, deletePayPeriodAdjustment, useIsDayPaid, usePayPeriodAdjustments } from './api.ts';
+import { createPayPeriodAdjustment, deletePayPeriodAdjustment, usePaidDays, usePayPeriodAdjustments } from './api.ts';
 
 const nameOf = ({ fullName, username }: StaffUser) => fullName || username;
 
@@ -145,7 +145,7 @@ function AddAdjustment({
   const [typed, setTyped] = useState('');
   const [note, setNote] = useState('');
   const amount = readNumber(typed) ?? 0;
-  const isPaid = useIsDayPaid(userId, effectiveDate);
+  const paid = usePaidDays(userId, effectiveDate);
 
   async function save() {
     const form = { userId: userId!, effectiveDate, name: name.trim(), kind, amount, note: note.trim() || null };
@@ -209,7 +209,9 @@ function AddAdjustment({
         </fieldset>
       </InlineForm>
       {!userId && <p className={look.hint}>Pick a staff above to enable Add.</p>}
-      {isPaid && <Notice tone="Amber">This period is paid. Choose a date in the next one.</Notice>}
+      {(paid.until || paid.runsUntil) && (
+        <Notice tone="Amber">This period is paid. Choose a date in the next one.</Notice>
+      )}
     </section>
   );
 }

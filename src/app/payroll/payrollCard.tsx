@@ -3,8 +3,8 @@ import { addDays, todayLocalDate } from '../../domain/dates.ts';
 import { type DataSource, isPartial } from '../../domain/deviceSync.ts';
 import { countOf } from '../../domain/numbers.ts';
 import type { PayrollReport, PayrollSums } from '../../domain/payroll/payroll.ts';
-import { payPeriodHistory, payPeriodShortLabel } from '../../domain/payroll/payrollTexts.ts';
-import { type Days, monthDays, shortDayLabel } from '../../domain/period.ts';
+import { payPeriodHistory, payPeriodShortLabel, runningPeriodText } from '../../domain/payroll/payrollTexts.ts';
+import { type Days, monthDays } from '../../domain/period.ts';
 import { usePositions } from '../attendance/api.ts';
 import { monthlyPayrollReport } from '../print/monthlyPayrollReport.ts';
 import { timeRecordPages } from '../print/timeRecord.ts';
@@ -224,8 +224,7 @@ function PayrollList({ items, onOpen }: { items: PayrollSums[]; onOpen: (paper: 
     await act(async () => {
       await mark(item);
       if (item.paid || isOver) return;
-      const lastDay = shortDayLabel(item.periodEndBucket);
-      toast(`This period runs until ${lastDay}. Add what is earned after now to the next pay.`);
+      toast(runningPeriodText(item.periodEndBucket));
     });
     setMarking(undefined);
   }

@@ -14,6 +14,23 @@ export function payPeriodShortLabel({ periodStartBucket: start, periodEndBucket:
   return `${shortDayLabel(start)} – ${shortDayLabel(end)}`;
 }
 
+/** For which of some days somebody has got their pay already; empty for none. */
+export interface PaidDays {
+  /** The last of those whose pay period is over: what is entered for them now is in no pay. */
+  until: string;
+  /** When a period ends that is paid and not over: what is entered for it is on its payslip by itself. */
+  runsUntil: string;
+}
+
+/** "This period runs until Dec 31. …": of one that is paid before it is over. */
+export const runningPeriodText = (lastDay: string): string =>
+  `This period runs until ${shortDayLabel(lastDay)}. If its payslip grows until then, hand out the difference by itself.`;
+
+/** To whoever changes the time of a day; `missed` says what to do once its period is over. */
+export function paidDayText({ until, runsUntil }: PaidDays, missed: string): string {
+  return until ? `This period is paid. ${missed}` : runsUntil && `Paid already. ${runningPeriodText(runsUntil)}`;
+}
+
 export interface PayPeriodHistoryEntry {
   /** Its first day. */
   probe: string;

@@ -3,8 +3,9 @@ import { isTimeOfDay } from '../../../domain/attendance/schedules.ts';
 import { lastDayOf, localDateTimeToIso, shiftsOfDay, type TypedShift } from '../../../domain/attendance/typedShifts.ts';
 import { hoursForManualEntry } from '../../../domain/attendance/workingHours.ts';
 import { formatClockTime, formatLocalDate } from '../../../domain/dates.ts';
+import { paidDayText } from '../../../domain/payroll/payrollTexts.ts';
 import { shortDayLabel } from '../../../domain/period.ts';
-import { useIsDayPaid } from '../../payroll/api.ts';
+import { usePaidDays } from '../../payroll/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import {
   Button,
@@ -25,7 +26,7 @@ export function EditAttendanceModal({ record, onClose }: { record: AttendanceRec
   const draft = useDraft(fieldsOf(record));
   const { firstDay, clockIn, lastDay, clockOut, notes } = draft.values;
   const day = firstDay || record.dayBucket;
-  const isPaid = useIsDayPaid(record.userId, day);
+  const paid = paidDayText(usePaidDays(record.userId, day), 'Add the difference to the next pay as an adjustment.');
 
   async function save() {
     await updateAttendance(record.id, draft.changesOf(formOf));
@@ -48,11 +49,7 @@ export function EditAttendanceModal({ record, onClose }: { record: AttendanceRec
       }
       act="Save Changes"
       obstacle={obstacleOf(draft)}
-      result={
-        isPaid && (
-          <Notice tone="Amber">This period is paid. Add the difference to the next pay as an adjustment.</Notice>
-        )
-      }
+      result={paid && <Notice tone="Amber">{paid}</Notice>}
       save={save}
       onClose={onClose}
     >

@@ -10,8 +10,9 @@ import {
 } from '../../../domain/attendance/typedShifts.ts';
 import { hoursForManualEntry } from '../../../domain/attendance/workingHours.ts';
 import { addDays, todayLocalDate } from '../../../domain/dates.ts';
+import { paidDayText } from '../../../domain/payroll/payrollTexts.ts';
 import type { StaffUser } from '../../../domain/store/staff.ts';
-import { useIsDayPaid } from '../../payroll/api.ts';
+import { usePaidDays } from '../../payroll/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { Button, Field, FormDialog, MobileDatePicker, Notice, TextArea } from '../../ui/index.ts';
 import { createAttendance, useUserSchedules } from '../api.ts';
@@ -25,7 +26,7 @@ export function ManualEntryModal({ staff, onClose }: { staff: readonly StaffUser
   const [shifts, setShifts] = useState([NO_SHIFT]);
   const [notes, setNotes] = useState('');
   useProposedShifts({ person: staff.find(({ id }) => id === userId), day, propose: setShifts });
-  const isPaid = useIsDayPaid(userId, day);
+  const paid = paidDayText(usePaidDays(userId, day), 'Add the day to the next pay as an addition.');
   const setShift = (changed: number) => (shift: TypedShift) =>
     setShifts(shifts.map((each, at) => (at === changed ? shift : each)));
 
@@ -55,7 +56,7 @@ export function ManualEntryModal({ staff, onClose }: { staff: readonly StaffUser
       act="Save Entry"
       stays
       obstacle={(!userId && 'Pick a staff member') || (!day && 'Date required') || shiftObstacle(shifts)}
-      result={isPaid && <Notice tone="Amber">This period is paid. Add the day to the next pay as an addition.</Notice>}
+      result={paid && <Notice tone="Amber">{paid}</Notice>}
       save={save}
       onClose={onClose}
     >

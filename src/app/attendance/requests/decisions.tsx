@@ -1,9 +1,10 @@
 import { type ReactNode, useState } from 'react';
 import { type AttendanceRequest, MAX_REQUEST_TEXT } from '../../../domain/attendance/requests.ts';
 import { REQUEST_TYPE_LABELS, staffName } from '../../../domain/attendance/requestTexts.ts';
+import { type PaidDays, runningPeriodText } from '../../../domain/payroll/payrollTexts.ts';
 import { formatShortDay } from '../../../domain/period.ts';
 import type { StaffUser } from '../../../domain/store/staff.ts';
-import { usePaidUntil } from '../../payroll/api.ts';
+import { usePaidDays } from '../../payroll/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { Button, ErrorLine, Field, FormDialog, Notice, TextArea, useAct } from '../../ui/index.ts';
 import { decideAttendanceRequest } from '../api.ts';
@@ -13,7 +14,8 @@ export function useDecisions(staff: readonly StaffUser[], onDecided?: () => void
   const { isBusy, error, act, forgetError } = useAct();
   const [rejecting, setRejecting] = useState<AttendanceRequest>();
   const [approved, setApproved] = useState<AttendanceRequest>();
-  const paidUntil = usePaidUntil(approved?.requesterUserId, approved?.targetDate, approved?.endDate ?? undefined);
+  const paid = usePaidDays(approved?.requesterUserId, approved?.targetDate, approved?.endDate ?? undefined);
+  const toPay = approved && toPayFor(approved, paid);
 
   async function decide(request: AttendanceRequest, decision: { approve: boolean; decisionNotes?: string }) {
     try {
@@ -55,10 +57,9 @@ export function useDecisions(staff: readonly StaffUser[], onDecided?: () => void
     outcome: error ? (
       <ErrorLine className="px-4 pb-3 phone:px-3">{error}</ErrorLine>
     ) : (
-      approved &&
-      paidUntil && (
+      toPay && (
         <Notice tone="Amber" role="status" className="mx-4 mb-3 phone:mx-3">
-          {`${staffName(approved.requesterUserId, staff)} is paid ${missedByPay(approved, paidUntil)} to the next pay as an addition.`}
+          {`${staffName(approved.requesterUserId, staff)} is paid ${toPay}`}
         </Notice>
       )
     ),
@@ -74,6 +75,12 @@ export function useDecisions(staff: readonly StaffUser[], onDecided?: () => void
 
 const bringsPay = ({ type, leaveKind }: AttendanceRequest) =>
   type === 'overtime' || type === 'offset' || leaveKind === 'paid';
+
+/** After "Ana is paid"; nothing where the next pay has all of it by itself. */
+function toPayFor(request: AttendanceRequest, { until, runsUntil }: PaidDays): string {
+  const missed = until && `${missedByPay(request, until)} to the next pay as an addition.`;
+  return runsUntil ? `${missed || 'already.'} ${runningPeriodText(runsUntil)}` : missed;
+}
 
 /** Of a longer leave the days after the paid ones are in the next pay by themselves. */
 function missedByPay({ type, targetDate, endDate }: AttendanceRequest, paidUntil: string): string {
