@@ -96,7 +96,7 @@ export function arrivedLines(order: StoredOrder): ArrivedLine[] {
 }
 
 /** Whether something has come that was not taken back since. */
-function isHere(order: Goods & Pick<Order, 'status'>): boolean {
+export function isHere(order: Goods & Pick<Order, 'status'>): boolean {
   if (!order.receivedItems?.length) return isDelivered(order.status);
   return [...arrivalsOf(order).values()].some((of) => quantityOf(of) !== 0 || worthOf(of) !== 0);
 }
@@ -119,9 +119,12 @@ export function owedForGoods(order: PaidOrder): number {
 /** Why an order can't be cancelled, but by who could delete it: its goods would leave the books, and what they cost. */
 export function cancelObstacle(order: PaidOrder): string | undefined {
   const owed = owedForGoods(order);
-  const isPaid = order.status !== 'cancelled' && hasCome(order) && Number(order.amountPaid) > 0;
-  const state = (owed > 0 && `, and ${groupedPesos(owed)} is still owed`) || (isPaid && ' and are paid for');
-  return state ? `Its goods have come${state}. Only an administrator can cancel it.` : undefined;
+  const paid = order.status !== 'cancelled' && hasCome(order) ? Number(order.amountPaid) : 0;
+  const state =
+    (owed > 0 && `have come, and ${groupedPesos(owed)} is still owed`) ||
+    (paid > 0 &&
+      (isHere(order) ? 'have come and are paid for' : `were taken back, but ${groupedPesos(paid)} was paid`));
+  return state ? `Its goods ${state}. Only an administrator can cancel it.` : undefined;
 }
 
 /** What has come of each ordered line, in all deliveries. */

@@ -4,6 +4,7 @@ import {
   arrivedTotal,
   cancelObstacle,
   hasCome,
+  isHere,
   owedForGoods,
   quantityOf,
 } from '../../../domain/purchasing/arrivals.ts';
@@ -57,9 +58,10 @@ function useAsk(order: ListedOrder) {
 function cancelQuestion(order: PurchaseOrder): Question {
   const owed = owedForGoods(order);
   const debt = owed > 0 ? `, and the ${formatMoney(owed)} still owed for them is written off` : '';
+  const paid = `Its goods were taken back. The ${formatMoney(order.amountPaid)} that was paid stays recorded.`;
   return {
     title: 'Cancel this PO?',
-    text: hasCome(order) ? `Goods have come. They stay in stock${debt}.` : undefined,
+    text: isHere(order) ? `Goods have come. They stay in stock${debt}.` : hasCome(order) ? paid : undefined,
     act: 'Cancel Order',
     cancel: 'Keep It',
     run: () => cancelPurchaseOrder(order, owed),
