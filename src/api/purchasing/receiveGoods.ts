@@ -1,10 +1,10 @@
-import { and, inArray } from 'drizzle-orm';
+import { and, inArray, sql } from 'drizzle-orm';
 import { branchesTable, productsTable as p, purchaseOrdersTable as t } from '../../database/schema/index.ts';
 import { figure } from '../../domain/numbers.ts';
-import { isSettled, orderTotals, pricedDelivery } from '../../domain/purchasing/arrivals.ts';
+import { isSettled, orderTotals, pricedDelivery, quantityOf } from '../../domain/purchasing/arrivals.ts';
 import { costShares } from '../../domain/purchasing/orderTotals.ts';
 import { nextPaymentStatus } from '../../domain/purchasing/payments.ts';
-import type { ReceivedItem } from '../../domain/purchasing/purchaseOrders.ts';
+import type { PurchaseOrderItem, ReceivedItem } from '../../domain/purchasing/purchaseOrders.ts';
 import {
   blendedCost,
   type CostUpdate,
@@ -12,13 +12,16 @@ import {
   netQuantity,
   orderedLines,
   type PriceUpdate,
+  pieceCost,
   piecesPerUnit,
 } from '../../domain/purchasing/receiving.ts';
+import { pricedCostAfter } from '../../domain/purchasing/sellingPrices.ts';
 import { changeProductStock, resolveDefaultBranchId } from '../catalog/branchStock.ts';
 import { changedProduct } from '../catalog/productTravel.ts';
 import { findRow, newSyncId, ofAccount, updateRow } from '../frame/changes.ts';
 import { instant, isNumeric } from '../frame/fields.ts';
 import type { RouteRequest } from '../frame/request.ts';
+import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
 import { priced, type StoredPurchaseOrder } from './purchaseOrderRecords.ts';
 
@@ -82,8 +85,29 @@ export async function applyReceiveOperation(
   });
   const lastReceivedAt = new Date();
   for (const [id, change] of changes) {
-    await updateRow(work, p, id, { ...change, lastReceivedAt }, changedProduct(work));
+    const pricedCost = pricedCostOf(products.get(id)!, change, { lines, ordered, receivedItems });
+    await updateRow(work, p, id, { ...change, pricedCost, lastReceivedAt }, changedProduct(work));
   }
+}
+
+/** Which cost the prices of a product are for, once these lines have come or were taken back. */
+function pricedCostOf(
+  product: Product,
+  { pricePiece = String(product.pricePiece), priceWholesale = String(product.priceWholesale) }: ProductChange,
+  delivery: { lines: ReceivedItem[]; ordered: (PurchaseOrderItem | undefined)[]; receivedItems: ReceivedItem[] },
+): string | null {
+  const isOfProduct = ({ productId }: ReceivedItem) => figure(productId) === product.id;
+  const came = delivery.lines.flatMap((line, at) =>
+    isOfProduct(line) && figure(line.receivedQty) > 0
+      ? [{ ordered: pieceCost(delivery.ordered[at] ?? line), typed: pieceCost(line) }]
+      : [],
+  );
+  const cost = pricedCostAfter(product, came, {
+    // Some callers send a price as it is.
+    isNewPrice: Number(pricePiece) !== product.pricePiece || Number(priceWholesale) !== product.priceWholesale,
+    isGone: quantityOf(delivery.receivedItems.filter(isOfProduct)) <= 0,
+  });
+  return cost === null ? null : decimal(cost);
 }
 
 /** The lines of a delivery as the order keeps them. */
@@ -105,25 +129,24 @@ const decimal = (amount: number) => String(Number(amount.toFixed(4)));
 
 type ProductChange = Partial<typeof p.$inferInsert>;
 type Products = Awaited<ReturnType<typeof findProducts>>;
+type Product = NonNullable<ReturnType<Products['get']>>;
 
 async function findProducts(work: Work, lines: ReceivedItem[]) {
   const ids = lines.map(({ productId }) => figure(productId));
   const rows = await work.db
     .select({
       id: p.id,
-      stock: p.stock,
-      costPrice: p.costPrice,
+      stock: realCast(p.stock),
+      costPrice: realCast(p.costPrice),
+      pricedCost: sql<number | null>`${realCast(p.pricedCost)}`,
+      pricePiece: realCast(p.pricePiece),
+      priceWholesale: realCast(p.priceWholesale),
       shelfLifeDays: p.shelfLifeDays,
       isContainerDeposit: p.isContainerDeposit,
     })
     .from(p)
     .where(and(ofAccount(work, p), inArray(p.id, ids)));
-  return new Map(
-    rows.map(({ stock, costPrice, ...product }) => [
-      product.id,
-      { ...product, stock: figure(stock), cost: figure(costPrice) },
-    ]),
-  );
+  return new Map(rows.map((product) => [product.id, { ...product, cost: product.costPrice }]));
 }
 
 function givenCosts({ costUpdates = [] }: Receipt): Map<number, number> {

@@ -1,4 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
+import {
+  type DeliveryRow,
+  deliveryRows,
+  priceUpdates,
+  withQuantity,
+  withRowChanged,
+} from '../../domain/purchasing/deliveryForm.ts';
+import type { PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
 import { startTestDevice, type TestDevice } from '../testing.ts';
 
 let device: TestDevice;
@@ -89,6 +97,67 @@ test('a piece and a case of one product have each their own cost; new prices cou
   expect(await product(productId)).toMatchObject({ stock: 10, costPrice: 4, pricePiece: 16, priceWholesale: 95 });
   await receive(id, [{ ...line({ productId }), receivedQty: 1 }], { costUpdates: [{ productId, newCostPrice: 0 }] });
   expect(await product(productId)).toMatchObject({ stock: 11, costPrice: 0 });
+});
+
+type Step = Partial<Line> & {
+  /** Typed in Inventory. */
+  shelfPrice?: number;
+  /** Counted in or taken back of the order before. */
+  more?: number;
+  typedCost?: number;
+  typedPrice?: number;
+  discountAmount?: number;
+};
+const costs = (...costs: number[]): Step[] => costs.map((unitCost) => ({ unitCost }));
+const discounted = { unitCost: 10, discountAmount: 10 };
+const byTheCase = { orderMode: 'wholesale', packsPerUnit: 24, quantity: 1 };
+
+test.each<[string, Step[], number[], start?: object]>([
+  ['rises once when the supplier does', costs(12, 12, 12, 12), [15.6, 15.6, 15.6, 15.6]],
+  ['rises again with the next higher cost', costs(12, 15), [15.6, 19.5]],
+  ['stays as it was typed in Inventory', [...costs(12), { shelfPrice: 16 }, ...costs(12)], [15.6, 16, 16]],
+  ['stays when a lower cost goes back up', costs(12, 10, 12), [15.6, 15.6, 15.6]],
+  ['stays below the cost that it was for', costs(8, 7, 8, 7, 9, 10), [13, 13, 13, 13, 13, 13]],
+  ['rises above it only', costs(8, 7, 8, 7, 9), [13, 13, 13, 13, 14.63], { costPrice: 8 }],
+  ['stays with a standing discount', [discounted, discounted, discounted], [13, 13, 13]],
+  ['stays for the rest of an order', [{ unitCost: 12, more: 4 }, { more: 6 }, ...costs(12)], [15.6, 15.6, 15.6]],
+  [
+    'is that of the piece in a case',
+    [288, 288, 264, 360].map((unitCost) => ({ ...byTheCase, unitCost })),
+    [15.6, 15.6, 15.6, 19.5],
+  ],
+  ['that was refused is not proposed again', [{ unitCost: 12, typedPrice: 13 }, ...costs(12, 15)], [13, 13, 16.25]],
+  ['is not for a cost that only the bill has', [{ unitCost: 10, typedCost: 12 }, ...costs(12)], [13, 14.18]],
+  ['is not for a slip in the order', [{ unitCost: 100, typedCost: 10 }, ...costs(12)], [13, 15.6]],
+  [
+    'is decided anew once all was taken back',
+    [...costs(100), { more: -10 }, { more: 10, typedCost: 10, typedPrice: 13 }, ...costs(12)],
+    [130, 130, 13, 15.6],
+  ],
+  ['stays where a few were taken back', [...costs(12), { more: -1 }, ...costs(12)], [15.6, 15.6, 15.6]],
+])('a selling price %s', async (_, steps, prices, start) => {
+  const productId = await newProduct({ costPrice: 10, pricePiece: 13, ...start });
+  let opened: PurchaseOrder;
+  const after: number[] = [];
+  for (const { shelfPrice, more, typedCost, typedPrice, discountAmount, ...ordered } of steps) {
+    if (shelfPrice) await device.ask('PUT', `/products/${productId}`, { pricePiece: shelfPrice });
+    else {
+      if (ordered.unitCost)
+        opened = await order([{ productId, ...ordered }], { discountAmount, discountType: 'percent' });
+      // As the dialog does it.
+      const known = new Map([[productId, await product(productId)]]);
+      let rows = deliveryRows(opened!, known);
+      const change = (changes: Partial<DeliveryRow>) => {
+        rows = withRowChanged(opened, known, rows, 0, changes);
+      };
+      if (more) change(withQuantity(rows[0]!, more, opened!.items[0]!, opened!.receivedItems ?? []));
+      if (typedCost) change({ unitCost: typedCost });
+      if (typedPrice) change({ typedPrices: { newPricePiece: typedPrice } });
+      opened = (await receive(opened!.id, rows, { priceUpdates: priceUpdates(rows, known) })).body;
+    }
+    after.push((await product(productId)).pricePiece);
+  }
+  expect(after).toEqual(prices);
 });
 
 test('a caller that names no unit has counted in the one that was ordered', async () => {

@@ -11,7 +11,7 @@ export const MAX_PRODUCT_NAME = 200;
 export interface ProductForm
   extends Omit<
     ProductRecord,
-    'id' | 'syncId' | 'categoryName' | 'supplierName' | 'createdAt' | 'lastReceivedAt' | 'imageUrl'
+    'id' | 'syncId' | 'pricedCost' | 'categoryName' | 'supplierName' | 'createdAt' | 'lastReceivedAt' | 'imageUrl'
   > {
   /** Left out of a new product until somebody picks a photo. */
   imageUrl?: string | null;
@@ -48,7 +48,7 @@ export const EMPTY_PRODUCT_FORM: ProductForm = {
 };
 
 export function formOfProduct(product: ProductRecord): ProductForm {
-  const { id, syncId, categoryName, supplierName, createdAt, lastReceivedAt, ...form } = product;
+  const { id, syncId, pricedCost, categoryName, supplierName, createdAt, lastReceivedAt, ...form } = product;
   return { ...form, description: form.description ?? '', expiresAt: form.expiresAt && formatLocalDate(form.expiresAt) };
 }
 

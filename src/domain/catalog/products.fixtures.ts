@@ -5,6 +5,7 @@ export const product = (name: string, details: Partial<ProductRecord> = {}): Pro
   ...EMPTY_PRODUCT_FORM,
   id: 1,
   syncId: null,
+  pricedCost: null,
   name,
   categoryName: null,
   supplierName: null,

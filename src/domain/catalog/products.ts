@@ -18,7 +18,10 @@ export interface ProductRecord {
   priceWholesale: number;
   wholesaleUnit: string;
   packsPerUnit: number;
+  /** Of a piece, on average over what is in stock. */
   costPrice: number;
+  /** The cost that the prices were last decided for, when goods came. */
+  pricedCost: number | null;
   /** In pieces, over all branches; may be a fraction or below zero. */
   stock: number;
   categoryId: number | null;

@@ -4,13 +4,12 @@ import {
   costChanges,
   deliveryRows,
   deliveryTotals,
-  markupText,
-  priceState,
   priceUpdates,
   withQuantity,
   withRowChanged,
 } from './deliveryForm.ts';
 import type { PurchaseOrder } from './purchaseOrders.ts';
+import { markupText, priceState } from './sellingPrices.ts';
 
 const products = (details: object) =>
   new Map([[1, { id: 1, costPrice: 10, pricePiece: 13, ...details } as ProductRecord]]);
@@ -37,13 +36,33 @@ test.each([
 test('a product in two lines has one new price, wherever it is typed', () => {
   const piece = order({}).items[0]!;
   const box = { ...piece, unitCost: 264, orderMode: 'wholesale' as const, packsPerUnit: 24 };
-  const rows = deliveryRows({ items: [piece, box], receivedItems: null }, products({}));
+  const both = { items: [piece, box], receivedItems: null };
+  const rows = deliveryRows(both, products({}));
   expect(rows.map(({ newPricePiece }) => newPricePiece)).toEqual([15.6, 15.6]);
-  const changed = withRowChanged(rows, 0, { newPricePiece: 16, receivedQty: 1 });
-  expect(changed).toMatchObject([
+  const changes = { typedPrices: { newPricePiece: 16 }, receivedQty: 1 };
+  expect(withRowChanged(both, products({}), rows, 0, changes)).toMatchObject([
     { newPricePiece: 16, receivedQty: 1 },
     { newPricePiece: 16, receivedQty: 6 },
   ]);
+});
+
+test('a proposed price follows the typed cost down and back, until somebody types one', () => {
+  const known = products({ priceWholesale: 100 });
+  const slip = order({ unitCost: 100 });
+  let rows = deliveryRows(slip, known);
+  const prices = (changes: object) => {
+    rows = withRowChanged(slip, known, rows, 0, changes);
+    return [rows[0]!.newPricePiece, rows[0]!.newPriceWholesale];
+  };
+  expect([rows[0]!.newPricePiece, rows[0]!.newPriceWholesale]).toEqual([130, 1000]);
+  // Key by key.
+  expect([1, 12, 120].map((unitCost) => prices({ unitCost }))).toEqual([
+    [13, 100],
+    [15.6, 120],
+    [130, 1000],
+  ]);
+  expect(prices({ typedPrices: { newPricePiece: 14 } })).toEqual([14, 1000]);
+  expect(prices({ unitCost: 10 })).toEqual([14, 100]);
 });
 
 test('a further delivery is the rest, at the price that was decided with the first', () => {
@@ -75,6 +94,9 @@ test('a price tells what it earns, and whether that is as before', () => {
   expect([priceState(15.6, 13, product, 12), priceState(13, 13, product, 12), priceState(13, 13, product, 10)]).toEqual(
     ['kept', 'new', 'unchanged'],
   );
+  // The average still lags behind a cost that the price was raised for.
+  const raised = products({ costPrice: 11, pricePiece: 15.6, pricedCost: 12 }).get(1);
+  expect([priceState(15.6, 15.6, raised, 12), priceState(19.5, 15.6, raised, 15)]).toEqual(['unchanged', 'kept']);
 });
 
 test('empties pay back their deposit', () => {

@@ -1,57 +1,81 @@
 import type { ProductRecord } from '../catalog/products.ts';
 import { formatLocalDate } from '../dates.ts';
+import { groupedBy } from '../groups.ts';
 import { figure, sum } from '../numbers.ts';
 import { arrivalsByLine, costWhenItCame, missingOf } from './arrivals.ts';
 import { costShares, landedUnitCost } from './orderTotals.ts';
 import type { PurchaseOrder, PurchaseOrderItem, ReceivedItem } from './purchaseOrders.ts';
-import { arrivalCost, orderedLines, type PriceUpdate, piecesPerUnit } from './receiving.ts';
+import { arrivalCost, orderedLines, type PriceUpdate, pieceCost, piecesPerUnit } from './receiving.ts';
+import { costToPrice, proposedPrice } from './sellingPrices.ts';
 
 /** What is written down about a line while goods are being counted in. */
 export interface DeliveryRow extends ReceivedItem {
   newPricePiece: number;
   newPriceWholesale: number;
+  /** Of the new prices those that somebody has typed. */
+  typedPrices?: Partial<Pick<DeliveryRow, 'newPricePiece' | 'newPriceWholesale'>>;
   emptiesReturned: number;
   isContainerDeposit: boolean;
 }
 
 type Products = ReadonlyMap<number, ProductRecord>;
 
-/**
- * A row for each ordered line, as if all that is missing had come. Where the cost went up, the new prices keep what was
- * earned; a product in several rows has one price, by the dearest of them. Of what has come before, somebody has looked at
- * the price already.
- */
-export function deliveryRows(order: Pick<PurchaseOrder, 'items' | 'receivedItems'>, products: Products): DeliveryRow[] {
-  const { items } = order;
+type Order = Pick<PurchaseOrder, 'items' | 'receivedItems'>;
+
+/** A row for each ordered line, as if all that is missing had come. */
+export function deliveryRows(order: Order, products: Products): DeliveryRow[] {
   const arrivals = arrivalsByLine(order);
-  const isPriced = new Set(
-    order.receivedItems?.flatMap((line) => (figure(line.receivedQty) > 0 ? line.productId : [])),
-  );
-  return items.map(({ quantity, ...line }, at) => {
-    const { productId } = line;
-    const product = products.get(productId);
-    const costs = items.filter((item) => item.productId === productId).map(pieceCost);
-    const cost = isPriced.has(productId) ? 0 : Math.max(...costs);
+  const rows = order.items.map(({ quantity, ...line }, at) => {
+    const product = products.get(line.productId);
     return {
       ...line,
       orderedQty: quantity,
       receivedQty: missingOf(quantity, arrivals[at]!),
       expiresAt: expiryOf(product?.shelfLifeDays ?? 0),
-      newPricePiece: proposedPrice(product?.pricePiece, product, cost),
-      newPriceWholesale: proposedPrice(product?.priceWholesale, product, cost),
+      newPricePiece: 0,
+      newPriceWholesale: 0,
       emptiesReturned: 0,
       isContainerDeposit: product?.isContainerDeposit === true,
     };
   });
+  return withPrices(order, products, rows);
 }
 
-/** The rows after a change to one of them. A new price is that of the product, in however many rows it stands. */
-export function withRowChanged(rows: readonly DeliveryRow[], at: number, changes: Partial<DeliveryRow>): DeliveryRow[] {
+/**
+ * Where the cost went up, the new prices keep what was earned, until somebody types others; a product in several rows has
+ * one price, by the dearest of them. Of what has come before, somebody has looked at the price already.
+ */
+function withPrices({ items, receivedItems }: Order, products: Products, rows: readonly DeliveryRow[]): DeliveryRow[] {
+  const isPriced = new Set(receivedItems?.flatMap((line) => (figure(line.receivedQty) > 0 ? line.productId : [])));
+  const costs = groupedBy(
+    rows.map((row, at) => ({ ...row, ordered: pieceCost(items[at]!), typed: pieceCost(row) })),
+    ({ productId }) => productId,
+  );
+  return rows.map((row) => {
+    const { productId, typedPrices } = row;
+    const product = products.get(productId);
+    const cost = isPriced.has(productId) ? 0 : costToPrice(costs.get(productId)!);
+    return {
+      ...row,
+      newPricePiece: proposedPrice(product?.pricePiece ?? 0, product, cost),
+      newPriceWholesale: proposedPrice(product?.priceWholesale ?? 0, product, cost),
+      ...typedPrices,
+    };
+  });
+}
+
+/** The rows after a change to one of them. A typed price is that of the product, in however many rows it stands. */
+export function withRowChanged(
+  order: Order,
+  products: Products,
+  rows: readonly DeliveryRow[],
+  at: number,
+  changes: Partial<DeliveryRow>,
+): DeliveryRow[] {
   const changed = { ...rows[at]!, ...changes };
-  const { productId, newPricePiece, newPriceWholesale } = changed;
-  return rows
-    .map((row) => (row.productId === productId ? { ...row, newPricePiece, newPriceWholesale } : row))
-    .with(at, changed);
+  const { productId, typedPrices } = changed;
+  const alike = rows.map((row) => (row.productId === productId ? { ...row, typedPrices } : row));
+  return withPrices(order, products, alike.with(at, changed));
 }
 
 /** A row with so many received. What goes back does so at the price it came for, what comes again costs what was ordered. */
@@ -70,46 +94,6 @@ function expiryOf(shelfLifeDays: number): string | null {
   const day = new Date();
   day.setDate(day.getDate() + shelfLifeDays);
   return formatLocalDate(day);
-}
-
-/** What a piece of a line costs. */
-export const pieceCost = (line: Pick<PurchaseOrderItem, 'unitCost' | 'orderMode' | 'packsPerUnit'>): number =>
-  figure(line.unitCost) / piecesPerUnit(line);
-
-/** Prices that differ by less are the same. */
-const SAME = 0.005;
-
-export const hasCostRisen = (product: Pick<ProductRecord, 'costPrice'> | undefined, cost: number): boolean =>
-  !!product && product.costPrice > 0 && cost > product.costPrice + SAME;
-
-/** The price with the markup of the present one. */
-const keepingMarkup = (price: number, { costPrice }: ProductRecord, cost: number): number =>
-  Math.round((price * cost * 100) / costPrice) / 100;
-
-function proposedPrice(price: number | undefined, product: ProductRecord | undefined, cost: number): number {
-  if (!product || !price) return price ?? 0;
-  return hasCostRisen(product, cost) ? keepingMarkup(price, product, cost) : price;
-}
-
-/** Whether a typed price keeps the markup after a higher cost, or is the present one. */
-export function priceState(
-  typed: number,
-  price: number,
-  product: ProductRecord | undefined,
-  cost: number,
-): 'kept' | 'unchanged' | 'new' {
-  if (!product) return 'new';
-  if (hasCostRisen(product, cost)) {
-    return Math.abs(typed - keepingMarkup(price, product, cost)) <= SAME ? 'kept' : 'new';
-  }
-  return Math.abs(typed - price) <= SAME ? 'unchanged' : 'new';
-}
-
-/** "+30% markup"; nothing for goods without a cost. */
-export function markupText(price: number, cost: number): string {
-  if (!(cost > 0)) return '';
-  const markup = ((price - cost) / cost) * 100;
-  return `${markup >= 0 ? '+' : ''}${Math.round(markup)}% markup`;
 }
 
 /** Deposits count by what is not given back: below zero the supplier owes the shop. */

@@ -32,6 +32,10 @@ export function piecesPerUnit({ orderMode, packsPerUnit }: Pick<PurchaseOrderIte
   return orderMode === 'wholesale' ? Math.max(1, figure(packsPerUnit)) : 1;
 }
 
+/** What a piece of a line costs. */
+export const pieceCost = (line: Pick<PurchaseOrderItem, 'unitCost' | 'orderMode' | 'packsPerUnit'>): number =>
+  figure(line.unitCost) / piecesPerUnit(line);
+
 type Items = readonly PurchaseOrderItem[];
 
 const isByTheCase = ({ orderMode }: { orderMode?: unknown }) => orderMode === 'wholesale';

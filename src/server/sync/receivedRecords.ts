@@ -109,9 +109,30 @@ async function storeProblemReport(work: Work, record: Body, arrival: Arrival): P
 }
 
 async function storeProduct(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
+  const isPriced = 'pricedCost' in Object(record.changes);
+  const before = isPriced ? await findReceived(work, productsTable, record, arrival) : undefined;
   const taken = await storeReceived(work, productsTable, record, arrival, { onlyWhenNew: ['stock'] });
   if (arrival.keepsIds && taken.insertedId) await noteGiven(work, productsTable, taken.insertedId, record, arrival);
+  if (before) await keepPricedCost(work, before, record);
   return taken;
+}
+
+/**
+ * Goods may come to two places at once. The cost that prices were decided for goes with them, whoever was first; who has
+ * left the prices as they were only raises it.
+ */
+async function keepPricedCost(
+  work: Work,
+  { id, pricedCost: before }: typeof productsTable.$inferSelect,
+  { changes, ...sent }: Body,
+): Promise<void> {
+  const product = await findRow(work, productsTable, id);
+  if (!product || !before || typeof sent.pricedCost !== 'string') return;
+  const isDecided = (['pricePiece', 'priceWholesale'] as const).some(
+    (price) => price in Object(changes) && product[price] === sent[price],
+  );
+  const pricedCost = isDecided || Number(sent.pricedCost) > Number(before) ? sent.pricedCost : before;
+  if (pricedCost !== product.pricedCost) await updateRow(work, productsTable, id, { pricedCost });
 }
 
 /** An order comes with its lines, or alone when they are as they were. */

@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { formatMoney } from '../../../domain/money.ts';
-import { afterEdit } from '../../../domain/purchasing/arrivals.ts';
+import { afterEdit, isHere } from '../../../domain/purchasing/arrivals.ts';
 import {
   BLANK_ORDER,
   type OrderDraft,
@@ -136,7 +136,7 @@ export function OrderDialog({
         </fieldset>
         <OrderPayment {...part} total={totals.total} isLocked={isPaymentLocked} isDraft={order?.status === 'draft'} />
         <fieldset disabled={isReceived}>
-          <OrderItems {...part} isReceived={isReceived} />
+          <OrderItems {...part} isReceived={isReceived} hasGoods={!!order && isHere(order)} />
           <DiscountAndCharges {...part} isReceived={isReceived} />
         </fieldset>
         <OrderTotals draft={draft} totals={totals} />

@@ -31,7 +31,12 @@ export function OrderItems({
   draft: { items, supplier },
   change,
   isReceived,
-}: OrderPartProps & { isReceived: boolean }) {
+  hasGoods,
+}: OrderPartProps & {
+  isReceived: boolean;
+  /** Some of them are in stock, at what they cost then. */
+  hasGoods: boolean;
+}) {
   const { data: products, error: notLoaded, refetch } = useProducts();
   const { data: suppliers = [] } = useSuppliers();
   const known = useMemo(() => new Map(products?.map((product) => [product.id, product])), [products]);
@@ -75,6 +80,12 @@ export function OrderItems({
             <span className="text-right">Unit Cost</span>
             <span className="text-right">Subtotal</span>
           </div>
+          {hasGoods && !isReceived && (
+            <p className={cx(look.hint, 'pb-2 wide:pr-40 wide:text-right wide:text-xs!')}>
+              <span className="wide:hidden">Unit Cost: </span>
+              The cost of stock stays. To correct that too, use Receive.
+            </p>
+          )}
           {items.map((line, at) => (
             <OrderLine
               // biome-ignore lint/suspicious/noArrayIndexKey: a product may stand in several lines

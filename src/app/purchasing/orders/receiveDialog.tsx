@@ -9,17 +9,14 @@ import {
   type DeliveryRow,
   deliveryRows,
   deliveryTotals,
-  hasCostRisen,
-  markupText,
-  pieceCost,
-  priceState,
   priceUpdates,
   withQuantity,
   withRowChanged,
 } from '../../../domain/purchasing/deliveryForm.ts';
 import { wholesaleText } from '../../../domain/purchasing/labels.ts';
 import type { PurchaseOrder, PurchaseOrderItem, ReceivedItem } from '../../../domain/purchasing/purchaseOrders.ts';
-import { netQuantity } from '../../../domain/purchasing/receiving.ts';
+import { netQuantity, pieceCost } from '../../../domain/purchasing/receiving.ts';
+import { coveredCost, hasCostRisen, markupText, priceState } from '../../../domain/purchasing/sellingPrices.ts';
 import { useProducts } from '../../catalog/api.ts';
 import { ApiError } from '../../shell/api.ts';
 import { useRecording } from '../../shell/recording.ts';
@@ -98,7 +95,7 @@ function DeliveryForm({
     const { receivedItems } = await receivePurchaseOrder(order.id, {
       requestId,
       knownArrivals: order.receivedItems?.length ?? 0,
-      receivedItems: rows,
+      receivedItems: rows.map(({ typedPrices, ...row }) => row),
       priceUpdates: priceUpdates(rows, known),
       markComplete: false,
     });
@@ -137,7 +134,8 @@ function DeliveryForm({
     >
       <p className="mb-3 text-sm text-ink-2">
         Enter the actual quantity received for each item. Stock will be updated accordingly.
-        {!!order.receivedItems?.length && ' Typed wrong before? Enter the same with a minus, then what is right.'}
+        {!!order.receivedItems?.length &&
+          ' Typed wrong before? Enter the same with a minus, then what is right, also its new price.'}
       </p>
       <fieldset disabled={isOpen} className="-mx-5 phone:-mx-4">
         <PlainTable className="phone:block">
@@ -165,7 +163,7 @@ function DeliveryForm({
                 ordered={order.items[at]!}
                 arrivals={arrivals[at]!}
                 product={known.get(row.productId)}
-                onChange={(changes) => draft.set({ rows: withRowChanged(rows, at, changes) })}
+                onChange={(changes) => draft.set({ rows: withRowChanged(order, known, rows, at, changes) })}
               />
             ))}
           </tbody>
@@ -288,7 +286,7 @@ function Arrival({
             className={cx(small, 'w-22! phone:w-28!', isDearer && 'text-danger')}
           />
           {isWholesale && below(`per ${unit}`)}
-          {isDearer && below(`was ${formatMoney(product!.costPrice * (isWholesale ? packs : 1))}`, 'text-danger')}
+          {isDearer && below(`was ${formatMoney(coveredCost(product!) * (isWholesale ? packs : 1))}`, 'text-danger')}
         </span>
       </Td>
       <Td className={cx(cell, 'pl-6!')}>
@@ -299,7 +297,7 @@ function Arrival({
             price={row.newPricePiece}
             markup={markupText(row.newPricePiece, cost)}
             state={priceState(row.newPricePiece, product?.pricePiece ?? 0, product, cost)}
-            onChange={(newPricePiece) => onChange({ newPricePiece })}
+            onChange={(newPricePiece) => onChange({ typedPrices: { ...row.typedPrices, newPricePiece } })}
           />
           {!!product && product.priceWholesale > 0 && (
             <NewPrice
@@ -308,7 +306,7 @@ function Arrival({
               price={row.newPriceWholesale}
               markup={markupText(row.newPriceWholesale, cost * (product.packsPerUnit || 1))}
               state={priceState(row.newPriceWholesale, product.priceWholesale, product, cost)}
-              onChange={(newPriceWholesale) => onChange({ newPriceWholesale })}
+              onChange={(newPriceWholesale) => onChange({ typedPrices: { ...row.typedPrices, newPriceWholesale } })}
             >
               Wholesale
             </NewPrice>
