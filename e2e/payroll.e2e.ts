@@ -30,6 +30,16 @@ test('the owner gives an advance, looks at the payslip and marks the pay as paid
   await page.getByRole('button', { name: 'Pay Adjustments' }).click();
   await page.getByLabel('Staff', { exact: true }).selectOption('Ana Reyes');
   await page.getByRole('button', { name: 'Cash Advance', exact: true }).click();
+  // Each day that stands there while somebody types asks whether it is paid, and the answers draw the page anew.
+  await page.route('**/api/attendance/payroll?*', async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 60));
+    await route.continue();
+  });
+  const date = page.getByLabel('Date', { exact: true });
+  for (const day of ['2027-01-31', today]) {
+    await enter(date, day);
+    await expect.poll(() => date.inputValue()).toBe(day);
+  }
   await enter(page.getByLabel('Amount'), '250');
   await page.getByRole('button', { name: 'Add', exact: true }).click();
   await payroll.getByRole('row', { name: 'Total payable this period: ₱350.00' }).waitFor();
