@@ -1,5 +1,6 @@
 import { asc, getTableColumns, getTableName } from 'drizzle-orm';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { deductProductStock } from '../api/catalog/branchStock.ts';
 import { queries } from '../database/drizzle.ts';
 import { stockAdjustmentsTable } from '../database/schema/index.ts';
 import { ONBOARD_STEPS } from '../database/sync/steps.ts';
@@ -111,6 +112,44 @@ test('a phone that was added after the copy is signed in once more, and sends wh
   await expect.poll(arrived).toBe(1);
   await expectAgreement();
 });
+
+test.each([
+  ['received', ['approve', 'send'], ['receive'], 17],
+  ['sent', ['approve'], ['send'], -3],
+  ['proposed and sent', [], ['approve', 'send'], -3],
+])(
+  'goods for another branch that were %s after the copy move once, whoever is heard first',
+  async (_, before, since, there) => {
+    const [mover, seller] = phones as [(typeof phones)[0], (typeof phones)[0]];
+    const [fromBranchId, toBranchId] = shop.branchIds;
+    for (const isDoneAgain of [false, true]) {
+      const { id: productId } = (await office.post('/api/products', { name: 'Oil', stock: 50, branchId: 2 })).body;
+      const form = { fromBranchId, toBranchId, items: [{ productId, qtyRequested: 20 }], logisticsName: 'Jun' };
+      for (const phone of phones) await phone.goOnline(true);
+      let copy = await shop.backUp();
+      const path = `/stock-transfers/${(await mover.ask('POST', '/stock-transfers', form)).id}`;
+      for (const step of before) await mover.ask('POST', `${path}/${step}`);
+      await mover.goOnline(true);
+      if (before.length > 0) copy = await shop.backUp();
+      for (const step of since) await mover.ask('POST', `${path}/${step}`);
+      for (const phone of phones) await phone.goOnline(true);
+      await seller.write((work) =>
+        deductProductStock(work, { productId, branchId: toBranchId, quantity: 3, reason: 'sale' }),
+      );
+      for (const phone of phones) await phone.goOnline(false);
+      await copy.restore();
+
+      await seller.goOnline(true);
+      // Nobody knows whether the phone that has moved them ever comes back.
+      if (isDoneAgain && before.length > 0) {
+        for (const step of since) expect((await office.post(`/api${path}/${step}`)).status).toBe(200);
+      }
+      await expectAgreement();
+      const shelves = 'SELECT stock FROM product_branch_stock WHERE product_id = ? ORDER BY branch_id DESC';
+      expect(await shop.database.all(shelves, [productId])).toEqual([['30'], [`${there}`]]);
+    }
+  },
+);
 
 test('after any play, with an older copy restored in the middle, phones and office agree on all tables', async () => {
   for (let run = 1; run <= 4; run++) await play(run);

@@ -1,5 +1,5 @@
 import { and, asc, eq, getTableName, type SQL, sql } from 'drizzle-orm';
-import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
+import type { SQLiteColumn, SQLiteTable } from 'drizzle-orm/sqlite-core';
 import type { BusinessTable, OutboxEntry } from '../api/frame/changes.ts';
 import type { Statements } from '../database/database.ts';
 import { queries } from '../database/drizzle.ts';
@@ -8,6 +8,7 @@ import {
   ordersTable,
   productBranchStockTable,
   purchaseOrdersTable,
+  stockAdjustmentsTable,
   syncOutboxTable,
 } from '../database/schema/index.ts';
 import { ONBOARD_STEPS, type OnboardStep } from '../database/sync/steps.ts';
@@ -56,8 +57,7 @@ export async function findLost(tx: Statements, comparison: Comparison): Promise<
     const tableName = getTableName(table);
     const ids = await missingRows(tx, comparison, step);
     for (const { id, syncId, payload } of await recordsBefore(tx, table as BusinessTable, ids)) {
-      // The server opens the shelves of products that it has by itself.
-      if (isOnlyFetched || (table === productBranchStockTable && inventory.has(payload.productSyncId))) {
+      if (isOnlyFetched || (isOfShelf(table, payload) && inventory.has(payload.productSyncId))) {
         await tx.run(`DELETE FROM ${tableName} WHERE id = ?`, [id]);
       } else {
         const record = { ...payload, wasThere: true, heardUntil };
@@ -67,6 +67,13 @@ export async function findLost(tx: Statements, comparison: Comparison): Promise<
   }
   return lost;
 }
+
+/**
+ * The server opens the shelves of products that it has by itself. What a transfer has moved between them comes with the
+ * goods, from whoever moved them: told before, it would count as on the road, or as arrived, while it still lies elsewhere.
+ */
+const isOfShelf = (table: SQLiteTable, { transferId }: Fields): boolean =>
+  table === productBranchStockTable || (table === stockAdjustmentsTable && transferId !== null);
 
 async function missingRows(
   tx: Statements,
