@@ -22,6 +22,8 @@ export interface PullRequest {
   sinceNote?: number;
   /** The last migration before an update of this page: also what has changed since the server got the next one. */
   updatedFrom?: number | null;
+  /** From when on the history is here: told to a restored server, which may take this device for a new one. */
+  historyFrom?: number | null;
   /** The last change that the server is known to have. */
   heardOf?: number;
   /** Only the account with its staff, as much as a sign-in needs. */

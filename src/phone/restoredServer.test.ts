@@ -1,8 +1,8 @@
-import { asc, getTableColumns, getTableName } from 'drizzle-orm';
+import { asc, eq, getTableColumns, getTableName } from 'drizzle-orm';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { deductProductStock } from '../api/catalog/branchStock.ts';
 import { queries } from '../database/drizzle.ts';
-import { stockAdjustmentsTable } from '../database/schema/index.ts';
+import { ordersTable, stockAdjustmentsTable } from '../database/schema/index.ts';
 import { ONBOARD_STEPS } from '../database/sync/steps.ts';
 import { type Backup, PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../server/testing.ts';
 import { startTestPhone } from './testing.ts';
@@ -98,7 +98,16 @@ test('a product that is new since the copy is on the shelf as it was sold and co
   }
 });
 
-test('a phone that was added after the copy is signed in once more, and sends what it has sold', async () => {
+test('a phone that was added after the copy is signed in once more, and sends what it has sold without fetching old years', async () => {
+  const old = {
+    orvekAccountId: 2,
+    syncId: 'old',
+    branchId: 2,
+    refNumber: 'OLD',
+    total: '5',
+    createdAt: new Date('2020-01-02'),
+  };
+  await shop.db.insert(ordersTable).values(old);
   const copy = await shop.backUp();
   const phone = await startTestPhone(shop.url);
   await phone.ask('POST', '/auth/login', { username: 'admin', password: PASSWORD });
@@ -110,6 +119,9 @@ test('a phone that was added after the copy is signed in once more, and sends wh
   expect([await phone.goOnline(true), await arrived()]).toEqual([{ ok: false }, 0]);
   await phone.ask('POST', '/orvek/login', { email: 'owner2@example.com', password: PASSWORD });
   await expect.poll(arrived).toBe(1);
+  await phone.goOnline(true);
+  expect(await phone.database.all("SELECT id FROM orders WHERE ref_number = 'OLD'")).toEqual([]);
+  await shop.db.delete(ordersTable).where(eq(ordersTable.syncId, 'old'));
   await expectAgreement();
 });
 

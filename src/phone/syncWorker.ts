@@ -204,7 +204,7 @@ export class SyncWorker {
   /** Tells whether any records came, known ones included. */
   async #pull(access: ServerAccess, orvekAccountId: number): Promise<boolean> {
     const device = this.#device;
-    const { pulledAt, notedAt, lastMigration } = device.marker ?? {};
+    const { pulledAt, notedAt, lastMigration, historyFrom } = device.marker ?? {};
     const since = notedAt ?? pulledAt ?? undefined;
     const isFirst = since === undefined;
     const brokenOff = this.#brokenOff?.orvekAccountId === orvekAccountId ? this.#brokenOff : undefined;
@@ -215,6 +215,7 @@ export class SyncWorker {
           since: pulledAt ?? undefined,
           sinceNote: notedAt ?? undefined,
           updatedFrom: lastMigration === LAST_MIGRATION ? undefined : lastMigration,
+          historyFrom: since === BEFORE_ALL ? historyFrom : undefined,
         };
     const compareClocks = device.clock.compare();
     const heardOf = await this.#outbox.lastHeard(orvekAccountId);

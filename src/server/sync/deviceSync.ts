@@ -49,9 +49,9 @@ export function deviceSync(dispatch: Dispatch): RouterShim {
       const notedAt = await drawLine(req);
       const scope = { ...(await scopeOfPull(req, device, pulledAt.getTime(), notedAt)), from: placeIn(req.body.from) };
       const isFirst = scope.deletedSince === undefined;
-      await noteVisit(req, device, isFirst ? scope.historyFrom : device.historyFrom);
-      const windowed = isFirst && scope.historyFrom > 0;
       const { historyFrom } = scope;
+      await noteVisit(req, device, historyFrom);
+      const windowed = isFirst && historyFrom > 0;
       const head = { pulledAt, notedAt, now: shopTime(req), deviceNumber: device.number, windowed, historyFrom };
       return res.json<unknown>(new AnswerParts(snapshotOf(req, head, scope)));
     }),
@@ -154,7 +154,7 @@ async function scopeOfPull(
   now: number,
   notedAt: number,
 ): Promise<SnapshotScope> {
-  const { since, sinceNote, windowDays, updatedFrom } = req.body;
+  const { since, sinceNote, windowDays, updatedFrom, historyFrom: toldFrom } = req.body;
   const isExact = typeof sinceNote === 'number';
   if (!since && !isExact) {
     await giveSyncIds(req);
@@ -164,7 +164,7 @@ async function scopeOfPull(
   const asked = isExact ? sinceNote : instant(since)?.getTime();
   if (asked === undefined) refuse(400, 'since must be an instant.');
   const changedSince = Math.min(isExact ? asked : asked - OVERLAP, await timeOfUpdate(req, updatedFrom));
-  const { historyFrom } = device;
+  const historyFrom = typeof toldFrom === 'number' ? toldFrom : device.historyFrom;
   if (await remembers(req, changedSince, notedAt)) return { deletedSince: changedSince, changedSince, historyFrom };
   // Unless it was away for long, the clock has jumped meanwhile, and no time tells what the device has.
   const wasAway = changedSince < now - DAYS_REMEMBERED * DAY;
