@@ -52,7 +52,7 @@ export function buildDispatcher(root: RouterShim, database: Database, host: Host
     const requestHeaders = headersToObject(request.headers);
     let body: Body;
     try {
-      body = parseBody(request.body, requestHeaders) as Body;
+      body = parseBody(request.body);
     } catch (error) {
       return { ...errorResult(error), headers };
     }

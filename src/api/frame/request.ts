@@ -68,21 +68,25 @@ export function headersToObject(headers: DispatchRequest['headers']): Readonly<R
   return object;
 }
 
-export function parseBody(body: unknown, headers: Readonly<Record<string, string>>): unknown {
-  if (body === undefined || body === null) return {};
-  if (typeof body !== 'string') return body;
-  const isJson = headers['content-type']?.includes('application/json');
-  if (isJson && !body.trim()) return {};
-  if (!isJson && !/^\s*[{[]/.test(body)) return body;
-  let parsed: unknown;
+/** Text is read as JSON whatever its type says; nothing is as good as an object without fields. */
+export function parseBody(body: unknown): Body {
+  const value = typeof body === 'string' ? readJson(body.trim() || '{}') : (body ?? {});
+  if (!isObject(value)) throw new RequestError(400, 'This request cannot be read: it is no JSON object.');
+  return value;
+}
+
+const isObject = (value: unknown): value is Body =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+function readJson(text: string): unknown {
+  let value: unknown;
   try {
-    parsed = JSON.parse(body) ?? {};
+    value = JSON.parse(text) ?? {};
   } catch {
-    if (isJson) throw new RequestError(400, 'This request cannot be read: it is no JSON.');
-    return body;
+    throw new RequestError(400, 'This request cannot be read: it is no JSON.');
   }
-  refuseUnusable(parsed);
-  return parsed;
+  refuseUnusable(value);
+  return value;
 }
 
 /** Of a text that is no picture or film: those have limits of their own. The longest is the report of a close. */

@@ -5,6 +5,7 @@ import { hundredths, sum } from '../../domain/numbers.ts';
 import type { PayrollItem } from '../../domain/payroll/payroll.ts';
 import { type LockedPayroll, type PayrollRun, periodLabel } from '../../domain/payroll/payrollRuns.ts';
 import { broadcast, ofAccount } from '../frame/changes.ts';
+import { isNumeric, optionalText } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
 import { pathId, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
@@ -51,11 +52,11 @@ payrollRuns.post('/payroll/lock', requireRight('runPayroll'), async (req, res) =
     await req.silent.insert(i).values({
       runId: run!.id,
       orvekAccountId,
-      userId: item.userId ?? null,
-      userName: item.userName ?? '',
-      periodStartBucket: item.periodStartBucket ?? periodStartBucket,
-      periodEndBucket: item.periodEndBucket ?? periodEndBucket,
-      payDateBucket: item.payDateBucket ?? periodEndBucket,
+      userId: isNumeric(item.userId) ? Number(item.userId) : null,
+      userName: optionalText(item.userName) ?? '',
+      periodStartBucket: isCalendarDay(item.periodStartBucket) ? item.periodStartBucket : periodStartBucket,
+      periodEndBucket: isCalendarDay(item.periodEndBucket) ? item.periodEndBucket : periodEndBucket,
+      payDateBucket: isCalendarDay(item.payDateBucket) ? item.payDateBucket : periodEndBucket,
       netSalary: hundredths(salaryOf(item)).toFixed(2),
       snapshotJson: JSON.stringify(item),
     });

@@ -34,7 +34,7 @@ zReadings.get('/', requireRight('seeAllSales'), async (req, res) => {
 
 zReadings.post('/', async (req, res) => {
   const { cashFundId, htmlReport } = req.body;
-  if (!cashFundId || !htmlReport) refuse(400, 'cashFundId and htmlReport are required');
+  if (!Number(cashFundId) || !htmlReport) refuse(400, 'cashFundId and htmlReport are required');
   const syncId = optionalText(req.body.syncId) ?? undefined;
   const reading = (await findSent(req, t, syncId)) ?? (await insertReading(req, syncId));
   res.status(201).json<ZReading>(readingRecord(reading));
