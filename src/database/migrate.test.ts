@@ -25,9 +25,10 @@ test('no entry has changed since it was shipped, and a new one is noted', () => 
     .map(({ tag, statements }) => `${tag} ${hash('sha256', JSON.stringify(statements)).slice(0, 16)}`)
     .filter((line) => !shipped.includes(line));
   const isNoted = (line: string) => shipped.some((noted) => noted.split(' ')[0] === line.split(' ')[0]);
-  expect(differing.filter(isNoted), 'Shops that exist never read these again. Put the change into a new entry').toEqual(
-    [],
-  );
+  expect(
+    differing.filter(isNoted),
+    'Shops that have these never read them again: put the change into a new entry. If none has, replace the lines in shipped.txt',
+  ).toEqual([]);
   expect(differing, 'Add these lines to shipped.txt').toEqual([]);
 });
 
