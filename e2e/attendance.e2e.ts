@@ -140,7 +140,7 @@ test('a night’s end is corrected while somebody else clocks out, and both stay
   await enter(firstDay, '2026-12-21');
   await enter(start, '22:00');
   await expect.poll(() => end.inputValue()).toBe('');
-  await end.pressSequentially('06:00');
+  await enter(end, '06:00');
   expect(await lastDay.inputValue()).toBe('2026-12-22');
   await enter(lastDay, '2026-12-21');
   await dialog.getByRole('button', { name: 'Save Changes' }).press('Enter');
