@@ -258,7 +258,7 @@ function holdChoice(event: Event, ms: number) {
   telling = setTimeout(tellChoices, ms);
 }
 
-/** A list that was drawn anew meanwhile shows what its owner knows. */
+/** For a list that was drawn anew meanwhile, with what its owner knew then: the choice by key stays. */
 export function keepUntold(field: TypedInto) {
   const choice = untold.get(field);
   if (choice !== undefined && field.value !== choice) setValue(field, choice);
