@@ -1,5 +1,5 @@
 import { inArray } from 'drizzle-orm';
-import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { attendanceRequestsTable } from '../../database/schema/index.ts';
 import { draftOf, requestBody } from '../../domain/attendance/requestForm.ts';
 import type { WorkingHours } from '../../domain/attendance/schedules.ts';
@@ -134,17 +134,23 @@ describe('two people', () => {
     [SUNDAY, MONDAY],
   ])('swap their days off once, whoever asks how often and names which day first: %s', async (one, other) => {
     const { pia, rey } = await piaAndRey();
-    await approve(
+    // The clock of the device, by which its database goes, is ahead of that of the shop.
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 300_000 });
+    onTestFinished(() => void vi.useRealTimers());
+    const requests = [
       await pia.post(path, swapWith(rey, one, other)),
       await pia.post(path, swapWith(rey, one, other)),
       await pia.post(path, swapWith(rey, other, one)),
       await rey.post(path, swapWith(pia, one, other)),
       await rey.post(path, swapWith(pia, other, one)),
-    );
-    expect([await hoursOf(pia), await hoursOf(rey)]).toEqual([
-      ['08:00', null],
-      [null, '07:00'],
-    ]);
+    ];
+    for (const request of requests) {
+      await approve(request);
+      expect([await hoursOf(pia), await hoursOf(rey)]).toEqual([
+        ['08:00', null],
+        [null, '07:00'],
+      ]);
+    }
   });
 
   test('swap back later, also after a request that came too late', async () => {

@@ -11,6 +11,7 @@ import { longReadUnless } from '../frame/longRead.ts';
 import { pathId, queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
+import { shopTime } from '../frame/shopTime.ts';
 import { requestedUserId } from '../store/staffForm.ts';
 import { takeEffect } from './requestEffects.ts';
 import { readDetails } from './requestForm.ts';
@@ -68,7 +69,8 @@ attendanceRequests.post('/', requireAuthenticated(), async (req, res) => {
   const stored = sent
     ? // What was corrected between two tries counts as well.
       (await updateRow(req, t, sent.id, request, ofPeople(req)))!
-    : await insertRow(req, t, { syncId, ...request }, ofPeople(req));
+    : // Whether it was filed before another was approved is told by one clock.
+      await insertRow(req, t, { syncId, ...request, createdAt: new Date(shopTime(req)) }, ofPeople(req));
   return res.status(201).json<AttendanceRequest>(stored);
 });
 
@@ -104,7 +106,7 @@ attendanceRequests.post('/:id/decide', requireRight('decideRequests'), async (re
   const decision = {
     status: isApproved ? ('approved' as const) : ('rejected' as const),
     approvedByUserId: req.session.userId,
-    decidedAt: new Date(),
+    decidedAt: new Date(shopTime(req)),
     decisionNotes: shortText(req.body.decisionNotes),
   };
   res.json<AttendanceRequest>((await updateRow(req, t, request.id, decision, ofPeople(req)))!);
