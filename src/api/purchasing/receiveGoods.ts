@@ -85,7 +85,7 @@ export async function applyReceiveOperation(
   });
   const lastReceivedAt = new Date();
   for (const [id, change] of changes) {
-    const pricedCost = pricedCostOf(products.get(id)!, change, { lines, ordered, receivedItems });
+    const pricedCost = pricedCostOf(products.get(id)!, change, { lines, ordered, before: order.receivedItems ?? [] });
     await updateRow(work, p, id, { ...change, pricedCost, lastReceivedAt }, changedProduct(work));
   }
 }
@@ -94,7 +94,7 @@ export async function applyReceiveOperation(
 function pricedCostOf(
   product: Product,
   { pricePiece = String(product.pricePiece), priceWholesale = String(product.priceWholesale) }: ProductChange,
-  delivery: { lines: ReceivedItem[]; ordered: (PurchaseOrderItem | undefined)[]; receivedItems: ReceivedItem[] },
+  delivery: { lines: ReceivedItem[]; ordered: (PurchaseOrderItem | undefined)[]; before: ReceivedItem[] },
 ): string | null {
   const isOfProduct = ({ productId }: ReceivedItem) => figure(productId) === product.id;
   const came = delivery.lines.flatMap((line, at) =>
@@ -102,10 +102,12 @@ function pricedCostOf(
       ? [{ ordered: pieceCost(delivery.ordered[at] ?? line), typed: pieceCost(line) }]
       : [],
   );
+  const before = quantityOf(delivery.before.filter(isOfProduct));
   const cost = pricedCostAfter(product, came, {
     // Some callers send a price as it is.
     isNewPrice: Number(pricePiece) !== product.pricePiece || Number(priceWholesale) !== product.priceWholesale,
-    isGone: quantityOf(delivery.receivedItems.filter(isOfProduct)) <= 0,
+    isRest: before > 0,
+    isGone: before + quantityOf(delivery.lines.filter(isOfProduct)) <= 0,
   });
   return cost === null ? null : decimal(cost);
 }

@@ -101,7 +101,7 @@ test('a piece and a case of one product have each their own cost; new prices cou
 
 type Step = Partial<Line> & {
   /** Typed in Inventory. */
-  shelfPrice?: number;
+  shelf?: { costPrice?: number; pricePiece?: number };
   /** Counted in or taken back of the order before. */
   more?: number;
   typedCost?: number;
@@ -115,7 +115,7 @@ const byTheCase = { orderMode: 'wholesale', packsPerUnit: 24, quantity: 1 };
 test.each<[string, Step[], number[], start?: object]>([
   ['rises once when the supplier does', costs(12, 12, 12, 12), [15.6, 15.6, 15.6, 15.6]],
   ['rises again with the next higher cost', costs(12, 15), [15.6, 19.5]],
-  ['stays as it was typed in Inventory', [...costs(12), { shelfPrice: 16 }, ...costs(12)], [15.6, 16, 16]],
+  ['stays as it was typed in Inventory', [...costs(12), { shelf: { pricePiece: 16 } }, ...costs(12)], [15.6, 16, 16]],
   ['stays when a lower cost goes back up', costs(12, 10, 12), [15.6, 15.6, 15.6]],
   ['stays below the cost that it was for', costs(8, 7, 8, 7, 9, 10), [13, 13, 13, 13, 13, 13]],
   ['rises above it only', costs(8, 7, 8, 7, 9), [13, 13, 13, 13, 14.63], { costPrice: 8 }],
@@ -134,13 +134,28 @@ test.each<[string, Step[], number[], start?: object]>([
     [...costs(100), { more: -10 }, { more: 10, typedCost: 10, typedPrice: 13 }, ...costs(12)],
     [130, 130, 13, 15.6],
   ],
+  [
+    'rises again once a slip was put right in Inventory',
+    [...costs(100), { shelf: { costPrice: 10, pricePiece: 13 } }, ...costs(12)],
+    [130, 13, 15.6],
+  ],
+  [
+    'rises again once it was lowered in Inventory for cheaper goods',
+    [...costs(14, 8, 8), { shelf: { pricePiece: 13 } }, ...costs(14)],
+    [18.2, 18.2, 18.2, 13, 18.2],
+  ],
+  [
+    'rises with the next order where only the rest came dearer',
+    [{ unitCost: 12, more: 4, typedCost: 10 }, { more: 6 }, ...costs(12)],
+    [13, 13, 14.72],
+  ],
   ['stays where a few were taken back', [...costs(12), { more: -1 }, ...costs(12)], [15.6, 15.6, 15.6]],
 ])('a selling price %s', async (_, steps, prices, start) => {
   const productId = await newProduct({ costPrice: 10, pricePiece: 13, ...start });
   let opened: PurchaseOrder;
   const after: number[] = [];
-  for (const { shelfPrice, more, typedCost, typedPrice, discountAmount, ...ordered } of steps) {
-    if (shelfPrice) await device.ask('PUT', `/products/${productId}`, { pricePiece: shelfPrice });
+  for (const { shelf, more, typedCost, typedPrice, discountAmount, ...ordered } of steps) {
+    if (shelf) await device.ask('PUT', `/products/${productId}`, shelf);
     else {
       if (ordered.unitCost)
         opened = await order([{ productId, ...ordered }], { discountAmount, discountType: 'percent' });
