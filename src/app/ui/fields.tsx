@@ -134,8 +134,8 @@ export function NumberField({
       autoComplete="off"
       className={cx('money', className)}
       onChange={(text) => {
-        const number = typedNumber(text, { allowDecimal, allowNegative });
-        if (number !== undefined) onChange?.(typed(number));
+        const number = typed(typedNumber(text, { allowDecimal, allowNegative }));
+        if (number !== undefined) onChange?.(number);
       }}
       {...marking}
       {...rest}

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type SyntheticEvent, useLayoutEffect, useRef } from 'react';
+import { type FormEvent, type SyntheticEvent, useLayoutEffect, useRef } from 'react';
 
 type Field = SyntheticEvent<HTMLInputElement>;
 
@@ -12,58 +12,77 @@ type Field = SyntheticEvent<HTMLInputElement>;
 export function useTypedOver(value: string) {
   /** While it has the cursor. */
   const field = useRef<HTMLInputElement>(undefined);
-  const isMarked = useRef(false);
   /** The next click still means the field. */
   const isFirstClick = useRef(false);
-  const isByHand = useRef(false);
+  /** Marked, but the browser or React will yet set the cursor. */
+  const isUnsettled = useRef(false);
+  /** `isAllThereIs`: nothing else is left in the field. */
+  const lastInput = useRef({ isByHand: false, isAllThereIs: false });
   const lastTyped = useRef(value);
 
-  function mark({ again }: { again: boolean }) {
-    isMarked.current = true;
-    isFirstClick.current = again;
-    field.current?.select();
+  function begin(entered: HTMLInputElement) {
+    field.current = entered;
+    isFirstClick.current = true;
+  }
+
+  function markOnceSettled() {
+    isUnsettled.current = true;
+    setTimeout(() => {
+      if (isUnsettled.current) field.current?.select();
+      isUnsettled.current = false;
+    });
   }
 
   useLayoutEffect(() => {
     if (value === lastTyped.current) return;
     lastTyped.current = value;
     // A button has put it in while the cursor stayed here, or a scan has left it as it was.
-    if (field.current) mark({ again: true });
+    isFirstClick.current = true;
+    field.current?.select();
   });
 
   return {
-    /** What was typed, as the owner is told of it. */
-    typed(text: string): string {
-      if (isByHand.current) lastTyped.current = text;
+    /** What was typed, as the owner is told of it; nothing where they are not. */
+    typed<Text extends string | undefined>(text: Text): Text {
+      if (text === undefined) {
+        // A "₱" before the amount: what it took the place of comes back, and still gives way.
+        if (lastInput.current.isAllThereIs) markOnceSettled();
+      } else if (lastInput.current.isByHand) lastTyped.current = text;
       return text;
     },
     onFocusCapture({ currentTarget }: Field) {
-      // Else somebody has only looked at another window.
+      // Else it was pressed, or somebody has only looked at another window.
       if (field.current === currentTarget) return;
-      field.current = currentTarget;
-      mark({ again: true });
+      begin(currentTarget);
+      currentTarget.select();
     },
     onBlurCapture({ currentTarget }: Field) {
       if (document.activeElement !== currentTarget) field.current = undefined;
     },
-    onClickCapture({ currentTarget: { selectionStart: start, selectionEnd: end, value } }: Field) {
-      const isDrawn = start !== end && !(start === 0 && end === value.length);
-      if (isDrawn || !isFirstClick.current) {
-        isMarked.current = isFirstClick.current = false;
-        return;
-      }
-      mark({ again: false });
-      // The browser sets the cursor only after it has told of the click.
-      setTimeout(() => isMarked.current && field.current?.select());
+    onMouseDownCapture({ button, currentTarget }: React.MouseEvent<HTMLInputElement>) {
+      if (button !== 0) return;
+      // It becomes a click, or draws over a part of what stands there.
+      if (!field.current) begin(currentTarget);
+      // What is marked would be dragged away by a mouse, and stay marked under a finger.
+      else if (isAllMarked(currentTarget)) currentTarget.setSelectionRange(0, 0);
     },
-    onKeyDownCapture({ key, currentTarget }: KeyboardEvent<HTMLInputElement>) {
-      if (/^(Arrow(Left|Right)|Home|End)$/.test(key)) isMarked.current = false;
-      // Who is fast types before the cursor is set.
-      else if (isMarked.current) currentTarget.select();
+    onClickCapture({ currentTarget }: Field) {
+      const { selectionStart, selectionEnd } = currentTarget;
+      const isDrawn = selectionStart !== selectionEnd && !isAllMarked(currentTarget);
+      if (isFirstClick.current && !isDrawn) markOnceSettled();
+      isFirstClick.current = false;
     },
-    onInputCapture({ isTrusted }: Field) {
-      isByHand.current = isTrusted;
-      isMarked.current = isFirstClick.current = false;
+    onKeyDownCapture({ currentTarget }: Field) {
+      // Of somebody fast.
+      if (isUnsettled.current) currentTarget.select();
+    },
+    onInputCapture({ isTrusted, nativeEvent, currentTarget }: FormEvent<HTMLInputElement>) {
+      const isAllThereIs = nativeEvent instanceof InputEvent && nativeEvent.data === currentTarget.value;
+      lastInput.current = { isByHand: isTrusted, isAllThereIs };
+      isUnsettled.current = isFirstClick.current = false;
     },
   };
 }
+
+const isAllMarked = ({ selectionStart, selectionEnd, value }: HTMLInputElement) =>
+  selectionStart === 0 && selectionEnd === value.length;
