@@ -100,6 +100,26 @@ test('a shift takes an e-wallet account, sells load from it and hands it off; no
   await page.getByRole('button', { name: 'Hand Off' }).waitFor({ state: 'detached' });
 });
 
+test('an entry is corrected in place with its own Enter and Escape, and what is typed above waits', async () => {
+  const owner = await open.shop.signedIn();
+  const { body: fund } = await owner.post('/api/cash-funds/open', { openAmount: 100, deviceId: owner.deviceId });
+  await owner.post(`/api/cash-funds/${fund.id}/adjust`, { amount: 75, reason: 'Coins' });
+  const page = await open.pageOf(owner, '/');
+  await page.getByRole('button', { name: 'Pay In/Out' }).click();
+  const entries = page.getByRole('listitem');
+  await enter(page.getByLabel('Amount').first(), '500');
+  await page.getByLabel('Reason').fill('Bills');
+  await entries.getByRole('button', { name: 'Edit' }).click();
+  await enter(entries.getByLabel('Amount'), '80');
+  await page.keyboard.press('Escape');
+  await entries.getByRole('button', { name: 'Edit' }).click();
+  // Some write the currency first: what stands there gives way all the same.
+  await enter(entries.getByLabel('Amount'), 'P25');
+  await page.keyboard.press('Enter');
+  await entries.getByText('+₱25.00').waitFor();
+  expect(await entriesOf(owner)).toEqual([['Coins', 25]]);
+});
+
 /** What went in and out of the drawer, then of the e-wallet. */
 async function entriesOf(cashier: TestBrowser) {
   const fund: CashFund = (await cashier.get('/api/cash-funds/current')).body;

@@ -39,8 +39,10 @@ export function isConfirming(event: KeyboardEvent): boolean {
 export const ownKeys =
   ({ onEnter, onEscape }: { onEnter: false | (() => unknown); onEscape?: () => void }) =>
   (event: React.KeyboardEvent) => {
-    const act = event.key === 'Escape' ? onEscape : isConfirming(event.nativeEvent) && onEnter;
-    if (!act || event.defaultPrevented) return;
+    const isFree = !event.defaultPrevented && isConfirming(event.nativeEvent);
+    // An Escape that the dialog has left to it is prevented already.
+    const act = event.key === 'Escape' ? onEscape : isFree && onEnter;
+    if (!act) return;
     event.preventDefault();
     act();
   };

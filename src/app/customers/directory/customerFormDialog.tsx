@@ -177,7 +177,8 @@ function ReferrerField({
             }}
             onBlur={() => code.trim() && !referrer && !isBusy && !error && lookUp()}
             onKeyDown={(event) => {
-              if (event.key !== 'Enter' || !code.trim()) return;
+              // Once it is found, Enter saves.
+              if (event.key !== 'Enter' || !code.trim() || referrer) return;
               event.preventDefault();
               void lookUp();
             }}
