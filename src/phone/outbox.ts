@@ -92,16 +92,17 @@ export class Outbox {
   /** Queues entries before all that wait. */
   async enqueueFirst(tx: Statements, entries: readonly OutboxEntry[]): Promise<void> {
     if (entries.length === 0) return;
-    const lastId = async () => Number((await tx.all('SELECT max(id) FROM sync_outbox'))[0]?.[0]);
-    const before = await lastId();
+    const ids = async () => (await tx.all('SELECT min(id), max(id) FROM sync_outbox'))[0]!.map(Number);
+    const [first = 0, before = 0] = await ids();
     const AT_ONCE = 200;
     for (let at = 0; at < entries.length; at += AT_ONCE) {
       const rows = entries.slice(at, at + AT_ONCE).map(({ payload, ...entry }) => [entry, JSON.stringify(payload)]);
       await tx.run(ENQUEUE_TOGETHER, [JSON.stringify(rows), Date.now()]);
     }
-    await tx.run('UPDATE sync_outbox SET id = id + ? WHERE id <= ?', [await lastId(), before]);
+    const [, last = 0] = await ids();
+    await tx.run('UPDATE sync_outbox SET id = id - ? + ? WHERE id <= ?', [first, last + 1, before]);
     // What was sent is kept under its number, which no later change may get.
-    await tx.run("UPDATE sqlite_sequence SET seq = ? WHERE name = 'sync_outbox'", [await lastId()]);
+    await tx.exec("UPDATE sqlite_sequence SET seq = (SELECT max(id) FROM sync_outbox) WHERE name = 'sync_outbox'");
   }
 
   /** For those who ask for the state while nothing can be sent. */
