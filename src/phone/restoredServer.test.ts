@@ -163,6 +163,37 @@ test.each([
   },
 );
 
+test.each(['office', 'phone'])(
+  'goods that the office has sent since the copy, and the %s received, have moved also where only others tell of it',
+  async (receiver) => {
+    const [phone, other] = phones as [(typeof phones)[0], (typeof phones)[0]];
+    const { id: productId } = (await office.post('/api/products', { name: 'Salt', stock: 50, branchId: 2 })).body;
+    const form = { fromBranchId: 2, toBranchId: 1, items: [{ productId, qtyRequested: 20 }], logisticsName: 'Jun' };
+    const isOffice = receiver === 'office';
+    let copy = await shop.backUp();
+    const path = `/stock-transfers/${(await office.post('/api/stock-transfers', form)).body.id}`;
+    // A transfer that the copy has is told only by who has moved it on.
+    if (!isOffice) copy = await shop.backUp();
+    for (const step of ['approve', 'send']) await office.post(`/api${path}/${step}`);
+    await phone.goOnline(true);
+    const receipt = { items: [{ productId, qtyReceived: 15 }] };
+    await (isOffice ? office.post(`/api${path}/receive`, receipt) : phone.ask('POST', `${path}/receive`, receipt));
+    for (const each of phones) await each.goOnline(true);
+    await copy.restore();
+
+    await (isOffice ? other : phone).goOnline(true);
+    const held = `SELECT p.stock, s.stock FROM products p JOIN product_branch_stock s ON s.product_id = p.id
+      WHERE p.id = ? ORDER BY s.branch_id DESC`;
+    const moved = [
+      ['45', '30'],
+      ['45', '15'],
+    ];
+    expect(await shop.database.all(held, [productId])).toEqual(moved);
+    await expectAgreement();
+    expect(await shop.database.all(held, [productId])).toEqual(moved);
+  },
+);
+
 test('after any play, with an older copy restored in the middle, phones and office agree on all tables', async () => {
   for (let run = 1; run <= 4; run++) await play(run);
 });

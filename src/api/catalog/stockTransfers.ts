@@ -178,8 +178,7 @@ stockTransfers.post('/:id/send', managers, async (req, res) => {
     'One or more items are no longer available for sale at the destination branch.',
   );
   for (const [line, item] of items.entries()) {
-    const movement = { line, deltaQty: -item.qtyRequested, note: `Transfer #${id} to branch ${toBranchId}` };
-    await move(req, transfer, item, movement);
+    await move(req, transfer, item, { line, deltaQty: -item.qtyRequested });
   }
   const sent = { status: 'sent', ...sender(req), logisticsName, ...namedTexts(req.body, ...TRANSPORTER) } as const;
   const marked = known.length < items.length && { items };
@@ -196,7 +195,7 @@ const sender = ({ session }: RouteRequest) => ({
  * A transfer that came from another device names its products by ids that may have changed since. Those that were deleted
  * are marked: they move no more, and hold up nothing else.
  */
-async function itemsHere(work: Work, items: StockTransferItem[]): Promise<StockTransferItem[]> {
+export async function itemsHere(work: Work, items: StockTransferItem[]): Promise<StockTransferItem[]> {
   const { orvekAccountId, host } = work;
   const names = items.map(({ productId: id, productSyncId: syncId }) => ({ id, syncId }));
   const here = { orvekAccountId, deviceNumber: host.deviceNumber, sender: host.deviceNumber };
@@ -217,34 +216,47 @@ async function shortagesAt(work: Work, branchId: number, items: StockTransferIte
     .filter(({ requested, available }) => available < requested);
 }
 
+async function move(
+  work: Work,
+  transfer: Stored,
+  item: StockTransferItem,
+  { line, deltaQty }: { line: number; deltaQty: number },
+): Promise<void> {
+  if (item.isDeleted || !deltaQty) return;
+  const { change, adjustment } = movementOf(transfer, item, { line, deltaQty });
+  await applyBranchStockDelta(work, change);
+  const { userId: createdBy, userName: createdByName } = work.session;
+  await insertRow(work, stockAdjustmentsTable, { ...adjustment, createdBy, createdByName });
+}
+
 /**
  * The source gives, the destination takes; each movement is kept with its reason. Where two devices send the same
  * transfer before they hear of each other it is the same movement, and counts once.
  */
-async function move(
-  work: Work,
+export function movementOf(
   { id: transferId, syncId: transfer, fromBranchId, toBranchId }: Stored,
-  { productId, productSyncId, isDeleted }: StockTransferItem,
-  { line, deltaQty, note }: { line: number; deltaQty: number; note: string },
-): Promise<void> {
-  if (isDeleted || !deltaQty) return;
-  const [branchId, reason] =
-    deltaQty < 0 ? ([fromBranchId, 'transfer_out'] as const) : ([toBranchId, 'transfer_in'] as const);
+  { productId, productSyncId }: StockTransferItem,
+  { line, deltaQty }: { line: number; deltaQty: number },
+) {
+  const [branchId, reason, way] =
+    deltaQty < 0
+      ? ([fromBranchId, 'transfer_out', `to branch ${toBranchId}`] as const)
+      : ([toBranchId, 'transfer_in', `from branch ${fromBranchId}`] as const);
   const syncId = transfer ? `${transfer} ${reason} ${line}` : undefined;
-  await applyBranchStockDelta(work, { productId, branchId, delta: deltaQty, reason, opId: syncId });
-  const { userId: createdBy, userName: createdByName } = work.session;
-  const why = { reason, note, transferId, createdBy, createdByName };
-  await insertRow(work, stockAdjustmentsTable, { syncId, productId, productSyncId, branchId, deltaQty, ...why });
+  const moved = { productId, branchId, reason };
+  return {
+    change: { ...moved, delta: deltaQty, opId: syncId },
+    adjustment: { ...moved, syncId, productSyncId, deltaQty, transferId, note: `Transfer #${transferId} ${way}` },
+  };
 }
 
 stockTransfers.post('/:id/receive', managers, async (req, res) => {
   const transfer = await readTransfer(req);
-  const { id, status, fromBranchId } = transfer;
+  const { id, status } = transfer;
   if (status !== 'sent') refuse(409, `Transfer is ${status}, not sent — cannot receive.`);
   const items = await itemsHere(req, receivedItems(itemsOf(transfer), req.body));
   for (const [line, item] of items.entries()) {
-    const movement = { line, deltaQty: item.qtyReceived ?? 0, note: `Transfer #${id} from branch ${fromBranchId}` };
-    await move(req, transfer, item, movement);
+    await move(req, transfer, item, { line, deltaQty: item.qtyReceived ?? 0 });
   }
   await bookLostGoods(req, { ...transfer, items });
   const { userId: receivedBy, userName: receivedByName } = req.session;

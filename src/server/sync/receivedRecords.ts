@@ -1,6 +1,5 @@
 import { and, eq } from 'drizzle-orm';
 import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
-import { bookLostGoods } from '../../api/catalog/stockTransfers.ts';
 import { findRow, ofAccount, updateRow } from '../../api/frame/changes.ts';
 import type { Body } from '../../api/frame/request.ts';
 import { refuse } from '../../api/frame/response.ts';
@@ -58,6 +57,7 @@ import {
   wasDeleted,
 } from './receivedRows.ts';
 import { countedByNow, storeAdjustment, storeStockTake } from './receivedStock.ts';
+import { storeTransfer } from './receivedTransfers.ts';
 import { isInGivenSale, readSale, sentReturn, settleReturn, TAKEN_TWICE } from './returnedApart.ts';
 
 type StoreRecord = (work: Work, record: Body, arrival: Arrival) => Promise<Taken>;
@@ -159,19 +159,6 @@ async function storeOrder(work: Work, sent: Body, arrival: Arrival): Promise<Tak
   const refused = arrived.find(({ outcome }) => outcome === 'refused');
   if (refused) refuse(409, `A line was refused: ${refused.error}`);
   if (before && lines.some(isChange)) await settleReturn(work, before, sentReturn(returned));
-  return taken;
-}
-
-/**
- * What got lost on the road leaves the stock, also if the device has an older page and doesn't say so. A transfer that a
- * restored server gets back has moved no goods here.
- */
-async function storeTransfer(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
-  const t = stockTransfersTable;
-  const taken = await storeReceived(work, t, record, arrival);
-  if (record.status !== 'received' || arrival.keepsIds) return taken;
-  const transfer = await findReceived(work, t, record, arrival);
-  if (transfer) await bookLostGoods(work, transfer);
   return taken;
 }
 

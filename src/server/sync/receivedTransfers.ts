@@ -1,0 +1,66 @@
+import { nameAtBranch } from '../../api/catalog/branchStock.ts';
+import { bookLostGoods, itemsHere, movementOf } from '../../api/catalog/stockTransfers.ts';
+import { insertRow } from '../../api/frame/changes.ts';
+import { isFirst } from '../../api/frame/once.ts';
+import type { Body } from '../../api/frame/request.ts';
+import { shopTime } from '../../api/frame/shopTime.ts';
+import type { Work } from '../../api/frame/work.ts';
+import { productsTable, stockAdjustmentsTable, stockTransfersTable as t } from '../../database/schema/index.ts';
+import type { Arrival } from '../../database/sync/knownRows.ts';
+import { findGiven } from './givenRecords.ts';
+import { findReceived, storeReceived, type Taken } from './receivedRows.ts';
+import { moveEarlier } from './receivedStock.ts';
+
+type Transfer = typeof t.$inferSelect;
+
+/** What got lost on the road leaves the stock, also if the device has an older page and doesn't say so. */
+export async function storeTransfer(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
+  const before = await findReceived(work, t, record, arrival);
+  const taken = await storeReceived(work, t, record, arrival);
+  const transfer = await findReceived(work, t, record, arrival);
+  if (!transfer) return taken;
+  const hasMissedSending = before && !hasLeft(before) && transfer.status === 'received';
+  if (hasMissedSending || (arrival.keepsIds && taken.insertedId && hasLeft(transfer))) {
+    await moveUntold(work, transfer, arrival);
+  } else if (record.status === 'received' && !arrival.keepsIds) {
+    await bookLostGoods(work, transfer);
+  }
+  return taken;
+}
+
+const hasLeft = ({ status }: Transfer): boolean => status === 'sent' || status === 'received';
+
+/**
+ * This server was restored from an older copy, and whoever has moved the goods since may never come back: the transfer
+ * tells what has moved. If they do come back their movements have the same names, and count once.
+ */
+async function moveUntold(work: Work, transfer: Transfer, arrival: Arrival): Promise<void> {
+  const { status, sentAt, sentBy, sentByName, receivedAt, receivedBy, receivedByName, updatedAt } = transfer;
+  const timeOf = (moment: Date | null) => Math.min(Number(moment ?? updatedAt), shopTime(work));
+  const isReceived = status === 'received';
+  const items = [];
+  for (const item of await itemsHere(work, transfer.items)) {
+    const given = await findGiven(work, productsTable, item.productId, {}, arrival);
+    // One that came back itself has come with shelves that know of it.
+    const isMoved = given && given.givenAt >= timeOf(isReceived ? receivedAt : sentAt);
+    items.push(isMoved ? { ...item, isDeleted: true } : item);
+  }
+  for (const [line, item] of items.entries()) {
+    const sent = { deltaQty: -item.qtyRequested, at: timeOf(sentAt), createdBy: sentBy, createdByName: sentByName };
+    const arrived = {
+      deltaQty: isReceived ? (item.qtyReceived ?? 0) : 0,
+      at: timeOf(receivedAt),
+      createdBy: receivedBy,
+      createdByName: receivedByName,
+    };
+    for (const { deltaQty, at, ...by } of [sent, arrived]) {
+      if (item.isDeleted || !deltaQty) continue;
+      const { change, adjustment } = movementOf(transfer, item, { line, deltaQty });
+      const opId = nameAtBranch(String(adjustment.syncId));
+      if (!(await isFirst(work, opId))) continue;
+      await moveEarlier(work, { ...change, told: { opId, at } });
+      await insertRow(work, stockAdjustmentsTable, { ...adjustment, ...by, createdAt: new Date(at) });
+    }
+  }
+  if (isReceived) await bookLostGoods(work, { ...transfer, items });
+}
