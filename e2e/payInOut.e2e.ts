@@ -117,6 +117,8 @@ test('an entry is corrected in place with its own Enter and Escape, and what is 
   await enter(entries.getByLabel('Amount'), 'P25');
   await page.keyboard.press('Enter');
   await entries.getByText('+₱25.00').waitFor();
+  await page.keyboard.press('Enter');
+  await entries.getByLabel('Amount').waitFor();
   expect(await entriesOf(owner)).toEqual([['Coins', 25]]);
 });
 

@@ -2,9 +2,12 @@ import { type FormEvent, type SyntheticEvent, useLayoutEffect, useRef } from 're
 
 type Field = SyntheticEvent<HTMLInputElement>;
 
+const NO_INPUT = { isByHand: false, isAllThereIs: false };
+
 /**
  * For fields with a number or a time: what is typed first takes the place of what stands there, whoever has set the cursor.
- * It stands at the right of its field, so a click means the field, and only the next one a place within it.
+ * It stands at the right of its field, so a click means the field, and only the next one a place within it: never the one
+ * before the first digit, where each click beside the number leads.
  *
  *     const { typed, ...marking } = useTypedOver(value);
  *     <input {...marking} value={value} onChange={({ target }) => onChange(typed(target.value))} />
@@ -17,12 +20,13 @@ export function useTypedOver(value: string) {
   /** Marked, but the browser or React will yet set the cursor. */
   const isUnsettled = useRef(false);
   /** `isAllThereIs`: nothing else is left in the field. */
-  const lastInput = useRef({ isByHand: false, isAllThereIs: false });
+  const lastInput = useRef(NO_INPUT);
   const lastTyped = useRef(value);
 
   function begin(entered: HTMLInputElement) {
     field.current = entered;
     isFirstClick.current = true;
+    lastInput.current = NO_INPUT;
   }
 
   function markOnceSettled() {
@@ -36,9 +40,10 @@ export function useTypedOver(value: string) {
   useLayoutEffect(() => {
     if (value === lastTyped.current) return;
     lastTyped.current = value;
+    if (!field.current) return;
     // A button has put it in while the cursor stayed here, or a scan has left it as it was.
-    isFirstClick.current = true;
-    field.current?.select();
+    begin(field.current);
+    field.current.select();
   });
 
   return {
@@ -67,9 +72,11 @@ export function useTypedOver(value: string) {
       else if (isAllMarked(currentTarget)) currentTarget.setSelectionRange(0, 0);
     },
     onClickCapture({ currentTarget }: Field) {
-      const { selectionStart, selectionEnd } = currentTarget;
+      const { selectionStart, selectionEnd, value } = currentTarget;
       const isDrawn = selectionStart !== selectionEnd && !isAllMarked(currentTarget);
-      if (isFirstClick.current && !isDrawn) markOnceSettled();
+      const isBeside = selectionEnd === 0;
+      if (isBeside && lastInput.current.isByHand) currentTarget.setSelectionRange(value.length, value.length);
+      else if (isBeside || (isFirstClick.current && !isDrawn)) markOnceSettled();
       isFirstClick.current = false;
     },
     onKeyDownCapture({ currentTarget }: Field) {

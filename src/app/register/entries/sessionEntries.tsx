@@ -72,7 +72,7 @@ export function AdjustmentEntryRow({
   side: string;
   canEdit: boolean;
 }) {
-  const [isEditing, setIsEditing] = useState(false);
+  const [isEditing, setIsEditing] = useState<boolean>();
   const { amount, time } = entry;
   if (isEditing) return <EntryEditor fundId={fundId} entry={entry} onClose={() => setIsEditing(false)} />;
   return (
@@ -89,7 +89,14 @@ export function AdjustmentEntryRow({
         {formatEffect(amount)}
       </span>
       {canEdit && (
-        <Button kind="quiet" size="small" className="pr-0! pl-3!" onClick={() => setIsEditing(true)}>
+        <Button
+          kind="quiet"
+          size="small"
+          className="pr-0! pl-3!"
+          // Once it is corrected: a second Enter would be heard by the dialog.
+          autoFocus={isEditing === false}
+          onClick={() => setIsEditing(true)}
+        >
           Edit
         </Button>
       )}
