@@ -1,4 +1,4 @@
-import { and, between, desc, eq, inArray, isNull, sql } from 'drizzle-orm';
+import { and, between, desc, inArray, isNull, sql } from 'drizzle-orm';
 import { attendanceRecordsTable as t, usersTable as u } from '../../database/schema/index.ts';
 import { durationMinutes } from '../../domain/attendance/records.ts';
 import { type AttendanceSummary, currentPeriods, laborCostOf, summarize } from '../../domain/attendance/summary.ts';
@@ -25,10 +25,10 @@ attendanceSummary.get('/summary', requireRight('seeBooks'), longRead, async (req
     .from(t)
     .where(and(isSeen, isNull(t.clockOut)))
     .orderBy(desc(t.clockIn));
-  const people = await req.db
-    .select()
-    .from(u)
-    .where(and(ofAccount(req, u), branchIds ? inArray(u.branchId, branchIds) : undefined));
+  const everybody = new Map((await req.db.select().from(u).where(ofAccount(req, u))).map((each) => [each.id, each]));
+  const people = [...everybody.values()].filter(
+    ({ branchId }) => !branchIds || (branchId !== null && branchIds.includes(branchId)),
+  );
   const paid = people.filter(isOnPayroll).map((person) => ({ ...person, name: displayName(person) }));
   const staff = paid.filter(({ active }) => active);
   const { today, earliest, latest } = currentPeriods(staff, now);
@@ -39,14 +39,13 @@ attendanceSummary.get('/summary', requireRight('seeBooks'), longRead, async (req
       day: t.dayBucket,
       ended: ENDED_MINUTES,
       openSince: OPEN_SINCE,
-      person: { employmentStatus: u.employmentStatus, terminatedAt: u.terminatedAt },
     })
     .from(t)
-    .innerJoin(u, eq(u.id, t.userId))
     .where(and(isSeen, between(t.dayBucket, earliest, latest)))
     .groupBy(t.userId, t.dayBucket);
-  const worked = days.map(({ ended, openSince, person, ...ofDay }) => {
-    const until = openSince && (leftAt(person, openSince, now.getTime()) ?? now.getTime());
+  const worked = days.map(({ ended, openSince, ...ofDay }) => {
+    const person = everybody.get(ofDay.userId);
+    const until = openSince && ((person && leftAt(person, openSince, now.getTime())) ?? now.getTime());
     return { ...ofDay, minutes: ended + (until ? durationMinutes(openSince, until) : 0) };
   });
   res.json<AttendanceSummary>({
