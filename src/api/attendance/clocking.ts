@@ -3,7 +3,7 @@ import { branchesTable, attendanceRecordsTable as t, usersTable } from '../../da
 import { type ClockedTime, onItsDay } from '../../domain/attendance/clockedTime.ts';
 import { durationMinutes } from '../../domain/attendance/records.ts';
 import { formatLocalDate, todayLocalDate } from '../../domain/dates.ts';
-import { leftAt } from '../../domain/payroll/payRecords.ts';
+import { leftAt, openUntil } from '../../domain/payroll/payRecords.ts';
 import { may } from '../../domain/people.ts';
 import { findRow, insertRow, loadParentSyncId, type NewRow, ofAccount, updateRow } from '../frame/changes.ts';
 import type { RouteRequest } from '../frame/request.ts';
@@ -66,9 +66,7 @@ export async function clockOut(work: Work, { id, clockIn }: StoredRecord, at: Da
 
 /** When a record ends that somebody else ends now: who has left was gone before. */
 export async function endOfOpen(work: Work, { userId, clockIn }: StoredRecord): Promise<Date> {
-  const person = await findRow(work, usersTable, userId);
-  const now = Date.now();
-  return new Date((person && leftAt(person, clockIn.getTime(), now)) ?? now);
+  return new Date(openUntil(await findRow(work, usersTable, userId), clockIn.getTime(), Date.now()));
 }
 
 /** Who comes back is not at work since the day on which they left without clocking out. */

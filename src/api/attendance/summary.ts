@@ -2,7 +2,7 @@ import { and, between, desc, inArray, isNull, sql } from 'drizzle-orm';
 import { attendanceRecordsTable as t, usersTable as u } from '../../database/schema/index.ts';
 import { durationMinutes } from '../../domain/attendance/records.ts';
 import { type AttendanceSummary, currentPeriods, laborCostOf, summarize } from '../../domain/attendance/summary.ts';
-import { isOnPayroll, leftAt } from '../../domain/payroll/payRecords.ts';
+import { isOnPayroll, openUntil } from '../../domain/payroll/payRecords.ts';
 import { scopedBranchIds } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
 import { requireRight } from '../frame/guards.ts';
@@ -44,8 +44,7 @@ attendanceSummary.get('/summary', requireRight('seeBooks'), longRead, async (req
     .where(and(isSeen, between(t.dayBucket, earliest, latest)))
     .groupBy(t.userId, t.dayBucket);
   const worked = days.map(({ ended, openSince, ...ofDay }) => {
-    const person = everybody.get(ofDay.userId);
-    const until = openSince && ((person && leftAt(person, openSince, now.getTime())) ?? now.getTime());
+    const until = openSince && openUntil(everybody.get(ofDay.userId), openSince, now.getTime());
     return { ...ofDay, minutes: ended + (until ? durationMinutes(openSince, until) : 0) };
   });
   res.json<AttendanceSummary>({

@@ -1,5 +1,6 @@
 import { and, inArray, sql } from 'drizzle-orm';
 import { branchesTable, productsTable as p, purchaseOrdersTable as t } from '../../database/schema/index.ts';
+import { groupedBy } from '../../domain/groups.ts';
 import { figure } from '../../domain/numbers.ts';
 import { isSettled, orderTotals, pricedDelivery, quantityOf } from '../../domain/purchasing/arrivals.ts';
 import { costShares } from '../../domain/purchasing/orderTotals.ts';
@@ -84,8 +85,15 @@ export async function applyReceiveOperation(
     receivedItems,
   });
   const lastReceivedAt = new Date();
+  const productOf = ({ productId }: ReceivedItem) => figure(productId);
+  const delivered = groupedBy(
+    lines.map((line, at) => ({ ...line, ordered: ordered[at] ?? line })),
+    productOf,
+  );
+  const cameBefore = groupedBy(order.receivedItems ?? [], productOf);
   for (const [id, change] of changes) {
-    const pricedCost = pricedCostOf(products.get(id)!, change, { lines, ordered, before: order.receivedItems ?? [] });
+    const before = quantityOf(cameBefore.get(id) ?? []);
+    const pricedCost = pricedCostOf(products.get(id)!, change, { lines: delivered.get(id)!, before });
     await updateRow(work, p, id, { ...change, pricedCost, lastReceivedAt }, changedProduct(work));
   }
 }
@@ -94,20 +102,17 @@ export async function applyReceiveOperation(
 function pricedCostOf(
   product: Product,
   { pricePiece = String(product.pricePiece), priceWholesale = String(product.priceWholesale) }: ProductChange,
-  delivery: { lines: ReceivedItem[]; ordered: (PurchaseOrderItem | undefined)[]; before: ReceivedItem[] },
+  /** `before`: how much of it had come of the order by then. */
+  { lines, before }: { lines: (ReceivedItem & { ordered: PurchaseOrderItem | ReceivedItem })[]; before: number },
 ): string | null {
-  const isOfProduct = ({ productId }: ReceivedItem) => figure(productId) === product.id;
-  const came = delivery.lines.flatMap((line, at) =>
-    isOfProduct(line) && figure(line.receivedQty) > 0
-      ? [{ ordered: pieceCost(delivery.ordered[at] ?? line), typed: pieceCost(line) }]
-      : [],
-  );
-  const before = quantityOf(delivery.before.filter(isOfProduct));
+  const came = lines
+    .filter(({ receivedQty }) => figure(receivedQty) > 0)
+    .map(({ ordered, ...line }) => ({ ordered: pieceCost(ordered), typed: pieceCost(line) }));
   const cost = pricedCostAfter(product, came, {
     // Some callers send a price as it is.
     isNewPrice: Number(pricePiece) !== product.pricePiece || Number(priceWholesale) !== product.priceWholesale,
     isRest: before > 0,
-    isGone: before + quantityOf(delivery.lines.filter(isOfProduct)) <= 0,
+    isGone: before + quantityOf(lines) <= 0,
   });
   return cost === null ? null : decimal(cost);
 }
@@ -148,6 +153,7 @@ async function findProducts(work: Work, lines: ReceivedItem[]) {
     })
     .from(p)
     .where(and(ofAccount(work, p), inArray(p.id, ids)));
+  // `cost` changes with each line that comes, `costPrice` is what it was before.
   return new Map(rows.map((product) => [product.id, { ...product, cost: product.costPrice }]));
 }
 

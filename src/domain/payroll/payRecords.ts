@@ -134,6 +134,10 @@ export function leftAt(person: Employment, clockIn: number, now: number): number
   return end <= now ? end : null;
 }
 
+/** Until when an open clock-in counts. Of somebody who is not known here any more, until now. */
+export const openUntil = (person: Employment | undefined, clockIn: number, now: number): number =>
+  (person && leftAt(person, clockIn, now)) ?? now;
+
 /** Of a list in the order of its days, those of a period. */
 export function between<T extends OfDay>(list: readonly T[], { from, to }: { from: string; to: string }): T[] {
   return list.slice(

@@ -1,6 +1,6 @@
 import type { DataSource } from '../deviceSync.ts';
 import { groupedBy } from '../groups.ts';
-import { type Employment, leftAt } from '../payroll/payRecords.ts';
+import { type Employment, openUntil } from '../payroll/payRecords.ts';
 import type { Order, PaidPart, PaymentPart, SalesByPart, SplitAmounts } from '../sales/orders.ts';
 import type { PayType } from '../store/staff.ts';
 import { earnedBy } from './profit.ts';
@@ -287,6 +287,6 @@ export function laborCostByDay(
 function hourlyCost({ clockIn, clockOut, durationMinutes }: Attended, paid: Paid, now: number): number {
   const from = clockIn.getTime();
   // Who forgot to clock out is not paid for weeks.
-  const soFar = clockOut ? 0 : Math.min(1440, Math.max(0, ((leftAt(paid, from, now) ?? now) - from) / 60_000));
+  const soFar = clockOut ? 0 : Math.min(1440, Math.max(0, (openUntil(paid, from, now) - from) / 60_000));
   return ((durationMinutes ?? soFar) / 60) * paid.rate;
 }
