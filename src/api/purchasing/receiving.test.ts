@@ -149,6 +149,11 @@ test.each<[string, Step[], number[], start?: object]>([
     [{ unitCost: 12, more: 4, typedCost: 10 }, { more: 6 }, ...costs(12)],
     [13, 13, 14.72],
   ],
+  [
+    'stays where a later order was taken back',
+    [...costs(12, 12), { more: -10 }, ...costs(12)],
+    [15.6, 15.6, 15.6, 15.6],
+  ],
   ['stays where a few were taken back', [...costs(12), { more: -1 }, ...costs(12)], [15.6, 15.6, 15.6]],
 ])('a selling price %s', async (_, steps, prices, start) => {
   const productId = await newProduct({ costPrice: 10, pricePiece: 13, ...start });

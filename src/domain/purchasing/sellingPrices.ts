@@ -53,14 +53,15 @@ export function markupText(price: number, cost: number): string {
 /**
  * Which cost the prices of a product are for after a delivery. Who leaves them has seen that they are good for it; those of
  * a first delivery were good for the average, unless that is a slip and above the price. For the rest of an order nobody was
- * asked, whatever it costs. What was typed wrong and is taken back says nothing.
+ * asked, whatever it costs. What is taken back was a slip where it cost more than the price; else an earlier delivery may
+ * have decided that.
  */
 export function pricedCostAfter(
   { costPrice, pricedCost, pricePiece }: Costs & Pick<ProductRecord, 'pricePiece'>,
   came: readonly ComingCost[],
   { isNewPrice, isRest, isGone }: { isNewPrice: boolean; isRest: boolean; isGone: boolean },
 ): number | null {
-  if (came.length === 0) return isNewPrice || isGone ? null : pricedCost;
+  if (came.length === 0) return isNewPrice || (isGone && Number(pricedCost) > pricePiece) ? null : pricedCost;
   if (isNewPrice) return Math.max(...came.map(({ typed }) => typed));
   if (isRest && pricedCost !== null) return pricedCost;
   return Math.max(pricedCost ?? Math.min(costPrice, pricePiece), costToPrice(came));
