@@ -112,6 +112,31 @@ async function till(): Promise<Page> {
 }
 
 /** As a person does: what comes faster is a scan. */
+test('a referral code counts without being looked up first, and never for the next customer', async () => {
+  const { body: ana } = await owner.post('/api/customers', { name: 'Ana Cruz', phone: '0918' });
+  const page = await open.pageOf(owner, '/customers');
+  const add = () => page.getByRole('button', { name: '+ New Customer' }).click();
+  const dialog = page.getByRole('dialog');
+  const press = (name: string) => dialog.getByRole('button', { name, exact: true }).click();
+  await add();
+  await dialog.getByLabel('Referred by').fill(ana.referralCode);
+  let answer = () => {};
+  const isHeld = new Promise<void>((resolve) => (answer = resolve));
+  await page.route('**/by-code/*', (route) => isHeld.then(() => route.continue()), { times: 1 });
+  const late = page.waitForResponse('**/by-code/*');
+  await press('Cancel');
+  answer();
+  await late;
+  await add();
+  await dialog.getByLabel('Name').fill('Rey Santos');
+  await dialog.getByLabel('Phone').fill('0917');
+  expect(await dialog.getByText('Referred by Ana Cruz').count()).toBe(0);
+  await dialog.getByLabel('Referred by').fill(ana.referralCode);
+  await press('Save');
+  await dialog.waitFor({ state: 'detached' });
+  expect(await customer('Rey Santos')).toMatchObject({ referredByCustomerId: ana.id });
+});
+
 const typeSlowly = (page: Page, text: string) => page.keyboard.type(text, { delay: 60 });
 
 async function customer(name: string): Promise<Customer> {

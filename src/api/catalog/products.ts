@@ -165,19 +165,24 @@ async function changeProduct(req: RouteRequest, before: Product, shownStock: num
   const productId = before.id;
   await refuseForeignParents(req, form);
   const branchId = await requestedStockBranchId(req, req.body.branchId);
-  const changes = isPricedAnew(form, before) ? { ...form, pricedCost: null } : form;
+  const changes = isPricedAnew(before, form) ? { ...form, pricedCost: null } : form;
   await updateRow(req, p, productId, changes, changedProduct(req));
   await changeProductStock(req, { productId, branchId, delta: stock - shownStock, reason: 'manual_edit', opId });
   await saveProductBranchOverrides(req, productId, req.body.branchOverrides);
 }
 
 /**
- * Whether the cost that prices were decided for says nothing any more: somebody has put the cost right, or sells for less.
- * Else a slip in a delivery would hide each later rise up to it.
+ * Whether the cost that prices were decided for says nothing any more: somebody has put cost and price right, or sells for
+ * less than that. Else a slip in a delivery would hide each later rise up to it.
  */
-const isPricedAnew = ({ costPrice, pricePiece }: Partial<Product>, before: Product): boolean =>
-  (costPrice !== undefined && Number(costPrice) !== Number(before.costPrice)) ||
-  (pricePiece !== undefined && Number(pricePiece) < Number(before.pricedCost));
+function isPricedAnew(
+  before: Product,
+  { costPrice = before.costPrice, pricePiece = before.pricePiece }: Partial<Product>,
+): boolean {
+  const isOtherCost = Number(costPrice) !== Number(before.costPrice);
+  const rise = Number(pricePiece) - Number(before.pricePiece);
+  return (isOtherCost && rise !== 0) || ((isOtherCost || rise < 0) && Number(pricePiece) < Number(before.pricedCost));
+}
 
 products.delete(
   '/all',

@@ -154,6 +154,11 @@ test.each<[string, Step[], number[], start?: object]>([
     [...costs(12, 12), { more: -10 }, ...costs(12)],
     [15.6, 15.6, 15.6, 15.6],
   ],
+  [
+    'stays where only the true cost is typed in Inventory',
+    [{ ...discounted, unitCost: 12 }, { shelf: { costPrice: 10.8 } }, { ...discounted, unitCost: 12 }],
+    [15.6, 15.6, 15.6],
+  ],
   ['stays where a few were taken back', [...costs(12), { more: -1 }, ...costs(12)], [15.6, 15.6, 15.6]],
 ])('a selling price %s', async (_, steps, prices, start) => {
   const productId = await newProduct({ costPrice: 10, pricePiece: 13, ...start });

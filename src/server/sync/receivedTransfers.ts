@@ -1,6 +1,6 @@
 import { nameAtBranch } from '../../api/catalog/branchStock.ts';
 import { bookLostGoods, itemsHere, movementOf } from '../../api/catalog/stockTransfers.ts';
-import { insertRow } from '../../api/frame/changes.ts';
+import { findSent, insertRow } from '../../api/frame/changes.ts';
 import { isFirst } from '../../api/frame/once.ts';
 import type { Body } from '../../api/frame/request.ts';
 import { shopTime } from '../../api/frame/shopTime.ts';
@@ -59,6 +59,8 @@ async function moveUntold(work: Work, transfer: Transfer, arrival: Arrival): Pro
       const opId = nameAtBranch(String(adjustment.syncId));
       if (!(await isFirst(work, opId))) continue;
       await moveEarlier(work, { ...change, told: { opId, at } });
+      // A phone with an older page tells of the movement by itself, without moving the shelf.
+      if (await findSent(work, stockAdjustmentsTable, adjustment.syncId)) continue;
       await insertRow(work, stockAdjustmentsTable, { ...adjustment, ...by, createdAt: new Date(at) });
     }
   }

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { type Customer, type CustomerForm, isBirthday } from '../../../domain/customers/customers.ts';
 import { readNumber } from '../../../domain/numbers.ts';
 import { refresh } from '../../shell/queries.ts';
@@ -32,12 +32,20 @@ export function CustomerFormDialog({
   const draft = useFormDraft(unfinished, customer?.id, fieldsOf(latestOf(customer, useCustomers().data)));
   const { referrer, ...form } = draft.values;
   const [code, setCode] = useState('');
+  /** Nothing once the dialog is closed: an answer that comes late is not for the next customer. */
+  const latestCode = useRef('');
+  useEffect(
+    () => () => {
+      latestCode.current = '';
+    },
+    [],
+  );
   const set = (field: keyof typeof form) => (value: string) => draft.set({ [field]: value });
 
   async function findReferrer() {
     const found = await findByReferralCode(code.trim());
     if (found.referralCode === customer?.referralCode) throw new Error("That is this customer's own code.");
-    draft.set({ referrer: found });
+    if (code === latestCode.current) draft.set({ referrer: found });
     return found;
   }
 
@@ -95,8 +103,9 @@ export function CustomerFormDialog({
         <ReferrerField
           referrer={referrer}
           code={code}
-          onType={(code) => {
-            setCode(code.toUpperCase());
+          onType={(typed) => {
+            latestCode.current = typed.toUpperCase();
+            setCode(latestCode.current);
             draft.set({ referrer: null });
           }}
           find={findReferrer}
