@@ -89,7 +89,8 @@ export async function storeList(tx: Statements, owner: Owner, key: string, value
   const records: ArrivingRecord[] = Array.isArray(value) ? value : [value];
   let hasChanged = false;
   for (let at = 0; at < records.length; at += ROWS_AT_ONCE) {
-    const rows = await besideOwnChanges(tx, step, records.slice(at, at + ROWS_AT_ONCE));
+    const sent = records.slice(at, at + ROWS_AT_ONCE);
+    const rows = await (step.table === birTerminalsTable ? withOwnNumbers(tx, sent) : besideOwnChanges(tx, step, sent));
     const rules = { onlyWhenNew: ownFields(step, rows) };
     const arrived = await storeArriving(tx, step.table, rows, fromServer(owner), rules);
     for (const [place, { outcome, error }] of arrived.entries()) {
@@ -121,10 +122,20 @@ async function removeDeleted(tx: Statements, { orvekAccountId }: Owner, value: u
 
 /** What this device knows better once it has the row. */
 function ownFields({ table }: OnboardStep, [first]: readonly ArrivingRecord[]): string[] {
-  // It draws the numbers of its invoices itself, and the server hears of them later.
-  if (table === birTerminalsTable) return ['birReceiptCounter'];
   // Who has seen the welcome here is not shown it again.
   return table === orvekAccountsTable && !first?.hasSeenWelcome ? ['hasSeenWelcome'] : [];
+}
+
+/**
+ * A device draws the numbers of its invoices itself, and the server hears of them later. It may also have been given the
+ * book of an older device, and goes on from there: the counter only grows.
+ */
+async function withOwnNumbers(tx: Statements, records: readonly ArrivingRecord[]): Promise<readonly ArrivingRecord[]> {
+  const own = new Map((await tx.all('SELECT device_id, bir_receipt_counter FROM bir_terminals')) as [string, number][]);
+  return records.map((record) => ({
+    ...record,
+    birReceiptCounter: Math.max(Number(record.birReceiptCounter), own.get(String(record.deviceId)) ?? 0),
+  }));
 }
 
 /**

@@ -8,6 +8,7 @@ import type { RouteRequest } from '../api/frame/request.ts';
 import { refuse } from '../api/frame/response.ts';
 import { Router, type RouterShim } from '../api/frame/router.ts';
 import type { Work } from '../api/frame/work.ts';
+import { lastNumberOf } from '../api/store/invoiceNumbers.ts';
 import { changeSettings, readSettings, settingsRow } from '../api/store/settingsRecord.ts';
 import {
   branchesTable,
@@ -86,9 +87,14 @@ export function managedDevices(sessions: Sessions): RouterShim {
 
   devices.put('/:id/bir', requireRight('runTheStore'), async (req, res) => {
     const { deviceId } = await findDevice(req);
-    const changes = { ...readFields(req.body, registrationFields), configUpdatedAt: new Date() };
+    const fields = readFields(req.body, registrationFields);
     const ofDevice = and(ofAccount(req, terminals), eq(terminals.deviceId, deviceId));
     const before = await req.db.select().from(terminals).where(ofDevice).get();
+    const birReceiptCounter = Math.max(
+      before?.birReceiptCounter ?? 0,
+      fields.birMin ? await lastNumberOf(req, fields.birMin) : 0,
+    );
+    const changes = { ...fields, birReceiptCounter, configUpdatedAt: new Date() };
     const terminal = before
       ? (await updateRow(req, terminals, before.id, changes))!
       : await insertRow(req, terminals, { deviceId, ...changes });

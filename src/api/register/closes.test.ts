@@ -1,7 +1,10 @@
+import { setTimeout } from 'node:timers/promises';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { ordersTable } from '../../database/schema/index.ts';
 import { formatPrintedTime } from '../../domain/dates.ts';
 import type { ClosingReport } from '../../domain/register/closingReport.ts';
+import { tallyRegister } from '../../domain/register/tally.ts';
+import { readingInForce, readSession } from '../../domain/register/zReading.ts';
 import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
 
 let shop: TestShop;
@@ -157,4 +160,39 @@ test('two readings at once get two numbers', async () => {
   const answers = await Promise.all([1, 2, 3].map(() => cashier!.post('/api/z-readings', reading)));
   expect(answers.map(({ body }) => body.zNumber).sort()).toEqual([1, 2, 3]);
   expect((await admin!.get('/api/z-readings')).body[0]).toMatchObject({ grossSales: 12.35, netSales: 0, voidCount: 0 });
+});
+
+test('a shift is read once more only when it has sold or taken back something, also of an earlier shift', async () => {
+  const till = await shop.signedIn('cashier');
+  const sell = async () => {
+    const items = [{ productName: 'Soap', quantity: 2, unitPrice: 25, subtotal: 50 }];
+    return (await till.post('/api/orders', { syncId: crypto.randomUUID(), total: 50, items })).body;
+  };
+  const open = async () => {
+    const { body } = await till.post('/api/cash-funds/open', { openAmount: 100, deviceId: till.deviceId });
+    return body.id as number;
+  };
+  const read = async (cashFundId: number) => {
+    const { body: shift } = await till.get(`/api/cash-funds/${cashFundId}/takings`);
+    const tally = tallyRegister({ ...shift, accounts: [] });
+    const reading = readSession(tally, shift.orders, undefined, shift.takenBackOfEarlier);
+    if (readingInForce(shift, reading)) return 'the same';
+    expect((await till.post('/api/z-readings', { ...reading, cashFundId, htmlReport: '<p>' })).status).toBe(201);
+    return reading.takenBackOfEarlier;
+  };
+  const first = await open();
+  const [soldFirst, soldToo] = [await sell(), await sell()];
+  expect([await read(first), await read(first)]).toEqual([0, 'the same']);
+  await admin!.post(`/api/cash-funds/${first}/force-close`);
+
+  // Records carry whole seconds.
+  await setTimeout(1000);
+  const second = await open();
+  await sell();
+  expect([await read(second), await read(second)]).toEqual([0, 'the same']);
+  await setTimeout(1000);
+  const [line] = soldFirst.items;
+  await till.post(`/api/orders/${soldFirst.id}/refund`, { items: [{ orderItemId: line.id, qty: 1 }] });
+  await till.post(`/api/orders/${soldToo.id}/void`, {});
+  expect([await read(second), await read(second)]).toEqual([75, 'the same']);
 });

@@ -1,5 +1,11 @@
-import { and, desc, max } from 'drizzle-orm';
-import { branchesTable as b, zReadingsTable as t } from '../../database/schema/index.ts';
+import { and, desc, eq, gte, inArray, lte, max, sql } from 'drizzle-orm';
+import {
+  auditLogTable as a,
+  branchesTable as b,
+  cashFundsTable as f,
+  ordersTable as o,
+  zReadingsTable as t,
+} from '../../database/schema/index.ts';
 import { Z_NUMBER_TO_COME, type ZReading, type ZReadingFigures, zNumberText } from '../../domain/register/zReading.ts';
 import { BRANCH_DENIED, branchPredicate, requestedBranchScope } from '../frame/branchScope.ts';
 import { findSent, insertRow, ofAccount } from '../frame/changes.ts';
@@ -10,7 +16,10 @@ import { resolveTz } from '../frame/localDays.ts';
 import type { Body, RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
+import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
+import type { StoredFund } from './fundRecords.ts';
+import { lastRegister } from './shiftTakings.ts';
 
 /** The readings for the tax office, numbered without a gap. */
 export const zReadings = Router();
@@ -77,6 +86,39 @@ async function mainBranchId(work: Work): Promise<number | null> {
     .get();
   return main?.id ?? null;
 }
+
+/** What the cashier of a shift has taken back by now counts in it, though an earlier one has sold it. */
+export async function readingsOfShift(work: Work, fund: StoredFund) {
+  const lastReading = await work.db
+    .select()
+    .from(t)
+    .where(and(ofAccount(work, t), eq(t.cashFundId, fund.id), gte(t.closedAt, fund.openTime ?? fund.createdAt)))
+    .orderBy(desc(t.closedAt), desc(t.id))
+    .get();
+  const returns = await work.db
+    .select({ at: a.createdAt, action: a.action, before: a.beforeValue, after: a.afterValue, total: realCast(o.total) })
+    .from(a)
+    .innerJoin(o, and(eq(o.id, sql`CAST(${a.entityId} AS INTEGER)`), ofAccount(work, o)))
+    .innerJoin(f, and(eq(f.id, lastRegister(o)), lte(f.closeTime, a.createdAt)))
+    .where(
+      and(
+        ofAccount(work, a),
+        eq(a.userId, fund.userId),
+        inArray(a.action, ['refund', 'void']),
+        gte(a.createdAt, fund.openTime ?? fund.createdAt),
+        fund.closeTime ? lte(a.createdAt, fund.closeTime) : undefined,
+      ),
+    );
+  return {
+    lastReading: lastReading ? readingRecord(lastReading) : null,
+    takenBackOfEarlier: returns.map(({ at, action, before, after, total }) => ({
+      at,
+      amount: action === 'void' ? total : refundedTotalIn(after) - refundedTotalIn(before),
+    })),
+  };
+}
+
+const refundedTotalIn = (told: unknown) => Number(Object(told).refundedTotal) || 0;
 
 const MONEY = [
   'grossSales',

@@ -1,5 +1,5 @@
-import { and, desc, eq } from 'drizzle-orm';
-import { auditLogTable as t } from '../../database/schema/index.ts';
+import { and, desc, eq, inArray } from 'drizzle-orm';
+import { ordersTable as o, auditLogTable as t } from '../../database/schema/index.ts';
 import { type AuditLogEntry, auditTrailCsv } from '../../domain/reports/auditTrail.ts';
 import { ofAccount } from '../frame/changes.ts';
 import { sendCsv } from '../frame/csvFile.ts';
@@ -10,6 +10,7 @@ import { longRead } from '../frame/longRead.ts';
 import { queryText, type RouteRequest } from '../frame/request.ts';
 import type { RouteResponse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
+import type { Work } from '../frame/work.ts';
 import { periodOf } from './soldOrders.ts';
 
 /** What was refunded, voided, printed again, purged, and by whom. */
@@ -39,8 +40,20 @@ async function readTrail(req: RouteRequest, res: RouteResponse): Promise<AuditLo
     .where(and(ofAccount(req, t), during(t.createdAt, { from, to, tz }), action ? eq(t.action, action) : undefined))
     .orderBy(desc(t.createdAt))
     .limit(MOST_ENTRIES);
+  const references = await referencesOf(req, rows);
   return rows.map(({ syncId, orvekAccountId, createdAt, ...entry }) => ({
     ...entry,
+    reference: entry.entityType === 'order' ? references.get(Number(entry.entityId)) : undefined,
     createdAt: createdAt.toISOString(),
   }));
+}
+
+/** The numbers of the sales that entries are about, by which the shop knows them. */
+async function referencesOf(work: Work, entries: readonly (typeof t.$inferSelect)[]): Promise<Map<number, string>> {
+  const ids = entries.flatMap(({ entityType, entityId }) => (entityType === 'order' ? [Number(entityId)] : []));
+  const sales = await work.db
+    .select({ id: o.id, refNumber: o.refNumber })
+    .from(o)
+    .where(and(ofAccount(work, o), inArray(o.id, [...new Set(ids)])));
+  return new Map(sales.map(({ id, refNumber }) => [id, refNumber]));
 }

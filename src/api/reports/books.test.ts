@@ -78,6 +78,7 @@ test('a voided sale stands in the sales book and adds nothing; only what was rec
       syncId: 'a',
       refNumber: 'A',
       siNumber: 123,
+      birMin: '24001',
       customerName: '=Lorna "L", Cruz',
       createdAt: at(`${DAY}T23:30:00`),
     },
@@ -94,11 +95,11 @@ test('a voided sale stands in the sales book and adds nothing; only what was rec
   expect((await ask('GET', `/books/sales/export.csv?${range}`)).body.split('\n')).toEqual([
     `Sales Book,${DAY} to ${DAY}`,
     '',
-    'Date,SI No.,Ref No.,Customer,VATable Sales,VAT-Exempt Sales,Zero-Rated Sales,VAT,Total,Voided',
-    `${DAY},,B,,100.00,0.00,0.00,12.00,112.00,VOID`,
-    `${DAY},0000000123,A,"'=Lorna ""L"", Cruz",100.00,0.00,0.00,12.00,112.00,`,
+    'Date,SI No.,Ref No.,Customer,VATable Sales,VAT-Exempt Sales,Zero-Rated Sales,VAT,Total,Voided,MIN',
+    `${DAY},,B,,100.00,0.00,0.00,12.00,112.00,VOID,`,
+    `${DAY},0000000123,A,"'=Lorna ""L"", Cruz",100.00,0.00,0.00,12.00,112.00,,MIN 24001`,
     '',
-    'TOTAL,,,,100.00,0.00,0.00,12.00,112.00,',
+    'TOTAL,,,,100.00,0.00,0.00,12.00,112.00,,',
   ]);
 
   const order = { orvekAccountId: 2, supplier: 'Northgate', totalCost: '300', receivedAt: at(`${DAY}T10:00:00`) };

@@ -16,6 +16,7 @@ export async function computeSalesBook(work: Work, range: ReportRange): Promise<
       orderId: o.id,
       at: o.createdAt,
       siNumber: o.siNumber,
+      min: o.birMin,
       refNumber: o.refNumber,
       customerName: o.customerName,
       vatableSales: realCast(o.vatableSales),

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { ordersTable } from '../../database/schema/index.ts';
 import { startTestPhone } from '../../phone/testing.ts';
 import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
 
@@ -53,7 +54,7 @@ test('one device goes on with the first registration of the shop, once that is c
 test('a phone gets its registration, numbers its invoices without a connection, and never goes back', async () => {
   const phone = await startTestPhone(shop.url);
   await phone.ask('POST', '/auth/login', { username: 'admin', password: PASSWORD });
-  await register(phone.id, REGISTRATION);
+  await register(phone.id, { ...REGISTRATION, birMin: 'MIN-2' });
   await phone.goOnline(true);
   await phone.goOnline(false);
   const number = async () => (await phone.ask('POST', '/settings/bir-next-receipt-no')).counter;
@@ -64,4 +65,37 @@ test('a phone gets its registration, numbers its invoices without a connection, 
   const counter = 'SELECT bir_receipt_counter, bir_serial FROM bir_terminals WHERE device_id = ?';
   for (const { database } of [shop, phone]) expect(await database.all(counter, [phone.id])).toEqual([[2, 'SN-2']]);
   expect(await number()).toBe(3);
+
+  // The till beside it is given up, and the phone takes over its book.
+  const till = await shop.signedIn('cashier');
+  await register(till.deviceId, { ...REGISTRATION, birMin: 'MIN-3' });
+  for (let drawn = 0; drawn < 5; drawn++) await draw(till);
+  await register(phone.id, { birMin: 'MIN-3' });
+  await phone.goOnline(true);
+  await phone.goOnline(false);
+  expect(await number()).toBe(6);
+});
+
+test('a till that became a new device goes on with the numbers of its machine', async () => {
+  const machine = { ...REGISTRATION, birMin: 'MIN-4' };
+  const tills = [await shop.signedIn('cashier'), await shop.signedIn('cashier')];
+  const drawn = [];
+  for (const till of tills) {
+    await register(till.deviceId, machine);
+    drawn.push((await draw(till)).body.counter, (await draw(till)).body.counter);
+  }
+  expect(drawn).toEqual([1, 2, 3, 4]);
+
+  // Of another machine only a sale still tells.
+  await shop.db.insert(ordersTable).values({
+    orvekAccountId: 2,
+    branchId: 1,
+    syncId: 'old',
+    refNumber: 'old',
+    total: '5',
+    siNumber: 88,
+    birMin: 'MIN-5',
+  });
+  await register(tills[0]!.deviceId, { birMin: 'MIN-5' });
+  expect((await draw(tills[0]!)).body).toMatchObject({ counter: 89, min: 'MIN-5' });
 });

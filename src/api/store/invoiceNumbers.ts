@@ -1,5 +1,5 @@
-import { and, eq, isNull, sql } from 'drizzle-orm';
-import { posSettingsTable as settings, birTerminalsTable as t } from '../../database/schema/index.ts';
+import { and, eq, isNull, max, sql } from 'drizzle-orm';
+import { ordersTable as o, posSettingsTable as settings, birTerminalsTable as t } from '../../database/schema/index.ts';
 import { timeOfChange } from '../../database/writes.ts';
 import type { InvoiceNumber } from '../../domain/store/devices.ts';
 import { changed, insertRow, ofAccount } from '../frame/changes.ts';
@@ -44,14 +44,14 @@ async function countUp(work: Work, deviceId: string): Promise<Terminal | undefin
 async function adoptFirstRegistration(work: Work, deviceId: string): Promise<Terminal | undefined> {
   const first = await takeFirstRegistration(work);
   if (!first?.birMin || !first.birPtuNumber || !first.birSerial) return undefined;
-  const { birMin, birPtuNumber, birSerial, birValidUntil, birReceiptCounter } = first;
+  const { birMin, birPtuNumber, birSerial, birValidUntil } = first;
   return insertRow(work, t, {
     deviceId,
     birMin,
     birPtuNumber,
     birSerial,
     birValidUntil,
-    birReceiptCounter: birReceiptCounter + 1,
+    birReceiptCounter: (await lastNumberOf(work, birMin)) + 1,
     configUpdatedAt: new Date(),
   });
 }
@@ -64,4 +64,29 @@ export async function takeFirstRegistration(work: Work): Promise<typeof settings
     .where(and(ofAccount(work, settings), isNull(settings.birTerminalsMigratedAt)))
     .returning();
   return first;
+}
+
+/**
+ * The last invoice number under a machine identification number, whichever device has printed it: a till whose browser
+ * data was cleared is a new device, but goes on with the book of the old one.
+ */
+export async function lastNumberOf(work: Work, min: string): Promise<number> {
+  const counters = await Promise.all([
+    work.db
+      .select({ last: max(t.birReceiptCounter) })
+      .from(t)
+      .where(and(ofAccount(work, t), eq(t.birMin, min)))
+      .get(),
+    work.db
+      .select({ last: settings.birReceiptCounter })
+      .from(settings)
+      .where(and(ofAccount(work, settings), eq(settings.birMin, min)))
+      .get(),
+    work.db
+      .select({ last: max(o.siNumber) })
+      .from(o)
+      .where(and(ofAccount(work, o), eq(o.birMin, min)))
+      .get(),
+  ]);
+  return Math.max(...counters.map((found) => found?.last ?? 0));
 }

@@ -117,11 +117,20 @@ test('a reading names its receipts, takes off refunds, and leaves voided sales o
     zCounter: 12,
     dataSource: 'local',
   } as const;
-  const reading = readSession(tally, orders, context);
+  const reading = readSession(tally, orders, context, [{ at: '2026-12-23', amount: 75 }]);
   const lines = readPaper(
-    salesReading({ kind: 'Z', reading, openTime: day.register.openTime, cashierName: 'Ana Reyes', settings }),
+    salesReading({
+      kind: 'Z',
+      reading,
+      openTime: day.register.openTime,
+      cashierName: 'Ana Reyes',
+      settings,
+      min: '24001',
+    }),
   );
   for (const line of [
+    'MIN: 24001',
+    'Taken back of earlier shifts -₱75.00',
     Z_NUMBER_TO_COME,
     'Beginning OR # A',
     'Ending OR # C',

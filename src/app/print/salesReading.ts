@@ -15,15 +15,18 @@ interface ReadingData {
   openTime: string | null;
   cashierName: string;
   settings?: PosSettings;
+  /** Of a registered till: readings are numbered through the shop, and each machine hands in its own. */
+  min?: string | null;
 }
 
 /** What a register has sold, in the form that the tax office reads. */
-export function salesReading({ kind, reading, openTime, cashierName, settings }: ReadingData): string {
+export function salesReading({ kind, reading, openTime, cashierName, settings, min }: ReadingData): string {
   const now = formatPrintedTime(Date.now());
   const isZ = kind === 'Z';
   const body = html`
 <h1>${settings?.storeName ?? 'Orvek POS'}</h1>
 ${settings?.storeTin && html`<p>TIN: ${settings.storeTin}</p>`}
+${min && html`<p>MIN: ${min}</p>`}
 ${settings?.storeAddress && html`<p>${settings.storeAddress}</p>`}
 ${settings?.storeContact && html`<p>${settings.storeContact}</p>`}
 <p class="title">${kind}-READING REPORT</p>
@@ -63,6 +66,7 @@ ${row('Gross Sales', formatMoney(reading.grossSales))}
 ${row('Less: Refunds', `-${formatMoney(reading.refundsTotal)}`)}
 ${row('NET SALES', formatMoney(reading.netSales), 'strong')}
 ${voidCount > 0 && row(`Voided (excluded above), ${countOf(voidCount, 'txn')}`, formatMoney(reading.voidsTotal))}
+${reading.takenBackOfEarlier !== 0 && row('Taken back of earlier shifts', `-${formatMoney(reading.takenBackOfEarlier)}`)}
 ${section('VAT Breakdown')}
 ${row('VATable Sales', formatMoney(reading.vatableSales))}
 ${row('VAT-Exempt Sales', formatMoney(reading.vatExemptSales))}

@@ -3,6 +3,7 @@ import { useMemo } from 'react';
 import { overdrawRefusal } from '../../domain/register/drawer.ts';
 import type { CashFund } from '../../domain/register/register.ts';
 import { type Shift, type ShiftTakings, tallyRegister } from '../../domain/register/tally.ts';
+import type { ShiftReadings } from '../../domain/register/zReading.ts';
 import type { Order } from '../../domain/sales/orders.ts';
 import { getDeviceId } from '../shell/api.ts';
 import { queryClient } from '../shell/queries.ts';
@@ -11,7 +12,7 @@ import { fetchCurrentCashFund, getTakings } from './api.ts';
 import { cashFundQueryKey, useRegisterGate } from './gate.ts';
 
 /** With all that the shop knows of its sales. */
-export interface OwnShift extends Shift {
+export interface OwnShift extends Shift, Partial<ShiftReadings> {
   orders: readonly Order[];
 }
 

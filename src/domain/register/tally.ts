@@ -14,6 +14,7 @@ import {
   isPrepaidLoad,
 } from './register.ts';
 import { type RemittanceTransaction, summarizeRemittanceEffect } from './remittance.ts';
+import type { ShiftReadings } from './zReading.ts';
 
 /** What a shift has taken, the newest first. */
 export interface ShiftTakings {
@@ -23,8 +24,8 @@ export interface ShiftTakings {
   ledger: readonly CustomerLedgerEntry[];
 }
 
-/** A register with all that it has taken by now. */
-export interface ReadShift extends ShiftTakings {
+/** A register with all that it has taken by now. An older server tells nothing of its readings. */
+export interface ReadShift extends ShiftTakings, Partial<ShiftReadings> {
   register: CashFund;
   /** Another one as soon as any of it is new, different or gone. */
   state: string;

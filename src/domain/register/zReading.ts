@@ -1,4 +1,5 @@
 import { type DataSource, isPartial } from '../deviceSync.ts';
+import { toCentavos } from '../money.ts';
 import { sum } from '../numbers.ts';
 import type { Order, SalesByPart } from '../sales/orders.ts';
 import type { RegisterCloseTally } from './tally.ts';
@@ -44,6 +45,13 @@ export type ZReadingRequest = Partial<ZReadingFigures> &
     syncId?: string;
   };
 
+/** What the readings of a shift have to know beside what it took. */
+export interface ShiftReadings {
+  lastReading: ZReading | null;
+  /** Given back in this shift for sales that stood in the readings of earlier ones. */
+  takenBackOfEarlier: { at: string; amount: number }[];
+}
+
 /** All sales that the shop ever made, as a reading states them. */
 export interface ZReportContext {
   grandTotal: number;
@@ -61,6 +69,8 @@ type ReadOrder = Pick<
 >;
 
 export interface SessionReading extends ZReadingFigures {
+  /** Of sales that are none of this session: in no other figure but the sums of all time. */
+  takenBackOfEarlier: number;
   beginRef: string;
   endRef: string;
   /** The sums of all time lack what the shop sold elsewhere. */
@@ -72,6 +82,7 @@ export function readSession(
   tally: RegisterCloseTally,
   orders: readonly ReadOrder[],
   context?: ZReportContext,
+  takenBackOfEarlier: ShiftReadings['takenBackOfEarlier'] = [],
 ): SessionReading {
   const sold = orders.filter(({ voidedAt }) => !voidedAt);
   const references = orders.map(({ refNumber }) => refNumber).filter(Boolean);
@@ -93,12 +104,34 @@ export function readSession(
     ewalletSales: tally.ewalletSales,
     creditSales: tally.creditSales,
     utangPaymentsTotal: tally.utangTotal,
+    takenBackOfEarlier: sum(takenBackOfEarlier, ({ amount }) => amount),
     lifetimeOrderCount: context?.lifetimeOrderCount ?? 0,
     lifetimeRefunds: context?.lifetimeRefunds ?? 0,
     isOfThisDevice: isPartial(context?.dataSource),
     grandTotal: context?.grandTotal ?? 0,
   };
 }
+
+/**
+ * The last reading of a shift, while that has sold and taken back nothing since. What the shop has sold in all doesn't count:
+ * other registers go on.
+ */
+export function readingInForce(
+  { lastReading, takenBackOfEarlier = [] }: Partial<ShiftReadings>,
+  reading: Pick<ZReadingFigures, (typeof SOLD)[number]>,
+): ZReading | undefined {
+  if (!lastReading || SOLD.some((figure) => toCentavos(lastReading[figure]) !== toCentavos(reading[figure]))) return;
+  return takenBackOfEarlier.some(({ at }) => at > lastReading.closedAt) ? undefined : lastReading;
+}
+
+const SOLD = [
+  'transactionCount',
+  'grossSales',
+  'refundsTotal',
+  'voidsTotal',
+  'voidCount',
+  'utangPaymentsTotal',
+] as const;
 
 /** "Z-000012" */
 export const zNumberText = (number: number): string => `Z-${String(number).padStart(6, '0')}`;

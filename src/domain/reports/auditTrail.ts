@@ -8,6 +8,8 @@ export interface AuditLogEntry {
   action: string;
   entityType: string | null;
   entityId: string | null;
+  /** What the shop calls the record: the number of a sale. */
+  reference?: string;
   beforeValue: unknown;
   afterValue: unknown;
   createdAt: string;

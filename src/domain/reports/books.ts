@@ -70,6 +70,8 @@ export interface SalesBookRow extends SalesBookAmounts {
   orderId: number;
   date: string;
   siNumber: number | null;
+  /** The machine that gave the number: each has numbers of its own. An older server doesn't send it. */
+  min?: string | null;
   refNumber: string;
   customerName: string | null;
   voided: boolean;
@@ -169,7 +171,7 @@ export function salesBookCsv({ rows, totals }: Omit<SalesBook, 'dataSource'>, pe
   return [
     csvLine('Sales Book', period),
     '',
-    'Date,SI No.,Ref No.,Customer,VATable Sales,VAT-Exempt Sales,Zero-Rated Sales,VAT,Total,Voided',
+    'Date,SI No.,Ref No.,Customer,VATable Sales,VAT-Exempt Sales,Zero-Rated Sales,VAT,Total,Voided,MIN',
     ...rows.map((row) =>
       csvLine(
         row.date,
@@ -178,10 +180,12 @@ export function salesBookCsv({ rows, totals }: Omit<SalesBook, 'dataSource'>, pe
         row.customerName,
         ...amountsOf(row),
         row.voided ? 'VOID' : '',
+        // In words, for spreadsheets round a number of so many digits.
+        row.min && `MIN ${row.min}`,
       ),
     ),
     '',
-    csvLine('TOTAL', '', '', '', ...amountsOf(totals), ''),
+    csvLine('TOTAL', '', '', '', ...amountsOf(totals), '', ''),
   ].join('\n');
 }
 

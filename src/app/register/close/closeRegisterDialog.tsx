@@ -31,7 +31,7 @@ import { ClosingStatement } from './closingStatement.tsx';
 import { DenominationCount } from './denominationCount.tsx';
 import { EwalletConfirmation } from './ewalletConfirmation.tsx';
 import { NotStored } from './notStored.tsx';
-import { printXReading, storeZReading, takeZReading, UnstoredReading } from './readings.ts';
+import { lacksZReading, printXReading, storeZReading, takeZReading, UnstoredReading } from './readings.ts';
 import { AuthorizedBy, RecordedEntries, Section, varianceTone, varianceWords } from './sections.tsx';
 import { SessionSummary } from './sessionSummary.tsx';
 
@@ -138,6 +138,7 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
       // Without an answer the figures in sight are as good as any.
       const now = { ...shift, ...(await readShift(register.id).catch(() => undefined)) };
       await take({ shift: now, tally: tallyRegister(now), cashierName, settings });
+      if (take === takeZReading) await readAgain();
     } catch (reason) {
       if (reason instanceof UnstoredReading) setUnstored(reason);
       else setError(refusalMessage(reason));
@@ -233,6 +234,9 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
           </Section>
         </div>
         <CashOutcome actualCash={count.actualCash} variance={isKnown ? count.variance : undefined} />
+        {isFresh && settings?.receiptTemplate !== 'orvek' && lacksZReading(shift, tally) && (
+          <Notice className="mt-4">No Z-reading yet. It can't be taken after closing.</Notice>
+        )}
         {isKnown && tally.showsEwallet && (
           <EwalletConfirmation
             register={register}

@@ -1,9 +1,16 @@
 import { randomId } from '../../../domain/randomId.ts';
 import type { RegisterCloseTally } from '../../../domain/register/tally.ts';
-import { NO_Z_NUMBER, readSession, Z_NUMBER_TO_COME, type ZReadingRequest } from '../../../domain/register/zReading.ts';
+import {
+  NO_Z_NUMBER,
+  readingInForce,
+  readSession,
+  Z_NUMBER_TO_COME,
+  type ZReadingRequest,
+} from '../../../domain/register/zReading.ts';
 import type { PosSettings } from '../../../domain/store/settings.ts';
 import { printHtml } from '../../print/printHtml.ts';
 import { salesReading } from '../../print/salesReading.ts';
+import { fetchInvoiceTerminal } from '../../store/api.ts';
 import { toast } from '../../ui/index.ts';
 import { createZReading, fetchZReportContext } from '../api.ts';
 import type { OwnShift } from '../shift.ts';
@@ -20,9 +27,11 @@ export async function printXReading(read: ReadShift): Promise<void> {
   print((await makeReading('X', read)).htmlReport);
 }
 
-/** Stores the reading and prints it with the number that it got. */
+/** Stores the reading and prints it with the number that it got; the last one again while it still tells all. */
 export async function takeZReading(read: ReadShift): Promise<void> {
   const { reading, htmlReport } = await makeReading('Z', read);
+  const taken = readingInForce(read.shift, reading);
+  if (taken) return print(taken.htmlReport);
   const { id: cashFundId, openTime: openedAt } = read.shift.register;
   const request = { ...reading, syncId: randomId(), cashFundId, openedAt, htmlReport };
   try {
@@ -32,6 +41,13 @@ export async function takeZReading(read: ReadShift): Promise<void> {
     print(htmlReport.replaceAll(Z_NUMBER_TO_COME, NO_Z_NUMBER));
     throw new UnstoredReading(request, error);
   }
+}
+
+/** Whether something was sold that no reading tells of. */
+export function lacksZReading(shift: OwnShift, tally: RegisterCloseTally): boolean {
+  // An older server doesn't tell.
+  if (shift.lastReading === undefined || shift.orders.length === 0) return false;
+  return !readingInForce(shift, readSession(tally, shift.orders));
 }
 
 export async function storeZReading(request: ZReadingRequest): Promise<void> {
@@ -48,10 +64,23 @@ export class UnstoredReading extends Error {
 }
 
 async function makeReading(kind: 'X' | 'Z', { shift, tally, cashierName, settings }: ReadShift) {
-  const context = await fetchZReportContext().catch(() => undefined);
-  const reading = readSession(tally, shift.orders, context);
+  const [context, terminal] = await Promise.all([
+    fetchZReportContext().catch(() => undefined),
+    fetchInvoiceTerminal().catch(() => undefined),
+  ]);
+  const reading = readSession(tally, shift.orders, context, shift.takenBackOfEarlier);
   const { openTime } = shift.register;
-  return { reading, htmlReport: salesReading({ kind, reading, openTime, cashierName, settings }) };
+  return {
+    reading,
+    htmlReport: salesReading({
+      kind,
+      reading,
+      openTime,
+      cashierName,
+      settings,
+      min: terminal?.active ? terminal.birMin : null,
+    }),
+  };
 }
 
 const print = (html: string) => printHtml(html, () => toast('The reading did not print.'));

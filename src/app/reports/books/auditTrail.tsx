@@ -60,9 +60,9 @@ const columns: Column<AuditLogEntry>[] = [
     name: 'Entity',
     width: 'minmax(8rem, 14rem)',
     phone: 'below',
-    cell: ({ entityType, entityId }) => (
+    cell: ({ entityType, entityId, reference }) => (
       <span className="block truncate text-ink-2">
-        {entityType ? `${entityType}${entityId ? ` #${entityId}` : ''}` : '—'}
+        {entityType ? `${entityType}${reference ? ` ${reference}` : entityId ? ` #${entityId}` : ''}` : '—'}
       </span>
     ),
   },

@@ -39,6 +39,13 @@ function columns({ rows, totals }: SalesBook): Column<SalesBookRow>[] {
     cell: (row) => <span className={row[field] ? undefined : 'text-ink-3'}>{formatMoney(row[field])}</span>,
     total: formatMoney(totals[field]),
   });
+  const min: Column<SalesBookRow> = {
+    name: 'MIN',
+    width: '9rem',
+    phone: 'named',
+    spare: true,
+    cell: ({ min }) => <span className="money text-xs text-ink-2">{min ?? '—'}</span>,
+  };
   const hasVoided = rows.some(({ voided }) => voided);
   return [
     {
@@ -54,6 +61,7 @@ function columns({ rows, totals }: SalesBook): Column<SalesBookRow>[] {
       phone: 'named',
       cell: ({ siNumber }) => <span className="money">{siNumber === null ? '—' : invoiceNumberText(siNumber)}</span>,
     },
+    ...(rows.some(({ min }) => min) ? [min] : []),
     {
       name: 'Ref No.',
       width: '10.25rem',

@@ -25,7 +25,14 @@ export function VatAndReceipt({ form: { values, set } }: { form: SettingsForm })
   return (
     <FormCard name="VAT & Receipt" className="settings-vat-card">
       <div className="grid grid-cols-2 gap-4">
-        <Field label="VAT Type" className="col-span-full">
+        <Field
+          label="VAT Type"
+          className="col-span-full"
+          hint={
+            values.vatType === 'exclusive' &&
+            'The till shows this VAT beside the total and does not charge it. If your prices are what customers pay, choose VAT Inclusive.'
+          }
+        >
           <Select
             options={[
               { value: 'inclusive', label: 'VAT Inclusive (prices include VAT)' },
