@@ -54,7 +54,7 @@ test('goods come into stock at what they cost after the discount and the charges
   expect([status, body.status, body.totalCost, body.receivedAt]).toEqual([200, 'partially_received', 1900, null]);
   // 10 at 90 and 10 at 95.
   expect(await product(a)).toMatchObject({ stock: 20, costPrice: 92.5, expiresAt: '2027-05-01T00:00:00.000Z' });
-  expect(await product(b)).toMatchObject({ stock: 4, costPrice: 190 });
+  expect(await product(b)).toMatchObject({ stock: 4, costPrice: 10.9 });
 
   const sent = device.takeOutbox();
   expect(sent.map(({ tableName, op }) => `${tableName} ${op}`)).toEqual([
@@ -66,6 +66,25 @@ test('goods come into stock at what they cost after the discount and the charges
   expect(sent[5]!.payload).not.toHaveProperty('stock');
   // A price that is sent as it was may have been changed on another device.
   expect(sent[5]!.payload).not.toHaveProperty('changes.pricePiece');
+});
+
+test.each<[string, object, number, ordered?: number]>([
+  ['freight', { extraCharges: [{ label: 'Freight', amount: 955 }] }, 105.05],
+  ['a discount', { discountAmount: 5, discountType: 'percent' }, 90.725],
+  ['no price on the order', { discountAmount: 5, discountType: 'percent' }, 90.725, 0],
+])('goods with %s cost the same each time that the bill is the same', async (_, details, cost, ordered) => {
+  const productId = await newProduct({ stock: 0, costPrice: 95.5 });
+  const others = ordered === 0 ? [{ productId: await newProduct() }] : [];
+  for (const _ of [1, 2, 3]) {
+    // An order is filled in with the average.
+    const unitCost = ordered ?? (await product(productId)).costPrice;
+    const { id } = await order([{ productId, quantity: 100, unitCost }, ...others], details);
+    // The first price is a slip, which is taken back.
+    for (const [receivedQty, unitCost] of [[100, 955], [-100], [100, 95.5]]) {
+      await receive(id, [{ productId, receivedQty, unitCost }]);
+    }
+    expect((await product(productId)).costPrice).toBeCloseTo(cost, 3);
+  }
 });
 
 test.each([

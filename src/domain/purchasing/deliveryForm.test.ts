@@ -108,5 +108,6 @@ test('what the discount takes off may leave the cost as it was', () => {
   const less = order({ quantity: 10, unitCost: 11 }, { discountAmount: 10 });
   const rows = deliveryRows(less, products({}));
   expect(costChanges(less, rows, products({}))).toEqual({ count: 0, reason: 'supplier discount' });
+  expect(costChanges(less, [{ ...rows[0]!, unitCost: 12 }], products({})).count).toBe(1);
   expect(costChanges(order({}), rows, products({}))).toEqual({ count: 1, reason: 'the new unit prices' });
 });

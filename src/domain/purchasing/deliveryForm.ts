@@ -3,9 +3,16 @@ import { formatLocalDate } from '../dates.ts';
 import { groupedBy } from '../groups.ts';
 import { figure, sum } from '../numbers.ts';
 import { arrivalsByLine, costWhenItCame, missingOf } from './arrivals.ts';
-import { costShares, landedUnitCost } from './orderTotals.ts';
+import { costShares } from './orderTotals.ts';
 import type { PurchaseOrder, PurchaseOrderItem, ReceivedItem } from './purchaseOrders.ts';
-import { arrivalCost, orderedLines, type PriceUpdate, pieceCost, piecesPerUnit } from './receiving.ts';
+import {
+  arrivalCost,
+  deliveredUnitCost,
+  orderedLines,
+  type PriceUpdate,
+  pieceCost,
+  piecesPerUnit,
+} from './receiving.ts';
 import { costToPrice, proposedPrice } from './sellingPrices.ts';
 
 /** What is written down about a line while goods are being counted in. */
@@ -116,15 +123,14 @@ export function costChanges(
   rows: readonly DeliveryRow[],
   products: Products,
 ): { count: number; reason: string } {
-  const { subtotal, discount, charges } = costShares(order);
+  const shares = costShares(order);
   const ordered = orderedLines(order.items, rows);
-  const { length: count } = rows.filter(({ productId, receivedQty }, at) => {
-    const line = ordered[at];
-    if (!line || !(receivedQty > 0)) return false;
-    const cost = landedUnitCost(line, subtotal, discount, charges) / piecesPerUnit(line);
-    return Math.abs(cost - (products.get(productId)?.costPrice ?? 0)) >= 0.01;
+  const { length: count } = rows.filter((row, at) => {
+    if (!(row.receivedQty > 0)) return false;
+    const cost = deliveredUnitCost(row, ordered[at], shares) / piecesPerUnit(row);
+    return Math.abs(cost - (products.get(row.productId)?.costPrice ?? 0)) >= 0.01;
   });
-  const causes = [discount > 0 && 'supplier discount', charges > 0 && 'extra charges'].filter(Boolean);
+  const causes = [shares.discount > 0 && 'supplier discount', shares.charges > 0 && 'extra charges'].filter(Boolean);
   return { count, reason: causes.join(' and ') || 'the new unit prices' };
 }
 

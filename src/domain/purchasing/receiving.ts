@@ -79,15 +79,21 @@ export function netQuantity({ receivedQty, emptiesReturned }: ReceivedItem, isCo
 export const arrivalCost = (line: ReceivedItem): number =>
   netQuantity(line, line.isContainerDeposit === true) * figure(line.unitCost);
 
-/** What a unit of a delivered line has cost, once the discount and the charges of the order are spread over its goods. */
+/**
+ * What a unit of a delivered line has cost: its price on the bill, less its share of the discount, and what the charges add
+ * to a unit of the ordered line. The ordered price alone is no base: it is filled in with the average, which holds the
+ * charges of earlier orders already.
+ */
 export function deliveredUnitCost(
   line: ReceivedItem,
   ordered: PurchaseOrderItem | undefined,
   { subtotal, discount, charges }: { subtotal: number; discount: number; charges: number },
 ): number {
+  const price = figure(line.unitCost);
   const isSpread = subtotal > 0 && (discount > 0 || charges > 0);
-  if (!isSpread || ordered?.unitCost == null) return figure(line.unitCost);
-  return landedUnitCost(ordered, subtotal, discount, charges);
+  if (!isSpread || !ordered) return price;
+  const added = landedUnitCost(ordered, subtotal, 0, charges) - figure(ordered.unitCost);
+  return Math.max(0, price - (price * discount) / subtotal + added);
 }
 
 /** What a piece costs on average once others have joined those in stock. */

@@ -134,6 +134,8 @@ function DeliveryForm({
     >
       <p className="mb-3 text-sm text-ink-2">
         Enter the actual quantity received for each item. Stock will be updated accordingly.
+        {(order.discountAmount > 0 || order.extraCharges.length > 0) &&
+          ' Unit Cost is the price on the bill, before extra charges.'}
         {!!order.receivedItems?.length &&
           ' Typed wrong before? Enter the same with a minus, then what is right, also its new price.'}
       </p>
@@ -295,6 +297,7 @@ function Arrival({
           <NewPrice
             name={`New Price ${productName}`}
             price={row.newPricePiece}
+            present={product?.pricePiece}
             markup={markupText(row.newPricePiece, cost)}
             state={priceState(row.newPricePiece, product?.pricePiece ?? 0, product, cost)}
             onChange={(newPricePiece) => onChange({ typedPrices: { ...row.typedPrices, newPricePiece } })}
@@ -304,6 +307,7 @@ function Arrival({
               name={`Wholesale Price ${productName}`}
               title={`Per ${product.wholesaleUnit || 'box'}`}
               price={row.newPriceWholesale}
+              present={product.priceWholesale}
               markup={markupText(row.newPriceWholesale, cost * (product.packsPerUnit || 1))}
               state={priceState(row.newPriceWholesale, product.priceWholesale, product, cost)}
               onChange={(newPriceWholesale) => onChange({ typedPrices: { ...row.typedPrices, newPriceWholesale } })}
@@ -366,6 +370,7 @@ function NewPrice({
   name,
   title,
   price,
+  present = price,
   markup,
   state,
   onChange,
@@ -374,6 +379,8 @@ function NewPrice({
   name: string;
   title?: string;
   price: number;
+  /** What it is sold for until now. */
+  present?: number;
   markup: string;
   state: keyof typeof PRICE_TONES;
   onChange: (price: number) => void;
@@ -391,11 +398,12 @@ function NewPrice({
       />
       <span
         className={cx(
-          'money text-xs wide:max-three:w-full wide:max-three:text-right three:w-23 three:text-left phone:order-first',
+          'money text-xs wide:max-three:w-full wide:max-three:text-right three:w-23 three:text-left phone:order-first phone:text-right',
           state === 'kept' ? 'font-medium text-good' : 'text-ink-3',
         )}
       >
         {markup}
+        {price !== present && below(`now ${formatMoney(present)}`, 'font-normal text-ink-3')}
       </span>
     </div>
   );
