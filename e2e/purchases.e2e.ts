@@ -11,7 +11,7 @@ test('goods are ordered, counted in at a higher cost, paid and done with', async
   const owner = await open.shop.signedIn();
   await owner.post('/api/cash-funds/open', { openAmount: 5000, deviceId: owner.deviceId });
   const { body: supplier } = await owner.post('/api/suppliers', { companyName: 'Bayview Bottlers' });
-  const product = { supplierId: supplier.id, costPrice: 10, pricePiece: 13, stock: 10 };
+  const product = { supplierId: supplier.id, costPrice: 10, pricePiece: 13, stock: 10, expiresAt: '2027-01-05' };
   const { body: soda } = await owner.post('/api/products', { ...product, name: 'Soda', barcodes: ['4801234567890'] });
   await owner.post('/api/products', { ...product, name: 'Water' });
   const page = await open.pageOf(owner, '/purchases');
@@ -31,6 +31,7 @@ test('goods are ordered, counted in at a higher cost, paid and done with', async
   await order.getByText('Not Paid').waitFor();
   await order.getByRole('button', { name: 'Receive' }).click();
   expect(await dialog.getByLabel('New Price Soda').inputValue()).toBe('15.6');
+  for (const told of ['now ₱13.00', 'old stock Jan 5, 2027']) await dialog.getByText(told).waitFor();
   await dialog.getByRole('button', { name: 'Save Receive' }).click();
   await order.getByText('Partially Received').waitFor();
   expect((await owner.get(`/api/products/${soda.id}`)).body).toMatchObject({ stock: 12, pricePiece: 15.6 });
@@ -106,7 +107,7 @@ test('two people work on one order: nothing is counted in twice, and neither und
   const [owner, manager] = [await open.shop.signedIn(), await open.shop.signedIn('manager')];
   const { body: rice } = await owner.post('/api/products', { name: 'Rice', costPrice: 50, pricePiece: 60 });
   const line = { productId: rice.id, productName: 'Rice', quantity: 10, unitCost: 50, orderMode: 'retail' };
-  const form = { supplier: 'Lumbra Mill', items: [line] };
+  const form = { supplier: 'Lumbra Mill', items: [line], branchId: 1 };
   const path = `/api/purchase-orders/${(await owner.post('/api/purchase-orders', form)).body.id}`;
   const page = await open.pageOf(manager, '/purchases', { viewport: { width: 390, height: 844 } });
   const order = page.getByRole('article', { name: 'Lumbra Mill' });
@@ -121,7 +122,7 @@ test('two people work on one order: nothing is counted in twice, and neither und
   expect(edited).toMatchObject({ notes: 'Gate 2', supplierContact: '0917-123-4567' });
 
   await order.getByRole('button', { name: 'Receive' }).click();
-  await dialog.getByLabel('Received Rice').waitFor();
+  await dialog.getByText('The goods go to Annex.').waitFor();
   await owner.post(`${path}/receive`, { receivedItems: [{ ...line, receivedQty: 4 }], markComplete: false });
   await dialog.getByRole('button', { name: 'Save Receive' }).click();
   await dialog.getByText('Another delivery was counted in meanwhile').waitFor();

@@ -1,6 +1,6 @@
 import { type ReactNode, useMemo, useState } from 'react';
 import type { ProductRecord } from '../../../domain/catalog/products.ts';
-import { formatDayAndTime } from '../../../domain/dates.ts';
+import { formatDay, formatDayAndTime, formatLocalDate } from '../../../domain/dates.ts';
 import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
 import { figure } from '../../../domain/numbers.ts';
 import { arrivalsByLine, missingOf } from '../../../domain/purchasing/arrivals.ts';
@@ -18,8 +18,10 @@ import type { PurchaseOrder, PurchaseOrderItem, ReceivedItem } from '../../../do
 import { netQuantity, pieceCost } from '../../../domain/purchasing/receiving.ts';
 import { coveredCost, hasCostRisen, markupText, priceState } from '../../../domain/purchasing/sellingPrices.ts';
 import { useProducts } from '../../catalog/api.ts';
+import { useUsualBranch } from '../../catalog/stockPlace.ts';
 import { ApiError } from '../../shell/api.ts';
 import { useRecording } from '../../shell/recording.ts';
+import { useBranches } from '../../store/api.ts';
 import {
   Button,
   cx,
@@ -89,6 +91,7 @@ function DeliveryForm({
   const draft = useFormDraft(unfinished, about, ordered);
   const { record, isOpen } = useRecording('purchaseOrders');
   const { rows } = draft.values;
+  const branch = useDestination(order);
   const costs = costChanges(order, rows, known);
 
   async function receive(requestId: string) {
@@ -134,6 +137,12 @@ function DeliveryForm({
     >
       <p className="mb-3 text-sm text-ink-2">
         Enter the actual quantity received for each item. Stock will be updated accordingly.
+        {branch && (
+          <>
+            {' '}
+            The goods go to <b className="font-semibold text-ink">{branch.name}</b>.
+          </>
+        )}
         {(order.discountAmount > 0 || order.extraCharges.length > 0) &&
           ' Unit Cost is the price on the bill, before extra charges.'}
         {!!order.receivedItems?.length &&
@@ -195,6 +204,16 @@ function DeliveryForm({
   );
 }
 
+/**
+ * Where the goods go: to the branch of the order, which it has at the latest since the first of them came, else to the usual
+ * one. Nothing while there is only one.
+ */
+function useDestination({ branchId }: PurchaseOrder) {
+  const usual = useUsualBranch();
+  const { data: branches = [] } = useBranches();
+  return usual && (branches.find(({ id }) => id === branchId) ?? usual);
+}
+
 function DeliverySums({ rows }: { rows: readonly DeliveryRow[] }) {
   const { goods, deposit } = deliveryTotals(rows);
   const sums: [label: string, amount: number, tone: string][] = [];
@@ -242,6 +261,7 @@ function Arrival({
   const packs = row.packsPerUnit || 1;
   const cost = pieceCost(row);
   const isDearer = hasCostRisen(product, cost);
+  const oldExpiry = product?.expiresAt && product.stock > 0 && formatLocalDate(product.expiresAt);
   return (
     <tr className="phone:block phone:border-b-8 phone:border-surface-3 phone:px-4 phone:py-2">
       <Td className={cx(cell, 'min-w-32 pl-5! leading-5 font-semibold whitespace-normal! phone:text-base')}>
@@ -326,6 +346,7 @@ function Arrival({
             onChange={(day) => onChange({ expiresAt: day || null })}
             className="h-8! w-34! px-2! phone:h-11! phone:w-42!"
           />
+          {oldExpiry && oldExpiry !== row.expiresAt && below(`old stock ${formatDay(oldExpiry)}`)}
         </span>
       </Td>
       <Td number className={cx(cell, 'pr-5!')}>
