@@ -132,7 +132,7 @@ export default function InventoryPage() {
             <ChipRow
               products={products}
               stockOf={stockOf}
-              branchId={branchId}
+              branchId={editedBranchId}
               counts={counts}
               openPanels={openPanels}
               onToggle={togglePanel}
@@ -155,7 +155,7 @@ export default function InventoryPage() {
         products={products}
         stockOf={stockOf}
         counts={counts}
-        branchId={branchId}
+        branchId={editedBranchId}
         onCategory={showCategory}
         onEdit={openProductEditor}
         onAdjust={setAdjusted}
@@ -206,7 +206,7 @@ export default function InventoryPage() {
         <StockAdjustDialog
           product={adjusted}
           stock={stockOf(latestOf(adjusted, products))}
-          branchId={branchId}
+          branchId={editedBranchId}
           onClose={() => setAdjusted(undefined)}
         />
       )}

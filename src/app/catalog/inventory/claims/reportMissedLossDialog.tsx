@@ -48,13 +48,13 @@ export function ReportMissedLossDialog({
     [catalogue, stockOf],
   );
   const [product, setProduct] = useState<ProductRecord>();
-  const { claim, change, raise, isOpen, place } = useClaim(1, branchId);
+  const { claim, allOf, change, raise, isOpen, place } = useClaim(1, branchId);
   const { type, reason, quantity, notes } = claim;
   const isClaim = type === 'bad_order';
 
   function pick(picked: ProductRecord) {
     setProduct(picked);
-    change({ quantity: Math.min(Math.max(1, Math.floor(picked.stock)), MOST_PIECES) });
+    change({ quantity: Math.min(allOf(picked.stock), MOST_PIECES) });
   }
 
   return (

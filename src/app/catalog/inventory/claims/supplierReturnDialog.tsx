@@ -40,7 +40,7 @@ export function SupplierReturnDialog({
   onClose: () => void;
 }) {
   const { costPrice, supplierName } = product;
-  const { claim, change, raise, isOpen, place } = useClaim(Math.max(1, Math.floor(stock)), branchId);
+  const { claim, change, raise, isOpen, place } = useClaim(stock, branchId);
   const { type, reason, quantity, notes } = claim;
   const stockAfter = withoutNoise(stock - quantity);
   const supplier = supplierName ? ` · Supplier: ${supplierName}` : '';
