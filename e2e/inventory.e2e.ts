@@ -189,6 +189,8 @@ test('spoiled goods leave the shelf, and what the supplier gives for them is not
   await till.getByRole('button', { name: 'Report Loss' }).click();
   await till.getByRole('dialog').getByRole('searchbox').waitFor();
   await scan(till, '4801234567890');
+  // The ten may lie in several branches.
+  expect(await till.getByLabel('Quantity').inputValue()).toBe('1');
   await enter(till.getByLabel('Quantity'), '3');
   await till.getByText('Stock will drop by 3 (10 → 7). Estimated value: ₱240.00.').first().waitFor();
   await till.getByRole('button', { name: 'File BO Claim' }).click();
@@ -367,6 +369,10 @@ test('copies of a product are merged into one, and nobody empties the catalogue 
   const owner = await open.shop.signedIn();
   for (const stock of [5, 7]) await owner.post('/api/products', { name: 'Twice made', pricePiece: 12, stock });
   const page = await open.pageOf(owner, '/inventory');
+  await importCsv(page, 'name,costPrice,pricePiece\ntwice MADE,₱180.00,200\nNew,9,10');
+  await page.getByText('In the shop already: 1 of these names.').waitFor();
+  await page.getByRole('row', { name: 'twice MADE' }).getByText('₱180.00').waitFor();
+  await page.getByRole('button', { name: 'Cancel' }).click();
   await page.getByRole('button', { name: 'Check Duplicates 1' }).click();
   await page.getByRole('button', { name: 'Delete 1 duplicate' }).click();
   await page

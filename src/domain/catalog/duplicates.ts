@@ -1,3 +1,4 @@
+import type { ProductImportRow } from './productCsv.ts';
 import type { ProductRecord } from './products.ts';
 
 /** Products that share a name, whatever its capitals. */
@@ -11,7 +12,7 @@ export interface DuplicateGroup {
 export function groupDuplicateProducts(products: readonly ProductRecord[]): DuplicateGroup[] {
   const groups = new Map<string, DuplicateGroup>();
   for (const product of products) {
-    const key = product.name.trim().toLowerCase();
+    const key = nameKey(product.name);
     const group = groups.get(key) ?? { key, label: product.name, products: [] };
     groups.set(key, group);
     group.products.push(product);
@@ -19,6 +20,15 @@ export function groupDuplicateProducts(products: readonly ProductRecord[]): Dupl
   return [...groups.values()]
     .filter(({ key, products }) => key && products.length > 1)
     .sort((one, other) => other.products.length - one.products.length || one.label.localeCompare(other.label));
+}
+
+const nameKey = (name: string): string => name.trim().toLowerCase();
+
+/** How many names of a list the shop has already. */
+export function countKnownNames(rows: readonly ProductImportRow[], products: readonly ProductRecord[]): number {
+  const known = new Set(products.map(({ name }) => nameKey(name)));
+  const names = new Set(rows.map(({ data }) => nameKey(data.name)));
+  return [...names].filter((name) => known.has(name)).length;
 }
 
 /** The one with the most stock, of these the oldest. */

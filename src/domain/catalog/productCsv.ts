@@ -64,9 +64,7 @@ export function parseProductCsv(text: string): ProductImportRow[] {
       packsPerUnit: Math.max(1, readWhole(cell('packsPerUnit'))),
       costPrice: readAmount(cell('costPrice')) ?? 0,
       stock: allowFraction ? (readAmount(cell('stock')) ?? 0) : readWhole(cell('stock')),
-      barcodes: cell('barcodes')
-        .split(',')
-        .flatMap((code) => code.trim() || []),
+      barcodes: readBarcodes(cell('barcodes')),
       suppliers: [],
       allowFraction,
       active: !/^(false|0|no)$/i.test(cell('active')),
@@ -118,10 +116,13 @@ function splitCsvLine(line: string): string[] {
   return cells.map((cell) => cell.trim());
 }
 
-/** "1,200.50" is one number; what follows a number is left aside. */
+/** "1,200.50" is one number, and so is "₱1,200.50"; what follows a number is left aside. */
 function readAmount(text: string): number | undefined {
-  return readNumber(withoutGrouping(text));
+  return readNumber(withoutGrouping(text.replace(PESO, '')));
 }
+
+/** A question mark is what a spreadsheet makes of the sign where its file has no letter for it. */
+const PESO = /^(?:₱|PHP|P|\?)\s*(?=\d)/i;
 
 function readWhole(text: string): number {
   return Number.parseInt(withoutGrouping(text), 10) || 0;
@@ -129,6 +130,12 @@ function readWhole(text: string): number {
 
 const withoutGrouping = (text: string) =>
   text.replace(/^[+-]?\d{1,3}(,\d{3})+(?!\d)/, (number) => number.replaceAll(',', ''));
+
+/** Several stand on one line, unless a spreadsheet has grouped the digits of a single one: "4,806,501,900,140". */
+function readBarcodes(text: string): string[] {
+  if (/^\d{1,2}(,\d{3}){4}$/.test(text)) return [text.replaceAll(',', '')];
+  return text.split(',').flatMap((code) => code.trim() || []);
+}
 
 /** What the file names and the shop doesn't have yet, each once, as the first row writes it. */
 export function findNewCategoriesAndSuppliers(

@@ -56,7 +56,7 @@ export function ChipRow(props: ChipRowProps) {
       {dialog === 'categories' && <CategoriesDialog onClose={close} />}
       {dialog === 'suppliers' && <SuppliersDialog onClose={close} />}
       {dialog === 'loss' && <ReportMissedLossDialog {...{ products, stockOf, branchId }} onClose={close} />}
-      {dialog === 'import' && <ImportProductsDialog onClose={close} />}
+      {dialog === 'import' && <ImportProductsDialog products={products} onClose={close} />}
       {dialog === 'duplicates' && <DuplicateProductsDialog products={products} onClose={close} />}
     </>
   );

@@ -164,12 +164,21 @@ function Copies({
   );
 }
 
-function factsOf({ id, stock, pricePiece, priceWholesale, categoryName, supplierName }: ProductRecord): string[] {
+function factsOf({
+  id,
+  stock,
+  pricePiece,
+  priceWholesale,
+  costPrice,
+  categoryName,
+  supplierName,
+}: ProductRecord): string[] {
   return [
     `#${id}`,
     `Stock: ${stock}`,
     `Retail: ${formatMoney(pricePiece)}`,
     priceWholesale > 0 ? `WS: ${formatMoney(priceWholesale)}` : '',
+    `Cost: ${formatMoney(costPrice)}`,
     categoryName ?? '',
     supplierName ?? '',
   ].filter(Boolean);

@@ -1,4 +1,6 @@
 import { type ChangeEvent, useEffect, useMemo, useRef, useState } from 'react';
+import { countKnownNames } from '../../../domain/catalog/duplicates.ts';
+import type { ProductRecord } from '../../../domain/catalog/products.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import { refresh } from '../../shell/queries.ts';
 import { Bar, Button, cx, Dialog, intoSight, look, Notice, refusalMessage } from '../../ui/index.ts';
@@ -9,11 +11,18 @@ import { type ProductFile, readProductFile } from './productFile.ts';
 import { type ImportResult, runProductImport } from './productImport.ts';
 
 /** Fills the catalogue from a spreadsheet. Nothing is written before its rows have been looked at. */
-export function ImportProductsDialog({ onClose }: { onClose: () => void }) {
+export function ImportProductsDialog({
+  products,
+  onClose,
+}: {
+  products: readonly ProductRecord[];
+  onClose: () => void;
+}) {
   const { data: categories } = useCategories();
   const { data: suppliers } = useSuppliers();
   const branch = useUsualBranch();
   const [file, setFile] = useState<ProductFile>();
+  const [known, setKnown] = useState(0);
   const [progress, setProgress] = useState<{ text: string; share: number }>();
   const [result, setResult] = useState<ImportResult>();
   const [error, setError] = useState('');
@@ -22,7 +31,7 @@ export function ImportProductsDialog({ onClose }: { onClose: () => void }) {
   useEffect(() => () => running.current?.abort(), []);
 
   const { rows = [] } = file ?? {};
-  const valid = useMemo(() => file?.rows.filter(({ errors }) => errors.length === 0) ?? [], [file]);
+  const valid = useMemo(() => importable(file), [file]);
 
   async function choose({ target }: ChangeEvent<HTMLInputElement>) {
     const chosen = target.files?.[0];
@@ -31,7 +40,10 @@ export function ImportProductsDialog({ onClose }: { onClose: () => void }) {
     if (!chosen) return;
     setResult(undefined);
     setError('');
-    setFile(await readProductFile(chosen));
+    const read = await readProductFile(chosen);
+    setFile(read);
+    // As it is before the import: afterwards the shop has them all.
+    setKnown(countKnownNames(importable(read), products));
   }
 
   async function run() {
@@ -95,6 +107,7 @@ export function ImportProductsDialog({ onClose }: { onClose: () => void }) {
           <ImportPreview
             rows={rows}
             valid={valid}
+            known={known}
             stockPlace={branch?.name}
             categories={categories}
             suppliers={suppliers}
@@ -111,6 +124,8 @@ export function ImportProductsDialog({ onClose }: { onClose: () => void }) {
     </Dialog>
   );
 }
+
+const importable = (file?: ProductFile) => file?.rows.filter(({ errors }) => errors.length === 0) ?? [];
 
 /** The whole box is the field, so that it can be hit and has the focus like any other. */
 function FileBox({
