@@ -2,6 +2,9 @@ import { readNumber, sum } from './numbers.ts';
 
 let symbol = '₱';
 
+/** Nobody can hand out less. */
+export const SMALLEST_COIN = 0.05;
+
 export function currencySymbol(): string {
   return symbol;
 }

@@ -1,7 +1,7 @@
-import { formatDateTime, formatLocalDate } from '../../domain/dates.ts';
+import { formatDateTime } from '../../domain/dates.ts';
 import { html, type Markup } from '../../domain/html.ts';
 import { groupedPesos as money } from '../../domain/money.ts';
-import type { BooksReport } from '../../domain/reports/books.ts';
+import { type BooksReport, positionDay } from '../../domain/reports/books.ts';
 import { STOCK_BOUGHT } from '../../domain/reports/profit.ts';
 import { a4Document, listTable } from './list.ts';
 
@@ -48,7 +48,7 @@ ${!!earned.stockBought && html`<table>${entry(STOCK_BOUGHT, money(earned.stockBo
 </div>
 <table class="outcome">${entry('Net Income', profit, 'most', tone)}</table>
 <div class="two">
-<section><h2>Financial Position <small>(as of ${formatLocalDate(held.asOf)})</small></h2><table>
+<section><h2>Financial Position <small>(${positionDay(held)})</small></h2><table>
 ${entry('Cash & e-wallet on hand', money(held.cashOnHand + held.ewalletOnHand))}
 ${entry('Revolving fund (tenant-wide)', money(held.revolvingFundBalance), '', held.revolvingFundBalance < 0 ? 'red' : '')}
 ${entry('Inventory value (tenant-wide)', money(held.inventoryValue))}

@@ -10,7 +10,7 @@ import type { RemittanceSummary } from '../../domain/register/remittance.ts';
 import { expensesByCategory } from '../../domain/register/tally.ts';
 import type { DashboardMetrics, UserSales } from '../../domain/reports/dashboard.ts';
 import type { OrReason } from '../../domain/reports/orReason.ts';
-import { BEFORE_REFUNDS, STOCK_BOUGHT, spentOn } from '../../domain/reports/profit.ts';
+import { BEFORE_PAY, BEFORE_REFUNDS, STOCK_BOUGHT, spentOn } from '../../domain/reports/profit.ts';
 import type { PaidPart, PaymentPart } from '../../domain/sales/orders.ts';
 import { a4Document, type ListColumn, listTable } from './list.ts';
 import { by, type ReportHead, underShop } from './reportHead.ts';
@@ -102,7 +102,7 @@ function afterExpenses(grossProfit: number, expenses: MonthlyReport['expenses'])
   const profit = grossProfit - total;
   return [
     card(costs, taken(total), countOf(entries.length, 'entry', 'entries'), total > 0 ? 'red' : ''),
-    card(result, groupedPesos(profit), 'Gross profit − expenses', outcome(profit)),
+    card(result, groupedPesos(profit), `Gross profit − expenses, ${BEFORE_PAY}`, outcome(profit)),
   ];
 }
 

@@ -4,7 +4,7 @@ import { type ClosingReport, outstandingShortages } from './closingReport.ts';
 const close = (id: number, cashFundId: number, variance: number, more = {}) =>
   ({ id, cashFundId, snapshot: { variance }, shortPaidAt: null, ...more }) as ClosingReport;
 
-test('a register that was closed twice has one shortage, settled as soon as either report is', () => {
+test('a register that was closed twice has one shortage, settled as soon as either report is, and none below the smallest coin', () => {
   const paid = { shortPaidAt: '2026-12-24T10:00:00.000Z' };
   const takenOver = { snapshot: { opening: {}, variance: { cash: -50 } } };
   const reports = [
@@ -15,6 +15,8 @@ test('a register that was closed twice has one shortage, settled as soon as eith
     close(5, 2, -90),
     close(6, 3, -50, paid),
     close(7, 4, 0),
+    close(8, 5, -0.04),
+    close(9, 6, -0.05),
   ];
-  expect(outstandingShortages(reports).map(({ id }) => id)).toEqual([1, 5]);
+  expect(outstandingShortages(reports).map(({ id }) => id)).toEqual([1, 5, 9]);
 });

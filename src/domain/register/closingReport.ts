@@ -1,6 +1,6 @@
 import { formatLocalDate } from '../dates.ts';
 import { groupedBy } from '../groups.ts';
-import { toCentavos } from '../money.ts';
+import { SMALLEST_COIN, toCentavos } from '../money.ts';
 import type { PaidPart, PaymentPart, SalesByPart } from '../sales/orders.ts';
 import type { AccountParts } from './expected.ts';
 import type { CashFund, CashFundAdjustment } from './register.ts';
@@ -169,6 +169,9 @@ export function cashVariance(snapshot: StoredClose): number | null {
 /** The same of a column `snapshot` in SQL. */
 export const CASH_VARIANCE = `round(coalesce(snapshot ->> '$.variance.cash', snapshot ->> '$.variance'), 2)`;
 
+/** Whether somebody can make up for what was missing: less than the smallest coin is noise of the sums. */
+const isShort = ({ snapshot }: ClosingReport): boolean => (cashVariance(snapshot) ?? 0) <= -SMALLEST_COIN;
+
 /**
  * Closes that came up short, and that nobody has paid for. A register that two devices have closed apart has two reports,
  * and still one shortage: as its cashier has counted it, if they have.
@@ -177,7 +180,7 @@ export function outstandingShortages(reports: readonly ClosingReport[]): Closing
   const registers = [...groupedBy(reports, ({ cashFundId }) => cashFundId).values()];
   return registers.flatMap((closes) => {
     if (closes.some(({ shortPaidAt }) => shortPaidAt)) return [];
-    const short = closes.filter(({ snapshot }) => (cashVariance(snapshot) ?? 0) < 0);
+    const short = closes.filter(isShort);
     return short.find(({ snapshot }) => !('opening' in snapshot)) ?? short.slice(0, 1);
   });
 }

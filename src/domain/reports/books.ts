@@ -50,6 +50,12 @@ export interface FinancialPosition {
   netPosition: number;
 }
 
+/** "as of 2026-12-24". Only money is known for a past day. */
+export function positionDay({ asOf }: FinancialPosition): string {
+  const day = formatLocalDate(asOf);
+  return `as of ${day}${day < formatLocalDate() ? ' · stock and debts as of today' : ''}`;
+}
+
 export interface BooksReport {
   incomeStatement: IncomeStatement;
   financialPosition: FinancialPosition;

@@ -41,5 +41,8 @@ export function spentOn<Entry extends Expense>(
 /** Said beside the profits of single products and cashiers, which add up to more than the gross profit. */
 export const BEFORE_REFUNDS = 'profit before refunds & order discounts';
 
+/** Said beside a net profit that knows only what the registers have spent. */
+export const BEFORE_PAY = 'before pay & bills paid from the fund: see Books';
+
 /** How the money for goods is called wherever expenses are added up. */
 export const STOCK_BOUGHT = 'Stock bought (in cost of goods)';

@@ -7,6 +7,12 @@ import { useRecording } from '../../shell/recording.ts';
 import { Field, FormDialog, Input, look, MobileDatePicker, MoneyField, Segments, Select } from '../../ui/index.ts';
 import { createFundEntry } from '../api.ts';
 
+/** What the books make of an entry. */
+const hints: Partial<Record<FundEntry['category'], string>> = {
+  replenishment: 'From a drawer? Record a Pay Out there before it is closed, or the Books count it twice.',
+  expense: "The Books don't count this. For a bill, use Purchases → + Payable Expense, and pay it from the Store Fund.",
+};
+
 /** Money that the owner puts into the fund or takes out of it. */
 export function FundEntryModal({ onClose }: { onClose: () => void }) {
   const [date, setDate] = useState(todayLocalDate);
@@ -37,22 +43,24 @@ export function FundEntryModal({ onClose }: { onClose: () => void }) {
       onClose={onClose}
     >
       <fieldset disabled={isOpen} className="space-y-4">
-        <Field required label="Date">
-          <MobileDatePicker value={date} onChange={setDate} />
-        </Field>
-        <div>
-          <span className={look.label}>Type</span>
-          <Segments
-            label="Type"
-            options={[
-              { value: 'in', label: 'Cash IN +' },
-              { value: 'out', label: 'Cash OUT −' },
-            ]}
-            chosen={type}
-            onChange={chooseType}
-          />
+        <div className="grid grid-cols-[10.5rem_1fr] gap-4 phone:grid-cols-1">
+          <Field required label="Date">
+            <MobileDatePicker value={date} onChange={setDate} />
+          </Field>
+          <div>
+            <span className={look.label}>Type</span>
+            <Segments
+              label="Type"
+              options={[
+                { value: 'in', label: 'Cash IN +' },
+                { value: 'out', label: 'Cash OUT −' },
+              ]}
+              chosen={type}
+              onChange={chooseType}
+            />
+          </div>
         </div>
-        <Field label="Category">
+        <Field label="Category" hint={hints[category]}>
           <Select
             options={MANUAL_CATEGORIES[type].map((value) => ({ value, label: FUND_CATEGORIES[value] }))}
             value={category}

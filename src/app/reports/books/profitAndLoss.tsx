@@ -1,7 +1,6 @@
 import { type ReactNode, useEffect } from 'react';
-import { formatLocalDate } from '../../../domain/dates.ts';
 import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
-import type { FinancialPosition, IncomeStatement } from '../../../domain/reports/books.ts';
+import { type FinancialPosition, type IncomeStatement, positionDay } from '../../../domain/reports/books.ts';
 import { STOCK_BOUGHT } from '../../../domain/reports/profit.ts';
 import { booksReport } from '../../print/booksReport.ts';
 import { useSettings } from '../../store/api.ts';
@@ -135,7 +134,7 @@ function Statement({ of, period }: { of: IncomeStatement; period: BooksPeriod })
 function Position({ of }: { of: FinancialPosition }) {
   const wholeShop = <span className="text-xs text-ink-3">(tenant-wide)</span>;
   return (
-    <Card title="Financial Position" note={`as of ${formatLocalDate(of.asOf)}`}>
+    <Card title="Financial Position" note={positionDay(of)}>
       <dl className="border-t border-line px-4 py-2 phone:px-3">
         <Entry label="Cash & e-wallet on hand">{formatSignedMoney(of.cashOnHand + of.ewalletOnHand)}</Entry>
         <Entry label="Revolving fund" note={wholeShop} tone={cx(of.revolvingFundBalance < 0 && 'text-danger')}>

@@ -4,7 +4,7 @@ import type { RegisterExpenseRow } from '../../../domain/register/register.ts';
 import type { RemittanceSummary } from '../../../domain/register/remittance.ts';
 import type { DashboardMetrics } from '../../../domain/reports/dashboard.ts';
 import type { OrReason } from '../../../domain/reports/orReason.ts';
-import { spentOn } from '../../../domain/reports/profit.ts';
+import { BEFORE_PAY, spentOn } from '../../../domain/reports/profit.ts';
 import type { PosSettings } from '../../../domain/store/settings.ts';
 import { type Figure, Figures } from '../../ui/index.ts';
 import { paymentFigures, untold } from '../figureCard.tsx';
@@ -69,7 +69,7 @@ function expenseFigures(grossProfit: number, expenses: Period['expenses']): Figu
   return [
     takenOff('Inventory Expenses', stock.total, `${count(stock)} · stock (counts in COGS)`, amber),
     takenOff('Other Expenses', running.total, `${count(running)} · operating`, danger),
-    outcome('Net Profit', grossProfit - running.total, 'gross profit − other expenses'),
+    outcome('Net Profit', grossProfit - running.total, `gross profit − other expenses · ${BEFORE_PAY}`),
   ];
 }
 
