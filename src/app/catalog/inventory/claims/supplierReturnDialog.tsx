@@ -77,7 +77,7 @@ export function SupplierReturnDialog({
         <Field label="Reason">
           <Select options={reasons} value={reason} onChange={(reason) => change({ reason })} />
         </Field>
-        <Field label="Quantity" beside={`of ${stock} in stock`}>
+        <Field label="Quantity" beside={`of ${stock} ${place?.beside ?? 'in stock'}`}>
           <Pieces value={quantity} onChange={(quantity) => change({ quantity })} />
         </Field>
         {!supplierName && (
