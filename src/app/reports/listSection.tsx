@@ -63,6 +63,7 @@ export function ListSection<Row>({
   empty: string;
   rowKey: (row: Row) => string | number;
   columns: readonly Column<Row>[];
+  wraps?: boolean;
   phoneHeight?: number;
   rowClass?: (row: Row) => string | undefined;
   className?: string;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type ClosingReport, outstandingShortages } from './closingReport.ts';
+import { type ClosingReport, ewalletVariance, outstandingShortages, type StoredClose } from './closingReport.ts';
 
 const close = (id: number, cashFundId: number, variance: number, more = {}) =>
   ({ id, cashFundId, snapshot: { variance }, shortPaidAt: null, ...more }) as ClosingReport;
@@ -19,4 +19,13 @@ test('a register that was closed twice has one shortage, settled as soon as eith
     close(9, 6, -0.05),
   ];
   expect(outstandingShortages(reports).map(({ id }) => id)).toEqual([1, 5, 9]);
+});
+
+test.each([
+  ['counted', { ewalletVariance: -200 }, -200],
+  ['off by the noise of its sums', { ewalletVariance: 1e-12 }, 0],
+  ['not counted', { ewalletVariance: null }, 0],
+  ['closed without its cashier', { mode: 'override' }, 0],
+])('an e-wallet that was %s', (_, snapshot, variance) => {
+  expect(ewalletVariance(snapshot as StoredClose)).toBe(variance);
 });

@@ -166,7 +166,13 @@ export function cashVariance(snapshot: StoredClose): number | null {
   return typeof cash === 'number' ? toCentavos(cash) / 100 : null;
 }
 
-/** The same of a column `snapshot` in SQL. */
+/** The same of its e-wallets together; 0 also when nobody counted them. */
+export function ewalletVariance(snapshot: StoredClose): number {
+  const variance = 'ewalletVariance' in snapshot ? snapshot.ewalletVariance : 0;
+  return toCentavos(variance ?? 0) / 100;
+}
+
+/** The cash of a column `snapshot` in SQL. */
 export const CASH_VARIANCE = `round(coalesce(snapshot ->> '$.variance.cash', snapshot ->> '$.variance'), 2)`;
 
 /** Whether somebody can make up for what was missing: less than the smallest coin is noise of the sums. */

@@ -1,11 +1,13 @@
+import { formatLocalDate, todayLocalDate } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
+import { shortDayLabel } from '../../../domain/period.ts';
 import {
   hasMoved,
   REMITTANCE_PLATFORMS,
   type RemittanceTransaction,
   remittanceTotal,
 } from '../../../domain/register/remittance.ts';
-import { Badge, cx, Field, Input, look } from '../../ui/index.ts';
+import { Badge, cx, Field, Input, look, Notice } from '../../ui/index.ts';
 
 /** E-money out is blue, in is green. */
 export function RemittanceDirectionBadge({ direction }: Pick<RemittanceTransaction, 'direction'>) {
@@ -30,6 +32,33 @@ const statuses: Record<Status, string> = {
 /** What a transaction can become, and what it is. */
 export const statusOptions = (current: Status, ...others: Status[]) =>
   [...new Set([...others, current])].map((value) => ({ value, label: statuses[value] }));
+
+/** Beside the status: in which drawer it counts, where somebody may take that for another one. */
+export function CountsInShift({
+  direction,
+  status,
+  recorded,
+}: Pick<RemittanceTransaction, 'direction' | 'status'> & {
+  /** As it is stored. */
+  recorded?: RemittanceTransaction;
+}) {
+  if (recorded && isOfEarlierDay(recorded)) return <EarlierShift remittance={recorded} />;
+  if (direction !== 'receive' || status !== 'pending') return null;
+  return (
+    <Notice tone="Amber">Counts as handed out now. If the customer comes another day, record it on that day.</Notice>
+  );
+}
+
+/** Money that comes back after the close is in today's drawer, and a correction counts in that of its day. */
+export function EarlierShift({ remittance }: { remittance: RemittanceTransaction }) {
+  if (!isOfEarlierDay(remittance)) return null;
+  const day = shortDayLabel(formatLocalDate(remittance.createdAt));
+  return (
+    <Notice tone="Amber">{`This changes the shift of ${day}. Money that moves today belongs into Pay In/Out.`}</Notice>
+  );
+}
+
+const isOfEarlierDay = ({ createdAt }: RemittanceTransaction) => formatLocalDate(createdAt) < todayLocalDate();
 
 /** What it costs and what changes hands; the last line is the one that is said aloud. */
 export function RemittanceSums({

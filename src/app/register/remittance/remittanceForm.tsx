@@ -36,7 +36,7 @@ import { CashOrEwallet } from '../cashOrEwallet.tsx';
 import { tellCustomerDisplay } from '../customerDisplay.ts';
 import { chosenAccount } from '../ewalletAccounts.ts';
 import { useDrawerBalance } from '../shift.ts';
-import { DirectionChoice, People, platformsWith, RemittanceSums, statusOptions } from './parts.tsx';
+import { CountsInShift, DirectionChoice, People, platformsWith, RemittanceSums, statusOptions } from './parts.tsx';
 import { type ReferenceCheck, useRemittanceRefCheck } from './referenceCheck.ts';
 
 /** What is typed: of the stored form the amount as its text, and nothing that follows from it. */
@@ -210,7 +210,9 @@ export function RemittanceFormDialog({
               <span>
                 <span className="font-medium">Fee included in e-wallet transfer</span>
                 <span className="block text-xs text-ink-2">
-                  {`Customer sends ${formatMoney(amount + serviceFee)} via e-wallet (amount + fee in one transfer). Store ${isCashOut ? `gives ${formatMoney(amount)} cash` : `sends ${formatMoney(amount)} on by e-wallet and gives no cash`}. The ${formatMoney(serviceFee)} service fee is collected in e-wallet form.`}
+                  {isFeeInTransfer
+                    ? `Customer sends ${formatMoney(amount + serviceFee)} via e-wallet (amount + fee in one transfer). Store ${isCashOut ? `gives ${formatMoney(amount)} cash` : `sends ${formatMoney(amount)} on by e-wallet and gives no cash`}. The ${formatMoney(serviceFee)} service fee is collected in e-wallet form.`
+                    : `The fee of ${formatMoney(serviceFee)} is paid in cash.`}
                 </span>
               </span>
             </Checkbox>
@@ -223,6 +225,7 @@ export function RemittanceFormDialog({
             className="phone:sticky phone:-bottom-5 phone:z-10 phone:-mx-4 phone:rounded-none phone:border-y phone:border-line"
           />
           <Reference check={reference} typed={typed} onChange={change} />
+          <CountsInShift {...typed} recorded={edited} />
           <Field label="Notes (optional)">
             <TextArea
               rows={2}

@@ -32,6 +32,7 @@ import { deleteRemittance, useRemittances } from '../api.ts';
 import { missingWallet, shiftEwallet } from '../ewalletAccounts.ts';
 import { useRegisterGate } from '../gate.ts';
 import { ViewOnlyBanner } from '../viewOnlyBanner.tsx';
+import { EarlierShift } from './parts.tsx';
 import { RemittanceDetail } from './remittanceDetail.tsx';
 import { RemittanceFormDialog } from './remittanceForm.tsx';
 import { RemittanceTable } from './remittanceTable.tsx';
@@ -116,7 +117,9 @@ export default function RemittancePage() {
             setShown(undefined);
           }}
           onClose={() => setDeleting(undefined)}
-        />
+        >
+          <EarlierShift remittance={deleting} />
+        </ConfirmDialog>
       )}
       {form && settings && (
         <RemittanceFormDialog

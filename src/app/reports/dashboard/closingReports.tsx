@@ -1,12 +1,7 @@
 import { lazy, useState } from 'react';
 import { isFound, textsIn } from '../../../domain/choices.ts';
 import { formatEffect, formatSignedMoney } from '../../../domain/money.ts';
-import {
-  asOwnClose,
-  type ClosingReport,
-  type ClosingReportSnapshot,
-  closingDay,
-} from '../../../domain/register/closingReport.ts';
+import { asOwnClose, type ClosingReport, closingDay, ewalletVariance } from '../../../domain/register/closingReport.ts';
 import type { PaidPart } from '../../../domain/sales/orders.ts';
 import type { useClosingReports } from '../../register/api.ts';
 import { usePrintStored } from '../../register/reports/printStored.ts';
@@ -70,6 +65,7 @@ export function ClosingReports({
         }
         rowKey={({ id }) => id}
         columns={columns(setViewed, printStored)}
+        wraps={reports.some(({ snapshot }) => ewalletVariance(snapshot) !== 0)}
         phoneHeight={132}
       />
       {viewed && (
@@ -119,10 +115,10 @@ const columns = (
   amount('Actual Cash', 'actualCash'),
   {
     name: 'Variance',
-    width: 'minmax(6rem, 0.8fr)',
+    width: 'minmax(7rem, 0.8fr)',
     number: true,
     phone: 'named',
-    cell: ({ snapshot }) => <Variance {...asOwnClose(snapshot)} />,
+    cell: ({ snapshot }) => <Variance snapshot={snapshot} />,
   },
   {
     name: 'Orders',
@@ -149,11 +145,21 @@ const columns = (
   }),
 ];
 
-function Variance({ variance }: Pick<Partial<ClosingReportSnapshot>, 'variance'>) {
+/** Of the cash; that of the e-wallets stands below it where there is one. */
+function Variance({ snapshot }: Pick<ClosingReport, 'snapshot'>) {
+  const { variance } = asOwnClose(snapshot);
   if (variance === undefined) return '—';
+  const ewallet = ewalletVariance(snapshot);
   return (
-    <span className={cx(variance < 0 ? 'text-danger' : variance > 0 ? 'text-good' : 'text-ink-3')}>
-      {formatEffect(variance)}
-    </span>
+    <>
+      <span className={toneOf(variance)}>{formatEffect(variance)}</span>
+      {ewallet !== 0 && (
+        <span className={cx('block text-xs whitespace-normal', toneOf(ewallet))}>
+          {`E-Wallet ${formatEffect(ewallet)}`}
+        </span>
+      )}
+    </>
   );
 }
+
+const toneOf = (variance: number) => (variance < 0 ? 'text-danger' : variance > 0 ? 'text-good' : 'text-ink-3');

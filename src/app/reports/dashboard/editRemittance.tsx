@@ -3,6 +3,7 @@ import type { RemittanceTransaction } from '../../../domain/register/remittance.
 import { updateRemittance } from '../../register/api.ts';
 import { CashOrEwallet } from '../../register/cashOrEwallet.tsx';
 import {
+  CountsInShift,
   DirectionChoice,
   People,
   platformsWith,
@@ -101,6 +102,7 @@ export function EditRemittance({ transaction, onClose }: { transaction: Remittan
               />
             </Field>
           </div>
+          <CountsInShift {...form} recorded={transaction} />
           <Field label="Fee Paid By">
             <Select
               options={[

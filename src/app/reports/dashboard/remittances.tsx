@@ -6,7 +6,7 @@ import { countOf } from '../../../domain/numbers.ts';
 import { daysText } from '../../../domain/period.ts';
 import { hasMoved, type RemittanceTransaction } from '../../../domain/register/remittance.ts';
 import { deleteRemittance } from '../../register/api.ts';
-import { RemittanceStatusBadge } from '../../register/remittance/parts.tsx';
+import { EarlierShift, RemittanceStatusBadge } from '../../register/remittance/parts.tsx';
 import { refresh } from '../../shell/queries.ts';
 import { actionsColumn, Badge, type Column, ConfirmDialog, latestOf, look } from '../../ui/index.ts';
 import { type DashboardFilter, hasDays, type usePeriodRemittances } from '../api.ts';
@@ -94,7 +94,8 @@ export function Remittances({
           }}
           onClose={() => setDeleted(undefined)}
         >
-          This permanently deletes the transaction. This action cannot be undone.
+          <p className="mb-3">This permanently deletes the transaction. This action cannot be undone.</p>
+          <EarlierShift remittance={deleted} />
         </ConfirmDialog>
       )}
     </>
