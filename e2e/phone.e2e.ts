@@ -328,7 +328,7 @@ test('a phone whose clock is wrong says so before it opens a register', async ()
   await page.reload();
   await bind(page);
   await page.getByTitle('Open Register', { exact: true }).click();
-  await page.getByText('The clock of this phone is 2 hours behind.').waitFor();
+  await page.getByText("The clocks of this phone and of the shop's computer differ by 2 hours.").waitFor();
 });
 
 test.each([

@@ -81,3 +81,33 @@ test('who opens a register while another shift has the only e-wallet account jus
   await page.keyboard.press('Enter');
   await page.getByText('Register opened').waitFor();
 });
+
+test('who corrects yesterday’s remittance reads whose shift it changes, and a second register is no surprise', async () => {
+  const owner = await open.shop.signedIn();
+  const { deviceId } = owner;
+  await owner.put('/api/settings', { ewalletAccounts: [{ id: 'office', label: 'Office', provider: 'GCash' }] });
+  const ewalletOpenings = [{ accountId: 'office', openAmount: 0 }];
+  await owner.post('/api/cash-funds/open', { openAmount: 1000, ewalletOpenings, deviceId });
+  const recorded = { direction: 'receive', platform: 'GCash', recipientAccount: '0917', amount: 300, serviceFee: 10 };
+  for (const [referenceNumber, status] of Object.entries({ 8801: 'completed', 8802: 'pending' })) {
+    const stored = await owner.post('/api/remittance', { ...recorded, referenceNumber, status, deviceId });
+    expect(stored.body).toMatchObject({ status });
+  }
+  const yesterday = `UPDATE remittance_transactions SET created_at = created_at - 86400000 WHERE reference_number = '8801'`;
+  await open.shop.database.run(yesterday);
+  const page = await open.pageOf({ ...owner, deviceId: crypto.randomUUID() }, '/remittance');
+  await page.getByRole('button', { name: 'Clear', exact: true }).click();
+  const edit = page.getByRole('button', { name: 'Edit', exact: true });
+  await edit.nth(1).waitFor();
+  await edit.first().click();
+  await page.getByText('Counts as handed out now.').waitFor();
+  await page.getByLabel('Status').selectOption('Completed');
+  await page.getByText('Counts as handed out now.').waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: 'Save Changes' }).click();
+  await edit.last().click();
+  await page.getByText('This changes the shift of').waitFor();
+
+  await page.goto('/');
+  await page.getByRole('button', { name: '○ Open Register' }).click();
+  await page.getByText('You also have a register open since').waitFor();
+});

@@ -53,6 +53,15 @@ test('the name of a device is that of the list from which staff choose', async (
   expect(await change('label', { label: 5 })).toMatchObject({ status: 400, body: { error: 'label must be a string' } });
 });
 
+test('beside a device stands who opened its last register', async () => {
+  expect((await entryOf(till))?.lastCashier).toBeNull();
+  const [branchId] = shop.branchIds;
+  const { deviceId, user } = till;
+  expect((await till.post('/api/cash-funds/open', { openAmount: 0, branchId, deviceId })).status).toBe(201);
+  expect((await entryOf(till))?.lastCashier).toBe(user.fullName);
+  expect((await entryOf(owner))?.lastCashier).toBeNull();
+});
+
 test('a device that is locked to a branch hears of it, and is let go again', async () => {
   const [main, second] = shop.branchIds;
   const lock = async () => (await till.get('/api/devices/my-branch-lock')).body;

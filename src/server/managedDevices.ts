@@ -1,4 +1,4 @@
-import { and, desc, eq, getTableColumns, isNull } from 'drizzle-orm';
+import { and, desc, eq, getTableColumns, isNull, sql } from 'drizzle-orm';
 import { integer, sqliteTable, text as textColumn } from 'drizzle-orm/sqlite-core';
 import { writeAuditLog } from '../api/frame/auditLog.ts';
 import { broadcast, deleteRows, findRow, insertRow, ofAccount, updateRow, updateRows } from '../api/frame/changes.ts';
@@ -12,6 +12,7 @@ import { lastNumberOf } from '../api/store/invoiceNumbers.ts';
 import { changeSettings, readSettings, settingsRow } from '../api/store/settingsRecord.ts';
 import {
   branchesTable,
+  cashFundsTable as funds,
   deviceBranchAssignmentsTable as locks,
   birTerminalsTable as terminals,
 } from '../database/schema/index.ts';
@@ -38,8 +39,11 @@ export function managedDevices(sessions: Sessions): RouterShim {
     const { orvekAccountId, revokedAt, ...device } = getTableColumns(t);
     const { birMin, birPtuNumber, birSerial, birValidUntil, birReceiptCounter, active: birActive } = terminals;
     const registration = { birMin, birPtuNumber, birSerial, birValidUntil, birActive, birReceiptCounter };
+    const lastCashier = sql<string | null>`(SELECT ${funds.userName} FROM ${funds}
+      WHERE ${funds.orvekAccountId} = ${t.orvekAccountId} AND ${funds.deviceId} = ${t.deviceId}
+      ORDER BY ${funds.openTime} DESC LIMIT 1)`;
     const rows = await req.db
-      .select({ ...device, branchId: locks.branchId, branchName: branchesTable.name, ...registration })
+      .select({ ...device, lastCashier, branchId: locks.branchId, branchName: branchesTable.name, ...registration })
       .from(t)
       .leftJoin(locks, and(ofAccount(req, locks), eq(locks.deviceId, t.deviceId)))
       .leftJoin(branchesTable, and(eq(branchesTable.id, locks.branchId), ofAccount(req, branchesTable)))

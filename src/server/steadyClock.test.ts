@@ -42,7 +42,7 @@ test('what is sold after a power cut was sold after the counts before it, whatev
   await shop.close();
 });
 
-test('a clock that stands before the last sale is told at the start, unless a phone has sold it', async () => {
+test('a clock that stands before the last sale is told at the start and by the bell, unless a phone has sold it', async () => {
   const told = vi.spyOn(console, 'error').mockReturnValue();
   const shop = await startTestShop();
   const sale = {
@@ -54,9 +54,12 @@ test('a clock that stands before the last sale is told at the start, unless a ph
   };
   await shop.db.insert(ordersTable).values({ ...sale, id: 70_000_000_001, syncId: '1' });
   await shop.restart();
-  expect(told).not.toHaveBeenCalled();
+  const bell = async () => (await (await shop.signedIn('cashier')).get('/api/notifications')).body;
+  expect([told.mock.calls, await bell()]).toEqual([[], []]);
   await shop.db.insert(ordersTable).values({ ...sale, id: 5, syncId: '2' });
   await shop.restart();
   expect(told.mock.calls.join()).toMatch(/^The clock of this computer says/);
+  expect(await bell()).toMatchObject([{ title: expect.stringMatching(/^The clock of the shop's computer says/) }]);
+  expect((await (await shop.stranger()).get('/api/notifications')).body).toEqual([]);
   await shop.close();
 });

@@ -1,5 +1,5 @@
+import { lastSaleAhead } from '../api/reports/wrongClock.ts';
 import type { Statements } from '../database/database.ts';
-import { IDS_OF_A_DEVICE } from '../database/rowIds.ts';
 import { formatPrintedTime } from '../domain/dates.ts';
 
 /**
@@ -26,18 +26,10 @@ const LAST_TIME = `
       FROM stock_take_sessions, json_each(iif(json_valid(counts), counts, '{}')) count
       WHERE status = 'open' AND typeof(count.value ->> 'countedAt') = 'integer')`;
 
-/**
- * Registers find their takings by time, and with a clock that went back they would count those of others. Sales of phones
- * tell nothing: theirs may be ahead.
- */
 export async function warnOfWrongClock(statements: Statements): Promise<void> {
-  const [[lastSale] = []] = await statements.all(
-    `SELECT max((SELECT created_at FROM orders WHERE orvek_account_id = a.id AND id < ? ORDER BY created_at DESC LIMIT 1))
-     FROM orvek_accounts a`,
-    [IDS_OF_A_DEVICE],
-  );
-  const [now, last] = [Date.now(), Number(lastSale)];
-  if (now >= last) return;
+  const now = Date.now();
+  const last = await lastSaleAhead(statements, now);
+  if (!last) return;
   console.error(
     `The clock of this computer says ${formatPrintedTime(now)}, but its tills have sold until ${formatPrintedTime(last)}.`,
     'If it is wrong, set it before anybody sells, or registers expect the cash of others.',

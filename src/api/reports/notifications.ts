@@ -20,6 +20,7 @@ import { ofAccount } from '../frame/changes.ts';
 import { Router } from '../frame/router.ts';
 import { getSession } from '../frame/session.ts';
 import type { Work } from '../frame/work.ts';
+import { clockReminder } from './wrongClock.ts';
 
 /** What needs attention soon, for the bell. */
 export const notifications = Router();
@@ -31,6 +32,7 @@ notifications.get('/', async (req, res) => {
     deliveries,
     transfers,
     may(userRole, 'manageBuying') && bills,
+    clockReminder,
   ];
   // One that can't be read does not keep the others back.
   const found = await Promise.all(sources.map((source) => (source ? source(req, new Date()).catch(() => []) : [])));

@@ -148,8 +148,8 @@ export const useRegisterExpenses = (days: Days, isWanted = true) =>
     enabled: isWanted,
   });
 
-/** The register that whoever is signed in has open on the device. */
-export const fetchCurrentCashFund = (deviceId: string) =>
+/** The register that whoever is signed in has open on the device, or on any. */
+export const fetchCurrentCashFund = (deviceId?: string) =>
   get<CashFund | null>(`/api/cash-funds/current${query({ deviceId })}`);
 /** The register that is open on the device, whoever opened it. */
 export const fetchActiveFundOnDevice = (branchId: number | null, deviceId: string) =>

@@ -23,14 +23,14 @@ function useFetching(): PullState | undefined {
 
 const CLOCK_TOLERANCE_MS = 5 * 60_000;
 
-/** "2 hours behind": how far this phone's clock is from that of the shop's server; nothing while that makes no difference. */
-export function useWrongClock(): string | undefined {
+/** "2 hours": between this phone's clock and that of the shop's server; nothing while that makes no difference. */
+export function useClockDifference(): string | undefined {
   const { clockBehind = 0 } = useFetching() ?? {};
   const minutes = Math.round(Math.abs(clockBehind) / 60_000);
   if (Math.abs(clockBehind) < CLOCK_TOLERANCE_MS) return undefined;
   const [count, unit] =
     minutes < 120 ? [minutes, 'minute'] : minutes < 2880 ? [minutes / 60, 'hour'] : [minutes / 1440, 'day'];
-  return `${countOf(Math.round(count), unit)} ${clockBehind > 0 ? 'behind' : 'ahead'}`;
+  return countOf(Math.round(count), unit);
 }
 
 export function syncNow(): void {

@@ -48,6 +48,12 @@ export function useRegisterGate(): RegisterGate {
   return { ...registerGate(user?.id, own.data, active.data), isLoading: own.isLoading || active.isLoading };
 }
 
+/** A register that whoever is signed in has open on another device; the newest of several. */
+export function useOwnFundElsewhere(): CashFund | undefined {
+  const { data } = useQuery({ queryKey: cashFundQueryKey(), queryFn: () => fetchCurrentCashFund() });
+  return data && data.deviceId !== getDeviceId() ? data : undefined;
+}
+
 export function registerGate(
   userId: number | undefined,
   own: CashFund | null = null,

@@ -1,8 +1,8 @@
-/** Something that is due: a payday, a delivery, a transfer to approve, a bill. */
+/** Something that is due: a payday, a delivery, a transfer to approve, a bill; or a clock to set right. */
 export interface NotificationItem {
   /** "<type>:<key>" */
   id: string;
-  type: 'payroll' | 'po_delivery' | 'stock_transfer' | 'recurring_bill';
+  type: 'payroll' | 'po_delivery' | 'stock_transfer' | 'recurring_bill' | 'clock';
   severity: 'urgent' | 'upcoming';
   title: string;
   detail: string;

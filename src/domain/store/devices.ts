@@ -6,6 +6,8 @@ export interface PairedDevice {
   platform: string | null;
   /** What somebody named it. */
   label: string | null;
+  /** Who opened the last register on it. */
+  lastCashier: string | null;
   firstSeenAt: string;
   lastSeenAt: string;
   /** The branch that it is locked to. */

@@ -93,7 +93,10 @@ function NewPasswordForm({
         <Field label={repeatLabel}>
           <PasswordInput required autoComplete="new-password" value={repeated} onChange={setRepeated} />
         </Field>
-        <p className={cx('col-span-full', look.hint)}>Every other till then asks for the new password once.</p>
+        <p className={cx('col-span-full', look.hint)}>
+          Every other till then asks for the new password once. Phones stay signed in: remove a lost one under Settings
+          → Devices.
+        </p>
       </div>
     </InlineForm>
   );

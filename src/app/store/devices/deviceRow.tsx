@@ -33,7 +33,7 @@ export function DeviceRow({
   name: Editing;
   registration?: Editing;
 }) {
-  const { id, deviceId, label, lastSeenAt } = device;
+  const { id, deviceId, label, lastCashier, lastSeenAt } = device;
   const [removing, setRemoving] = useState(false);
   const isThisOne = deviceId === getDeviceId();
   return (
@@ -45,6 +45,7 @@ export function DeviceRow({
           ) : (
             <div className="flex min-w-0 flex-wrap items-center gap-x-2">
               <b className="min-w-0 truncate font-semibold">{label || devicePlatformLabel(device.platform)}</b>
+              {!label && lastCashier && <span className="text-ink-2">last used by {lastCashier}</span>}
               {isThisOne && <Badge>This device</Badge>}
               <Button kind="link" title="Name this device so it's easy to identify" onClick={() => name.setOpen(true)}>
                 {label ? 'Rename' : 'Name this device'}
@@ -144,7 +145,7 @@ function BranchLock({ device: { id, branchId, branchName } }: { device: PairedDe
         aria-label="Lock this device to one branch"
         title="Lock this device to one branch"
         disabled={isBusy}
-        options={[{ value: '', label: 'Not locked' }, ...options]}
+        options={[{ value: '', label: 'Any branch' }, ...options]}
         value={String(branchId ?? '')}
         onChange={(chosen) => act(() => lock(chosen))}
       />
