@@ -155,7 +155,7 @@ function Variance({ snapshot }: Pick<ClosingReport, 'snapshot'>) {
       <span className={toneOf(variance)}>{formatEffect(variance)}</span>
       {ewallet !== 0 && (
         <span className={cx('block text-xs whitespace-normal', toneOf(ewallet))}>
-          {`E-Wallet ${formatEffect(ewallet)}`}
+          E-Wallet <span className="money">{formatEffect(ewallet)}</span>
         </span>
       )}
     </>
