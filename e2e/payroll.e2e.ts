@@ -55,7 +55,7 @@ test('the owner gives an advance, looks at the payslip and marks the pay as paid
 
   await payroll.getByLabel('Ana Reyes: paid').check();
   await page
-    .getByText(/^This period runs until .* If its payslip grows until then, hand out the difference by itself\.$/)
+    .getByText(/^This period runs until .* If its payslip still grows, hand out the difference by itself\.$/)
     .waitFor();
   await payroll.getByTitle('Paid by Carmen Cruz').waitFor();
   await page.getByText('This period is paid. Choose a date in the next one.').waitFor();

@@ -182,10 +182,12 @@ test('a wage that two phones mark as paid was paid by the first, and both hear w
   const phones = [await openPhone(), await openPhone()];
   await phones[1]!.ask('POST', '/auth/login', { username: rosa.user.username, password: PASSWORD });
   for (const phone of phones) await phone.goOnline(false);
-  for (const phone of phones) await phone.ask('POST', mark, month);
-  const PAID = `SELECT paid_by_name, kept ->> '$.outcome.earned.grossSalary', kept ->> '$.outcome.days.2023-03-03'
+  // Each says what its screen showed: the one at noon, the other in the evening.
+  for (const [at, phone] of phones.entries()) await phone.ask('POST', mark, { ...month, salary: [400, 600][at] });
+  const PAID = `SELECT paid_by_name, kept ->> '$.handedOut', kept ->> '$.outcome.earned.grossSalary',
+      kept ->> '$.outcome.days.2023-03-03'
     FROM payroll_payments WHERE period_start_bucket = '2023-03-01'`;
-  expect(await agreed(phones, PAID)).toEqual([`${office!.user.fullName},600,600`]);
+  expect(await agreed(phones, PAID)).toEqual([`${office!.user.fullName},400,600,600`]);
   await phones[1]!.ask('POST', mark, { ...month, paid: false });
-  expect(await agreed(phones, PAID)).toEqual([',,']);
+  expect(await agreed(phones, PAID)).toEqual([',,,']);
 });

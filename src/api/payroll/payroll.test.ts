@@ -124,7 +124,7 @@ test('who has paid somebody first stays noted, and what was paid outlasts a rais
   const period = { userId: ben!.user.id, periodStartBucket: '2026-06-01', periodEndBucket: '2026-06-15' };
   const other = await shop.signedIn('admin', { fullName: 'Rosa' });
   const mark = (who: TestBrowser, form = {}) => who.post('/api/attendance/payroll/mark-paid', { ...period, ...form });
-  const { paidAt } = (await mark(other)).body;
+  const { paidAt } = (await mark(other, { salary: 900 })).body;
   expect(await mark(admin!)).toMatchObject({ status: 409, body: { error: 'Already paid by Rosa' } });
   expect((await mark(other)).body).toMatchObject({ paidAt });
 
@@ -132,14 +132,14 @@ test('who has paid somebody first stays noted, and what was paid outlasts a rais
     const pay = await admin!.get('/api/attendance/payroll?asOf=2026-06-10');
     const books = await admin!.get('/api/books/report?from=2026-06-01&to=2026-06-30');
     const found = pay.body.items.find(({ userId }: { userId: number }) => userId === ben!.user.id);
-    return [found?.salary, books.body.incomeStatement.payroll];
+    return [found?.salary, books.body.incomeStatement.payroll, found?.handedOut];
   };
   await admin!.put(`/api/users/${ben!.user.id}`, { payRate: 800 });
-  expect(await salaries()).toEqual([1200, 1200]);
+  expect(await salaries()).toEqual([1200, 1200, 900]);
   await admin!.put(`/api/users/${ben!.user.id}`, { employmentStatus: 'terminated', terminatedAt: '2026-06-30' });
-  expect(await salaries()).toEqual([1200, 1200]);
+  expect(await salaries()).toEqual([1200, 1200, 900]);
   await mark(admin!, { paid: false });
-  expect(await salaries()).toEqual([1600, 1600]);
+  expect(await salaries()).toEqual([1600, 1600, undefined]);
   await admin!.put(`/api/users/${ben!.user.id}`, { payRate: 600, employmentStatus: 'active' });
 });
 

@@ -77,7 +77,7 @@ async function visibleBranches(req: RouteRequest, userId?: number) {
 }
 
 payroll.post('/payroll/mark-paid', requireRight('runPayroll'), async (req, res) => {
-  const { userId, periodStartBucket, periodEndBucket, paid } = req.body;
+  const { userId, periodStartBucket, periodEndBucket, paid, salary } = req.body;
   if (!Number.isFinite(Number(userId ?? Number.NaN))) refuse(400, 'userId is required');
   if (!isCalendarDay(periodStartBucket)) return refuse(400, 'periodStartBucket (YYYY-MM-DD) is required');
   if (!isCalendarDay(periodEndBucket)) return refuse(400, 'periodEndBucket (YYYY-MM-DD) is required');
@@ -97,7 +97,9 @@ payroll.post('/payroll/mark-paid', requireRight('runPayroll'), async (req, res) 
     if (!isOwn) refuse(409, `Already paid by ${stored.paidByName ?? 'somebody else'}`);
     return res.json<PayrollPayment>(paymentRecord(stored));
   }
-  const payment = isPaid ? await paidNow(req, person, { from: periodStartBucket, to: periodEndBucket }) : NOT_PAID;
+  const handedOut = typeof salary === 'number' ? salary : undefined;
+  const days = { from: periodStartBucket, to: periodEndBucket };
+  const payment = isPaid ? await paidNow(req, person, days, handedOut) : NOT_PAID;
   const userName = person.fullName || person.username;
   const row = stored
     ? await updateRow(req, t, stored.id, payment, ofPerson(req))
@@ -106,14 +108,15 @@ payroll.post('/payroll/mark-paid', requireRight('runPayroll'), async (req, res) 
   return res.json<PayrollPayment>(paymentRecord(row!));
 });
 
-async function paidNow(work: Work, person: typeof usersTable.$inferSelect, days: Days) {
+/** `handedOut` is what stood on the screen: a phone that lacks a part of the time records would work out less. */
+async function paidNow(work: Work, person: typeof usersTable.$inferSelect, days: Days, handedOut?: number) {
   const [records] = await loadPayRecords(work, [person], days);
   return {
     paid: true,
     paidAt: new Date(),
     paidByUserId: work.session.userId ?? null,
     paidByName: work.session.userName ?? null,
-    kept: { terms: termsOf(records!) },
+    kept: { terms: termsOf(records!), handedOut },
   };
 }
 

@@ -75,8 +75,15 @@ export const usePayrollOfDays = ({ from, to }: Days) =>
     refetchInterval: 5 * 60_000,
     enabled: from !== '' && to !== '',
   });
-export const markPayrollPaid = ({ userId, periodStartBucket, periodEndBucket }: PayrollSums, paid: boolean) =>
-  post<PayrollPayment>('/api/attendance/payroll/mark-paid', { userId, periodStartBucket, periodEndBucket, paid });
+/** With the salary that the person gets then, as the screen shows it. */
+export const markPayrollPaid = ({ userId, periodStartBucket, periodEndBucket, salary }: PayrollSums, paid: boolean) =>
+  post<PayrollPayment>('/api/attendance/payroll/mark-paid', {
+    userId,
+    periodStartBucket,
+    periodEndBucket,
+    salary,
+    paid,
+  });
 
 /** What is added to or taken from the pay of one period. */
 export const usePayPeriodAdjustments = (filter: { userId: number | null; from: string; to: string }) =>

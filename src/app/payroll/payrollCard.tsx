@@ -3,7 +3,12 @@ import { addDays, todayLocalDate } from '../../domain/dates.ts';
 import { type DataSource, isPartial } from '../../domain/deviceSync.ts';
 import { countOf } from '../../domain/numbers.ts';
 import type { PayrollReport, PayrollSums } from '../../domain/payroll/payroll.ts';
-import { payPeriodHistory, payPeriodShortLabel, runningPeriodText } from '../../domain/payroll/payrollTexts.ts';
+import {
+  paidOtherwiseText,
+  payPeriodHistory,
+  payPeriodShortLabel,
+  runningPeriodText,
+} from '../../domain/payroll/payrollTexts.ts';
 import { type Days, monthDays } from '../../domain/period.ts';
 import { usePositions } from '../attendance/api.ts';
 import { monthlyPayrollReport } from '../print/monthlyPayrollReport.ts';
@@ -219,7 +224,8 @@ function PayrollList({ items, onOpen }: { items: PayrollSums[]; onOpen: (paper: 
 
   async function markPaid(item: PayrollSums) {
     const isOver = item.periodEndBucket < todayLocalDate();
-    if (item.paid && isOver) return setUnmarking(item);
+    // Nobody can tell any more what was handed out once the mark is gone.
+    if (item.paid && (isOver || paidOtherwiseText(item))) return setUnmarking(item);
     setMarking(item);
     await act(async () => {
       await mark(item);

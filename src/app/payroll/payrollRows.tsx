@@ -1,8 +1,10 @@
+import type { ReactNode } from 'react';
 import { daysUntil, formatDay } from '../../domain/dates.ts';
 import { formatMoney } from '../../domain/money.ts';
 import { countOf, sum } from '../../domain/numbers.ts';
 import type { PayrollSums } from '../../domain/payroll/payroll.ts';
 import {
+  paidOtherwiseText,
   payDueText,
   payPeriodShortLabel,
   payRateText,
@@ -133,9 +135,11 @@ export function payrollColumns(
       cell: (item) => (
         <>
           <b className="text-base font-semibold">{formatMoney(item.salary)}</b>
-          {deductedFor(item) > 0 && item.grossSalary > 0 && (
-            <span className={small}>gross {formatMoney(item.grossSalary)}</span>
-          )}
+          <BesideSalary item={item}>
+            {deductedFor(item) > 0 && item.grossSalary > 0 && (
+              <span className={small}>gross {formatMoney(item.grossSalary)}</span>
+            )}
+          </BesideSalary>
         </>
       ),
     },
@@ -156,6 +160,18 @@ export function payrollColumns(
       cell: (item) => <Paid item={item} {...row} />,
     },
   ];
+}
+
+/** What somebody got is more to know than the gross salary. */
+function BesideSalary({ item, children: gross }: { item: PayrollSums; children: ReactNode }) {
+  const paid = paidOtherwiseText(item);
+  return paid ? (
+    <span className={small} title="Handed out when it was marked as paid">
+      {paid}
+    </span>
+  ) : (
+    gross
+  );
 }
 
 function Worked({ item: { payType, hoursInPeriod, daysInPeriod } }: { item: PayrollSums }) {
@@ -285,7 +301,9 @@ export function PayrollItemCard({ item, branchOf, onMarkPaid, marking, ...papers
           )}
         </span>
         <span className="text-right">
-          {isLess && <s className="block text-xs leading-3 text-ink-3">{formatMoney(item.grossSalary)}</s>}
+          <BesideSalary item={item}>
+            {isLess && <s className="block text-xs leading-3 text-ink-3">{formatMoney(item.grossSalary)}</s>}
+          </BesideSalary>
           <b className="text-lg font-semibold">{formatMoney(item.salary)}</b>
         </span>
       </div>

@@ -92,6 +92,7 @@ function payFor(
     paid: payment?.paid ?? false,
     paidAt: payment?.paidAt?.toISOString() ?? null,
     paidByName: payment?.paidByName ?? null,
+    handedOut: payment?.kept?.handedOut,
   };
 }
 

@@ -20,6 +20,8 @@ import { workedDuring } from './workedTime.ts';
 /** What somebody was paid for a period, whatever becomes of their rate, their hours or their time records. */
 export interface KeptPay {
   terms: PayTerms;
+  /** What the screen said when it was marked as paid: whoever is at work on payday earns more after it. */
+  handedOut?: number;
   /**
    * Known once the period is over: on payday people are still at work. Null where there was no work to pay, as for a 13th
    * month after somebody has left.
@@ -33,8 +35,9 @@ export interface KeptPay {
 
 /** Whether what a device has sent tells a payroll what was paid. */
 export function isKeptPay(value: unknown): value is KeptPay {
-  const { terms, outcome } = Object(value);
+  const { terms, handedOut, outcome } = Object(value);
   const { person, weekly } = Object(terms);
+  if (handedOut !== undefined && !Number.isFinite(handedOut)) return false;
   if (!(person instanceof Object) || !Array.isArray(weekly)) return false;
   if (!weekly.every((hours) => typeof Object(hours).daysOfWeek === 'string')) return false;
   if (!outcome) return true;
@@ -94,7 +97,8 @@ export function keptPay(
   const wanted = computePayPeriod(person.paySchedule, new Date(`${paid.periodStartBucket}T00:00`));
   const period = employedDuring(person, wanted);
   const isTheirs = period?.from === paid.periodStartBucket && period.to === paid.periodEndBucket;
-  if (!isTheirs || !isPaid(person)) return { terms: termsOf(records), outcome: null };
+  const noted = { ...paid.kept, terms: termsOf(records) };
+  if (!isTheirs || !isPaid(person)) return { ...noted, outcome: null };
   if (!isWorkOver(records, period, now)) return undefined;
   const earned = locked ? earnedOn(locked) : earnedDuring(records, period, rules, now);
   const days = datesInRange(period.from, period.to);
@@ -103,7 +107,7 @@ export function keptPay(
   const [total, ofDays] = [Math.max(0, netOf(earned)), sum(brought, (amount) => amount)];
   const shareOf = (amount: number) => (ofDays > 0 ? (total * amount) / ofDays : total / days.length);
   const ofEachDay = Object.fromEntries(days.map((day, at) => [day, withoutNoise(shareOf(brought[at]!))]));
-  return { terms: termsOf(records), outcome: { earned, days: ofEachDay } };
+  return { ...noted, outcome: { earned, days: ofEachDay } };
 }
 
 const atRateOf = ({ payType, payRate }: PayrollItem, records: PayRecords): PayRecords => ({

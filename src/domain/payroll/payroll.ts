@@ -75,6 +75,8 @@ export interface PayrollItem {
   paid: boolean;
   paidAt: string | null;
   paidByName: string | null;
+  /** What the person got then; absent where nobody noted it. */
+  handedOut?: number;
 }
 
 /** For how many of its workdays somebody was here. */

@@ -24,7 +24,7 @@ export interface PaidDays {
 
 /** "This period runs until Dec 31. …": of one that is paid before it is over. */
 export const runningPeriodText = (lastDay: string): string =>
-  `This period runs until ${shortDayLabel(lastDay)}. If its payslip grows until then, hand out the difference by itself.`;
+  `This period runs until ${shortDayLabel(lastDay)}. If its payslip still grows, hand out the difference by itself.`;
 
 /** To whoever changes the time of a day; `missed` says what to do once its period is over. */
 export function paidDayText({ until, runsUntil }: PaidDays, missed: string): string {
@@ -55,6 +55,10 @@ export function payPeriodHistory(
     return { probe, label: `${shortDayLabel(probe)} – ${formatPickerDateLabel(formatLocalDate(period.end))}` };
   });
 }
+
+/** "paid ₱2,760.00": what somebody got whose pay has become another one since. */
+export const paidOtherwiseText = ({ handedOut, salary }: PayrollSums): string | undefined =>
+  handedOut === undefined || handedOut === salary ? undefined : `paid ${formatMoney(handedOut)}`;
 
 /** "today", "in 3d", "2d ago" */
 export function payDueText(days: number): string {
