@@ -1,9 +1,8 @@
 import { and, eq, gt, isNull, lte, not, or } from 'drizzle-orm';
 import { branchesTable, attendanceRecordsTable as t, usersTable } from '../../database/schema/index.ts';
-import { type ClockedTime, onItsDay } from '../../domain/attendance/clockedTime.ts';
+import { type ClockedTime, leftAt, onItsDay } from '../../domain/attendance/clockedTime.ts';
 import { durationMinutes } from '../../domain/attendance/records.ts';
 import { formatLocalDate, todayLocalDate } from '../../domain/dates.ts';
-import { leftAt, openUntil } from '../../domain/payroll/payRecords.ts';
 import { may } from '../../domain/people.ts';
 import { findRow, insertRow, loadParentSyncId, type NewRow, ofAccount, updateRow } from '../frame/changes.ts';
 import type { RouteRequest } from '../frame/request.ts';
@@ -66,14 +65,26 @@ export async function clockOut(work: Work, { id, clockIn }: StoredRecord, at: Da
 
 /** When a record ends that somebody else ends now: who has left was gone before. */
 export async function endOfOpen(work: Work, { userId, clockIn }: StoredRecord): Promise<Date> {
-  return new Date(openUntil(await findRow(work, usersTable, userId), clockIn.getTime(), Date.now()));
+  return (await endOfWhoLeft(work, await findRow(work, usersTable, userId), clockIn)) ?? new Date();
+}
+
+/** Nothing while somebody works here, or may be at work for the last time. */
+export async function endOfWhoLeft(
+  work: Work,
+  person: Pick<StoredUser, 'id' | 'employmentStatus'> | undefined,
+  clockIn: Date,
+): Promise<Date | undefined> {
+  if (person?.employmentStatus !== 'terminated') return undefined;
+  const shiftsOn = await shiftsUntil(work, person.id, formatLocalDate(clockIn));
+  const end = leftAt(clockIn.getTime(), shiftsOn, Date.now());
+  return end === null ? undefined : new Date(end);
 }
 
 /** Who comes back is not at work since the day on which they left without clocking out. */
 export async function endBeforeReturn(work: Work, person: StoredUser): Promise<void> {
   const open = await findOpenRecord(work, person.id);
-  const end = open && leftAt(person, open.clockIn.getTime(), Date.now());
-  if (end) await clockOut(work, open, new Date(end));
+  const end = open && (await endOfWhoLeft(work, person, open.clockIn));
+  if (end) await clockOut(work, open, end);
 }
 
 /** Payroll counts on it that nothing is added to a closed day. */

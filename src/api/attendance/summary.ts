@@ -1,8 +1,14 @@
 import { and, between, desc, inArray, isNull, sql } from 'drizzle-orm';
 import { attendanceRecordsTable as t, usersTable as u } from '../../database/schema/index.ts';
 import { durationMinutes } from '../../domain/attendance/records.ts';
-import { type AttendanceSummary, currentPeriods, laborCostOf, summarize } from '../../domain/attendance/summary.ts';
-import { isOnPayroll, openUntil } from '../../domain/payroll/payRecords.ts';
+import {
+  type AttendanceSummary,
+  currentPeriods,
+  laborCostOf,
+  summarize,
+  type WorkedDay,
+} from '../../domain/attendance/summary.ts';
+import { isOnPayroll } from '../../domain/payroll/payRecords.ts';
 import { scopedBranchIds } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
 import { requireRight } from '../frame/guards.ts';
@@ -10,7 +16,7 @@ import { longRead } from '../frame/longRead.ts';
 import { Router } from '../frame/router.ts';
 import { intCast } from '../frame/sql.ts';
 import { withArrivals } from './arrivals.ts';
-import { displayName } from './clocking.ts';
+import { displayName, endOfWhoLeft } from './clocking.ts';
 import { recordBranch } from './recordBranch.ts';
 
 /** Who is on duty, and what everybody has worked in their pay period. */
@@ -43,10 +49,12 @@ attendanceSummary.get('/summary', requireRight('seeBooks'), longRead, async (req
     .from(t)
     .where(and(isSeen, between(t.dayBucket, earliest, latest)))
     .groupBy(t.userId, t.dayBucket);
-  const worked = days.map(({ ended, openSince, ...ofDay }) => {
-    const until = openSince && openUntil(everybody.get(ofDay.userId), openSince, now.getTime());
-    return { ...ofDay, minutes: ended + (until ? durationMinutes(openSince, until) : 0) };
-  });
+  const worked: WorkedDay[] = [];
+  for (const { ended, openSince, ...ofDay } of days) {
+    const left = openSince && (await endOfWhoLeft(req, everybody.get(ofDay.userId), new Date(openSince)));
+    const open = openSince ? durationMinutes(openSince, (left || now).getTime()) : 0;
+    worked.push({ ...ofDay, minutes: ended + open });
+  }
   res.json<AttendanceSummary>({
     onDutyCount: openRows.length,
     totalStaff: staff.length,

@@ -133,11 +133,13 @@ test('everybody sees their own records, a multi-branch manager those of their br
   expect(open).toMatchObject([{ clockOut: null }, { clockOut: null }]);
 });
 
-test('who left without clocking out was gone after their last day, for the clock, the summary and a new start', async () => {
+test('who left without clocking out was gone after that day or their duty, for the clock, the figures and a new start', async () => {
   const today = new Date();
   onTestFinished(() => void vi.setSystemTime(today));
   const hired = { payType: 'hourly', payRate: '100', createdAt: new Date('2026-01-01') } as const;
-  const [ana, ben] = [await shop.signedIn('cashier', hired), await shop.signedIn('cashier', hired)];
+  // Ben guards the shop from morning to morning.
+  const duty = { scheduledClockIn: '08:00', scheduledClockOut: '08:00' };
+  const [ana, ben] = [await shop.signedIn('cashier', hired), await shop.signedIn('cashier', { ...hired, ...duty })];
   const hoursOf = async ({ user }: TestBrowser) => {
     const { perUserPeriod } = (await admin.get('/api/attendance/summary')).body;
     return perUserPeriod.find(({ userId }: { userId: number }) => userId === user.id).hours;
@@ -148,13 +150,20 @@ test('who left without clocking out was gone after their last day, for the clock
   vi.setSystemTime(new Date('2026-12-17T17:00'));
   for (const { user } of [ana, ben]) await admin.put(`/api/users/${user.id}`, { employmentStatus: 'terminated' });
   expect(await hoursOf(ana)).toBe(9);
+  vi.setSystemTime(new Date('2026-12-18T03:00'));
+  expect([await hoursOf(ana), await hoursOf(ben)]).toEqual([16, 19]);
 
   vi.setSystemTime(today);
   expect(await hoursOf(ana)).toBe(16);
   const ended = { clockOut: at('2026-12-18T00:00'), durationMinutes: 960 };
   expect((await admin.post(`/api/attendance/${record.id}/clock-out`)).body).toMatchObject(ended);
+  expect((await admin.get('/api/dashboard?from=2026-12-17&to=2026-12-17')).body).toMatchObject({
+    totalLaborCost: 4000,
+  });
   await admin.put(`/api/users/${ben.user.id}`, { employmentStatus: 'active' });
-  expect((await admin.get(`/api/attendance?userId=${ben.user.id}`)).body).toMatchObject([ended]);
+  expect((await admin.get(`/api/attendance?userId=${ben.user.id}`)).body).toMatchObject([
+    { clockOut: at('2026-12-18T08:00'), durationMinutes: 1440 },
+  ]);
 });
 
 test('the export keeps what a spreadsheet would take apart', async () => {

@@ -7,6 +7,7 @@ import {
   type SalesGroup,
   salesMetrics,
 } from '../../domain/reports/dashboard.ts';
+import { endOfWhoLeft } from '../attendance/clocking.ts';
 import { recordBranch } from '../attendance/recordBranch.ts';
 import { branchPredicate } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
@@ -129,5 +130,8 @@ async function laborCosts(work: Work, { from, to, scope }: ReportRange): Promise
         branchPredicate(scope, recordBranch),
       ),
     );
+  for (const record of records) {
+    if (!record.clockOut) record.clockOut = (await endOfWhoLeft(work, pay.get(record.userId), record.clockIn)) ?? null;
+  }
   return laborCostByDay(records, pay, new Date());
 }

@@ -1,4 +1,4 @@
-import { addDays } from '../dates.ts';
+import { addDays, formatLocalDate } from '../dates.ts';
 import { DAY, type DayShifts, endOfShifts, manilaMinuteOfDay, shiftWorked, startOfShifts } from './shifts.ts';
 
 /** From one clock-in to its clock-out, in milliseconds. */
@@ -54,4 +54,18 @@ export function scheduledEnd(time: ClockedTime, shiftsOn: (day: string) => DaySh
   const { day, minute } = onItsDay(time, shiftsOn);
   const shift = shiftWorked(shiftsOn(day), minute);
   return shift && shift.end > minute ? Date.parse(`${day}T00:00+08:00`) + shift.end * 60_000 : null;
+}
+
+const LONGEST_SHIFT = 12 * 3_600_000;
+
+/**
+ * When somebody was gone who never clocked out and works here no more, in milliseconds: after midnight, twelve hours and the
+ * end of their duty. Null while they may be at work, whatever their last day is.
+ */
+export function leftAt(clockIn: number, shiftsOn: (day: string) => DayShifts, now: number): number | null {
+  const day = formatLocalDate(clockIn);
+  const midnight = new Date(`${addDays(day, 1)}T00:00`).getTime();
+  const time = { day, clockIn, clockOut: null, durationMinutes: null, branchId: null };
+  const end = Math.max(midnight, clockIn + LONGEST_SHIFT, scheduledEnd(time, shiftsOn) ?? 0);
+  return end <= now ? end : null;
 }

@@ -1,9 +1,16 @@
-import { type ClockedTime, isNearMidnight, onItsDay, type TimeOfDay, timeOfDay } from '../attendance/clockedTime.ts';
+import {
+  type ClockedTime,
+  isNearMidnight,
+  leftAt,
+  onItsDay,
+  type TimeOfDay,
+  timeOfDay,
+} from '../attendance/clockedTime.ts';
 import { DAY, type DayShifts, dayShifts, endOfShifts } from '../attendance/shifts.ts';
-import { hoursForPayroll, usualHours } from '../attendance/workingHours.ts';
+import { hoursForDayClose, hoursForPayroll, usualHours } from '../attendance/workingHours.ts';
 import { addDays } from '../dates.ts';
 import type { Days } from '../period.ts';
-import { between, leftAt, type PayRecords, type WorkedPeriod } from './payRecords.ts';
+import { between, type PayRecords, type WorkedPeriod } from './payRecords.ts';
 
 // When somebody had to be there on the days of a period, and when they were.
 
@@ -30,8 +37,12 @@ export function clockedDuring(
   shiftsOn: (day: string) => DayShifts,
   at: Date,
 ): TimeOfDay[] {
+  const dutyOn = (day: string) =>
+    dayShifts(hoursForDayClose(day, { override: overrides.find((override) => override.day === day), weekly, person }));
   const ended = (time: ClockedTime) =>
-    time.clockOut === null ? { ...time, clockOut: leftAt(person, time.clockIn, at.getTime()) } : time;
+    time.clockOut === null && person.employmentStatus === 'terminated'
+      ? { ...time, clockOut: leftAt(time.clockIn, dutyOn, at.getTime()) }
+      : time;
   const ofDays = between(overrides, { from: addDays(from, -1), to: addDays(to, 1) });
   const hasNights = [usualHours(person), ...weekly, ...ofDays].some((hours) => isNearMidnight(dayShifts(hours)));
   if (!hasNights) return between(clocked, { from, to }).map((time) => timeOfDay(ended(time)));

@@ -218,18 +218,35 @@ test('a person is paid for the days in which they worked here', () => {
   expect(payslipOf(last)).toMatchObject({ grossPay: 8000, totalDeductions: 1012.66 });
 });
 
+const GUARD = { scheduledClockIn: '07:00', scheduledClockOut: '07:00' };
+const NIGHT = { scheduledClockIn: '19:00', scheduledClockOut: '07:00' };
+const TWO_PARTS = {
+  scheduledClockIn: '08:00',
+  scheduledClockOut: '12:00',
+  afternoonClockIn: '13:00',
+  afternoonClockOut: '17:00',
+};
+
 test.each<[string, Partial<PaidPerson>, string, string, number]>([
-  ['left in the evening', { employmentStatus: 'terminated' }, '10 08:00-', '2026-06-20T12:00', 16],
-  ['is still there on the last day', { employmentStatus: 'terminated' }, '10 08:00-', '2026-06-10T17:00', 9],
-  ['left after a night', { employmentStatus: 'terminated' }, '10 22:00-', '2026-06-20T12:00', 12],
-  ['is at work', {}, '10 08:00-', '2026-06-11T08:00', 24],
-])('who %s and never clocked out', (_, employment, time, now, hoursInPeriod) => {
+  ['left in the evening', {}, '10 08:00-', '20T12:00', 16],
+  ['left days before the last day that was entered', {}, '3 08:00-', '20T12:00', 16],
+  ['is still there on the last day', {}, '10 08:00-', '10T17:00', 9],
+  ['gave notice for later, and went home', { terminatedAt: new Date('2026-06-30T08:00') }, '10 08:00-', '12T12:00', 16],
+  ['left after a night', {}, '10 22:00-', '20T12:00', 12],
+  ['had a duty of 24 hours', GUARD, '10 07:00-', '20T12:00', 24],
+  ['had one on the last day of the period', GUARD, '15 07:00-', '20T12:00', 24],
+  ['is in the last night of such a duty', GUARD, '10 07:00-', '11T03:00', 20],
+  ['began a night of twelve hours early', NIGHT, '10 18:30-', '20T12:00', 12.5],
+  ['scanned once for morning and afternoon', TWO_PARTS, '10 08:00-', '20T12:00', 16],
+  ['is at work', { employmentStatus: 'active' }, '10 08:00-', '11T08:00', 24],
+])('who %s and never clocked out', (_, given, time, now, hoursInPeriod) => {
   const person = {
-    ...employment,
-    terminatedAt: new Date('2026-06-10T08:00'),
+    employmentStatus: 'terminated',
     payType: 'hourly',
     payRate: '100',
+    ...given,
+    terminatedAt: given.terminatedAt ?? new Date('2026-06-15T08:00'),
   } as const;
-  const given = { person, clocked: clocked(time) };
-  expect(pay(given, { now: new Date(now) })).toMatchObject({ hoursInPeriod, salary: hoursInPeriod * 100 });
+  const item = pay({ person, clocked: clocked(time) }, { now: new Date(`2026-06-${now}`) });
+  expect(item).toMatchObject({ hoursInPeriod, salary: hoursInPeriod * 100, undertimeMinutesInPeriod: 0 });
 });

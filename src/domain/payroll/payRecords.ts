@@ -1,6 +1,6 @@
 import type { ClockedTime } from '../attendance/clockedTime.ts';
 import type { Schedules, UsualHours, WeeklyHours } from '../attendance/workingHours.ts';
-import { addDays, earliest, formatLocalDate, latest } from '../dates.ts';
+import { earliest, formatLocalDate, latest } from '../dates.ts';
 import type { EmploymentStatus, PaySchedule, PayType } from '../store/staff.ts';
 import type { PaidHoliday } from './holidayPay.ts';
 import type { KeptPay } from './keptPay.ts';
@@ -115,28 +115,8 @@ export const daysOf = ({ start, end }: Pick<WantedPeriod, 'start' | 'end'>) => (
 });
 
 /** Of who has left; nobody knows when somebody was here who left without a date. */
-const lastDayOf = ({ employmentStatus, terminatedAt }: Employment) =>
+const lastDayOf = ({ employmentStatus, terminatedAt }: PaidPerson) =>
   employmentStatus === 'terminated' ? (terminatedAt ? formatLocalDate(terminatedAt) : '') : undefined;
-
-export type Employment = Pick<PaidPerson, 'employmentStatus' | 'terminatedAt'>;
-
-const LONGEST_SHIFT = 12 * 3_600_000;
-
-/**
- * When a clock-in ended that nobody has ended, in milliseconds; null while the person may be at work. Who has left was gone
- * after their last day, or after the night that began on it.
- */
-export function leftAt(person: Employment, clockIn: number, now: number): number | null {
-  const lastDay = lastDayOf(person);
-  if (lastDay === undefined) return null;
-  const midnight = lastDay ? new Date(`${addDays(lastDay, 1)}T00:00`).getTime() : 0;
-  const end = Math.max(midnight, clockIn + LONGEST_SHIFT);
-  return end <= now ? end : null;
-}
-
-/** Until when an open clock-in counts. Of somebody who is not known here any more, until now. */
-export const openUntil = (person: Employment | undefined, clockIn: number, now: number): number =>
-  (person && leftAt(person, clockIn, now)) ?? now;
 
 /** Of a list in the order of its days, those of a period. */
 export function between<T extends OfDay>(list: readonly T[], { from, to }: { from: string; to: string }): T[] {

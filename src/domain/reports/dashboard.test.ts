@@ -64,9 +64,9 @@ test.each<[string, 'hourly' | 'daily' | 'monthly', Partial<Attended>[], number]>
     2400,
   ],
   [
-    'by the hour, left yesterday without clocking out',
+    'by the hour, gone without clocking out',
     'hourly',
-    [{ userId: 2, clockIn: hoursAgo(20), clockOut: null, durationMinutes: null }],
+    [{ clockIn: hoursAgo(20), clockOut: hoursAgo(8), durationMinutes: null }],
     1200,
   ],
   ['by the hour, clocked in tomorrow', 'hourly', [{ clockIn: hoursAgo(-9), clockOut: null, durationMinutes: null }], 0],
@@ -74,12 +74,7 @@ test.each<[string, 'hourly' | 'daily' | 'monthly', Partial<Attended>[], number]>
   ['by the month', 'monthly', [{}, {}], 100 / 30],
 ])('who is paid %s costs what they worked', (_, type, records, cost) => {
   const attended = records.map((record) => ({ ...shift, ...record }));
-  const atWork = { type, rate: 100, employmentStatus: 'active', terminatedAt: null } as const;
-  const hasLeft = { ...atWork, employmentStatus: 'terminated', terminatedAt: hoursAgo(24) } as const;
-  const pay = new Map<number, typeof atWork | typeof hasLeft>([
-    [1, atWork],
-    [2, hasLeft],
-  ]);
+  const pay = new Map([[1, { type, rate: 100 }]]);
   expect(laborCostByDay(attended, pay, now)).toEqual(new Map([['2026-12-23', cost]]));
   expect(laborCostByDay(attended, new Map(), now)).toEqual(new Map());
 });

@@ -1,6 +1,5 @@
 import type { DataSource } from '../deviceSync.ts';
 import { groupedBy } from '../groups.ts';
-import { type Employment, openUntil } from '../payroll/payRecords.ts';
 import type { Order, PaidPart, PaymentPart, SalesByPart, SplitAmounts } from '../sales/orders.ts';
 import type { PayType } from '../store/staff.ts';
 import { earnedBy } from './profit.ts';
@@ -258,7 +257,7 @@ export interface Attended {
   durationMinutes: number | null;
 }
 
-interface Paid extends Employment {
+interface Paid {
   type: PayType;
   rate: number;
 }
@@ -285,8 +284,7 @@ export function laborCostByDay(
 }
 
 function hourlyCost({ clockIn, clockOut, durationMinutes }: Attended, paid: Paid, now: number): number {
-  const from = clockIn.getTime();
+  const worked = ((clockOut?.getTime() ?? now) - clockIn.getTime()) / 60_000;
   // Who forgot to clock out is not paid for weeks.
-  const soFar = clockOut ? 0 : Math.min(1440, Math.max(0, (openUntil(paid, from, now) - from) / 60_000));
-  return ((durationMinutes ?? soFar) / 60) * paid.rate;
+  return ((durationMinutes ?? Math.min(1440, Math.max(0, worked))) / 60) * paid.rate;
 }
