@@ -58,6 +58,10 @@ test('the owner gives an advance, looks at the payslip and marks the pay as paid
     .getByText(/^This period runs until .* If its payslip still grows, hand out the difference by itself\.$/)
     .waitFor();
   await payroll.getByTitle('Paid by Carmen Cruz').waitFor();
+  const bonus = { userId: ana.user.id, effectiveDate: today, name: 'Bonus', kind: 'addition', amount: 50 };
+  await owner.post('/api/pay-period-adjustments', bonus);
+  await payroll.getByRole('row', { name: 'Total payable this period: ₱400.00' }).waitFor();
+  await payroll.getByText('paid ₱350.00').waitFor();
   await page.getByText('This period is paid. Choose a date in the next one.').waitFor();
   await payroll.getByRole('button', { name: 'Time Record' }).click();
   const timeRecord = page.frameLocator('iframe');

@@ -3,7 +3,12 @@ import { addDays, earliest, todayLocalDate } from '../../domain/dates.ts';
 import type { DataSource } from '../../domain/deviceSync.ts';
 import type { UserPayAdjustment, UserPayAdjustmentForm } from '../../domain/payroll/payAdjustments.ts';
 import type { PayPeriodAdjustment, PayPeriodAdjustmentForm } from '../../domain/payroll/payPeriodAdjustments.ts';
-import type { PayrollPayment, PayrollReport, PayrollSums } from '../../domain/payroll/payroll.ts';
+import {
+  isPaidByHour,
+  type PayrollPayment,
+  type PayrollReport,
+  type PayrollSums,
+} from '../../domain/payroll/payroll.ts';
 import type { PaidDays } from '../../domain/payroll/payrollTexts.ts';
 import type { ShortageDecision, ShortageDeduction } from '../../domain/payroll/shortageDeductions.ts';
 import type { ThirteenthMonthEstimate, ThirteenthMonthRun } from '../../domain/payroll/thirteenthMonth.ts';
@@ -53,7 +58,9 @@ export function usePaidDays(userId: number | undefined | null, from = '', to = f
         const filter = { userId, asOf: day, dailyBreakdown: false };
         const report = await get<PayrollReport<PayrollSums>>(`/api/attendance/payroll${filterQuery(filter)}`);
         if (!isDayPaid(report, userId, day)) break;
-        const lastDay = report.items[0]!.periodEndBucket;
+        const [item] = report.items as [PayrollSums];
+        const lastDay = item.periodEndBucket;
+        paid.isByHour = isPaidByHour(item);
         if (lastDay < todayLocalDate()) paid.until = earliest(lastDay, to);
         else paid.runsUntil = lastDay;
         day = addDays(lastDay, 1);

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { addDays, todayLocalDate } from '../../domain/dates.ts';
+import { addDays, latest, todayLocalDate } from '../../domain/dates.ts';
 import { type DataSource, isPartial } from '../../domain/deviceSync.ts';
 import { countOf } from '../../domain/numbers.ts';
 import type { PayrollReport, PayrollSums } from '../../domain/payroll/payroll.ts';
@@ -50,6 +50,12 @@ export function PayrollCard() {
   const shown = daysShown(first, asOf);
   const obstacle = items.length === 0 && 'Nobody is paid in this period';
 
+  /** People who are paid more often than others have several periods within one of theirs: none is left out. */
+  function goBack() {
+    const start = latest(shown.from, ...items.map(({ periodStartBucket }) => periodStartBucket));
+    setAsOf(addDays(start, -1));
+  }
+
   function goOn(day: string) {
     setAsOf(day >= todayLocalDate() ? undefined : day);
   }
@@ -81,7 +87,7 @@ export function PayrollCard() {
           >
             🖨 Print All Time Records
           </Button>
-          <Button size="small" title="Go to the previous pay period" onClick={() => setAsOf(addDays(shown.from, -1))}>
+          <Button size="small" title="Go to the previous pay period" onClick={goBack}>
             ← Prev period
           </Button>
           {asOf && (

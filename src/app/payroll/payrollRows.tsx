@@ -52,11 +52,17 @@ export function payrollColumns(
       width: 'minmax(9.5rem, 1.7fr)',
       names: true,
       total: 'Total payable this period:',
-      cell: ({ userName }) => (
+      cell: (item) => (
         <span className="flex min-w-0 items-center gap-2">
-          <Avatar name={userName} />
-          <span className="line-clamp-2 leading-4.5 font-medium whitespace-normal wrap-anywhere" title={userName}>
-            {userName}
+          <Avatar name={item.userName} />
+          <span className="min-w-0">
+            <span
+              className="line-clamp-2 leading-4.5 font-medium whitespace-normal wrap-anywhere"
+              title={item.userName}
+            >
+              {item.userName}
+            </span>
+            <ForgottenClockOuts item={item} />
           </span>
         </span>
       ),
@@ -162,15 +168,39 @@ export function payrollColumns(
   ];
 }
 
-/** What somebody got is more to know than the gross salary. */
+/** What somebody got, or what could not be taken from them, is more to know than the gross salary. */
 function BesideSalary({ item, children: gross }: { item: PayrollSums; children: ReactNode }) {
   const paid = paidOtherwiseText(item);
-  return paid ? (
-    <span className={small} title="Handed out when it was marked as paid">
-      {paid}
+  if (paid) {
+    return (
+      <span className={small} title="Handed out when it was marked as paid">
+        {paid}
+      </span>
+    );
+  }
+  if (!(item.notDeducted > 0)) return gross;
+  return (
+    <span
+      className={small}
+      title='More was to be deducted than earned, and no later pay takes the rest by itself. If you add it to the next one, leave "cash", "advance" and "bale" out of its name: with them it is taken out of the Store Fund once more.'
+    >
+      short {formatMoney(item.notDeducted)}
     </span>
-  ) : (
-    gross
+  );
+}
+
+/** Nothing is cut for it: the times may be right. */
+function ForgottenClockOuts({ item: { forgottenClockOuts } }: { item: PayrollSums }) {
+  return (
+    forgottenClockOuts > 0 && (
+      <Badge
+        tone="Amber"
+        className="flex! h-4! w-fit"
+        title="On duty until the next day, or still. The payslip lists the times; they are corrected under Overview."
+      >
+        No clock-out? × {forgottenClockOuts}
+      </Badge>
+    )
   );
 }
 
@@ -320,6 +350,7 @@ export function PayrollItemCard({ item, branchOf, onMarkPaid, marking, ...papers
           ))}
         </div>
       )}
+      <ForgottenClockOuts item={item} />
       {absentInPeriod > 0 && (
         <div className="text-danger">
           {countOf(absentInPeriod, 'day')} absent

@@ -4,7 +4,6 @@ import { html, type Markup } from '../../domain/html.ts';
 import { formatMoney } from '../../domain/money.ts';
 import {
   attendanceCounts,
-  deductionsOf,
   type PayPeriodGroup,
   payPeriodGroups,
   payrollTotals,
@@ -99,13 +98,18 @@ function section({ label, start, end, items }: PayPeriodGroup): Markup {
     (item) =>
       html`<tr><td><b>${item.userName}</b><br><small>${PAY_TYPE_LABELS[item.payType]}</small></td>${columns.map(
         ({ cell }) => html`<td class="n">${cell(item)}</td>`,
-      )}<td class="n">${formatMoney(item.grossSalary)}</td><td class="n red">${orNone(deductionsOf(item))}</td><td class="n"><b>${formatMoney(item.salary)}</b></td></tr>`,
+      )}${payOf(item)}</tr>`,
   )}<tr class="hours"><td class="n" colspan="${columns.length + 1}">Subtotal — ${items.length} staff</td>
 <td class="n">${formatMoney(gross)}</td><td class="n">${orNone(deductions)}</td><td class="n">${formatMoney(net)}</td></tr></tbody>
 </table>
 <h2>DAILY ATTENDANCE DETAIL</h2>
 ${items.map(attendanceDetail)}
 </section>`;
+}
+
+function payOf(item: PayrollItem): Markup {
+  const { gross, deductions, net } = payrollTotals([item]);
+  return html`<td class="n">${formatMoney(gross)}</td><td class="n red">${orNone(deductions)}</td><td class="n"><b>${formatMoney(net)}</b></td>`;
 }
 
 function attendanceDetail({ userName, payType, dailyBreakdown }: PayrollItem): Markup {

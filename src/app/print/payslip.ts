@@ -38,12 +38,13 @@ export function payslipDocument(paper: StaffPaper, size: StaffPaperSize): string
 
 function pagePayslip(paper: StaffPaper): Markup {
   const { item, positionName } = paper;
-  const { earnings, grossPay, deductions, totalDeductions } = payslipOf(item);
+  const { earnings, grossPay, deductions, totalDeductions, notDeducted } = payslipOf(item);
   return html`${paperHead(paper, 'PAYSLIP')}
 <div class="who"><b>${item.userName}</b><span>Period: ${periodOf(item)}</span><span>${positionName || '—'}</span><span>Pay Date: ${formatPickerDateLabel(item.payDateBucket)}</span></div>
 <div class="sums">${sums('EARNINGS', earnings, 'Gross Pay', grossPay)}${
     totalDeductions > 0 && sums('DEDUCTIONS', deductions, 'Total Deductions', totalDeductions)
   }</div>
+${notDeducted && html`<p>${notDeducted}</p>`}
 <div class="net"><span>NET PAY</span><span>${formatMoney(item.salary)}</span></div>
 ${dailyLog(item.dailyBreakdown, [
   { name: 'Hours', cell: (entry) => (entry.durationMinutes === undefined ? '' : hoursOf([entry])), total: hoursOf },
@@ -80,7 +81,7 @@ ${rollLog(entries, 'DAILY BREAKDOWN', true)}${entries.length > 0 && hours}`;
   return rollPaper(paper, 'PAYSLIP', rows, settings?.storeTin);
 }
 
-function rollSums({ earnings, grossPay, deductions, totalDeductions }: Payslip): Markup {
+function rollSums({ earnings, grossPay, deductions, totalDeductions, notDeducted }: Payslip): Markup {
   const rows = (lines: readonly PayslipLine[]) =>
     lines.map(
       ({ label, amount, details = [] }) =>
@@ -89,5 +90,5 @@ function rollSums({ earnings, grossPay, deductions, totalDeductions }: Payslip):
   return html`${receiptHeadingRowHtml('Earnings')}${rows(earnings)}${receiptDividerRowHtml()}
 ${receiptRowHtml('Gross Pay', formatMoney(grossPay), 'strong')}${receiptDividerRowHtml()}
 ${receiptHeadingRowHtml('Deductions')}${deductions.length > 0 ? rows(deductions) : receiptLineHtml('None')}${receiptDividerRowHtml()}
-${receiptRowHtml('Total Deductions', formatMoney(totalDeductions), 'strong')}`;
+${receiptRowHtml('Total Deductions', formatMoney(totalDeductions), 'strong')}${notDeducted && receiptLineHtml(notDeducted)}`;
 }

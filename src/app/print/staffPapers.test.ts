@@ -1,11 +1,15 @@
 import { expect, test } from 'vitest';
-import type { PayrollItem } from '../../domain/payroll/payroll.ts';
+import { pay } from '../../domain/payroll/people.fixtures.ts';
 import { monthlyPayrollReport } from './monthlyPayrollReport.ts';
 import { readPaper } from './testing.ts';
 import { timeRecordPages } from './timeRecord.ts';
 
-const paid = (userName: string, periodStartBucket: string, periodEndBucket: string) =>
-  ({ userName, periodStartBucket, periodEndBucket, payType: 'daily', dailyBreakdown: [] }) as unknown as PayrollItem;
+const paid = (userName: string, periodStartBucket: string, periodEndBucket: string) => ({
+  ...pay({}),
+  userName,
+  periodStartBucket,
+  periodEndBucket,
+});
 const month = paid('Ana', '2026-10-01', '2026-10-31');
 const week = paid('Ben "Boy" </style>', '2026-10-16', '2026-10-22');
 

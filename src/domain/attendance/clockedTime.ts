@@ -56,16 +56,32 @@ export function scheduledEnd(time: ClockedTime, shiftsOn: (day: string) => DaySh
   return shift && shift.end > minute ? Date.parse(`${day}T00:00+08:00`) + shift.end * 60_000 : null;
 }
 
-const LONGEST_SHIFT = 12 * 3_600_000;
+const HOUR = 3_600_000;
+const LONGEST_SHIFT = 12 * HOUR;
 
-/**
- * When somebody was gone who never clocked out and works here no more, in milliseconds: after midnight, twelve hours and the
- * end of their duty. Null while they may be at work, whatever their last day is.
- */
-export function leftAt(clockIn: number, shiftsOn: (day: string) => DayShifts, now: number): number | null {
+/** Until when somebody who came then may be at work: after midnight, twelve hours and the end of their duty. */
+function latestEnd(clockIn: number, shiftsOn: (day: string) => DayShifts): number {
   const day = formatLocalDate(clockIn);
   const midnight = new Date(`${addDays(day, 1)}T00:00`).getTime();
   const time = { day, clockIn, clockOut: null, durationMinutes: null, branchId: null };
-  const end = Math.max(midnight, clockIn + LONGEST_SHIFT, scheduledEnd(time, shiftsOn) ?? 0);
+  return Math.max(midnight, clockIn + LONGEST_SHIFT, scheduledEnd(time, shiftsOn) ?? 0);
+}
+
+/**
+ * When somebody was gone who never clocked out and works here no more, in milliseconds. Null while they may be at work,
+ * whatever their last day is.
+ */
+export function leftAt(clockIn: number, shiftsOn: (day: string) => DayShifts, now: number): number | null {
+  const end = latestEnd(clockIn, shiftsOn);
   return end <= now ? end : null;
+}
+
+/** Whether somebody seems to have forgotten to clock out, as far as the next morning. A guard may wait for the next one. */
+export function isTooLong(
+  { clockIn, clockOut }: Pick<ClockedTime, 'clockIn' | 'clockOut'>,
+  shiftsOn: (day: string) => DayShifts,
+  now: number,
+): boolean {
+  const late = (clockOut ?? now) - HOUR;
+  return late > clockIn + LONGEST_SHIFT && late > latestEnd(clockIn, shiftsOn);
 }

@@ -30,18 +30,23 @@ export function shiftsOf({ person, weekly, overrides }: PayRecords, { from, to }
   };
 }
 
+/** Until when somebody has to be there, also with flexible hours. */
+export function dutiesOf({ person, weekly, overrides }: PayRecords): (day: string) => DayShifts {
+  const overrideOn = (day: string) => overrides.find((override) => override.day === day);
+  return (day) => dayShifts(hoursForDayClose(day, { override: overrideOn(day), weekly, person }));
+}
+
 /** A night counts for the day on which it began, also over the end of a period. */
 export function clockedDuring(
-  { person, weekly, overrides, clocked }: PayRecords,
+  records: PayRecords,
   { from, to }: Days,
   shiftsOn: (day: string) => DayShifts,
   at: Date,
 ): TimeOfDay[] {
-  const dutyOn = (day: string) =>
-    dayShifts(hoursForDayClose(day, { override: overrides.find((override) => override.day === day), weekly, person }));
+  const { person, weekly, overrides, clocked } = records;
   const ended = (time: ClockedTime) =>
     time.clockOut === null && person.employmentStatus === 'terminated'
-      ? { ...time, clockOut: leftAt(time.clockIn, dutyOn, at.getTime()) }
+      ? { ...time, clockOut: leftAt(time.clockIn, dutiesOf(records), at.getTime()) }
       : time;
   const ofDays = between(overrides, { from: addDays(from, -1), to: addDays(to, 1) });
   const hasNights = [usualHours(person), ...weekly, ...ofDays].some((hours) => isNearMidnight(dayShifts(hours)));

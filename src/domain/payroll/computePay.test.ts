@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
+import { computePayPeriod } from './payPeriods.ts';
 import type { PaidPerson, PayRules } from './payRecords.ts';
 import { payslipOf } from './payslip.ts';
-import { clocked, hours, kinsenas, pay, weekly } from './people.fixtures.ts';
+import { clocked, hours, kinsenas, paid, pay, weekly } from './people.fixtures.ts';
 
 test('Ben is late, leaves early, forgets an afternoon and works a night', () => {
   const ben = pay({
@@ -249,4 +250,43 @@ test.each<[string, Partial<PaidPerson>, string, string, number]>([
   } as const;
   const item = pay({ person, clocked: clocked(time) }, { now: new Date(`2026-06-${now}`) });
   expect(item).toMatchObject({ hoursInPeriod, salary: hoursInPeriod * 100, undertimeMinutesInPeriod: 0 });
+});
+
+test.each<[string, Partial<PaidPerson>, string, number]>([
+  ['scanned the next morning', {}, '3 13:00-07:00', 1],
+  ['has not scanned since', {}, '3 13:00-', 1],
+  ['has flexible hours', { payType: 'daily', isFlexibleHours: true, flexStandardHoursPerDay: 8 }, '3 13:00-07:00', 1],
+  ['is paid by the day', { payType: 'daily' }, '3 13:00-07:00', 0],
+  ['stayed until after midnight', {}, '3 08:00-00:45', 0],
+  ['waited for the next guard', GUARD, '3 07:25-07:20', 0],
+  ['worked a night of twelve hours', NIGHT, '3 18:30-07:10', 0],
+])('who %s seems to have forgotten a clock-out or not, until the period is paid', (_, given, time, missing) => {
+  const person = { payType: 'hourly', payRate: '80', ...given } as const;
+  const records = { person, clocked: clocked(time) };
+  expect(pay(records)).toMatchObject({ forgottenClockOuts: missing });
+  const isOver = records.clocked[0]!.clockOut !== null;
+  expect(pay(paid(records))).toMatchObject({ forgottenClockOuts: isOver ? 0 : missing });
+});
+
+test('what is to be taken from a pay and is more than that is told from payday on', () => {
+  const advance = { id: 1, day: '2026-06-05', name: 'Bale', kind: 'deduction', amount: '3000', note: null } as const;
+  const given = { clocked: clocked('1 08:00-17:00', '2 08:00-17:00'), periodAdjustments: [advance] };
+  const notDeducted = (records: Parameters<typeof pay>[0], now?: string) =>
+    pay(records, { now: now ? new Date(`2026-06-${now}`) : undefined }).notDeducted;
+  expect([notDeducted(given, '14T12:00'), notDeducted(given, '15T08:00')]).toEqual([0, 1800]);
+  const loan = { ...advance, amountType: 'fixed', active: true } as const;
+  expect([
+    notDeducted({ ...given, periodAdjustments: [], adjustments: [loan] }),
+    notDeducted({ adjustments: [loan] }),
+  ]).toEqual([1800, 0]);
+  expect(payslipOf(pay(given)).notDeducted).toBe('More was to be deducted than earned: ₱1,800.00 not deducted.');
+  // Whoever was away for a month of 26 workdays has lost more than their rate, and owes nothing for it.
+  const away = { payType: 'monthly', payRate: '11000', paySchedule: 'monthly_last' } as const;
+  const absent = {
+    person: { ...away, employmentStatus: 'unpaid_leave' },
+    weekly: [weekly('1', '08:00-17:00')],
+  } as const;
+  const june = computePayPeriod('monthly_last', new Date('2026-06-15T00:00'));
+  const item = pay({ ...absent, periodAdjustments: [advance] }, { period: june, now: new Date('2026-07-02T00:00') });
+  expect(item).toMatchObject({ salary: 0, notDeducted: 3000 });
 });

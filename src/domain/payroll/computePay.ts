@@ -1,5 +1,7 @@
+import { isTooLong } from '../attendance/clockedTime.ts';
 import { addDays, formatLocalDate } from '../dates.ts';
 import { hundredths, sum } from '../numbers.ts';
+import { dutiesOf } from './clockedDays.ts';
 import { approvedIn, deductedForTime, type EarnedPay, earnedWith, grossWithExtras } from './earnedPay.ts';
 import { onPaidTerms, paidDifference, paidWithin } from './keptPay.ts';
 import {
@@ -12,8 +14,8 @@ import {
   type WantedPeriod,
   type WorkedPeriod,
 } from './payRecords.ts';
-import type { AdjustmentLine, PayrollItem, PeriodAdjustmentLine } from './payroll.ts';
-import { dailyBreakdown, workedDuring } from './workedTime.ts';
+import { type AdjustmentLine, isPaidByHour, type PayrollItem, type PeriodAdjustmentLine } from './payroll.ts';
+import { dailyBreakdown, type WorkedTime, workedDuring } from './workedTime.ts';
 
 /**
  * Nothing for who is not paid by a rate, or did not work here during the period. The daily breakdown is most of the work
@@ -66,6 +68,10 @@ function payFor(
   const once = totalsOf(periodAdjustments, ({ amount }) => amount);
   const deductions = deductedForTime(earned) + standing.deductions + once.deductions;
   const salary = grossPlusExtras + standing.additions + once.additions - deductions;
+  const payDateBucket = formatLocalDate(period.payDate);
+  // Missed days may cost more than a month brings, and on a day off there is no pay to take a part from: nobody owes that.
+  const toDeduct = once.deductions + (grossPlusExtras > 0 ? standing.deductions : 0);
+  const notDeducted = Math.min(-salary, toDeduct);
 
   return {
     userId: person.id,
@@ -77,10 +83,11 @@ function payFor(
     payDate: period.payDate.toISOString(),
     periodStartBucket: period.from,
     periodEndBucket: payment?.periodEndBucket ?? period.to,
-    payDateBucket: formatLocalDate(period.payDate),
+    payDateBucket,
     employmentStatus: person.employmentStatus,
     terminatedAt: person.terminatedAt && formatLocalDate(person.terminatedAt),
     ...inCentavos({ ...earned, grossSalary: gross }),
+    forgottenClockOuts: !kept && isPaidByHour(earned) ? forgottenClockOuts(worked!, records, now) : 0,
     adjustments: adjustments.map((line) => ({ ...line, computedAmount: hundredths(line.computedAmount) })),
     adjustmentAdditionsTotal: hundredths(standing.additions),
     adjustmentDeductionsTotal: hundredths(standing.deductions),
@@ -89,11 +96,17 @@ function payFor(
     periodAdjustmentDeductionsTotal: hundredths(once.deductions),
     dailyBreakdown: withDays ? dailyBreakdown(worked!, approvedIn(records, period, 'overtime')) : [],
     salary: hundredths(Math.max(0, salary)),
+    notDeducted: formatLocalDate(now) >= payDateBucket ? hundredths(Math.max(0, notDeducted)) : 0,
     paid: payment?.paid ?? false,
     paidAt: payment?.paidAt?.toISOString() ?? null,
     paidByName: payment?.paidByName ?? null,
     handedOut: payment?.kept?.handedOut,
   };
+}
+
+function forgottenClockOuts({ days }: WorkedTime, records: PayRecords, now: Date): number {
+  const dutyOn = dutiesOf(records);
+  return sum(days, ({ times }) => times.filter(({ clocked }) => isTooLong(clocked, dutyOn, now.getTime())).length);
 }
 
 /** Of who left before the end of a period that was paid already, what was paid for the whole of it. */

@@ -1,6 +1,7 @@
 import { WEEKDAY_NAMES } from '../attendance/schedules.ts';
 import { sum } from '../numbers.ts';
 import type { DayStatus, PayrollItem } from './payroll.ts';
+import { payslipOf } from './payslip.ts';
 
 /** Everybody who is paid for the same days. */
 export interface PayPeriodGroup {
@@ -65,21 +66,18 @@ export function attendanceCounts(item: PayrollItem): AttendanceCounts {
   };
 }
 
-export const deductionsOf = (item: PayrollItem): number =>
-  item.lateDeductionAmount +
-  item.undertimeDeductionAmount +
-  item.absentDeductionAmount +
-  item.adjustmentDeductionsTotal +
-  item.periodAdjustmentDeductionsTotal;
+/** As on the payslips, but nobody is deducted more than they earned: gross less deductions is what people get. */
+export function payrollTotals(items: readonly PayrollItem[]): PayrollTotals {
+  const payslips = items.map((item) => payslipOf(item));
+  return {
+    gross: sum(payslips, ({ grossPay }) => grossPay),
+    deductions: sum(payslips, ({ grossPay, totalDeductions }) => Math.min(grossPay, totalDeductions)),
+    net: sum(items, ({ salary }) => salary),
+  };
+}
 
 export interface PayrollTotals {
   gross: number;
   deductions: number;
   net: number;
 }
-
-export const payrollTotals = (items: readonly PayrollItem[]): PayrollTotals => ({
-  gross: sum(items, ({ grossSalary }) => grossSalary),
-  deductions: sum(items, deductionsOf),
-  net: sum(items, ({ salary }) => salary),
-});

@@ -48,6 +48,8 @@ export interface PayrollItem {
   absentDeductionAmount: number;
   /** The same for half days. */
   halfDayDeductionAmount: number;
+  /** Of who is paid by the hour; none once the period is over and paid. */
+  forgottenClockOuts: number;
   paidLeaveCount: number;
   unpaidLeaveCount: number;
   employmentStatus: EmploymentStatus;
@@ -72,12 +74,18 @@ export interface PayrollItem {
   dailyBreakdown: DailyBreakdownEntry[];
   /** What the person takes home. */
   salary: number;
+  /** From payday on: what was to be taken from the pay, such as an advance, and is more than that. */
+  notDeducted: number;
   paid: boolean;
   paidAt: string | null;
   paidByName: string | null;
   /** What the person got then; absent where nobody noted it. */
   handedOut?: number;
 }
+
+/** Whether each hour that was clocked is paid. */
+export const isPaidByHour = ({ payType, isFlexibleHours }: Pick<PayrollItem, 'payType' | 'isFlexibleHours'>): boolean =>
+  payType === 'hourly' || isFlexibleHours;
 
 /** For how many of its workdays somebody was here. */
 export interface PartOfPeriod {

@@ -20,6 +20,8 @@ export interface PaidDays {
   until: string;
   /** When a period ends that is paid and not over: what is entered for it is on its payslip by itself. */
   runsUntil: string;
+  /** Hours that were clocked on them are paid as well, approved or not. */
+  isByHour?: boolean;
 }
 
 /** "This period runs until Dec 31. …": of one that is paid before it is over. */

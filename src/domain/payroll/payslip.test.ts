@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { payrollTotals } from './monthlyReport.ts';
 import type { PayrollItem } from './payroll.ts';
 import { payslipOf } from './payslip.ts';
 import { clocked, hours, pay, weekly } from './people.fixtures.ts';
@@ -89,4 +90,19 @@ test('who joins within the period sees for how many of its days a monthly rate i
     earnings: ['Regular pay 6000.00 | 6 of 11 workdays'],
     deductions: ['Absent (1 day) 506.33'],
   });
+});
+
+test('gross less deductions is what people get, also of a monthly rate, with allowances and after a large advance', () => {
+  const hired = { weekly: [weekly('1,2,3,4,5', '08:00-17:00')], clocked: clocked('1 08:30-17:00', '2 08:00-17:00') };
+  const [rice, bale] = [
+    { id: 1, name: 'Rice', kind: 'addition', amountType: 'fixed', amount: '300', active: true },
+    { id: 1, day: '2026-06-05', name: 'Bale', kind: 'deduction', amount: '3000', note: null },
+  ] as const;
+  const items = [
+    pay({ ...hired, person: { payType: 'monthly', payRate: '11000' }, adjustments: [rice] }),
+    pay({ ...hired, periodAdjustments: [bale] }),
+  ];
+  for (const { gross, deductions, net } of [...items.map((item) => payrollTotals([item])), payrollTotals(items)]) {
+    expect(net).toBeCloseTo(gross - deductions, 1);
+  }
 });

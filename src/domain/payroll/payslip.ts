@@ -10,6 +10,8 @@ export interface Payslip {
   grossPay: number;
   deductions: PayslipLine[];
   totalDeductions: number;
+  /** Where the pay was too little for all of them. */
+  notDeducted?: string;
 }
 
 export interface PayslipLine {
@@ -53,6 +55,9 @@ export function payslipOf(item: PayrollItem, isRoll = false): Payslip {
     ],
     totalDeductions:
       deducted + item.halfDayDeductionAmount + item.adjustmentDeductionsTotal + item.periodAdjustmentDeductionsTotal,
+    ...(item.notDeducted > 0 && {
+      notDeducted: `More was to be deducted than earned: ${formatMoney(item.notDeducted)} not deducted.`,
+    }),
   };
 }
 

@@ -77,8 +77,10 @@ const bringsPay = ({ type, leaveKind }: AttendanceRequest) =>
   type === 'overtime' || type === 'offset' || leaveKind === 'paid';
 
 /** After "Ana is paid"; nothing where the next pay has all of it by itself. */
-function toPayFor(request: AttendanceRequest, { until, runsUntil }: PaidDays): string {
-  const missed = until && `${missedByPay(request, until)} to the next pay as an addition.`;
+function toPayFor(request: AttendanceRequest, { until, runsUntil, isByHour }: PaidDays): string {
+  const premium =
+    isByHour && request.type === 'overtime' ? ' Of hours that were clocked only the premium is missing.' : '';
+  const missed = until && `${missedByPay(request, until)} to the next pay as an addition.${premium}`;
   return runsUntil ? `${missed || 'already.'} ${runningPeriodText(runsUntil)}` : missed;
 }
 

@@ -56,7 +56,8 @@ export function UserPayAdjustmentsEditor({ userId }: { userId: number }) {
       </h4>
       <p className="mt-0.5 mb-3 text-xs text-ink-3">
         Per-employee deductions + additions — statutory contributions, tax, allowances, bonuses, or anything custom.
-        Percentage uses gross salary as the base.
+        Percentage uses gross salary as the base. Each counts on every payday: of a monthly amount enter the part for
+        one.
       </p>
       {error && (
         <div ref={intoSight} className="mb-3">
