@@ -50,7 +50,7 @@ test('what a cashier pays leaves the drawer at once, and counts when it is appro
       poPaymentLink: true,
     },
   ]);
-  expect((await order()).lastPaidByName).toBeNull();
+  expect(await order()).toMatchObject({ lastPaidByName: null, amountToApprove: 300 });
   expect((await pay(manager, 701)).body.error).toBe(
     'Amount ₱701.00 exceeds remaining balance ₱700.00 (₱300.00 is awaiting approval).',
   );
@@ -65,13 +65,16 @@ test('what a cashier pays leaves the drawer at once, and counts when it is appro
   });
   expect(await balance()).toBe(before - 300);
 
-  const refused = (await pay(cashier, 100)).body.payment;
+  const [refused, voided] = [(await pay(cashier, 100)).body.payment, (await pay(cashier, 50)).body.payment];
+  expect((await order()).amountToApprove).toBe(150);
   expect((await manager!.post(path(`/${refused.id}/reject`))).body).toMatchObject({ reversedCashAdjustment: true });
+  await manager!.delete(path(`/${voided.id}`));
+  expect((await order()).amountToApprove).toBe(0);
   expect(await entriesOf(cashier)).toHaveLength(1);
   expect((await manager!.get(path())).body).toHaveLength(1);
 
-  const voided = await manager!.delete(path(`/${body.payment.id}`));
-  expect(voided.body).toMatchObject({ reversedCashAdjustment: true, purchaseOrder: { paymentStatus: 'not_paid' } });
+  const takenBack = await manager!.delete(path(`/${body.payment.id}`));
+  expect(takenBack.body).toMatchObject({ reversedCashAdjustment: true, purchaseOrder: { paymentStatus: 'not_paid' } });
   expect([await entriesOf(cashier), await balance()]).toEqual([[], before]);
 });
 

@@ -1,7 +1,8 @@
-import { and, desc, eq, isNull, sql } from 'drizzle-orm';
+import { and, desc, eq, isNull } from 'drizzle-orm';
 import { cashFundsTable, purchaseOrderPaymentsTable as p } from '../../database/schema/index.ts';
 import { pesos } from '../../domain/money.ts';
 import { may } from '../../domain/people.ts';
+import { overpaymentObstacle } from '../../domain/purchasing/orderState.ts';
 import {
   type ListedPayment,
   type PaymentResult,
@@ -27,13 +28,12 @@ import { requireOwnFundUnlessStoreFund, requireRight } from '../frame/guards.ts'
 import type { Body, RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
-import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
 import { addEntry, entriesOf, newEntry, removeEntry } from '../register/entryChanges.ts';
 import { fundRecord, isOpen, type StoredFund } from '../register/fundRecords.ts';
 import { autoPostFund, postFund, storeFundBalance, unpostFund } from '../register/storeFund.ts';
 import { countedAmount, countPaid, type StoredPayment } from './paidTotal.ts';
-import { orderRecord, readOrder, type StoredPurchaseOrder } from './purchaseOrderRecords.ts';
+import { orderRecord, owedOf, readOrder, type StoredPurchaseOrder } from './purchaseOrderRecords.ts';
 
 /** Money that goes to suppliers, from a register or the store fund. */
 export const purchasePayments = Router();
@@ -66,7 +66,8 @@ purchasePayments.post('/:id/payments', requireOwnFundUnlessStoreFund(), async (r
   const { amount, method } = await readPayment(req);
   const order = await readOrder(req, ORDER_NOT_FOUND);
   if (order.status === 'cancelled') refuse(409, ORDER_CANCELLED);
-  await refuseOverpayment(req, order, amount);
+  const obstacle = overpaymentObstacle(await owedOf(req, order), amount);
+  if (obstacle) refuse(400, obstacle);
 
   const payment = await insertRow(req, p, {
     syncId: optionalText(req.body.syncId) ?? undefined,
@@ -117,20 +118,6 @@ async function readPayment(req: RouteRequest): Promise<{ amount: number; method:
     }
   }
   return { amount, method };
-}
-
-/** What waits for approval is on its way to the supplier already. */
-async function refuseOverpayment(work: Work, order: StoredPurchaseOrder, amount: number): Promise<void> {
-  const waiting = await work.db
-    .select({ amount: sql<number>`total(${realCast(p.amount)})` })
-    .from(p)
-    .where(and(eq(p.poId, order.id), isNull(p.deletedAt), eq(p.status, 'pending')))
-    .get();
-  const pending = waiting!.amount;
-  const remaining = Math.max(0, Number(order.totalCost) - Number(order.amountPaid) - pending);
-  if (amount <= remaining + TOLERANCE) return;
-  const reason = pending > 0 ? ` (${pesos(pending)} is awaiting approval).` : '.';
-  refuse(400, `Amount ${pesos(amount)} exceeds remaining balance ${pesos(remaining)}${reason}`);
 }
 
 /** What the money was for, as registers and the store fund write it. */

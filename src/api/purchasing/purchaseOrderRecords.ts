@@ -1,4 +1,4 @@
-import { and, asc, eq, like, max, type SQL, sql } from 'drizzle-orm';
+import { and, asc, eq, isNull, like, max, type SQL, sql } from 'drizzle-orm';
 import { jsonObject } from '../../database/json.ts';
 import { purchaseOrderPaymentsTable as p, purchaseOrdersTable as t } from '../../database/schema/index.ts';
 import { todayLocalDate } from '../../domain/dates.ts';
@@ -51,14 +51,21 @@ const fields = {
   pendingReceiveAt: t.pendingReceiveAt,
   pendingReceiveNotes: t.pendingReceiveNotes,
   createdAt: t.createdAt,
-} satisfies Record<Exclude<keyof PurchaseOrder, 'lastPaidByName'>, unknown>;
+} satisfies Record<Exclude<keyof PurchaseOrder, 'lastPaidByName' | 'amountToApprove'>, unknown>;
 
 const listedFields = {
   ...Object.fromEntries(LISTED_FIELDS.map((name) => [name, fields[name]])),
   itemCount: sql`json_array_length(${t.items})`,
 };
 
-/** The orders, the oldest first, each with who paid last. */
+/** SQL: of an order, the sum of the payments that nobody has approved or refused. */
+const amountToApprove = (work: Work) =>
+  sql<number>`(${work.db
+    .select({ amount: sql`total(${realCast(p.amount)})` })
+    .from(p)
+    .where(and(eq(p.poId, t.id), isNull(p.deletedAt), eq(p.status, 'pending')))})`;
+
+/** The orders, the oldest first, each with who paid last and what waits for approval. */
 export async function listOrders(work: Work, condition: SQL | undefined, isBrief: boolean): Promise<JsonText> {
   const payers = work.db
     .select({ poId: p.poId, paidByName: p.paidByName, at: max(p.paidAt).as('at') })
@@ -66,13 +73,28 @@ export async function listOrders(work: Work, condition: SQL | undefined, isBrief
     .where(and(ofAccount(work, p), sql`${p.status} IS NOT 'pending'`))
     .groupBy(p.poId)
     .as('payers');
+  const paid = { lastPaidByName: payers.paidByName, amountToApprove: amountToApprove(work) };
   const rows = await work.db
-    .select({ record: jsonObject({ ...(isBrief ? listedFields : fields), lastPaidByName: payers.paidByName }) })
+    .select({ record: jsonObject({ ...(isBrief ? listedFields : fields), ...paid }) })
     .from(t)
     .leftJoin(payers, eq(payers.poId, t.id))
     .where(and(ofAccount(work, t), condition))
     .orderBy(asc(t.createdAt), asc(t.id));
   return new JsonText(`[${rows.map(({ record }) => record).join(',')}]`);
+}
+
+/** What an order costs, and what of it is paid or waits for approval. */
+export async function owedOf(work: Work, { id }: StoredPurchaseOrder) {
+  const owed = await work.db
+    .select({
+      totalCost: realCast(t.totalCost),
+      amountPaid: realCast(t.amountPaid),
+      amountToApprove: amountToApprove(work),
+    })
+    .from(t)
+    .where(eq(t.id, id))
+    .get();
+  return owed!;
 }
 
 /** An order as it is answered. */

@@ -69,18 +69,18 @@ test('a new order has a supplier, and is there once however often it is sent', a
   const [first, again] = [await create({ syncId: 'one' }), await create({ syncId: 'one' })];
   expect(again).toEqual(first);
   const { body } = await device.ask('GET', '/purchase-orders');
-  expect(body).toEqual([{ ...first.body, lastPaidByName: null }]);
+  expect(body).toEqual([{ ...first.body, lastPaidByName: null, amountToApprove: 0 }]);
 });
 
 test('a list for the screen has no lines; these come with each order', async () => {
   const { body: order } = await create();
   const { body: list } = await device.ask('GET', '/purchase-orders?brief=true');
-  const [{ itemCount, lastPaidByName, ...shown }] = list;
-  expect([itemCount, lastPaidByName, shown.items]).toEqual([1, null, undefined]);
+  const [{ itemCount, lastPaidByName, amountToApprove, ...shown }] = list;
+  expect([itemCount, lastPaidByName, amountToApprove, shown.items]).toEqual([1, null, 0, undefined]);
   expect(order).toMatchObject(shown);
   await create();
   const { body: one } = await device.ask('GET', `/purchase-orders?id=${order.id}`);
-  expect(one).toEqual([{ ...order, lastPaidByName: null }]);
+  expect(one).toEqual([{ ...order, lastPaidByName: null, amountToApprove: 0 }]);
 });
 
 test('an edit keeps what it does not say, and what was paid', async () => {

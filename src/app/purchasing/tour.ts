@@ -9,7 +9,7 @@ export const PURCHASES_TOUR_STEPS: readonly TourStep[] = [
   {
     target: '.pur-kpi-strip',
     title: 'At a glance',
-    body: "How many active POs you have, how many receive-submissions are waiting on your approval, and this period's expense totals.",
+    body: "How many active POs you have, how many deliveries and payments are waiting on your approval, and this period's expense totals.",
   },
   {
     target: '.po-status-tabs',

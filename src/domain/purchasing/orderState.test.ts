@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { poUrgencyRank, shownOrders } from './orderState.ts';
+import { paymentBadges, poUrgencyRank, shownOrders } from './orderState.ts';
 import type { ListedOrder } from './purchaseOrders.ts';
 
 const order = (details: object): ListedOrder =>
@@ -26,6 +26,16 @@ test.each([
   expect(poUrgencyRank(order(details))).toBe(rank);
 });
 
+test.each([
+  [{}, ['Not Paid']],
+  [{ amountPaid: 300 }, ['Partial · ₱700.00 left']],
+  [{ amountPaid: 999.996 }, ['Paid']],
+  [{ amountToApprove: 400 }, ['⏳ ₱400.00 paid, to approve']],
+  [{ amountPaid: 300, amountToApprove: 400 }, ['Partial · ₱700.00 left', '⏳ ₱400.00 paid, to approve']],
+])('of %o an order says %o', (details, texts) => {
+  expect(paymentBadges(order(details)).map(([text]) => text)).toEqual(texts);
+});
+
 test('a pile shows what is urgent first, and of that the latest', () => {
   const orders = [
     order({ id: 1, createdAt: '2026-12-01' }),
@@ -33,7 +43,7 @@ test('a pile shows what is urgent first, and of that the latest', () => {
     order({ id: 3, amountPaid: 1000 }),
     order({ id: 4, status: 'draft' }),
     order({ id: 5, ...submitted }),
-    order({ id: 6, supplier: 'mill', totalCost: 5000 }),
+    order({ id: 6, supplier: 'mill', totalCost: 5000, amountToApprove: 400 }),
   ];
   const shown = (filter: object) =>
     shownOrders(orders, { queue: 'attention', supplier: '', paymentStatus: '', sort: 'urgency', ...filter }).map(
@@ -41,6 +51,6 @@ test('a pile shows what is urgent first, and of that the latest', () => {
     );
   expect(shown({})).toEqual([2, 1, 6, 3]);
   expect(shown({ sort: 'amount_desc', queue: 'all' })).toEqual([6, 1, 2, 3, 4, 5]);
-  expect(shown({ queue: 'approval' })).toEqual([5]);
+  expect(shown({ queue: 'approval' })).toEqual([5, 6]);
   expect(shown({ supplier: 'mill' })).toEqual([6]);
 });

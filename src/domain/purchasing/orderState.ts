@@ -1,15 +1,37 @@
-import { groupedPesos } from '../money.ts';
+import { groupedPesos, pesos } from '../money.ts';
 import { isCovered, TOLERANCE } from './payments.ts';
 import { isDelivered, type ListedOrder, type PurchaseOrder } from './purchaseOrders.ts';
 
-type Owed = Pick<PurchaseOrder, 'totalCost' | 'amountPaid'>;
+type Owed = Pick<PurchaseOrder, 'totalCost' | 'amountPaid' | 'amountToApprove'>;
 type State = Owed & Pick<PurchaseOrder, 'status' | 'pendingReceiveItems'>;
 
 export const remainingOf = ({ totalCost, amountPaid }: Owed): number => Math.max(0, totalCost - amountPaid);
 
+/** What is left to pay. The supplier has what a cashier paid, whether or not anybody has approved it. */
+export const payableOf = (order: Owed): number => Math.max(0, remainingOf(order) - (order.amountToApprove ?? 0));
+
+/** Why so much can't be paid. */
+export function overpaymentObstacle(order: Owed, amount: number): string | false {
+  const payable = payableOf(order);
+  const waiting = order.amountToApprove ? ` (${pesos(order.amountToApprove)} is awaiting approval)` : '';
+  return (
+    amount > payable + TOLERANCE && `Amount ${pesos(amount)} exceeds remaining balance ${pesos(payable)}${waiting}.`
+  );
+}
+
 /** What costs nothing is not paid, unless it was paid in advance. */
 export const isFullyPaid = ({ totalCost, amountPaid }: Owed): boolean =>
   (totalCost > 0 || amountPaid > 0) && isCovered(totalCost, amountPaid);
+
+/** What an order says of its payment, and in which colour. */
+export function paymentBadges(order: Owed): [text: string, tone: 'Good' | 'Amber' | 'Danger'][] {
+  const { amountPaid, amountToApprove } = order;
+  const badges: ReturnType<typeof paymentBadges> = [];
+  if (isFullyPaid(order)) badges.push(['Paid', 'Good']);
+  else if (amountPaid > 0) badges.push([`Partial · ${pesos(remainingOf(order))} left`, 'Amber']);
+  if (amountToApprove) badges.push([`⏳ ${pesos(amountToApprove)} paid, to approve`, 'Amber']);
+  return badges.length > 0 ? badges : [['Not Paid', 'Danger']];
+}
 
 /** Of an order that was paid in advance: by how much that was too much, in words. */
 export function paidTooMuch({ status, totalCost, amountPaid }: Owed & Pick<PurchaseOrder, 'status'>): string | false {
@@ -27,6 +49,10 @@ export const NOTHING_ORDERED = 'Add items first — this draft has no products y
 /** Somebody has submitted a delivery that a supervisor has not looked at. */
 export const isAwaitingApproval = ({ pendingReceiveItems }: Pick<PurchaseOrder, 'pendingReceiveItems'>): boolean =>
   !!pendingReceiveItems?.length;
+
+/** A supervisor has something to decide: a delivery, or what a cashier paid. */
+export const needsApproval = (order: Pick<ListedOrder, 'pendingReceiveItems' | 'amountToApprove'>): boolean =>
+  isAwaitingApproval(order) || !!order.amountToApprove;
 
 /** What was submitted last was refused. */
 export const isRejected = (order: Pick<PurchaseOrder, 'pendingReceiveItems' | 'pendingReceiveNotes'>): boolean =>
@@ -53,14 +79,17 @@ export const ORDER_QUEUES = {
 };
 export type OrderQueue = keyof typeof ORDER_QUEUES;
 
-export function isInQueue(order: Pick<PurchaseOrder, 'status' | 'pendingReceiveItems'>, queue: OrderQueue): boolean {
+export function isInQueue(
+  order: Pick<ListedOrder, 'status' | 'pendingReceiveItems' | 'amountToApprove'>,
+  queue: OrderQueue,
+): boolean {
   const isDraft = order.status === 'draft';
   const isComplete = order.status === 'received' || order.status === 'cancelled';
   switch (queue) {
     case 'attention':
       return !isDraft && !isComplete && !isAwaitingApproval(order);
     case 'approval':
-      return isAwaitingApproval(order);
+      return needsApproval(order);
     case 'drafts':
       return isDraft;
     case 'complete':

@@ -43,6 +43,8 @@ export interface PurchaseOrder {
   createdAt: string;
   /** In the list only. */
   lastPaidByName?: string | null;
+  /** What cashiers have paid and nobody has approved. In the list only; not every server sends it. */
+  amountToApprove?: number;
 }
 
 /** What a list shows of each order. The rest is read when somebody opens one or does something with it. */
@@ -65,7 +67,8 @@ export const LISTED_FIELDS = [
   'createdAt',
 ] as const satisfies (keyof PurchaseOrder)[];
 
-export interface ListedOrder extends Pick<PurchaseOrder, (typeof LISTED_FIELDS)[number] | 'lastPaidByName'> {
+export interface ListedOrder
+  extends Pick<PurchaseOrder, (typeof LISTED_FIELDS)[number] | 'lastPaidByName' | 'amountToApprove'> {
   itemCount: number;
 }
 

@@ -8,8 +8,8 @@ import {
   isFullyPaid,
   isRejected,
   paidTooMuch,
+  paymentBadges,
   poUrgencyRank,
-  remainingOf,
 } from '../../../domain/purchasing/orderState.ts';
 import type { ListedOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import { Amount, Badge, Bar, cx, Facts, look, Text, useIsMobileApp } from '../../ui/index.ts';
@@ -89,18 +89,15 @@ export function PurchaseOrderCard({
 }
 
 function Badges({ order }: { order: ListedOrder }) {
-  const isPaid = isFullyPaid(order);
   const isPhone = useIsMobileApp();
   return (
     <>
       <Badge tone={statusTones[order.status] ?? 'Amber'}>{orderStatusLabel(order.status)}</Badge>
-      {isPaid ? (
-        <Badge tone="Good">Paid</Badge>
-      ) : order.amountPaid > 0 ? (
-        <Badge tone="Amber">Partial · {pesos(remainingOf(order))} left</Badge>
-      ) : (
-        <Badge tone="Danger">Not Paid</Badge>
-      )}
+      {paymentBadges(order).map(([text, tone]) => (
+        <Badge key={text} tone={tone}>
+          <Text>{text}</Text>
+        </Badge>
+      ))}
       {isAwaitingApproval(order) && (
         <Badge tone="Amber">
           <Text>{isPhone ? '⏳ Awaiting' : '⏳ Awaiting approval'}</Text>
@@ -156,7 +153,7 @@ function Progress({ order }: { order: ListedOrder }) {
         {excess ||
           (isPaid && 'Fully paid') ||
           (amountPaid > 0 && `${pesos(amountPaid)} paid`) ||
-          (totalCost > 0 && 'Unpaid')}
+          (totalCost > 0 && !order.amountToApprove && 'Unpaid')}
       </div>
     </div>
   );

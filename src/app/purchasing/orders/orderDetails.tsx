@@ -3,7 +3,13 @@ import { formatDay } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { type ArrivedLine, arrivedLines } from '../../../domain/purchasing/arrivals.ts';
 import { paymentMethodLabel, paymentStatusLabel, wholesaleText } from '../../../domain/purchasing/labels.ts';
-import { isAwaitingApproval, isFullyPaid, isRejected, remainingOf } from '../../../domain/purchasing/orderState.ts';
+import {
+  isAwaitingApproval,
+  isFullyPaid,
+  isRejected,
+  paymentBadges,
+  remainingOf,
+} from '../../../domain/purchasing/orderState.ts';
 import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import { cx, Loaded, look, Notice, PlainTable, Td, Text, Th } from '../../ui/index.ts';
 import { usePurchaseOrder } from '../api.ts';
@@ -91,12 +97,20 @@ function factsOf(order: PurchaseOrder): [label: string, value: ReactNode][] {
     ['Contact', order.supplierContact],
     ['Order Date', order.orderDate && formatDay(order.orderDate)],
     ['Expected Delivery', order.expectedDeliveryDate && formatDay(order.expectedDeliveryDate)],
-    ['Payment', paymentStatusLabel(order.paymentStatus)],
+    ['Payment', paymentOf(order)],
     ...payments,
     ['Ordered by', order.createdByName],
     ['Received by', order.receivedByName],
   ];
   return facts.filter(([, value]) => value);
+}
+
+/** As its badges say. Where nothing was paid the supplier may have agreed to it. */
+function paymentOf(order: PurchaseOrder): ReactNode {
+  const { paymentStatus } = order;
+  if (paymentStatus === 'on_credit') return paymentStatusLabel(paymentStatus);
+  const texts = paymentBadges(order).map(([text]) => text);
+  return <Text>{texts.join(' · ')}</Text>;
 }
 
 const tall = 'h-11! phone:h-auto!';

@@ -1,8 +1,8 @@
 import { useMemo, useState } from 'react';
 import { formatMoney, formatSignedMoney, pesos } from '../../../domain/money.ts';
 import { readNumber } from '../../../domain/numbers.ts';
-import { payObstacle, remainingOf } from '../../../domain/purchasing/orderState.ts';
-import { type PaymentSource, TOLERANCE } from '../../../domain/purchasing/payments.ts';
+import { overpaymentObstacle, payableOf, payObstacle } from '../../../domain/purchasing/orderState.ts';
+import type { PaymentSource } from '../../../domain/purchasing/payments.ts';
 import { isDelivered, type ListedOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import type { DrawerSide } from '../../../domain/register/drawer.ts';
 import type { CashFund } from '../../../domain/register/register.ts';
@@ -31,7 +31,8 @@ export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onCl
   const { may } = useAuth();
   const { data: orders } = usePurchaseOrders();
   const order = latestOf(opened, orders);
-  const remaining = remainingOf(order);
+  const remaining = payableOf(order);
+  const waiting = order.amountToApprove;
   const [typed, setTyped] = useState(remaining > 0 ? remaining.toFixed(2) : '');
   const { ownFund, canTransact, isLoading } = useRegisterGate();
   const noRegister = !canTransact && !isLoading && 'No open register on this device. Open the register first.';
@@ -43,7 +44,7 @@ export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onCl
   const [note, setNote] = useState('');
   const { record, isOpen } = useRecording('purchaseOrders');
   const amount = readNumber(typed) ?? 0;
-  const isTooMuch = amount > remaining + TOLERANCE;
+  const tooMuch = overpaymentObstacle(order, amount);
 
   async function pay() {
     const ewalletAccountSyncId = method === 'ewallet' ? chosenAccount(accounts, accountId)?.id : undefined;
@@ -74,7 +75,7 @@ export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onCl
         (payObstacle(order) ||
           (method !== 'fund' && noRegister) ||
           (!(amount > 0) && 'Enter a valid amount greater than 0.') ||
-          (isTooMuch && `Amount ${pesos(amount)} exceeds remaining balance ${pesos(remaining)}.`))
+          tooMuch)
       }
       byEnter
       save={pay}
@@ -85,14 +86,14 @@ export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onCl
           result
           figures={[
             ['Total Cost', formatMoney(order.totalCost)],
-            ['Already Paid', formatMoney(order.amountPaid)],
+            ['Already Paid', formatMoney(order.amountPaid), waiting ? `${pesos(waiting)} to approve` : ''],
             ['Remaining', formatMoney(remaining)],
           ]}
         />
         <Field
           label="Pay Amount"
           hint={
-            isTooMuch && isDelivered(order.status)
+            tooMuch && isDelivered(order.status)
               ? `Does the bill say so? ${wayToCorrect(order, may('manageBuying'))}`
               : 'Tip: leave at full remaining balance for a final payment, or change the amount for a partial.'
           }

@@ -1,14 +1,14 @@
 import type { ReactNode } from 'react';
 import { formatMoney } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
-import { isAwaitingApproval } from '../../../domain/purchasing/orderState.ts';
+import { needsApproval } from '../../../domain/purchasing/orderState.ts';
 import { expenseFigures, isUnpaid } from '../../../domain/purchasing/overview.ts';
 import type { ListedOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import type { RegisterExpenseRow } from '../../../domain/register/register.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { cx, look } from '../../ui/index.ts';
 
-/** How the desk stands, on every tab. The submissions lead to their pile, and back. */
+/** How the desk stands, on every tab. What waits for approval leads to its pile, and back. */
 export function KpiStrip({
   orders,
   expenses,
@@ -27,7 +27,7 @@ export function KpiStrip({
 }) {
   const { may } = useAuth();
   const known = orders ?? [];
-  const waiting = known.filter(isAwaitingApproval).length;
+  const waiting = known.filter(needsApproval).length;
   const unpaid = known.filter((order) => isUnpaid(order) && order.totalCost > 0).length;
   const spent = expenseFigures(listed ?? []);
   const count = (value: number) => (orders ? String(value) : '—');
@@ -49,7 +49,7 @@ export function KpiStrip({
         <Figure
           label="Awaiting Approval"
           amount={count(waiting)}
-          note={isOnApproval ? '← click to clear' : 'receive submissions'}
+          note={isOnApproval ? '← click to clear' : 'deliveries and payments'}
           tone={waiting > 0 && 'text-amber'}
         />
       </button>
