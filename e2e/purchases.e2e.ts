@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { ListedOrder } from '../src/domain/purchasing/purchaseOrders.ts';
 import { enter, loseAnswer, type OpenShop, openShop, scan } from './support.ts';
 
 let open: OpenShop;
@@ -151,4 +152,32 @@ test('two people work on one order: nothing is counted in twice, and neither und
   await owner.patch(`${path}/status`, { status: 'ordered' });
   await dialog.getByRole('button', { name: 'Close' }).click();
   await dialog.getByText('This order has changed meanwhile: Ordered.').waitFor();
+});
+
+test('with an Enter too many nothing more is paid, neither the rest nor the next order', async () => {
+  const owner = await open.shop.signedIn();
+  await owner.post('/api/cash-funds/open', { openAmount: 9000, deviceId: owner.deviceId });
+  const bill = { category: 'Repairs', amount: 4750.5 };
+  for (const payee of ['Roofer', 'Painter']) {
+    await owner.post('/api/purchase-orders/expense-payable', { ...bill, payee });
+  }
+  const page = await open.pageOf(owner, '/purchases');
+  const paid = async () => {
+    const { body } = await owner.get('/api/purchase-orders?brief=true');
+    return ['Roofer', 'Painter'].map((payee) => body.find((each: ListedOrder) => each.supplier === payee).amountPaid);
+  };
+  for (const [amount, sums] of [
+    ['4000', [4000, 0]],
+    ['750.5', [4750.5, 0]],
+  ] as const) {
+    await page.getByRole('article', { name: 'Roofer' }).getByRole('button', { name: 'Pay' }).click();
+    await enter(page.getByRole('dialog').getByLabel('Pay Amount'), amount);
+    await page.keyboard.press('Enter');
+    await page.getByRole('dialog').waitFor({ state: 'detached' });
+    for (const _ of [2, 3]) {
+      await page.keyboard.press('Enter');
+      await page.waitForTimeout(500);
+    }
+    expect(await paid()).toEqual(sums);
+  }
 });

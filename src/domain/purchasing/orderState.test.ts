@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { paymentBadges, poUrgencyRank, shownOrders } from './orderState.ts';
+import { isInQueue, paymentBadges, poUrgencyRank, shownOrders } from './orderState.ts';
 import type { ListedOrder } from './purchaseOrders.ts';
 
 const order = (details: object): ListedOrder =>
@@ -21,6 +21,7 @@ test.each([
   ['a part paid', { amountPaid: 999.99 }, 2],
   ['nothing to pay', { totalCost: 0 }, 3],
   ['all paid, whatever was submitted', { amountPaid: 999.996, ...submitted }, 4],
+  ['one that is marked as paid', { paymentStatus: 'paid' }, 4],
   ['a cancelled order', { status: 'cancelled', amountPaid: 1000 }, 5],
 ])('%s has its rank', (_, details, rank) => {
   expect(poUrgencyRank(order(details))).toBe(rank);
@@ -32,6 +33,9 @@ test.each([
   [{ amountPaid: 999.996 }, ['Paid']],
   [{ amountToApprove: 400 }, ['⏳ ₱400.00 paid, to approve']],
   [{ amountPaid: 300, amountToApprove: 400 }, ['Partial · ₱700.00 left', '⏳ ₱400.00 paid, to approve']],
+  [{ paymentStatus: 'paid' }, ['Marked Paid']],
+  [{ paymentStatus: 'paid', amountPaid: 300 }, ['Partial · ₱700.00 left']],
+  [{ paymentStatus: 'paid', amountToApprove: 400 }, ['⏳ ₱400.00 paid, to approve']],
 ])('of %o an order says %o', (details, texts) => {
   expect(paymentBadges(order(details)).map(([text]) => text)).toEqual(texts);
 });
@@ -53,4 +57,11 @@ test('a pile shows what is urgent first, and of that the latest', () => {
   expect(shown({ sort: 'amount_desc', queue: 'all' })).toEqual([6, 1, 2, 3, 4, 5]);
   expect(shown({ queue: 'approval' })).toEqual([5, 6]);
   expect(shown({ supplier: 'mill' })).toEqual([6]);
+  expect(shown({ paymentStatus: 'paid' })).toEqual([3]);
+});
+
+test('a bill is complete once it is paid, goods once they have come', () => {
+  const inQueue = (details: object) => isInQueue(order(details), 'complete');
+  expect([{}, { amountPaid: 1000 }].map((paid) => inQueue({ status: 'expense', ...paid }))).toEqual([false, true]);
+  expect(inQueue({ amountPaid: 1000 })).toBe(false);
 });

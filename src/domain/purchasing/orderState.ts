@@ -3,7 +3,8 @@ import { isCovered, TOLERANCE } from './payments.ts';
 import { isDelivered, type ListedOrder, type PurchaseOrder } from './purchaseOrders.ts';
 
 type Owed = Pick<PurchaseOrder, 'totalCost' | 'amountPaid' | 'amountToApprove'>;
-type State = Owed & Pick<PurchaseOrder, 'status' | 'pendingReceiveItems'>;
+type Paid = Owed & Pick<PurchaseOrder, 'paymentStatus'>;
+type State = Paid & Pick<PurchaseOrder, 'status' | 'pendingReceiveItems'>;
 
 export const remainingOf = ({ totalCost, amountPaid }: Owed): number => Math.max(0, totalCost - amountPaid);
 
@@ -23,14 +24,26 @@ export function overpaymentObstacle(order: Owed, amount: number): string | false
 export const isFullyPaid = ({ totalCost, amountPaid }: Owed): boolean =>
   (totalCost > 0 || amountPaid > 0) && isCovered(totalCost, amountPaid);
 
+/** Somebody has noted that it is paid, for instance by cheque, and no money was recorded. */
+export const isMarkedPaid = ({ paymentStatus, amountPaid, amountToApprove }: Omit<Paid, 'totalCost'>): boolean =>
+  paymentStatus === 'paid' && amountPaid <= 0 && !amountToApprove;
+
+/** How it is paid: by what was recorded, and where nothing was, by what somebody has noted. */
+export function paymentStatusOf(order: Paid): PurchaseOrder['paymentStatus'] {
+  if (isFullyPaid(order)) return 'paid';
+  if (order.amountPaid > 0) return 'partial';
+  return order.paymentStatus === 'partial' ? 'not_paid' : order.paymentStatus;
+}
+
 /** What an order says of its payment, and in which colour. */
-export function paymentBadges(order: Owed): [text: string, tone: 'Good' | 'Amber' | 'Danger'][] {
+export function paymentBadges(order: Paid): [text: string, tone: 'Good' | 'Amber' | 'Danger'][] {
   const { amountPaid, amountToApprove } = order;
   const badges: ReturnType<typeof paymentBadges> = [];
   if (isFullyPaid(order)) badges.push(['Paid', 'Good']);
   else if (amountPaid > 0) badges.push([`Partial · ${pesos(remainingOf(order))} left`, 'Amber']);
   if (amountToApprove) badges.push([`⏳ ${pesos(amountToApprove)} paid, to approve`, 'Amber']);
-  return badges.length > 0 ? badges : [['Not Paid', 'Danger']];
+  if (badges.length > 0) return badges;
+  return isMarkedPaid(order) ? [['Marked Paid', 'Good']] : [['Not Paid', 'Danger']];
 }
 
 /** Of an order that was paid in advance: by how much that was too much, in words. */
@@ -61,15 +74,15 @@ export const isRejected = (order: Pick<PurchaseOrder, 'pendingReceiveItems' | 'p
 /** 0 is looked at first; from 4 on an order is settled. */
 export function poUrgencyRank(order: State): 0 | 1 | 2 | 3 | 4 | 5 {
   if (order.status === 'cancelled') return 5;
-  if (isFullyPaid(order)) return 4;
+  if (isFullyPaid(order) || isMarkedPaid(order)) return 4;
   if (isAwaitingApproval(order)) return 0;
   if (order.amountPaid > 0) return 2;
   return order.totalCost > 0 ? 1 : 3;
 }
 
-export const needsAttention = (order: State): boolean => poUrgencyRank(order) < 4;
+export const isStillToPay = (order: State): boolean => poUrgencyRank(order) < 4;
 
-/** The piles that orders lie on. */
+/** The piles that orders lie on, by where their goods are. */
 export const ORDER_QUEUES = {
   attention: 'Needs Attention',
   approval: 'For Approval',
@@ -80,11 +93,12 @@ export const ORDER_QUEUES = {
 export type OrderQueue = keyof typeof ORDER_QUEUES;
 
 export function isInQueue(
-  order: Pick<ListedOrder, 'status' | 'pendingReceiveItems' | 'amountToApprove'>,
+  order: Owed & Pick<ListedOrder, 'status' | 'pendingReceiveItems'>,
   queue: OrderQueue,
 ): boolean {
   const isDraft = order.status === 'draft';
-  const isComplete = order.status === 'received' || order.status === 'cancelled';
+  const isPaidBill = order.status === 'expense' && isFullyPaid(order);
+  const isComplete = order.status === 'received' || order.status === 'cancelled' || isPaidBill;
   switch (queue) {
     case 'attention':
       return !isDraft && !isComplete && !isAwaitingApproval(order);
@@ -118,7 +132,7 @@ export function shownOrders(
     .filter(
       (order) =>
         (!supplier || order.supplier === supplier) &&
-        (!paymentStatus || order.paymentStatus === paymentStatus) &&
+        (!paymentStatus || paymentStatusOf(order) === paymentStatus) &&
         isInQueue(order, queue),
     )
     .sort(ORDERS_BY[sort]);

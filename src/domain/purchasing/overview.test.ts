@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { RegisterExpenseRow } from '../register/register.ts';
 import { ALL_EXPENSES, listedExpenses } from './expenses.ts';
-import { ordersOf, topCategories } from './overview.ts';
+import { orderFigures, ordersOf, topCategories } from './overview.ts';
 import type { ListedOrder } from './purchaseOrders.ts';
 
 const expense = (details: object) =>
@@ -31,4 +31,15 @@ test('an order counts for the day on which it was written here', () => {
   const order = { createdAt: '2026-12-22T17:00:00.000Z' } as ListedOrder;
   expect(ordersOf([order], { from: '2026-12-23', to: '' })).toEqual([order]);
   expect(ordersOf([order], { from: '', to: '2026-12-22' })).toEqual([]);
+});
+
+test('what is pending is what is left to pay', () => {
+  const order = (details: object) => ({ status: 'ordered', totalCost: 1000, amountPaid: 0, ...details }) as ListedOrder;
+  const orders = [
+    order({ paymentStatus: 'partial', amountPaid: 400 }),
+    order({ paymentStatus: 'on_credit' }),
+    order({ paymentStatus: 'paid' }),
+    order({ paymentStatus: 'not_paid', status: 'cancelled' }),
+  ];
+  expect(orderFigures(orders)).toMatchObject({ pending: 2, pendingValue: 1600 });
 });

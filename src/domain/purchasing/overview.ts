@@ -3,6 +3,7 @@ import { sum } from '../numbers.ts';
 import { type ChosenPeriod, type Days, periodLabels } from '../period.ts';
 import type { RegisterExpenseRow } from '../register/register.ts';
 import { expensesByCategory } from '../register/tally.ts';
+import { remainingOf } from './orderState.ts';
 import type { ListedOrder } from './purchaseOrders.ts';
 
 /** Orders that were written on these days of the device's calendar. */
@@ -28,7 +29,7 @@ export function orderFigures(orders: readonly ListedOrder[]) {
     paid: paid.length,
     paidValue: valueOfOrders(paid),
     pending: pending.length,
-    pendingValue: valueOfOrders(pending),
+    pendingValue: sum(pending, remainingOf),
     received: orders.filter(({ status }) => status === 'received').length,
     drafts: orders.filter(({ status }) => status === 'draft').length,
   };

@@ -1,16 +1,19 @@
 import { Ban } from 'lucide-react';
+import type { MouseEvent } from 'react';
 import { formatMoney } from '../../../domain/money.ts';
 import {
   arrivedTotal,
   cancelObstacle,
   hasCome,
   isHere,
+  isSettled,
   owedForGoods,
   quantityOf,
 } from '../../../domain/purchasing/arrivals.ts';
 import {
   isAwaitingApproval,
   isFullyPaid,
+  isMarkedPaid,
   NOTHING_ORDERED,
   paidTooMuch,
   payObstacle,
@@ -18,7 +21,7 @@ import {
 import type { ListedOrder, PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Button, type ButtonProps, ConfirmDialog, ErrorLine, useAct, useIsMobileApp } from '../../ui/index.ts';
+import { Button, type ButtonProps, ConfirmDialog, ErrorLine, useAct } from '../../ui/index.ts';
 import {
   cancelPurchaseOrder,
   closePurchaseOrderPartial,
@@ -96,7 +99,10 @@ function closeQuestion(order: PurchaseOrder): Question {
     const text = 'The supplier cannot fulfill it. No stock will be added. Any advance payments are already recorded.';
     return { title: 'Close this order?', text, ...rest };
   }
-  const text = `The supplier will not deliver the remaining items.${finalCost(order)}`;
+  const state = isSettled(order)
+    ? 'All that was ordered has come.'
+    : 'The supplier will not deliver the remaining items.';
+  const text = `${state}${finalCost(order)}`;
   return { title: 'Close this PO?', text, ...rest };
 }
 
@@ -110,11 +116,27 @@ function reopenQuestion(order: PurchaseOrder): Question {
   };
 }
 
+/**
+ * Pays an order. The focus goes to its name first, where it comes back to: with an Enter too many a button would open
+ * once more and pay the rest, or the next order.
+ */
+function usePay(order: ListedOrder) {
+  const open = useOpenDialog();
+  return ({ currentTarget }: MouseEvent<HTMLElement>) => {
+    currentTarget
+      .closest('article')
+      ?.querySelector<HTMLElement>('button[aria-expanded]')
+      ?.focus({ preventScroll: true });
+    open((close) => <PayDialog order={order} onClose={close} />);
+  };
+}
+
 /** All that can be done with an order. A step that can't be taken now stays in its place and says why. */
 export function OrderActions({ order }: { order: ListedOrder }) {
   const { may } = useAuth();
   const open = useOpenDialog();
   const ask = useAsk(order);
+  const pay = usePay(order);
   const { id, status, expenseCategory, amountPaid } = order;
   const isGoods = expenseCategory === null;
   const isReceived = status === 'received';
@@ -127,11 +149,10 @@ export function OrderActions({ order }: { order: ListedOrder }) {
   const canDelete = status === 'pending' || isCancelled || (!isGoods && amountPaid <= 0);
 
   return (
-    <div className="relative z-1 flex w-[33.5rem] shrink-0 flex-wrap items-center justify-end gap-1 max-three:order-1 max-three:w-full phone:-order-1 phone:border-b phone:border-line phone:pb-2.5 phone:*:min-w-0 phone:*:flex-1 phone:*:px-0! phone:*:text-xs!">
+    <div className="relative z-1 flex w-[33.5rem] shrink-0 flex-wrap items-center justify-end gap-1 max-three:order-1 max-three:w-full phone:-order-1 phone:border-b phone:border-line phone:pb-2.5 phone:*:flex-auto phone:[&_button]:px-1.5! phone:[&_button]:text-xs!">
       {isGoods && (!isOver || isWaiting) && (
         <Step
           label="Receive"
-          sign="↙"
           kind="soft"
           obstacle={(isWaiting && 'Awaiting manager approval') || (order.itemCount === 0 && NOTHING_ORDERED)}
           act={async () => {
@@ -153,24 +174,19 @@ export function OrderActions({ order }: { order: ListedOrder }) {
           }}
         />
       )}
-      <Step
-        label="Pay"
-        kind="soft"
-        obstacle={payObstacle(order)}
-        onClick={() => open((close) => <PayDialog order={order} onClose={close} />)}
-      />
+      <Step label="Pay" kind="soft" obstacle={payObstacle(order)} onClick={pay} />
       {isGoods && (
         <Step
           label="✓ Complete"
-          sign="✓"
           kind="soft"
           title="Mark this PO as fully received and complete"
           obstacle={
             (isReceived && 'Already complete') ||
             (isCancelled && 'Order is cancelled') ||
-            (!isPaid && 'Pay in full before marking complete') ||
+            (!may('manageBuying') && 'Only admin or manager can mark a PO as fully received.') ||
             (order.itemCount === 0 && NOTHING_ORDERED) ||
-            (!may('manageBuying') && 'Only admin or manager can mark a PO as fully received.')
+            (isMarkedPaid(order) && 'No payment is recorded here. Press Close once all has come.') ||
+            (!isPaid && 'Pay in full before marking complete. Or press Close once all has come: it can be paid later.')
           }
           act={async () => ask(completeQuestion(await readPurchaseOrder(id)))}
         />
@@ -178,7 +194,6 @@ export function OrderActions({ order }: { order: ListedOrder }) {
       {canClose && (
         <Step
           label="Close"
-          sign="⊠"
           title={
             isPartial
               ? 'Close partial delivery — marks it complete; remaining items written off'
@@ -190,59 +205,45 @@ export function OrderActions({ order }: { order: ListedOrder }) {
       {isGoods && isReceived && may('manageBuying') && (
         <Step
           label="Reopen"
-          sign="↺"
           title="Correct what was typed wrong when the goods came"
           act={async () => ask(reopenQuestion(await readPurchaseOrder(id)))}
         />
       )}
-      {isGoods ? <EditButton order={order} /> : <EditExpenseButton expense={order} />}
-      <PoPrintMenu order={order} className={iconButton} />
-      <CancelButton
-        order={order}
-        className={iconButton}
-        title="Cancel order"
-        aria-label="Cancel order"
-        obstacle={(isCancelled && 'Already cancelled') || (isReceived && 'Already received — cannot cancel')}
-      />
-      {may('runTheStore') && (
-        <Button
-          kind="dangerQuiet"
-          size="small"
+      <div className="contents phone:flex phone:flex-wrap phone:gap-1 phone:*:flex-1">
+        {isGoods ? <EditButton order={order} /> : <EditExpenseButton expense={order} />}
+        <PoPrintMenu order={order} className={iconButton} />
+        <CancelButton
+          order={order}
           className={iconButton}
-          title="Delete"
-          aria-label="Delete"
-          obstacle={!canDelete && "Can't delete a received or paid PO"}
-          onClick={() => ask({ title: 'Delete this PO?', act: 'Delete', run: () => deletePurchaseOrder(order) })}
-        >
-          ×
-        </Button>
-      )}
+          title="Cancel order"
+          aria-label="Cancel order"
+          obstacle={(isCancelled && 'Already cancelled') || (isReceived && 'Already received — cannot cancel')}
+        />
+        {may('runTheStore') && (
+          <Button
+            kind="dangerQuiet"
+            size="small"
+            className={iconButton}
+            title="Delete"
+            aria-label="Delete"
+            obstacle={!canDelete && "Can't delete a received or paid PO"}
+            onClick={() => ask({ title: 'Delete this PO?', act: 'Delete', run: () => deletePurchaseOrder(order) })}
+          >
+            ×
+          </Button>
+        )}
+      </div>
     </div>
   );
 }
 
-/** One of the buttons. On the phone a sign stands for its words. What it does at once is `act`: a refusal stands below. */
-function Step({
-  label,
-  sign = label,
-  act,
-  ...props
-}: ButtonProps & { label: string; sign?: string; act?: () => Promise<unknown> }) {
-  const isPhone = useIsMobileApp();
+/** One of the buttons. What it does at once is `act`: a refusal stands below. */
+function Step({ label, act, ...props }: ButtonProps & { label: string; act?: () => Promise<unknown> }) {
   const { isBusy, error, act: run } = useAct();
-  const shown = isPhone ? sign : label;
   return (
     <>
-      <Button
-        size="small"
-        className={sign === label ? 'phone:grow-[1.4]!' : ''}
-        aria-label={label}
-        busy={isBusy && shown}
-        onClick={act && (() => run(act))}
-        {...props}
-        title={props.title || (isPhone ? label : undefined)}
-      >
-        {shown}
+      <Button size="small" aria-label={label} busy={isBusy && label} onClick={act && (() => run(act))} {...props}>
+        {label}
       </Button>
       {error && <ErrorLine className={belowAll}>{error}</ErrorLine>}
     </>
@@ -304,7 +305,6 @@ function EditButton({ order }: { order: ListedOrder }) {
   return (
     <Step
       label={isLocked ? '🔒 Edit' : 'Edit'}
-      sign={isLocked ? '🔒' : '✏'}
       aria-label="Edit"
       title={
         (isDraft && 'Add line items to complete this draft') ||
@@ -329,7 +329,6 @@ function EditExpenseButton({ expense }: { expense: ListedOrder }) {
   return (
     <Step
       label="Edit"
-      sign="✏"
       title={isPaid ? 'Edit this expense (admin) — recorded payments are preserved' : 'Edit this expense'}
       act={async () => {
         const whole = await readPurchaseOrder(expense.id);
@@ -343,7 +342,7 @@ function EditExpenseButton({ expense }: { expense: ListedOrder }) {
 /** The last line of an opened order. */
 export function OrderFooter({ order }: { order: ListedOrder }) {
   const { may } = useAuth();
-  const open = useOpenDialog();
+  const pay = usePay(order);
   const isCancelled = order.status === 'cancelled';
   const canPay = !payObstacle(order);
   const canCancel = order.expenseCategory === null && (!isCancelled || may('runTheStore'));
@@ -352,12 +351,7 @@ export function OrderFooter({ order }: { order: ListedOrder }) {
     <div className="flex flex-wrap border-t border-line px-4 py-2.5 phone:px-3">
       {canCancel && <CancelButton order={order}>Cancel order</CancelButton>}
       {canPay && (
-        <Button
-          kind="soft"
-          size="small"
-          className="ml-auto px-5!"
-          onClick={() => open((close) => <PayDialog order={order} onClose={close} />)}
-        >
+        <Button kind="soft" size="small" className="ml-auto px-5!" onClick={pay}>
           Pay
         </Button>
       )}

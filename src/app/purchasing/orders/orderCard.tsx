@@ -6,6 +6,7 @@ import { orderStatusLabel } from '../../../domain/purchasing/labels.ts';
 import {
   isAwaitingApproval,
   isFullyPaid,
+  isMarkedPaid,
   isRejected,
   paidTooMuch,
   paymentBadges,
@@ -153,7 +154,7 @@ function Progress({ order }: { order: ListedOrder }) {
         {excess ||
           (isPaid && 'Fully paid') ||
           (amountPaid > 0 && `${pesos(amountPaid)} paid`) ||
-          (totalCost > 0 && !order.amountToApprove && 'Unpaid')}
+          (totalCost > 0 && !order.amountToApprove && !isMarkedPaid(order) && 'Unpaid')}
       </div>
     </div>
   );

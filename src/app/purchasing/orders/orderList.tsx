@@ -1,6 +1,6 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { useLayoutEffect, useMemo, useRef, useState } from 'react';
-import { needsAttention } from '../../../domain/purchasing/orderState.ts';
+import { isStillToPay } from '../../../domain/purchasing/orderState.ts';
 import type { ListedOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import { cx, scrollerOf, useIsMobileApp } from '../../ui/index.ts';
 import { PurchaseOrderCard } from './orderCard.tsx';
@@ -19,7 +19,7 @@ export function OrderList({ orders, byUrgency }: { orders: readonly ListedOrder[
   const list = useVirtualizer({
     count: rows.length,
     getScrollElement: () => scrollerOf(box.current),
-    estimateSize: (at) => (isOrder(rows[at]!) ? (isPhone ? 200 : 74) : 24),
+    estimateSize: (at) => (isOrder(rows[at]!) ? (isPhone ? 230 : 74) : 24),
     getItemKey: (at) => {
       const row = rows[at]!;
       return isOrder(row) ? row.id : row.title;
@@ -69,12 +69,12 @@ export function OrderList({ orders, byUrgency }: { orders: readonly ListedOrder[
   );
 }
 
-/** What needs attention, then what is settled, each under its title. */
+/** What is still to pay, then what is settled, each under its title. */
 function grouped(orders: readonly ListedOrder[]): Row[] {
-  const urgent = orders.filter(needsAttention);
-  const settled = orders.filter((order) => !needsAttention(order));
+  const owed = orders.filter(isStillToPay);
+  const settled = orders.filter((order) => !isStillToPay(order));
   return [
-    ...(urgent.length > 0 ? [{ title: `Needs attention (${urgent.length})`, tone: 'bg-danger' }, ...urgent] : []),
-    ...(settled.length > 0 ? [{ title: `Completed (${settled.length})`, tone: 'bg-good' }, ...settled] : []),
+    ...(owed.length > 0 ? [{ title: `Still to pay (${owed.length})`, tone: 'bg-danger' }, ...owed] : []),
+    ...(settled.length > 0 ? [{ title: `Paid or cancelled (${settled.length})`, tone: 'bg-good' }, ...settled] : []),
   ];
 }

@@ -31,7 +31,8 @@ export function OrderPayment({
   const types = withStored(['', 'cash', 'cheque', 'online_transfer'], paymentType);
   return (
     <section className="border-t border-line py-4">
-      <h3 className="mb-3 font-semibold">Payment</h3>
+      <h3 className="font-semibold">Payment</h3>
+      <p className={cx(look.hint, 'mb-3')}>{!isLocked && "Only a note. 'Pay' on the order takes the money."}</p>
       {isLocked && <Notice className="mb-3">🔒 Payment details are locked — this PO is already marked as Paid.</Notice>}
       {isDraft && (
         <Notice className="mb-3">

@@ -20,6 +20,7 @@ const SORTS: Option<OrderSort>[] = [
 const PAYMENTS: Option<OrderFilter['paymentStatus']>[] = [
   { value: '', label: 'All payments' },
   { value: 'paid', label: 'Paid' },
+  { value: 'partial', label: 'Partly paid' },
   { value: 'not_paid', label: 'Not paid' },
   { value: 'on_credit', label: 'On credit' },
 ];

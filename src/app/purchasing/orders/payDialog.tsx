@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react';
 import { formatMoney, formatSignedMoney, pesos } from '../../../domain/money.ts';
 import { readNumber } from '../../../domain/numbers.ts';
-import { overpaymentObstacle, payableOf, payObstacle } from '../../../domain/purchasing/orderState.ts';
+import { isMarkedPaid, overpaymentObstacle, payableOf, payObstacle } from '../../../domain/purchasing/orderState.ts';
 import type { PaymentSource } from '../../../domain/purchasing/payments.ts';
 import { isDelivered, type ListedOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import type { DrawerSide } from '../../../domain/register/drawer.ts';
@@ -17,7 +17,18 @@ import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
 import { useRecording } from '../../shell/recording.ts';
 import { useSettings } from '../../store/api.ts';
-import { Button, Field, Figures, FormDialog, Input, latestOf, look, MoneyField, toast } from '../../ui/index.ts';
+import {
+  Button,
+  Field,
+  Figures,
+  FormDialog,
+  Input,
+  latestOf,
+  look,
+  MoneyField,
+  Notice,
+  toast,
+} from '../../ui/index.ts';
 import { addPurchaseOrderPayment, usePurchaseOrders } from '../api.ts';
 
 const SOURCES: Record<PaymentSource, string> = {
@@ -33,7 +44,8 @@ export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onCl
   const order = latestOf(opened, orders);
   const remaining = payableOf(order);
   const waiting = order.amountToApprove;
-  const [typed, setTyped] = useState(remaining > 0 ? remaining.toFixed(2) : '');
+  const isMarked = isMarkedPaid(order);
+  const [typed, setTyped] = useState(remaining > 0 && !isMarked ? remaining.toFixed(2) : '');
   const { ownFund, canTransact, isLoading } = useRegisterGate();
   const noRegister = !canTransact && !isLoading && 'No open register on this device. Open the register first.';
   const [chosen, setChosen] = useState<PaymentSource>();
@@ -90,12 +102,18 @@ export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onCl
             ['Remaining', formatMoney(remaining)],
           ]}
         />
+        {isMarked && (
+          <Notice>
+            Marked as paid already, for instance by cheque. Pay here only if the supplier has not got the money.
+          </Notice>
+        )}
         <Field
           label="Pay Amount"
           hint={
             tooMuch && isDelivered(order.status)
               ? `Does the bill say so? ${wayToCorrect(order, may('manageBuying'))}`
-              : 'Tip: leave at full remaining balance for a final payment, or change the amount for a partial.'
+              : !isMarked &&
+                'Tip: leave at full remaining balance for a final payment, or change the amount for a partial.'
           }
         >
           <MoneyField large autoFocus value={typed} onChange={setTyped} />
