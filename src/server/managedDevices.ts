@@ -94,10 +94,8 @@ export function managedDevices(sessions: Sessions): RouterShim {
     const fields = readFields(req.body, registrationFields);
     const ofDevice = and(ofAccount(req, terminals), eq(terminals.deviceId, deviceId));
     const before = await req.db.select().from(terminals).where(ofDevice).get();
-    const birReceiptCounter = Math.max(
-      before?.birReceiptCounter ?? 0,
-      fields.birMin ? await lastNumberOf(req, fields.birMin) : 0,
-    );
+    const { birMin } = { ...before, ...fields };
+    const birReceiptCounter = Math.max(before?.birReceiptCounter ?? 0, birMin ? await lastNumberOf(req, birMin) : 0);
     const changes = { ...fields, birReceiptCounter, configUpdatedAt: new Date() };
     const terminal = before
       ? (await updateRow(req, terminals, before.id, changes))!

@@ -188,6 +188,8 @@ test('a shift is read once more only when it has sold or taken back something, a
   // Records carry whole seconds.
   await setTimeout(1000);
   const second = await open();
+  const beside = await shop.browser().signIn('owner2@example.com', till.user.username);
+  const { body: elsewhere } = await beside.post('/api/cash-funds/open', { openAmount: 0, deviceId: beside.deviceId });
   await sell();
   expect([await read(second), await read(second)]).toEqual([0, 'the same']);
   await setTimeout(1000);
@@ -195,4 +197,6 @@ test('a shift is read once more only when it has sold or taken back something, a
   await till.post(`/api/orders/${soldFirst.id}/refund`, { items: [{ orderItemId: line.id, qty: 1 }] });
   await till.post(`/api/orders/${soldToo.id}/void`, {});
   expect([await read(second), await read(second)]).toEqual([75, 'the same']);
+  // The cashier's other register has given back nothing.
+  expect((await beside.get(`/api/cash-funds/${elsewhere.id}/takings`)).body.takenBackOfEarlier).toEqual([]);
 });

@@ -87,7 +87,7 @@ async function mainBranchId(work: Work): Promise<number | null> {
   return main?.id ?? null;
 }
 
-/** What the cashier of a shift has taken back by now counts in it, though an earlier one has sold it. */
+/** What was taken back at a register by now counts in its shift, though an earlier one has sold it. */
 export async function readingsOfShift(work: Work, fund: StoredFund) {
   const lastReading = await work.db
     .select()
@@ -103,8 +103,8 @@ export async function readingsOfShift(work: Work, fund: StoredFund) {
     .where(
       and(
         ofAccount(work, a),
-        eq(a.userId, fund.userId),
         inArray(a.action, ['refund', 'void']),
+        eq(sql`${a.afterValue} ->> 'cashFundId'`, fund.id),
         gte(a.createdAt, fund.openTime ?? fund.createdAt),
         fund.closeTime ? lte(a.createdAt, fund.closeTime) : undefined,
       ),

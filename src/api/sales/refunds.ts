@@ -101,6 +101,7 @@ async function refund(req: RouteRequest, work: Work) {
       refundedTotal: Number(updated!.refundedTotal),
       refundMethod,
       lines: refunded,
+      cashFundId: req.openFund!.id,
     },
   });
   return { ...after, refunded, refundedValue: value };
@@ -159,7 +160,7 @@ async function voidSale(req: RouteRequest, work: Work) {
     entityType: 'order',
     entityId: order.id,
     beforeValue: { voidedAt: null },
-    afterValue: { voidedAt, voidReason, siNumber },
+    afterValue: { voidedAt, voidReason, siNumber, cashFundId: req.openFund!.id },
   });
   return after;
 }

@@ -44,6 +44,11 @@ test('one device goes on with the first registration of the shop, once that is c
   await database.run("UPDATE pos_settings SET bir_min = 'M', bir_ptu_number = 'P', bir_receipt_counter = 57");
   expect((await draw(first)).status).toBe(400);
   await database.run("UPDATE pos_settings SET bir_serial = 'S'");
+  // Given to a device by hand it is no other one's.
+  const given = await shop.signedIn('cashier');
+  await register(given.deviceId, { ...REGISTRATION, birMin: 'M' });
+  expect((await draw(first)).status).toBe(400);
+  await register(given.deviceId, { birMin: null });
   const answers = await Promise.all([draw(first), draw(second)]);
   expect(answers.map(({ status }) => status).sort()).toEqual([200, 400]);
   expect(answers.find(({ status }) => status === 200)?.body).toMatchObject({ counter: 58, min: 'M' });

@@ -1,4 +1,4 @@
-import { and, eq, isNull, max, sql } from 'drizzle-orm';
+import { and, eq, isNotNull, isNull, max, notInArray, or, sql } from 'drizzle-orm';
 import { ordersTable as o, posSettingsTable as settings, birTerminalsTable as t } from '../../database/schema/index.ts';
 import { timeOfChange } from '../../database/writes.ts';
 import type { InvoiceNumber } from '../../domain/store/devices.ts';
@@ -56,12 +56,17 @@ async function adoptFirstRegistration(work: Work, deviceId: string): Promise<Ter
   });
 }
 
-/** Nothing once somebody has taken it. */
+/** Nothing once somebody has taken it, or an administrator has given its number to a device. */
 export async function takeFirstRegistration(work: Work): Promise<typeof settings.$inferSelect | undefined> {
+  const registered = work.db
+    .select({ min: t.birMin })
+    .from(t)
+    .where(and(ofAccount(work, t), isNotNull(t.birMin)));
+  const isFree = or(isNull(settings.birMin), notInArray(settings.birMin, registered));
   const [first] = await work.silent
     .update(settings)
     .set({ birTerminalsMigratedAt: new Date() })
-    .where(and(ofAccount(work, settings), isNull(settings.birTerminalsMigratedAt)))
+    .where(and(ofAccount(work, settings), isNull(settings.birTerminalsMigratedAt), isFree))
     .returning();
   return first;
 }

@@ -254,7 +254,7 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
           title="The Z-reading was not stored"
           note="Its paper has no number. Once it is stored it prints again with one."
           error={unstored.cause}
-          store={() => storeZReading(unstored.request)}
+          store={() => storeZReading(unstored.request).then(readAgain)}
           onClose={() => setUnstored(undefined)}
         />
       )}
