@@ -143,6 +143,9 @@ export class ApiError extends AnswerError {
   }
 }
 
+/** Nothing was stored. After any other failure nobody knows. */
+export const isRefusal = (error: unknown): boolean => error instanceof ApiError && error.status < 500;
+
 /** The server agreed, but what it sent is no JSON. */
 export class ResponseParseError extends AnswerError {
   override readonly name = 'ResponseParseError';

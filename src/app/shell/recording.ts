@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { ApiError, newEntryId } from './api.ts';
+import { isRefusal, newEntryId } from './api.ts';
 import { refresh } from './queries.ts';
 import type { Resource } from './resources.ts';
 
@@ -19,7 +19,7 @@ export function useRecording(...resources: Resource[]) {
       setId(newEntryId);
       setIsOpen(false);
     } catch (error) {
-      setIsOpen(!(error instanceof ApiError && error.status < 500));
+      setIsOpen(!isRefusal(error));
       throw error;
     } finally {
       await refresh(...resources);

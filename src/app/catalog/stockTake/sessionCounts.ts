@@ -7,7 +7,7 @@ import {
   type StockTakeSession,
   withSaved,
 } from '../../../domain/catalog/stockTakes.ts';
-import { ApiError } from '../../shell/api.ts';
+import { isRefusal } from '../../shell/api.ts';
 import { localStoreGet, localStoreSet, refusalMessage } from '../../ui/index.ts';
 import { saveStockTakeCounts, showStockTake } from '../api.ts';
 
@@ -116,8 +116,7 @@ export class SessionCounts {
       this.read({ status, counts: withSaved(this.saved, counts, removed) });
     } catch (reason) {
       this.error = refusalMessage(reason, 'Failed to save counts');
-      const isRefused = reason instanceof ApiError && reason.status < 500;
-      if (!isRefused) this.flushIn(RETRY_MS);
+      if (!isRefusal(reason)) this.flushIn(RETRY_MS);
       this.changed();
       throw reason;
     }

@@ -4,6 +4,7 @@ import { formatPrintedTime } from '../../../domain/dates.ts';
 import { formatMoney, toCentavos } from '../../../domain/money.ts';
 import { readNumber } from '../../../domain/numbers.ts';
 import { printUtangPaymentReceipt } from '../../print/creditPaymentReceipt.ts';
+import { isRefusal } from '../../shell/api.ts';
 import { useRecording } from '../../shell/recording.ts';
 import { useSettings, useUsers } from '../../store/api.ts';
 import {
@@ -26,6 +27,8 @@ const PROVIDERS = [
   { value: 'other', label: 'Other' },
 ];
 
+const SMALLEST_COIN = 0.05;
+
 /** Takes money off what a customer owes. */
 export function PaymentDialog({
   customer,
@@ -36,7 +39,10 @@ export function PaymentDialog({
   onRecorded: (payment: CustomerStatementEntry) => void;
   onClose: () => void;
 }) {
-  const { id, name, balance: owed } = customer;
+  const { id, name, balance } = customer;
+  // From the moment it is sent, the balance may have the payment in it.
+  const [owedBefore, setOwedBefore] = useState<number>();
+  const owed = owedBefore ?? balance;
   const { record, isOpen } = useRecording('customers');
   const [amount = owed.toFixed(2), setAmount] = useState<string>();
   const [method, setMethod] = useState<'cash' | 'ewallet'>('cash');
@@ -60,7 +66,13 @@ export function PaymentDialog({
       acceptedByCashierId: Number(cashierId),
       cashierPassword: password,
     };
-    await record(async (syncId) => onRecorded(await recordCustomerPayment(id, { syncId, ...payment })));
+    setOwedBefore(owed);
+    try {
+      await record(async (syncId) => onRecorded(await recordCustomerPayment(id, { syncId, ...payment })));
+    } catch (error) {
+      if (isRefusal(error)) setOwedBefore(undefined);
+      throw error;
+    }
   }
 
   return (
@@ -72,12 +84,20 @@ export function PaymentDialog({
       obstacle={cashierId && password ? undefined : 'Choose who accepts the payment, and type their password.'}
       byEnter
       result={
-        <div className="flex items-baseline gap-3 text-ink-2">
-          After this payment
-          <Amount className={cx('text-lg font-semibold', left > 0 ? 'text-danger' : 'text-ink')}>
-            {formatMoney(left)}
-          </Amount>
-        </div>
+        <>
+          <div className="flex items-baseline gap-3 text-ink-2">
+            After this payment
+            <Amount className={cx('text-lg font-semibold', left > 0 ? 'text-danger' : 'text-ink')}>
+              {formatMoney(left)}
+            </Amount>
+          </div>
+          {-left >= SMALLEST_COIN && (
+            <p className="text-sm font-medium text-danger">
+              {formatMoney(-left)} more than owed.
+              {method === 'cash' && owed > 0 && ` Do you give it back as change? Then enter ${formatMoney(owed)}.`}
+            </p>
+          )}
+        </>
       }
       save={save}
       onClose={onClose}

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import type { CartTransfer } from '../../../domain/sales/cartTransfers.ts';
 import { useRegisterGate } from '../../register/gate.ts';
-import { ApiError, getDeviceId } from '../../shell/api.ts';
+import { getDeviceId, isRefusal } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { toast } from '../../ui/index.ts';
 import { acceptCartTransfer, usePendingCarts } from '../api.ts';
@@ -27,7 +27,7 @@ async function takeIn(cart: CartTransfer) {
   const isRefused = await acceptCartTransfer(cart.id).then(
     () => false,
     // Without an answer it may be accepted, and would be lost if nobody had it.
-    (reason) => reason instanceof ApiError && reason.status < 500,
+    isRefusal,
   );
   if (isRefused) return;
   const name = cart.sourceDeviceName || cart.sourceDeviceId.slice(0, 8).toUpperCase();
