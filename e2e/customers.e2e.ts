@@ -24,6 +24,11 @@ test('a neighbour buys on credit without a mouse, and pays until nothing is left
   await scan(page, RICE);
   await page.keyboard.press('Escape');
   await page.keyboard.press('F9');
+  // The list of customers has opened by itself: Escape leaves the payment with it.
+  await page.getByRole('option', { name: 'Aling Nena' }).waitFor();
+  await page.keyboard.press('Escape');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  await page.keyboard.press('F9');
   await page.getByRole('dialog', { name: 'Store Credit' }).waitFor();
   // A scan while a name is being typed buys nothing and charges nobody.
   await scan(page, RICE);
@@ -49,10 +54,22 @@ test('a neighbour buys on credit without a mouse, and pays until nothing is left
 
   await page.goto('/customers');
   await page.getByText('Mang Ben').click();
-  await page.getByRole('button', { name: 'Record Payment' }).click();
+  const recordPayment = page.getByRole('button', { name: 'Record Payment' });
+  await recordPayment.click();
+  await enter(page.getByLabel('Amount'), '100');
+  const tooMuch = '₱51.17 more than owed. Do you give it back as change? Then enter ₱48.83.';
+  await page.getByRole('paragraph').filter({ hasText: tooMuch }).waitFor();
+  await page.keyboard.press('Escape');
+  await recordPayment.click();
   await page.getByLabel('Cashier Accepting').selectOption({ label: 'Staff 1 (admin)' });
   await page.getByLabel('Cashier Password').fill(PASSWORD);
+  // The answer is lost, and the balance has the payment in it already: it stays the same payment.
+  await loseAnswer(page, '**/payments');
   await page.keyboard.press('Enter');
+  await page.getByText('The server does not answer.').waitFor();
+  await page.getByText('Total Receivables: ₱0.00').waitFor();
+  expect(await page.getByLabel('Amount').inputValue()).toBe('48.83');
+  await recordPayment.last().click();
   await page.getByText('Payment of ₱48.83 recorded. Print receipt?').waitFor();
   await page.getByRole('button', { name: 'Cancel' }).click();
   await page.getByText('Total Receivables: ₱0.00').waitFor();
@@ -84,6 +101,10 @@ test('points pay for a part of the sale, and more credit than agreed is asked ab
   await page.keyboard.press('Control+l');
   await enter(page.getByLabel('Cash (₱)'), '4');
   await enter(page.getByLabel('Credit (₱)'), '100');
+  // Here Escape closes only the list: the amounts stay.
+  await page.getByLabel('Customer (search').click();
+  await page.getByRole('option').first().waitFor();
+  await page.keyboard.press('Escape');
   await page.getByText('✓ Fully allocated').waitFor();
   await page.getByLabel('Customer (search').fill('lorna');
   await page.keyboard.press('Enter');

@@ -45,6 +45,8 @@ interface PickerProps<Item> {
   autoFocus?: boolean;
   /** Who types and goes on with Tab means the marked one. Never where a wrong one costs money: somebody would owe it. */
   tabTakes?: boolean;
+  /** Escape closes the dialog around it, not only the list: for one that opens by itself. */
+  leavesEscape?: boolean;
 }
 
 /**
@@ -229,6 +231,7 @@ function PickList<Item>({
   addNew,
   autoFocus,
   tabTakes,
+  leavesEscape,
   children,
 }: PickerProps<Item> & {
   typed: string;
@@ -259,6 +262,7 @@ function PickList<Item>({
   const list = useRef<HTMLDivElement>(null);
   const box = useCombobox({ isOpen: open, highlighted: shown[at]?.key });
 
+  const takesEscape = hangs && open && !leavesEscape;
   const field = useRef<HTMLInputElement>(null);
   useLayoutEffect(() => {
     if (open && hangs) {
@@ -321,7 +325,7 @@ function PickList<Item>({
         field.current?.select();
       } else if (taken) take(taken.item, !!scanned);
       else adding.current?.querySelector('input')?.focus();
-    } else if (event.key === 'Escape' && open && hangs) {
+    } else if (event.key === 'Escape' && takesEscape) {
       event.preventDefault();
       onOpen?.(false);
     }
@@ -337,7 +341,7 @@ function PickList<Item>({
         value={typed}
         autoFocus={autoFocus}
         data-takes-scans={index.entries.some(({ codes }) => codes?.length) || undefined}
-        data-takes-escape={(hangs && open) || undefined}
+        data-takes-escape={takesEscape || undefined}
         onChange={onType}
         // The next key takes the place of who is picked.
         onFocus={({ currentTarget }) => (showsPicked && typed && !open ? currentTarget.select() : onOpen?.(true))}

@@ -46,6 +46,7 @@ export function CreditCustomer({ amount, autoFocus }: { amount: number; autoFocu
             placeholder="Type to search…"
             none="No customers yet. Type a name to add the first one."
             autoFocus={autoFocus}
+            leavesEscape={autoFocus}
             showsPicked
             items={customers}
             choice={customerWithDebt}
