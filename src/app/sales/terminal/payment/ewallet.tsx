@@ -31,14 +31,12 @@ export function useEwalletPayment(): EwalletPayment {
     ewalletRef: chosen.ewalletRef.trim(),
   };
   const reference = useReferenceCheck(payment);
-  return { payment, accounts, reference, obstacle: reference && obstacles(payment)[reference] };
+  const obstacle =
+    reference === 'used'
+      ? `✕ This ${payment.ewalletProvider} reference number has already been used. Please check and re-enter.`
+      : undefined;
+  return { payment, accounts, reference, obstacle };
 }
-
-const obstacles = ({ ewalletProvider }: Payment): Record<ReferenceState, string | undefined> => ({
-  checking: 'Checking…',
-  used: `✕ This ${ewalletProvider} reference number has already been used. Please check and re-enter.`,
-  fresh: undefined,
-});
 
 const CHECK_DELAY_MS = 400;
 
@@ -64,6 +62,11 @@ function useReferenceCheck(payment: Payment): ReferenceState | undefined {
   if (unknown) return 'checking';
   return used[name] ? 'used' : 'fresh';
 }
+
+const found: Partial<Record<ReferenceState, string>> = {
+  checking: 'Checking…',
+  fresh: '✓ Reference number is valid',
+};
 
 const PROVIDERS = ['GCash', 'Maya', 'ShopeePay', 'Other'];
 
@@ -105,7 +108,7 @@ export function EwalletFields({
             role="status"
             className={cx(reference === 'used' && look.error, reference === 'fresh' && look.confirmed)}
           >
-            {reference === 'fresh' ? '✓ Reference number is valid' : obstacle}
+            {obstacle ?? (reference && found[reference])}
           </span>
         }
       >
