@@ -69,7 +69,7 @@ export function Dialog({
   const body = useRef<HTMLDivElement>(null);
   const [{ reason, times }, reasonLine] = useReasonLine();
   const tellObstacle = useObstacle(obstacle, reasonLine);
-  useEffect(() => overlookSecondClick, []);
+  useSecondClickOverlooked();
 
   function onKeyDown(event: KeyboardEvent<HTMLElement>) {
     // Keys of a dialog opened from this one arrive here too: React sends them through both.
@@ -142,6 +142,13 @@ export function Dialog({
 }
 
 /** The second press of a double click is not meant for the dialog that the first one opened, nor for what lay below one that it closed. */
+export function useSecondClickOverlooked() {
+  useEffect(() => {
+    overlookSecondClick();
+    return overlookSecondClick;
+  }, []);
+}
+
 function overlookSecondClick() {
   const overlook = (event: MouseEvent) => {
     if (event.detail < 2) return;

@@ -1,6 +1,7 @@
 import { Dialog as Radix } from 'radix-ui';
 import { type ReactNode, useRef, useState } from 'react';
 import { cx, look } from './classes.ts';
+import { useSecondClickOverlooked } from './dialog.tsx';
 import { holdFocus } from './focus.ts';
 
 /**
@@ -21,6 +22,7 @@ export function Sheet({
 }) {
   const box = useRef<HTMLDivElement>(null);
   const [giveFocusBack] = useState(() => holdFocus(document.querySelector<HTMLElement>(':focus')));
+  useSecondClickOverlooked();
   return (
     <Radix.Root open onOpenChange={(open) => !open && onClose()}>
       <Radix.Portal>
