@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { Customer, CustomerStatementEntry } from '../../../domain/customers/customers.ts';
 import { formatPrintedTime } from '../../../domain/dates.ts';
-import { formatMoney, toCentavos } from '../../../domain/money.ts';
+import { formatMoney, SMALLEST_COIN, toCentavos } from '../../../domain/money.ts';
 import { readNumber } from '../../../domain/numbers.ts';
 import { printUtangPaymentReceipt } from '../../print/creditPaymentReceipt.ts';
 import { isRefusal } from '../../shell/api.ts';
@@ -26,8 +26,6 @@ const PROVIDERS = [
   { value: 'grabpay', label: 'GrabPay' },
   { value: 'other', label: 'Other' },
 ];
-
-const SMALLEST_COIN = 0.05;
 
 /** Takes money off what a customer owes. */
 export function PaymentDialog({
