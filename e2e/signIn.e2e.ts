@@ -42,7 +42,11 @@ test('a newcomer opens an account, signs in as staff, comes back and signs out',
   await page.getByText('Step').waitFor({ state: 'detached' });
 
   await page.reload();
+  await page.getByRole('link', { name: 'Customers' }).click();
   await signOut(page);
+  // The next one types both by heart.
+  await page.keyboard.type('ana', { delay: 90 });
+  expect(await page.getByLabel('Username').inputValue()).toBe('ana');
   await page.reload();
   await page.getByText('Staff Login').waitFor();
   await signIn(page, copied[0], 'my own secret');
@@ -253,6 +257,18 @@ test('a browser without storage for files says so in words', async () => {
   await page.addInitScript(() => Object.defineProperty(navigator, 'storage', { value: undefined }));
   await page.goto('/');
   await page.getByText('update it, or use another one').waitFor();
+});
+
+test('a private tab that keeps no files names the way out', async () => {
+  const page = await open.newPage({ baseURL: open.shop.phoneUrl });
+  const refuse = `StorageManager.prototype.getDirectory = () => Promise.reject(new Error('an unknown transient reason'));`;
+  await page.addInitScript(refuse);
+  await page.route('**/worker-*.js', async (route) => {
+    const response = await route.fetch();
+    await route.fulfill({ response, body: refuse + (await response.text()) });
+  });
+  await page.goto('/');
+  await page.getByText('If it is a private one, open the shop in an ordinary one.').waitFor();
 });
 
 test('a page that does not start says why', async () => {

@@ -33,6 +33,9 @@ test('an owner hires somebody, with hours and pay, and the editor goes on with t
   await slot.getByLabel('Clock In').first().click();
   await page.keyboard.type('2200', { delay: 60 });
   await slot.getByLabel('Clock Out').first().click();
+  await page.keyboard.type('1800', { delay: 60 });
+  // A double click means all of it, not the part before the colon.
+  await slot.getByLabel('Clock Out').first().dblclick();
   await page.keyboard.type('0600', { delay: 60 });
   await slot.getByText('+1 day').waitFor();
   // What has a button of its own is not lost by saving the person.

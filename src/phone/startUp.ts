@@ -24,7 +24,13 @@ export async function startOfflineApi(onWaiting: () => void): Promise<StartedEng
     throw new Error("this browser can't keep the shop's data — update it, or use another one");
   }
   stage('bootstrap:openDb');
-  const { database, recoveryReason } = await openDeviceDatabase(onWaiting);
+  const { database, recoveryReason } = await openDeviceDatabase(onWaiting).catch(async (error) => {
+    // Browsers keep no files in a private tab, and an iPhone's then names an "unknown transient reason".
+    await navigator.storage.getDirectory().catch(() => {
+      throw new Error("This tab can't keep the shop's data. If it is a private one, open the shop in an ordinary one.");
+    });
+    throw error;
+  });
   stage('bootstrap:migrate');
   const isNew = (await database.all('SELECT 1 FROM sqlite_schema LIMIT 1')).length === 0;
   const session = openSession();

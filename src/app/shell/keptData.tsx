@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { Button, Notice } from '../ui/index.ts';
+import { Button, isFirefox, Notice } from '../ui/index.ts';
 import { devicePlatform } from './platform.ts';
 
 /** Whether the browser keeps what is on this phone when its own space gets short. */
@@ -16,7 +16,7 @@ export async function askToKeepData(): Promise<KeptData> {
 
 /** Firefox puts the question to its user, who should know the reason first. */
 async function asksItsUser(): Promise<boolean> {
-  if (!navigator.userAgent.includes('Firefox/')) return false;
+  if (!isFirefox()) return false;
   const { state } = await navigator.permissions.query({ name: 'persistent-storage' });
   return state === 'prompt';
 }

@@ -28,9 +28,11 @@ export function keepFocus() {
     isLost = false;
   });
   document.addEventListener('focusout', ({ target }) => {
-    // Some browsers tell it also of what is just being removed or disabled. All else was left on purpose.
+    // Some browsers tell it also of what is just being removed or disabled, and a date is left and entered again at its
+    // Enter. All else was left on purpose.
     queueMicrotask(() => {
-      if (target === current.element && current.element?.isConnected && !isDisabled(current.element)) {
+      const isStillIn = target === document.activeElement;
+      if (target === current.element && !isStillIn && current.element?.isConnected && !isDisabled(current.element)) {
         current.element = undefined;
       }
     });

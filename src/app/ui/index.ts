@@ -49,4 +49,4 @@ export * from './text.tsx';
 export * from './theme.ts';
 export * from './timeInput.tsx';
 export * from './toast.tsx';
-export { completeYears } from './typing.ts';
+export { completeYears, isFirefox } from './typing.ts';

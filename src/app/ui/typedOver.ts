@@ -32,7 +32,7 @@ export function useTypedOver(value: string) {
   function markOnceSettled() {
     isUnsettled.current = true;
     setTimeout(() => {
-      if (isUnsettled.current) field.current?.select();
+      if (isUnsettled.current && field.current) markAll(field.current);
       isUnsettled.current = false;
     });
   }
@@ -43,7 +43,7 @@ export function useTypedOver(value: string) {
     if (!field.current) return;
     // A button has put it in while the cursor stayed here, or a scan has left it as it was.
     begin(field.current);
-    field.current.select();
+    markAll(field.current);
   });
 
   return {
@@ -59,7 +59,7 @@ export function useTypedOver(value: string) {
       // Else it was pressed, or somebody has only looked at another window.
       if (field.current === currentTarget) return;
       begin(currentTarget);
-      currentTarget.select();
+      markAll(currentTarget);
     },
     onBlurCapture({ currentTarget }: Field) {
       if (document.activeElement !== currentTarget) field.current = undefined;
@@ -71,17 +71,19 @@ export function useTypedOver(value: string) {
       // What is marked would be dragged away by a mouse, and stay marked under a finger.
       else if (isAllMarked(currentTarget)) currentTarget.setSelectionRange(0, 0);
     },
-    onClickCapture({ currentTarget }: Field) {
+    onClickCapture({ detail, currentTarget }: React.MouseEvent<HTMLInputElement>) {
       const { selectionStart, selectionEnd, value } = currentTarget;
       const isDrawn = selectionStart !== selectionEnd && !isAllMarked(currentTarget);
       const isBeside = selectionEnd === 0;
-      if (isBeside && lastInput.current.isByHand) currentTarget.setSelectionRange(value.length, value.length);
+      // By itself a browser takes the point or the colon for the end of a word.
+      if (detail === 2) markOnceSettled();
+      else if (isBeside && lastInput.current.isByHand) currentTarget.setSelectionRange(value.length, value.length);
       else if (isBeside || (isFirstClick.current && !isDrawn)) markOnceSettled();
       isFirstClick.current = false;
     },
     onKeyDownCapture({ currentTarget }: Field) {
       // Of somebody fast.
-      if (isUnsettled.current) currentTarget.select();
+      if (isUnsettled.current) markAll(currentTarget);
     },
     onInputCapture({ isTrusted, nativeEvent, currentTarget }: FormEvent<HTMLInputElement>) {
       const isAllThereIs = nativeEvent instanceof InputEvent && nativeEvent.data === currentTarget.value;
@@ -90,6 +92,9 @@ export function useTypedOver(value: string) {
     },
   };
 }
+
+/** Some phones do nothing at `select()`. */
+const markAll = (field: HTMLInputElement) => field.setSelectionRange(0, field.value.length);
 
 const isAllMarked = ({ selectionStart, selectionEnd, value }: HTMLInputElement) =>
   selectionStart === 0 && selectionEnd === value.length;

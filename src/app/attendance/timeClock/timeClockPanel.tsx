@@ -130,7 +130,8 @@ function useFieldForScans() {
     // Whoever is about to sign in keeps the cursor.
     if (document.activeElement?.matches('input') !== true) field.current?.focus({ preventScroll: true });
     const takeFocus = ({ target }: MouseEvent) => {
-      if (target instanceof Element && !target.closest('input, button, textarea, select, a'))
+      // The click on "Logout" gets here too, and is gone by then.
+      if (target instanceof Element && target.isConnected && !target.closest('input, button, textarea, select, a'))
         field.current?.focus({ preventScroll: true });
     };
     document.addEventListener('click', takeFocus);
