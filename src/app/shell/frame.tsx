@@ -73,13 +73,15 @@ export function AppLayout({ children }: { children: ReactNode }) {
             <nav
               ref={menuRow}
               className={cx('scroll-fading -mx-1 flex min-w-0 flex-1 items-center', menuLine(menu.length), lowMenu)}
+              // Most mice can't scroll sideways.
+              onWheel={({ deltaY, currentTarget }) => currentTarget.scrollBy(deltaY, 0)}
             >
               {menu.map(({ path: to, label }) => (
                 <Link
                   key={to}
                   href={to}
                   aria-current={to === path ? 'page' : undefined}
-                  className="relative inline-flex h-11 shrink-0 items-center rounded-md px-1.75 text-sm font-medium whitespace-nowrap text-ink-2 -outline-offset-2 hover:text-ink aria-[current]:font-semibold aria-[current]:text-ink aria-[current]:after:absolute aria-[current]:after:inset-x-1.75 aria-[current]:after:bottom-1 aria-[current]:after:h-0.5 aria-[current]:after:rounded-full aria-[current]:after:bg-accent-strong max-[72rem]:h-9"
+                  className="relative inline-flex h-11 shrink-0 items-center rounded-md px-1.75 text-sm font-medium whitespace-nowrap text-ink-2 -outline-offset-2 hover:text-ink aria-[current]:font-semibold aria-[current]:text-ink aria-[current]:after:absolute aria-[current]:after:inset-x-1.75 aria-[current]:after:bottom-1 aria-[current]:after:h-0.5 aria-[current]:after:rounded-full aria-[current]:after:bg-accent-strong max-[72rem]:h-9 max-[72rem]:px-1.25 max-[72rem]:aria-[current]:after:inset-x-1.25"
                 >
                   {label}
                 </Link>

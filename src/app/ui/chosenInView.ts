@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef } from 'react';
 
-/** So much is seen of what follows the chosen part. */
-const FOLLOWING_PX = 72;
+/** So much is seen of what stands beside the chosen part. */
+const BESIDE_PX = 72;
 
 /** For a row that may be wider than its place: it begins with the `chosen` part in view. */
 export function useChosenInView(chosen: string) {
@@ -12,8 +12,11 @@ export function useChosenInView(chosen: string) {
       '[aria-pressed="true"], [aria-selected="true"], [aria-current="page"]',
     );
     if (!row.current || !part) return;
-    const end = part.getBoundingClientRect().right + FOLLOWING_PX;
-    row.current.scrollLeft += Math.max(0, end - row.current.getBoundingClientRect().right);
+    const { left, right } = part.getBoundingClientRect();
+    const place = row.current.getBoundingClientRect();
+    const before = Math.min(0, left - BESIDE_PX - place.left);
+    const after = Math.max(0, right + BESIDE_PX - place.right);
+    row.current.scrollLeft += before || after;
   }, [chosen]);
   return row;
 }

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { type Part, spelledOut } from './choices.tsx';
 import { useChosenInView } from './chosenInView.ts';
 import { cx, look } from './classes.ts';
+import { intoSight } from './motion.ts';
 
 /**
  * Changes what a page shows: `children` belong to the chosen tab. With a `head` above them they stay while the page
@@ -60,7 +61,11 @@ export function Tabs<Value extends string>({
         <div className={look.tabsHead}>
           {head}
           {list}
-          {notice && <div className={look.tabsNotice}>{notice}</div>}
+          {notice && (
+            <div ref={intoSight} className={look.tabsNotice}>
+              {notice}
+            </div>
+          )}
         </div>
       ) : (
         list

@@ -12,7 +12,7 @@ export function AdminTab() {
   const [isPrinting, setPrinting] = useState(false);
   useFollowedLinks();
   return (
-    <div className="space-y-3 wide:*:scroll-mt-28 phone:*:scroll-mt-14">
+    <div className="space-y-3 wide:three:*:scroll-mt-28 phone:*:scroll-mt-14">
       <div id="late-ot-policy">
         <LateOvertimePolicyPanel />
       </div>

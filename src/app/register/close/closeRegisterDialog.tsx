@@ -218,7 +218,7 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
             <AddExpenseForm />
           </div>
         </RecordedEntries>
-        <div ref={counting} className="mt-5">
+        <div ref={counting} className="mt-5 [&_input]:scroll-mb-16">
           <GivenUpSales />
           {typed.isBack && (
             <Notice className="mb-4">

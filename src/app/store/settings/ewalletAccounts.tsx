@@ -101,7 +101,7 @@ function EwalletAccountRow({
     <li>
       <div
         className={cx(
-          'flex items-center gap-2 phone:flex-wrap phone:rounded-md phone:border phone:border-line phone:p-3',
+          'flex flex-wrap items-center gap-2 phone:rounded-md phone:border phone:border-line phone:p-3',
           isPhone && !active && 'opacity-60',
         )}
       >
@@ -109,7 +109,7 @@ function EwalletAccountRow({
           aria-label="Name"
           placeholder={isPhone ? 'Name (e.g. GCash Main)' : 'Label (e.g. E-Wallet 1)'}
           maxLength={60}
-          className="min-w-0 flex-1 phone:basis-full"
+          className="min-w-0 flex-1 max-three:basis-full phone:basis-full"
           value={label}
           onChange={(label) => onChange({ label })}
         />
