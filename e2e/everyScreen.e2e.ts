@@ -45,6 +45,31 @@ test('a price is looked up with a scanner, one after the other', async () => {
   await prices.waitFor({ state: 'detached' });
 });
 
+test('on a laptop that enlarges everything, nothing that has the cursor lies under a bar', async () => {
+  const owner = await open.shop.signedIn();
+  await owner.post('/api/cash-funds/open', { openAmount: 0, deviceId: owner.deviceId });
+  const page = await open.pageOf(owner, '/', { viewport: { width: 1093, height: 505 } });
+  const isInSight = () =>
+    page.evaluate(() => {
+      const { left, bottom } = document.activeElement!.getBoundingClientRect();
+      return document.elementFromPoint(left + 8, bottom - 4) === document.activeElement;
+    });
+  await page.getByRole('button', { name: '● Register Open' }).click();
+  const count = page.getByRole('dialog', { name: 'Close Register' });
+  await count.getByText('Closing Statement').waitFor();
+  await count.getByLabel('₱50', { exact: true }).focus();
+  await page.keyboard.press('Tab');
+  expect(await count.getByLabel('₱20', { exact: true }).evaluate((field) => field === document.activeElement)).toBe(
+    true,
+  );
+  expect(await isInSight()).toBe(true);
+
+  await page.goto('/settings');
+  await page.getByRole('link', { name: 'Users' }).click();
+  await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe('+ Add User');
+  await expect.poll(isInSight).toBe(true);
+});
+
 test.each([
   ['in colours', 0, 'red'],
   ['as an empty box', 1, 'black'],

@@ -83,13 +83,14 @@ export const look = {
     'modal-overlay fixed inset-0 z-50 flex animate-fade items-center justify-center bg-scrim p-4 phone:items-end phone:pt-0 phone:pr-[env(safe-area-inset-right)] phone:pb-0 phone:pl-[env(safe-area-inset-left)]',
   dialog:
     'flex max-h-full w-full max-w-md animate-rise flex-col overflow-hidden rounded-lg border border-transparent bg-surface shadow-floating outline-none phone:max-h-[94dvh] phone:max-w-none phone:rounded-b-none',
-  dialogHead: 'flex items-center gap-3 px-5 pt-5 pb-2 phone:px-4 phone:pt-4 low:pt-3 low:pb-1',
+  dialogHead:
+    'flex items-center gap-3 px-5 pt-5 pb-2 phone:px-4 phone:pt-4 low:pt-3 low:pb-1 enlarged:pt-3 enlarged:pb-1',
   dialogTitle: 'text-lg font-semibold',
   dialogBody: 'min-h-0 flex-1 overflow-y-auto px-5 pt-1 pb-5 phone:px-4 phone:last:keep-clear low:pb-3',
-  dialogResult: 'border-t border-line px-5 py-3 phone:px-4 low:py-1.5',
+  dialogResult: 'border-t border-line px-5 py-3 phone:px-4 low:py-1.5 enlarged:py-1.5',
   dialogError: 'px-5 pt-2 pb-4 phone:px-4',
   dialogFoot:
-    'flex justify-end gap-2 border-t border-line bg-surface px-5 py-4 phone:px-4 low:pt-2 wide:low:pb-2 phone:pb-[max(1rem,env(safe-area-inset-bottom))] phone:flex-wrap phone:*:flex-1',
+    'flex justify-end gap-2 border-t border-line bg-surface px-5 py-4 phone:px-4 low:pt-2 wide:low:pb-2 wide:enlarged:py-2 phone:pb-[max(1rem,env(safe-area-inset-bottom))] phone:flex-wrap phone:*:flex-1',
 
   /** Above the till's buttons; with a dialog open at the top, as the actions of a dialog lie at its bottom. */
   toast:

@@ -125,7 +125,12 @@ export function SaleActions({ className }: { className?: string }) {
 export function PaymentMethods({ methods, narrow }: { methods: readonly PaymentChoice[]; narrow?: boolean }) {
   const chosen = useTerminal((terminal) => terminal.payment.method);
   return (
-    <div className={cx('payment-btns gap-1.5', narrow ? 'grid grid-cols-2' : 'flex flex-wrap')}>
+    <div
+      className={cx(
+        'payment-btns gap-1.5',
+        narrow ? 'grid grid-cols-2 max-three:enlarged:grid-cols-4' : 'flex flex-wrap',
+      )}
+    >
       {methods.map(({ method, label, hint, title, disabled, choose }) => (
         <button
           key={method}
@@ -139,7 +144,7 @@ export function PaymentMethods({ methods, narrow }: { methods: readonly PaymentC
             look.choice,
             'h-12 gap-1.5 px-2 text-sm low:h-10',
             method === chosen && 'active',
-            narrow ? 'last:odd:col-span-2' : 'grow',
+            narrow ? 'last:odd:col-span-2 max-three:enlarged:px-0' : 'grow',
           )}
           onClick={() => {
             const refusal = choose();
@@ -148,7 +153,7 @@ export function PaymentMethods({ methods, narrow }: { methods: readonly PaymentC
         >
           {label}
           {hint && (
-            <span className="flex low:hidden">
+            <span className={cx('flex low:hidden', narrow && 'max-three:enlarged:hidden')}>
               <Key>{hint}</Key>
             </span>
           )}
