@@ -282,6 +282,7 @@ function PayrollList({ items, onOpen }: { items: PayrollSums[]; onOpen: (paper: 
         >
           The pay for {payPeriodShortLabel(unmarking)} is then worked out anew, at today's rate, also if you mark it as
           paid again.
+          {paidOtherwiseText(unmarking) && ` The note "${paidOtherwiseText(unmarking)}" goes with the mark.`}
         </ConfirmDialog>
       )}
     </>

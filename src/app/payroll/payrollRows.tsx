@@ -173,7 +173,7 @@ function BesideSalary({ item, children: gross }: { item: PayrollSums; children: 
   const paid = paidOtherwiseText(item);
   if (paid) {
     return (
-      <span className={small} title="Handed out when it was marked as paid">
+      <span className={small} title="The salary when it was marked as paid">
         {paid}
       </span>
     );
@@ -196,7 +196,7 @@ function ForgottenClockOuts({ item: { forgottenClockOuts } }: { item: PayrollSum
       <Badge
         tone="Amber"
         className="flex! h-4! w-fit"
-        title="On duty until the next day, or still. The payslip lists the times; they are corrected under Overview."
+        title="On duty until the next day, or still. The payslip lists the times; they are corrected under Overview. Whose duty is that long needs its hours under Schedules."
       >
         No clock-out? × {forgottenClockOuts}
       </Badge>

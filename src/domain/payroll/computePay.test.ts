@@ -255,6 +255,7 @@ test.each<[string, Partial<PaidPerson>, string, string, number]>([
 test.each<[string, Partial<PaidPerson>, string, number]>([
   ['scanned the next morning', {}, '3 13:00-07:00', 1],
   ['has not scanned since', {}, '3 13:00-', 1],
+  ['has left without it', { employmentStatus: 'terminated', terminatedAt: new Date('2026-06-15') }, '3 13:00-', 1],
   ['has flexible hours', { payType: 'daily', isFlexibleHours: true, flexStandardHoursPerDay: 8 }, '3 13:00-07:00', 1],
   ['is paid by the day', { payType: 'daily' }, '3 13:00-07:00', 0],
   ['stayed until after midnight', {}, '3 08:00-00:45', 0],
@@ -264,7 +265,7 @@ test.each<[string, Partial<PaidPerson>, string, number]>([
   const person = { payType: 'hourly', payRate: '80', ...given } as const;
   const records = { person, clocked: clocked(time) };
   expect(pay(records)).toMatchObject({ forgottenClockOuts: missing });
-  const isOver = records.clocked[0]!.clockOut !== null;
+  const isOver = records.clocked[0]!.clockOut !== null || given.employmentStatus === 'terminated';
   expect(pay(paid(records))).toMatchObject({ forgottenClockOuts: isOver ? 0 : missing });
 });
 

@@ -1,4 +1,4 @@
-import { isTooLong } from '../attendance/clockedTime.ts';
+import { type ClockedTime, isTooLong } from '../attendance/clockedTime.ts';
 import { addDays, formatLocalDate } from '../dates.ts';
 import { hundredths, sum } from '../numbers.ts';
 import { dutiesOf } from './clockedDays.ts';
@@ -106,7 +106,11 @@ function payFor(
 
 function forgottenClockOuts({ days }: WorkedTime, records: PayRecords, now: Date): number {
   const dutyOn = dutiesOf(records);
-  return sum(days, ({ times }) => times.filter(({ clocked }) => isTooLong(clocked, dutyOn, now.getTime())).length);
+  // Of who has left it has an end here that nobody clocked.
+  const open = records.clocked.find(({ clockOut }) => clockOut === null);
+  const isForgotten = (time: ClockedTime) =>
+    isTooLong(time.clockIn === open?.clockIn ? open : time, dutyOn, now.getTime());
+  return sum(days, ({ times }) => times.filter(({ clocked }) => isForgotten(clocked)).length);
 }
 
 /** Of who left before the end of a period that was paid already, what was paid for the whole of it. */
