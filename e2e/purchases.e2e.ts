@@ -181,3 +181,26 @@ test('with an Enter too many nothing more is paid, neither the rest nor the next
     expect(await paid()).toEqual(sums);
   }
 });
+
+test('with an Enter too many no other order is completed', async () => {
+  const owner = await open.shop.signedIn();
+  const { body: product } = await owner.post('/api/products', { name: 'Nails' });
+  const line = { productId: product.id, productName: 'Nails', quantity: 10, unitCost: 10, orderMode: 'retail' };
+  await owner.post('/api/cash-funds/open', { openAmount: 900, deviceId: owner.deviceId });
+  for (const supplier of ['Smith', 'Forge']) {
+    const { body: order } = await owner.post('/api/purchase-orders', { supplier, items: [line] });
+    const path = `/api/purchase-orders/${order.id}`;
+    const receivedItems = [{ ...line, orderedQty: 10, receivedQty: 4 }];
+    await owner.post(`${path}/receive`, { receivedItems, markComplete: false });
+    await owner.post(`${path}/payments`, { amount: 100, method: 'cash' });
+  }
+  const page = await open.pageOf(owner, '/purchases');
+  await page.getByRole('article', { name: 'Forge' }).getByRole('button', { name: 'Complete' }).focus();
+  for (const _ of [1, 2, 3, 4]) {
+    await page.keyboard.press('Enter');
+    await page.waitForTimeout(500);
+  }
+  const { body: orders } = await owner.get('/api/purchase-orders?brief=true');
+  const statusOf = (supplier: string) => orders.find((each: ListedOrder) => each.supplier === supplier).status;
+  expect(['Forge', 'Smith'].map(statusOf)).toEqual(['received', 'partially_received']);
+});

@@ -1,5 +1,4 @@
 import { Ban } from 'lucide-react';
-import type { MouseEvent } from 'react';
 import { formatMoney } from '../../../domain/money.ts';
 import {
   arrivedTotal,
@@ -49,10 +48,20 @@ interface Question {
   run: () => Promise<unknown>;
 }
 
+/**
+ * Before a dialog that Enter confirms the focus goes to the order's name, where it comes back to. With an Enter too many a
+ * button would do the same once more, with this order or the next.
+ */
+function focusName() {
+  const card = document.activeElement?.closest('article');
+  card?.querySelector<HTMLElement>('button[aria-expanded]')?.focus({ preventScroll: true });
+}
+
 /** The page holds the question: the card may be on another pile before the answer is there. */
 function useAsk(order: ListedOrder) {
   const open = useOpenDialog();
   return (question: Question) => {
+    if (question.harmless) focusName();
     open((close) => <Asked order={order} question={question} onClose={close} />);
     return false;
   };
@@ -116,17 +125,10 @@ function reopenQuestion(order: PurchaseOrder): Question {
   };
 }
 
-/**
- * Pays an order. The focus goes to its name first, where it comes back to: with an Enter too many a button would open
- * once more and pay the rest, or the next order.
- */
 function usePay(order: ListedOrder) {
   const open = useOpenDialog();
-  return ({ currentTarget }: MouseEvent<HTMLElement>) => {
-    currentTarget
-      .closest('article')
-      ?.querySelector<HTMLElement>('button[aria-expanded]')
-      ?.focus({ preventScroll: true });
+  return () => {
+    focusName();
     open((close) => <PayDialog order={order} onClose={close} />);
   };
 }

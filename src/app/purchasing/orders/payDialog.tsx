@@ -110,7 +110,7 @@ export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onCl
         <Field
           label="Pay Amount"
           hint={
-            tooMuch && isDelivered(order.status)
+            tooMuch && !waiting && isDelivered(order.status)
               ? `Does the bill say so? ${wayToCorrect(order, may('manageBuying'))}`
               : !isMarked &&
                 'Tip: leave at full remaining balance for a final payment, or change the amount for a partial.'
