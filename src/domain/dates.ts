@@ -135,6 +135,9 @@ function written(format: Intl.DateTimeFormat, instant: Instant): string {
 /** The shop's own calendar and clock, wherever its owner is. */
 export const SHOP_ZONE = 'Asia/Manila';
 
+/** Nobody is troubled with a clock that is wrong by less. */
+export const CLOCK_TOLERANCE_MS = 5 * 60_000;
+
 /** The day "2026-12-23" on which an instant lies in this device's calendar, the shop's. */
 export function formatLocalDate(instant: Instant = new Date()): string {
   if (isCalendarDay(instant)) return instant;

@@ -53,6 +53,9 @@ test('a clock that stands before the last sale is told at the start and by the b
     createdAt: new Date(Date.now() + 3_600_000),
   };
   await shop.db.insert(ordersTable).values({ ...sale, id: 70_000_000_001, syncId: '1' });
+  // As after a clock that was put right by a minute.
+  const shortlyAhead = new Date(Date.now() + 60_000);
+  await shop.db.insert(ordersTable).values({ ...sale, id: 4, syncId: '4', createdAt: shortlyAhead });
   await shop.restart();
   const bell = async () => (await (await shop.signedIn('cashier')).get('/api/notifications')).body;
   expect([told.mock.calls, await bell()]).toEqual([[], []]);

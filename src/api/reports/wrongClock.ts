@@ -1,14 +1,14 @@
 import type { Statements } from '../../database/database.ts';
 import { IDS_OF_A_DEVICE } from '../../database/rowIds.ts';
-import { formatLocalDate, formatPrintedTime } from '../../domain/dates.ts';
+import { CLOCK_TOLERANCE_MS, formatLocalDate, formatPrintedTime } from '../../domain/dates.ts';
 import type { NotificationItem } from '../../domain/reports/reminders.ts';
 import { resolveTz } from '../frame/localDays.ts';
 import type { RouteRequest } from '../frame/request.ts';
 
 /**
- * When tills have sold last, if the clock of this computer stands before that: of the account, or of any. Registers find
- * their takings by time, and with a clock that went back they would count those of others. Sales of phones tell nothing:
- * theirs may be ahead.
+ * When tills have sold last, if the clock of this computer stands well before that: of the account, or of any. Registers
+ * find their takings by time, and with a clock that went back they would count those of others. Sales of phones tell
+ * nothing: theirs may be ahead.
  */
 export async function lastSaleAhead(
   statements: Statements,
@@ -19,7 +19,7 @@ export async function lastSaleAhead(
     `SELECT max((SELECT created_at FROM orders WHERE orvek_account_id = a.id AND id < ?1 AND created_at > ?2
                  ORDER BY created_at DESC LIMIT 1))
      FROM orvek_accounts a WHERE ?3 IS NULL OR a.id = ?3`,
-    [IDS_OF_A_DEVICE, now, account],
+    [IDS_OF_A_DEVICE, now + CLOCK_TOLERANCE_MS, account],
   );
   return Number(last) || undefined;
 }

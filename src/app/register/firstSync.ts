@@ -1,3 +1,4 @@
+import { CLOCK_TOLERANCE_MS } from '../../domain/dates.ts';
 import type { PullState } from '../../domain/deviceSync.ts';
 import { countOf } from '../../domain/numbers.ts';
 import { useEngineState } from '../shell/engineState.ts';
@@ -20,8 +21,6 @@ function useFetching(): PullState | undefined {
   const engine = useEngineState();
   return engine?.engineError ? undefined : engine?.pull;
 }
-
-const CLOCK_TOLERANCE_MS = 5 * 60_000;
 
 /** "2 hours": between this phone's clock and that of the shop's server; nothing while that makes no difference. */
 export function useClockDifference(): string | undefined {

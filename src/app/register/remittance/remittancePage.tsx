@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { formatMoney } from '../../../domain/money.ts';
 import { sum } from '../../../domain/numbers.ts';
 import {
+  hasMoved,
   REMITTANCE_PLATFORMS,
   type RemittanceTransaction,
   remittanceTotal,
@@ -118,7 +119,7 @@ export default function RemittancePage() {
           }}
           onClose={() => setDeleting(undefined)}
         >
-          <EarlierShift remittance={deleting} />
+          {hasMoved(deleting) && <EarlierShift remittance={deleting} />}
         </ConfirmDialog>
       )}
       {form && settings && (

@@ -95,7 +95,7 @@ export function Remittances({
           onClose={() => setDeleted(undefined)}
         >
           <p className="mb-3">This permanently deletes the transaction. This action cannot be undone.</p>
-          <EarlierShift remittance={deleted} />
+          {hasMoved(deleted) && <EarlierShift remittance={deleted} />}
         </ConfirmDialog>
       )}
     </>
