@@ -1,6 +1,6 @@
 import { inArray } from 'drizzle-orm';
 import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
-import { attendanceRequestsTable } from '../../database/schema/index.ts';
+import { attendanceRequestsTable, userBranchScopesTable } from '../../database/schema/index.ts';
 import { draftOf, requestBody } from '../../domain/attendance/requestForm.ts';
 import type { WorkingHours } from '../../domain/attendance/schedules.ts';
 import { startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
@@ -210,6 +210,21 @@ test('requests are seen, changed and decided by whom they concern', async () => 
   expect((await filer.get('/api/leave-balance?all=true')).status).toBe(403);
   const all = (await admin.get('/api/leave-balance?all=true')).body;
   expect(all).toContainEqual(expect.objectContaining({ userId: absent.user.id, userName: absent.user.fullName }));
+});
+
+test('who oversees branches sees their own requests too, and leaves them to an administrator', async () => {
+  const [branchId] = shop.branchIds;
+  const overseer = await shop.signedIn('multibranch', { branchId });
+  const ask = async (person: TestBrowser) =>
+    (await person.post(path, { type: 'offset', targetDate: MONDAY, hoursDecimal: 1 })).body.id;
+  const id = await ask(overseer);
+  expect((await overseer.get(path)).body).toMatchObject([{ id }]);
+
+  const scope = { orvekAccountId: 2, userId: overseer.user.id, branchId, syncId: 'own branch' };
+  await shop.db.insert(userBranchScopesTable).values(scope);
+  const refusal = { status: 403, body: { error: 'Only an admin decides on your own requests.' } };
+  expect(await overseer.post(`${path}/${id}/decide`, { approve: true })).toMatchObject(refusal);
+  for (const each of [id, await ask(admin)]) expect((await decide(each)).status).toBe(200);
 });
 
 const times = 'Schedule times must be HH:MM (24-hour) or blank';

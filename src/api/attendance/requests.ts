@@ -1,6 +1,6 @@
-import { and, desc, eq, gte, inArray, lte, type SQL } from 'drizzle-orm';
+import { and, desc, eq, gte, inArray, lte, or, type SQL } from 'drizzle-orm';
 import { attendanceRequestsTable as t, usersTable as u } from '../../database/schema/index.ts';
-import { type AttendanceRequest, MAX_REQUEST_TEXT, VALID_TYPES } from '../../domain/attendance/requests.ts';
+import { type AttendanceRequest, MAX_REQUEST_TEXT, mayDecide, VALID_TYPES } from '../../domain/attendance/requests.ts';
 import { isCalendarDay } from '../../domain/dates.ts';
 import { may } from '../../domain/people.ts';
 import { assertUserInScope, scopedBranchIds, scopedUserId } from '../frame/branchScope.ts';
@@ -99,13 +99,15 @@ attendanceRequests.delete('/:id', requireAuthenticated(), async (req, res) => {
 attendanceRequests.post('/:id/decide', requireRight('decideRequests'), async (req, res) => {
   const request = (await findRow(req, t, pathId(req, BAD_ID))) ?? refuse(404, NOT_FOUND);
   if (request.status !== 'pending') refuse(409, `request is already ${request.status}`);
+  const { userId, userRole } = req.session;
+  if (!mayDecide({ id: userId, role: userRole }, request)) refuse(403, 'Only an admin decides on your own requests.');
   if (!(await isInScope(req, request))) refuse(403, "You do not have access to this staff member's requests.");
   refuseUnseen(request.updatedAt, req.body.shownAt, CHANGED);
   const isApproved = req.body.approve === true;
   if (isApproved) await takeEffect(req, request);
   const decision = {
     status: isApproved ? ('approved' as const) : ('rejected' as const),
-    approvedByUserId: req.session.userId,
+    approvedByUserId: userId,
     decidedAt: new Date(shopTime(req)),
     decisionNotes: shortText(req.body.decisionNotes),
   };
@@ -124,16 +126,17 @@ function listIn(req: RouteRequest, name: string): string[] {
 
 const isOverseer = (req: RouteRequest) => scopedUserId(req, null) === null;
 
-/** Overseers see the requests of all, or of the staff of their branches; others only what is asked for them. */
+/** Everybody sees what is asked for them; overseers the requests of all, or of the staff of their branches as well. */
 async function isSeenBy(req: RouteRequest): Promise<SQL | undefined> {
-  if (!isOverseer(req)) return eq(t.requesterUserId, req.session.userId ?? 0);
+  const isOwn = eq(t.requesterUserId, req.session.userId ?? 0);
+  if (!isOverseer(req)) return isOwn;
   const branchIds = await scopedBranchIds(req);
   if (!branchIds) return undefined;
   const staff = req.db
     .select({ id: u.id })
     .from(u)
     .where(and(ofAccount(req, u), inArray(u.branchId, branchIds)));
-  return inArray(t.requesterUserId, staff);
+  return or(isOwn, inArray(t.requesterUserId, staff));
 }
 
 async function isInScope(req: RouteRequest, { requesterUserId }: StoredRequest): Promise<boolean> {

@@ -1,3 +1,4 @@
+import { may, type SessionUser } from '../people.ts';
 import type { WorkingHours } from './schedules.ts';
 
 export const VALID_TYPES = ['overtime', 'offset', 'schedule_change', 'shift_swap', 'leave'] as const;
@@ -41,6 +42,12 @@ export interface AttendanceRequest {
   createdAt: string;
   updatedAt: string;
 }
+
+/** On what somebody asks for themselves only an administrator decides. */
+export const mayDecide = (
+  person: Partial<Pick<SessionUser, 'id' | 'role'>> | null,
+  { requesterUserId }: Pick<AttendanceRequest, 'requesterUserId'>,
+): boolean => may(person?.role, requesterUserId === person?.id ? 'runTheStore' : 'decideRequests');
 
 /** The hours of one person on one day, in place of the weekly ones. */
 export interface UserScheduleOverride extends WorkingHours {

@@ -1,4 +1,4 @@
-import type { AttendanceRequest } from '../../../domain/attendance/requests.ts';
+import { type AttendanceRequest, mayDecide } from '../../../domain/attendance/requests.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { useUsers } from '../../store/api.ts';
 import { actionsColumn, Card, type Column, Empty, Loaded, Table } from '../../ui/index.ts';
@@ -13,8 +13,10 @@ export function ApprovalsQueue() {
 }
 
 function Queue() {
+  const { user } = useAuth();
   const { data: staff = [] } = useUsers();
-  const requests = usePendingRequests();
+  const pending = usePendingRequests();
+  const requests = { ...pending, data: pending.data?.filter((request) => mayDecide(user, request)) };
   const { buttons, outcome, dialogs } = useDecisions(staff);
   const columns: Column<AttendanceRequest>[] = [
     ...requestColumns(staff),

@@ -1,5 +1,5 @@
 import { Fragment, type ReactNode, useState } from 'react';
-import type { AttendanceRequest } from '../../../domain/attendance/requests.ts';
+import { type AttendanceRequest, mayDecide } from '../../../domain/attendance/requests.ts';
 import { REQUEST_TYPE_LABELS, requestDetailsText, staffName } from '../../../domain/attendance/requestTexts.ts';
 import { formatDateTime } from '../../../domain/dates.ts';
 import type { StaffUser } from '../../../domain/store/staff.ts';
@@ -22,8 +22,9 @@ export function RequestList({
   /** The last ones are coming into sight. */
   onEnd: () => void;
 }) {
-  const { may } = useAuth();
+  const { may, user } = useAuth();
   const isDecider = may('decideRequests');
+  const isToDecide = (request: AttendanceRequest) => mayDecide(user, request);
   const [viewedId, setViewedId] = useState<number>();
   const cancelling = useAct();
   const close = () => setViewedId(undefined);
@@ -49,7 +50,7 @@ export function RequestList({
         <>
           {request.status === 'pending' && (
             <>
-              {isDecider && buttons(request)}
+              {isToDecide(request) && buttons(request)}
               <Button kind="quiet" size="small" onClick={() => onEdit(request)}>
                 Edit
               </Button>
@@ -63,7 +64,8 @@ export function RequestList({
               </Button>
             </>
           )}
-          {isDecider && (
+          {/* Who asked reads here why it was refused. */}
+          {(isDecider || request.decisionNotes) && (
             <Button kind="quiet" size="small" onClick={() => view(request.id)}>
               View
             </Button>
@@ -91,7 +93,7 @@ export function RequestList({
       />
       {viewed && (
         <RequestDetails request={viewed} staff={staff} error={error} onClose={close}>
-          {viewed.status === 'pending' && dialogButtons(viewed)}
+          {viewed.status === 'pending' && isToDecide(viewed) && dialogButtons(viewed)}
         </RequestDetails>
       )}
       {dialogs}

@@ -24,7 +24,7 @@ import {
   unfinishedForms,
   useFormDraft,
 } from '../../ui/index.ts';
-import { proposeTransfer, useBranchStock, useProducts, useSuppliers } from '../api.ts';
+import { proposeTransfer, useBranchStock, useHasStock, useProducts, useSuppliers } from '../api.ts';
 import { useStockPlace } from '../stockPlace.ts';
 import { DraftItems } from './draftItems.tsx';
 import { SuggestInput } from './suggestInput.tsx';
@@ -137,19 +137,29 @@ interface PartProps {
 function Branches({ values, set, isRequest, isFixed }: PartProps & { isRequest: boolean; isFixed: boolean }) {
   const { data: branches = [] } = useBranches();
   const { fromBranchId, toBranchId } = values;
-  const options = [
+  const closed = branches.filter(({ active }) => !active).map(({ id }) => id);
+  const hasStock = useHasStock(closed);
+  const optionsOf = (chosen: string, others: readonly number[] = []) => [
     { value: '', label: '— Select —' },
     ...branches
-      .filter(({ id, active }) => active || [fromBranchId, toBranchId].includes(String(id)))
-      .map((branch) => ({ value: String(branch.id), label: branchName(branch) })),
+      .filter(({ id, active }) => active || String(id) === chosen || others.includes(id))
+      .map((branch) => ({
+        value: String(branch.id),
+        label: `${branchName(branch)}${branch.active ? '' : ' (closed)'}`,
+      })),
   ];
+  // What a closed branch still has can go to another one.
+  const sources = optionsOf(
+    fromBranchId,
+    closed.filter((_, at) => hasStock[at]),
+  );
   const yours = isFixed ? ' (your branch)' : '';
   return (
     <>
       <Field required label={`From Branch${isRequest ? " (who you're asking)" : yours}`}>
         <Select
           disabled={isFixed && !isRequest}
-          options={options}
+          options={sources}
           value={fromBranchId}
           onChange={(fromBranchId) => set({ fromBranchId })}
         />
@@ -157,7 +167,7 @@ function Branches({ values, set, isRequest, isFixed }: PartProps & { isRequest: 
       <Field required label={`To Branch${isRequest ? yours : " (who's receiving)"}`}>
         <Select
           disabled={isFixed && isRequest}
-          options={options}
+          options={optionsOf(toBranchId)}
           value={toBranchId}
           onChange={(toBranchId) => set({ toBranchId })}
         />

@@ -132,6 +132,7 @@ function LockNotice() {
           Your schedule today is <b className="font-semibold">{hours}</b>. Access opens 1 hour before your shift starts.
         </p>
       )}
+      <p>Register still open? An admin lets you in by approving a request for today.</p>
     </Notice>
   );
 }
