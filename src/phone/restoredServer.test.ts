@@ -194,6 +194,41 @@ test.each(['office', 'phone'])(
   },
 );
 
+test.each([
+  [0, 1],
+  [1, 0],
+])(
+  'goods that are new since the copy and were sent on have moved once, whichever phone knows of it: %i before %i',
+  async (first, second) => {
+    const [knowing, mover] = phones as [(typeof phones)[0], (typeof phones)[0]];
+    const [fromBranchId, toBranchId] = shop.branchIds;
+    const copy = await shop.backUp();
+    const product = { name: 'Milk', stock: 50, branchId: fromBranchId };
+    const ids = [
+      (await office.post('/api/products', product)).body.id,
+      (await office.post('/api/products', product)).body.id,
+    ];
+    for (const phone of phones) await phone.goOnline(true);
+    const way = { fromBranchId, toBranchId, logisticsName: 'Jun' };
+    const transferOf = (productId: number) => ({ ...way, items: [{ productId, qtyRequested: 20 }] });
+    // Whose clock is ahead.
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 600_000 });
+    const own = `/stock-transfers/${(await mover.ask('POST', '/stock-transfers', transferOf(ids[1]))).id}`;
+    for (const step of ['approve', 'send', 'receive']) await mover.ask('POST', `${own}/${step}`);
+    vi.useRealTimers();
+    await mover.goOnline(true);
+    const path = `/api/stock-transfers/${(await office.post('/api/stock-transfers', transferOf(ids[0]))).body.id}`;
+    for (const step of ['approve', 'send', 'receive']) await office.post(`${path}/${step}`);
+    await knowing.goOnline(true);
+    await copy.restore();
+
+    for (const at of [first, second]) await phones[at]!.goOnline(true);
+    const shelves = `SELECT stock FROM product_branch_stock WHERE product_id IN (${ids}) ORDER BY product_id, branch_id DESC`;
+    await expectAgreement();
+    expect(await shop.database.all(shelves)).toEqual([['30'], ['20'], ['30'], ['20']]);
+  },
+);
+
 test('after any play, with an older copy restored in the middle, phones and office agree on all tables', async () => {
   for (let run = 1; run <= 4; run++) await play(run);
 });

@@ -14,7 +14,7 @@ import type {
   TransferShortage,
 } from '../../domain/catalog/stockTransfers.ts';
 import { assertDeviceAllowedForBranch } from '../frame/branchScope.ts';
-import { findRow, findSent, insertRow, ofAccount, syncIdOf, updateRow } from '../frame/changes.ts';
+import { findRow, findSent, insertRow, type NewRow, ofAccount, syncIdOf, updateRow } from '../frame/changes.ts';
 import { optionalText } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
 import { isFirst } from '../frame/once.ts';
@@ -226,7 +226,13 @@ async function move(
   const { change, adjustment } = movementOf(transfer, item, { line, deltaQty });
   await applyBranchStockDelta(work, change);
   const { userId: createdBy, userName: createdByName } = work.session;
-  await insertRow(work, stockAdjustmentsTable, { ...adjustment, createdBy, createdByName });
+  await keepMovement(work, { ...adjustment, createdBy, createdByName });
+}
+
+/** After a restored backup it may be here already: a phone has told of it, without moving the shelf. */
+export async function keepMovement(work: Work, movement: NewRow<typeof stockAdjustmentsTable>): Promise<void> {
+  const isHere = await findSent(work, stockAdjustmentsTable, movement.syncId);
+  if (!isHere) await insertRow(work, stockAdjustmentsTable, movement);
 }
 
 /**

@@ -35,6 +35,8 @@ export async function noteGiven(
 export interface Given {
   /** By the one who tells of a change to it now: that was left out. */
   isOwn: boolean;
+  /** Both have come from the same phone at once, each as it knew the other. */
+  isTogether: boolean;
   /** Whether it came with that change; nobody knows where one of both has an older page. */
   holdsChange: boolean | undefined;
   /** By the clocks of devices. */
@@ -48,7 +50,7 @@ export async function findGiven(
   { sql }: Work,
   table: SQLiteTable,
   id: number,
-  { toldAt }: Body,
+  { toldAt, heardUntil: toldUntil }: Body,
   arrival: Arrival,
 ): Promise<Given | undefined> {
   const text =
@@ -57,5 +59,7 @@ export async function findGiven(
   if (!given) return undefined;
   const [sender, heardUntil, changedAt, givenAt] = given.map(Number) as [number, number, number, number];
   const holdsChange = heardUntil && typeof toldAt === 'number' ? toldAt > 0 && toldAt <= heardUntil : undefined;
-  return { isOwn: sender === arrival.sender, holdsChange, changedAt, givenAt };
+  const isOwn = sender === arrival.sender;
+  const isTogether = isOwn && arrival.keepsIds === true && heardUntil === (timeIn(toldUntil) ?? 0);
+  return { isOwn, isTogether, holdsChange, changedAt, givenAt };
 }

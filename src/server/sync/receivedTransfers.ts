@@ -1,11 +1,10 @@
 import { nameAtBranch } from '../../api/catalog/branchStock.ts';
-import { bookLostGoods, itemsHere, movementOf } from '../../api/catalog/stockTransfers.ts';
-import { findSent, insertRow } from '../../api/frame/changes.ts';
+import { bookLostGoods, itemsHere, keepMovement, movementOf } from '../../api/catalog/stockTransfers.ts';
 import { isFirst } from '../../api/frame/once.ts';
 import type { Body } from '../../api/frame/request.ts';
 import { shopTime } from '../../api/frame/shopTime.ts';
 import type { Work } from '../../api/frame/work.ts';
-import { productsTable, stockAdjustmentsTable, stockTransfersTable as t } from '../../database/schema/index.ts';
+import { productsTable, stockTransfersTable as t } from '../../database/schema/index.ts';
 import type { Arrival } from '../../database/sync/knownRows.ts';
 import { findGiven } from './givenRecords.ts';
 import { findReceived, storeReceived, type Taken } from './receivedRows.ts';
@@ -21,7 +20,7 @@ export async function storeTransfer(work: Work, record: Body, arrival: Arrival):
   if (!transfer) return taken;
   const hasMissedSending = before && !hasLeft(before) && transfer.status === 'received';
   if (hasMissedSending || (arrival.keepsIds && taken.insertedId && hasLeft(transfer))) {
-    await moveUntold(work, transfer, arrival);
+    await moveUntold(work, transfer, record, arrival);
   } else if (record.status === 'received' && !arrival.keepsIds) {
     await bookLostGoods(work, transfer);
   }
@@ -34,16 +33,15 @@ const hasLeft = ({ status }: Transfer): boolean => status === 'sent' || status =
  * This server was restored from an older copy, and whoever has moved the goods since may never come back: the transfer
  * tells what has moved. If they do come back their movements have the same names, and count once.
  */
-async function moveUntold(work: Work, transfer: Transfer, arrival: Arrival): Promise<void> {
+async function moveUntold(work: Work, transfer: Transfer, record: Body, arrival: Arrival): Promise<void> {
   const { status, sentAt, sentBy, sentByName, receivedAt, receivedBy, receivedByName, updatedAt } = transfer;
   const timeOf = (moment: Date | null) => Math.min(Number(moment ?? updatedAt), shopTime(work));
   const isReceived = status === 'received';
   const items = [];
   for (const item of await itemsHere(work, transfer.items)) {
-    const given = await findGiven(work, productsTable, item.productId, {}, arrival);
-    // One that came back itself has come with shelves that know of it.
-    const isMoved = given && given.givenAt >= timeOf(isReceived ? receivedAt : sentAt);
-    items.push(isMoved ? { ...item, isDeleted: true } : item);
+    // One that came back with it has come with shelves that know of it.
+    const given = await findGiven(work, productsTable, item.productId, record, arrival);
+    items.push(given?.isTogether ? { ...item, isDeleted: true } : item);
   }
   for (const [line, item] of items.entries()) {
     const sent = { deltaQty: -item.qtyRequested, at: timeOf(sentAt), createdBy: sentBy, createdByName: sentByName };
@@ -59,9 +57,7 @@ async function moveUntold(work: Work, transfer: Transfer, arrival: Arrival): Pro
       const opId = nameAtBranch(String(adjustment.syncId));
       if (!(await isFirst(work, opId))) continue;
       await moveEarlier(work, { ...change, told: { opId, at } });
-      // A phone with an older page tells of the movement by itself, without moving the shelf.
-      if (await findSent(work, stockAdjustmentsTable, adjustment.syncId)) continue;
-      await insertRow(work, stockAdjustmentsTable, { ...adjustment, ...by, createdAt: new Date(at) });
+      await keepMovement(work, { ...adjustment, ...by, createdAt: new Date(at) });
     }
   }
   if (isReceived) await bookLostGoods(work, { ...transfer, items });

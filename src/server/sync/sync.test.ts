@@ -293,6 +293,30 @@ test('a phone that merges branches moves what only the shop has, and late sales 
   expect(await shop.db.select().from(branchesTable).where(eq(branchesTable.id, id))).toEqual([]);
 });
 
+test('goods whose transfer was lost with a backup can be sent again, though an older page tells that they had left', async () => {
+  const phone = await pairedPhone();
+  const [fromBranchId, toBranchId] = shop.branchIds;
+  const product = { name: 'Sardines', stock: 50, branchId: fromBranchId };
+  const { id: productId, syncId: productSyncId } = (await admin.post('/api/products', product)).body;
+  const form = { fromBranchId, toBranchId, items: [{ productId, qtyRequested: 20 }], logisticsName: 'Jun' };
+  const path = `/api/stock-transfers/${(await admin.post('/api/stock-transfers', form)).body.id}`;
+  await admin.post(`${path}/approve`);
+  const [[id, name] = []] = await shop.database.all('SELECT id, sync_id FROM stock_transfers ORDER BY id DESC');
+
+  const syncId = `${name} transfer_out 0`;
+  const movement = { productId, productSyncId, branchId: fromBranchId, transferId: id, reason: 'transfer_out' };
+  const payload = { ...movement, deltaQty: -20, wasThere: true, heardUntil: Date.now() };
+  const { pulledAt: since } = await phone.pull();
+  expect(await phone.push({ tableName: 'stock_adjustments', op: 'insert', syncId, payload })).toEqual(['skipped']);
+  expect((await phone.pull({ since })).deleted.stock_adjustments).toEqual([syncId]);
+
+  expect((await admin.post(`${path}/send`)).status).toBe(200);
+  const { deleted, stockAdjustments } = await phone.pull({ since });
+  expect([deleted.stock_adjustments, stockAdjustments.at(-1)]).toMatchObject([undefined, { syncId }]);
+  const { body } = await admin.get(`/api/products/${productId}/branch-stock`);
+  expect(body.branches).toMatchObject([{ stock: 30 }]);
+});
+
 test('a phone is let in with the password once, then with its own token until it is removed', async () => {
   const phone = new Phone();
   const refused = await phone.ask('pull', { tier: 'identity' }, 'wrong');
