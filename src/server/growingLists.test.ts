@@ -12,6 +12,8 @@ afterAll(() => shop.close());
 /** What is asked for again and again, and the index by which it finds its rows among those of all years. */
 test.each([
   ['/api/notifications', 'purchase_orders', 'status'],
+  ['/api/notifications', 'purchase_order_payments', 'status'],
+  ['/api/notifications', 'attendance_requests', 'tenant_status'],
   // Each sale looks for its register.
   ['/api/cash-funds/current?deviceId=till', 'cash_funds', 'open'],
   ['/api/cash-funds/held-accounts', 'cash_funds', 'closed'],

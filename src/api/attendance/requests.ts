@@ -127,7 +127,7 @@ function listIn(req: RouteRequest, name: string): string[] {
 const isOverseer = (req: RouteRequest) => scopedUserId(req, null) === null;
 
 /** Everybody sees what is asked for them; overseers the requests of all, or of the staff of their branches as well. */
-async function isSeenBy(req: RouteRequest): Promise<SQL | undefined> {
+export async function isSeenBy(req: RouteRequest): Promise<SQL | undefined> {
   const isOwn = eq(t.requesterUserId, req.session.userId ?? 0);
   if (!isOverseer(req)) return isOwn;
   const branchIds = await scopedBranchIds(req);

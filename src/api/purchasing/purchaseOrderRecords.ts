@@ -1,4 +1,4 @@
-import { and, asc, eq, isNull, like, max, type SQL, sql } from 'drizzle-orm';
+import { and, asc, eq, like, max, type SQL, sql } from 'drizzle-orm';
 import { jsonObject } from '../../database/json.ts';
 import { purchaseOrderPaymentsTable as p, purchaseOrdersTable as t } from '../../database/schema/index.ts';
 import { todayLocalDate } from '../../domain/dates.ts';
@@ -11,6 +11,7 @@ import type { Body, RouteRequest } from '../frame/request.ts';
 import { JsonText, refuse } from '../frame/response.ts';
 import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
+import { awaitsApproval } from './paidTotal.ts';
 
 export type StoredPurchaseOrder = typeof t.$inferSelect;
 
@@ -63,7 +64,7 @@ const amountToApprove = (work: Work) =>
   sql<number>`(${work.db
     .select({ amount: sql`total(${realCast(p.amount)})` })
     .from(p)
-    .where(and(eq(p.poId, t.id), isNull(p.deletedAt), eq(p.status, 'pending')))})`;
+    .where(and(eq(p.poId, t.id), awaitsApproval))})`;
 
 /** The orders, the oldest first, each with who paid last and what waits for approval. */
 export async function listOrders(work: Work, condition: SQL | undefined, isBrief: boolean): Promise<JsonText> {

@@ -1,8 +1,10 @@
-import { and, eq, inArray, isNotNull } from 'drizzle-orm';
+import { and, eq, gte, inArray, isNotNull, ne, sql } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/sqlite-core';
 import {
+  attendanceRequestsTable,
   recurringBillsTable as b,
   branchesTable,
+  purchaseOrderPaymentsTable as pay,
   purchaseOrdersTable as po,
   stockTransfersTable as t,
   usersTable as u,
@@ -12,15 +14,25 @@ import {
   billReminders,
   deliveryReminders,
   inOrder,
+  LOOKAHEAD_DAYS,
   paydayReminders,
+  paymentReminders,
+  rejectedPaymentReminders,
+  requestReminders,
   transferReminders,
 } from '../../domain/reports/dueReminders.ts';
 import type { NotificationItem } from '../../domain/reports/reminders.ts';
+import { isSeenBy } from '../attendance/requests.ts';
 import { ofAccount } from '../frame/changes.ts';
+import type { RouteRequest } from '../frame/request.ts';
 import { Router } from '../frame/router.ts';
 import { getSession } from '../frame/session.ts';
+import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
+import { awaitsApproval } from '../purchasing/paidTotal.ts';
 import { clockReminder } from './wrongClock.ts';
+
+const DAY_MS = 86_400_000;
 
 /** What needs attention soon, for the bell. */
 export const notifications = Router();
@@ -33,6 +45,9 @@ notifications.get('/', async (req, res) => {
     transfers,
     may(userRole, 'manageBuying') && bills,
     clockReminder,
+    may(userRole, 'decideRequests') && requests,
+    may(userRole, 'manageBuying') && payments,
+    rejectedPayments,
   ];
   // One that can't be read does not keep the others back.
   const found = await Promise.all(sources.map((source) => (source ? source(req, new Date()).catch(() => []) : [])));
@@ -102,4 +117,39 @@ async function bills(work: Work, now: Date) {
     active.map((bill) => ({ ...bill, amount: Number(bill.amount) || 0 })),
     now,
   );
+}
+
+/** Of their branches, but not what they ask for themselves. */
+async function requests(req: RouteRequest, now: Date) {
+  const r = attendanceRequestsTable;
+  const isOthers = ne(r.requesterUserId, req.session.userId ?? 0);
+  const waiting = await req.db
+    .select({ id: r.id, type: r.type, targetDate: r.targetDate, name: u.fullName })
+    .from(r)
+    .leftJoin(u, and(eq(u.id, r.requesterUserId), ofAccount(req, u)))
+    .where(and(ofAccount(req, r), eq(r.status, 'pending'), isOthers, await isSeenBy(req)));
+  return requestReminders(waiting, now);
+}
+
+const payment = { id: pay.id, amount: realCast(pay.amount), supplier: po.supplier, poNumber: po.poNumber };
+
+async function payments(req: RouteRequest, now: Date) {
+  const waiting = await req.db
+    .select({ ...payment, paidByName: pay.paidByName, paidAt: pay.paidAt })
+    .from(pay)
+    .innerJoin(po, eq(po.id, pay.poId))
+    .where(and(ofAccount(req, pay), awaitsApproval, sql`${pay.paidByUserId} IS NOT ${req.session.userId}`));
+  return paymentReminders(waiting, now);
+}
+
+async function rejectedPayments(req: RouteRequest, now: Date) {
+  const lastWeek = gte(pay.deletedAt, new Date(now.getTime() - LOOKAHEAD_DAYS * DAY_MS));
+  const rejected = await req.db
+    .select({ ...payment, rejectedAt: pay.deletedAt })
+    .from(pay)
+    .innerJoin(po, eq(po.id, pay.poId))
+    .where(
+      and(ofAccount(req, pay), eq(pay.status, 'rejected'), lastWeek, eq(pay.paidByUserId, req.session.userId ?? 0)),
+    );
+  return rejectedPaymentReminders(rejected.map((each) => ({ ...each, rejectedAt: each.rejectedAt! })));
 }

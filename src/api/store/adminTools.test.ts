@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { purchaseOrderPaymentsTable, userBranchScopesTable } from '../../database/schema/index.ts';
 import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
 import { startTestDevice } from '../testing.ts';
 
@@ -85,4 +86,36 @@ test('the bell tells everybody what concerns them', async () => {
     (await (await shop.signedIn(role)).get('/api/notifications')).body.map(({ type }: { type: string }) => type).sort();
   expect(await told('cashier')).toEqual(['po_delivery']);
   expect(await told('manager')).toEqual(['po_delivery', 'recurring_bill']);
+});
+
+test('who decides hears of what waits for a yes, and the cashier of a payment that was rejected', async () => {
+  const [branchId] = shop.branchIds;
+  const told = async (person: TestBrowser) =>
+    (await person.get('/api/notifications')).body
+      .filter(({ type }: { type: string }) => /request|payment/.test(type))
+      .map(({ title }: { title: string }) => title);
+  const cashier = await shop.signedIn('cashier', { branchId, fullName: 'Ana' });
+  const overseer = await shop.signedIn('multibranch', { branchId, fullName: 'Olga' });
+  const stranger = await shop.signedIn('multibranch');
+  const manager = await shop.signedIn('manager');
+  await shop.db.insert(userBranchScopesTable).values({ orvekAccountId: 2, userId: overseer.user.id, branchId });
+  for (const person of [cashier, overseer]) {
+    await person.post('/api/attendance-requests', { type: 'offset', targetDate: '2026-12-28', hoursDecimal: 1 });
+  }
+  await cashier.post('/api/cash-funds/open', { openAmount: 1000, branchId, deviceId: cashier.deviceId });
+  const items = [{ productName: 'Soap', quantity: 60, unitCost: 5, orderMode: 'retail' }];
+  const order = (await admin.post('/api/purchase-orders', { supplier: 'Lumbra', branchId, items })).body;
+  const path = `/api/purchase-orders/${order.id}/payments`;
+  const { payment } = (await cashier.post(path, { amount: 300, method: 'cash' })).body;
+
+  const [hours, money] = ['Ana asks for offset hours', 'Ana paid ₱300.00 to Lumbra'];
+  expect((await told(admin)).sort()).toEqual([hours, money, 'Olga asks for offset hours']);
+  expect([await told(overseer), await told(manager)]).toEqual([[hours], [money]]);
+  expect([await told(stranger), await told(cashier)]).toEqual([[], []]);
+
+  await manager.post(`${path}/${payment.id}/reject`);
+  expect([await told(manager), await told(cashier)]).toEqual([[], ['Get ₱300.00 back from Lumbra']]);
+  const lastWeek = { deletedAt: new Date(Date.now() - 8 * 86_400_000) };
+  await shop.db.update(purchaseOrderPaymentsTable).set(lastWeek);
+  expect(await told(cashier)).toEqual([]);
 });

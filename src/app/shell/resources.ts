@@ -41,7 +41,7 @@ export const resources = {
   // Their branch, their role, and whether their position sells.
   me: ['users', 'positions'],
   'my-bir-terminal': ['devices'],
-  notifications: ['purchaseOrders', 'recurringBills', 'stockTransfers'],
+  notifications: ['attendance', 'purchaseOrders', 'recurringBills', 'stockTransfers'],
   orders: ['orders'],
   orvekMe: [],
   'pay-period-adjustments': ['attendance'],

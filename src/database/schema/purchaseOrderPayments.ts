@@ -39,6 +39,7 @@ export const purchaseOrderPaymentsTable = sqliteTable(
   (t) => [
     uniqueIndex('po_payments_sync_id_idx').on(t.syncId),
     index('po_payments_po_idx').on(t.poId).where(isNull(t.deletedAt)),
+    index('purchase_order_payments_status_idx').on(t.orvekAccountId, t.status, t.deletedAt),
     index('po_payments_tenant_paid_at_idx').on(t.orvekAccountId, desc(t.paidAt)).where(isNull(t.deletedAt)),
   ],
 );

@@ -1,12 +1,19 @@
+import type { AttendanceRequest } from '../attendance/requests.ts';
+import { REQUEST_TYPE_LABELS } from '../attendance/requestTexts.ts';
 import { daysUntil, formatDay, formatLocalDate } from '../dates.ts';
+import { groupedPesos } from '../money.ts';
 import { countOf } from '../numbers.ts';
 import { computePayPeriod } from '../payroll/payPeriods.ts';
 import { duePeriods, nextPeriod, periodDueDate, type RecurringBill } from '../purchasing/recurringBills.ts';
 import type { PaySchedule } from '../store/staff.ts';
 import type { NotificationItem } from './reminders.ts';
 
-const LOOKAHEAD_DAYS = 7;
+export const LOOKAHEAD_DAYS = 7;
 const HOUR_MS = 3_600_000;
+
+/** What waits for a yes does so for a day before it is urgent. */
+const waitingSeverity = (since: Date, now: Date): NotificationItem['severity'] =>
+  now.getTime() - since.getTime() > 24 * HOUR_MS ? 'urgent' : 'upcoming';
 
 const severityOf = (days: number): NotificationItem['severity'] => (days <= 0 ? 'urgent' : 'upcoming');
 
@@ -78,13 +85,67 @@ export function transferReminders(transfers: readonly ProposedTransfer[], now: D
     return {
       id: `stock_transfer:${id}`,
       type: 'stock_transfer',
-      severity: now.getTime() - proposedAt.getTime() > 24 * HOUR_MS ? 'urgent' : 'upcoming',
+      severity: waitingSeverity(proposedAt, now),
       title: direction === 'request' ? `${to} requested stock from ${from}` : `${from} proposed sending stock to ${to}`,
       detail: `Transfer #${id} — awaiting approval`,
       dueDate: formatLocalDate(proposedAt),
       link: '/transfers',
     };
   });
+}
+
+interface WaitingRequest extends Pick<AttendanceRequest, 'id' | 'type' | 'targetDate'> {
+  name: string | null;
+}
+
+/** For whoever decides on them. */
+export function requestReminders(requests: readonly WaitingRequest[], now: Date): NotificationItem[] {
+  return requests.map(({ id, type, targetDate, name }) => ({
+    id: `attendance_request:${id}`,
+    type: 'attendance_request',
+    severity: severityOf(daysUntil(targetDate, now)),
+    title: `${name ?? 'Somebody'} asks for ${REQUEST_TYPE_LABELS[type].toLowerCase()}`,
+    detail: `${formatDay(targetDate)} — awaiting approval`,
+    dueDate: targetDate,
+    link: '/attendance',
+  }));
+}
+
+interface SupplierPayment {
+  id: number;
+  amount: number;
+  supplier: string;
+}
+
+/** What cashiers have paid, for whoever approves it. */
+export function paymentReminders(
+  payments: readonly (SupplierPayment & { paidByName: string | null; poNumber: string; paidAt: Date })[],
+  now: Date,
+): NotificationItem[] {
+  return payments.map(({ id, amount, supplier, paidByName, poNumber, paidAt }) => ({
+    id: `supplier_payment:${id}`,
+    type: 'supplier_payment',
+    severity: waitingSeverity(paidAt, now),
+    title: `${paidByName ?? 'A cashier'} paid ${groupedPesos(amount)} to ${supplier}`,
+    detail: `PO ${poNumber} — awaiting approval`,
+    dueDate: formatLocalDate(paidAt),
+    link: '/purchases',
+  }));
+}
+
+/** For the cashier whose drawer it came out of: what does not come back is missing there. */
+export function rejectedPaymentReminders(
+  payments: readonly (SupplierPayment & { rejectedAt: Date })[],
+): NotificationItem[] {
+  return payments.map(({ id, amount, supplier, rejectedAt }) => ({
+    id: `rejected_payment:${id}`,
+    type: 'rejected_payment',
+    severity: 'urgent',
+    title: `Get ${groupedPesos(amount)} back from ${supplier}`,
+    detail: 'Your payment was rejected',
+    dueDate: formatLocalDate(rejectedAt),
+    link: '/purchases',
+  }));
 }
 
 type Bill = Pick<RecurringBill, 'id' | 'name' | 'category' | 'amount' | 'dayOfMonth' | 'lastGeneratedPeriod'> & {

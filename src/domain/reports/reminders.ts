@@ -1,8 +1,16 @@
-/** Something that is due: a payday, a delivery, a transfer to approve, a bill; or a clock to set right. */
+/** Something that is due: a payday, a delivery, a bill, what waits for a yes, money to get back, a clock to set right. */
 export interface NotificationItem {
   /** "<type>:<key>" */
   id: string;
-  type: 'payroll' | 'po_delivery' | 'stock_transfer' | 'recurring_bill' | 'clock';
+  type:
+    | 'payroll'
+    | 'po_delivery'
+    | 'stock_transfer'
+    | 'recurring_bill'
+    | 'attendance_request'
+    | 'supplier_payment'
+    | 'rejected_payment'
+    | 'clock';
   severity: 'urgent' | 'upcoming';
   title: string;
   detail: string;
