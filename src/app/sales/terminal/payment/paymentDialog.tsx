@@ -33,7 +33,7 @@ import { changePayment, changeTerminal, closeDialog, currentTerminal, useTermina
 import { AmountField } from './amountField.tsx';
 import { completeSale, paymentObstacle } from './completeSale.ts';
 import { CreditCustomer, useDebtor } from './creditCustomer.tsx';
-import { EwalletFields, type EwalletPayment, useEwalletPayment } from './ewallet.tsx';
+import { EwalletFields, useEwalletPayment } from './ewallet.tsx';
 import { usePaymentMethods } from './methods.ts';
 import { SplitFields } from './split.tsx';
 
@@ -65,7 +65,7 @@ export default function PaymentDialog({ totals }: { totals: CartTotals }) {
   const question = debtor && !isAgreed && overLimit(debtor, credited);
   const [error, setError] = useErrorOfPayment();
   const isChecking = wallet.reference === 'checking';
-  const [isConfirmed, confirmEarly] = useEarlyYes({ isChecking, wallet, totals, confirm });
+  const [isConfirmed, confirmEarly] = useEarlyYes({ isChecking, payment, totals, confirm });
 
   const fields: Record<PaymentMethod, ReactNode> = {
     cash: <CashFields totals={totals} payment={payment} missing={missing} />,
@@ -177,30 +177,28 @@ function overLimit(customer: Customer, amount: number): string | undefined {
 
 /**
  * A "yes" that comes while the reference number is being checked counts once the answer is there, and for exactly what stood
- * on the screen: whatever is entered meanwhile takes it back.
+ * on the screen. A scan of the next customer's goods, which the field gives back at once, leaves it as it is.
  */
 function useEarlyYes({
   isChecking,
-  wallet,
+  payment,
   totals: { amountDue },
   confirm,
 }: {
   isChecking: boolean;
-  wallet: EwalletPayment;
+  payment: Payment;
   totals: CartTotals;
   confirm: () => void;
 }): [isConfirmed: boolean, confirmEarly: () => void] {
-  // Another one with every change, also with one that is taken back.
-  const entered = useTerminal((terminal) => terminal.payment);
-  const account = wallet.payment.ewalletAccountSyncId;
-  const [early, setEarly] = useState<{ entered: Payment; account?: string; amountDue: number }>();
-  const isConfirmed = early?.entered === entered && early.account === account && early.amountDue === amountDue;
+  const shown = JSON.stringify([payment, amountDue]);
+  const [confirmed, setConfirmed] = useState<string>();
+  const isConfirmed = confirmed === shown;
   useEffect(() => {
-    if (!early || isChecking) return;
-    setEarly(undefined);
+    if (!confirmed || isChecking) return;
+    setConfirmed(undefined);
     if (isConfirmed) confirm();
   });
-  return [isConfirmed, () => setEarly({ entered, account, amountDue })];
+  return [isConfirmed, () => setConfirmed(shown)];
 }
 
 /** What went wrong, until the payment or its approval is another one. */
