@@ -289,6 +289,8 @@ test('a payment that is confirmed before its reference number is checked counts 
   await number.fill('9035');
   await confirm.click();
   await page.keyboard.press('Enter');
+  // Of the next customer, as if the sale were done.
+  await scan(page, RICE);
   answer();
   await page.getByText('Other — Payment Recorded').waitFor();
   expect(await orders()).toMatchObject([{ paymentMethod: 'ewallet', ewalletRef: '9035', ewalletProvider: 'Other' }]);
@@ -526,8 +528,12 @@ test('after a tap on a product the keys are for its line', async () => {
 
 test('by touch a second tap opens no register, and 30 eggs are typed', async () => {
   const { page, cashier } = await till({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
+  // Phones count no taps.
+  await page.evaluate(() => Object.defineProperty(MouseEvent.prototype, 'detail', { value: 1 }));
   // The button of the sheet lies under the same finger.
-  await page.getByText('○ Open Register').dblclick();
+  const { x, y, width, height } = (await page.getByText('○ Open Register').boundingBox())!;
+  const tap = () => page.touchscreen.tap(x + width / 2, y + height / 2);
+  await Promise.all([tap(), tap()]);
   await enter(page.getByLabel('Opening Cash'), '500');
   await page.keyboard.press('Enter');
   await page.getByText('Register opened').waitFor();

@@ -9,13 +9,22 @@ import { reloadOnce } from './shell/missedScripts.ts';
 import { OpenElsewhere } from './shell/openElsewhere.tsx';
 import { noticeLooks } from './shell/queries.ts';
 import { Starting } from './shell/starting.tsx';
-import { applyTheme, completePictograms, completeYears, keepFocus, readInitialTheme, watchScans } from './ui/index.ts';
+import {
+  applyTheme,
+  completePictograms,
+  completeYears,
+  keepFocus,
+  readInitialTheme,
+  watchPresses,
+  watchScans,
+} from './ui/index.ts';
 import './theme.css';
 
 applyTheme(readInitialTheme());
 completePictograms();
 findServer();
 watchScans();
+watchPresses();
 completeYears();
 keepFocus();
 noticeLooks();

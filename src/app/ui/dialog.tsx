@@ -12,6 +12,7 @@ import { cx, look } from './classes.ts';
 import { holdFocus } from './focus.ts';
 import { isConfirming } from './keys.ts';
 import { type Obstacle, Reasons, useObstacle, useReasonLine } from './obstacle.ts';
+import { DOUBLE_CLICK_MS, useSecondClickOverlooked } from './secondClick.ts';
 import { ErrorLine, Text } from './text.tsx';
 
 export interface DialogProps {
@@ -43,8 +44,6 @@ export interface DialogProps {
   /** Widths: `max-w-4xl!` for counting and long forms, `max-w-6xl!` for receiving. */
   className?: string;
 }
-
-const DOUBLE_CLICK_MS = 500;
 
 /** A question or a form over the page; on the phone a sheet from the bottom. Mounted only while it is wanted. */
 export function Dialog({
@@ -139,27 +138,6 @@ export function Dialog({
       </Radix.Portal>
     </Radix.Root>
   );
-}
-
-/** The second press of a double click is not meant for the dialog that the first one opened, nor for what lay below one that it closed. */
-export function useSecondClickOverlooked() {
-  useEffect(() => {
-    overlookSecondClick();
-    return overlookSecondClick;
-  }, []);
-}
-
-function overlookSecondClick() {
-  const overlook = (event: MouseEvent) => {
-    if (event.detail < 2) return;
-    event.preventDefault();
-    event.stopPropagation();
-  };
-  // A press alone takes the focus along.
-  for (const press of ['mousedown', 'click'] as const) {
-    addEventListener(press, overlook, true);
-    setTimeout(() => removeEventListener(press, overlook, true), DOUBLE_CLICK_MS);
-  }
 }
 
 /** The part of a dialog's body that says what it is about: read out with the title, when it opens. */

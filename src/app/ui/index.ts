@@ -39,6 +39,7 @@ export * from './plainTable.tsx';
 export * from './refusalSound.ts';
 export * from './saveFile.ts';
 export * from './scans.ts';
+export { watchPresses } from './secondClick.ts';
 export * from './settled.ts';
 export * from './sheet.tsx';
 export * from './shrinkPicture.ts';

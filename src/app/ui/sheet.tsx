@@ -1,8 +1,8 @@
 import { Dialog as Radix } from 'radix-ui';
 import { type ReactNode, useRef, useState } from 'react';
 import { cx, look } from './classes.ts';
-import { useSecondClickOverlooked } from './dialog.tsx';
 import { holdFocus } from './focus.ts';
+import { useSecondClickOverlooked } from './secondClick.ts';
 
 /**
  * A choice from the bottom of the phone that closes with a tap beside it. Mounted only while it is wanted:
