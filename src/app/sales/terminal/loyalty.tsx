@@ -25,7 +25,7 @@ export function LoyaltyPanel({ totals }: { totals: CartTotals }) {
   if (id !== undefined) return <Member id={id} totals={totals} />;
   return (
     <Button
-      className="h-9! w-full"
+      className="h-9! w-full flex-auto max-three:enlarged:w-auto"
       title="Attach a customer to this sale to earn loyalty points"
       onClick={() => changeTerminal({ attaching: true })}
     >
@@ -55,7 +55,7 @@ function MemberSearch() {
   const { data: customers, error, refetch } = useCustomers();
   const close = () => changeTerminal({ attaching: false });
   return (
-    <div className="flex items-start gap-1">
+    <div className="flex basis-full items-start gap-1">
       {error && !customers ? (
         <NotLoaded line className="flex-1" title="The customers did not load." error={error} again={refetch} />
       ) : (
@@ -94,7 +94,7 @@ function Member({ id, totals }: { id: number; totals: CartTotals }) {
     totals.tierDiscPct > 0 && `${totals.tierDiscPct}% tier discount auto-applied`,
   ].filter(Boolean);
   return (
-    <div className="rounded-md border border-line bg-surface px-3 py-2 text-sm">
+    <div className="basis-full rounded-md border border-line bg-surface px-3 py-2 text-sm">
       <div className="flex items-start justify-between gap-2 phone:items-center">
         <div className="min-w-0">
           <div className="flex items-center gap-2">

@@ -66,7 +66,7 @@ export function RegisterActions() {
   const { canTransact } = useRegisterGate();
   if (!canTransact) return null;
   return (
-    <div className="flex flex-wrap gap-1 *:flex-auto">
+    <div className="flex flex-wrap gap-1 *:flex-auto max-three:enlarged:contents">
       {[payInOut, load, handOff, transfer].map(
         (action) =>
           action && (

@@ -273,11 +273,9 @@ function useIsRegisterClosed(): boolean {
 
 function Session({ totals }: { totals: CartTotals }) {
   return (
-    <div className="space-y-2 border-b border-line p-3 enlarged:py-2">
-      <div className="space-y-2 enlarged:flex enlarged:gap-1 enlarged:space-y-0 enlarged:*:flex-auto">
-        <RegisterBadge className="w-full enlarged:w-auto enlarged:px-2" />
-        <RegisterActions />
-      </div>
+    <div className="space-y-2 border-b border-line p-3 max-three:enlarged:flex max-three:enlarged:flex-wrap max-three:enlarged:items-center max-three:enlarged:gap-1 max-three:enlarged:space-y-0 max-three:enlarged:py-2">
+      <RegisterBadge className="w-full flex-auto max-three:enlarged:w-auto max-three:enlarged:px-2" />
+      <RegisterActions />
       {useLoyalty() && <LoyaltyPanel totals={totals} />}
     </div>
   );
