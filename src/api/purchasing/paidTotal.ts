@@ -1,5 +1,4 @@
-import { and, eq, isNull } from 'drizzle-orm';
-import { purchaseOrderPaymentsTable as p, purchaseOrdersTable as t } from '../../database/schema/index.ts';
+import { type purchaseOrderPaymentsTable as p, purchaseOrdersTable as t } from '../../database/schema/index.ts';
 import { withoutNoise } from '../../domain/numbers.ts';
 import { nextPaymentStatus, type PaymentSource, paymentCounts } from '../../domain/purchasing/payments.ts';
 import { updateRow } from '../frame/changes.ts';
@@ -7,9 +6,6 @@ import type { Work } from '../frame/work.ts';
 import type { StoredPurchaseOrder } from './purchaseOrderRecords.ts';
 
 export type StoredPayment = typeof p.$inferSelect;
-
-/** SQL: a cashier has paid this, and nobody has approved or refused it. */
-export const awaitsApproval = and(eq(p.status, 'pending'), isNull(p.deletedAt));
 
 /** What a payment adds to the paid total of its order. */
 export const countedAmount = (payment: StoredPayment | undefined): number =>

@@ -1,4 +1,4 @@
-import { and, asc, eq, like, max, type SQL, sql } from 'drizzle-orm';
+import { and, asc, eq, isNull, like, max, type SQL, sql } from 'drizzle-orm';
 import { jsonObject } from '../../database/json.ts';
 import { purchaseOrderPaymentsTable as p, purchaseOrdersTable as t } from '../../database/schema/index.ts';
 import { todayLocalDate } from '../../domain/dates.ts';
@@ -11,7 +11,6 @@ import type { Body, RouteRequest } from '../frame/request.ts';
 import { JsonText, refuse } from '../frame/response.ts';
 import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
-import { awaitsApproval } from './paidTotal.ts';
 
 export type StoredPurchaseOrder = typeof t.$inferSelect;
 
@@ -58,6 +57,9 @@ const listedFields = {
   ...Object.fromEntries(LISTED_FIELDS.map((name) => [name, fields[name]])),
   itemCount: sql`json_array_length(${t.items})`,
 };
+
+/** SQL: a cashier has paid this, and nobody has approved or refused it. */
+export const awaitsApproval = and(eq(p.status, 'pending'), isNull(p.deletedAt));
 
 /** SQL: of an order, the sum of the payments that nobody has approved or refused. */
 const amountToApprove = (work: Work) =>

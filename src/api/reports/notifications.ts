@@ -29,7 +29,7 @@ import { Router } from '../frame/router.ts';
 import { getSession } from '../frame/session.ts';
 import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
-import { awaitsApproval } from '../purchasing/paidTotal.ts';
+import { awaitsApproval } from '../purchasing/purchaseOrderRecords.ts';
 import { clockReminder } from './wrongClock.ts';
 
 const DAY_MS = 86_400_000;
