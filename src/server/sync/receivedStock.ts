@@ -4,14 +4,13 @@ import {
   applyBranchStockDelta,
   changeProductStock,
   mainBranchId,
-  nameAtBranch,
   openShelf,
   STOCK_DELTA_REASONS,
   type StockChange,
   stockSum,
 } from '../../api/catalog/branchStock.ts';
 import { bookCounts, compareShelves, totalsOf } from '../../api/catalog/shelfCounts.ts';
-import { findRow, findSent, insertRow, ofAccount, updateRow } from '../../api/frame/changes.ts';
+import { findRow, insertRow, ofAccount, updateRow } from '../../api/frame/changes.ts';
 import { known } from '../../api/frame/fields.ts';
 import { isFirst } from '../../api/frame/once.ts';
 import type { Body } from '../../api/frame/request.ts';
@@ -30,7 +29,6 @@ import { type Arrival, findRows } from '../../database/sync/knownRows.ts';
 import { findGiven } from './givenRecords.ts';
 import {
   findReceived,
-  forgetDeletion,
   noteDeletion,
   sendAgain,
   storeReceived,
@@ -59,7 +57,7 @@ export async function moveStock(work: Work, table: SQLiteTable, record: Body, ar
   // Of a count the sessions tell.
   if (reason === 'inventory_count') return { status: 'skipped' };
   const given = await findGiven(work, productsTable, productId, record, arrival);
-  const isInGiven = given && !given.isOwn && (given.holdsChange || (await cameWithTransfer(work, opId)));
+  const isInGiven = given && !given.isOwn && given.holdsChange;
   if (!(await isFirst(work, opId)) || isInGiven) {
     if (branchId && typeof at === 'number') await countFromFirst(work, { productId, branchId }, { opId, at });
     // Its device may have added it once more to what it was told, or to a shelf that nothing has come to here.
@@ -87,12 +85,6 @@ export async function moveStock(work: Work, table: SQLiteTable, record: Body, ar
   const seenAt = await moveEarlier(work, { ...change, told }, since);
   if (seenAt && seenAt < told.at) await doubtCount(work, productId, seenAt);
   return { status: 'applied' };
-}
-
-/** Somebody else has sent the same transfer, or received it, and that came back with the goods. */
-async function cameWithTransfer(work: Work, opId: string): Promise<boolean> {
-  const movement = opId.slice(0, -nameAtBranch('').length);
-  return (await findSent(work, stockAdjustmentsTable, movement)) !== undefined;
 }
 
 /**
@@ -228,7 +220,7 @@ async function bookReceived(work: Work, session: StockTake, before: StockTake | 
 /** What a device has taken for a difference may be none: it hears what was booked, and how the shelf stands. */
 export async function storeAdjustment(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
   const t = stockAdjustmentsTable;
-  if (record.transferId) return storeMovement(work, record, arrival);
+  if (await isUnmoved(work, record, arrival)) return { status: 'skipped' };
   if (!record.stockTakeSessionId) return storeReceived(work, t, record, arrival);
   const [id] = await findRows(work.sql, t, [record], arrival);
   if (id) await sendAgain(work, t, eq(t.id, id));
@@ -242,20 +234,13 @@ export async function storeAdjustment(work: Work, record: Body, arrival: Arrival
 }
 
 /**
- * What a transfer has moved comes back with its goods, from whoever moved them. A phone with an older page tells of it also
- * where the shelves here know nothing of it: it is to drop that, until they have moved once more.
+ * What a transfer has moved comes back with its goods. A phone with an older page tells of it also where the shelves here
+ * know nothing of it: it is kept when they move once more.
  */
-async function storeMovement(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
-  const t = stockAdjustmentsTable;
-  if (arrival.keepsIds && !(await findReceived(work, t, record, arrival))) {
-    const name = { id: record.productId, syncId: record.productSyncId };
-    const [productId = 0] = await findRows(work.sql, productsTable, [name], arrival);
-    const given = await findGiven(work, productsTable, productId, record, arrival);
-    if (!given?.isTogether) {
-      await noteDeletion(work, t, record);
-      return { status: 'skipped' };
-    }
-  }
-  await forgetDeletion(work, t, record);
-  return storeReceived(work, t, record, arrival);
+async function isUnmoved(work: Work, record: Body, arrival: Arrival): Promise<boolean> {
+  if (!record.transferId || !arrival.keepsIds) return false;
+  const name = { id: record.productId, syncId: record.productSyncId };
+  const [productId = 0] = await findRows(work.sql, productsTable, [name], arrival);
+  const given = await findGiven(work, productsTable, productId, record, arrival);
+  return !given?.isTogether;
 }

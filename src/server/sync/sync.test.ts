@@ -306,13 +306,9 @@ test('goods whose transfer was lost with a backup can be sent again, though an o
   const syncId = `${name} transfer_out 0`;
   const movement = { productId, productSyncId, branchId: fromBranchId, transferId: id, reason: 'transfer_out' };
   const payload = { ...movement, deltaQty: -20, wasThere: true, heardUntil: Date.now() };
-  const { pulledAt: since } = await phone.pull();
   expect(await phone.push({ tableName: 'stock_adjustments', op: 'insert', syncId, payload })).toEqual(['skipped']);
-  expect((await phone.pull({ since })).deleted.stock_adjustments).toEqual([syncId]);
 
   expect((await admin.post(`${path}/send`)).status).toBe(200);
-  const { deleted, stockAdjustments } = await phone.pull({ since });
-  expect([deleted.stock_adjustments, stockAdjustments.at(-1)]).toMatchObject([undefined, { syncId }]);
   const { body } = await admin.get(`/api/products/${productId}/branch-stock`);
   expect(body.branches).toMatchObject([{ stock: 30 }]);
 });
