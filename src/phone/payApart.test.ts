@@ -1,6 +1,7 @@
 import { eq } from 'drizzle-orm';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { attendanceRecordsTable, closingReportsTable, posSettingsTable, usersTable } from '../database/schema/index.ts';
+import { formatLocalDate } from '../domain/dates.ts';
 import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../server/testing.ts';
 import { startTestPhone } from './testing.ts';
 
@@ -190,4 +191,11 @@ test('a wage that two phones mark as paid was paid by the first, and both hear w
   expect(await agreed(phones, PAID)).toEqual([`${office!.user.fullName},400,600,600`]);
   await phones[1]!.ask('POST', mark, { ...month, paid: false });
   expect(await agreed(phones, PAID)).toEqual([',,,']);
+
+  // On payday nobody has marked the period before, and it isn't over.
+  const today = formatLocalDate();
+  const payday = { ...month, periodStartBucket: today, periodEndBucket: today };
+  for (const [at, phone] of phones.entries()) await phone.ask('POST', mark, { ...payday, salary: [400, 600][at] });
+  const HANDED_OUT = "SELECT kept ->> '$.handedOut' FROM payroll_payments WHERE period_start_bucket = ?";
+  expect(await agreed(phones, HANDED_OUT, [today])).toEqual(['400']);
 });

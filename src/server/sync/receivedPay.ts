@@ -1,5 +1,5 @@
-import { eq } from 'drizzle-orm';
-import { updateRow } from '../../api/frame/changes.ts';
+import { and, eq } from 'drizzle-orm';
+import { ofAccount, updateRow } from '../../api/frame/changes.ts';
 import type { Body } from '../../api/frame/request.ts';
 import type { Work } from '../../api/frame/work.ts';
 import { keepPaidPeriods } from '../../api/payroll/keptPay.ts';
@@ -11,6 +11,7 @@ import {
   shortageDeductionsTable,
   thirteenthMonthItemsTable,
   thirteenthMonthRunsTable,
+  usersTable,
 } from '../../database/schema/index.ts';
 import { type Arrival, findRows } from '../../database/sync/knownRows.ts';
 import { dropRecord, findReceived, sendAgain, storeReceived, type Taken } from './receivedRows.ts';
@@ -55,7 +56,16 @@ async function takeBack(work: Work, adjustments: readonly unknown[], arrival: Ar
 /** Who has paid somebody first is noted; a device that tells the same later hears of it. */
 export async function storePayment(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
   const t = payrollPaymentsTable;
-  const read = () => findReceived(work, t, record, arrival);
+  const { userId: id, userSyncId: syncId, periodStartBucket, periodEndBucket } = record;
+  const person = await findReceived(work, usersTable, { id, syncId }, arrival);
+  // Not by its own name: each device has given it another.
+  const isOfPeriod = and(
+    ofAccount(work, t),
+    eq(t.userId, person?.id ?? 0),
+    eq(t.periodStartBucket, String(periodStartBucket)),
+    eq(t.periodEndBucket, String(periodEndBucket)),
+  );
+  const read = () => work.db.select().from(t).where(isOfPeriod).get();
   const before = await read();
   if (before?.paid && record.paid) {
     await sendAgain(work, t, eq(t.id, before.id));
