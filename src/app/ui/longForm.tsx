@@ -51,7 +51,7 @@ export function LongForm({
         <nav
           ref={column}
           aria-label={title}
-          className="sticky top-0 max-h-[100cqh] w-58 shrink-0 self-start overflow-y-auto py-3 max-two:hidden phone:hidden"
+          className="sticky top-0 max-h-[100cqh] w-58 shrink-0 self-start scroll-pb-20 overflow-y-auto py-3 max-two:hidden phone:hidden"
         >
           {elsewhere && (
             <div ref={links} className="mb-3">
@@ -119,8 +119,9 @@ export function LongForm({
 }
 
 const groupName = 'mb-1 px-3 text-xs font-semibold text-ink-3';
+// The page keeps its fields above the save bar; the index stands beside that, and must not scroll the page with Tab.
 const entry =
-  'flex h-6.5 items-center truncate rounded-md px-3 text-sm text-ink-2 hover:bg-surface-2 hover:text-ink aria-[current]:bg-accent-soft aria-[current]:font-semibold aria-[current]:text-accent-strong';
+  'flex h-6.5 -scroll-mb-20 items-center truncate rounded-md px-3 text-sm text-ink-2 hover:bg-surface-2 hover:text-ink aria-[current]:bg-accent-soft aria-[current]:font-semibold aria-[current]:text-accent-strong';
 
 /** The cards that one button saves, or that belong together otherwise. The index names it above them. */
 export function FormGroup({ name, children }: { name: string; children: ReactNode }) {
