@@ -44,6 +44,19 @@ test('a badge clocks in and out in turn, and a scan within a minute repeats the 
   expect(items.map(({ action }: { action: string }) => action).sort()).toEqual(['clock_in', 'clock_out']);
 });
 
+test.each([
+  ['08:00', true],
+  ['17:00', false],
+])('who is on duty until %s and leaves the next morning has forgotten nothing: %s', async (end, isWholeDuty) => {
+  const duty = { scheduledClockIn: '08:00', scheduledClockOut: end };
+  await queries(shop.database).update(usersTable).set(duty).where(eq(usersTable.id, 2));
+  await scan();
+  pass(86_400);
+  expect((await scan()).body).toMatchObject({ action: 'clock_out', isWholeDuty });
+  pass(30);
+  expect((await scan()).body).toMatchObject({ alreadyRecorded: true, isWholeDuty });
+});
+
 test('two scans at once are one clock-in', async () => {
   const both = await Promise.all([scan(), scan()]);
   expect(both.map(({ status }) => status).sort()).toEqual([200, 201]);

@@ -1,11 +1,14 @@
 import { and, desc, eq, lte, sql } from 'drizzle-orm';
 import { attendanceRecordsTable as t, usersTable } from '../../database/schema/index.ts';
+import { isTooLong } from '../../domain/attendance/clockedTime.ts';
+import { LONGEST_SHIFT_MINUTES } from '../../domain/attendance/greetings.ts';
 import {
   type AttendanceScanEvent,
   type AttendanceScanResult,
   MAX_BADGE_LENGTH,
   SCAN_COOLDOWN_MS,
 } from '../../domain/attendance/records.ts';
+import { formatLocalDate } from '../../domain/dates.ts';
 import { ofAccount } from '../frame/changes.ts';
 import { ownTurn } from '../frame/dispatcher.ts';
 import { optionalText } from '../frame/fields.ts';
@@ -14,6 +17,7 @@ import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
 import { withArrivals } from './arrivals.ts';
 import { clockIn, clockOut, displayName, findOpenRecord, refuseClosedDay, type StoredRecord } from './clocking.ts';
+import { shiftsUntil } from './schedulesOf.ts';
 
 /** The time clock reads badges on the sign-in screen, too: it knows the business, and needs nobody to be signed in. */
 export const timeClock = Router();
@@ -77,18 +81,15 @@ async function scanBadge(work: Work, badge: string): Promise<AttendanceScanResul
     return { action: 'clock_in', alreadyRecorded: true, user: arriving, recordId: open.id, clockTime };
   }
   if (open) {
-    const { durationMinutes } = await clockOut(work, open, now);
-    const clockTime = now.toISOString();
-    return { action: 'clock_out', user: leaving, recordId: open.id, clockTime, durationMinutes: durationMinutes! };
+    const record = await clockOut(work, open, now);
+    return { action: 'clock_out', user: leaving, clockTime: now.toISOString(), ...(await endedShift(work, record)) };
   }
   // A closed day is paid until its end, which may lie ahead.
   const isOver = ({ clockOut, dayClosed }: StoredRecord) => wasJustNow(clockOut) && (dayClosed || clockOut! <= now);
   const ended = (await latestRecords(work, id, now)).find(isOver);
   if (ended) {
-    const { id: recordId, durationMinutes } = ended;
-    const clockTime = ended.clockOut!.toISOString();
-    const repeated = { action: 'clock_out', alreadyRecorded: true, user: leaving, recordId, clockTime } as const;
-    return { ...repeated, durationMinutes: durationMinutes ?? undefined };
+    const repeated = { action: 'clock_out', alreadyRecorded: true, user: leaving } as const;
+    return { ...repeated, clockTime: ended.clockOut!.toISOString(), ...(await endedShift(work, ended)) };
   }
 
   await refuseClosedDay(work, id);
@@ -96,6 +97,14 @@ async function scanBadge(work: Work, badge: string): Promise<AttendanceScanResul
   const { due, lateBy } = (await withArrivals(work, [record]))[0]!;
   const clockTime = now.toISOString();
   return { action: 'clock_in', user: { ...leaving, scheduledClockIn: due }, recordId: record.id, clockTime, lateBy };
+}
+
+async function endedShift(work: Work, { id, userId, clockIn, clockOut, durationMinutes }: StoredRecord) {
+  const ended = { recordId: id, durationMinutes: durationMinutes ?? undefined };
+  if (!clockOut || !durationMinutes || durationMinutes <= LONGEST_SHIFT_MINUTES) return ended;
+  const time = { clockIn: clockIn.getTime(), clockOut: clockOut.getTime() };
+  const shiftsOn = await shiftsUntil(work, userId, formatLocalDate(clockIn));
+  return { ...ended, isWholeDuty: !isTooLong(time, shiftsOn, time.clockOut) };
 }
 
 /** What has just ended is among them, however long somebody works here. */

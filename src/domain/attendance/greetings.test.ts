@@ -25,6 +25,11 @@ test.each<[Partial<AttendanceScanResult>, string, string | undefined]>([
     'Ana — clocked out at 08:05',
     FORGOTTEN.replace("Yesterday's", 'The last'),
   ],
+  [
+    { action: 'clock_out', durationMinutes: 1447, isWholeDuty: true },
+    'Goodbye, Ana — clocked out at 08:05',
+    'Shift duration: 24h 7m',
+  ],
   // Many scanners send a badge twice.
   [{ action: 'clock_out', durationMinutes: 961, alreadyRecorded: true }, 'Ana — clocked out at 08:05', FORGOTTEN],
   [

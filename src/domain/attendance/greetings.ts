@@ -9,13 +9,13 @@ export interface Greeting {
 }
 
 const ON_TIME_MINUTES = 5;
-/** Nobody works for longer: this scan was meant to clock in. */
-const LONGEST_SHIFT_MINUTES = 16 * 60;
+/** Who works for longer is a guard, or this scan was meant to clock in. */
+export const LONGEST_SHIFT_MINUTES = 16 * 60;
 
 export function greetingFor({ action, alreadyRecorded, user, clockTime, ...result }: AttendanceScanResult): Greeting {
   const [name, time] = [user.fullName, formatClockTime(clockTime)];
   const minutes = result.durationMinutes ?? 0;
-  if (action === 'clock_out' && minutes > LONGEST_SHIFT_MINUTES) {
+  if (action === 'clock_out' && minutes > LONGEST_SHIFT_MINUTES && !result.isWholeDuty) {
     const clockIn = Date.parse(clockTime) - minutes * 60_000;
     // Most come back the next morning, others after their day off.
     const which = daysUntil(clockIn, clockTime) === -1 ? "Yesterday's" : 'The last';

@@ -36,6 +36,8 @@ export interface AttendanceScanResult {
   /** Minutes after they were due; negative when they came early. */
   lateBy?: number | null;
   durationMinutes?: number;
+  /** Of a long one: whether the person was on duty until now, and forgot nothing. */
+  isWholeDuty?: boolean;
 }
 
 export interface AttendanceScanEvent {
