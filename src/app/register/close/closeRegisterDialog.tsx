@@ -234,7 +234,7 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
           </Section>
         </div>
         <CashOutcome actualCash={count.actualCash} variance={isKnown ? count.variance : undefined} />
-        {isFresh && settings?.receiptTemplate !== 'orvek' && lacksZReading(shift, tally) && (
+        {isFresh && settings && settings.receiptTemplate !== 'orvek' && lacksZReading(shift, tally) && (
           <Notice className="mt-4">No Z-reading yet. It can't be taken after closing.</Notice>
         )}
         {isKnown && tally.showsEwallet && (
