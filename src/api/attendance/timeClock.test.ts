@@ -45,9 +45,11 @@ test('a badge clocks in and out in turn, and a scan within a minute repeats the 
 });
 
 test.each([
-  ['08:00', true],
-  ['17:00', false],
-])('who is on duty until %s and leaves the next morning has forgotten nothing: %s', async (end, isWholeDuty) => {
+  ['08:17', '08:00', true],
+  ['07:50', '08:00', true],
+  ['07:50', '17:00', false],
+])('who comes at %s, is due until %s and leaves the next day forgot nothing: %s', async (start, end, isWholeDuty) => {
+  vi.setSystemTime(new Date(`2026-12-23T${start}`));
   const duty = { scheduledClockIn: '08:00', scheduledClockOut: end };
   await queries(shop.database).update(usersTable).set(duty).where(eq(usersTable.id, 2));
   await scan();

@@ -29,8 +29,11 @@ export function onItsDay(time: ClockedTime, shiftsOn: (day: string) => DayShifts
   const minute = manilaMinuteOfDay(time.clockIn);
   const [before, after] = [addDays(time.day, -1), addDays(time.day, 1)];
   const nextMorning = minute + DAY;
-  if (nextMorning < endOfShifts(shiftsOn(before))) return timeOfDay(time, nextMorning, before);
   const ofDay = shiftsOn(time.day);
+  const endBefore = endOfShifts(shiftsOn(before));
+  const start = startOfShifts(ofDay);
+  const isForNext = start + DAY <= endBefore && isEarly(time, start - minute);
+  if (nextMorning < endBefore && !isForNext) return timeOfDay(time, nextMorning, before);
   const untilNext = startOfShifts(shiftsOn(after)) + DAY - minute;
   if (minute >= endOfShifts(ofDay) && untilNext <= EARLIEST_MINUTES) return timeOfDay(time, minute - DAY, after);
   // Whoever comes after midnight and had nothing to do the evening before is late for the night of this day.
@@ -38,6 +41,10 @@ export function onItsDay(time: ClockedTime, shiftsOn: (day: string) => DayShifts
   const isLate = first && first.end > DAY && minute <= first.start - DAY / 2;
   return timeOfDay(time, isLate ? nextMorning : minute);
 }
+
+/** A guard may come while the last duty still runs. Who was only back from a break leaves soon after its end. */
+const isEarly = ({ clockIn, clockOut }: ClockedTime, minutes: number): boolean =>
+  minutes <= EARLIEST_MINUTES && (clockOut === null || clockOut - clockIn > 2 * minutes * 60_000);
 
 /** Whether anybody could be there for a shift on another day than that of their clock-in. */
 export const isNearMidnight = (shifts: DayShifts): boolean =>
@@ -64,7 +71,9 @@ function latestEnd(clockIn: number, shiftsOn: (day: string) => DayShifts): numbe
   const day = formatLocalDate(clockIn);
   const midnight = new Date(`${addDays(day, 1)}T00:00`).getTime();
   const time = { day, clockIn, clockOut: null, durationMinutes: null, branchId: null };
-  return Math.max(midnight, clockIn + LONGEST_SHIFT, scheduledEnd(time, shiftsOn) ?? 0);
+  const duty = onItsDay(time, shiftsOn).day;
+  const dutyEnd = Date.parse(`${duty}T00:00+08:00`) + endOfShifts(shiftsOn(duty)) * 60_000;
+  return Math.max(midnight, clockIn + LONGEST_SHIFT, dutyEnd);
 }
 
 /**

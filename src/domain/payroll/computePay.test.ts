@@ -220,6 +220,12 @@ test('a person is paid for the days in which they worked here', () => {
 });
 
 const GUARD = { scheduledClockIn: '07:00', scheduledClockOut: '07:00' };
+const GUARD_IN_PARTS = {
+  scheduledClockIn: '07:00',
+  scheduledClockOut: '19:00',
+  afternoonClockIn: '19:00',
+  afternoonClockOut: '07:00',
+};
 const NIGHT = { scheduledClockIn: '19:00', scheduledClockOut: '07:00' };
 const TWO_PARTS = {
   scheduledClockIn: '08:00',
@@ -260,6 +266,7 @@ test.each<[string, Partial<PaidPerson>, string, number]>([
   ['is paid by the day', { payType: 'daily' }, '3 13:00-07:00', 0],
   ['stayed until after midnight', {}, '3 08:00-00:45', 0],
   ['waited for the next guard', GUARD, '3 07:25-07:20', 0],
+  ['has such a duty in two parts', GUARD_IN_PARTS, '3 07:05-07:00', 0],
   ['worked a night of twelve hours', NIGHT, '3 18:30-07:10', 0],
 ])('who %s seems to have forgotten a clock-out or not, until the period is paid', (_, given, time, missing) => {
   const person = { payType: 'hourly', payRate: '80', ...given } as const;
@@ -267,6 +274,14 @@ test.each<[string, Partial<PaidPerson>, string, number]>([
   expect(pay(records)).toMatchObject({ forgottenClockOuts: missing });
   const isOver = records.clocked[0]!.clockOut !== null || given.employmentStatus === 'terminated';
   expect(pay(paid(records))).toMatchObject({ forgottenClockOuts: isOver ? 0 : missing });
+});
+
+test.each([
+  ['comes early', ['3 06:50-12:00', '3 13:00-07:00']],
+  ['is back from a break before the duty ends', ['3 07:00-05:30', '4 06:00-07:10']],
+])('a guard for a day and a night who %s has all the pay of that one day', (_, times) => {
+  const person = { ...GUARD, payType: 'daily', payRate: '1000' } as const;
+  expect(pay({ person, clocked: clocked(...times) })).toMatchObject({ salary: 1000 });
 });
 
 test('what is to be taken from a pay and is more than that is told from payday on', () => {
