@@ -104,6 +104,40 @@ test('new hours for days already worked are told before they are saved, and dele
   await page.getByText('choose the status "Terminated"').waitFor();
 });
 
+test('who is paid by the hour loses the late deduction with the times of their schedule, and not by deleting it', async () => {
+  const { shop } = open;
+  const hired = { createdAt: new Date('2026-01-01'), payType: 'hourly', payRate: '75', paySchedule: 'monthly_last' };
+  const { user } = await shop.signedIn('staff', { fullName: 'Dodong Ramos', ...hired } as never);
+  const times = { morningClockIn: '08:00', morningClockOut: '17:00', afternoonClockIn: null, afternoonClockOut: null };
+  const owner = await shop.signedIn();
+  await owner.post('/api/user-schedules', {
+    userId: user.id,
+    slot: 1,
+    name: '',
+    daysOfWeek: '0,1,2,3,4,5,6',
+    ...times,
+  });
+  await owner.post('/api/attendance', { userId: user.id, clockIn: new Date(Date.now() - 60_000).toISOString() });
+
+  const page = await open.pageOf(owner, '/users');
+  await page.getByRole('row', { name: 'Dodong Ramos' }).getByRole('button', { name: 'Edit' }).click();
+  const onTop = page.getByText('the late deduction comes on top');
+  await onTop.waitFor();
+  const slot = page.getByRole('group', { name: 'Schedule 1' });
+  await slot.getByRole('button', { name: 'Delete' }).click();
+  await page.getByText('the hours of Schedule 1 go on counting').waitFor();
+  await page.getByRole('button', { name: 'Cancel' }).last().click();
+  for (const field of ['Clock In', 'Clock Out']) {
+    await slot.getByLabel(field).first().click();
+    await page.keyboard.press('Backspace');
+  }
+  await slot.getByRole('button', { name: 'Save Schedule' }).click();
+  const question = page.getByRole('dialog', { name: 'Change the hours of days already worked?' });
+  await question.getByText('Late and undertime deductions of these days fall away.').waitFor();
+  await question.getByRole('button', { name: 'Save Schedule' }).click();
+  await onTop.waitFor({ state: 'detached' });
+});
+
 test('a position with a name that is taken is refused where it is typed', async () => {
   const page = await open.pageOf(await open.shop.signedIn(), '/users');
   await page.getByRole('button', { name: '+ Add User' }).click();

@@ -54,6 +54,12 @@ function PolicyForm({ saved }: { saved: Policy }) {
   return (
     <div className="space-y-4 border-t border-line p-4 phone:p-3">
       {isMobile ? <OnPhone form={form} /> : <OnDesk form={form} />}
+      {(form.values.lateMultiplier > 0 || form.values.undertimeMultiplier > 0) && (
+        <p className="max-w-4xl text-sm text-ink-2">
+          Staff paid per hour are not paid for missed minutes anyway: this is deducted on top. To pay them just the
+          hours worked, save their schedules without times.
+        </p>
+      )}
       {error && <ErrorLine>{error}</ErrorLine>}
       <Button kind="main" className="phone:w-full" {...button}>
         {button.children ?? 'Save Policy'}

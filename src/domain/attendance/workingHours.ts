@@ -34,7 +34,7 @@ export function hoursForScheduleLock(day: string, { override, weekly, person }: 
 /** What payroll measures late and missing hours by. Leave without hours of its own leaves the day as it is. */
 export function hoursForPayroll(day: string, { override, weekly, person }: Schedules, isFlexible: boolean) {
   if (isFlexible) return DAY_OFF;
-  if (override && (!override.isLeave || HOURS.some((field) => override[field]))) return override;
+  if (override && (!override.isLeave || hasTimes(override))) return override;
   return hoursForOwnWeek(weekdayOf(day), { weekly, person });
 }
 
@@ -42,7 +42,7 @@ export function hoursForPayroll(day: string, { override, weekly, person }: Sched
 export function isDayOff(day: string, schedules: Schedules): boolean {
   const { weekly, override } = schedules;
   const hours = hoursForPayroll(day, schedules, false);
-  return (weekly.length > 0 || override?.isLeave === false) && HOURS.every((field) => !hours[field]);
+  return (weekly.length > 0 || override?.isLeave === false) && !hasTimes(hours);
 }
 
 /** What is proposed to whoever enters the time records of a day by hand. */
@@ -70,6 +70,9 @@ export function usualHours(person?: UsualHours): WorkingHours {
     afternoonClockOut: person?.afternoonClockOut ?? null,
   };
 }
+
+/** Whether somebody is expected at any time. */
+export const hasTimes = (hours: WorkingHours) => HOURS.some((field) => hours[field]);
 
 const HOURS = ['morningClockIn', 'morningClockOut', 'afternoonClockIn', 'afternoonClockOut'] as const;
 

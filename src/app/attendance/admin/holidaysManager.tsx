@@ -189,6 +189,11 @@ function HolidayDialog({
             {() => 'Active'}
           </TickNow>
         )}
+        <p className="col-span-full text-sm text-ink-2">
+          Staff paid per month who rest on this day count as absent, and lose a day's pay. To prevent it, save the day
+          for them under Schedules → Schedule Overrides, without times. Flexible Hours get no holiday pay: add it under
+          Attendance → Payroll → Pay Adjustments.
+        </p>
       </div>
     </FormDialog>
   );

@@ -73,14 +73,10 @@ export function UserEditor({
           <PersonalDetails {...part} />
           <PlaceAndAccess {...part} isMainAdmin={isMainAdmin} onClose={onClose} />
           <ScheduleType {...part}>
-            {form.isFlexibleHours ? (
-              <FlexibleHoursFields {...part} />
-            ) : (
-              user && <UserSchedulesEditor userId={user.id} />
-            )}
+            {form.isFlexibleHours ? <FlexibleHoursFields {...part} /> : user && <UserSchedulesEditor user={user} />}
             {user && <UserPayAdjustmentsEditor userId={user.id} />}
           </ScheduleType>
-          <Pay {...part} />
+          <Pay {...part} user={user} />
           <RoleLegend />
         </div>
       </OwnSaves>

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { useLocation } from 'wouter';
 import type { Position } from '../../../domain/attendance/positions.ts';
+import { hasTimes } from '../../../domain/attendance/workingHours.ts';
 import { todayLocalDate } from '../../../domain/dates.ts';
 import { currencySymbol } from '../../../domain/money.ts';
 import { may, ROLE_ACCESS } from '../../../domain/people.ts';
@@ -14,9 +15,10 @@ import {
   PAY_TYPE_LABELS,
   PAY_TYPES,
   type PayType,
+  type StaffUser,
 } from '../../../domain/store/staff.ts';
 import { generateBadgeCode, type UserForm } from '../../../domain/store/userForm.ts';
-import { useDepartments, usePositions } from '../../attendance/api.ts';
+import { useDepartments, usePositions, useUserSchedules } from '../../attendance/api.ts';
 import { useAuth } from '../../shell/auth.ts';
 import {
   Button,
@@ -323,6 +325,11 @@ export function ScheduleType({ form, change, children }: PartProps & { children:
         <p className="mt-1.5 text-sm text-ink-3">
           Flexible Hours staff have no official working hours — no late/undertime is ever scored against them. They're
           paid by the hour instead: clock-in rounds up to the next hour, clock-out rounds down, per the settings below.
+          {form.isFlexibleHours && (
+            <span className="block">
+              Holidays add nothing: add what they get for them under Attendance → Payroll → Pay Adjustments.
+            </span>
+          )}
         </p>
       </div>
       {children}
@@ -334,8 +341,10 @@ export function ScheduleType({ form, change, children }: PartProps & { children:
 const isPaidOften = ({ payType, paySchedule, isFlexibleHours }: UserForm) =>
   payType === 'monthly' && !isFlexibleHours && !/^monthly_(\d+|last)$/.test(paySchedule ?? 'monthly_last');
 
-export function Pay({ form, change }: PartProps) {
+export function Pay({ form, change, user }: PartProps & { user: StaffUser | undefined }) {
   const { payType, paySchedule } = form;
+  const schedules = useUserSchedules(user?.id ?? null).data;
+  const isDueAtATime = payType === 'hourly' && !form.isFlexibleHours && schedules?.some(hasTimes);
 
   function chooseType(type: PayType | '') {
     if (!type) change({ payType: null });
@@ -344,7 +353,13 @@ export function Pay({ form, change }: PartProps) {
 
   return (
     <FormPart title="Pay">
-      <Field label="Pay Type">
+      <Field
+        label="Pay Type"
+        hint={
+          isDueAtATime &&
+          'Who comes late is not paid for those minutes, and the late deduction comes on top. To pay just the hours worked, clear the times above and press Save Schedule.'
+        }
+      >
         <Select
           options={[
             { value: '', label: '— not set —' },

@@ -7,9 +7,11 @@ import {
   WEEKDAYS,
   weekdaysIn,
 } from '../../../domain/attendance/schedules.ts';
+import { hasTimes, usualHours } from '../../../domain/attendance/workingHours.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import type { PayrollItem } from '../../../domain/payroll/payroll.ts';
 import { formatShortDay } from '../../../domain/period.ts';
+import type { StaffUser } from '../../../domain/store/staff.ts';
 import { createUserSchedule, deleteUserSchedule, listUserSchedules, useUserSchedules } from '../../attendance/api.ts';
 import { useOwnPay } from '../../payroll/api.ts';
 import { refresh } from '../../shell/queries.ts';
@@ -31,7 +33,8 @@ import {
 import { useNotSaved, useOwnSaves, type Waiting } from './ownSaves.ts';
 
 /** The weekly schedules of a person, up to five. Each is saved by itself. */
-export function UserSchedulesEditor({ userId }: { userId: number }) {
+export function UserSchedulesEditor({ user }: { user: StaffUser }) {
+  const userId = user.id;
   const schedules = useUserSchedules(userId);
   const { waiting, error, act } = useOwnSaves('user-schedules');
   const { data: pay } = useOwnPay(userId);
@@ -39,7 +42,8 @@ export function UserSchedulesEditor({ userId }: { userId: number }) {
 
   /** Hours count for days that are over as well: whoever changes them hears it before. */
   function changeHours(change: HoursChange) {
-    if (pay && !pay.items[0]?.daysInPeriod) void act(change.run, change.otherwise);
+    const hasWorked = !pay || pay.items[0]?.daysInPeriod;
+    if (change.effect !== 'usual hours' && !hasWorked) void act(change.run, change.otherwise);
     else setAsking(change);
   }
 
@@ -80,14 +84,17 @@ export function UserSchedulesEditor({ userId }: { userId: number }) {
                       onSaved();
                     };
                     const otherwise = 'Failed to save schedule';
-                    if (hasSameHours(schedule, formOver(schedule))) await act(run, otherwise);
-                    else changeHours({ act: 'Save Schedule', run, otherwise });
+                    const form = formOver(schedule);
+                    const effect = user.payType === 'hourly' && !hasTimes(form) ? 'no deductions' : 'new hours';
+                    if (hasSameHours(schedule, form)) await act(run, otherwise);
+                    else changeHours({ act: 'Save Schedule', run, otherwise, effect });
                   }}
                   onDelete={() => {
                     const run = () => deleteUserSchedule(schedule.id);
                     const otherwise = 'Failed to delete schedule';
-                    if (schedule.daysOfWeek === '') void act(run, otherwise);
-                    else changeHours({ act: 'Delete Schedule', run, otherwise });
+                    const effect = schedules.length === 1 && hasTimes(usualHours(user)) ? 'usual hours' : 'new hours';
+                    if (schedule.daysOfWeek === '' && effect === 'new hours') void act(run, otherwise);
+                    else changeHours({ act: 'Delete Schedule', run, otherwise, effect });
                   }}
                 />
               ))}
@@ -104,14 +111,16 @@ export function UserSchedulesEditor({ userId }: { userId: number }) {
         <ConfirmDialog
           over
           harmless
-          title="Change the hours of days already worked?"
+          title={
+            asking.effect === 'usual hours'
+              ? 'Delete the schedule and keep its hours?'
+              : 'Change the hours of days already worked?'
+          }
           act={asking.act}
           onConfirm={() => asking.run().finally(() => refresh('user-schedules'))}
           onClose={() => setAsking(undefined)}
         >
-          {workedText(pay?.items[0])} The new hours count for these days too, and for earlier pay periods that are not
-          marked as paid: somebody who was on time can be late on all of them, and get less. Hours for single days are
-          entered in Attendance → Schedules, and leave the others as they are.
+          {asking.effect !== 'usual hours' && workedText(pay?.items[0])} {EFFECTS[asking.effect]}
         </ConfirmDialog>
       )}
     </section>
@@ -122,7 +131,17 @@ interface HoursChange {
   act: string;
   run: () => Promise<unknown>;
   otherwise: string;
+  effect: keyof typeof EFFECTS;
 }
+
+const EFFECTS = {
+  'new hours':
+    'The new hours count for these days too, and for earlier pay periods that are not marked as paid: somebody who was on time can be late on all of them, and get less. Hours for single days are entered in Attendance → Schedules, and leave the others as they are.',
+  'no deductions': 'Late and undertime deductions of these days fall away.',
+  // The record of the person keeps those of the first schedule.
+  'usual hours':
+    'Without any schedule the hours of Schedule 1 go on counting, on every day. To end them, clear the times instead and press Save Schedule.',
+};
 
 const workedText = (item?: PayrollItem) =>
   item
