@@ -1,7 +1,7 @@
 import { and, eq } from 'drizzle-orm';
 import { purchaseOrdersTable as t } from '../../database/schema/index.ts';
 import { may } from '../../domain/people.ts';
-import { afterEdit, cancelObstacle } from '../../domain/purchasing/arrivals.ts';
+import { afterEdit, cancelObstacle, isReceiptSlip } from '../../domain/purchasing/arrivals.ts';
 import { isCovered } from '../../domain/purchasing/payments.ts';
 import type { ListedOrder, PurchaseOrder, PurchaseOrderForm } from '../../domain/purchasing/purchaseOrders.ts';
 import { BRANCH_DENIED, branchPredicate, requestedBranchScope, scopedBranchIds } from '../frame/branchScope.ts';
@@ -27,7 +27,8 @@ import {
   refuseChanged,
   type StoredPurchaseOrder,
 } from './purchaseOrderRecords.ts';
-import { NOT_RECEIVED, settledTotal } from './receiveGoods.ts';
+import { NOT_RECEIVED, receivedOnceWhole } from './receivedDay.ts';
+import { settledTotal } from './receiveGoods.ts';
 import { receiving } from './receiving.ts';
 
 /** What the shop owes its suppliers, and what they still have to bring. */
@@ -98,6 +99,7 @@ purchaseOrders.put('/:id', requireAuthenticated(), async (req, res) => {
     status: order.status === 'draft' && goods.items.length > 0 ? 'pending' : order.status,
     ...goods,
     receivedItems,
+    ...receivedOnceWhole(req, order, { ...goods, receivedItems }),
     ...editedPaymentLabels(order, body, goods.totalCost),
   });
   res.json<PurchaseOrder>(await orderRecord(req, order.id));
@@ -131,7 +133,7 @@ purchaseOrders.patch('/:id/status', requireAuthenticated(), async (req, res) => 
   await updateRow(req, t, order.id, {
     status,
     ...(isReopened && settledTotal({ ...order, status })),
-    ...(isReopened && !order.receivedItems?.length && NOT_RECEIVED),
+    ...(isReopened && isReceiptSlip(order) && NOT_RECEIVED),
   });
   res.json<PurchaseOrder>(await orderRecord(req, order.id));
 });

@@ -25,6 +25,7 @@ import type { RouteRequest } from '../frame/request.ts';
 import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
 import { priced, type StoredPurchaseOrder } from './purchaseOrderRecords.ts';
+import { receivedByDelivery, receivedNow } from './receivedDay.ts';
 
 interface Receipt {
   lines: ReceivedItem[];
@@ -74,11 +75,11 @@ export async function applyReceiveOperation(
     await changeProductStock(work, { productId: product.id, branchId, delta, reason: 'po_receive', opId });
   }
 
-  const receivedItems = [...(order.receivedItems ?? []), ...arrivalsOf(lines, products, name)];
+  const receivedItems = [...(order.receivedItems ?? []), ...arrivalsOf(work, lines, products, name)];
   const status = isComplete ? 'received' : 'partially_received';
   await updateRow(work, t, order.id, {
     status,
-    ...(isComplete && receivedNow(work, order)),
+    ...(isComplete ? receivedNow(work, order) : receivedByDelivery(work, order, receivedItems)),
     ...settledTotal({ ...order, status, receivedItems }),
     ...NOTHING_PENDING,
     branchId,
@@ -118,7 +119,7 @@ function pricedCostOf(
 }
 
 /** The lines of a delivery as the order keeps them. */
-function arrivalsOf(lines: ReceivedItem[], products: Products, name = newSyncId()): ReceivedItem[] {
+function arrivalsOf({ session }: Work, lines: ReceivedItem[], products: Products, name = newSyncId()): ReceivedItem[] {
   const receivedAt = new Date().toISOString();
   return lines.map(({ isDeleted, ...line }, at) => {
     const product = products.get(figure(line.productId));
@@ -126,6 +127,7 @@ function arrivalsOf(lines: ReceivedItem[], products: Products, name = newSyncId(
       ...line,
       id: `${name} ${at}`,
       receivedAt,
+      receivedByName: session.userName,
       ...(product ? { isContainerDeposit: product.isContainerDeposit } : { isDeleted: true }),
     };
   });
@@ -177,7 +179,8 @@ function givenPrices({ priceUpdates = [] }: Receipt): Map<number, ProductChange>
 
 const DAY = 86_400_000;
 
-function expiryOf({ expiresAt }: ReceivedItem, shelfLifeDays: number | null): ProductChange {
+function expiryOf({ expiresAt, keepsOldExpiry }: ReceivedItem, shelfLifeDays: number | null): ProductChange {
+  if (keepsOldExpiry) return {};
   const written = instant(expiresAt);
   if (written) return { expiresAt: written };
   return shelfLifeDays && shelfLifeDays > 0 ? { expiresAt: new Date(Date.now() + shelfLifeDays * DAY) } : {};
@@ -199,17 +202,6 @@ export function settledTotal(order: StoredPurchaseOrder): Partial<StoredPurchase
   const paid = Number(order.amountPaid);
   return { totalCost: String(total), ...(paid > 0 && { paymentStatus: nextPaymentStatus(total, paid) }) };
 }
-
-/** Who has received an order, and when. One that was opened again keeps its day, and so its place in the books. */
-export function receivedNow({ session }: Work, { receivedAt, receivedBy, receivedByName }: StoredPurchaseOrder) {
-  return {
-    receivedAt: receivedAt ?? new Date(),
-    receivedBy: receivedBy ?? session.userId ?? null,
-    receivedByName: receivedByName ?? session.userName ?? null,
-  };
-}
-
-export const NOT_RECEIVED = { receivedAt: null, receivedBy: null, receivedByName: null };
 
 export const NOTHING_PENDING = {
   pendingReceiveItems: null,

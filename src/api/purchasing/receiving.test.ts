@@ -204,6 +204,19 @@ test.each<[string, Step[], number[], start?: object]>([
   expect(after).toEqual(prices);
 });
 
+test('the date of new goods takes the place of the old one, unless older pieces are left that shall keep theirs', async () => {
+  const productId = await newProduct({ expiresAt: '2027-01-03', shelfLifeDays: 400 });
+  const { id } = await order([{ productId }]);
+  const came = { productId, receivedQty: 5, expiresAt: '2028-05-01' };
+  for (const [keepsOldExpiry, expiresAt] of [
+    [true, '2027-01-03'],
+    [undefined, '2028-05-01'],
+  ]) {
+    await receive(id, [{ ...came, keepsOldExpiry }]);
+    expect((await product(productId)).expiresAt).toBe(`${expiresAt}T00:00:00.000Z`);
+  }
+});
+
 test('a caller that names no unit has counted in the one that was ordered', async () => {
   const productId = await newProduct({ stock: 0, costPrice: 0 });
   const { id } = await order([{ productId, quantity: 2, unitCost: 480, orderMode: 'wholesale', packsPerUnit: 24 }]);
@@ -301,7 +314,7 @@ test('what was typed wrong is taken back at the price it came for, and then ente
   expect(await came(40, 42)).toEqual([4080, 110, expect.closeTo(45.27, 2)]);
 });
 
-test('a complete order is opened again, put right and paid as billed, and keeps its day in the books', async () => {
+test('a complete order is opened again, put right and paid as billed', async () => {
   const productId = await newProduct();
   const { id } = await order([{ productId }]);
   const path = `/purchase-orders/${id}`;
@@ -309,14 +322,14 @@ test('a complete order is opened again, put right and paid as billed, and keeps 
   const pay = (amount: number) => device.ask('POST', `${path}/payments`, { amount, method: 'fund' });
   await receive(id, [{ productId, receivedQty: 10, unitCost: 10 }]);
   await pay(100);
-  const { receivedAt } = (await device.ask('POST', `${path}/mark-complete`)).body;
+  await device.ask('POST', `${path}/mark-complete`);
   expect((await receive(id, [{ productId, receivedQty: -10 }])).body.error).toBe('Already received');
 
   await device.ask('PATCH', `${path}/status`, { status: 'partially_received' });
   for (const receivedQty of [-10, 10]) await receive(id, [{ productId, receivedQty }]);
   expect((await pay(900)).body.purchaseOrder).toMatchObject({ totalCost: 1000, paymentStatus: 'paid' });
   const { body } = await device.ask('POST', `${path}/mark-complete`);
-  expect(body).toMatchObject({ status: 'received', totalCost: 1000, receivedAt });
+  expect(body).toMatchObject({ status: 'received', totalCost: 1000 });
   expect(await product(productId)).toMatchObject({ stock: 20, costPrice: 95 });
 });
 

@@ -15,14 +15,8 @@ import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
 import { assertSaneGoods, records } from './purchaseOrderForm.ts';
 import { orderRecord, readOrder, refuseChanged, type StoredPurchaseOrder } from './purchaseOrderRecords.ts';
-import {
-  applyReceiveOperation,
-  branchOf,
-  NOT_RECEIVED,
-  NOTHING_PENDING,
-  receivedNow,
-  settledTotal,
-} from './receiveGoods.ts';
+import { NOT_RECEIVED, receivedNow } from './receivedDay.ts';
+import { applyReceiveOperation, branchOf, NOTHING_PENDING, settledTotal } from './receiveGoods.ts';
 
 /** Goods that arrive, and the end of an order. */
 export const receiving = Router();

@@ -105,7 +105,8 @@ test('a voided sale stands in the sales book and adds nothing; only what was rec
   const order = { orvekAccountId: 2, supplier: 'Northgate', totalCost: '300', receivedAt: at(`${DAY}T10:00:00`) };
   await db.insert(purchaseOrdersTable).values([
     { ...order, syncId: 'x', poNumber: 'PO-1', status: 'received' },
-    { ...order, syncId: 'y', poNumber: 'PO-2', status: 'partially_received' },
+    { ...order, syncId: 'y', poNumber: 'PO-2', status: 'partially_received', receivedAt: null },
+    { ...order, syncId: 'z', poNumber: 'PO-3', status: 'cancelled' },
   ]);
   expect((await ask('GET', '/books/purchases/export.csv')).body).toContain(
     `${DAY},PO-1,Northgate,Inventory,300.00\n\nTOTAL,,,,300.00`,

@@ -1,12 +1,14 @@
-import { and, asc, eq, isNotNull } from 'drizzle-orm';
+import { and, asc, isNotNull, ne } from 'drizzle-orm';
 import { ordersTable as o, purchaseOrdersTable as po } from '../../database/schema/index.ts';
 import { sum } from '../../domain/numbers.ts';
+import { bookedCost } from '../../domain/purchasing/arrivals.ts';
 import type { PurchaseBook, SalesBook } from '../../domain/reports/books.ts';
 import { branchPredicate, notOpenOrder } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
 import { during, localDateString } from '../frame/localDays.ts';
 import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
+import { priced } from '../purchasing/purchaseOrderRecords.ts';
 import type { ReportRange } from './soldOrders.ts';
 
 /** Every sale as it was made, the oldest first. A voided one stands in its place and adds nothing. */
@@ -54,32 +56,28 @@ export async function computeSalesBook(work: Work, range: ReportRange): Promise<
   };
 }
 
-/** What was received, the earliest first. */
+/** What was received, the earliest first. An order stays in its month, whatever is corrected later. */
 export async function computePurchaseBook(work: Work, range: ReportRange): Promise<Omit<PurchaseBook, 'dataSource'>> {
   const orders = await work.db
-    .select({
-      poId: po.id,
-      at: po.receivedAt,
-      poNumber: po.poNumber,
-      supplier: po.supplier,
-      expenseCategory: po.expenseCategory,
-      amount: realCast(po.totalCost),
-    })
+    .select()
     .from(po)
     .where(
       and(
         ofAccount(work, po),
-        eq(po.status, 'received'),
+        ne(po.status, 'cancelled'),
         isNotNull(po.receivedAt),
         during(po.receivedAt, range),
         branchPredicate(range.scope, po.branchId),
       ),
     )
     .orderBy(asc(po.receivedAt));
-  const rows = orders.map(({ at, expenseCategory, ...order }) => ({
-    ...order,
-    date: localDateString(at!, range.tz),
-    isExpense: !!expenseCategory,
+  const rows = orders.map((order) => ({
+    poId: order.id,
+    date: localDateString(order.receivedAt!, range.tz),
+    poNumber: order.poNumber,
+    supplier: order.supplier,
+    isExpense: !!order.expenseCategory,
+    amount: bookedCost(priced(order)),
   }));
   return { rows, totals: { amount: sum(rows, ({ amount }) => amount) } };
 }

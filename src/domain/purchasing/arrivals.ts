@@ -1,10 +1,11 @@
+import { daysUntil } from '../dates.ts';
 import { groupedBy } from '../groups.ts';
 import { groupedPesos } from '../money.ts';
 import { figure, sum, withoutNoise } from '../numbers.ts';
 import { computePoTotal, orderedCost, totalOf } from './orderTotals.ts';
 import { TOLERANCE } from './payments.ts';
 import { isDelivered, type PurchaseOrder, type PurchaseOrderItem, type ReceivedItem } from './purchaseOrders.ts';
-import { arrivalCost, countedLines, orderedLines } from './receiving.ts';
+import { arrivalCost, countedLines, orderedLines, piecesPerUnit } from './receiving.ts';
 
 type Goods = Pick<PurchaseOrder, 'items' | 'receivedItems'>;
 type Form = Pick<PurchaseOrder, 'items' | 'discountAmount' | 'discountType' | 'extraCharges'>;
@@ -21,10 +22,14 @@ const isOver = ({ status }: Pick<Order, 'status'>) => status === 'received' || s
 
 /** Whether what has come decides on the cost: the order is closed, or nothing that was ordered is missing. */
 export function isSettled(order: Goods & Pick<Order, 'status'>): boolean {
-  if (!order.receivedItems) return false;
-  if (isOver(order)) return true;
+  return !!order.receivedItems && (isOver(order) || isWhole(order));
+}
+
+/** Nothing that was ordered is missing. */
+export function isWhole(order: Goods): boolean {
+  if (!order.receivedItems || order.items.length === 0) return false;
   const arrivals = arrivalsByLine(order);
-  return order.items.length > 0 && order.items.every(({ quantity }, at) => missingOf(quantity, arrivals[at]!) === 0);
+  return order.items.every(({ quantity }, at) => missingOf(quantity, arrivals[at]!) === 0);
 }
 
 /** What is still to come of a line. */
@@ -80,25 +85,77 @@ const showsWhatCame = (order: StoredOrder) =>
 export const costSoFar = (order: StoredOrder): number =>
   showsWhatCame(order) ? arrivedTotal(order) : Number(order.totalCost);
 
+/** What the books say that was bought: what has come, also while some of it is away again or more was ordered. */
+export const bookedCost = (order: StoredOrder): number =>
+  order.receivedItems && !isOver(order) ? arrivedTotal(order) : Number(order.totalCost);
+
 /** The lines of an order, and below them what came without having been ordered. */
 export function arrivedLines(order: StoredOrder): ArrivedLine[] {
-  const arrivals = arrivalsOf(order);
   const isByArrivals = showsWhatCame(order);
-  const unordered = (arrivals.get(undefined) ?? []).map((line) => ({ line: { ...line, quantity: 0 }, of: [line] }));
-  return [...order.items.map((line) => ({ line, of: arrivals.get(line) ?? [] })), ...unordered].map(({ line, of }) => ({
+  return linesAndArrivals(order).map(({ line, arrivals }) => ({
     ...line,
-    arrivals: of,
-    received: of.length > 0 || isByArrivals ? quantityOf(of) : undefined,
+    arrivals,
+    received: arrivals.length > 0 || isByArrivals ? quantityOf(arrivals) : undefined,
     ...(isByArrivals
-      ? { unitCost: averageCost(of) ?? line.unitCost, amount: sum(of, arrivalCost) }
+      ? { unitCost: averageCost(arrivals) ?? line.unitCost, amount: sum(arrivals, arrivalCost) }
       : { amount: figure(line.quantity) * figure(line.unitCost) }),
   }));
 }
 
+export interface LineAndArrivals {
+  line: PurchaseOrderItem;
+  arrivals: readonly ReceivedItem[];
+}
+
+/**
+ * Each ordered line with what has come of it, and below them the goods that are here without one: it may have become another
+ * product since, or pieces in place of cases.
+ */
+export function linesAndArrivals(order: Goods): LineAndArrivals[] {
+  const arrivals = arrivalsOf(order);
+  const unordered = groupedBy(arrivals.get(undefined) ?? [], goodsOf);
+  return [
+    ...order.items.map((line) => ({ line, arrivals: arrivals.get(line) ?? [] })),
+    ...[...unordered.values()].filter(isLeft).map((of) => ({ line: unorderedLine(of.at(-1)!), arrivals: of })),
+  ];
+}
+
+const goodsOf = (line: ReceivedItem) => JSON.stringify([line.productId, line.orderMode, piecesPerUnit(line)]);
+
+const unorderedLine = (arrival: ReceivedItem): PurchaseOrderItem => {
+  const { productId, productName, unitCost, orderMode, packsPerUnit, wholesaleUnit } = arrival;
+  return { productId, productName, quantity: 0, unitCost, orderMode, packsPerUnit, wholesaleUnit };
+};
+
+/** Not all of it was taken back, or not at the price it came for. */
+const isLeft = (arrivals: ReceivedItem[]) => quantityOf(arrivals) !== 0 || worthOf(arrivals) !== 0;
+
+/**
+ * Products of which more has come than was ordered, in pieces: two devices may have counted in the same delivery, or somebody
+ * the pieces of cases that were there already.
+ */
+export function countedTooOften(order: Goods): { name: string; came: number; ordered: number }[] {
+  const products = groupedBy(linesAndArrivals(order), ({ line }) => figure(line.productId));
+  return [...products.values()]
+    .map((lines) => ({
+      name: lines[0]!.line.productName,
+      came: withoutNoise(sum(lines, ({ line, arrivals }) => quantityOf(arrivals) * piecesPerUnit(line))),
+      ordered: withoutNoise(sum(lines, ({ line }) => figure(line.quantity) * piecesPerUnit(line))),
+    }))
+    .filter(({ came, ordered }) => came > ordered);
+}
+
+/** Who completes an order before its goods are here, and opens it again on the same day, has received nothing. */
+export const isReceiptSlip = ({
+  receivedItems,
+  receivedAt,
+}: Pick<PurchaseOrder, 'receivedItems'> & { receivedAt: Date | string | null }): boolean =>
+  !receivedItems?.length && !!receivedAt && daysUntil(receivedAt) === 0;
+
 /** Whether something has come that was not taken back since. */
 export function isHere(order: Goods & Pick<Order, 'status'>): boolean {
   if (!order.receivedItems?.length) return isDelivered(order.status);
-  return [...arrivalsOf(order).values()].some((of) => quantityOf(of) !== 0 || worthOf(of) !== 0);
+  return [...arrivalsOf(order).values()].some(isLeft);
 }
 
 type PaidOrder = StoredOrder & { amountPaid: number | string };

@@ -1,10 +1,13 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { ProductRecord } from '../catalog/products.ts';
+import { countedTooOften } from './arrivals.ts';
 import {
   costChanges,
   deliveryRows,
   deliveryTotals,
+  oldExpiry,
   priceUpdates,
+  receivedLines,
   withQuantity,
   withRowChanged,
 } from './deliveryForm.ts';
@@ -69,6 +72,47 @@ test('a further delivery is the rest, at the price that was decided with the fir
   const before = { productId: 1, orderMode: 'retail', receivedQty: 4, receivedAt: '2026-12-24T00:28:00Z' };
   const [row] = deliveryRows(order({}, { receivedItems: [before] }), products({ costPrice: 11, pricePiece: 15.6 }));
   expect(row).toMatchObject({ orderedQty: 6, receivedQty: 2, newPricePiece: 15.6 });
+});
+
+test('what is here without an ordered line can be taken back, and is not counted in twice as something else', () => {
+  const box = { productId: 1, productName: 'Soap', orderMode: 'wholesale', packsPerUnit: 24, unitCost: 240 };
+  const tea = { productId: 2, productName: 'Tea', orderMode: 'retail', unitCost: 5 };
+  const receivedItems = [
+    ...[2, 1].map((receivedQty) => ({ ...box, receivedQty, receivedAt: `${receivedQty}` })),
+    ...[4, -4].map((receivedQty) => ({ ...tea, receivedQty, receivedAt: `${receivedQty}` })),
+  ];
+  const changed = order({ quantity: 72 }, { receivedItems });
+  const rows = deliveryRows(changed, products({}));
+  expect(rows.map((row) => [row.orderMode, row.orderedQty, row.receivedQty])).toEqual([
+    ['retail', 72, 0],
+    ['wholesale', 0, 0],
+  ]);
+  expect(receivedLines(changed, rows, products({}))).toHaveLength(1);
+  const back = rows.with(1, { ...rows[1]!, receivedQty: -3 });
+  expect(receivedLines(changed, back, products({}))[1]).toMatchObject({ ...box, receivedQty: -3 });
+  // Who counts in the pieces as well has them twice.
+  const twice = { ...changed, receivedItems: [...receivedItems, { ...changed.items[0]!, receivedQty: 72 }] as never };
+  expect([changed, twice].map(countedTooOften)).toEqual([[], [{ name: 'Soap', came: 144, ordered: 72 }]]);
+});
+
+test.each<[string, object, string | null, object | undefined]>([
+  ['much earlier', {}, '2027-06-01', { isPast: false, canStay: true }],
+  ['a few days earlier', {}, '2027-01-10', { isPast: false, canStay: false }],
+  ['before today', { expiresAt: '2026-12-27T00:00:00.000Z' }, '2027-06-01', { isPast: true, canStay: false }],
+  ['today', { expiresAt: '2026-12-28T00:00:00.000Z' }, '2027-06-01', { isPast: false, canStay: true }],
+  ['but are gone', { stock: 0 }, '2027-06-01', undefined],
+  ['and the new ones never', {}, null, { isPast: false, canStay: false }],
+])('old pieces that expire %s', (_, details, expiresAt, expected) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-28T20:00:00+08:00') });
+  const known = products({ stock: 4, expiresAt: '2027-01-03T00:00:00.000Z', ...details });
+  const row = { ...deliveryRows(order({}), known)[0]!, expiresAt };
+  const old = oldExpiry(row, known.get(1));
+  const keeps = [undefined, false].map(
+    (keepsOldExpiry) => receivedLines(order({}), [{ ...row, keepsOldExpiry }], known)[0]!.keepsOldExpiry ?? false,
+  );
+  vi.useRealTimers();
+  expect(old).toEqual(expected && expect.objectContaining(expected));
+  expect(keeps).toEqual([old?.canStay ?? false, false]);
 });
 
 test('what is typed with a minus goes back at the price it came for', () => {

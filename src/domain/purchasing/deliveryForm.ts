@@ -1,8 +1,8 @@
 import type { ProductRecord } from '../catalog/products.ts';
-import { formatLocalDate } from '../dates.ts';
+import { addDays, formatLocalDate, todayLocalDate } from '../dates.ts';
 import { groupedBy } from '../groups.ts';
 import { figure, sum } from '../numbers.ts';
-import { arrivalsByLine, costWhenItCame, missingOf } from './arrivals.ts';
+import { costWhenItCame, linesAndArrivals, missingOf } from './arrivals.ts';
 import { costShares } from './orderTotals.ts';
 import type { PurchaseOrder, PurchaseOrderItem, ReceivedItem } from './purchaseOrders.ts';
 import {
@@ -29,15 +29,19 @@ type Products = ReadonlyMap<number, ProductRecord>;
 
 type Order = Pick<PurchaseOrder, 'items' | 'receivedItems'>;
 
-/** A row for each ordered line, as if all that is missing had come. */
+/**
+ * A row for each ordered line, as if all that is missing had come, and for what is here without one. While the same goods
+ * stand there, those that are missing are most likely these, only counted otherwise.
+ */
 export function deliveryRows(order: Order, products: Products): DeliveryRow[] {
-  const arrivals = arrivalsByLine(order);
-  const rows = order.items.map(({ quantity, ...line }, at) => {
+  const lines = linesAndArrivals(order);
+  const unordered = new Set(lines.slice(order.items.length).map(({ line }) => line.productId));
+  const rows = lines.map(({ line: { quantity, ...line }, arrivals }) => {
     const product = products.get(line.productId);
     return {
       ...line,
       orderedQty: quantity,
-      receivedQty: missingOf(quantity, arrivals[at]!),
+      receivedQty: unordered.has(line.productId) ? 0 : missingOf(quantity, arrivals),
       expiresAt: expiryOf(product?.shelfLifeDays ?? 0),
       newPricePiece: 0,
       newPriceWholesale: 0,
@@ -55,7 +59,7 @@ export function deliveryRows(order: Order, products: Products): DeliveryRow[] {
 function withPrices({ items, receivedItems }: Order, products: Products, rows: readonly DeliveryRow[]): DeliveryRow[] {
   const isPriced = new Set(receivedItems?.flatMap((line) => (figure(line.receivedQty) > 0 ? line.productId : [])));
   const costs = groupedBy(
-    rows.map((row, at) => ({ ...row, ordered: pieceCost(items[at]!), typed: pieceCost(row) })),
+    rows.map((row, at) => ({ ...row, ordered: pieceCost(items[at] ?? row), typed: pieceCost(row) })),
     ({ productId }) => productId,
   );
   return rows.map((row) => {
@@ -101,6 +105,33 @@ function expiryOf(shelfLifeDays: number): string | null {
   const day = new Date();
   day.setDate(day.getDate() + shelfLifeDays);
   return formatLocalDate(day);
+}
+
+/** How many days later new goods may expire before somebody is asked about the old ones: bread comes daily. */
+const SOON_AFTER = 7;
+
+/**
+ * The day on which the pieces that are left expire, where the new ones have another. A product has one date: a later one would
+ * leave the old ones on the shelf unannounced, so theirs may stay.
+ */
+export function oldExpiry(
+  { receivedQty, expiresAt }: DeliveryRow,
+  product: ProductRecord | undefined,
+): { day: string; isPast: boolean; canStay: boolean } | undefined {
+  const day = product?.expiresAt && product.stock > 0 ? formatLocalDate(product.expiresAt) : null;
+  if (!day || day === expiresAt) return undefined;
+  const isPast = day < todayLocalDate();
+  return { day, isPast, canStay: !isPast && receivedQty > 0 && !!expiresAt && expiresAt > addDays(day, SOON_AFTER) };
+}
+
+/** What is sent of the rows: all that was ordered, and of the rest what somebody has put right. */
+export function receivedLines({ items }: Order, rows: readonly DeliveryRow[], products: Products): ReceivedItem[] {
+  return rows
+    .filter(({ receivedQty, emptiesReturned }, at) => at < items.length || receivedQty || emptiesReturned)
+    .map(({ typedPrices, keepsOldExpiry = true, ...row }) => ({
+      ...row,
+      ...(keepsOldExpiry && oldExpiry(row, products.get(row.productId))?.canStay && { keepsOldExpiry }),
+    }));
 }
 
 /** Deposits count by what is not given back: below zero the supplier owes the shop. */

@@ -153,6 +153,8 @@ export interface ReceivedItem extends Omit<PurchaseOrderItem, 'quantity'> {
   orderedQty: number;
   receivedQty: number;
   expiresAt: string | null;
+  /** Older pieces are left: the product keeps their date. */
+  keepsOldExpiry?: boolean;
   /** Selling prices that were proposed with the delivery. */
   newPricePiece?: number;
   newPriceWholesale?: number;
@@ -161,6 +163,8 @@ export interface ReceivedItem extends Omit<PurchaseOrderItem, 'quantity'> {
   /** Given when it comes into stock: its name on all devices, and the time, which all lines of a delivery share. */
   id?: string;
   receivedAt?: string;
+  /** Who has counted it in. */
+  receivedByName?: string;
   /** The product had been deleted: these goods are in no stock. */
   isDeleted?: boolean;
 }

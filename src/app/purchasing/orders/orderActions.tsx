@@ -3,8 +3,10 @@ import { formatMoney } from '../../../domain/money.ts';
 import {
   arrivedTotal,
   cancelObstacle,
+  countedTooOften,
   hasCome,
   isHere,
+  isReceiptSlip,
   isSettled,
   owedForGoods,
   quantityOf,
@@ -88,15 +90,23 @@ function finalCost(order: PurchaseOrder): string {
   return ` What has come costs ${formatMoney(totalCost)}.${excess ? ` ${excess}` : ''}`;
 }
 
+/** What was counted in by a phone and by a till is here twice, and would be paid twice. */
+function excessOf(order: PurchaseOrder): string {
+  const products = countedTooOften(order).map(({ name, came, ordered }) => `${name} (${came}, ordered ${ordered})`);
+  if (products.length === 0) return '';
+  return ` More has come than was ordered: ${products.join(', ')}. If it was counted in twice, first take it back: enter it in Receive with a minus.`;
+}
+
 function completeQuestion(order: PurchaseOrder): Question {
   const isCountedIn = quantityOf(order.receivedItems ?? []) > 0;
+  const excess = excessOf(order);
   return {
     title: 'Mark this PO as complete?',
     text: isCountedIn
-      ? `This finalizes the delivery.${finalCost(order)}`
+      ? `This finalizes the delivery.${finalCost(order)}${excess}`
       : 'No goods were counted in. Stock does not change – use Receive first.',
     act: '✓ Complete',
-    harmless: isCountedIn,
+    harmless: isCountedIn && !excess,
     run: () => markPurchaseOrderComplete(order),
   };
 }
@@ -111,14 +121,17 @@ function closeQuestion(order: PurchaseOrder): Question {
   const state = isSettled(order)
     ? 'All that was ordered has come.'
     : 'The supplier will not deliver the remaining items.';
-  const text = `${state}${finalCost(order)}`;
+  const text = `${state}${finalCost(order)}${excessOf(order)}`;
   return { title: 'Close this PO?', text, ...rest };
 }
 
 function reopenQuestion(order: PurchaseOrder): Question {
+  const day = isReceiptSlip(order)
+    ? 'The Purchase Book leaves it out until it is complete again.'
+    : 'It keeps its day in the Purchase Book. If the rest came in a later month, make a new PO for it.';
   return {
     title: 'Reopen this PO?',
-    text: 'It goes back to Needs Attention, where Receive corrects what was typed wrong. The Purchase Book leaves it out until it is complete again.',
+    text: `It goes back to Needs Attention, where Receive corrects what was typed wrong. ${day}`,
     act: 'Reopen',
     harmless: true,
     run: () => reopenPurchaseOrder(order),

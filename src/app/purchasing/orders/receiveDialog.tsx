@@ -1,15 +1,17 @@
 import { type ReactNode, useMemo, useState } from 'react';
 import type { ProductRecord } from '../../../domain/catalog/products.ts';
-import { formatDay, formatDayAndTime, formatLocalDate } from '../../../domain/dates.ts';
+import { formatDay, formatDayAndTime } from '../../../domain/dates.ts';
 import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
 import { figure } from '../../../domain/numbers.ts';
-import { arrivalsByLine, missingOf } from '../../../domain/purchasing/arrivals.ts';
+import { type LineAndArrivals, linesAndArrivals, missingOf } from '../../../domain/purchasing/arrivals.ts';
 import {
   costChanges,
   type DeliveryRow,
   deliveryRows,
   deliveryTotals,
+  oldExpiry,
   priceUpdates,
+  receivedLines,
   withQuantity,
   withRowChanged,
 } from '../../../domain/purchasing/deliveryForm.ts';
@@ -24,6 +26,7 @@ import { useRecording } from '../../shell/recording.ts';
 import { useBranches } from '../../store/api.ts';
 import {
   Button,
+  Checkbox,
   cx,
   Dialog,
   FormDialog,
@@ -85,7 +88,7 @@ function DeliveryForm({
   // biome-ignore lint/correctness/useExhaustiveDependencies: prices that somebody looks at don't change by themselves
   const known = useMemo(() => new Map(products.map((product) => [product.id, product])), [order]);
   const ordered = useMemo(() => ({ rows: deliveryRows(order, known) }), [order, known]);
-  const arrivals = useMemo(() => arrivalsByLine(order), [order]);
+  const lines = useMemo(() => linesAndArrivals(order), [order]);
   // What was counted before is of no use once the form would begin otherwise, or more has come.
   const about = JSON.stringify([order.id, ordered, order.receivedItems]);
   const draft = useFormDraft(unfinished, about, ordered);
@@ -95,14 +98,15 @@ function DeliveryForm({
   const costs = costChanges(order, rows, known);
 
   async function receive(requestId: string) {
+    const sent = receivedLines(order, rows, known);
     const { receivedItems } = await receivePurchaseOrder(order.id, {
       requestId,
       knownArrivals: order.receivedItems?.length ?? 0,
-      receivedItems: rows.map(({ typedPrices, ...row }) => row),
+      receivedItems: sent,
       priceUpdates: priceUpdates(rows, known),
       markComplete: false,
     });
-    const lost = receivedItems?.slice(-rows.length).filter((line) => line.isDeleted && line.receivedQty > 0) ?? [];
+    const lost = receivedItems?.slice(-sent.length).filter((line) => line.isDeleted && line.receivedQty > 0) ?? [];
     if (lost.length > 0) {
       toast(`Deleted meanwhile, so not in stock: ${lost.map(({ productName }) => productName).join(', ')}.`);
     }
@@ -171,8 +175,7 @@ function DeliveryForm({
                 // biome-ignore lint/suspicious/noArrayIndexKey: a product may stand in several lines
                 key={at}
                 row={row}
-                ordered={order.items[at]!}
-                arrivals={arrivals[at]!}
+                {...lines[at]!}
                 product={known.get(row.productId)}
                 onChange={(changes) => draft.set({ rows: withRowChanged(order, known, rows, at, changes) })}
               />
@@ -182,7 +185,8 @@ function DeliveryForm({
       </fieldset>
       <div className="mt-3 space-y-2">
         {rows.some(
-          ({ receivedQty, orderedQty }, at) => receivedQty >= 0 && receivedQty !== missingOf(orderedQty, arrivals[at]!),
+          ({ receivedQty, orderedQty }, at) =>
+            receivedQty >= 0 && receivedQty !== missingOf(orderedQty, lines[at]!.arrivals),
         ) && (
           <Notice tone="Amber">
             ⚠ Some quantities differ from what was ordered. Only the received quantities will be added to stock.
@@ -243,15 +247,12 @@ const below = (text: string, tone = 'text-ink-3') => <span className={cx('block 
 /** One line of the delivery. */
 function Arrival({
   row,
-  ordered,
+  line: ordered,
   arrivals,
   product,
   onChange,
-}: {
+}: LineAndArrivals & {
   row: DeliveryRow;
-  ordered: PurchaseOrderItem;
-  /** What has come of it before. */
-  arrivals: readonly ReceivedItem[];
   product: ProductRecord | undefined;
   onChange: (changes: Partial<DeliveryRow>) => void;
 }) {
@@ -261,7 +262,6 @@ function Arrival({
   const packs = row.packsPerUnit || 1;
   const cost = pieceCost(row);
   const isDearer = hasCostRisen(product, cost);
-  const oldExpiry = product?.expiresAt && product.stock > 0 && formatLocalDate(product.expiresAt);
   return (
     <tr className="phone:block phone:border-b-8 phone:border-surface-3 phone:px-4 phone:py-2">
       <Td className={cx(cell, 'min-w-32 pl-5! leading-5 font-semibold whitespace-normal! phone:text-base')}>
@@ -346,7 +346,7 @@ function Arrival({
             onChange={(day) => onChange({ expiresAt: day || null })}
             className="h-8! w-34! px-2! phone:h-11! phone:w-42!"
           />
-          {oldExpiry && oldExpiry !== row.expiresAt && below(`old stock ${formatDay(oldExpiry)}`)}
+          <OldExpiry row={row} product={product} onChange={onChange} />
         </span>
       </Td>
       <Td number className={cx(cell, 'pr-5!')}>
@@ -367,6 +367,32 @@ function Arrival({
         )}
       </Td>
     </tr>
+  );
+}
+
+/** The product has one date: who lets the new one take the place of the old hears no more of what is left. */
+function OldExpiry({
+  row,
+  product,
+  onChange,
+}: {
+  row: DeliveryRow;
+  product: ProductRecord | undefined;
+  onChange: (changes: Partial<DeliveryRow>) => void;
+}) {
+  const old = oldExpiry(row, product);
+  if (!old) return null;
+  const day = formatDay(old.day);
+  if (old.isPast) return below(`Old ones expired ${day}: take them off the shelf.`, 'text-danger');
+  if (!old.canStay) return below(`old stock ${day}`);
+  return (
+    <Checkbox
+      checked={row.keepsOldExpiry !== false}
+      onChange={(keepsOldExpiry) => onChange({ keepsOldExpiry })}
+      className="mt-1 text-xs"
+    >
+      {`Old ones expire ${day}: keep that date`}
+    </Checkbox>
   );
 }
 

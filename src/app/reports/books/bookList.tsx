@@ -7,6 +7,7 @@ export function BookList<Row>({
   note,
   help,
   none,
+  foot,
   ...table
 }: {
   title: string;
@@ -14,6 +15,8 @@ export function BookList<Row>({
   help?: string;
   /** In place of a book without entries. */
   none: string;
+  /** Which entries are in it, where that is not plain. */
+  foot?: string;
   rows: readonly Row[];
   rowKey: (row: Row) => string | number;
   columns: readonly Column<Row>[];
@@ -24,6 +27,7 @@ export function BookList<Row>({
     <Card title={title} note={note} className="wide:flex wide:max-h-full wide:flex-col">
       {help && <p className="-mt-1 px-4 pb-2.5 text-xs text-ink-3 phone:px-3">{help}</p>}
       <Table label={title} empty={<Empty title={none} />} {...table} />
+      {foot && <p className="border-t border-line px-4 py-2.5 text-xs text-ink-3 phone:px-3">{foot}</p>}
     </Card>
   );
 }
