@@ -120,8 +120,9 @@ export function oldExpiry(
 ): { day: string; isPast: boolean; canStay: boolean } | undefined {
   const day = product?.expiresAt && product.stock > 0 ? formatLocalDate(product.expiresAt) : null;
   if (!day || day === expiresAt) return undefined;
-  const isPast = day < todayLocalDate();
-  return { day, isPast, canStay: !isPast && receivedQty > 0 && !!expiresAt && expiresAt > addDays(day, SOON_AFTER) };
+  const [isComing, isPast] = [receivedQty > 0, day < todayLocalDate()];
+  const isMuchLater = !!expiresAt && expiresAt > addDays(day, SOON_AFTER);
+  return { day, isPast: isComing && isPast, canStay: isComing && !isPast && isMuchLater };
 }
 
 /** What is sent of the rows: all that was ordered, and of the rest what somebody has put right. */

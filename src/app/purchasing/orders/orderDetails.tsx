@@ -132,7 +132,7 @@ function PurchaseOrderLineRow({ line }: { line: ArrivedLine }) {
         className={cx(look.stackCell, tall, "phone:order-3 phone:text-left phone:before:content-['Ordered_']")}
       >
         {quantity}
-        {below(wholesaleText(line, quantity))}
+        {quantity > 0 && below(wholesaleText(line, quantity))}
       </Td>
       <Td
         number

@@ -272,7 +272,7 @@ function Arrival({
         {label('Ordered')}
         <span>
           {orderedQty}
-          {isWholesale && below(wholesaleText(row, orderedQty))}
+          {isWholesale && orderedQty > 0 && below(wholesaleText(row, orderedQty))}
           {arrivals.map(
             (line) =>
               line.receivedQty !== 0 && below(cameText(line, ordered), 'text-ink-3 wide:max-three:whitespace-normal'),
@@ -339,7 +339,10 @@ function Arrival({
       </Td>
       <Td className={cell}>
         {label('Expires')}
-        <span title="Expiry date on the goods. Leave blank if not applicable.">
+        <span
+          title="Expiry date on the goods. Leave blank if not applicable."
+          className="phone:flex phone:flex-col phone:items-end"
+        >
           <MobileDatePicker
             label={`Expires ${productName}`}
             value={row.expiresAt ?? ''}
@@ -370,6 +373,9 @@ function Arrival({
   );
 }
 
+/** Within the width of a date and a little more, so that the names keep theirs. */
+const aside = 'max-w-42 whitespace-normal phone:max-w-60';
+
 /** The product has one date: who lets the new one take the place of the old hears no more of what is left. */
 function OldExpiry({
   row,
@@ -383,13 +389,13 @@ function OldExpiry({
   const old = oldExpiry(row, product);
   if (!old) return null;
   const day = formatDay(old.day);
-  if (old.isPast) return below(`Old ones expired ${day}: take them off the shelf.`, 'text-danger');
+  if (old.isPast) return below(`Old ones expired ${day}: take them off the shelf.`, cx(aside, 'text-danger'));
   if (!old.canStay) return below(`old stock ${day}`);
   return (
     <Checkbox
       checked={row.keepsOldExpiry !== false}
       onChange={(keepsOldExpiry) => onChange({ keepsOldExpiry })}
-      className="mt-1 text-xs"
+      className={cx(aside, 'mt-1 text-xs leading-4')}
     >
       {`Old ones expire ${day}: keep that date`}
     </Checkbox>
