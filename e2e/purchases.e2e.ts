@@ -12,7 +12,7 @@ test('goods are ordered, counted in at a higher cost, paid and done with', async
   const owner = await open.shop.signedIn();
   await owner.post('/api/cash-funds/open', { openAmount: 5000, deviceId: owner.deviceId });
   const { body: supplier } = await owner.post('/api/suppliers', { companyName: 'Bayview Bottlers' });
-  const product = { supplierId: supplier.id, costPrice: 10, pricePiece: 13, stock: 10, expiresAt: '2027-01-05' };
+  const product = { supplierId: supplier.id, costPrice: 10, pricePiece: 13, stock: 10, expiresAt: '2096-01-05' };
   const { body: soda } = await owner.post('/api/products', { ...product, name: 'Soda', barcodes: ['4801234567890'] });
   await owner.post('/api/products', { ...product, name: 'Water' });
   const page = await open.pageOf(owner, '/purchases');
@@ -32,10 +32,16 @@ test('goods are ordered, counted in at a higher cost, paid and done with', async
   await order.getByText('Not Paid').waitFor();
   await order.getByRole('button', { name: 'Receive' }).click();
   expect(await dialog.getByLabel('New Price Soda').inputValue()).toBe('15.6');
-  for (const told of ['now ₱13.00', 'old stock Jan 5, 2027']) await dialog.getByText(told).waitFor();
+  for (const told of ['now ₱13.00', 'old stock Jan 5, 2096']) await dialog.getByText(told).waitFor();
+  await enter(dialog.getByLabel('Expires Soda'), '2097-01-05');
+  await dialog.getByLabel('Old ones expire Jan 5, 2096: keep that date').waitFor();
   await dialog.getByRole('button', { name: 'Save Receive' }).click();
   await order.getByText('Partially Received').waitFor();
-  expect((await owner.get(`/api/products/${soda.id}`)).body).toMatchObject({ stock: 12, pricePiece: 15.6 });
+  expect((await owner.get(`/api/products/${soda.id}`)).body).toMatchObject({
+    stock: 12,
+    pricePiece: 15.6,
+    expiresAt: expect.stringMatching(/^2096/),
+  });
 
   await order.getByRole('button', { name: 'Pay' }).click();
   // Nothing below the dialog hears the second click.
