@@ -121,6 +121,26 @@ test('the loss report adds up what nobody bought, costliest first', async () => 
   });
 });
 
+test('the total is that of all products, and claims count on the day on which they are written off', async () => {
+  const { adjust, ask, database } = await shopWithRice('50');
+  await queries(database).insert(productsTable).values({ id: 9, orvekAccountId: 2, name: 'Saffron', costPrice: '400' });
+  await adjust({ deltaQty: -1 });
+  const claim = async (quantity: number, action: string) => {
+    const form = { productId: 9, quantity, type: 'bad_order', reason: 'defective' };
+    const { body } = await ask('POST', '/supplier-returns', form);
+    await ask('POST', `/supplier-returns/${body.id}/settle`, { action, refundAmount: 1 });
+    return body.id;
+  };
+  await claim(3, 'refunded');
+  await claim(2, 'written_off');
+  const longAgo = await claim(5, 'written_off');
+  await database.run('UPDATE supplier_returns SET settled_at = 0 WHERE id = ?', [longAgo]);
+  expect((await ask('GET', '/stock-adjustments/spoilage-rates?limit=1&total=true')).body).toMatchObject({
+    items: [{ productName: 'Saffron', totalLossQty: 2, totalLossValue: 800, byReason: { written_off: 2 } }],
+    total: { products: 2, value: 810 },
+  });
+});
+
 test('the list is filtered, newest first, and ignores what it cannot read', async () => {
   const { adjust, ask } = await shopWithRice('50');
   for (const deltaQty of [-1, -2, -3]) await adjust({ deltaQty, reason: deltaQty === -2 ? 'theft' : 'damage' });

@@ -88,5 +88,14 @@ export interface SpoilageRate {
   totalLossQty: number;
   totalLossValue: number;
   adjustmentCount: number;
-  byReason: Partial<Record<StockAdjustmentReason, number>>;
+  /** "written_off": the supplier gave nothing for them. */
+  byReason: Partial<Record<StockAdjustmentReason | 'written_off', number>>;
+}
+
+/** The costliest products, and what all of them come to. */
+export interface SpoilageReport {
+  withinDays: number;
+  items: SpoilageRate[];
+  /** Where it was asked for; not every server knows it. */
+  total?: { products: number; value: number };
 }

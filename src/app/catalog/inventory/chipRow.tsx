@@ -79,7 +79,7 @@ function ManagerChips({
   const { data: suppliers = [] } = useSuppliers();
   const { data: expiring = [] } = useExpiringSoon(true);
   const { data: empties } = useEmptiesOnHand(true);
-  const { data: losses = [] } = useSpoilageRates(true);
+  const { data: losses } = useSpoilageRates(true);
   const { data: claims } = useSupplierReturns(true);
   const duplicates = useMemo(() => groupDuplicateProducts(products).length, [products]);
   const deposits = depositTotal(empties);
@@ -127,7 +127,7 @@ function ManagerChips({
         'losses',
         'Top Losses',
         `Biggest stock losses (${LOSSES}) over the past 30 days`,
-        <Count of={losses.length} tone="text-danger" />,
+        <Count of={losses?.total.products ?? 0} tone="text-danger" />,
       )}
       {panelChip(
         'returns',

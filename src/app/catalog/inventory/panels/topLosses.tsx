@@ -1,6 +1,6 @@
 import { LOSSES, type SpoilageRate } from '../../../../domain/catalog/stockAdjustments.ts';
 import { formatMoney } from '../../../../domain/money.ts';
-import { countOf, sum } from '../../../../domain/numbers.ts';
+import { countOf } from '../../../../domain/numbers.ts';
 import { capitalized } from '../../../../domain/texts.ts';
 import { type Column, Empty, Loaded, Table } from '../../../ui/index.ts';
 import { useSpoilageRates } from '../../api.ts';
@@ -8,18 +8,18 @@ import { Panel, panelList } from './panel.tsx';
 
 export function TopLossesPanel({ onHide }: { onHide: () => void }) {
   const losses = useSpoilageRates(true);
-  const total = sum(losses.data ?? [], ({ totalLossValue }) => totalLossValue);
+  const total = losses.data?.total;
   return (
     <Panel
       title="📉 Top Losses (last 30 days)"
       note={
-        losses.data &&
-        `${capitalized(LOSSES)}. Total impact: ${formatMoney(total)} across ${countOf(losses.data.length, 'product')}.`
+        total &&
+        `${capitalized(LOSSES)}. Total impact: ${formatMoney(total.value)} across ${countOf(total.products, 'product')}.`
       }
       onHide={onHide}
     >
       <Loaded query={losses} failed="The losses did not load">
-        {(items) => (
+        {({ items }) => (
           <Table
             label="Top losses"
             rows={items.map((item, at) => ({ ...item, place: at + 1 }))}
