@@ -103,6 +103,26 @@ test('what a payment took from the drawer is changed from its purchase alone', a
   expect((await admin!.delete(path)).status).toBe(200);
 });
 
+test('a cashier notes how an order will be paid, and never that it is', async () => {
+  const goods = { productId: 1, productName: 'Soap', quantity: 10, unitCost: 100, orderMode: 'retail' };
+  const edit = async (person: TestBrowser | undefined, details: object, quantity = 10) =>
+    (await person!.put(`/api/purchase-orders/${orderId}`, { items: [{ ...goods, quantity }], ...details })).body;
+  const refusal = "Only an admin or manager can mark an order as Paid. Record what was paid with 'Pay'.";
+  const part = { type: 'cheque', amount: 900, reference: '12' };
+  for (const paid of [{ paymentStatus: 'paid' }, { paymentSplits: [part, { type: 'cash', amount: 100 }] }]) {
+    expect(await edit(cashier, paid)).toEqual({ error: refusal });
+  }
+  const onCredit = { paymentStatus: 'on_credit', paymentType: 'cheque', paymentReference: '12' };
+  expect(await edit(cashier, onCredit)).toMatchObject(onCredit);
+
+  expect(await edit(cashier, { paymentSplits: [part] })).toMatchObject({ paymentStatus: 'partial' });
+  const kept = { paymentStatus: 'partial', paymentSplits: [part] };
+  expect(await edit(cashier, { paymentSplits: [part] }, 9)).toMatchObject({ ...kept, totalCost: 900 });
+  expect(await edit(cashier, { paymentStatus: 'not_paid' })).toMatchObject({ ...kept, totalCost: 1000 });
+  expect(await edit(manager, { paymentSplits: [part] }, 9)).toMatchObject({ paymentStatus: 'paid' });
+  expect(await edit(cashier, { paymentStatus: 'not_paid' }, 9)).toMatchObject({ paymentStatus: 'paid' });
+});
+
 test('what is owed for goods that came is written off by an administrator alone', async () => {
   const goods = { productId: 1, productName: 'Soap', unitCost: 100, orderMode: 'retail' };
   const status = async (person: TestBrowser | undefined, status: string) => {

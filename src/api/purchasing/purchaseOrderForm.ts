@@ -71,6 +71,10 @@ export function readPaymentLabels(body: Body, totalCost: string, otherwise: Paym
   };
 }
 
+/** Whether a request has anything to say of it. */
+export const saysHowPaid = ({ paymentStatus, paymentSplits }: Body): boolean =>
+  known(PAYMENT_STATUSES)(paymentStatus) !== undefined || normalizeSplits(paymentSplits).length > 0;
+
 const PAYMENT_STATUSES = ['not_paid', 'partial', 'paid', 'on_credit'] as const;
 
 export const UNPAID: PaymentLabels = { paymentStatus: 'not_paid', paymentType: null, paymentReference: null };

@@ -56,6 +56,7 @@ const fields = {
 const listedFields = {
   ...Object.fromEntries(LISTED_FIELDS.map((name) => [name, fields[name]])),
   itemCount: sql`json_array_length(${t.items})`,
+  paymentSplits: fields.paymentSplits,
 };
 
 /** SQL: a cashier has paid this, and nobody has approved or refused it. */

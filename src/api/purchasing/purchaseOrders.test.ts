@@ -83,6 +83,16 @@ test('a list for the screen has no lines; these come with each order', async () 
   expect(one).toEqual([{ ...order, lastPaidByName: null, amountToApprove: 0 }]);
 });
 
+test('who buys takes back that an order is paid; what says nothing of it does not', async () => {
+  const { id } = (await create({ paymentStatus: 'paid', paymentType: 'cheque', paymentReference: '12' })).body;
+  for (const nothing of [{}, { paymentSplits: [] }, { paymentStatus: null }]) {
+    const paid = { paymentStatus: 'paid', paymentType: 'cheque', paymentReference: '12' };
+    expect(await edit(id, { items: [item], ...nothing })).toMatchObject(paid);
+  }
+  const unpaid = { paymentStatus: 'not_paid', paymentType: null, paymentReference: null };
+  expect(await edit(id, { items: [item], paymentStatus: 'not_paid' })).toMatchObject(unpaid);
+});
+
 test('an edit keeps what it does not say, and what was paid', async () => {
   const { id } = (await create({ branchId: 1, notes: 'Call first' })).body;
   expect(await edit(id, { items: [item] })).toMatchObject({ branchId: 1, supplier: 'Lumbra', notes: null });
@@ -91,6 +101,9 @@ test('an edit keeps what it does not say, and what was paid', async () => {
   const cheaper = { items: [{ ...item, quantity: 5 }], paymentStatus: 'on_credit', paymentType: 'cheque' };
   expect(await edit(id, cheaper)).toMatchObject({ totalCost: 500, paymentStatus: 'paid', paymentType: 'fund' });
   expect(await edit(id, { items: [item] })).toMatchObject({ paymentStatus: 'partial', amountPaid: 500 });
+  const paymentSplits = [{ type: 'cheque', amount: 500, reference: '12' }];
+  expect(await edit(id, { items: [item], paymentSplits })).toMatchObject({ paymentStatus: 'partial', paymentSplits });
+  expect(await edit(id, { items: [item] })).toMatchObject({ paymentStatus: 'partial', paymentSplits });
 });
 
 test('a draft from the register becomes an order with its first lines', async () => {

@@ -9,7 +9,7 @@ import { deleteRow, findRow, findSent, updateRow } from '../frame/changes.ts';
 import { known, optionalText } from '../frame/fields.ts';
 import { requireAuthenticated, requireRight } from '../frame/guards.ts';
 import { longReadUnless } from '../frame/longRead.ts';
-import { type Body, queryNumber, type RouteRequest } from '../frame/request.ts';
+import { queryNumber, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { type Handler, Router } from '../frame/router.ts';
 import { releaseExpense } from '../register/purchaseExpenses.ts';
@@ -17,7 +17,14 @@ import { conversions } from './conversions.ts';
 import { purchaseDrafts } from './drafts.ts';
 import { payableExpenses } from './payableExpenses.ts';
 import { purchasePayments } from './payments.ts';
-import { readBranchId, readGoods, readPaymentLabels, requiredSupplier, UNPAID } from './purchaseOrderForm.ts';
+import {
+  readBranchId,
+  readGoods,
+  readPaymentLabels,
+  requiredSupplier,
+  saysHowPaid,
+  UNPAID,
+} from './purchaseOrderForm.ts';
 import {
   insertOrder,
   listOrders,
@@ -100,7 +107,7 @@ purchaseOrders.put('/:id', requireAuthenticated(), async (req, res) => {
     ...goods,
     receivedItems,
     ...receivedOnceWhole(req, order, { ...goods, receivedItems }),
-    ...editedPaymentLabels(order, body, goods.totalCost),
+    ...editedPaymentLabels(req, order, goods.totalCost),
   });
   res.json<PurchaseOrder>(await orderRecord(req, order.id));
 });
@@ -108,9 +115,12 @@ purchaseOrders.put('/:id', requireAuthenticated(), async (req, res) => {
 /** Drafts begin paid and are completed all the same. */
 const isPaidOrder = ({ status, amountPaid }: StoredPurchaseOrder) => status !== 'draft' && Number(amountPaid) > 0;
 
-function editedPaymentLabels(order: StoredPurchaseOrder, body: Body, totalCost: string) {
+function editedPaymentLabels({ body, session }: RouteRequest, order: StoredPurchaseOrder, totalCost: string) {
   const statusNow = isCovered(Number(totalCost), Number(order.amountPaid)) ? 'paid' : 'partial';
-  if (isPaidOrder(order)) return { paymentStatus: statusNow } as const;
+  if (isPaidOrder(order)) {
+    const isNoted = statusNow === 'partial' && saysHowPaid(body);
+    return { ...(isNoted && readPaymentLabels(body, totalCost, UNPAID)), paymentStatus: statusNow };
+  }
   if (order.status === 'draft') {
     const { paymentType, paymentReference } = order;
     return readPaymentLabels(body, totalCost, {
@@ -119,7 +129,14 @@ function editedPaymentLabels(order: StoredPurchaseOrder, body: Body, totalCost: 
       paymentReference,
     });
   }
-  return order.paymentStatus === 'paid' ? {} : readPaymentLabels(body, totalCost, UNPAID);
+  const isMarked = order.paymentStatus === 'paid';
+  const maySettle = may(session.userRole, 'manageBuying');
+  if (maySettle ? isMarked && !saysHowPaid(body) : isMarked || order.paymentSplits?.length) return {};
+  const labels = readPaymentLabels(body, totalCost, UNPAID);
+  if (labels.paymentStatus === 'paid' && !maySettle) {
+    refuse(403, "Only an admin or manager can mark an order as Paid. Record what was paid with 'Pay'.");
+  }
+  return labels;
 }
 
 purchaseOrders.patch('/:id/status', requireAuthenticated(), async (req, res) => {

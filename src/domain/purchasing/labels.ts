@@ -1,5 +1,6 @@
+import { formatMoney } from '../money.ts';
 import { withoutNoise } from '../numbers.ts';
-import type { PurchaseOrder, PurchaseOrderItem } from './purchaseOrders.ts';
+import type { PaymentSplit, PurchaseOrder, PurchaseOrderItem } from './purchaseOrders.ts';
 
 /** What orders say of themselves, on the screen and on paper. What came with other data is shown as it stands. */
 const orderStatuses: Record<PurchaseOrder['status'], string> = {
@@ -31,6 +32,10 @@ const paymentMethods: Record<string, string> = {
 export const orderStatusLabel = (status: PurchaseOrder['status']): string => orderStatuses[status] ?? status;
 export const paymentStatusLabel = (status: PurchaseOrder['paymentStatus']): string => paymentStatuses[status] ?? status;
 export const paymentMethodLabel = (method: string): string => paymentMethods[method] ?? method;
+
+/** "Cheque — ₱10,000.00 (0012345)" */
+export const splitText = ({ type, amount, reference }: PaymentSplit): string =>
+  `${paymentMethodLabel(type)} — ${formatMoney(amount)}${reference ? ` (${reference})` : ''}`;
 
 /** What stands below a number of wholesale units: "cases (=48 units)". */
 export function wholesaleText(

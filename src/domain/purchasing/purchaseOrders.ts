@@ -70,6 +70,8 @@ export const LISTED_FIELDS = [
 export interface ListedOrder
   extends Pick<PurchaseOrder, (typeof LISTED_FIELDS)[number] | 'lastPaidByName' | 'amountToApprove'> {
   itemCount: number;
+  /** Not every server sends them. */
+  paymentSplits?: PaymentSplit[];
 }
 
 /** An order as it is written down; what is left out is empty. */

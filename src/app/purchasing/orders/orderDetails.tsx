@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { formatDay } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { type ArrivedLine, arrivedLines } from '../../../domain/purchasing/arrivals.ts';
-import { paymentMethodLabel, paymentStatusLabel, wholesaleText } from '../../../domain/purchasing/labels.ts';
+import { paymentMethodLabel, paymentStatusLabel, splitText, wholesaleText } from '../../../domain/purchasing/labels.ts';
 import {
   isAwaitingApproval,
   isFullyPaid,
@@ -85,10 +85,7 @@ function factsOf(order: PurchaseOrder): [label: string, value: ReactNode][] {
   const { paymentSplits, paymentType, paymentReference } = order;
   const payments: [string, ReactNode][] =
     paymentSplits.length > 0
-      ? paymentSplits.map(({ type, amount, reference }, at) => [
-          `Pay ${at + 1}`,
-          `${paymentMethodLabel(type)} — ${formatMoney(amount)}${reference ? ` (${reference})` : ''}`,
-        ])
+      ? paymentSplits.map((split, at) => [`Pay ${at + 1}`, splitText(split)])
       : [
           ['Pay Type', paymentType && paymentMethodLabel(paymentType)],
           ['Reference', paymentReference],

@@ -67,7 +67,6 @@ export function OrderDialog({
   const { values: draft, set: change } = form;
   const { record, isOpen } = useRecording('purchaseOrders');
   const isReceived = order?.status === 'received';
-  const isPaymentLocked = order?.paymentStatus === 'paid' && order.status !== 'draft';
   const { totals } = afterEdit(order, draft);
   const part = { draft, change };
 
@@ -134,7 +133,7 @@ export function OrderDialog({
             </Field>
           </FormPart>
         </fieldset>
-        <OrderPayment {...part} total={totals.total} isLocked={isPaymentLocked} isDraft={order?.status === 'draft'} />
+        <OrderPayment {...part} total={totals.total} order={order} />
         <fieldset disabled={isReceived}>
           <OrderItems {...part} isReceived={isReceived} hasGoods={!!order && isHere(order)} />
           <DiscountAndCharges {...part} isReceived={isReceived} />

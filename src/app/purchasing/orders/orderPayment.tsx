@@ -1,9 +1,13 @@
+import { useState } from 'react';
 import { currencySymbol } from '../../../domain/money.ts';
 import { sum } from '../../../domain/numbers.ts';
 import { paymentMethodLabel, paymentStatusLabel } from '../../../domain/purchasing/labels.ts';
+import { BLANK_ORDER } from '../../../domain/purchasing/orderForm.ts';
+import { isMarkedPaid } from '../../../domain/purchasing/orderState.ts';
 import { isCovered } from '../../../domain/purchasing/payments.ts';
 import type { PaymentSplit, PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
-import { Button, cx, Field, Input, look, Notice, NumericInput, type Option, Select } from '../../ui/index.ts';
+import { useAuth } from '../../shell/auth.ts';
+import { Button, cx, Field, Input, look, Notice, NumericInput, type Option, Select, Text } from '../../ui/index.ts';
 import type { OrderPartProps } from './orderDialog.tsx';
 
 const SPLIT_METHODS: Option[] = [
@@ -22,18 +26,47 @@ export function OrderPayment({
   draft,
   change,
   total,
-  isLocked,
-  isDraft,
-}: OrderPartProps & { total: number; isLocked: boolean; isDraft: boolean }) {
+  order,
+}: OrderPartProps & { total: number; order?: PurchaseOrder }) {
+  const { may } = useAuth();
+  const [isTakenBack, setTakenBack] = useState(false);
   const { paymentSplits: splits, paymentStatus, paymentType, paymentReference } = draft;
+  const maySettle = may('manageBuying');
+  const isDraft = order?.status === 'draft';
+  const isMarked = !isDraft && order?.paymentStatus === 'paid' && paymentStatus === 'paid' && !isTakenBack;
+  const isKept = !isDraft && !maySettle && !!order?.paymentSplits.length;
+  const isLocked = isMarked || isKept;
   const setSplits = (paymentSplits: PaymentSplit[]) => change({ paymentSplits });
-  const statuses = withStored<PurchaseOrder['paymentStatus']>(['not_paid', 'paid', 'on_credit'], paymentStatus);
+  const statuses = withStored<PurchaseOrder['paymentStatus']>(
+    maySettle ? ['not_paid', 'paid', 'on_credit'] : ['not_paid', 'on_credit'],
+    paymentStatus,
+  );
   const types = withStored(['', 'cash', 'cheque', 'online_transfer'], paymentType);
+
+  function takeBack() {
+    const { paymentSplits, paymentStatus, paymentType, paymentReference } = BLANK_ORDER;
+    change({ paymentSplits, paymentStatus, paymentType, paymentReference });
+    setTakenBack(true);
+  }
+
   return (
     <section className="border-t border-line py-4">
       <h3 className="font-semibold">Payment</h3>
       <p className={cx(look.hint, 'mb-3')}>{!isLocked && "Only a note. 'Pay' on the order takes the money."}</p>
-      {isLocked && <Notice className="mb-3">🔒 Payment details are locked — this PO is already marked as Paid.</Notice>}
+      {isLocked && (
+        <Notice className="mb-3 flex-wrap items-center">
+          <Text>
+            {isMarked
+              ? '🔒 Payment details are locked — this PO is already marked as Paid.'
+              : '🔒 Only an admin or manager can change what is noted here.'}
+          </Text>
+          {maySettle && order && isMarkedPaid(order) && (
+            <Button size="small" className="ml-auto" onClick={takeBack}>
+              It is not paid
+            </Button>
+          )}
+        </Notice>
+      )}
       {isDraft && (
         <Notice className="mb-3">
           This was recorded at close as cash already spent. Editing the payment status/type relabels the PO — the

@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react';
 import { formatMoney, formatSignedMoney, pesos } from '../../../domain/money.ts';
 import { readNumber } from '../../../domain/numbers.ts';
+import { splitText } from '../../../domain/purchasing/labels.ts';
 import { isMarkedPaid, overpaymentObstacle, payableOf, payObstacle } from '../../../domain/purchasing/orderState.ts';
 import type { PaymentSource } from '../../../domain/purchasing/payments.ts';
 import { isDelivered, type ListedOrder } from '../../../domain/purchasing/purchaseOrders.ts';
@@ -45,7 +46,9 @@ export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onCl
   const remaining = payableOf(order);
   const waiting = order.amountToApprove;
   const isMarked = isMarkedPaid(order);
-  const [typed, setTyped] = useState(remaining > 0 && !isMarked ? remaining.toFixed(2) : '');
+  const noted = order.paymentSplits ?? [];
+  const isNoted = isMarked || noted.length > 0;
+  const [typed, setTyped] = useState(remaining > 0 && !isNoted ? remaining.toFixed(2) : '');
   const { ownFund, canTransact, isLoading } = useRegisterGate();
   const noRegister = !canTransact && !isLoading && 'No open register on this device. Open the register first.';
   const [chosen, setChosen] = useState<PaymentSource>();
@@ -102,9 +105,11 @@ export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onCl
             ['Remaining', formatMoney(remaining)],
           ]}
         />
-        {isMarked && (
+        {isNoted && (
           <Notice>
-            Marked as paid already, for instance by cheque. Pay here only if the supplier has not got the money.
+            {noted.length > 0
+              ? `Noted on this order: ${noted.map(splitText).join(', ')}. Pay here only what the supplier has not got.`
+              : 'Marked as paid already, for instance by cheque. Pay here only if the supplier has not got the money.'}
           </Notice>
         )}
         <Field
@@ -112,7 +117,7 @@ export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onCl
           hint={
             tooMuch && !waiting && isDelivered(order.status)
               ? `Does the bill say so? ${wayToCorrect(order, may('manageBuying'))}`
-              : !isMarked &&
+              : !isNoted &&
                 'Tip: leave at full remaining balance for a final payment, or change the amount for a partial.'
           }
         >

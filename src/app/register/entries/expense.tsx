@@ -8,7 +8,7 @@ import { createPurchaseDraft } from '../../purchasing/api.ts';
 import { refreshEverything } from '../../shell/queries.ts';
 import { useRecording } from '../../shell/recording.ts';
 import { useSettings } from '../../store/api.ts';
-import { Button, Field, FormDialog, Input, MoneyField, Select, Text, toast } from '../../ui/index.ts';
+import { Button, cx, Field, FormDialog, Input, look, MoneyField, Select, Text, toast } from '../../ui/index.ts';
 import { AccountField } from '../accountField.tsx';
 import { addCashFundExpense } from '../api.ts';
 import { CashOrEwallet } from '../cashOrEwallet.tsx';
@@ -133,6 +133,11 @@ function ExpenseDialog({ fund, onClose }: { fund: CashFund; onClose: () => void 
             <Field label="Payment">
               <Select options={paymentTypes} value={paymentType} onChange={(paymentType) => change({ paymentType })} />
             </Field>
+            <p className={cx(look.hint, 'col-span-full')}>
+              {paymentType === 'cheque'
+                ? "A cheque lowers the drawer's cash as well. Already ordered? Note the cheque on the order, with Edit under Purchases."
+                : 'Already ordered? Press Pay on the order, under Purchases.'}
+            </p>
           </div>
         ) : (
           <CashOrEwallet label="Paid from" chosen={side} onChange={(side) => change({ side })} />
