@@ -210,3 +210,25 @@ test('with an Enter too many no other order is completed', async () => {
   const statusOf = (supplier: string) => orders.find((each: ListedOrder) => each.supplier === supplier).status;
   expect(['Forge', 'Smith'].map(statusOf)).toEqual(['received', 'partially_received']);
 });
+
+test('a cheque that is noted is not filled in again, and a wrong "Paid" is taken back', async () => {
+  const [manager, cashier] = [await open.shop.signedIn('manager'), await open.shop.signedIn('cashier')];
+  const items = [{ productId: 1, productName: 'Flour', quantity: 10, unitCost: 1100, orderMode: 'retail' }];
+  const paymentSplits = [{ type: 'cheque', amount: 10000, reference: '0012345' }];
+  const { body: order } = await manager.post('/api/purchase-orders', { supplier: 'Flour Mill', items, paymentSplits });
+  const till = await open.pageOf(cashier, '/purchases');
+  const atTill = till.getByRole('article', { name: 'Flour Mill' });
+  await atTill.getByRole('button', { name: 'Pay' }).click();
+  await till.getByText('Noted on this order: Cheque — ₱10,000.00 (0012345).').waitFor();
+  expect(await till.getByLabel('Pay Amount').inputValue()).toBe('');
+  await till.getByRole('button', { name: 'Cancel', exact: true }).click();
+  await atTill.getByRole('button', { name: 'Edit' }).click();
+  await till.getByText('Only an admin or manager can change what is noted here.').waitFor();
+
+  await manager.put(`/api/purchase-orders/${order.id}`, { items, paymentStatus: 'paid' });
+  const page = await open.pageOf(manager, '/purchases');
+  await page.getByRole('article', { name: 'Flour Mill' }).getByRole('button', { name: 'Edit' }).click();
+  await page.getByRole('button', { name: 'It is not paid' }).click();
+  await page.getByRole('button', { name: 'Save Changes' }).click();
+  await page.getByRole('article', { name: 'Flour Mill' }).getByText('Not Paid').waitFor();
+});

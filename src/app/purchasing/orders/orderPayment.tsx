@@ -54,7 +54,7 @@ export function OrderPayment({
       <h3 className="font-semibold">Payment</h3>
       <p className={cx(look.hint, 'mb-3')}>{!isLocked && "Only a note. 'Pay' on the order takes the money."}</p>
       {isLocked && (
-        <Notice className="mb-3 flex-wrap items-center">
+        <Notice className="mb-3 flex-wrap items-center!">
           <Text>
             {isMarked
               ? '🔒 Payment details are locked — this PO is already marked as Paid.'
