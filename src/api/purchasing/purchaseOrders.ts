@@ -129,9 +129,10 @@ function editedPaymentLabels({ body, session }: RouteRequest, order: StoredPurch
       paymentReference,
     });
   }
-  const isMarked = order.paymentStatus === 'paid';
   const maySettle = may(session.userRole, 'manageBuying');
-  if (maySettle ? isMarked && !saysHowPaid(body) : isMarked || order.paymentSplits?.length) return {};
+  // With a lower quantity the parts may cover all of it: that is for others to say.
+  if (!maySettle && order.paymentSplits?.length) return {};
+  if (order.paymentStatus === 'paid' && !(maySettle && saysHowPaid(body))) return {};
   const labels = readPaymentLabels(body, totalCost, UNPAID);
   if (labels.paymentStatus === 'paid' && !maySettle) {
     refuse(403, "Only an admin or manager can mark an order as Paid. Record what was paid with 'Pay'.");
