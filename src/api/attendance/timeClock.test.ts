@@ -45,18 +45,40 @@ test('a badge clocks in and out in turn, and a scan within a minute repeats the 
 });
 
 test.each([
-  ['08:17', '08:00', true],
-  ['07:50', '08:00', true],
-  ['07:50', '17:00', false],
-])('who comes at %s, is due until %s and leaves the next day forgot nothing: %s', async (start, end, isWholeDuty) => {
+  '08:17',
+  '07:50',
+])('who comes at %s for a duty of a day and a night is not asked the next morning', async (start) => {
   vi.setSystemTime(new Date(`2026-12-23T${start}`));
-  const duty = { scheduledClockIn: '08:00', scheduledClockOut: end };
+  const duty = { scheduledClockIn: '08:00', scheduledClockOut: '08:00' };
   await queries(shop.database).update(usersTable).set(duty).where(eq(usersTable.id, 2));
   await scan();
   pass(86_400);
-  expect((await scan()).body).toMatchObject({ action: 'clock_out', isWholeDuty });
+  expect((await scan()).body).toMatchObject({ action: 'clock_out', isWholeDuty: true });
   pass(30);
-  expect((await scan()).body).toMatchObject({ alreadyRecorded: true, isWholeDuty });
+  expect((await scan()).body).toMatchObject({ alreadyRecorded: true, isWholeDuty: true });
+});
+
+test.each([
+  ['forgot to clock out', '08:00', '17:00', '08:05', true],
+  ['came without a scan and left with one', '17:05', '17:00', '08:05', true],
+  ['was relieved late', '18:00', '06:00', '07:30', true],
+  ['was relieved at once', '18:00', '06:00', '06:50', false],
+])('who %s is asked at the next scan, and clocks in by scanning again', async (_, start, dutyEnd, end, isAsked) => {
+  const isNight = start === '18:00';
+  const duty = { scheduledClockIn: isNight ? start : '08:00', scheduledClockOut: dutyEnd };
+  await queries(shop.database).update(usersTable).set(duty).where(eq(usersTable.id, 2));
+  vi.setSystemTime(new Date(`2026-12-23T${start}`));
+  await scan();
+  vi.setSystemTime(new Date(`2026-12-24T${end}`));
+  expect((await scan()).body).toMatchObject({ action: 'clock_out', isWholeDuty: !isAsked });
+  // Many scanners send a badge twice.
+  pass(3);
+  expect((await scan()).body).toMatchObject({ alreadyRecorded: true, isWholeDuty: !isAsked });
+  pass(2);
+  const again = isAsked ? { action: 'clock_in', ...(!isNight && { lateBy: 5 }) } : { alreadyRecorded: true };
+  expect((await scan()).body).toMatchObject(again);
+  pass(5);
+  expect((await scan()).body).toMatchObject({ alreadyRecorded: true });
 });
 
 test('two scans at once are one clock-in', async () => {

@@ -1,8 +1,8 @@
 import { and, desc, eq, lte, sql } from 'drizzle-orm';
 import { attendanceRecordsTable as t, usersTable } from '../../database/schema/index.ts';
 import { isTooLong } from '../../domain/attendance/clockedTime.ts';
-import { LONGEST_SHIFT_MINUTES } from '../../domain/attendance/greetings.ts';
 import {
+  ASKED_COOLDOWN_MS,
   type AttendanceScanEvent,
   type AttendanceScanResult,
   MAX_BADGE_LENGTH,
@@ -73,7 +73,8 @@ async function scanBadge(work: Work, badge: string): Promise<AttendanceScanResul
   const leaving = { id, fullName: displayName(user) };
   const arriving = { ...leaving, scheduledClockIn };
   const now = new Date();
-  const wasJustNow = (time: Date | null) => time !== null && now.getTime() - time.getTime() < SCAN_COOLDOWN_MS;
+  const wasJustNow = (time: Date | null, cooldown = SCAN_COOLDOWN_MS) =>
+    time !== null && now.getTime() - time.getTime() < cooldown;
 
   const open = await findOpenRecord(work, id);
   if (open && wasJustNow(open.clockIn)) {
@@ -87,9 +88,11 @@ async function scanBadge(work: Work, badge: string): Promise<AttendanceScanResul
   // A closed day is paid until its end, which may lie ahead.
   const isOver = ({ clockOut, dayClosed }: StoredRecord) => wasJustNow(clockOut) && (dayClosed || clockOut! <= now);
   const ended = (await latestRecords(work, id, now)).find(isOver);
-  if (ended) {
+  const shift = ended && (await endedShift(work, ended));
+  // Who was asked whether they have just arrived answers with their badge.
+  if (shift && (shift.isWholeDuty !== false || wasJustNow(ended.clockOut, ASKED_COOLDOWN_MS))) {
     const repeated = { action: 'clock_out', alreadyRecorded: true, user: leaving } as const;
-    return { ...repeated, clockTime: ended.clockOut!.toISOString(), ...(await endedShift(work, ended)) };
+    return { ...repeated, clockTime: ended.clockOut!.toISOString(), ...shift };
   }
 
   await refuseClosedDay(work, id);
@@ -99,12 +102,15 @@ async function scanBadge(work: Work, badge: string): Promise<AttendanceScanResul
   return { action: 'clock_in', user: { ...leaving, scheduledClockIn: due }, recordId: record.id, clockTime, lateBy };
 }
 
-async function endedShift(work: Work, { id, userId, clockIn, clockOut, durationMinutes }: StoredRecord) {
+async function endedShift(
+  work: Work,
+  { id, userId, clockIn, clockOut, durationMinutes }: StoredRecord,
+): Promise<Pick<AttendanceScanResult, 'recordId' | 'durationMinutes' | 'isWholeDuty'>> {
   const ended = { recordId: id, durationMinutes: durationMinutes ?? undefined };
-  if (!clockOut || !durationMinutes || durationMinutes <= LONGEST_SHIFT_MINUTES) return ended;
+  const day = formatLocalDate(clockIn);
+  if (!clockOut || formatLocalDate(clockOut) === day) return ended;
   const time = { clockIn: clockIn.getTime(), clockOut: clockOut.getTime() };
-  const shiftsOn = await shiftsUntil(work, userId, formatLocalDate(clockIn));
-  return { ...ended, isWholeDuty: !isTooLong(time, shiftsOn, time.clockOut) };
+  return { ...ended, isWholeDuty: !isTooLong(time, await shiftsUntil(work, userId, day), time.clockOut) };
 }
 
 /** What has just ended is among them, however long somebody works here. */

@@ -10,7 +10,7 @@ const scanned = (result: Partial<AttendanceScanResult>): AttendanceScanResult =>
   ...result,
 });
 
-const FORGOTTEN = "Yesterday's clock-out was missing. Scan again in a minute to clock in, and tell your manager.";
+const ASKED = 'Leaving? You are done. Just arrived? Scan again to clock in, and tell your manager.';
 
 test.each<[Partial<AttendanceScanResult>, string, string | undefined]>([
   [{ lateBy: 5 }, 'Welcome, Ana — clocked in at 08:05', 'Scheduled 08:00 — on time'],
@@ -18,12 +18,10 @@ test.each<[Partial<AttendanceScanResult>, string, string | undefined]>([
   [{ lateBy: -6 }, 'Welcome, Ana — clocked in at 08:05', 'Scheduled 08:00 — 6 min early'],
   [{ lateBy: null }, 'Welcome, Ana — clocked in at 08:05', undefined],
   [{ action: 'clock_out', durationMinutes: 125 }, 'Goodbye, Ana — clocked out at 08:05', 'Shift duration: 2h 5m'],
-  [{ action: 'clock_out', durationMinutes: 960 }, 'Goodbye, Ana — clocked out at 08:05', 'Shift duration: 16h 0m'],
-  [{ action: 'clock_out', durationMinutes: 961 }, 'Ana — clocked out at 08:05', FORGOTTEN],
   [
-    { action: 'clock_out', durationMinutes: 2880 },
+    { action: 'clock_out', durationMinutes: 900, isWholeDuty: false },
     'Ana — clocked out at 08:05',
-    FORGOTTEN.replace("Yesterday's", 'The last'),
+    `After 15h 0m. ${ASKED}`,
   ],
   [
     { action: 'clock_out', durationMinutes: 1447, isWholeDuty: true },
@@ -31,7 +29,11 @@ test.each<[Partial<AttendanceScanResult>, string, string | undefined]>([
     'Shift duration: 24h 7m',
   ],
   // Many scanners send a badge twice.
-  [{ action: 'clock_out', durationMinutes: 961, alreadyRecorded: true }, 'Ana — clocked out at 08:05', FORGOTTEN],
+  [
+    { action: 'clock_out', durationMinutes: 900, isWholeDuty: false, alreadyRecorded: true },
+    'Ana — clocked out at 08:05',
+    `After 15h 0m. ${ASKED}`,
+  ],
   [
     { action: 'clock_out', alreadyRecorded: true },
     'Ana is already clocked out',

@@ -1,4 +1,4 @@
-import { daysUntil, formatClockTime, formatDurationMinutes } from '../dates.ts';
+import { formatClockTime, formatDurationMinutes } from '../dates.ts';
 import type { AttendanceScanResult } from './records.ts';
 
 /** What the time clock says after a scan. */
@@ -9,20 +9,17 @@ export interface Greeting {
 }
 
 const ON_TIME_MINUTES = 5;
-/** Who works for longer is a guard, or this scan was meant to clock in. */
-export const LONGEST_SHIFT_MINUTES = 16 * 60;
 
 export function greetingFor({ action, alreadyRecorded, user, clockTime, ...result }: AttendanceScanResult): Greeting {
   const [name, time] = [user.fullName, formatClockTime(clockTime)];
   const minutes = result.durationMinutes ?? 0;
-  if (action === 'clock_out' && minutes > LONGEST_SHIFT_MINUTES && !result.isWholeDuty) {
-    const clockIn = Date.parse(clockTime) - minutes * 60_000;
-    // Most come back the next morning, others after their day off.
-    const which = daysUntil(clockIn, clockTime) === -1 ? "Yesterday's" : 'The last';
+  // Nobody can tell whether a guard was relieved late, or somebody forgot to clock out and has just come.
+  if (result.isWholeDuty === false) {
+    const after = formatDurationMinutes(minutes);
     return {
       kind: 'warning',
       title: `${name} — clocked out at ${time}`,
-      detail: `${which} clock-out was missing. Scan again in a minute to clock in, and tell your manager.`,
+      detail: `After ${after}. Leaving? You are done. Just arrived? Scan again to clock in, and tell your manager.`,
     };
   }
   if (alreadyRecorded) {

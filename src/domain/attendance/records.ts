@@ -36,7 +36,7 @@ export interface AttendanceScanResult {
   /** Minutes after they were due; negative when they came early. */
   lateBy?: number | null;
   durationMinutes?: number;
-  /** Of a long one: whether the person was on duty until now, and forgot nothing. */
+  /** Of one that ends on another day: whether the person was on duty until now, and forgot nothing. */
   isWholeDuty?: boolean;
 }
 
@@ -50,6 +50,9 @@ export interface AttendanceScanEvent {
 
 /** A badge that is scanned again within this time is a slip of the hand or of the scanner. */
 export const SCAN_COOLDOWN_MS = 60_000;
+
+/** The same after a clock-out that may have been meant to clock in: long enough for a scanner that sends a badge twice. */
+export const ASKED_COOLDOWN_MS = 4000;
 
 export const MAX_BADGE_LENGTH = 128;
 
