@@ -44,19 +44,19 @@ test('a badge clocks in and out in turn, and a scan within a minute repeats the 
   expect(items.map(({ action }: { action: string }) => action).sort()).toEqual(['clock_in', 'clock_out']);
 });
 
-test.each([
-  '08:17',
-  '07:50',
-])('who comes at %s for a duty of a day and a night is not asked the next morning', async (start) => {
-  vi.setSystemTime(new Date(`2026-12-23T${start}`));
-  const duty = { scheduledClockIn: '08:00', scheduledClockOut: '08:00' };
-  await queries(shop.database).update(usersTable).set(duty).where(eq(usersTable.id, 2));
-  await scan();
-  pass(86_400);
-  expect((await scan()).body).toMatchObject({ action: 'clock_out', isWholeDuty: true });
-  pass(30);
-  expect((await scan()).body).toMatchObject({ alreadyRecorded: true, isWholeDuty: true });
-});
+test.each(['08:17', '07:50'])(
+  'who comes at %s for a duty of a day and a night is not asked the next morning',
+  async (start) => {
+    vi.setSystemTime(new Date(`2026-12-23T${start}`));
+    const duty = { scheduledClockIn: '08:00', scheduledClockOut: '08:00' };
+    await queries(shop.database).update(usersTable).set(duty).where(eq(usersTable.id, 2));
+    await scan();
+    pass(86_400);
+    expect((await scan()).body).toMatchObject({ action: 'clock_out', isWholeDuty: true });
+    pass(30);
+    expect((await scan()).body).toMatchObject({ alreadyRecorded: true, isWholeDuty: true });
+  },
+);
 
 test.each([
   ['forgot to clock out', '08:00', '17:00', '08:05', true],

@@ -1,6 +1,8 @@
+import { eq } from 'drizzle-orm';
 import { expect, test } from 'vitest';
 import { queries } from '../../database/drizzle.ts';
 import { cashFundsTable, ordersTable, purchaseOrdersTable, usersTable } from '../../database/schema/index.ts';
+import { todayLocalDate } from '../../domain/dates.ts';
 import { startTestDevice } from '../testing.ts';
 
 const DAY = '2026-11-10';
@@ -47,6 +49,42 @@ test('the books state what a month earned, and what the shop holds and owes', as
   expect(body.trend).toHaveLength(6);
   expect(body.trend[5]).toMatchObject({ month: expect.stringMatching(/^\d{4}-\d\d$/), netIncome: 40 });
   expect(body.dataSource).toBe('local');
+});
+
+test('an advance is spent although it is taken off the pay, as long as the store fund has paid it', async () => {
+  const { database, ask } = await startTestDevice();
+  const today = todayLocalDate();
+  const ana = {
+    payType: 'daily',
+    payRate: '800',
+    paySchedule: 'monthly_last',
+    createdAt: at('2026-01-01T08:00'),
+  } as const;
+  await queries(database).update(usersTable).set({ payType: null });
+  await queries(database).update(usersTable).set(ana).where(eq(usersTable.id, 2));
+  await ask('POST', '/attendance/clock-in', { userId: 2 });
+  const deduct = (name: string, amount: number) =>
+    ask('POST', '/pay-period-adjustments', { userId: 2, effectiveDate: today, name, kind: 'deduction', amount });
+  const spent = async () => {
+    const { incomeStatement } = (await ask('GET', `/books/report?from=${today}&to=${today}`)).body;
+    expect(incomeStatement.payrollRunsUntil.slice(0, 7)).toBe(today.slice(0, 7));
+    const { payroll, expenseCategories, totalOperatingExpenses, netIncome } = incomeStatement;
+    expect(netIncome).toBe(-totalOperatingExpenses);
+    const advances = expenseCategories.find(
+      ({ category }: { category: string }) => category === 'Cash advances on pay',
+    );
+    return [payroll, advances?.amount];
+  };
+  await deduct('Penalty', 100);
+  expect(await spent()).toEqual([700, undefined]);
+  await deduct('Bale', 500);
+  expect(await spent()).toEqual([200, 500]);
+  // More than the pay: the rest is taken off a later one.
+  await deduct('Cash shortage', 300);
+  expect(await spent()).toEqual([0, 800]);
+  const { entries } = (await ask('GET', '/fund/entries')).body;
+  await ask('DELETE', `/fund/entries/${entries[0].id}`);
+  expect(await spent()).toEqual([0, 500]);
 });
 
 test('the float that a till opens with every morning is the same money', async () => {

@@ -1,6 +1,8 @@
-import { and, eq, ne, sql } from 'drizzle-orm';
+import { and, eq, inArray, isNull, ne, sql } from 'drizzle-orm';
 import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
 import {
+  payPeriodAdjustmentsTable as a,
+  revolvingFundEntriesTable as f,
   orderItemsTable as i,
   ordersTable as o,
   productsTable as p,
@@ -8,6 +10,8 @@ import {
 } from '../../database/schema/index.ts';
 import { formatLocalDate } from '../../domain/dates.ts';
 import { sum } from '../../domain/numbers.ts';
+import { runningUntil } from '../../domain/payroll/payPeriods.ts';
+import type { PayrollItem } from '../../domain/payroll/payroll.ts';
 import {
   type BooksReport,
   type FinancialPosition,
@@ -77,15 +81,33 @@ async function salesOf(work: Work, range: ReportRange) {
 }
 
 /** Without both days everybody's present pay period counts. */
-async function payrollOf(work: Work, { from, to, tz, scope }: ReportRange): Promise<number> {
+async function payrollOf(work: Work, { from, to, tz, scope }: ReportRange) {
   const requestedDay = (bound: string) => (bound.includes('T') ? localDateString(new Date(bound), tz) : bound);
   const isEverywhere = scope.mode === 'unrestricted' && scope.branchId === null;
-  const { items } = await computePayrollReport(work, {
-    range: from && to ? { from: requestedDay(from), to: requestedDay(to) } : undefined,
-    branches: isEverywhere ? undefined : scope,
-    withDays: false,
-  });
-  return sum(items, ({ salary }) => salary);
+  const range = from && to ? { from: requestedDay(from), to: requestedDay(to) } : undefined;
+  const branches = isEverywhere ? undefined : scope;
+  const { items } = await computePayrollReport(work, { range, branches, withDays: false });
+  return {
+    payroll: sum(items, ({ salary }) => salary),
+    advances: await advancedOn(work, items),
+    payrollRunsUntil: runningUntil(items, range),
+  };
+}
+
+/** Of what was taken off these pays, what the store fund had paid out. Where its entry was deleted nobody got cash from it. */
+async function advancedOn(work: Work, items: readonly PayrollItem[]): Promise<number> {
+  const deductions = items.flatMap(({ periodAdjustments }) =>
+    periodAdjustments.filter(({ kind }) => kind === 'deduction'),
+  );
+  if (deductions.length === 0) return 0;
+  const ids = deductions.map(({ id }) => id);
+  const paidOut = await work.db
+    .select({ id: a.id })
+    .from(a)
+    .innerJoin(f, and(eq(f.sourceRef, a.syncId), ofAccount(work, f), isNull(f.deletedAt)))
+    .where(and(ofAccount(work, a), inArray(a.id, ids)));
+  const advances = new Set(paidOut.map(({ id }) => id));
+  return sum(deductions, ({ id, amount }) => (advances.has(id) ? amount : 0));
 }
 
 async function financialPosition(work: Work, range: ReportRange): Promise<FinancialPosition> {

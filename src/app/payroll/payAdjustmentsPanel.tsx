@@ -3,6 +3,7 @@ import { earliest, latest } from '../../domain/dates.ts';
 import { currencySymbol, formatMoney } from '../../domain/money.ts';
 import { countOf, readNumber } from '../../domain/numbers.ts';
 import {
+  isCashAdvance,
   MAX_PERIOD_ADJUSTMENT_NAME,
   MAX_PERIOD_ADJUSTMENT_NOTE,
   type PayPeriodAdjustment,
@@ -209,6 +210,12 @@ function AddAdjustment({
         </fieldset>
       </InlineForm>
       {!userId && <p className={look.hint}>Pick a staff above to enable Add.</p>}
+      {isCashAdvance({ kind, name }) && (
+        <p className={look.hint}>
+          The cash comes out of the Store Fund. If it came from a drawer, record a Pay Out there and add a Replenishment
+          under Fund. If a register entered it as an expense, or nobody got cash, delete the entry under Fund.
+        </p>
+      )}
       {(paid.until || paid.runsUntil) && (
         <Notice tone="Amber">This period is paid. Choose a date in the next one.</Notice>
       )}

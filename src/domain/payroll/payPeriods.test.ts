@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { formatLocalDate } from '../dates.ts';
 import type { PaySchedule } from '../store/staff.ts';
-import { computePayPeriod } from './payPeriods.ts';
+import { computePayPeriod, runningUntil } from './payPeriods.ts';
 
 test.each<[PaySchedule | null, string, string, string]>([
   ['daily', '2026-02-28', '2026-02-28', '2026-02-28'],
@@ -19,4 +19,14 @@ test.each<[PaySchedule | null, string, string, string]>([
   const period = computePayPeriod(schedule, new Date(`${day}T18:00`));
   expect([period.start, period.end].map(formatLocalDate)).toEqual([start, end]);
   expect([period.start.getHours(), period.end.getHours(), period.payDate]).toEqual([0, 23, period.end]);
+});
+
+test.each([
+  ['this month ends with the last of its periods', ['kinsenas', 'monthly_last'], '', '2026-12', '2026-12-31'],
+  ['the month before has a part of one', ['kinsenas', 'monthly_25'], '', '2026-11', '2026-12-25'],
+  ['that of who has left is over', ['monthly_25'], '2026-12-09', '2026-12', undefined],
+  ['nothing of October is still to come', ['kinsenas', 'monthly_25'], '', '2026-10', undefined],
+] as const)('%s', (_, schedules, terminatedAt, month, until) => {
+  const people = schedules.map((paySchedule) => ({ paySchedule, terminatedAt }));
+  expect(runningUntil(people, { from: `${month}-01`, to: `${month}-31` }, '2026-12-10')).toBe(until);
 });

@@ -1,4 +1,5 @@
-import { formatLocalDate } from '../dates.ts';
+import { formatLocalDate, latest, todayLocalDate } from '../dates.ts';
+import type { Days } from '../period.ts';
 import type { PaySchedule } from '../store/staff.ts';
 
 /** In the calendar of the device. Everybody is paid on the last day of their period. */
@@ -38,3 +39,18 @@ export function computePayPeriod(schedule: PaySchedule | null, date: Date): PayP
 /** The first day of the pay period around an instant. */
 export const periodStart = (schedule: PaySchedule | null, at: Date): string =>
   formatLocalDate(computePayPeriod(schedule, at).start);
+
+/** The last day of the pay periods that still run, of those that have some of these days; nothing where none has. */
+export function runningUntil(
+  people: readonly { paySchedule: PaySchedule; terminatedAt: string | null }[],
+  days?: Days,
+  today = todayLocalDate(),
+): string | undefined {
+  const at = new Date(`${today}T00:00`);
+  const ends = people
+    .filter(({ terminatedAt }) => !terminatedAt || terminatedAt >= today)
+    .map(({ paySchedule }) => computePayPeriod(paySchedule, at))
+    .filter(({ start, end }) => !days || (formatLocalDate(start) <= days.to && formatLocalDate(end) >= days.from))
+    .map(({ end }) => formatLocalDate(end));
+  return ends.length > 0 ? latest(...ends) : undefined;
+}

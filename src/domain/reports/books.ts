@@ -1,7 +1,8 @@
 import { csvLine } from '../csv.ts';
-import { formatLocalDate } from '../dates.ts';
+import { addDays, formatLocalDate } from '../dates.ts';
 import type { DataSource } from '../deviceSync.ts';
 import { hundredths } from '../numbers.ts';
+import { shortDayLabel } from '../period.ts';
 import { expensesByCategory } from '../register/tally.ts';
 import { invoiceNumberText } from '../sales/invoices.ts';
 import { type Expense, earnedBy, spentOn } from './profit.ts';
@@ -25,6 +26,8 @@ export interface IncomeStatement {
   /** Null without sales. */
   grossMarginPct: number | null;
   payroll: number;
+  /** The last day of a pay period that still runs: until then people may earn more for these days. */
+  payrollRunsUntil?: string;
   /** Payroll among them; the largest first. */
   expenseCategories: CategoryAmount[];
   totalOperatingExpenses: number;
@@ -116,15 +119,25 @@ interface Sold {
   costReturned: number;
 }
 
-export function incomeStatement(sold: Sold, expenses: readonly Expense[], payroll: number): IncomeStatement {
+interface Payroll {
+  /** What people take home. */
+  payroll: number;
+  /** What they got of it before, in cash: taken off their pay, and spent all the same. */
+  advances: number;
+  payrollRunsUntil?: string;
+}
+
+export function incomeStatement(sold: Sold, expenses: readonly Expense[], pay: Payroll): IncomeStatement {
   const { revenue, discounts, refunds, deposits } = sold;
   const { netSales, costOfGoods: cogs, grossProfit } = earnedBy(sold);
   const { running, stock } = spentOn(expenses);
+  const { payroll, advances, payrollRunsUntil } = pay;
   const expenseCategories = [
     ...expensesByCategory(running.entries),
     ...(payroll > 0 ? [{ category: 'Payroll', amount: payroll }] : []),
+    ...(advances > 0 ? [{ category: 'Cash advances on pay', amount: advances }] : []),
   ];
-  const totalOperatingExpenses = running.total + payroll;
+  const totalOperatingExpenses = running.total + payroll + advances;
   const netIncome = grossProfit - totalOperatingExpenses;
   const ofSales = (amount: number) => (netSales > 0 ? (amount / netSales) * 100 : null);
   return {
@@ -137,6 +150,7 @@ export function incomeStatement(sold: Sold, expenses: readonly Expense[], payrol
     grossProfit,
     grossMarginPct: ofSales(grossProfit),
     payroll,
+    payrollRunsUntil,
     expenseCategories: expenseCategories.sort((one, other) => other.amount - one.amount),
     totalOperatingExpenses,
     stockBought: stock.total,
@@ -144,6 +158,11 @@ export function incomeStatement(sold: Sold, expenses: readonly Expense[], payrol
     netMarginPct: ofSales(netIncome),
   };
 }
+
+/** Said below the expenses of days whose pay may still grow. */
+export const runningPayrollText = ({ payrollRunsUntil: until }: IncomeStatement): string | undefined =>
+  until &&
+  `Payroll is not complete before ${shortDayLabel(addDays(until, 1))}: a pay period until ${shortDayLabel(until)} still runs.`;
 
 const money = (amount: number): string => hundredths(amount).toFixed(2);
 const percent = (share: number | null): string => share?.toFixed(1) ?? '';

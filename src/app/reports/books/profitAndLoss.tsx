@@ -1,10 +1,15 @@
 import { type ReactNode, useEffect } from 'react';
 import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
-import { type FinancialPosition, type IncomeStatement, positionDay } from '../../../domain/reports/books.ts';
+import {
+  type FinancialPosition,
+  type IncomeStatement,
+  positionDay,
+  runningPayrollText,
+} from '../../../domain/reports/books.ts';
 import { STOCK_BOUGHT } from '../../../domain/reports/profit.ts';
 import { booksReport } from '../../print/booksReport.ts';
 import { useSettings } from '../../store/api.ts';
-import { Badge, Button, Card, cx, Empty, Figures, Loaded, SharesBar, TrendChart } from '../../ui/index.ts';
+import { Badge, Button, Card, cx, Empty, Figures, Loaded, look, SharesBar, TrendChart } from '../../ui/index.ts';
 import { printReport } from '../printReport.ts';
 import { type BooksPeriod, useBooksReport } from './api.ts';
 import type { BookProps } from './booksPage.tsx';
@@ -118,6 +123,7 @@ function Statement({ of, period }: { of: IncomeStatement; period: BooksPeriod })
             {formatMoney(of.stockBought)}
           </Entry>
         )}
+        {of.payrollRunsUntil && <p className={look.hint}>{runningPayrollText(of)}</p>}
       </Group>
       <div className="flex items-center justify-between gap-4 border-t border-line bg-surface-2 px-4 py-3 phone:px-3">
         <span className="text-base font-semibold">
