@@ -1,3 +1,4 @@
+import { SHOP_ZONE } from '../../domain/dates.ts';
 import type { DataSource } from '../../domain/deviceSync.ts';
 import type { BranchScope } from './branchScope.ts';
 import { localDateString, parseLocalDayStart } from './localDays.ts';
@@ -75,7 +76,11 @@ async function askServer(work: Work, read: HistoryRead): Promise<History> {
   return answer.ok ? { dataSource: 'cloud', data: answer.data } : { dataSource: 'local-partial-cloud-unreachable' };
 }
 
-function reachesFurtherBack({ host }: Work, { since, tz }: HistoryRead): boolean {
+/** Whether all rows since a day are at hand. */
+export const holdsSince = (work: Work, since: string): boolean =>
+  !work.host.fetchHistory || !reachesFurtherBack(work, { since, tz: SHOP_ZONE });
+
+function reachesFurtherBack({ host }: Work, { since, tz }: Pick<HistoryRead, 'since' | 'tz'>): boolean {
   if (!since) return true;
   const today = parseLocalDayStart(localDateString(new Date(), tz), tz);
   return parseLocalDayStart(since, tz).getTime() < Math.min(today.getTime(), host.historyFrom ?? today.getTime());

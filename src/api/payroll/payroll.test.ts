@@ -1,6 +1,6 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { attendanceRecordsTable, userBranchScopesTable } from '../../database/schema/index.ts';
-import { formatLocalDate } from '../../domain/dates.ts';
+import { addDays, formatLocalDate, todayLocalDate } from '../../domain/dates.ts';
 import { startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
 import { startTestDevice } from '../testing.ts';
 
@@ -141,6 +141,29 @@ test('who has paid somebody first stays noted, and what was paid outlasts a rais
   await mark(admin!, { paid: false });
   expect(await salaries()).toEqual([1600, 1600, undefined]);
   await admin!.put(`/api/users/${ben!.user.id}`, { payRate: 600, employmentStatus: 'active' });
+});
+
+test('the present pay says what is left of the one before, once the shop marks who was paid for it', async () => {
+  const yesterday = addDays(todayLocalDate(), -1);
+  const shop = await startTestShop();
+  onTestFinished(() => shop.close());
+  const owner = await shop.signedIn();
+  const paid = { payType: 'daily', payRate: '600', paySchedule: 'daily', createdAt: new Date('2026-01-01') } as const;
+  const staff = [await shop.signedIn('staff', paid), await shop.signedIn('staff', paid)];
+  const [at, until] = ['08:00', '17:00'].map((time) => `${yesterday}T${time}`);
+  for (const { user } of staff) await owner.post('/api/attendance', { userId: user.id, clockIn: at, clockOut: until });
+  const unpaid = async (query = '') => {
+    const { body } = await owner.get(`/api/attendance/payroll${query}`);
+    return staff.map(({ user }) => {
+      const item = body.items.find(({ userId }: { userId: number }) => userId === user.id);
+      return item.unpaidBefore?.amount;
+    });
+  };
+  expect(await unpaid()).toEqual([undefined, undefined]);
+  const period = { userId: staff[0]!.user.id, periodStartBucket: yesterday, periodEndBucket: yesterday };
+  await owner.post('/api/attendance/payroll/mark-paid', { ...period, salary: 450 });
+  expect(await unpaid()).toEqual([150, 600]);
+  expect(await unpaid(`?asOf=${todayLocalDate()}`)).toEqual([undefined, undefined]);
 });
 
 test('a payroll is locked once as it was seen, until it is deleted', async () => {

@@ -65,7 +65,7 @@ async function readReport(
   const withDays = queryText(req, 'dailyBreakdown') !== 'false';
   const report =
     (data as PayrollReport | undefined) ??
-    (await computePayrollReport(req, { asOf, range, branches, onlyUserId, withDays }));
+    (await computePayrollReport(req, { asOf, range, branches, onlyUserId, withDays, withUnpaid: !asOf && !range }));
   return { ...report, dataSource };
 }
 

@@ -1,12 +1,15 @@
-import { and, eq, isNotNull } from 'drizzle-orm';
-import { usersTable } from '../../database/schema/index.ts';
+import { and, eq, gte, isNotNull } from 'drizzle-orm';
+import { payrollPaymentsTable as t, usersTable } from '../../database/schema/index.ts';
 import { earliest, formatLocalDate, isCalendarDay, latest } from '../../domain/dates.ts';
 import { computePay } from '../../domain/payroll/computePay.ts';
-import { computePayPeriod, periodStart } from '../../domain/payroll/payPeriods.ts';
+import { computePayPeriod, periodBefore, periodStart } from '../../domain/payroll/payPeriods.ts';
 import { isOnPayroll, isPaid, type WantedPeriod } from '../../domain/payroll/payRecords.ts';
 import type { PayrollReport } from '../../domain/payroll/payroll.ts';
+import { unpaidBefore } from '../../domain/payroll/unpaid.ts';
+import type { Days } from '../../domain/period.ts';
 import { type BranchScope, branchPredicate } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
+import { holdsSince } from '../frame/history.ts';
 import { queryText, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import type { Work } from '../frame/work.ts';
@@ -23,26 +26,46 @@ export interface PayrollReportOptions {
   onlyUserId?: number;
   /** Else without the daily breakdown. */
   withDays?: boolean;
+  /** Also what is left of the period before today's. */
+  withUnpaid?: boolean;
 }
 
 export async function computePayrollReport(work: Work, options: PayrollReportOptions): Promise<PayrollReport> {
-  const { asOf = new Date(), range, branches, onlyUserId, withDays } = options;
+  const { asOf = new Date(), range, branches, onlyUserId, withDays, withUnpaid } = options;
   const isWanted = onlyUserId === undefined ? undefined : eq(usersTable.id, onlyUserId);
   const isThere = branches && branchPredicate(branches, usersTable.branchId);
   const found = (await findStaff(work, and(isWanted, isThere))).filter(isPaid);
   const staff = onlyUserId === undefined ? found.filter(isOnPayroll) : found;
   if (staff.length === 0) return { asOf: asOf.toISOString(), items: [] };
   const periods = staff.map(({ paySchedule }) => (range ? periodOf(range) : computePayPeriod(paySchedule, asOf)));
+  const now = new Date();
+  const before = withUnpaid ? staff.map(({ paySchedule }) => periodBefore(paySchedule, now)) : [];
   const days = {
-    from: earliest(...periods.map(({ start }) => formatLocalDate(start))),
+    from: earliest(...[...periods, ...before].map(({ start }) => formatLocalDate(start))),
     to: latest(...periods.map(({ end }) => formatLocalDate(end))),
   };
   const records = await loadPayRecords(work, staff, days);
   const rules = await loadPayRules(work);
-  const now = new Date();
-  const items = records.flatMap((person, at) => computePay(person, periods[at]!, rules, now, withDays) ?? []);
+  const wasMarked = withUnpaid ? await markedPeriods(work, days.from) : () => false;
+  const items = records.flatMap((person, at) => {
+    const item = computePay(person, periods[at]!, rules, now, withDays);
+    const last = before[at];
+    // A phone may lack a part of it, and can't tell.
+    const isKnown = last && holdsSince(work, formatLocalDate(last.start));
+    const unpaid = isKnown ? unpaidBefore(person, last, rules, now, wasMarked) : undefined;
+    return item ? { ...item, unpaidBefore: unpaid } : [];
+  });
   items.sort((one, other) => Date.parse(one.payDate) - Date.parse(other.payDate));
   return { asOf: asOf.toISOString(), items };
+}
+
+/** Whether anybody was marked as paid for exactly these days. */
+async function markedPeriods(work: Work, since: string): Promise<(days: Days) => boolean> {
+  const marked = await work.db
+    .selectDistinct({ from: t.periodStartBucket, to: t.periodEndBucket })
+    .from(t)
+    .where(and(ofAccount(work, t), t.paid, gte(t.periodStartBucket, since)));
+  return (days) => marked.some(({ from, to }) => from === days.from && to === days.to);
 }
 
 /** Of all pay periods around a day: it may be in the time records of a phone, and the days before it not. */

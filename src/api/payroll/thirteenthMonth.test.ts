@@ -56,7 +56,8 @@ const report = async (query = 'year=2025') => (await admin.get(`${url}?${query}`
 
 test('everybody gets a twelfth of what they earned, from the day they were hired to the day they left', async () => {
   const { items, ...rest } = await report();
-  expect(rest).toMatchObject({ year: 2025, periodsStillOpen: 0 });
+  // Ben was hired after he was entered.
+  expect(rest).toMatchObject({ year: 2025, periodsStillOpen: 0, enteredLate: 2 });
   expect(items).toMatchObject([
     {
       userName: 'Ben',

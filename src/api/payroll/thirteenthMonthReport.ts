@@ -4,6 +4,7 @@ import { earliest, formatLocalDate, latest } from '../../domain/dates.ts';
 import { isOnPayroll, isPaid } from '../../domain/payroll/payRecords.ts';
 import {
   endedPeriods,
+  isEnteredLate,
   lockedKey,
   openPeriods,
   type ThirteenthMonthReport,
@@ -21,10 +22,15 @@ export async function compute13thMonthReport(
 ): Promise<ThirteenthMonthReport> {
   const now = new Date();
   const paid = (await findStaff(work)).filter(isPaid);
-  const report = { year, asOf: now.toISOString(), periodsStillOpen: openPeriods(paid, year, now) };
   const staff = paid.filter(
     (person) => isOnPayroll(person) && (branchId === undefined || person.branchId === branchId),
   );
+  const report = {
+    year,
+    asOf: now.toISOString(),
+    periodsStillOpen: openPeriods(paid, year, now),
+    enteredLate: staff.filter((person) => isEnteredLate(person, year)).length,
+  };
   const periods = staff.map((person) => endedPeriods(person, year, now));
   const all = periods.flat();
   if (all.length === 0) return { ...report, items: [] };

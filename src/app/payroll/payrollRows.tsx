@@ -9,6 +9,7 @@ import {
   payPeriodShortLabel,
   payRateText,
   payScheduleColumnLabel,
+  unpaidText,
 } from '../../domain/payroll/payrollTexts.ts';
 import { shortDayLabel } from '../../domain/period.ts';
 import { PAY_TYPE_LABELS } from '../../domain/store/staff.ts';
@@ -168,8 +169,25 @@ export function payrollColumns(
   ];
 }
 
-/** What somebody got, or what could not be taken from them, is more to know than the gross salary. */
+/** What somebody got or has still to get, or what could not be taken from them, is more to know than the gross salary. */
 function BesideSalary({ item, children: gross }: { item: PayrollSums; children: ReactNode }) {
+  const unpaid = unpaidText(item);
+  return (
+    <>
+      <HandedOut item={item}>{!unpaid && gross}</HandedOut>
+      {unpaid && (
+        <span
+          className="block text-xs leading-4 text-amber"
+          title="Earned after the tick, or never ticked. Hand it out by itself. Then go to ← Prev period and set the tick, or take it away and set it again. After a raise leave the tick: setting it again works out the whole period at the new rate."
+        >
+          {unpaid}
+        </span>
+      )}
+    </>
+  );
+}
+
+function HandedOut({ item, children: otherwise }: { item: PayrollSums; children: ReactNode }) {
   const paid = paidOtherwiseText(item);
   if (paid) {
     return (
@@ -178,7 +196,7 @@ function BesideSalary({ item, children: gross }: { item: PayrollSums; children: 
       </span>
     );
   }
-  if (!(item.notDeducted > 0)) return gross;
+  if (!(item.notDeducted > 0)) return otherwise;
   return (
     <span
       className={small}

@@ -138,7 +138,7 @@ const Computing = () => (
 function Estimate({ report, settings }: { report: ThirteenthMonthEstimate; settings: PosSettings }) {
   const { may } = useAuth();
   const [finalizing, setFinalizing] = useState(false);
-  const { year, items, periodsStillOpen: open, dataSource } = report;
+  const { year, items, periodsStillOpen: open, enteredLate = 0, dataSource } = report;
   const eligible = items.filter((item) => item.eligible);
   const total = formatMoney(sum(eligible, payoutOf));
   const isFinalized = eligible.length > 0 && eligible.every(({ alreadyFinalized }) => alreadyFinalized);
@@ -159,6 +159,15 @@ function Estimate({ report, settings }: { report: ThirteenthMonthEstimate; setti
           <Notice tone="Amber">
             {countOf(open, 'pay period')} in {year} {open === 1 ? "hasn't" : "haven't"} closed yet — totals below may
             still increase once they do.
+          </Notice>
+        </div>
+      )}
+      {enteredLate > 0 && !isFinalized && (
+        <div className="px-4 pb-3 phone:px-3">
+          <Notice tone="Amber">
+            Only pay recorded here counts. {countOf(enteredLate, 'employee')} {enteredLate === 1 ? 'was' : 'were'}{' '}
+            entered during {year}: for whoever worked for you before that, add a twelfth of what they earned in {year}{' '}
+            until then, under Pay Adjustments above.
           </Notice>
         </div>
       )}

@@ -40,6 +40,12 @@ export function computePayPeriod(schedule: PaySchedule | null, date: Date): PayP
 export const periodStart = (schedule: PaySchedule | null, at: Date): string =>
   formatLocalDate(computePayPeriod(schedule, at).start);
 
+/** The one before that in which the day lies. */
+export function periodBefore(schedule: PaySchedule | null, date: Date): PayPeriod {
+  const { start } = computePayPeriod(schedule, date);
+  return computePayPeriod(schedule, new Date(start.getFullYear(), start.getMonth(), start.getDate() - 1));
+}
+
 /** The last day of the pay periods that still run, of those that have some of these days; nothing where none has. */
 export function runningUntil(
   people: readonly { paySchedule: PaySchedule; terminatedAt: string | null }[],

@@ -81,6 +81,13 @@ export interface PayrollItem {
   paidByName: string | null;
   /** What the person got then; absent where nobody noted it. */
   handedOut?: number;
+  /** Only told with the present period. */
+  unpaidBefore?: UnpaidPay;
+}
+
+/** What is left of the pay for the period before: earned after it was handed out, or never marked as paid. */
+export interface UnpaidPay extends Pick<PayrollItem, 'periodStartBucket' | 'periodEndBucket'> {
+  amount: number;
 }
 
 /** Whether each hour that was clocked is paid. */

@@ -9,7 +9,10 @@ import type { PayrollSums } from './payroll.ts';
 // What the payroll says of each person.
 
 /** "Mar 1–15", or "Mar 16 – Apr 15". */
-export function payPeriodShortLabel({ periodStartBucket: start, periodEndBucket: end }: PayrollSums): string {
+export function payPeriodShortLabel({
+  periodStartBucket: start,
+  periodEndBucket: end,
+}: Pick<PayrollSums, 'periodStartBucket' | 'periodEndBucket'>): string {
   if (start.slice(0, 7) === end.slice(0, 7)) return `${shortDayLabel(start)}–${Number(end.slice(8))}`;
   return `${shortDayLabel(start)} – ${shortDayLabel(end)}`;
 }
@@ -61,6 +64,13 @@ export function payPeriodHistory(
 /** "paid ₱2,760.00": what somebody got whose pay has become another one since. */
 export const paidOtherwiseText = ({ handedOut, salary }: PayrollSums): string | undefined =>
   handedOut === undefined || handedOut === salary ? undefined : `paid ${formatMoney(handedOut)}`;
+
+/** "₱900.00 unpaid from Jan 1–15" */
+export function unpaidText({ unpaidBefore: unpaid }: PayrollSums): string | undefined {
+  if (!unpaid) return undefined;
+  const { periodStartBucket: start, periodEndBucket: end } = unpaid;
+  return `${formatMoney(unpaid.amount)} unpaid from ${start === end ? shortDayLabel(start) : payPeriodShortLabel(unpaid)}`;
+}
 
 /** "today", "in 3d", "2d ago" */
 export function payDueText(days: number): string {

@@ -32,7 +32,7 @@ const ANA: PaidPerson = {
   flexMinHoursPerVisit: 0,
   flexRoundingMinutes: 60,
 };
-const RULES: PayRules = {
+export const RULES: PayRules = {
   lateMultiplier: 3,
   undertimeMultiplier: 3,
   overtimeMultiplier: 1.3,

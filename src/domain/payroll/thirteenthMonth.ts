@@ -15,6 +15,8 @@ export interface ThirteenthMonthReport<Item = ThirteenthMonthItem> {
   items: Item[];
   /** Pay periods that are not over: the sums may still grow. */
   periodsStillOpen: number;
+  /** People who were entered in the year, and may have worked here before: nobody knows what they earned then. */
+  enteredLate?: number;
 }
 
 export interface ThirteenthMonthItem {
@@ -81,6 +83,12 @@ export function openPeriods(staff: readonly PaidPerson[], year: number, now: Dat
   const current = staff.filter(({ employmentStatus }) => employmentStatus !== 'terminated');
   const schedules = new Set<PaySchedule>(staff.length > 0 ? current.map(scheduleOf) : ['monthly_last']);
   return [...schedules].flatMap((schedule) => periodsOfYear(schedule, year)).filter(({ end }) => end >= now).length;
+}
+
+/** Whether somebody may have earned something in a year before they were entered. Who was hired then has not. */
+export function isEnteredLate({ createdAt, hireDate }: PaidPerson, year: number): boolean {
+  const entered = formatLocalDate(createdAt);
+  return entered > `${year}-01-15` && entered <= `${year}-12-31` && (!hireDate || hireDate < entered);
 }
 
 type PaidPeriod = Pick<PayrollItem, 'userId' | 'periodStartBucket' | 'periodEndBucket'>;

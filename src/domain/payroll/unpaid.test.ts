@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest';
+import { clocked, type Given, kinsenas, paid, RULES, recordsOf } from './people.fixtures.ts';
+import { unpaidBefore } from './unpaid.ts';
+
+const NOW = new Date('2026-06-16T09:00');
+const worked = { clocked: clocked('1 08:00-17:00', '2 08:00-17:00') };
+const marked = (handedOut?: number, changed: Given = {}): Given => {
+  const records = { ...paid(worked), ...changed };
+  const payments = records.payments!.map((payment) => ({ ...payment, kept: { ...payment.kept!, handedOut } }));
+  return { ...records, payments };
+};
+const month = { ...marked().payments![0]!, periodStartBucket: '2026-05-16', periodEndBucket: '2026-06-10' };
+const bonus = { id: 1, day: '2026-06-15', name: 'Bonus', kind: 'addition', amount: '50', note: null } as const;
+
+test.each<[string, Given, boolean, number | undefined]>([
+  ['was paid before the last duty', marked(600), true, 600],
+  ['got all', marked(1200), true, undefined],
+  ['got more than they earned', marked(1300), true, undefined],
+  ['has a raise since', marked(1200, { person: { payRate: '900' } }), true, undefined],
+  ['has a bonus since', marked(1200, { periodAdjustments: [bonus] }), true, 50],
+  ['was paid when nobody noted how much', marked(), true, undefined],
+  ['was never marked', worked, true, 1200],
+  ['was never marked, as nobody was', worked, false, undefined],
+  ['was paid by another schedule', { ...worked, payments: [month] }, true, undefined],
+  ['came later', { ...worked, person: { createdAt: NOW } }, true, undefined],
+])('who %s', (_, given, isMarked, amount) => {
+  const unpaid = unpaidBefore(recordsOf(given), kinsenas, RULES, NOW, () => isMarked);
+  expect(unpaid?.amount).toBe(amount);
+});
