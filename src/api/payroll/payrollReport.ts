@@ -46,26 +46,25 @@ export async function computePayrollReport(work: Work, options: PayrollReportOpt
   };
   const records = await loadPayRecords(work, staff, days);
   const rules = await loadPayRules(work);
-  const wasMarked = withUnpaid ? await markedPeriods(work, days.from) : () => false;
+  const marked = withUnpaid ? await markedPeriods(work, days.from) : [];
   const items = records.flatMap((person, at) => {
     const item = computePay(person, periods[at]!, rules, now, withDays);
     const last = before[at];
     // A phone may lack a part of it, and can't tell.
     const isKnown = last && holdsSince(work, formatLocalDate(last.start));
-    const unpaid = isKnown ? unpaidBefore(person, last, rules, now, wasMarked) : undefined;
+    const unpaid = isKnown ? unpaidBefore(person, last, rules, now, marked) : undefined;
     return item ? { ...item, unpaidBefore: unpaid } : [];
   });
   items.sort((one, other) => Date.parse(one.payDate) - Date.parse(other.payDate));
   return { asOf: asOf.toISOString(), items };
 }
 
-/** Whether anybody was marked as paid for exactly these days. */
-async function markedPeriods(work: Work, since: string): Promise<(days: Days) => boolean> {
-  const marked = await work.db
+/** For which periods anybody was marked as paid. */
+function markedPeriods(work: Work, since: string): Promise<Days[]> {
+  return work.db
     .selectDistinct({ from: t.periodStartBucket, to: t.periodEndBucket })
     .from(t)
     .where(and(ofAccount(work, t), t.paid, gte(t.periodStartBucket, since)));
-  return (days) => marked.some(({ from, to }) => from === days.from && to === days.to);
 }
 
 /** Of all pay periods around a day: it may be in the time records of a phone, and the days before it not. */

@@ -257,6 +257,7 @@ function PayrollList({ items, onOpen }: { items: PayrollSums[]; onOpen: (paper: 
         rowKey={({ userId, periodStartBucket }) => `${userId} ${periodStartBucket}`}
         columns={payrollColumns(row, items, byFinger)}
         tall
+        wraps={items.some(({ unpaidBefore }) => unpaidBefore)}
         phone={(item) => <PayrollItemCard item={item} {...row} />}
         phoneHeight={150}
         rowClass={({ paid }) => (paid ? undefined : 'bg-amber-soft/35')}

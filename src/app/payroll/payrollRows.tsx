@@ -177,7 +177,7 @@ function BesideSalary({ item, children: gross }: { item: PayrollSums; children: 
       <HandedOut item={item}>{!unpaid && gross}</HandedOut>
       {unpaid && (
         <span
-          className="block text-xs leading-4 text-amber"
+          className="block text-xs leading-4 whitespace-normal text-amber"
           title="Earned after the tick, or never ticked. Hand it out by itself. Then go to ← Prev period and set the tick, or take it away and set it again. After a raise leave the tick: setting it again works out the whole period at the new rate."
         >
           {unpaid}

@@ -12,18 +12,20 @@ const marked = (handedOut?: number, changed: Given = {}): Given => {
 const month = { ...marked().payments![0]!, periodStartBucket: '2026-05-16', periodEndBucket: '2026-06-10' };
 const bonus = { id: 1, day: '2026-06-15', name: 'Bonus', kind: 'addition', amount: '50', note: null } as const;
 
-test.each<[string, Given, boolean, number | undefined]>([
-  ['was paid before the last duty', marked(600), true, 600],
-  ['got all', marked(1200), true, undefined],
-  ['got more than they earned', marked(1300), true, undefined],
-  ['has a raise since', marked(1200, { person: { payRate: '900' } }), true, undefined],
-  ['has a bonus since', marked(1200, { periodAdjustments: [bonus] }), true, 50],
-  ['was paid when nobody noted how much', marked(), true, undefined],
-  ['was never marked', worked, true, 1200],
-  ['was never marked, as nobody was', worked, false, undefined],
-  ['was paid by another schedule', { ...worked, payments: [month] }, true, undefined],
-  ['came later', { ...worked, person: { createdAt: NOW } }, true, undefined],
-])('who %s', (_, given, isMarked, amount) => {
-  const unpaid = unpaidBefore(recordsOf(given), kinsenas, RULES, NOW, () => isMarked);
+test.each<[string, Given, [from: number, to: number], number | undefined]>([
+  ['was paid before the last duty', marked(600), [1, 15], 600],
+  ['got all', marked(1200), [1, 15], undefined],
+  ['got more than they earned', marked(1300), [1, 15], undefined],
+  ['has a raise since', marked(1200, { person: { payRate: '900' } }), [1, 15], undefined],
+  ['has a bonus since', marked(1200, { periodAdjustments: [bonus] }), [1, 15], 50],
+  ['was paid when nobody noted how much', marked(), [1, 15], undefined],
+  ['was never marked', worked, [1, 15], 1200],
+  ['is the only one paid so, and was forgotten', worked, [8, 14], 1200],
+  ['was never marked, as nobody was', worked, [1, 30], undefined],
+  ['was paid by another schedule', { ...worked, payments: [month] }, [1, 15], undefined],
+  ['came later', { ...worked, person: { createdAt: NOW } }, [1, 15], undefined],
+])('who %s', (_, given, days, amount) => {
+  const [from, to] = days.map((date) => `2026-06-${String(date).padStart(2, '0')}`) as [string, string];
+  const unpaid = unpaidBefore(recordsOf(given), kinsenas, RULES, NOW, [{ from, to }]);
   expect(unpaid?.amount).toBe(amount);
 });
