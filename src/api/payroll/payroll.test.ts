@@ -1,5 +1,7 @@
+import { eq } from 'drizzle-orm';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
-import { attendanceRecordsTable, userBranchScopesTable } from '../../database/schema/index.ts';
+import { queries } from '../../database/drizzle.ts';
+import { attendanceRecordsTable, userBranchScopesTable, usersTable } from '../../database/schema/index.ts';
 import { addDays, formatLocalDate, todayLocalDate } from '../../domain/dates.ts';
 import { startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
 import { startTestDevice } from '../testing.ts';
@@ -164,6 +166,25 @@ test('the present pay says what is left of the one before, once the shop marks w
   await owner.post('/api/attendance/payroll/mark-paid', { ...period, salary: 450 });
   expect(await unpaid()).toEqual([150, 600]);
   expect(await unpaid(`?asOf=${todayLocalDate()}`)).toEqual([undefined, undefined]);
+});
+
+test.each([
+  ['has the last period', 2, 150],
+  ['lacks a part of it', 0, undefined],
+])('what a phone that %s tells of what is unpaid', async (_, days, amount) => {
+  const [today, yesterday] = [todayLocalDate(), addDays(todayLocalDate(), -1)];
+  const phone = await startTestDevice({
+    historyFrom: Date.parse(`${addDays(today, -days)}T00:00`),
+    fetchHistory: async () => ({ ok: false, reason: 'Offline' }),
+  });
+  const paid = { payType: 'daily', payRate: '600', paySchedule: 'daily', createdAt: new Date('2026-01-01') } as const;
+  await queries(phone.database).update(usersTable).set(paid).where(eq(usersTable.id, 2));
+  const [clockIn, clockOut] = ['08:00', '17:00'].map((time) => `${yesterday}T${time}`);
+  await phone.ask('POST', '/attendance', { userId: 2, clockIn, clockOut });
+  const period = { userId: 2, periodStartBucket: yesterday, periodEndBucket: yesterday };
+  await phone.ask('POST', '/attendance/payroll/mark-paid', { ...period, salary: 450 });
+  const { items } = (await phone.ask('GET', '/attendance/payroll?userId=2')).body;
+  expect(items[0].unpaidBefore?.amount).toBe(amount);
 });
 
 test('a payroll is locked once as it was seen, until it is deleted', async () => {
