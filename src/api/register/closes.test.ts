@@ -132,14 +132,21 @@ test('a manager who takes over sees all that its cashier has taken, and nothing 
   expect((await manager!.get(`/api/cash-funds/${id}/takings`)).body).toMatchObject({ ...takings, orders: [] });
 });
 
-test('an override needs a reason, which its report shows as text', async () => {
+test('an override needs a reason, and its report tells what should be there for whoever counts later', async () => {
+  const { post, deviceId } = await shop.signedIn('cashier');
+  const path = `/api/cash-funds/${(await post('/api/cash-funds/open', { openAmount: 100, deviceId })).body.id}`;
   const signed = { supervisorUsername: 'admin', supervisorPassword: PASSWORD };
-  const override = (reason: string) => manager!.post(`/api/cash-funds/${id}/override-close`, { ...signed, reason });
+  const override = (reason: string) => manager!.post(`${path}/override-close`, { ...signed, reason });
+  const item = { productName: 'Rice', quantity: 1, unitPrice: 50, subtotal: 50 };
+  await post('/api/orders', { deviceId, items: [item], subtotal: 50, total: 50 });
+  await post(`${path}/adjust-ewallet`, { amount: 900, reason: 'x', ewalletAccountSyncId: 'A' });
   expect((await override('  ')).body).toEqual({ error: 'A reason is required for an override close.' });
   const { body } = await override('<Sick> & away');
   expect(body.fund.closeAmount).toBeNull();
   const { body: report } = await admin!.get(`/api/closing-reports/${body.reportId}`);
   expect(report.snapshot).toMatchObject({ mode: 'override', reason: '<Sick> & away', openAmount: 100 });
+  expect(report.snapshot.expected).toEqual({ cash: 150, ewallet: 900 });
+  expect(report.htmlReport).toContain('</b> ₱150.00</p>');
   expect(report.htmlReport).toContain('&lt;Sick&gt; &amp; away');
   expect(report.htmlReport).toContain(`</b> ${formatPrintedTime(report.closedAt)}</p>`);
 });

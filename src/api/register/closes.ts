@@ -1,6 +1,7 @@
 import { cashFundsTable as t, usersTable } from '../../database/schema/index.ts';
 import { formatPrintedTime } from '../../domain/dates.ts';
 import { html } from '../../domain/html.ts';
+import { groupedPesos } from '../../domain/money.ts';
 import { may } from '../../domain/people.ts';
 import type {
   OverrideCloseSnapshot,
@@ -8,6 +9,7 @@ import type {
   TakeoverCloseSnapshot,
 } from '../../domain/register/closingReport.ts';
 import type { CashFund } from '../../domain/register/register.ts';
+import { tallyRegister } from '../../domain/register/tally.ts';
 import { findRow, updateRow } from '../frame/changes.ts';
 import { ownTurn } from '../frame/dispatcher.ts';
 import { isNumeric, optionalText } from '../frame/fields.ts';
@@ -21,7 +23,7 @@ import { requireSupervisor } from '../frame/supervisor.ts';
 import type { Work } from '../frame/work.ts';
 import { fileReport, readReport } from './closingReports.ts';
 import { fundRecord, ownFund, readFund, refuseForeignFund, type StoredFund } from './fundRecords.ts';
-import { refuseOutdatedCount } from './shiftTakings.ts';
+import { readShift, refuseOutdatedCount } from './shiftTakings.ts';
 
 /** The four ways in which a register ends. */
 export const cashFundCloses = Router();
@@ -88,32 +90,34 @@ cashFundCloses.post(
     const reason = optionalText(req.body.reason) ?? refuse(400, 'A reason is required for an override close.');
     const fund = await readOpenFund(req, id);
     const supervisor = await requireSupervisor(req, fund.userId);
-    const { openTime, openAmount, openEwalletAmount } = fundRecord(fund);
     const { cashierUserId, cashierUserName, initiatorUserId, initiatorUserName, ...approved } = people(
       req,
       fund,
       supervisor,
     );
-    const snapshot: OverrideCloseSnapshot = {
-      mode: 'override',
-      reason,
-      cashierUserId,
-      cashierUserName,
-      ...approved,
-      initiatorUserId,
-      initiatorUserName,
-      openTime,
-      openAmount,
-      openEwalletAmount,
-      closedAt: new Date().toISOString(),
-    };
     res.json<RegisterCloseResult>(
-      await req.transaction((work) =>
-        closeWithReport(work, fund.id, undefined, {
+      await req.transaction(async (work) => {
+        const { register, expected } = await readExpected(work, await readOpenFund(work, fund.id));
+        const { openTime, openAmount, openEwalletAmount } = register;
+        const snapshot = {
+          mode: 'override' as const,
+          reason,
+          cashierUserId,
+          cashierUserName,
+          ...approved,
+          initiatorUserId,
+          initiatorUserName,
+          openTime,
+          openAmount,
+          openEwalletAmount,
+          closedAt: new Date().toISOString(),
+          expected,
+        };
+        return closeWithReport(work, fund.id, undefined, {
           snapshot,
           htmlReport: overrideReport(snapshot, resolveTz(req.header('x-orvek-tz'))),
-        }),
-      ),
+        });
+      }),
     );
   }),
 );
@@ -168,12 +172,21 @@ async function close(work: Work, id: number, closeAmount?: string): Promise<Stor
   return (await updateRow(work, t, id, { closeAmount, closeTime: new Date() })) ?? refuse(404, 'Fund not found');
 }
 
-function overrideReport(snapshot: OverrideCloseSnapshot, tz: string): string {
-  const { cashierUserName, supervisorUserName, supervisorRole, reason, closedAt } = snapshot;
+async function readExpected(work: Work, fund: StoredFund) {
+  const { ledger, ...shift } = await readShift(work, fund);
+  const payments = ledger.map((entry) => ({ ...entry, createdAt: entry.createdAt.toISOString() }));
+  const { expectedCash, expectedEwallet } = tallyRegister({ ...shift, ledger: payments, accounts: [] });
+  return { register: shift.register, expected: { cash: expectedCash, ewallet: expectedEwallet } };
+}
+
+function overrideReport(snapshot: Required<OverrideCloseSnapshot>, tz: string): string {
+  const { cashierUserName, supervisorUserName, supervisorRole, reason, closedAt, expected } = snapshot;
   return html`<h2>Override Close</h2>
 <p><b>Cashier (absent):</b> ${cashierUserName}</p>
 <p><b>Supervisor:</b> ${supervisorUserName} (${supervisorRole})</p>
 <p><b>Reason:</b> ${reason}</p>
 <p><b>Closed at:</b> ${formatPrintedTime(closedAt, tz)}</p>
+<p><b>Expected Cash:</b> ${groupedPesos(expected.cash)}</p>
+<p><b>Expected E-Wallet:</b> ${groupedPesos(expected.ewallet)}</p>
 <p><i>No cash count was taken. A separate reconciliation is required.</i></p>`.toString();
 }

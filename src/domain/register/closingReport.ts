@@ -150,6 +150,8 @@ export interface OverrideCloseSnapshot {
   openAmount: number | null;
   openEwalletAmount: number | null;
   closedAt: string;
+  /** What drawer and e-wallets should hold, for whoever counts them later. Older closes don't tell. */
+  expected?: Pair;
 }
 
 /** Any of the three; older ones lack what was added since. */
@@ -213,11 +215,13 @@ export function asOwnClose(snapshot: StoredClose): Partial<ClosingReportSnapshot
     };
   }
   if ('mode' in snapshot) {
-    const { openTime, openAmount, openEwalletAmount, supervisorUserName, supervisorRole } = snapshot;
+    const { openTime, openAmount, openEwalletAmount, supervisorUserName, supervisorRole, expected } = snapshot;
     return {
       openTime,
       openAmount: openAmount ?? 0,
       openEwalletAmount: openEwalletAmount ?? 0,
+      expectedCash: expected?.cash,
+      expectedEwallet: expected?.ewallet,
       supervisorName: supervisorUserName,
       supervisorRole,
     };

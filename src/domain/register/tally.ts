@@ -5,7 +5,14 @@ import type { Order, PaymentPart, SalesByPart } from '../sales/orders.ts';
 import { givenBack, legOf } from '../sales/refunds.ts';
 import { type EwalletAccount, ewalletAccountLabel } from '../store/settings.ts';
 import { CASH_COUNT_DENOMINATIONS } from './denominations.ts';
-import { type AccountMoney, accountAt, expectedMoney, type ShiftOrder, sumAmounts } from './expected.ts';
+import {
+  type AccountMoney,
+  accountAt,
+  expectedMoney,
+  type ShiftOrder,
+  sumAmounts,
+  type TakenMoney,
+} from './expected.ts';
 import {
   type CashFund,
   type CashFundAdjustment,
@@ -32,10 +39,9 @@ export interface ReadShift extends ShiftTakings, Partial<ShiftReadings> {
 }
 
 /** A cashier's shift as its close looks at it. */
-export interface Shift {
+export interface Shift extends Pick<TakenMoney, 'remittances'> {
   register: CashFund;
   orders: readonly ShiftOrder[];
-  remittances: readonly RemittanceTransaction[];
   ledger: readonly Pick<CustomerLedgerEntry, 'type' | 'paymentMethod' | 'amount' | 'createdAt'>[];
   /** The shop's e-wallet accounts, for their names. */
   accounts: readonly EwalletAccount[];
@@ -257,6 +263,12 @@ export function compareCount(
     ewalletVariance: counted.length > 0 ? variance(countedEwallet, expectedEwallet) : null,
   };
 }
+
+/** Cash should be there, and nobody typed any count; a typed 0 is one. */
+export const lacksCashCount = (
+  { expectedCash }: Pick<RegisterCloseTally, 'expectedCash'>,
+  { denomCounts }: Pick<DrawerCount, 'denomCounts'>,
+): boolean => toCentavos(expectedCash) > 0 && !Object.values(denomCounts).some((typed) => typed.trim());
 
 /** As much of a difference as an amount explains. */
 const within = (difference: number, amount: number): number =>

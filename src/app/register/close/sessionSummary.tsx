@@ -53,9 +53,17 @@ export function SessionSummary({ loading, ...summed }: Summed & { loading?: bool
   );
 }
 
-function hadEwallet({ ewalletSales, remittanceCount, prepaidLoadCount, openEwalletAmount }: Summed['close']) {
-  return [ewalletSales, remittanceCount, prepaidLoadCount, openEwalletAmount].some((figure = 0) => figure > 0);
+function hadEwallet(close: Summed['close']) {
+  const { ewalletSales, remittanceCount, prepaidLoadCount, openEwalletAmount, expectedEwallet } = close;
+  const left = isUncounted(close) ? Math.abs(expectedEwallet ?? 0) : 0;
+  return [ewalletSales, remittanceCount, prepaidLoadCount, openEwalletAmount, left].some((figure = 0) => figure > 0);
 }
+
+/** Closed without its cashier: only what was there at first and should be there in the end is kept. */
+const isUncounted = ({ totalSales }: Summed['close']) => totalSales === undefined;
+
+const expected = (label: string, amount?: number): Figure =>
+  amount === undefined ? [label, '—'] : figure(label, amount);
 
 const figure = (label: string, amount?: number, note?: string): Figure => [label, formatSignedMoney(amount), note];
 
@@ -102,8 +110,7 @@ function cashFigures(summed: Summed): Figure[] {
   const { expenseTotal, nonExpenseAdjustmentTotal, expectedCash } = close;
   const { payInOutEntries = [], prepaidLoadEntries = [], expenseEntries = [] } = close;
   const opening = figure('Opening Cash', close.openAmount);
-  // Nobody counted, so nobody worked out what should be there.
-  if (expectedCash === undefined && close.totalSales === undefined) return [opening];
+  if (isUncounted(close)) return [opening, expected('= Expected Cash', expectedCash)];
   const entries = (count: number) => tally && countOf(count, 'entry', 'entries');
   const changes =
     expenseTotal === undefined || nonExpenseAdjustmentTotal === undefined
@@ -130,7 +137,7 @@ function ewalletFigures(summed: Summed): Figure[] {
   const { close, tally } = summed;
   const { pureEwalletAdjustmentTotal, remittanceFeesEwallet, prepaidLoadEwallet = 0, remittanceEwallet = 0 } = close;
   const opening = figure('Opening E-Wallet', close.openEwalletAmount);
-  if (close.expectedEwallet === undefined && close.totalSales === undefined) return [opening];
+  if (isUncounted(close)) return [opening, expected('= Expected E-Wallet', close.expectedEwallet)];
   const changes =
     pureEwalletAdjustmentTotal === undefined || remittanceFeesEwallet === undefined
       ? [figure('± Adjustments', close.ewalletAdjustmentTotal)]

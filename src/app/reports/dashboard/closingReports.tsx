@@ -1,6 +1,6 @@
 import { lazy, useState } from 'react';
 import { isFound, textsIn } from '../../../domain/choices.ts';
-import { formatEffect, formatSignedMoney } from '../../../domain/money.ts';
+import { formatEffect, formatSignedMoney, toCentavos } from '../../../domain/money.ts';
 import { asOwnClose, type ClosingReport, closingDay, ewalletVariance } from '../../../domain/register/closingReport.ts';
 import type { PaidPart } from '../../../domain/sales/orders.ts';
 import type { useClosingReports } from '../../register/api.ts';
@@ -65,7 +65,7 @@ export function ClosingReports({
         }
         rowKey={({ id }) => id}
         columns={columns(setViewed, printStored)}
-        wraps={reports.some(({ snapshot }) => ewalletVariance(snapshot) !== 0)}
+        wraps={reports.some(({ snapshot }) => ewalletVariance(snapshot) !== 0 || uncountedEwallet(snapshot) !== 0)}
         phoneHeight={132}
       />
       {viewed && (
@@ -111,7 +111,7 @@ const columns = (
   { name: 'Cashier', width: 'minmax(7rem, 1fr)', names: true, cell: ({ userName }) => userName },
   amount('Total Sales', 'totalSales', { phone: 'amount', className: 'font-semibold in-[tbody]:text-good' }),
   ...Object.values(paidColumns),
-  amount('Expected Cash', 'expectedCash'),
+  amount('Expected Cash', 'expectedCash', { cell: ({ snapshot }) => <Expected snapshot={snapshot} /> }),
   amount('Actual Cash', 'actualCash'),
   {
     name: 'Variance',
@@ -145,6 +145,21 @@ const columns = (
   }),
 ];
 
+/** Where nobody counted, what the e-wallets should hold is looked for as well. */
+function Expected({ snapshot }: Pick<ClosingReport, 'snapshot'>) {
+  const { expectedCash } = asOwnClose(snapshot);
+  const ewallet = uncountedEwallet(snapshot);
+  return (
+    <>
+      {expectedCash === undefined ? '—' : formatSignedMoney(expectedCash)}
+      {ewallet !== 0 && <OfEwallet>{formatSignedMoney(ewallet)}</OfEwallet>}
+    </>
+  );
+}
+
+const uncountedEwallet = (snapshot: ClosingReport['snapshot']): number =>
+  'reason' in snapshot ? toCentavos(snapshot.expected?.ewallet ?? 0) / 100 : 0;
+
 /** Of the cash; that of the e-wallets stands below it where there is one. */
 function Variance({ snapshot }: Pick<ClosingReport, 'snapshot'>) {
   const { variance } = asOwnClose(snapshot);
@@ -153,12 +168,16 @@ function Variance({ snapshot }: Pick<ClosingReport, 'snapshot'>) {
   return (
     <>
       <span className={toneOf(variance)}>{formatEffect(variance)}</span>
-      {ewallet !== 0 && (
-        <span className={cx('block text-xs whitespace-normal', toneOf(ewallet))}>
-          E-Wallet <span className="money">{formatEffect(ewallet)}</span>
-        </span>
-      )}
+      {ewallet !== 0 && <OfEwallet className={toneOf(ewallet)}>{formatEffect(ewallet)}</OfEwallet>}
     </>
+  );
+}
+
+function OfEwallet({ className, children }: { className?: string; children: string }) {
+  return (
+    <span className={cx('block text-xs whitespace-normal', className)}>
+      E-Wallet <span className="money">{children}</span>
+    </span>
   );
 }
 
