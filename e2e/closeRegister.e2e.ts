@@ -87,6 +87,43 @@ test('who finds a register open takes the terminal over, with the signatures of 
   ]);
 });
 
+test('one tap records no drawer as short: who has counted nothing is asked, and a zero is a count', async () => {
+  const { page, cashier, register } = await openRegister();
+  const next = await open.pageOf({ cookie: owner.cookie, deviceId: cashier.deviceId }, '/');
+  await next.getByRole('button', { name: 'Take Over Terminal' }).click();
+  const takeover = next.getByRole('dialog', { name: 'Take Over Terminal' });
+  await takeover.getByLabel(/'s password$/).fill(PASSWORD);
+  await enter(takeover.getByLabel('Actual (₱)'), '300');
+
+  await page.getByRole('button', { name: '● Register Open' }).click();
+  const dialog = page.getByRole('dialog', { name: 'Close Register' });
+  for (const at of [dialog, takeover]) {
+    await at.getByLabel('Supervisor username').fill(manager.user.username);
+    await at.getByLabel('Password', { exact: true }).fill(PASSWORD);
+    await at.getByRole('button', { name: 'Verify' }).click();
+    await at.getByText('Authorized by').waitFor();
+  }
+  for (const [at, till, close] of [
+    [dialog, page, 'Close Register (no print)'],
+    [dialog, page, 'Print & Close Register'],
+    [takeover, next, 'Close register'],
+  ] as const) {
+    await at.getByRole('button', { name: close }).dblclick();
+    const question = till.getByRole('dialog', { name: 'Close without counting the cash?' });
+    await question.getByText('₱1,000.00 should be in the drawer.').waitFor();
+    await till.keyboard.press('Enter');
+    await question.waitFor({ state: 'detached' });
+    const first = at.getByLabel('₱1,000');
+    await expect.poll(() => first.evaluate((field) => field === document.activeElement)).toBe(true);
+  }
+  expect(await takeover.getByLabel('Actual (₱)').inputValue()).toBe('300');
+  expect(await reportsOf(register)).toEqual([]);
+  await page.keyboard.type('0');
+  await dialog.getByRole('button', { name: 'Close Register (no print)' }).click();
+  await page.getByRole('button', { name: '○ Open Register' }).waitFor();
+  expect(await reportsOf(register)).toMatchObject([{ snapshot: { variance: -1000 } }]);
+});
+
 test('the owner closes a register that was forgotten; its cashier is told when they count', async () => {
   const { page, cashier, register } = await openRegister();
   await page.getByRole('button', { name: '● Register Open' }).click();

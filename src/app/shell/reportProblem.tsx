@@ -52,6 +52,7 @@ export default function ReportProblemDialog({ onClose }: { onClose: () => void }
         pageUrl: location.href,
         browserInfo: `${navigator.userAgent} | ${innerWidth}x${innerHeight} | ${navigator.language}`,
       });
+      draft.forget();
       setSent(sent);
     } catch (reason) {
       throw reason instanceof ApiError ? reason : new Error('Network error. Please try again.');

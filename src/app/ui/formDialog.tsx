@@ -18,8 +18,8 @@ export interface FormDialogProps extends Omit<DialogProps, 'error' | 'foot' | 'o
   /** Enter saves as well; never that of a scanner. */
   byEnter?: boolean;
   /**
-   * The dialog closes once it is done, unless it gives `false`: it stays, or something else takes its place. What it throws
-   * is shown. The id names what it makes (`useAct`).
+   * The dialog closes once it is done, unless it gives `false`: it stays, with what was typed, or something else takes its
+   * place. What it throws is shown. The id names what it makes (`useAct`).
    */
   save: (syncId: string) => unknown;
   onClose: () => void;
@@ -56,8 +56,10 @@ export function FormDialog({
   const send = () =>
     run(async (syncId) => {
       const isDone = (await save(syncId)) !== false;
-      draft?.forget();
-      if (isDone) onClose();
+      if (isDone) {
+        draft?.forget();
+        onClose();
+      }
       return isDone;
     });
 

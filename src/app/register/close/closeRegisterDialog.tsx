@@ -4,7 +4,7 @@ import { formatEffect, formatMoney } from '../../../domain/money.ts';
 import { approvalRefusal, may, nameInitials, type Role, type Supervisor } from '../../../domain/people.ts';
 import { closingSnapshot, type RegisterClose } from '../../../domain/register/closingSnapshot.ts';
 import type { CashFund } from '../../../domain/register/register.ts';
-import { compareCount, type DrawerCount, tallyRegister } from '../../../domain/register/tally.ts';
+import { compareCount, type DrawerCount, lacksCashCount, tallyRegister } from '../../../domain/register/tally.ts';
 import { GivenUpSales } from '../../sales/terminal/storedToo.tsx';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
@@ -27,8 +27,9 @@ import { AddExpenseForm } from '../entries/expense.tsx';
 import { forgetOwnFund, useRegisterGate } from '../gate.ts';
 import { type OwnShift, readShift, useShift } from '../shift.ts';
 import { endShift } from './closeRegister.ts';
+import { CloseUncounted } from './closeUncounted.tsx';
 import { ClosingStatement } from './closingStatement.tsx';
-import { DenominationCount } from './denominationCount.tsx';
+import { beginCount, DenominationCount } from './denominationCount.tsx';
 import { EwalletConfirmation } from './ewalletConfirmation.tsx';
 import { NotStored } from './notStored.tsx';
 import { lacksZReading, printXReading, storeZReading, takeZReading, UnstoredReading } from './readings.ts';
@@ -91,6 +92,7 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
   const [busy, setBusy] = useState<'closing' | 'reading'>();
   const [error, setError] = useState('');
   const [unstored, setUnstored] = useState<UnstoredReading>();
+  const [uncounted, setUncounted] = useState<{ print: boolean }>();
   const counting = useRef<HTMLDivElement>(null);
   // The count is what the cashier came for: all that moved the drawer stands above it.
   useEffect(() => {
@@ -112,7 +114,14 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
     unread ||
     (signOff.isRequired && !supervisor && 'A supervisor has to sign first.');
 
+  function finish(print: boolean) {
+    if (!lacksCashCount(tally, typed.values)) return end(print);
+    beginCount();
+    setUncounted({ print });
+  }
+
   async function end(print: boolean) {
+    setUncounted(undefined);
     setBusy('closing');
     setError('');
     onClosing(register);
@@ -197,11 +206,11 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
               title="Close the register without printing the report (it's still saved and viewable later)"
               obstacle={obstacle}
               busy={closing}
-              onClick={() => end(false)}
+              onClick={() => finish(false)}
             >
               Close Register (no print)
             </Button>
-            <Button kind="main" className={large} obstacle={obstacle} busy={closing} onClick={() => end(true)}>
+            <Button kind="main" className={large} obstacle={obstacle} busy={closing} onClick={() => finish(true)}>
               🖨 Print & Close Register
             </Button>
           </div>
@@ -234,7 +243,7 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
           </Section>
         </div>
         <CashOutcome actualCash={count.actualCash} variance={isKnown ? count.variance : undefined} />
-        {isFresh && settings && settings.receiptTemplate !== 'orvek' && lacksZReading(shift, tally) && (
+        {isFresh && lacksZReading(shift, tally, settings) && (
           <Notice className="mt-4">No Z-reading yet. It can't be taken after closing.</Notice>
         )}
         {isKnown && tally.showsEwallet && (
@@ -249,6 +258,13 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
         {signOff.isRequired && <SignOff {...signOff} />}
         {isKnown && <ClosingStatement close={close} />}
       </div>
+      {uncounted && (
+        <CloseUncounted
+          expectedCash={tally.expectedCash}
+          onConfirm={() => end(uncounted.print).then(() => false)}
+          onClose={() => setUncounted(undefined)}
+        />
+      )}
       {unstored && (
         <NotStored
           title="The Z-reading was not stored"

@@ -1,9 +1,18 @@
 import { formatMoney } from '../../../domain/money.ts';
 import { readNumber } from '../../../domain/numbers.ts';
 import { byKind, CASH_COUNT_DENOMINATIONS, denominationLabel } from '../../../domain/register/denominations.ts';
-import { cx, NumberField } from '../../ui/index.ts';
+import { cx, isPhoneLayout, NumberField } from '../../ui/index.ts';
 
 export type DenomCounts = Readonly<Record<string, string>>;
+
+const fieldOf = (key: string) => `count-${key}`;
+
+/** Shows the first field, with the cursor in it; on the phone the keyboard would hide the others. */
+export function beginCount() {
+  const field = document.getElementById(fieldOf('b1000'));
+  field?.scrollIntoView({ block: 'center' });
+  if (!isPhoneLayout()) field?.focus();
+}
 
 /** The drawer, bill by bill and coin by coin, as typed. */
 export function DenominationCount({
@@ -31,12 +40,12 @@ export function DenominationCount({
                 key={key}
                 className="grid h-11 grid-cols-[4rem_1rem_5rem_1fr] items-center gap-2 border-b border-line phone:h-13"
               >
-                <label htmlFor={`count-${key}`} className="money text-right text-base font-medium">
+                <label htmlFor={fieldOf(key)} className="money text-right text-base font-medium">
                   {denominationLabel(denomination, symbol)}
                 </label>
                 <span className="text-center text-ink-3">×</span>
                 <NumberField
-                  id={`count-${key}`}
+                  id={fieldOf(key)}
                   allowDecimal={false}
                   disabled={disabled}
                   placeholder="0"

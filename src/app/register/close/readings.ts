@@ -43,8 +43,13 @@ export async function takeZReading(read: ReadShift): Promise<void> {
   }
 }
 
-/** Whether something was sold that no reading tells of. */
-export function lacksZReading(shift: OwnShift, tally: RegisterCloseTally): boolean {
+/** Whether a shop that issues invoices has sold something that no reading tells of. */
+export function lacksZReading(
+  shift: OwnShift,
+  tally: RegisterCloseTally,
+  settings?: Pick<PosSettings, 'receiptTemplate'>,
+): boolean {
+  if (!settings || settings.receiptTemplate === 'orvek') return false;
   // An older server doesn't tell.
   if (shift.lastReading === undefined || shift.orders.length === 0) return false;
   return !readingInForce(shift, readSession(tally, shift.orders));

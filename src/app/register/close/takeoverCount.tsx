@@ -8,15 +8,18 @@ import {
   compareCount,
   countedAccounts,
   type DrawerCount,
+  lacksCashCount,
   type RegisterCloseTally,
   tallyRegister,
 } from '../../../domain/register/tally.ts';
 import type { PaymentPart } from '../../../domain/sales/orders.ts';
 import { takeoverReportHtml } from '../../print/takeoverReport.ts';
-import { cx, type FormDraft, look, NotLoaded, PasswordInput, Text } from '../../ui/index.ts';
+import { useSettings } from '../../store/api.ts';
+import { cx, type FormDraft, look, Notice, NotLoaded, PasswordInput, Text } from '../../ui/index.ts';
 import { useShift } from '../shift.ts';
 import { AccountCounts } from './accountCounts.tsx';
 import { DenominationCount } from './denominationCount.tsx';
+import { lacksZReading } from './readings.ts';
 import { Section, varianceTone, varianceWords } from './sections.tsx';
 
 /** What is typed for a close with its cashier, and what comes of it. It outlasts a look at the other way to close. */
@@ -28,6 +31,7 @@ export function useTakeoverCount(
   const [isWanted, setIsWanted] = useState(isShown);
   if (isShown && !isWanted) setIsWanted(true);
   const { shift, isKnown, isFresh, error, readAgain } = useShift(isWanted ? register : null);
+  const { data: settings } = useSettings();
   const [cashierPassword, setCashierPassword] = useState('');
   const { denomCounts, ewalletActuals } = values;
   const tally = useMemo(() => (shift && isKnown ? tallyRegister(shift) : undefined), [shift, isKnown]);
@@ -37,6 +41,8 @@ export function useTakeoverCount(
     tally,
     counted,
     accounts,
+    isUncounted: tally !== undefined && lacksCashCount(tally, values),
+    lacksReading: isFresh && shift !== null && tally !== undefined && lacksZReading(shift, tally, settings),
     error,
     readAgain,
     cashierPassword,
@@ -90,6 +96,11 @@ export function TakeoverCount({
       )}
       {tally && counted && (
         <>
+          {count.lacksReading && (
+            <Notice className="mt-4">
+              {`No Z-reading yet. It can't be taken after closing. For one, ${userName} signs in here and opens Close Register.`}
+            </Notice>
+          )}
           <Section title="Session reconciliation">
             <SessionReconciliation tally={tally} />
           </Section>

@@ -22,6 +22,8 @@ import {
 } from '../../ui/index.ts';
 import { getCashFund, overrideCloseCashFund, takeoverCloseCashFund } from '../api.ts';
 import { closeAsCounted, isClosedAfterAll } from './closeRegister.ts';
+import { CloseUncounted } from './closeUncounted.tsx';
+import { beginCount } from './denominationCount.tsx';
 import { AuthorizedBy } from './sections.tsx';
 import { TakeoverCount, useTakeoverCount } from './takeoverCount.tsx';
 
@@ -64,10 +66,18 @@ function Takeover({ register, defaultMode = 'normal', onClose, onSuccess }: Take
     failed: 'Invalid username or password.',
   });
   const [isClosing, setIsClosing] = useState(false);
+  const [isAsking, setIsAsking] = useState(false);
   const count = useTakeoverCount(register, mode === 'normal', typed);
   const obstacle =
     (mode === 'override' ? !reason.trim() && 'Type the reason.' : count.obstacle) ||
     (!approval.supervisor && 'A supervisor has to sign first.');
+
+  function finish() {
+    if (mode === 'override' || !count.isUncounted) return close();
+    beginCount();
+    setIsAsking(true);
+    return false;
+  }
 
   async function close() {
     const { supervisor, password: supervisorPassword } = approval;
@@ -89,6 +99,7 @@ function Takeover({ register, defaultMode = 'normal', onClose, onSuccess }: Take
       setIsClosing(false);
     }
     await refresh('cashFund');
+    typed.forget();
     onSuccess();
     return false;
   }
@@ -103,7 +114,7 @@ function Takeover({ register, defaultMode = 'normal', onClose, onSuccess }: Take
       doing={mode === 'override' ? 'Overriding…' : 'Closing…'}
       obstacle={obstacle}
       draft={typed}
-      save={close}
+      save={finish}
       onClose={onClose}
     >
       <fieldset disabled={isClosing}>
@@ -117,6 +128,9 @@ function Takeover({ register, defaultMode = 'normal', onClose, onSuccess }: Take
           <TakeoverSignature approval={approval} register={register} />
         </div>
       </fieldset>
+      {isAsking && count.tally && (
+        <CloseUncounted expectedCash={count.tally.expectedCash} onConfirm={close} onClose={() => setIsAsking(false)} />
+      )}
     </FormDialog>
   );
 }

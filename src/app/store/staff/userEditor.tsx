@@ -50,6 +50,7 @@ export function UserEditor({
     const { id, fullName, username } = await createUser({ ...sentUser(form), syncId });
     await refresh('users', 'attendance');
     setCreated({ id, name: fullName || username || 'Staff' });
+    draft.forget();
     return false;
   }
 

@@ -1,0 +1,27 @@
+import { formatMoney } from '../../../domain/money.ts';
+import { ConfirmDialog } from '../../ui/index.ts';
+
+/** Asked before a whole drawer is recorded as short. Call `beginCount` before it opens: "Count First" leads there. */
+export function CloseUncounted({
+  expectedCash,
+  onConfirm,
+  onClose,
+}: {
+  expectedCash: number;
+  onConfirm: () => unknown;
+  onClose: () => void;
+}) {
+  return (
+    <ConfirmDialog
+      over
+      title="Close without counting the cash?"
+      act="Close Uncounted"
+      doing="Closing…"
+      cancel="Count First"
+      onConfirm={onConfirm}
+      onClose={onClose}
+    >
+      {formatMoney(expectedCash)} should be in the drawer. Without a count all of it is recorded as short.
+    </ConfirmDialog>
+  );
+}
