@@ -25,16 +25,20 @@ import { AccountLeft } from '../open/openingAccounts.tsx';
 import { OwnRegister } from '../ownRegister.tsx';
 import { QuickAmounts } from '../quickAmounts.tsx';
 import { refuseOverdraw } from '../shift.ts';
+import { lastChoice } from './lastChoice.ts';
 import { SessionEntries } from './sessionEntries.tsx';
 
 type Direction = 'add' | 'remove';
 
-/** Stay from one use to the next. */
-let last: { side: Side; accountId: string } = { side: 'cash', accountId: '' };
+const last = lastChoice<{ side: Side; accountId: string }>({ side: 'cash', accountId: '' });
 
 /** Money into or out of the register without a sale. */
 export default function PayInOutModal({ onClose }: { onClose: () => void }) {
-  return <OwnRegister onClose={onClose}>{(fund) => <PayInOut {...{ fund, onClose }} side={last.side} />}</OwnRegister>;
+  return (
+    <OwnRegister onClose={onClose}>
+      {(fund) => <PayInOut {...{ fund, onClose }} side={last.of(fund).side} />}
+    </OwnRegister>
+  );
 }
 
 /** The same for a shift that was opened without an e-wallet account and now needs one. */
@@ -90,7 +94,7 @@ function PayInOut({
     undefined;
 
   function choose(next: Side) {
-    last = { ...last, side: next };
+    last.keep(fund, { side: next });
     setSide(next);
     setDirection('add');
     clear();
@@ -110,7 +114,6 @@ function PayInOut({
         : adjustCashFundEwallet(fund.id, { id, ...entry, ewalletAccountSyncId: account.id }),
     );
     toast(recorded[side][direction](formatMoney(value)));
-    last = { ...last, side };
     clear();
     amountField.current?.focus();
   }
@@ -143,7 +146,10 @@ function PayInOut({
           />
           {side === 'ewallet' && <AccountField account={account} direction={direction} />}
           <div>
-            <Field label={`Amount (${currencySymbol()})`}>
+            <Field
+              label={`Amount (${currencySymbol()})`}
+              beside={side === 'cash' && direction === 'add' && 'The money comes out of the store fund.'}
+            >
               <MoneyField ref={amountField} large autoFocus value={amount} onChange={setAmount} />
             </Field>
             <QuickAmounts
@@ -209,7 +215,7 @@ function CashAnyway({
 /** The account that e-wallet money goes through; one that the shift does not hold yet joins it. */
 function useAccountChoice(fund: CashFund) {
   const { data: settings } = useSettings();
-  const [chosen, setChosen] = useState(last.accountId);
+  const [chosen, setChosen] = useState(last.of(fund).accountId);
   const { accounts: held } = shiftEwallet(fund, settings);
   const active = activeEwalletAccounts(settings);
   const offered = [...active, ...held.filter((account) => !active.includes(account))];
@@ -220,7 +226,7 @@ function useAccountChoice(fund: CashFund) {
     isHeld: (account: EwalletAccount) => held.includes(account),
     isMissing: offered.length > 0 && !account,
     choose(accountId: string) {
-      last = { ...last, accountId };
+      last.keep(fund, { accountId });
       setChosen(accountId);
     },
   };

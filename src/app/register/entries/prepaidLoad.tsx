@@ -13,10 +13,10 @@ import { tellCustomerDisplay } from '../customerDisplay.ts';
 import { chosenAccount, shiftEwallet } from '../ewalletAccounts.ts';
 import { OwnRegister } from '../ownRegister.tsx';
 import { QuickAmounts } from '../quickAmounts.tsx';
+import { lastChoice } from './lastChoice.ts';
 import { SessionEntries } from './sessionEntries.tsx';
 
-/** Stays from one use to the next. */
-let lastAccountId = '';
+const last = lastChoice({ accountId: '' });
 
 /** Load for a customer's phone, sent from an e-wallet account of the shift. */
 export default function PrepaidLoadModal({ onClose }: { onClose: () => void }) {
@@ -32,7 +32,7 @@ function PrepaidLoad({ fund, settings, onClose }: { fund: CashFund; settings: Po
   const [phone, setPhone] = useState('');
   const [typed, setTyped] = useState('');
   const [paidWith, setPaidWith] = useState<'cash' | 'ewallet'>('cash');
-  const [accountId, setAccountId] = useState(lastAccountId);
+  const [accountId, setAccountId] = useState(last.of(fund).accountId);
   const { record, isOpen } = useRecording('cashFund');
   const { accounts } = shiftEwallet(fund, settings);
   const ewalletAccountSyncId = chosenAccount(accounts, accountId)?.id;
@@ -91,7 +91,7 @@ function PrepaidLoad({ fund, settings, onClose }: { fund: CashFund; settings: Po
                 options={accounts.map((account) => ({ value: account.id, label: ewalletAccountLabel(account) }))}
                 value={ewalletAccountSyncId ?? ''}
                 onChange={(id) => {
-                  lastAccountId = id;
+                  last.keep(fund, { accountId: id });
                   setAccountId(id);
                 }}
               />
