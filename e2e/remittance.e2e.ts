@@ -28,8 +28,12 @@ test('each reference counts once, and the desk pays out no more than the drawer 
   expect(await give.count()).toBe(0);
   await page.getByRole('button', { name: 'CASH OUT' }).click();
   await give.waitFor();
-  await page.getByRole('button', { name: 'CASH IN' }).click();
   await page.getByRole('button', { name: '💵 Cash' }).click();
+  await page.getByText('The fee of ₱0.00 is paid in cash.').waitFor();
+  await page.getByLabel('Fee included in e-wallet transfer').check();
+  await give.waitFor();
+  // The tick makes no e-wallet payment of a cash-in.
+  await page.getByRole('button', { name: 'CASH IN' }).click();
   await page.getByLabel('Recipient Account / Number').fill('0918 555 0177');
   await enter(page.getByLabel('Amount'), '1500');
   await page.getByText('₱1,530.00').waitFor();
@@ -66,7 +70,7 @@ test('each reference counts once, and the desk pays out no more than the drawer 
   const stored: RemittanceTransaction[] = (await cashier.get('/api/remittance')).body;
   expect(stored).toMatchObject([
     { direction: 'receive', amount: 3000, serviceFee: 60, notes: expect.stringContaining('Manager override') },
-    { direction: 'send', amount: 1500, serviceFee: 30, referenceNumber: '9014882317' },
+    { direction: 'send', customerPaymentMethod: 'cash', amount: 1500, serviceFee: 30, referenceNumber: '9014882317' },
   ]);
 });
 

@@ -184,9 +184,12 @@ export function RemittanceFormDialog({
           )}
           <CashOrEwallet
             label="Customer Pays Via"
-            chosen={typed.customerPaymentMethod}
+            chosen={form.customerPaymentMethod}
             obstacle={edited || accounts.length > 0 ? undefined : 'No e-wallet account open for this shift'}
-            onChange={(customerPaymentMethod) => change({ customerPaymentMethod })}
+            onChange={(customerPaymentMethod) =>
+              // Who sends nothing by e-wallet sends no fee along.
+              change(customerPaymentMethod === 'cash' ? allInCash : { customerPaymentMethod })
+            }
           />
           <Field label="Platform">
             <Select
@@ -201,7 +204,7 @@ export function RemittanceFormDialog({
           <Field required label={`Amount (${currencySymbol()})`}>
             <MoneyField large placeholder="0" value={typed.amount} onChange={(amount) => change({ amount })} />
           </Field>
-          {typed.customerPaymentMethod === 'ewallet' && (
+          {(isCashOut || form.customerPaymentMethod === 'ewallet') && (
             <Checkbox
               className="items-start! [&>input]:mt-0.5"
               checked={isFeeInTransfer}
@@ -241,6 +244,8 @@ export function RemittanceFormDialog({
   );
 }
 
+const allInCash = { customerPaymentMethod: 'cash', feePaymentMethod: 'cash' } as const;
+
 const decidesWhatIsMissing = ['amount', 'direction', 'customerPaymentMethod', 'feePaymentMethod', 'status'] as const;
 
 function formOf(
@@ -249,11 +254,15 @@ function formOf(
   edited: RemittanceTransaction | undefined,
 ): RemittanceForm {
   const amount = readNumber(text) ?? 0;
+  // In a cash-out the customer sends e-money in any case. Worked out only here: a cash-in that it becomes is paid as before.
+  const sendsEwallet = typed.direction === 'receive' || typed.customerPaymentMethod === 'ewallet';
+  const isFeeInTransfer = sendsEwallet && typed.feePaymentMethod === 'ewallet';
   return {
     ...typed,
     senderContact: typed.senderContact.trim() || null,
     recipientContact: typed.recipientContact.trim() || null,
-    feePaymentMethod: typed.customerPaymentMethod === 'ewallet' ? typed.feePaymentMethod : 'cash',
+    customerPaymentMethod: isFeeInTransfer ? 'ewallet' : typed.customerPaymentMethod,
+    feePaymentMethod: isFeeInTransfer ? 'ewallet' : 'cash',
     amount,
     // What was paid stays, whatever the fees are today.
     serviceFee: amount === edited?.amount ? edited.serviceFee : remittanceServiceFee(amount, settings),
