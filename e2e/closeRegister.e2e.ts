@@ -89,6 +89,10 @@ test('who finds a register open takes the terminal over, with the signatures of 
 
 test('one tap records no drawer as short: who has counted nothing is asked, and a zero is a count', async () => {
   const { page, cashier, register } = await openRegister();
+  const payInOut = page.getByRole('button', { name: 'Pay In/Out' });
+  await payInOut.click();
+  await page.getByRole('button', { name: '📱 E-Wallet' }).click();
+  await page.getByRole('button', { name: 'Cancel' }).click();
   const next = await open.pageOf({ cookie: owner.cookie, deviceId: cashier.deviceId }, '/');
   await next.getByRole('button', { name: 'Take Over Terminal' }).click();
   const takeover = next.getByRole('dialog', { name: 'Take Over Terminal' });
@@ -122,6 +126,13 @@ test('one tap records no drawer as short: who has counted nothing is asked, and 
   await dialog.getByRole('button', { name: 'Close Register (no print)' }).click();
   await page.getByRole('button', { name: '○ Open Register' }).waitFor();
   expect(await reportsOf(register)).toMatchObject([{ snapshot: { variance: -1000 } }]);
+
+  // Whoever has the next register pays into its drawer, whatever was pressed in this one.
+  await page.getByRole('button', { name: '○ Open Register' }).click();
+  await enter(page.getByLabel('Opening Cash'), '500');
+  await page.keyboard.press('Enter');
+  await payInOut.click();
+  await page.getByText('The money comes out of the store fund.').waitFor();
 });
 
 test('the owner closes a register that was forgotten; its cashier is told when they count', async () => {
