@@ -95,6 +95,19 @@ test('a sale on credit that two people void gives back its goods and its debt on
   expect(await afterwards(path)).toMatchObject({ drawers: before, stock: '100', owed: 0 });
 });
 
+test.each([0, 1])(
+  'who has paid their debt and returns the goods gets the money once, whichever phone is heard first',
+  async (payer) => {
+    const { path, items } = await sellAndPart({ paymentMethod: 'credit', customerId: 1 });
+    const before = await drawersAfterwards();
+    for (const phone of phones) await phone.goOnline(false);
+    const paid = { amount: 120, paymentMethod: 'cash', acceptedByCashierId: office.user.id, cashierPassword: PASSWORD };
+    await phones[payer]!.ask('POST', '/customers/1/payments', { ...paid, deviceId: phones[payer]!.id });
+    for (const phone of phones) await phone.ask('POST', `${path}/refund`, { items: items(3), refundMethod: 'cash' });
+    expect(await afterwards(path)).toMatchObject({ drawers: before, stock: '100', owed: 0 });
+  },
+);
+
 test('after a restored backup a sale comes back as it was taken back, whoever did that and is there first', async () => {
   const split = { paymentMethod: 'split', splitCashAmount: 50, splitCreditAmount: 70, customerId: 1 };
   const items = [{ productSyncId: 'rice', productName: 'Rice', quantity: 3, unitPrice: 50, subtotal: 150 }];

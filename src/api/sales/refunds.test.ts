@@ -7,6 +7,7 @@ import {
   posSettingsTable,
   productsTable,
 } from '../../database/schema/index.ts';
+import { tallyRegister } from '../../domain/register/tally.ts';
 import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
 
 const BEN = 1;
@@ -93,6 +94,43 @@ test('a refund lowers the debt of its sale first', async () => {
     ['refund', 200, 'Partial refund of credit sale'],
     ['refund', 300, 'Full refund of credit sale'],
   ]);
+});
+
+test('who has paid their debt gets money for the goods, out of this drawer', async () => {
+  const pay = async (amount: number) => {
+    const signed = { acceptedByCashierId: till.user.id, cashierPassword: PASSWORD, deviceId: till.deviceId };
+    await till.post(`/api/customers/${BEN}/payments`, { amount, paymentMethod: 'cash', ...signed });
+  };
+  const drawer = async () => {
+    const { body: register } = await till.get('/api/cash-funds/current');
+    const { body: takings } = await till.get(`/api/cash-funds/${register.id}/takings`);
+    return tallyRegister({ register, ...takings, accounts: [] }).expectedCash;
+  };
+  const owed = async () => (await till.get(`/api/customers/${BEN}`)).body.balance;
+  const start = await drawer();
+
+  const credit = await sell({ paymentMethod: 'credit', customerId: BEN });
+  await pay(350.5);
+  const steps = [];
+  for (const qty of [2, 4, 4]) {
+    await credit.refund(qty);
+    steps.push([await owed(), (await drawer()) - start]);
+  }
+  expect(steps).toEqual([
+    [49.5, 350.5],
+    [0, 200],
+    [0, 0],
+  ]);
+
+  const split = await sell({
+    paymentMethod: 'split',
+    customerId: BEN,
+    splitCashAmount: 300,
+    splitCreditAmount: 200,
+  });
+  await pay(150);
+  await split.void();
+  expect([await owed(), (await drawer()) - start]).toEqual([0, 0]);
 });
 
 test('a customer who is gone stops no refund', async () => {

@@ -6,6 +6,7 @@ import {
   ordersTable as o,
 } from '../../database/schema/index.ts';
 import { fieldChanges } from '../../database/sync/fieldChanges.ts';
+import { toCentavos } from '../../domain/money.ts';
 import { withoutNoise } from '../../domain/numbers.ts';
 import type { Order } from '../../domain/sales/orders.ts';
 import {
@@ -19,6 +20,7 @@ import {
   returnedBetween,
 } from '../../domain/sales/refunds.ts';
 import { changeProductStock, type StockDeltaReason } from '../catalog/branchStock.ts';
+import { readDebt } from '../customers/debts.ts';
 import { writeAuditLog } from '../frame/auditLog.ts';
 import { BRANCH_DENIED, scopedBranchIds } from '../frame/branchScope.ts';
 import { findRow, insertRow, newSyncId, updateRow } from '../frame/changes.ts';
@@ -71,6 +73,7 @@ async function refund(req: RouteRequest, work: Work) {
   const value = refundValue(before, taken);
   const refundMethod = known(['cash', 'ewallet', 'none'])(req.body.refundMethod) ?? 'cash';
   const refundStatus = refundStatusOf(changed);
+  const credit = offDebt(before, value, await owedBy(work, order));
   const updated = await updateRow(
     work,
     o,
@@ -81,12 +84,11 @@ async function refund(req: RouteRequest, work: Work) {
       refundedAt: new Date(),
       refundMethod,
     },
-    travelWithChanges(work, before, lines, changed),
+    travelWithChanges(work, before, lines, changed, credit),
   );
   const after = orderRecord(updated!, changed);
-  const credit = offDebt(before, value);
   await lowerDebt(work, order, 'refund', credit, refundStatus === 'full');
-  const money = withoutNoise(value - credit);
+  const money = toCentavos(value - credit) / 100;
   const paid = { cash: refundMethod === 'cash' ? money : 0, ewallet: refundMethod === 'ewallet' ? money : 0 };
   const released = returnedBetween(before, after);
   await enterMoneyBack(work, { order, what: 'Refund', released, paid, payerId: req.openFund!.id });
@@ -143,17 +145,19 @@ async function voidSale(req: RouteRequest, work: Work) {
   if (quantities.size === 0) refuse(400, 'Nothing to void');
   await takeBack(work, order, lines, quantities, 'void');
   const { userId, userName } = req.session;
+  const credit = offDebt(before, before.total, await owedBy(work, order));
   const voided = await updateRow(
     work,
     o,
     order.id,
     { voidedAt: new Date(), voidedBy: userId, voidedByName: userName, voidReason: optionalText(req.body.reason) },
-    travelWithChanges(work, before, lines, lines),
+    travelWithChanges(work, before, lines, lines, credit),
   );
   const after = orderRecord(voided!, lines);
   const released = returnedBetween(before, after);
-  await lowerDebt(work, order, 'void', released.credit, true);
-  await enterMoneyBack(work, { order, what: 'Void', released, paid: released, payerId: req.openFund!.id });
+  await lowerDebt(work, order, 'void', credit, true);
+  const paid = { cash: released.cash + Math.max(0, released.credit) - credit, ewallet: released.ewallet };
+  await enterMoneyBack(work, { order, what: 'Void', released, paid, payerId: req.openFund!.id });
   const { voidedAt, voidReason, siNumber } = voided!;
   await writeAuditLog(work, {
     action: 'void',
@@ -203,12 +207,18 @@ async function takeBack(
   return changed;
 }
 
+/** What the buyer of a sale owes now, whatever it was for. */
+async function owedBy(work: Work, { customerId }: StoredOrder): Promise<number> {
+  return customerId === null ? 0 : (await readDebt(work, customerId)).balance;
+}
+
 /** Lines travel inside their order, each with what has changed of it. Beside them stands what this device took back. */
 function travelWithChanges(
   work: Work,
   before: ReturnType<typeof orderRecord>,
   lines: StoredItem[],
   changed: StoredItem[],
+  takenOffDebt: number,
 ) {
   return {
     payload: (order: StoredOrder) => ({
@@ -218,7 +228,12 @@ function travelWithChanges(
         orderSyncId: order.syncId,
         changes: fieldChanges(i, lines[at]!, line),
       })),
-      returned: { ...returnedBetween(before, orderRecord(order, changed)), opId: newSyncId(), at: shopTime(work) },
+      returned: {
+        ...returnedBetween(before, orderRecord(order, changed)),
+        offDebt: takenOffDebt,
+        opId: newSyncId(),
+        at: shopTime(work),
+      },
     }),
   };
 }

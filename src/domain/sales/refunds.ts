@@ -93,7 +93,10 @@ export function legOf(order: Paid, method: PaymentPart): number {
 
 export type SaleMoney = Paid & Pick<Order, 'refundMethod' | 'refundedTotal'> & { voidedAt: string | Date | null };
 
-/** What a sale has given back by now. A refund lowers what the customer owes first; the rest went as the last one did. */
+/**
+ * What a sale has given back by now, by itself: what was sold on credit first, and the rest as the last refund went. Where
+ * the customer had paid already, entries make up for the difference.
+ */
 export function givenBack(order: SaleMoney): Record<PaymentPart, number> {
   if (order.voidedAt) {
     return { cash: legOf(order, 'cash'), ewallet: legOf(order, 'ewallet'), credit: legOf(order, 'credit') };
@@ -104,11 +107,14 @@ export function givenBack(order: SaleMoney): Record<PaymentPart, number> {
   return { cash: refundMethod === 'cash' ? money : 0, ewallet: refundMethod === 'ewallet' ? money : 0, credit };
 }
 
-/** The part of a refund that is taken off the debt of its sale. The rest is handed out; without a buyer all of it. */
-export function offDebt(order: SaleMoney & Pick<Order, 'customerId'>, value: number): number {
-  if (order.customerId === null) return 0;
+/**
+ * The part of what goes back that is taken off the debt: of what was sold on credit, never more than its buyer owes now.
+ * The rest is handed out. Of a sale that is voided all of its total goes back.
+ */
+export function offDebt(order: SaleMoney, value: number, owed: number): number {
   const after = givenBack({ ...order, refundedTotal: order.refundedTotal + value });
-  return withoutNoise(after.credit - givenBack(order).credit);
+  const credit = toCentavos(after.credit) - toCentavos(givenBack(order).credit);
+  return Math.max(0, Math.min(credit, toCentavos(owed))) / 100;
 }
 
 /** What has come back of a sale by now, and what went back for it. */

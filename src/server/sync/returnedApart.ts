@@ -1,5 +1,6 @@
 import { eq } from 'drizzle-orm';
 import { changeProductStock } from '../../api/catalog/branchStock.ts';
+import { readDebt } from '../../api/customers/debts.ts';
 import { findRow, insertRow, newSyncId, updateRow } from '../../api/frame/changes.ts';
 import { isFirst } from '../../api/frame/once.ts';
 import type { Body } from '../../api/frame/request.ts';
@@ -29,14 +30,19 @@ import { findGiven } from './givenRecords.ts';
 import { moveEarlier } from './receivedStock.ts';
 
 /** What a device has taken back of a sale, as it goes by what it knew, and when by the shop's clock. */
-export type SentReturn = Returned & { opId: string; at?: number };
+export type SentReturn = Returned & {
+  opId: string;
+  at?: number;
+  /** What it took off the customer's debt; the rest of what was sold on credit it handed out. */
+  offDebt: number;
+};
 
-/** Devices that were not updated yet say nothing of it. */
+/** Devices that were not updated yet say nothing of it, or took all off the debt that was sold on credit. */
 export function sentReturn(sent: unknown): SentReturn | undefined {
-  const { opId, at, goods, value, cash, ewallet, credit } = Object(sent);
+  const { opId, at, goods, value, cash, ewallet, credit, offDebt = credit } = Object(sent);
   if (typeof opId !== 'string') return undefined;
   const amounts = { value: figure(value), cash: figure(cash), ewallet: figure(ewallet), credit: figure(credit) };
-  return { opId, at: figure(at) || undefined, goods: Object(goods), ...amounts };
+  return { opId, at: figure(at) || undefined, goods: Object(goods), ...amounts, offDebt: figure(offDebt) };
 }
 
 export type Sale = ReturnType<typeof orderRecord>;
@@ -78,7 +84,7 @@ export async function settleReturn(work: Work, before: Sale, sent?: SentReturn):
     await changeProductStock(work, { ...change, branchId: null });
     await moveEarlier(work, { ...change, branchId: order.branchId, told: { opId: newSyncId(), at: secondReturn } });
   }
-  await chargeAgain(work, order, Math.min(sent.credit, sent.value - value));
+  await chargeAgain(work, order, sent, sent.value - value);
   await enterReleased(work, order, { cash: cash - sent.cash, ewallet: ewallet - sent.ewallet });
 }
 
@@ -105,9 +111,13 @@ async function takeOnce(work: Work, { id, refundedTotal }: Sale): Promise<{ orde
 /** What stands at a debt that was lowered twice, and so is charged again. */
 export const TAKEN_TWICE = 'Taken back on two devices: counts once';
 
-async function chargeAgain(work: Work, order: StoredOrder, amount: number): Promise<void> {
+async function chargeAgain(work: Work, order: StoredOrder, sent: SentReturn, takenTwice: number): Promise<void> {
   const { id: orderId, customerId } = order;
-  if (toCentavos(amount) <= 0 || !customerId || !(await findRow(work, customersTable, customerId))) return;
+  if (!customerId || !(await findRow(work, customersTable, customerId))) return;
+  // Where one device took off the debt what the other had heard was paid, and handed out, the shop seems to owe it.
+  const { balance } = await readDebt(work, customerId);
+  const amount = Math.min(takenTwice, sent.credit, sent.offDebt + Math.max(0, -balance));
+  if (toCentavos(amount) <= 0) return;
   await insertRow(work, l, {
     customerId,
     type: 'adjustment',
