@@ -2,7 +2,7 @@ import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Order } from '../src/domain/sales/orders.ts';
 import { PASSWORD, type TestBrowser } from '../src/server/testing.ts';
-import { loseAnswer, type OpenShop, openShop, scan, untilProductsLoaded } from './support.ts';
+import { enter, loseAnswer, type OpenShop, openShop, scan, untilProductsLoaded } from './support.ts';
 
 const RICE = '4800016000011';
 
@@ -85,7 +85,10 @@ test('a refund lowers the debt first, says what cash leaves the drawer, and pays
   await page.getByText(sale.refNumber).click();
   await page.getByRole('button', { name: 'Refund' }).click();
   await page.getByRole('button', { name: 'Confirm Refund ₱300.00' }).waitFor();
-  await page.getByRole('button', { name: 'Less Red Onions' }).click();
+  const quantity = page.getByLabel('Quantity of Red Onions');
+  await enter(quantity, '25');
+  expect(await quantity.inputValue()).toBe('2.5');
+  await enter(quantity, '1.5');
   await page.getByText('Off the debt of Lorna').first().waitFor();
   await page.getByText('Paid from your own drawer.').first().waitFor();
 
@@ -109,6 +112,38 @@ test('a refund lowers the debt first, says what cash leaves the drawer, and pays
   const stored: Order = (await till.get(`/api/orders/${sale.id}`)).body;
   expect(stored).toMatchObject({ refundStatus: 'partial', refundedTotal: 300 });
   expect((await owner.get('/api/customers')).body).toMatchObject([{ balance: 0 }]);
+});
+
+test('who has paid their debt is handed the money, and the dialog goes on saying so after a lost answer', async () => {
+  const till = await open.shop.signedIn('cashier');
+  const { deviceId, user } = till;
+  await till.post('/api/cash-funds/open', { openAmount: 1000, deviceId });
+  const { body: nena } = await owner.post('/api/customers', { name: 'Nena', phone: '0917 555 0102' });
+  const items = [{ productName: 'Gift Box', quantity: 1, unitPrice: 650, subtotal: 650 }];
+  const credit = { total: 650, items, paymentMethod: 'credit', customerId: nena.id };
+  const { body: sale } = await till.post('/api/orders', { deviceId, ...credit });
+  const paid = {
+    amount: 400,
+    paymentMethod: 'cash',
+    acceptedByCashierId: user.id,
+    cashierPassword: PASSWORD,
+    deviceId,
+  };
+  await till.post(`/api/customers/${nena.id}/payments`, paid);
+  const page = await open.pageOf(till, '/orders');
+  await page.getByText(sale.refNumber).click();
+  await page.getByRole('button', { name: 'Void' }).click();
+  const told = page
+    .getByRole('dialog')
+    .getByText(/Off the debt of Nena\s*₱250.00\s*Cash to hand out\s*₱400.00/)
+    .first();
+  await told.waitFor();
+  await loseAnswer(page, '**/void');
+  await page.getByRole('button', { name: 'Confirm Void' }).click();
+  await page.getByText('The server does not answer.').waitFor();
+  await page.getByText('Voided', { exact: true }).first().waitFor();
+  expect(await told.isVisible()).toBe(true);
+  expect((await owner.get(`/api/customers/${nena.id}`)).body.balance).toBe(0);
 });
 
 test('a page that is left open over midnight shows the new day', async () => {

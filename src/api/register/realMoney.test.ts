@@ -227,7 +227,7 @@ async function refund(till: Till): Promise<void> {
   const items = sale.items.map(({ id, quantity }) => ({ orderItemId: id, qty: pick([0, 1, Number(quantity)]) }));
   const { status, body } = await till.cashier.post(`/api/orders/${sale.id}/refund`, { items, refundMethod });
   if (status !== 200) return;
-  const credit = toCentavos(offDebt(before, body.refundedValue));
+  const credit = toCentavos(offDebt(before, body.refundedValue, (debt ?? 0) / 100));
   if (debt !== undefined) expect([debt - (await debtOf(sale))!, story]).toEqual([credit, story]);
   const money = toCentavos(body.refundedValue) - credit;
   if (refundMethod === 'cash') till.cash -= money;
@@ -243,14 +243,12 @@ async function voidSale(till: Till): Promise<void> {
   const sale = pick(sales);
   if (!sale) return;
   const account = await accountThatPays(till, sale);
-  const { ewallet, cash } = {
-    ewallet: sale.paymentMethod === 'ewallet' ? sale.total : (sale.splitEwalletAmount ?? 0),
-    cash: sale.paymentMethod === 'cash' ? sale.total : (sale.splitCashAmount ?? 0),
-  };
+  const ewallet = sale.paymentMethod === 'ewallet' ? sale.total : (sale.splitEwalletAmount ?? 0);
   if (ewallet && !account) return;
+  const credit = offDebt(sale, sale.total, ((await debtOf(sale)) ?? 0) / 100);
   const { status } = await till.cashier.post(`/api/orders/${sale.id}/void`, {});
   if (status !== 200) return;
-  till.cash -= toCentavos(cash);
+  till.cash -= toCentavos(sale.total - ewallet - credit);
   if (ewallet) move(account!, -toCentavos(ewallet));
   story.push(`void ${sale.refNumber} at ${till.register}`);
 }

@@ -203,7 +203,8 @@ function takesEscape(target: EventTarget | null): boolean {
   return target instanceof Element && target.closest('[data-takes-escape]') !== null;
 }
 
-const fields = 'input:not(:disabled, [hidden]), select:not(:disabled), textarea:not(:disabled)';
+/** The first one takes the cursor when the dialog opens, unless it waits for somebody to come to it: `data-waits`. */
+const fields = 'input:not(:disabled, [hidden], [data-waits]), select:not(:disabled), textarea:not(:disabled)';
 
 /** What had the focus; for a command of a menu, which is gone by then, the button of that menu. */
 function focused(): HTMLElement | null {

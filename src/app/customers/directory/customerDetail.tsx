@@ -29,9 +29,13 @@ export function CustomerDetail({ customer, onDeleted }: { customer: Customer; on
           <Person {...customer} />
           <div className="shrink-0 text-right @max-md:flex @max-md:flex-wrap @max-md:items-baseline @max-md:justify-between @max-md:border-t @max-md:border-line @max-md:pt-3">
             <div className="font-medium text-ink-2">Outstanding</div>
-            <div className={cx('money text-3xl font-semibold', balance > 0 && 'text-danger')}>
-              {formatMoney(balance)}
-            </div>
+            {balance < 0 ? (
+              <div className="money text-lg font-semibold">The shop owes {formatMoney(-balance)}</div>
+            ) : (
+              <div className={cx('money text-3xl font-semibold', balance > 0 && 'text-danger')}>
+                {formatMoney(balance)}
+              </div>
+            )}
             {creditLimit !== null && (
               <div className="money text-ink-2 @max-md:w-full">Limit: {formatMoney(creditLimit)}</div>
             )}

@@ -88,11 +88,11 @@ function Who({ customer, isPhone }: { customer: Customer; isPhone: boolean }) {
 }
 
 function Owed({ balance }: Pick<Customer, 'balance'>) {
-  if (balance <= 0) return <span className="text-ink-3">—</span>;
+  if (balance === 0) return <span className="text-ink-3">—</span>;
   return (
     <span className="block text-right">
-      <span className="block text-base">{formatMoney(balance)}</span>
-      <span className="text-xs font-normal text-ink-2">owing</span>
+      <span className="block text-base">{formatMoney(Math.abs(balance))}</span>
+      <span className="text-xs font-normal text-ink-2">{balance > 0 ? 'owing' : 'shop owes'}</span>
     </span>
   );
 }

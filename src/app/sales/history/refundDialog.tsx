@@ -4,6 +4,7 @@ import { formatMoney, formatSignedMoney, toCentavos } from '../../../domain/mone
 import { sum, withoutNoise } from '../../../domain/numbers.ts';
 import type { Order, OrderItem } from '../../../domain/sales/orders.ts';
 import {
+  legOf,
   offDebt,
   type RefundedOrder,
   type RefundRequest,
@@ -14,12 +15,12 @@ import {
 } from '../../../domain/sales/refunds.ts';
 import { PaidFrom } from '../../register/paidFrom.tsx';
 import { refresh } from '../../shell/queries.ts';
-import { useRecording } from '../../shell/recording.ts';
 import { useSettings } from '../../store/api.ts';
-import { Button, cx, FormDialog, look, PlainTable, Td, Th } from '../../ui/index.ts';
+import { Button, cx, FormDialog, look, NumericInput, PlainTable, Td, Th, useIsMobileApp } from '../../ui/index.ts';
 import { refundOrder } from '../api.ts';
 import { printOrderRefundReceipt } from './printing.ts';
 import { useSignOff } from './signOff.tsx';
+import { GoesBack, PointsStay, SUM, useTakingBack } from './takingBack.tsx';
 
 type Method = NonNullable<RefundRequest['refundMethod']>;
 
@@ -27,11 +28,7 @@ type Method = NonNullable<RefundRequest['refundMethod']>;
 export function RefundDialog({ order: latest, onClose }: { order: Order; onClose: () => void }) {
   const { data: settings } = useSettings();
   const signOff = useSignOff('refund', settings?.requireApprovalForRefund);
-  const { record, isOpen } = useRecording('orders');
-  const [isSending, setIsSending] = useState(false);
-  const [order, setOrder] = useState(latest);
-  // What was sent stays as it is until somebody knows what became of it.
-  if (order !== latest && !isSending && !isOpen) setOrder(latest);
+  const { order, owed, isOpen, send, obstacle } = useTakingBack(latest);
   // By the id of the line; all that is left of those that nobody has touched.
   const [chosen, setChosen] = useState<Record<number, number>>({});
   const [refundMethod, setMethod] = useState<Method>('cash');
@@ -39,17 +36,17 @@ export function RefundDialog({ order: latest, onClose }: { order: Order; onClose
   const asked = order.items.map((line) => ({ orderItemId: line.id, qty: qtyOf(line) })).filter(({ qty }) => qty > 0);
   const taken = refundedLines(order.items, { items: asked });
   const total = refundValue(order, taken);
-  const credit = offDebt(order, total);
-  const paidBack = refundMethod === 'none' ? 0 : total - credit;
+  const credit = offDebt(order, total, owed);
+  const money = total - credit;
+  const paidBack = refundMethod === 'none' ? 0 : money;
 
   async function confirm() {
     const signedBy = await signOff.ask();
     if (!signedBy) return false;
     let answer: RefundedOrder | undefined;
-    setIsSending(true);
-    await record(async (requestId) => {
+    await send(async (requestId) => {
       answer = await refundOrder(order.id, { items: asked, refundMethod, requestId, ...signedBy });
-    }).finally(() => setIsSending(false));
+    });
     void refresh('admin-dashboard');
     const { refunded = asked, refundedValue = total } = answer!;
     const quantities = new Map(refunded.map(({ orderItemId, qty }) => [orderItemId, qty]));
@@ -76,7 +73,7 @@ export function RefundDialog({ order: latest, onClose }: { order: Order; onClose
         act={toCentavos(paidBack) > 0 ? `Confirm Refund ${formatMoney(paidBack)}` : 'Confirm Refund'}
         doing="Processing…"
         kind="danger"
-        obstacle={signOff.obstacle || (asked.length === 0 && 'Choose what comes back.')}
+        obstacle={signOff.obstacle || obstacle || (asked.length === 0 && 'Choose what comes back.')}
         save={confirm}
         onClose={onClose}
         className="max-w-3xl! phone:max-w-none!"
@@ -88,12 +85,20 @@ export function RefundDialog({ order: latest, onClose }: { order: Order; onClose
             >
               <div>
                 <RefundingVia chosen={refundMethod} onChange={setMethod} />
-                <PaidFrom
-                  className="mt-2"
-                  order={order}
-                  cash={refundMethod === 'cash' ? paidBack : 0}
-                  ewallet={refundMethod === 'ewallet' ? paidBack : 0}
-                />
+                <div className="mt-2 max-w-96">
+                  <PaidFrom
+                    order={order}
+                    cash={refundMethod === 'cash' ? paidBack : 0}
+                    ewallet={refundMethod === 'ewallet' ? paidBack : 0}
+                  />
+                  {refundMethod === 'none' && toCentavos(money) > 0 && (
+                    <p className="text-sm font-medium text-amber">
+                      The shop keeps {formatMoney(money)}. For an exchange choose Cash, and charge the new goods in
+                      full.
+                    </p>
+                  )}
+                  <PointsStay />
+                </div>
               </div>
               <RefundSums
                 order={order}
@@ -194,7 +199,7 @@ function Line({ line, qty, onChange }: { line: OrderItem; qty: number; onChange:
   );
 }
 
-/** In whole steps; only the ends may lie between them: 2.5, 1.5, 0.5, 0. */
+/** Typed, or in whole steps, of which only the ends may lie between them: 2.5, 1.5, 0.5, 0. */
 function Stepper({
   name,
   qty,
@@ -207,6 +212,7 @@ function Stepper({
   onChange: (qty: number) => void;
 }) {
   const step = 'size-8! p-0! phone:size-11!';
+  const isPhone = useIsMobileApp();
   return (
     <span className="inline-flex items-center">
       <Button
@@ -217,9 +223,14 @@ function Stepper({
       >
         <Minus className="size-4" aria-hidden="true" />
       </Button>
-      <output aria-label={`Quantity of ${name}`} className="money w-11 text-center text-base font-semibold">
-        {qty}
-      </output>
+      <NumericInput
+        aria-label={`Quantity of ${name}`}
+        // The keyboard of a phone would hide the rest.
+        data-waits={isPhone || undefined}
+        className="mx-1 h-8! w-16! px-1! text-center text-base font-semibold phone:h-11!"
+        value={qty}
+        onChange={(typed) => onChange(Math.min(most, typed))}
+      />
       <Button
         aria-label={`More ${name}`}
         className={step}
@@ -274,33 +285,26 @@ function RefundSums({
   offDebt: number;
   method: Method;
 }) {
-  const row = 'flex items-baseline justify-between gap-4';
   const shared = sharedByGoods(goods, total);
   return (
     <div className="min-w-min">
       <div className="mb-1 text-sm text-ink-2">
         {shared && (
-          <div className={row}>
+          <div className={SUM}>
             {shared.label}
             <span className="money">{formatSignedMoney(shared.amount)}</span>
           </div>
         )}
-        {toCentavos(offDebt) > 0 && (
-          <>
-            <div className={row}>
-              Off the debt{order.customerName && ` of ${order.customerName}`}
-              <span className="money">{formatMoney(offDebt)}</span>
-            </div>
-            {method !== 'none' && (
-              <div className={row}>
-                {method === 'cash' ? 'Cash to hand out' : 'To send by e-wallet'}
-                <span className="money font-semibold text-ink">{formatMoney(total - offDebt)}</span>
-              </div>
-            )}
-          </>
+        {legOf(order, 'credit') > 0 && (
+          <GoesBack
+            order={order}
+            offDebt={offDebt}
+            cash={method === 'cash' ? total - offDebt : undefined}
+            ewallet={method === 'ewallet' ? total - offDebt : undefined}
+          />
         )}
       </div>
-      <div className={row}>
+      <div className={SUM}>
         <span className="text-sm font-medium whitespace-nowrap text-ink-2">Total Refund</span>
         <span className="money text-2xl font-semibold text-danger">−{formatMoney(total)}</span>
       </div>

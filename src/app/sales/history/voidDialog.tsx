@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import { formatMoney } from '../../../domain/money.ts';
+import { formatMoney, toCentavos } from '../../../domain/money.ts';
 import type { Order } from '../../../domain/sales/orders.ts';
-import { legOf } from '../../../domain/sales/refunds.ts';
+import { legOf, offDebt } from '../../../domain/sales/refunds.ts';
 import { PaidFrom } from '../../register/paidFrom.tsx';
 import { refresh } from '../../shell/queries.ts';
 import { useSettings } from '../../store/api.ts';
@@ -9,19 +9,26 @@ import { DialogMessage, Field, FormDialog, TextArea } from '../../ui/index.ts';
 import { voidOrder } from '../api.ts';
 import { reprintOrder } from './printing.ts';
 import { useSignOff } from './signOff.tsx';
+import { GoesBack, PointsStay, useTakingBack } from './takingBack.tsx';
 
 /** Takes a sale of today out of the books. */
-export function VoidOrderDialog({ order, onClose }: { order: Order; onClose: () => void }) {
+export function VoidOrderDialog({ order: latest, onClose }: { order: Order; onClose: () => void }) {
   const { data: settings } = useSettings();
   const signOff = useSignOff('void', settings?.requireApprovalForVoid);
+  const { order, owed, send, obstacle } = useTakingBack(latest);
   const [reason, setReason] = useState('');
+  const credit = offDebt(order, order.total, owed);
+  const ewallet = legOf(order, 'ewallet');
+  const cash = toCentavos(order.total - ewallet - credit) / 100;
 
   async function confirm() {
     const signedBy = await signOff.ask();
     if (!signedBy) return false;
-    // A try without an answer may have arrived.
-    const voided = order.voidedAt ? order : await voidOrder(order.id, { reason, ...signedBy });
-    await refresh('orders');
+    let voided = latest;
+    await send(async () => {
+      // A try without an answer may have arrived.
+      if (!latest.voidedAt) voided = await voidOrder(order.id, { reason, ...signedBy });
+    });
     void refresh('admin-dashboard');
     void reprintOrder(voided, settings);
     return true;
@@ -36,7 +43,7 @@ export function VoidOrderDialog({ order, onClose }: { order: Order; onClose: () 
         cancel="Keep It"
         kind="danger"
         size="large"
-        obstacle={signOff.obstacle}
+        obstacle={signOff.obstacle || obstacle}
         save={confirm}
         onClose={onClose}
         result={
@@ -45,7 +52,16 @@ export function VoidOrderDialog({ order, onClose }: { order: Order; onClose: () 
               <span className="font-medium text-ink-2">Order Total</span>
               <span className="money text-2xl font-semibold">{formatMoney(order.total)}</span>
             </div>
-            <PaidFrom order={order} cash={legOf(order, 'cash')} ewallet={legOf(order, 'ewallet')} />
+            <div className="text-sm text-ink-2">
+              <GoesBack
+                order={order}
+                offDebt={credit}
+                cash={cash > 0 ? cash : undefined}
+                ewallet={ewallet > 0 ? ewallet : undefined}
+              />
+            </div>
+            <PaidFrom order={order} cash={cash} ewallet={ewallet} />
+            <PointsStay />
           </>
         }
       >

@@ -1,0 +1,91 @@
+import { useState } from 'react';
+import { formatMoney, toCentavos } from '../../../domain/money.ts';
+import type { Order } from '../../../domain/sales/orders.ts';
+import { legOf } from '../../../domain/sales/refunds.ts';
+import { useCustomers } from '../../customers/api.ts';
+import { LEDGERS_PENDING, useLedgersPending } from '../../register/firstSync.ts';
+import { useRecording } from '../../shell/recording.ts';
+import { useSettings } from '../../store/api.ts';
+import { look } from '../../ui/index.ts';
+
+/**
+ * A sale that is refunded or voided, and what its buyer owes now, of which the goods are taken off. What was sent stays on
+ * the screen as it is until somebody knows what became of it.
+ */
+export function useTakingBack(latest: Order) {
+  const { record, isOpen } = useRecording('orders');
+  const [isSending, setIsSending] = useState(false);
+  const debt = useDebt(latest);
+  const [shown, setShown] = useState({ order: latest, owed: debt.owed });
+  const isOld = shown.order !== latest || shown.owed !== debt.owed;
+  if (isOld && !isSending && !isOpen) setShown({ order: latest, owed: debt.owed });
+
+  async function send(task: (requestId: string) => Promise<unknown>) {
+    setIsSending(true);
+    try {
+      await record(task);
+    } catch (error) {
+      setIsSending(false);
+      throw error;
+    }
+  }
+  return { ...shown, isOpen, send, obstacle: !isSending && !isOpen && debt.obstacle };
+}
+
+/** Only what was sold on credit has to do with a debt. */
+function useDebt(order: Order) {
+  const isOnCredit = legOf(order, 'credit') > 0;
+  const { data: customers, isFetchedAfterMount, isError } = useCustomers(isOnCredit ? 'always' : 'never');
+  const isPending = useLedgersPending();
+  if (!isOnCredit) return { owed: 0 };
+  const owed = customers?.find(({ id }) => id === order.customerId)?.balance ?? 0;
+  if (isPending) return { owed, obstacle: LEDGERS_PENDING };
+  if (isError) return { owed, obstacle: 'What the customer owes did not load. Close this and try again.' };
+  return { owed, obstacle: !isFetchedAfterMount && 'What the customer owes is still loading.' };
+}
+
+/** Where the money of a sale goes: off the debt first, and the rest to the customer. */
+export function GoesBack({
+  order: { customerName },
+  offDebt,
+  cash,
+  ewallet,
+}: {
+  order: Order;
+  offDebt: number;
+  /** Left out where none is handed out in this way. */
+  cash?: number;
+  ewallet?: number;
+}) {
+  return (
+    <>
+      {toCentavos(offDebt) > 0 && (
+        <div className={SUM}>
+          Off the debt{customerName && ` of ${customerName}`}
+          <span className="money">{formatMoney(offDebt)}</span>
+        </div>
+      )}
+      {cash !== undefined && (
+        <div className={SUM}>
+          Cash to hand out
+          <span className="money font-semibold text-ink">{formatMoney(cash)}</span>
+        </div>
+      )}
+      {ewallet !== undefined && (
+        <div className={SUM}>
+          To send by e-wallet
+          <span className="money font-semibold text-ink">{formatMoney(ewallet)}</span>
+        </div>
+      )}
+    </>
+  );
+}
+
+export const SUM = 'flex items-baseline justify-between gap-4';
+
+/** Where the shop gives points, whoever brings goods back asks about them. */
+export function PointsStay() {
+  const { data: settings } = useSettings();
+  if (settings?.loyaltyEnabled !== 'true') return null;
+  return <p className={look.hint}>Loyalty points are neither given back nor taken away.</p>;
+}
