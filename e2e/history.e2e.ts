@@ -146,6 +146,49 @@ test('who has paid their debt is handed the money, and the dialog goes on saying
   expect((await owner.get(`/api/customers/${nena.id}`)).body.balance).toBe(0);
 });
 
+test('who wanted no receipt gets the invoice with the first reprint, until the day is over', async () => {
+  const till = await open.shop.signedIn('cashier');
+  await till.post('/api/cash-funds/open', { openAmount: 1000, deviceId: till.deviceId });
+  const { body: devices } = await owner.get('/api/devices');
+  const { id } = devices.find(({ deviceId }: { deviceId: string }) => deviceId === till.deviceId);
+  await owner.put(`/api/devices/${id}/bir`, { birMin: 'M-2', birPtuNumber: 'P-2', birSerial: 'S-2' });
+  const items = [{ productName: 'Mug', quantity: 1, unitPrice: 75, subtotal: 75 }];
+  const sell = async (): Promise<Order> => (await till.post('/api/orders', { total: 75, items })).body;
+  const [yesterdays, todays] = [await sell(), await sell()];
+  const yesterday = Date.now() - 86_400_000;
+  await open.shop.database.run('UPDATE orders SET created_at = ? WHERE id = ?', [yesterday, yesterdays.id]);
+
+  const page = await open.pageOf(till, '/orders');
+  await page.getByText(todays.refNumber).click();
+  await page.getByRole('button', { name: 'Reprint' }).dblclick();
+  expect(await paper(page, 'SI No: 0000000001')).toContain('Reprinted');
+  expect((await till.get(`/api/orders/${todays.id}`)).body).toMatchObject({ siNumber: 1, birMin: 'M-2' });
+  expect((await till.post('/api/settings/bir-next-receipt-no')).body.counter).toBe(2);
+
+  await page.getByRole('button', { name: 'Clear' }).click();
+  await page.getByText(yesterdays.refNumber).click();
+  await page.getByRole('button', { name: 'Reprint' }).click();
+  await page.getByText('This sale got no invoice on its own day. Printing a plain receipt.').first().waitFor();
+  expect(await paper(page, 'Thank you')).not.toContain('SI No');
+});
+
+test('who holds the receipt finds what a colleague has sold, and who can take it back', async () => {
+  const bea = await open.shop.signedIn('cashier', { fullName: 'Bea' });
+  await bea.post('/api/cash-funds/open', { openAmount: 1000, deviceId: bea.deviceId });
+  const items = [{ productName: 'Mug', quantity: 1, unitPrice: 75, subtotal: 75 }];
+  const { body: sale } = await bea.post('/api/orders', { total: 75, items });
+  const luz = await open.shop.signedIn('cashier');
+  const page = await open.pageOf({ ...luz, deviceId: bea.deviceId }, '/orders');
+  await page.getByText('Only your own sales of these days were searched.').waitFor();
+  await page.getByRole('button', { name: 'Today' }).click();
+  await scan(page, sale.refNumber.replace('-', '/'));
+  await page.getByText('Any sale of the shop, by its number').waitFor();
+  await page.getByText(sale.refNumber).click();
+  await page.getByRole('button', { name: 'Refund' }).click();
+  const confirm = page.getByRole('button', { name: 'Confirm Refund ₱75.00' });
+  await expect.poll(() => confirm.getAttribute('title')).toContain('If Bea');
+});
+
 test('a page that is left open over midnight shows the new day', async () => {
   for (const path of ['/orders', '/remittance']) {
     const page = await open.pageOf(owner, path);

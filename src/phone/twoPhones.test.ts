@@ -133,6 +133,22 @@ test('what a phone has sold before it was removed arrives once somebody signs in
   await expect.poll(arrived).toEqual([[1]]);
 });
 
+test('a phone finds each sale of the shop by its number, and takes back what the till has only just sold', async () => {
+  const phone = await openPhone();
+  await phone.ask('POST', '/auth/login', { username: 'admin', password: PASSWORD });
+  await phone.ask('POST', '/cash-funds/open', { openAmount: 100, deviceId: phone.id });
+  await office.post('/api/cash-funds/open', { openAmount: 100, deviceId: office.deviceId });
+  const { body: sold } = await office.post('/api/orders', saleOf(1));
+  const search = ({ refNumber }: Order) => phone.ask('GET', `/orders/page?search=${refNumber.slice(-10)}`);
+  expect(await search(sold)).toMatchObject({ orders: [{ id: sold.id }] });
+  await phone.ask('GET', `/orders/${sold.id}`);
+  await vi.waitFor(() => phone.ask('POST', `/orders/${sold.id}/refund`, { full: true }), 5_000);
+
+  await phone.goOnline(false);
+  const own = await phone.ask('POST', '/orders', saleOf(1));
+  expect(await search(own)).toMatchObject({ orders: [{ id: own.id }], isPartial: false });
+});
+
 test('sales and counts from before the phone’s time come from the shop', async () => {
   const createdAt = new Date(Date.now() - 100 * 86_400_000);
   const old = { orvekAccountId: 2, syncId: 'old', branchId: 2, createdAt };

@@ -2,10 +2,16 @@ import { and, count, desc, eq, gte, isNull, lte, or, type SQL, sql } from 'drizz
 import { jsonObject } from '../../database/json.ts';
 import { ordersTable as t } from '../../database/schema/index.ts';
 import { isPartial } from '../../domain/deviceSync.ts';
-import { ORDERS_PER_PAGE, type Order, type OrderPage, type OrderSummary } from '../../domain/sales/orders.ts';
+import {
+  ORDERS_PER_PAGE,
+  type Order,
+  type OrderPage,
+  type OrderSummary,
+  saleNumberIn,
+} from '../../domain/sales/orders.ts';
 import { BRANCH_DENIED, branchPredicate, notOpenOrder, requestedBranchScope } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
-import { BEGINNING, readHistory } from '../frame/history.ts';
+import { BEGINNING, type History, readHistory } from '../frame/history.ts';
 import { parseLocalDayEnd, parseLocalDayStart, resolveTz } from '../frame/localDays.ts';
 import { longRead, longReadUnless } from '../frame/longRead.ts';
 import { queryText, type RouteRequest } from '../frame/request.ts';
@@ -30,10 +36,16 @@ orderLists.get('/', longRead, async (req, res) => {
 orderLists.get('/page', longReadUnless(isOfOneDay), async (req, res) => {
   const { where, history } = await chosenOrders(req);
   const [search, before, beforeId] = ['search', 'before', 'beforeId'].map((name) => queryText(req, name));
-  const query = { ...history.query, search, before, beforeId };
-  const { data, dataSource } = await readHistory(req, res, { ...history, query, path: '/api/sync/orders/page' });
-  if (data !== undefined) return res.json<unknown>(data);
   const found = and(where, search ? mentions(search) : undefined);
+  const query = { ...history.query, search, before, beforeId };
+  // Of a single sale a phone asks the server only if it doesn't have it: one that was just made has not travelled yet.
+  const isOne = search !== undefined && saleNumberIn(search) !== undefined;
+  const since = isOne ? undefined : history.since;
+  const isAtHand = isOne && req.host.fetchHistory && (await countOrders(req, found)) > 0;
+  const { data, dataSource }: History = isAtHand
+    ? { dataSource: 'local' }
+    : await readHistory(req, res, { ...history, since, query, path: '/api/sync/orders/page' });
+  if (data !== undefined) return res.json<unknown>(data);
   const older = before ? sql`(${t.createdAt}, ${t.id}) < (${Date.parse(before)}, ${Number(beforeId)})` : undefined;
   const rows = await req.db
     .select({ record: jsonObject(summary) })

@@ -81,6 +81,49 @@ test('a phone gets its registration, numbers its invoices without a connection, 
   expect(await number()).toBe(6);
 });
 
+test('a sale has one invoice number, whoever asks for it and however often', async () => {
+  const tills = [await shop.signedIn('cashier'), await shop.signedIn('cashier')];
+  const [till] = tills as [TestBrowser];
+  for (const [at, { deviceId }] of tills.entries()) await register(deviceId, { ...REGISTRATION, birMin: `MIN-T${at}` });
+  await till.post('/api/cash-funds/open', { openAmount: 0, deviceId: till.deviceId });
+  const phone = await startTestPhone(shop.url);
+  await phone.ask('POST', '/auth/login', { username: 'admin', password: PASSWORD });
+  await register(phone.id, { ...REGISTRATION, birMin: 'MIN-T2' });
+  await phone.ask('POST', '/cash-funds/open', { openAmount: 0, deviceId: phone.id });
+
+  const sale = () => ({
+    syncId: crypto.randomUUID(),
+    total: 5,
+    items: [{ productName: 'Soap', quantity: 1, unitPrice: 5, subtotal: 5 }],
+  });
+  const { id } = (await till.post('/api/orders', sale())).body;
+  const invoice = { receiptTemplate: 'bir_vat' };
+  const number = (browser: TestBrowser, id: number) => browser.post(`/api/orders/${id}/invoice`, invoice);
+  const answers = await Promise.all([...tills, ...tills].map((browser) => number(browser, id)));
+  const [{ body: first }] = answers as [(typeof answers)[0]];
+  expect(first).toMatchObject({ siNumber: 1, birReceiptTemplate: 'bir_vat', birPtuNumber: 'PTU-1' });
+  for (const { body } of answers) expect(body).toEqual(first);
+  expect((await till.get(`/api/orders/${id}`)).body).toMatchObject(first);
+
+  // What came back gets none, and no number is lost for it.
+  const { id: returned } = (await till.post('/api/orders', sale())).body;
+  await till.post(`/api/orders/${returned}/void`);
+  expect((await number(till, returned)).status).toBe(409);
+
+  // A phone numbers what it has sold itself, also without a connection, and nobody else does.
+  await phone.goOnline(true);
+  await phone.goOnline(false);
+  const { id: own } = await phone.ask('POST', '/orders', sale());
+  const numbered = await phone.ask('POST', `/orders/${own}/invoice`, invoice);
+  expect(numbered).toMatchObject({ siNumber: 1, birMin: 'MIN-T2' });
+  const { id: unknown } = (await till.post('/api/orders', sale())).body;
+  await phone.goOnline(true);
+  expect((await number(till, own)).body).toEqual(numbered);
+  await expect(phone.ask('POST', `/orders/${unknown}/invoice`, invoice)).rejects.toMatchObject({
+    actual: [409, 'Only the device that made this sale can number its invoice.'],
+  });
+});
+
 test('a till that became a new device goes on with the numbers of its machine', async () => {
   const machine = { ...REGISTRATION, birMin: 'MIN-4' };
   const tills = [await shop.signedIn('cashier'), await shop.signedIn('cashier')];

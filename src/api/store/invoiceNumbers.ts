@@ -4,19 +4,24 @@ import { timeOfChange } from '../../database/writes.ts';
 import type { InvoiceNumber } from '../../domain/store/devices.ts';
 import { changed, insertRow, ofAccount } from '../frame/changes.ts';
 import { deviceIdOf } from '../frame/guards.ts';
+import type { RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import type { Handler } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
 
 /** Gives the device that asks the next number of its own tax invoices. Once given, a number never comes again. */
 export const drawInvoiceNumber: Handler = async (req, res) => {
+  res.json<InvoiceNumber>(await nextInvoiceNumber(req));
+};
+
+export async function nextInvoiceNumber(req: RouteRequest): Promise<InvoiceNumber> {
   const deviceId =
     deviceIdOf(req) ?? refuse(400, "This terminal isn't sending a device identity — reload the app and try again.");
   const terminal = (await countUp(req, deviceId)) ?? (await adoptFirstRegistration(req, deviceId));
   const { birReceiptCounter: counter, birMin: min, birPtuNumber: ptuNumber, birSerial: serial } = terminal ?? {};
   if (!counter || !min || !ptuNumber || !serial) return refuse(400, NOT_REGISTERED);
-  return res.json<InvoiceNumber>({ counter, min, ptuNumber, serial });
-};
+  return { counter, min, ptuNumber, serial };
+}
 
 const NOT_REGISTERED =
   'This terminal is not registered for BIR receipt issuance. An admin must assign it a Machine Identification Number (MIN) in Settings → Devices before it can print Sales Invoices. If this PC was previously registered, it may have a new device identity (cleared browser data, re-paired) — contact your admin to re-link it.';

@@ -15,6 +15,7 @@ import { readPaper as read } from './testing.ts';
 const sale: ReceiptData = {
   storeName: 'Mini Mart',
   dateStr: 'Dec 23, 2026, 2:47 PM',
+  soldAt: '2026-12-23T06:47:09.000Z',
   items: [{ qty: 2, name: 'Rice', unitPrice: 50, subtotal: 100 }],
   total: 100,
   payMethod: 'cash',
@@ -143,6 +144,8 @@ describe('a sales invoice', () => {
       'SALES INVOICE',
     ]);
     expect(lines[8]).toBe('SI No: 0000000042');
+    // However late it is printed.
+    expect(lines).toContain('Date 12/23/2026');
     expect(lines.slice(lines.indexOf('TIN:') + 1, -4)).toEqual([
       '*Rice',
       '*2 × ₱50.00 ₱100.00',

@@ -46,7 +46,7 @@ ${voidStampHtml(receipt)}
 ${reprintStampHtml(receipt)}
 <table>
 ${receiptDividerRowHtml()}
-${printedNow()}
+${timeOfSale(receipt)}
 ${receipt.cashierInitials && receiptRowHtml('Cashier', receipt.cashierInitials)}
 ${receipt.refNumber && receiptRowHtml('Ref', receipt.refNumber)}
 ${receiptDividerRowHtml()}
@@ -96,11 +96,10 @@ ${registration.map((line) => line && html`<p class="small">${line}</p>`)}
 <p>SI No: ${invoiceNumberText(info.siNumber)}</p>`;
 }
 
-/** An invoice bears the time of its printing, a reprint too. */
-function printedNow(): Markup[] {
-  const now = new Date();
-  const time = now.toLocaleTimeString('en-PH', { hour: '2-digit', minute: '2-digit', second: '2-digit' });
-  return [receiptRowHtml('Date', now.toLocaleDateString('en-PH')), receiptRowHtml('Time', time)];
+function timeOfSale(receipt: ReceiptData): Markup[] {
+  const soldAt = new Date(receipt.soldAt);
+  const time = soldAt.toLocaleTimeString('en-PH', { hour: '2-digit', minute: '2-digit', second: '2-digit' });
+  return [receiptRowHtml('Date', soldAt.toLocaleDateString('en-PH')), receiptRowHtml('Time', time)];
 }
 
 function itemRows(item: ReceiptItem): Markup {

@@ -1,6 +1,6 @@
 import { keepPreviousData, useInfiniteQuery, useQuery } from '@tanstack/react-query';
 import type { CartTransfer, CartTransferForm } from '../../domain/sales/cartTransfers.ts';
-import type { BirReceiptStamp } from '../../domain/sales/invoices.ts';
+import type { InvoiceStamp, InvoiceTemplate } from '../../domain/sales/invoices.ts';
 import {
   ORDERS_PER_PAGE,
   type Order,
@@ -37,8 +37,9 @@ export const refundOrder = (id: number, request: RefundRequest) =>
   post<RefundedOrder>(`/api/orders/${id}/refund`, request);
 export const voidOrder = (id: number, request: VoidRequest) => post<Order>(`/api/orders/${id}/void`, request);
 export const recordReprint = (id: number) => post(`/api/orders/${id}/reprint`);
-export const stampInvoice = (orderId: number, stamp: BirReceiptStamp) =>
-  post(`/api/orders/${orderId}/bir-receipt`, stamp);
+/** The number of its invoice: the next one of this till, unless the sale has one already. */
+export const numberInvoice = (orderId: number, receiptTemplate: InvoiceTemplate) =>
+  post<InvoiceStamp>(`/api/orders/${orderId}/invoice`, { receiptTemplate });
 
 export interface OrderFilter {
   /** A day of the shop's calendar, or an instant. */

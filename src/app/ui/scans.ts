@@ -36,6 +36,8 @@ export function refuseScan(reason: string) {
   playRefusal();
 }
 
+export const refuseStrayScan = () => refuseScan('That was a barcode. Nothing was changed.');
+
 export const refuseUnknownCode = (code: string) => refuseScan(`No product found for "${code.trim()}".`);
 
 let shortBarcodes: ReadonlySet<string> = new Set();
@@ -163,7 +165,7 @@ function endScan(event: KeyboardEvent, { code, isByHand, isAmidTyping, before }:
   if (kind === 'scans') pressEnter(target);
   if (place !== 'stray') return;
   if (taker) taker.take(code);
-  else refuseScan('That was a barcode. Nothing was changed.');
+  else refuseStrayScan();
 }
 
 function keepFromPage(event: Event) {

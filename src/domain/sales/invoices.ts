@@ -1,5 +1,6 @@
 import type { InvoiceTerminal } from '../store/devices.ts';
 import type { PosSettings, ReceiptTemplate } from '../store/settings.ts';
+import type { Order } from './orders.ts';
 
 /** The head of a sales invoice: the business, and the registration of the terminal that gave it its number. */
 export interface BirInvoiceInfo {
@@ -19,13 +20,9 @@ export interface BirInvoiceInfo {
 
 export type InvoiceTemplate = Exclude<ReceiptTemplate, 'orvek'>;
 
-/** Ties an invoice that was printed to its sale. */
-export interface BirReceiptStamp {
+/** The number that a sale has for good, and the registration of the till that gave it. */
+export interface InvoiceStamp extends Pick<Order, 'birReceiptTemplate' | 'birMin' | 'birPtuNumber' | 'birSerial'> {
   siNumber: number;
-  receiptTemplate: InvoiceTemplate;
-  min: string | null;
-  ptuNumber: string | null;
-  serial: string | null;
 }
 
 /** What the tax office wants on an invoice, beside its number. */

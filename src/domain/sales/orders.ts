@@ -67,6 +67,15 @@ export interface Order extends SplitAmounts {
   items: OrderItem[];
 }
 
+/**
+ * The number of one sale in what was typed or scanned: the whole reference, whatever a scanner makes of its "-", or its last
+ * ten digits.
+ */
+export function saleNumberIn(text: string): string | undefined {
+  const [, day, number] = /^(?:(\d{6})\D*)?(\d{10})$/.exec(text.trim()) ?? [];
+  return day ? `${day}-${number}` : number;
+}
+
 export const ORDERS_PER_PAGE = 300;
 
 /** A sale as a row of a list shows it. */

@@ -15,6 +15,8 @@ export interface ReceiptData extends Partial<SplitAmounts> {
   storeName: string;
   storeTin?: string;
   dateStr: string;
+  /** An invoice bears the time of its sale, however late it is printed. */
+  soldAt: string;
   items: ReceiptItem[];
   subtotal?: number;
   /** By promotions, and by what members of the loyalty programme get. */
@@ -107,6 +109,7 @@ export function saleReceipt(
 export function toldByOrder(order: Omit<Order, 'items'>) {
   return {
     refNumber: order.refNumber,
+    soldAt: order.createdAt,
     subtotal: order.subtotal,
     discountTotal: order.discountTotal,
     taxAmount: order.taxAmount,

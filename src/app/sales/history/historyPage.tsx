@@ -3,7 +3,7 @@ import { useEffect, useMemo, useRef, useState } from 'react';
 import { formatDateTime, todayLocalDate } from '../../../domain/dates.ts';
 import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
 import { nameInitials } from '../../../domain/people.ts';
-import type { OrderSummary } from '../../../domain/sales/orders.ts';
+import { type OrderSummary, saleNumberIn } from '../../../domain/sales/orders.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { Page } from '../../shell/page.tsx';
 import { SectionTour } from '../../shell/tours/sectionTour.tsx';
@@ -18,9 +18,11 @@ import {
   Loaded,
   look,
   PageHead,
+  refuseStrayScan,
   SearchField,
   Table,
   useGlobalSearch,
+  useScans,
   useSettled,
   useTodayOrPicked,
 } from '../../ui/index.ts';
@@ -36,7 +38,11 @@ export default function HistoryPage() {
   const searchField = useRef<HTMLInputElement>(null);
   useGlobalSearch(searchField);
   const search = useSettled(text.trim());
-  const filter = { cashierId: user?.id ?? 0, ...days, search };
+  const saleNumber = saleNumberIn(search);
+  const filter = saleNumber ? { search: saleNumber } : { cashierId: user?.id ?? 0, ...days, search };
+  // Right after a click the cursor is in no field.
+  const isReceipt = (code: string) => !document.querySelector('.modal-overlay') && !!saleNumberIn(code);
+  useScans({ wants: isReceipt, take: (code) => (isReceipt(code) ? setText(code) : refuseStrayScan()) });
   const pages = useOrderPages(filter);
   const orders = useMemo(() => pages.data?.pages.flatMap((page) => page.orders), [pages.data]);
   const total = pages.data?.pages[0]?.total ?? undefined;
@@ -76,7 +82,7 @@ export default function HistoryPage() {
       <PageHead
         title="Sales History"
         mark={<span className="money text-xs text-ink-2 wide:hidden">{count}</span>}
-        note="Your own sales"
+        note={saleNumber ? 'Any sale of the shop, by its number' : 'Your own sales'}
       >
         <span className="flex wide:hidden">{quick}</span>
       </PageHead>
@@ -110,7 +116,12 @@ export default function HistoryPage() {
             details={({ id }) => <ExpandedOrderPanel id={id} />}
             onEnd={() => pages.hasNextPage && !pages.isFetching && void pages.fetchNextPage()}
             className="orders-table"
-            empty={<Empty icon={ReceiptText} title="No orders found" className="orders-table" />}
+            empty={
+              <Empty icon={ReceiptText} title="No orders found" className="orders-table">
+                {!saleNumber && `Only your own sales${days.from || days.to ? ' of these days' : ''} were searched. `}
+                The whole number after "Ref" on the receipt finds any sale of the shop.
+              </Empty>
+            }
           />
         )}
       </Loaded>

@@ -4,7 +4,7 @@ import { formatMoney, formatSignedMoney, takenOff } from '../../../domain/money.
 import type { Order, OrderItem } from '../../../domain/sales/orders.ts';
 import { remainingQty } from '../../../domain/sales/refunds.ts';
 import { useSettings } from '../../store/api.ts';
-import { Badge, Button, cx, look, Notice, NotLoaded, PlainTable, Td, Th } from '../../ui/index.ts';
+import { Badge, Button, cx, look, Notice, NotLoaded, PlainTable, Td, Th, useAct } from '../../ui/index.ts';
 import { useOrder } from '../api.ts';
 import { reprintOrder, reprintRefundReceipt } from './printing.ts';
 import { RefundDialog } from './refundDialog.tsx';
@@ -54,6 +54,7 @@ function VoidBanner({ order: { voidedByName, voidReason }, voidedAt }: { order: 
 function Actions({ order, onRefund, onVoid }: { order: Order; onRefund: () => void; onVoid: () => void }) {
   const { data: settings } = useSettings();
   const { refundStatus, refundedTotal, voidedAt, createdAt } = order;
+  const { act } = useAct();
   const isOfToday = formatLocalDate(createdAt) === todayLocalDate();
   const action = (label: string, onClick: () => void, back = true) => (
     <Button size="small" className={cx('phone:flex-1', back && 'text-danger!')} onClick={onClick}>
@@ -62,7 +63,7 @@ function Actions({ order, onRefund, onVoid }: { order: Order; onRefund: () => vo
   );
   return (
     <>
-      {action('🖨 Reprint', () => void reprintOrder(order, settings), false)}
+      {action('🖨 Reprint', () => void act(() => reprintOrder(order, settings)), false)}
       {refundedTotal > 0 && action('🖨 Refund Rcpt', () => reprintRefundReceipt(order, settings))}
       {refundStatus !== 'full' && !voidedAt && action('↩ Refund', onRefund)}
       {refundStatus === 'none' && !voidedAt && isOfToday && action('⊘ Void', onVoid)}

@@ -1,5 +1,10 @@
-import { formatPrintedTime } from '../../../domain/dates.ts';
-import { type BirInvoiceInfo, invoiceInfo, missingForInvoice } from '../../../domain/sales/invoices.ts';
+import { daysUntil, formatPrintedTime } from '../../../domain/dates.ts';
+import {
+  type BirInvoiceInfo,
+  type InvoiceStamp,
+  invoiceInfo,
+  missingForInvoice,
+} from '../../../domain/sales/invoices.ts';
 import type { Order } from '../../../domain/sales/orders.ts';
 import { reprintReceipt } from '../../../domain/sales/reprint.ts';
 import type { PosSettings } from '../../../domain/store/settings.ts';
@@ -7,16 +12,36 @@ import { printRefundReceipt, type RefundReceiptData } from '../../print/refundRe
 import { printInvoice } from '../../print/salesInvoice.ts';
 import { printSalesReceipt } from '../../print/salesReceipt.ts';
 import { fetchInvoiceTerminal } from '../../store/api.ts';
-import { toast } from '../../ui/index.ts';
-import { recordReprint } from '../api.ts';
+import { refusalMessage, toast } from '../../ui/index.ts';
+import { numberInvoice, recordReprint } from '../api.ts';
 
 /** A copy of what the customer got: the invoice with the number that it has, or the receipt. It leaves a trail. */
-export async function reprintOrder(order: Order, settings?: PosSettings): Promise<void> {
+export async function reprintOrder(sold: Order, settings?: PosSettings): Promise<void> {
+  const order = { ...sold, ...(settings && (await firstNumber(sold, settings))) };
   const receipt = reprintReceipt(order, settings);
   const info = settings && (await stampedInvoice(order, settings));
   if (info && order.birReceiptTemplate) printInvoice[order.birReceiptTemplate](receipt, info);
   else printSalesReceipt(receipt, () => toast('Please allow pop-ups to print'));
   await recordReprint(order.id).catch(() => {});
+}
+
+/**
+ * Who wanted no receipt, or got a plain one, can still have the invoice on the day of the sale. A shop or till without a
+ * registration gives none.
+ */
+async function firstNumber(order: Order, settings: PosSettings): Promise<InvoiceStamp | undefined> {
+  const { receiptTemplate } = settings;
+  const isTakenBack = order.voidedAt || order.refundStatus !== 'none';
+  if (order.siNumber || isTakenBack || receiptTemplate === 'orvek') return undefined;
+  const terminal = await fetchInvoiceTerminal().catch(() => undefined);
+  if (!terminal?.active || missingForInvoice({ settings, terminal }).length > 0) return undefined;
+  try {
+    if (daysUntil(order.createdAt) === 0) return await numberInvoice(order.id, receiptTemplate);
+    toast('This sale got no invoice on its own day. Printing a plain receipt.');
+  } catch (error) {
+    toast(`${refusalMessage(error)} Printing a plain receipt.`);
+  }
+  return undefined;
 }
 
 /** What the sale was stamped with counts, whatever this device is registered with. */

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { useRegisterGate } from '../../register/gate.ts';
+import { missingRegister, useRegisterGate } from '../../register/gate.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { SupervisorApprovalModal } from '../../shell/supervisorApproval.tsx';
 
@@ -11,7 +11,7 @@ type SignedBy = { supervisorUsername?: string; supervisorPassword?: string };
  */
 export function useSignOff(act: 'refund' | 'void', isWanted: boolean | undefined) {
   const { user } = useAuth();
-  const { canTransact, isLoading } = useRegisterGate();
+  const gate = useRegisterGate();
   const [asked, setAsked] = useState<{ answer: (signedBy?: SignedBy) => void }>();
 
   function answer(signedBy?: SignedBy) {
@@ -19,8 +19,8 @@ export function useSignOff(act: 'refund' | 'void', isWanted: boolean | undefined
     setAsked(undefined);
   }
   return {
-    /** As the server says it, but before a supervisor has come. */
-    obstacle: !canTransact && !isLoading && 'No open register on this device. Open the register first.',
+    /** Told before a supervisor has come. */
+    obstacle: missingRegister(gate),
     ask: async () => (isWanted ? new Promise<SignedBy | undefined>((answer) => setAsked({ answer })) : {}),
     dialog: asked && (
       <SupervisorApprovalModal

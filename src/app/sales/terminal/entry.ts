@@ -36,9 +36,15 @@ export function readEntry(
 
   const found = isScan ? [] : catalogue.find(term);
   const product = found.find(({ id }) => id === highlighted) ?? found[0];
-  if (!product) return { refusal: `No product found for "${term.trim()}".`, isUnknown: true };
+  if (!product) return { refusal: isScan ? unknownScan(term) : notFound(term), isUnknown: true };
   return chooseProduct(product, priceMode, quantity);
 }
+
+const notFound = (text: string) => `No product found for "${text.trim()}".`;
+
+/** With a letter in it, it may be the badge of somebody who comes to work. */
+export const unknownScan = (code: string) =>
+  /[a-z]/i.test(code) ? `${notFound(code)} To clock in with a badge, open Attendance → Time Clock.` : notFound(code);
 
 /** The products that the search box lists. An unknown barcode may have become one of them meanwhile. */
 export function listedFor(search: string, catalogue?: Catalogue, unknownCode?: string) {
