@@ -82,6 +82,7 @@ export default function HistoryPage() {
       <PageHead
         title="Sales History"
         mark={<span className="money text-xs text-ink-2 wide:hidden">{count}</span>}
+        className="phone:flex-nowrap"
         note={saleNumber ? 'Any sale of the shop, by its number' : 'Your own sales'}
       >
         <span className="flex wide:hidden">{quick}</span>
