@@ -102,8 +102,9 @@ orders.post('/:id/invoice', async (req, res) => {
     return res.json<InvoiceStamp>({ siNumber, birReceiptTemplate, birMin, birPtuNumber, birSerial });
   }
   // A phone without a connection can't know what others have given its sale, nor they what it has.
-  if (!isIdOf(req.host.deviceNumber, order.id))
+  if (!isIdOf(req.host.deviceNumber, order.id)) {
     refuse(409, 'Only the device that made this sale can number its invoice.');
+  }
   if (order.voidedAt || (order.refundStatus || 'none') !== 'none') refuse(409, 'What was taken back gets no invoice.');
   const birReceiptTemplate = known(['bir_vat', 'bir_nonvat'])(req.body.receiptTemplate);
   if (!birReceiptTemplate) refuse(400, "receiptTemplate ('bir_vat' | 'bir_nonvat') is required");
