@@ -45,7 +45,7 @@ test('two people count the shelves, one of them on the phone, and what differs i
   await office.getByRole('button', { name: 'Commit 2 adjustments' }).click();
   const question = office.getByRole('dialog', { name: 'Commit 2 variance adjustment(s) totalling ₱30.00?' });
   await question.getByRole('button', { name: 'Commit' }).click();
-  await office.getByText('Audit trail lives in the Stock Adjustments ledger.').waitFor();
+  await office.getByText(/^Committed on/).waitFor();
   await office.getByRole('button', { name: '1. Count' }).click();
   expect(await office.getByLabel(count('Soap')).isDisabled()).toBe(true);
   const stocks = (await owner.get('/api/products')).body.map(({ stock }: { stock: number }) => stock);
@@ -69,5 +69,5 @@ test('without a connection counts wait on the screen, and nothing is committed',
   await page.getByRole('alert').waitFor({ state: 'detached' });
   await page.getByRole('button', { name: 'Commit 1 adjustment' }).click();
   await page.getByRole('dialog').getByRole('button', { name: 'Commit' }).click();
-  await page.getByText('Audit trail lives in the Stock Adjustments ledger.').waitFor();
+  await page.getByText(/^Committed on/).waitFor();
 });

@@ -154,6 +154,23 @@ export async function bookCounts(
   return insertRows(work, t, adjustments);
 }
 
+/** What a commit has booked, by product, and what a piece cost then. */
+export async function bookedBy(
+  work: Work,
+  { id, counts }: Pick<StockTake, 'id' | 'counts'>,
+): Promise<Map<number, { deltaQty: number; costPrice: string }>> {
+  const rows = await work.sql.all(BOOKED, [work.orvekAccountId, JSON.stringify(counts), id]);
+  return new Map(
+    rows.map(([id, deltaQty, cost]) => [Number(id), { deltaQty: Number(deltaQty), costPrice: String(cost) }]),
+  );
+}
+
+const BOOKED = `
+  SELECT product_id, sum(delta_qty), coalesce(max(cost_at_adjustment), '0') FROM stock_adjustments
+  WHERE orvek_account_id = ?1 AND product_id IN (SELECT CAST(key AS INTEGER) FROM json_each(?2))
+    AND stock_take_session_id = ?3
+  GROUP BY product_id`;
+
 async function openShelves(work: Work, branchId: number | null, counted: readonly CountedShelf[]): Promise<void> {
   if (branchId === null) return;
   const known = await work.db

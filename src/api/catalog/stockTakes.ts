@@ -1,4 +1,4 @@
-import { and, asc, count, desc, eq, getTableColumns, sql } from 'drizzle-orm';
+import { and, asc, count, desc, eq, getTableColumns, or, sql } from 'drizzle-orm';
 import { categoriesTable, productsTable as p, stockTakeSessionsTable as t } from '../../database/schema/index.ts';
 import type {
   ListedStockTake,
@@ -6,7 +6,7 @@ import type {
   StockTakeResult,
   StockTakeSession,
 } from '../../domain/catalog/stockTakes.ts';
-import { figure } from '../../domain/numbers.ts';
+import { figure, withoutNoise } from '../../domain/numbers.ts';
 import { findRow, ofAccount, type Travel, updateRow } from '../frame/changes.ts';
 import { isNumeric, known, optionalText } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
@@ -22,6 +22,7 @@ import type { Work } from '../frame/work.ts';
 import { requestedStockBranchId } from './branchStock.ts';
 import {
   bookCounts,
+  bookedBy,
   compareShelves,
   markCorrected,
   shelvesWhenCounted,
@@ -81,6 +82,7 @@ stockTakes.get('/:id', managers, tillRead, async (req, res) => {
   if (!session) {
     return res.json<unknown>((await askServer(req, res, `/${id}`)).data ?? refuse(404, 'Session not found'));
   }
+  const booked = session.status === 'committed' ? await bookedBy(req, session) : undefined;
   const products = await req.db
     .select({
       id: p.id,
@@ -91,21 +93,31 @@ stockTakes.get('/:id', managers, tillRead, async (req, res) => {
       costPrice: p.costPrice,
     })
     .from(p)
-    .where(inScope(req, session.categoryId))
+    .where(or(inScope(req, session.categoryId), booked && and(ofAccount(req, p), isOneOf([...booked.keys()]))))
     .orderBy(asc(p.name));
   const shelfOf = await shelvesWhenCounted(req, session);
   // A commit has marked them itself: what is corrected later means the stock that it left.
-  const corrected =
+  const corrected = new Set(
     session.status === 'open'
       ? products.flatMap((product) => (shelfOf(product).isCorrected ? product.id : []))
-      : (await req.sql.all(MARKED, [id])).map(([productId]) => Number(productId));
+      : (await req.sql.all(MARKED, [id])).map(([productId]) => Number(productId)),
+  );
   res.json<StockTakeDetail>({
-    session: { ...session, counts: markCorrected(session.counts, new Set(corrected)) },
-    products: products.map((product) => ({ ...product, stock: shelfOf(product).stock })),
+    session: { ...session, counts: markCorrected(session.counts, corrected) },
+    products: products.map((product) => {
+      const { qty } = session.counts[product.id] ?? {};
+      if (!booked || qty === undefined || corrected.has(product.id))
+        return { ...product, stock: shelfOf(product).stock };
+      // As the books stood at the commit, whatever was sold since.
+      const { deltaQty = 0, costPrice = product.costPrice } = booked.get(product.id) ?? {};
+      return { ...product, stock: String(withoutNoise(qty - deltaQty)), costPrice };
+    }),
   });
 });
 
 const MARKED = `SELECT products.id FROM stock_take_sessions, ${TO_COUNT_AGAIN} AND stock_take_sessions.id = ?`;
+
+const isOneOf = (ids: number[]) => sql`${p.id} IN (SELECT value FROM json_each(${JSON.stringify(ids)}))`;
 
 const inScope = (work: Work, categoryId: number | null) =>
   and(ofAccount(work, p), p.active, categoryId === null ? undefined : eq(p.categoryId, categoryId));

@@ -1,14 +1,65 @@
+import { useState } from 'react';
+import type { ProductRecord } from '../../domain/catalog/products.ts';
+import { stockText } from '../../domain/catalog/stockSummary.ts';
 import type { Branch } from '../../domain/store/branches.ts';
 import { useDeviceBranchLock } from '../register/api.ts';
 import { useDeviceBranchId } from '../register/deviceBranch.ts';
 import { useRegisterGate } from '../register/gate.ts';
 import { useAuth } from '../shell/auth.ts';
 import { useBranches } from '../store/api.ts';
+import { useBranchStock, useStockAt } from './api.ts';
 
 /** Where the stock lies that stands with a product: "503 in stock", or "503 in all branches" while this one may have none. */
 export function useStockPlace(): string {
   const { data: branches = [] } = useBranches();
   return branches.length > 1 ? 'in all branches' : 'in stock';
+}
+
+export interface Shelf {
+  /** None while there is only one, or the usual one is not known yet. */
+  branchId: number | undefined;
+  /** Undefined until it is read: then nothing can be typed over it. */
+  stock: number | undefined;
+  /** Which one it is: "(Plaza only)". */
+  beside?: string;
+  hint?: string;
+}
+
+/**
+ * The shelf that a dialog shows and changes: that of the branch on the page, or of the usual one while the page shows all.
+ * A new product lies on none yet.
+ */
+export function useShelf(product: ProductRecord | undefined, shownBranchId: number | undefined): Shelf {
+  const { data: branches } = useBranches();
+  const usual = useFirstUsualBranch();
+  const ofShown = useBranchStock(shownBranchId);
+  const ofUsual = useStockAt(shownBranchId === undefined ? usual?.id : undefined, product?.id);
+  if (branches && branches.length < 2) return { branchId: undefined, stock: product?.stock ?? 0 };
+
+  const isShown = shownBranchId !== undefined;
+  const place = isShown
+    ? { branchId: shownBranchId, beside: '(this branch only)' }
+    : { branchId: usual?.id, beside: usual && `(${usual.name} only)` };
+  if (!product) return { ...place, stock: 0 };
+  const stock = isShown ? ofShown.data && (ofShown.data.get(product.id) ?? 0) : ofUsual.data;
+  if (stock === undefined) {
+    const { error } = isShown ? ofShown : ofUsual;
+    return { ...place, stock, hint: error ? 'The stock did not load.' : 'The stock is being read…' };
+  }
+  return { ...place, stock, hint: isShown ? undefined : `All branches together: ${stockText(product.stock)}.` };
+}
+
+/**
+ * The usual branch, once all is heard that decides which one it is. It stays while the dialog is open: what was typed for
+ * one shelf is for no other.
+ */
+function useFirstUsualBranch(): Branch | undefined {
+  const usual = useUsualBranch();
+  const isLockKnown = !useDeviceBranchLock().isPending;
+  const isKnown = !useRegisterGate().isLoading && isLockKnown;
+  const [first, setFirst] = useState<Branch>();
+  if (!first && isKnown && usual) setFirst(usual);
+  return first;
 }
 
 /**
@@ -39,5 +90,5 @@ export function useUsualBranch(): Branch | undefined {
   if (branches.length < 2) return undefined;
   const ids = [lock?.branchId, ownFund?.branchId, deviceBranchId, user?.branchId];
   const known = ids.flatMap((wanted) => branches.find(({ id }) => id === wanted) ?? []);
-  return known[0] ?? branches.find(({ isMain }) => isMain);
+  return known[0] ?? branches.find(({ isMain }) => isMain) ?? branches[0];
 }

@@ -5,23 +5,31 @@ import { a4Style } from './list.ts';
 import { paperDocument } from './paper.ts';
 
 /** Opens the sheet in a window of its own, so that the count goes on beside it. False when the browser forbids that. */
-export function printCountSheet(session: StockTakeSession, products: readonly StockTakeProductRow[]): boolean {
+export function printCountSheet(
+  session: StockTakeSession,
+  products: readonly StockTakeProductRow[],
+  branch: string | undefined,
+): boolean {
   const sheet = window.open('', '_blank', 'width=900,height=1000');
   if (!sheet) return false;
-  sheet.document.write(countSheet(session, products));
+  sheet.document.write(countSheet(session, products, branch));
   sheet.document.close();
   setTimeout(() => sheet.print(), 200);
   return true;
 }
 
 /** To walk the shop with: a line to write on for each product, as high as handwriting. */
-export function countSheet({ id, name, notes }: StockTakeSession, products: readonly StockTakeProductRow[]): string {
+export function countSheet(
+  { id, name, notes }: StockTakeSession,
+  products: readonly StockTakeProductRow[],
+  branch: string | undefined,
+): string {
   return paperDocument({
     title: `Count sheet — ${name}`,
     style: a4Style + sheetStyle,
     body: html`<header>
 <div><h1>${name}</h1><p>Inventory Count Sheet · Printed ${formatLongDay(new Date())}</p></div>
-<div><p>Products in scope: <b>${products.length}</b></p>${notes && html`<p>Notes: ${notes}</p>`}<p>Session #${id}</p></div>
+<div>${branch && html`<p>Branch: <b>${branch}</b></p>`}<p>Products in scope: <b>${products.length}</b></p>${notes && html`<p>Notes: ${notes}</p>`}<p>Session #${id}</p></div>
 </header>
 <table>
 <thead><tr><th>Product</th><th class="n">System</th><th class="write">Actual count</th></tr></thead>

@@ -55,12 +55,9 @@ export default function InventoryPage() {
   const searchInSight = useInSight(searchField, filtersShown);
   useGlobalSearch(searchField);
 
-  // While the stock of a branch did not load, that of all is shown, and changed.
-  const editedBranchId = branchStock.data && branchId;
-  const openProductEditor = useCallback(
-    (product?: ProductRecord) => setEditor({ product, branchId: editedBranchId }),
-    [editedBranchId],
-  );
+  // While the stock of a branch did not load, that of all is shown.
+  const shownBranchId = branchStock.data && branchId;
+  const openProductEditor = useCallback((product?: ProductRecord) => setEditor({ product, branchId }), [branchId]);
   const showCategory = useCallback(
     (categoryId: number) => setFilter((filter) => ({ ...filter, categoryId })),
     [setFilter],
@@ -132,7 +129,7 @@ export default function InventoryPage() {
             <ChipRow
               products={products}
               stockOf={stockOf}
-              branchId={editedBranchId}
+              branchId={shownBranchId}
               counts={counts}
               openPanels={openPanels}
               onToggle={togglePanel}
@@ -155,7 +152,7 @@ export default function InventoryPage() {
         products={products}
         stockOf={stockOf}
         counts={counts}
-        branchId={editedBranchId}
+        branchId={shownBranchId}
         onCategory={showCategory}
         onEdit={openProductEditor}
         onAdjust={setAdjusted}
@@ -193,7 +190,6 @@ export default function InventoryPage() {
       {editor && (
         <ProductEditor
           {...editor}
-          stockOf={stockOf}
           onAdjust={(product) => {
             setEditor(undefined);
             setAdjusted(product);
@@ -204,9 +200,8 @@ export default function InventoryPage() {
       )}
       {adjusted && (
         <StockAdjustDialog
-          product={adjusted}
-          stock={stockOf(latestOf(adjusted, products))}
-          branchId={editedBranchId}
+          product={latestOf(adjusted, products)}
+          branchId={branchId}
           onClose={() => setAdjusted(undefined)}
         />
       )}

@@ -5,20 +5,18 @@ import { withoutNoise } from '../../../domain/numbers.ts';
 import { useRecording } from '../../shell/recording.ts';
 import { cx, Field, FormDialog, Input, NumberField, Segments, Select, Text } from '../../ui/index.ts';
 import { ABOUT_STOCK, adjustStock } from '../api.ts';
-import { useChangedStock } from '../stockPlace.ts';
+import { useShelf } from '../stockPlace.ts';
 
 const MAX_NOTE = 200;
 
 /** Stock that moves without a sale or a delivery, and why. */
 export function StockAdjustDialog({
   product,
-  stock,
   branchId: shownBranchId,
   onClose,
 }: {
   product: ProductRecord;
-  /** What the branch has of it, or without one the shop. */
-  stock: number;
+  /** The one that the page shows. */
   branchId: number | undefined;
   onClose: () => void;
 }) {
@@ -26,7 +24,7 @@ export function StockAdjustDialog({
   const [sign, setSign] = useState(reason.sign);
   const [digits, setDigits] = useState('');
   const [note, setNote] = useState('');
-  const { branchId, note: place } = useChangedStock(shownBranchId);
+  const { branchId, stock, beside, hint } = useShelf(product, shownBranchId);
   const { record, isOpen } = useRecording(...ABOUT_STOCK);
   const quantity = Number(digits);
   const delta = sign * quantity;
@@ -39,14 +37,14 @@ export function StockAdjustDialog({
         <>
           <span className="font-medium text-ink wrap-anywhere">{product.name}</span>
           <br />
-          Current stock: <span className="money">{stock}</span> {place?.beside}
-          {place?.hint && <span className="block">{place.hint}</span>}
+          Current stock: <span className="money">{stock ?? '…'}</span> {beside}
+          {hint && <span className="block">{hint}</span>}
         </>
       }
-      result={quantity > 0 && <NewStock stock={stock} delta={delta} written={written} />}
+      result={quantity > 0 && stock !== undefined && <NewStock stock={stock} delta={delta} written={written} />}
       act={`Record ${written} adjustment`}
       kind={sign < 0 ? 'danger' : 'main'}
-      obstacle={!(quantity > 0) && 'Quantity must be a positive whole number.'}
+      obstacle={quantity > 0 ? stock === undefined && hint : 'Quantity must be a positive whole number.'}
       byEnter
       save={() =>
         record((syncId) =>

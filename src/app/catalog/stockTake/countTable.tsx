@@ -1,8 +1,21 @@
 import { useMemo, useState, useSyncExternalStore } from 'react';
+import { flushSync } from 'react-dom';
 import { stockText } from '../../../domain/catalog/stockSummary.ts';
 import { type StockTakeProductRow, stockVariance } from '../../../domain/catalog/stockTakes.ts';
 import { readNumber } from '../../../domain/numbers.ts';
-import { type Column, cx, Empty, NumberField, SearchField, Select, Table } from '../../ui/index.ts';
+import {
+  type Column,
+  cx,
+  Empty,
+  NumberField,
+  refuseScan,
+  refuseUnknownCode,
+  SearchField,
+  Select,
+  Table,
+  useScans,
+} from '../../ui/index.ts';
+import { useBarcodeIndex } from '../api.ts';
 import { SaveError } from './saveError.tsx';
 import type { SessionCounts } from './sessionCounts.ts';
 
@@ -21,10 +34,13 @@ export function StockTakeCountTable({
   const [shown, setShown] = useState<Shown>('all');
   // Judged when the list is chosen: a product that left it at the first digit of its count would take the field along.
   const [chosen, setChosen] = useState<ReadonlySet<number>>();
+  const { data: withBarcode } = useBarcodeIndex();
   const found = useMemo(() => {
     const wanted = text.trim().toLowerCase();
-    return products.filter(({ id, name }) => (chosen?.has(id) ?? true) && name.toLowerCase().includes(wanted));
-  }, [products, text, chosen]);
+    const scanned = new Set(withBarcode?.(text).map(({ id }) => id));
+    const isFound = ({ id, name }: StockTakeProductRow) => name.toLowerCase().includes(wanted) || scanned.has(id);
+    return products.filter((product) => (chosen?.has(product.id) ?? true) && isFound(product));
+  }, [products, text, chosen, withBarcode]);
   const columns = useMemo(() => columnsOf(counts, isOpen), [counts, isOpen]);
   const phone = useMemo(() => blockOf(counts, isOpen), [counts, isOpen]);
 
@@ -33,6 +49,19 @@ export function StockTakeCountTable({
     const isShown = tests[shown];
     setChosen(isShown && new Set(products.filter((product) => isShown(product, counts)).map(({ id }) => id)));
   }
+
+  /** After the first number the cursor stands in a count, and the next product is scanned there. */
+  function takeScan(code: string) {
+    const scanned = withBarcode?.(code) ?? [];
+    const [product, ...others] = products.filter(({ id }) => scanned.some((each) => each.id === id));
+    if (!product) return scanned[0] ? refuseScan(`${scanned[0].name} is not in this count.`) : refuseUnknownCode(code);
+    flushSync(() => {
+      setText(code);
+      show('all');
+    });
+    if (others.length === 0) document.querySelector<HTMLElement>(`[data-count-of="${product.id}"]`)?.focus();
+  }
+  useScans({ wants: (code) => !!withBarcode?.(code).length, take: takeScan });
 
   return (
     <>
@@ -158,6 +187,7 @@ function CountField({ isOpen, ...of }: CountProps & { isOpen: boolean }) {
   return (
     <NumberField
       allowNegative
+      data-count-of={product.id}
       aria-label={`Actual count of ${product.name}`}
       placeholder="—"
       disabled={!isOpen}

@@ -11,24 +11,14 @@ import { formatDateTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { countOf, sum } from '../../../domain/numbers.ts';
 import { refresh } from '../../shell/queries.ts';
-import {
-  Button,
-  type Column,
-  ConfirmDialog,
-  cx,
-  Empty,
-  type Figure,
-  Figures,
-  look,
-  Notice,
-  Table,
-} from '../../ui/index.ts';
+import { Button, type Column, ConfirmDialog, cx, Empty, Figures, look, Notice, Table } from '../../ui/index.ts';
 import { ABOUT_STOCK, commitStockTake } from '../api.ts';
+import { useCountedBranch } from './countedBranch.ts';
 import { COUNT_AGAIN, writtenVariance } from './countTable.tsx';
 import { SaveError } from './saveError.tsx';
 import { type SessionCounts, useCounted } from './sessionCounts.ts';
 
-/** What a commit changes, the dearest difference first; afterwards only what it has changed in all. */
+/** What a commit changes, the dearest difference first; afterwards what it has changed. */
 export function StockTakeReviewPanel(props: StockTakeDetail & { counts: SessionCounts }) {
   const { session, products, counts } = props;
   const counted = useCounted(counts, products);
@@ -38,10 +28,6 @@ export function StockTakeReviewPanel(props: StockTakeDetail & { counts: SessionC
   const differences = counted.filter(({ variance }) => variance !== 0).sort((a, b) => b.impact - a.impact);
   const lost = differences.filter(({ variance }) => variance < 0).length;
   const value = isCommitted ? totals.value : sum(differences, ({ impact }) => impact);
-  const directions: Figure[] = [
-    ['Loss (− stock)', `${lost}`],
-    ['Gain (+ stock)', `${differences.length - lost}`],
-  ];
   return (
     <>
       <Figures
@@ -49,7 +35,8 @@ export function StockTakeReviewPanel(props: StockTakeDetail & { counts: SessionC
         className="shrink-0"
         figures={[
           ['Variance items', `${totals.items}`, undefined, cx(totals.items > 0 && 'text-danger')],
-          ...(isCommitted ? [] : directions),
+          ['Loss (− stock)', `${lost}`],
+          ['Gain (+ stock)', `${differences.length - lost}`],
           ['Value impact', formatMoney(value)],
           ['Uncounted', `${uncounted}`, undefined, cx(uncounted > 0 && 'text-amber')],
         ]}
@@ -63,25 +50,23 @@ export function StockTakeReviewPanel(props: StockTakeDetail & { counts: SessionC
           be zero or entered.
         </Notice>
       )}
-      {!isCommitted && (
-        <section
-          data-card
-          className={cx(
-            look.card,
-            'flex min-h-0 flex-col wide:overflow-clip phone:-mx-3 phone:rounded-none phone:border-x-0',
-          )}
-        >
-          <Table
-            label="Differences"
-            rows={differences}
-            rowKey={({ product }) => product.id}
-            columns={columns}
-            className="border-t-0!"
-            empty={<Empty title={counted.length === 0 ? NOTHING_COUNTED : NOTHING_DIFFERS} />}
-          />
-          {session.status === 'open' && totals.items > 0 && <Commit id={session.id} counts={counts} {...totals} />}
-        </section>
-      )}
+      <section
+        data-card
+        className={cx(
+          look.card,
+          'flex min-h-0 flex-col wide:overflow-clip phone:-mx-3 phone:rounded-none phone:border-x-0',
+        )}
+      >
+        <Table
+          label="Differences"
+          rows={differences}
+          rowKey={({ product }) => product.id}
+          columns={columns}
+          className="border-t-0!"
+          empty={<Empty title={counted.length === 0 ? NOTHING_COUNTED : NOTHING_DIFFERS} />}
+        />
+        {session.status === 'open' && totals.items > 0 && <Commit session={session} counts={counts} {...totals} />}
+      </section>
     </>
   );
 }
@@ -106,7 +91,7 @@ function CommittedNote({ session: { committedAt, committedByName } }: { session:
     <Notice tone="Good" className="block!">
       <b className="font-semibold">Committed</b>
       {committedAt && ` on ${formatDateTime(committedAt)}`}
-      {committedByName && ` by ${committedByName}`}. Audit trail lives in the Stock Adjustments ledger.
+      {committedByName && ` by ${committedByName}`}.
     </Notice>
   );
 }
@@ -153,7 +138,18 @@ const columns: Column<CountedProduct>[] = [
   },
 ];
 
-function Commit({ id, counts, items, value }: { id: number; counts: SessionCounts; items: number; value: number }) {
+function Commit({
+  session,
+  counts,
+  items,
+  value,
+}: {
+  session: StockTakeSession;
+  counts: SessionCounts;
+  items: number;
+  value: number;
+}) {
+  const branch = useCountedBranch()(session);
   const [isAsking, setAsking] = useState(false);
   const [isPreparing, setPreparing] = useState(false);
 
@@ -183,12 +179,14 @@ function Commit({ id, counts, items, value }: { id: number; counts: SessionCount
           act="Commit"
           doing="Committing…"
           onConfirm={async () => {
-            await commitStockTake(id);
+            await commitStockTake(session.id);
             await refresh('stockTakeSession', ...ABOUT_STOCK);
           }}
           onClose={() => setAsking(false)}
         >
-          This writes the audit trail and updates stock.
+          This writes the audit trail and updates stock
+          {branch && ' of '}
+          {branch && <b className="font-semibold">{branch}</b>}.
         </ConfirmDialog>
       )}
     </div>

@@ -6,6 +6,7 @@ import { formatDayAndTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import { Page } from '../../shell/page.tsx';
+import { useBranches } from '../../store/api.ts';
 import {
   Badge,
   Bar,
@@ -21,6 +22,7 @@ import {
   type Tone,
 } from '../../ui/index.ts';
 import { useStockTakes } from '../api.ts';
+import { useCountedBranch } from './countedBranch.ts';
 import { StartStockTakeModal } from './startDialog.tsx';
 
 type Status = ListedStockTake['status'];
@@ -30,6 +32,8 @@ export function StockTakeSessionList() {
   const sessions = useStockTakes(status || undefined);
   const [isStarting, setStarting] = useState(false);
   const [, navigate] = useLocation();
+  const { data: branches = [] } = useBranches();
+  const columns = branches.length > 1 ? columnsWithBranch : columnsOfOne;
   const open = (status === '' && sessions.data?.filter((session) => session.status === 'open').length) || 0;
 
   return (
@@ -87,7 +91,7 @@ export function StockTakeSessionList() {
 const tones: Record<Status, Tone> = { open: 'Amber', committed: 'Good', cancelled: 'Neutral' };
 const bars: Record<Status, string> = { open: 'bg-amber', committed: 'bg-good', cancelled: 'bg-ink-3' };
 
-const columns: Column<ListedStockTake>[] = [
+const columnsOfOne: Column<ListedStockTake>[] = [
   { name: 'Name', width: 'minmax(12rem, 2fr)', names: true, className: 'font-semibold', cell: ({ name }) => name },
   { name: 'Status', width: '6rem', cell: ({ status }) => <Badge tone={tones[status]}>{status}</Badge> },
   {
@@ -106,6 +110,15 @@ const columns: Column<ListedStockTake>[] = [
     cell: (session) => <OpenButton session={session} />,
   },
 ];
+
+/** What tells the counts of several branches apart, which mostly have one name. */
+const columnsWithBranch: Column<ListedStockTake>[] = columnsOfOne.toSpliced(1, 0, {
+  name: 'Branch',
+  width: '9rem',
+  cell: (session) => <BranchName session={session} />,
+});
+
+const BranchName = ({ session }: { session: ListedStockTake }) => useCountedBranch()(session) ?? '—';
 
 function Progress({ session: { status, countedItems, plannedItemCount, toCountAgain } }: { session: ListedStockTake }) {
   return (
@@ -156,6 +169,7 @@ function OpenButton({ session: { id, name, status } }: { session: ListedStockTak
 function SessionBlock({ session }: { session: ListedStockTake }) {
   const { name, status, startedAt, startedByName } = session;
   const isOpen = status === 'open';
+  const branch = useCountedBranch()(session);
   const opens = (
     <span className="-mb-1 text-right">
       <OpenButton session={session} />
@@ -168,7 +182,7 @@ function SessionBlock({ session }: { session: ListedStockTake }) {
         <Badge tone={tones[status]}>{status}</Badge>
       </span>
       <span className={cx('money text-xs text-ink-2', isOpen && 'col-span-full')}>
-        {[formatDayAndTime(startedAt), startedByName].filter(Boolean).join(' · ')}
+        {[branch, formatDayAndTime(startedAt), startedByName].filter(Boolean).join(' · ')}
       </span>
       {!isOpen && opens}
       <Progress session={session} />

@@ -12,9 +12,9 @@ import { compareNames } from '../../../domain/texts.ts';
 import { printCountSheet } from '../../print/countSheet.ts';
 import { Page } from '../../shell/page.tsx';
 import { refresh } from '../../shell/queries.ts';
-import { useBranches } from '../../store/api.ts';
 import { Bar, Button, ConfirmDialog, cx, ErrorLine, Loaded, Loading, look, Segments } from '../../ui/index.ts';
 import { cancelStockTake, useStockTake } from '../api.ts';
+import { useCountedBranch } from './countedBranch.ts';
 import { StockTakeCountTable } from './countTable.tsx';
 import { StockTakeReviewPanel } from './reviewPanel.tsx';
 import { type SessionCounts, useCounted, useSessionCounts } from './sessionCounts.ts';
@@ -40,6 +40,7 @@ function LoadedSession({ session, products: unordered }: StockTakeDetail) {
   const [isBlocked, setBlocked] = useState(false);
   const [isCancelling, setCancelling] = useState(false);
   const isOpen = session.status === 'open';
+  const branch = useCountedBranch()(session);
   return (
     <>
       <header className={cx(look.pageHead, 'gap-y-2!')}>
@@ -50,7 +51,7 @@ function LoadedSession({ session, products: unordered }: StockTakeDetail) {
               <Button
                 title="Print a count sheet to walk the store with"
                 className="px-3! phone:order-1 phone:h-11! phone:flex-1 phone:text-sm!"
-                onClick={() => setBlocked(!printCountSheet(session, products))}
+                onClick={() => setBlocked(!printCountSheet(session, products, branch))}
               >
                 🖨 Print Sheet
               </Button>
@@ -79,9 +80,8 @@ function LoadedSession({ session, products: unordered }: StockTakeDetail) {
 }
 
 function SessionTitle({ session }: { session: StockTakeSession }) {
-  const { name, status, startedAt, startedByName, branchId } = session;
-  const { data: branches = [] } = useBranches();
-  const branch = branches.length > 1 && branches.find(({ id }) => id === branchId);
+  const { name, status, startedAt, startedByName } = session;
+  const branch = useCountedBranch()(session);
   return (
     <div className="mr-auto min-w-0 phone:w-full">
       <Link href="/stock-take" className={cx(look.link, 'phone:-my-1 phone:inline-block')}>
@@ -92,7 +92,7 @@ function SessionTitle({ session }: { session: StockTakeSession }) {
         Status: <b className={cx('font-semibold', status === 'open' ? 'text-amber' : 'text-ink')}>{status}</b> · Started{' '}
         {formatDateTime(startedAt)}
         {startedByName && ` by ${startedByName}`}
-        {branch && ` · ${branch.name}`}
+        {branch && ` · ${branch}`}
       </p>
     </div>
   );
