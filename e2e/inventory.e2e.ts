@@ -111,6 +111,35 @@ test('with a branch chosen its own stock is shown and set, and what was typed fo
   ]);
 });
 
+test('while all branches are shown, stock is shown and set for the shelf of the usual one', async () => {
+  const owner = await open.shop.signedIn();
+  const [annex, main] = (await owner.get('/api/branches')).body;
+  const { id: productId } = (await owner.post('/api/products', { name: 'Soap', stock: 50, branchId: main.id })).body;
+  await owner.post('/api/stock-adjustments', { productId, branchId: annex.id, deltaQty: 14, reason: 'correction' });
+  const page = await open.pageOf(await open.shop.signedIn('manager', { branchId: annex.id }), '/inventory');
+  const answer = Promise.withResolvers<void>();
+  await page.route('**/branch-stock', (route) => answer.promise.then(() => route.continue()));
+  await page.getByRole('button', { name: 'Edit' }).click();
+  const stock = page.getByLabel('Stock (pieces)');
+  await page.getByText('The stock is being read…').waitFor();
+  expect([await stock.isDisabled(), await stock.inputValue()]).toEqual([true, '']);
+  answer.resolve();
+  await page.getByText('All branches together: 64.').waitFor();
+  await enter(stock, '13');
+  await page.getByRole('button', { name: 'Update' }).click();
+  await page.getByRole('row', { name: 'Soap' }).getByText('63', { exact: true }).waitFor();
+  await page.getByRole('button', { name: 'Adjust' }).click();
+  await page.getByText(`Current stock: 13 (${annex.name} only)`).waitFor();
+  await enter(page.getByLabel('Quantity'), '2');
+  await page.getByRole('button', { name: 'Record -2 adjustment' }).click();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  const { branches } = (await owner.get(`/api/products/${productId}/branch-stock`)).body;
+  expect(branches).toEqual([
+    { branchId: main.id, stock: 50 },
+    { branchId: annex.id, stock: 11 },
+  ]);
+});
+
 test('an import can be stopped, and does not read the list again for each row', async () => {
   const page = await open.pageOf(await open.shop.signedIn(), '/inventory');
   await page.getByLabel('Search products').waitFor();

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { enter, type OpenShop, openShop } from './support.ts';
+import { enter, type OpenShop, openShop, scan } from './support.ts';
 
 let open: OpenShop;
 beforeAll(async () => {
@@ -9,12 +9,12 @@ afterAll(() => open.close());
 
 test('two people count the shelves, one of them on the phone, and what differs is committed once', async () => {
   const owner = await open.shop.signedIn();
-  for (const [name, stock] of [
-    ['Rice <1kg>', 20],
-    ['Soap', 5],
-    ['Vinegar', 8],
+  for (const [name, stock, barcode] of [
+    ['Rice <1kg>', 20, '4801234567876'],
+    ['Soap', 5, '4801234567890'],
+    ['Vinegar', 8, '4801234567883'],
   ] as const) {
-    await owner.post('/api/products', { name, stock, costPrice: 10 });
+    await owner.post('/api/products', { name, stock, costPrice: 10, barcodes: [barcode] });
   }
   const office = await open.pageOf(owner, '/stock-take');
   await office.getByRole('button', { name: '+ Start New Session' }).click();
@@ -34,6 +34,10 @@ test('two people count the shelves, one of them on the phone, and what differs i
   await enter(office.getByLabel(count('Rice <1kg>')), '18');
   await office.keyboard.press('Enter');
   await office.keyboard.type('5');
+  // A scan leads to its own, and leaves what was counted.
+  await scan(office, '4801234567883');
+  await office.getByText('1/3 shown').waitFor();
+  expect(await office.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe(count('Vinegar'));
   await enter(phone.getByLabel(count('Vinegar')), '9');
   // Left before the counts are saved by themselves.
   await phone.getByRole('link', { name: 'All sessions' }).click();
@@ -44,8 +48,10 @@ test('two people count the shelves, one of them on the phone, and what differs i
   await office.getByRole('row', { name: 'Rice <1kg> 20 18 −2' }).waitFor();
   await office.getByRole('button', { name: 'Commit 2 adjustments' }).click();
   const question = office.getByRole('dialog', { name: 'Commit 2 variance adjustment(s) totalling ₱30.00?' });
+  await question.getByText(/updates stock of \w/).waitFor();
   await question.getByRole('button', { name: 'Commit' }).click();
   await office.getByText(/^Committed on/).waitFor();
+  await office.getByRole('row', { name: 'Rice <1kg> 20 18 −2' }).waitFor();
   await office.getByRole('button', { name: '1. Count' }).click();
   expect(await office.getByLabel(count('Soap')).isDisabled()).toBe(true);
   const stocks = (await owner.get('/api/products')).body.map(({ stock }: { stock: number }) => stock);

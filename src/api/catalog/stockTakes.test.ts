@@ -128,6 +128,20 @@ test('a count that a correction came after changes nothing until the product is 
   expect(await toCountAgain()).toEqual([0, 1]);
 });
 
+test('a committed count goes on telling what differed, whatever was sold, priced or left the catalogue since', async () => {
+  await startCount();
+  await count({ [products.Rice!]: 18, [products.Soap!]: 5, [products.Salt!]: 12 });
+  await commit();
+  await ask('POST', '/stock-adjustments', { productId: products.Soap, deltaQty: -3, reason: 'theft' });
+  await ask('PUT', `/products/${products.Rice}`, { costPrice: 99, active: false });
+  const { body } = await ask('GET', `/stock-take-sessions/${id}`);
+  expect(body.products).toMatchObject([
+    { name: 'Rice', stock: '20', costPrice: '2.5' },
+    { name: 'Salt', stock: '10', costPrice: '2.5' },
+    { name: 'Soap', stock: '5' },
+  ]);
+});
+
 test('a cleared count is no count', async () => {
   await startCount();
   await count({ [products.Rice!]: 1, [products.Soap!]: 1 });

@@ -114,7 +114,7 @@ const columnsOfOne: Column<ListedStockTake>[] = [
 /** What tells the counts of several branches apart, which mostly have one name. */
 const columnsWithBranch: Column<ListedStockTake>[] = columnsOfOne.toSpliced(1, 0, {
   name: 'Branch',
-  width: '9rem',
+  width: 'minmax(6rem, 1fr)',
   cell: (session) => <BranchName session={session} />,
 });
 
