@@ -117,13 +117,16 @@ test('while all branches are shown, stock is shown and set for the shelf of the 
   const { id: productId } = (await owner.post('/api/products', { name: 'Soap', stock: 50, branchId: main.id })).body;
   await owner.post('/api/stock-adjustments', { productId, branchId: annex.id, deltaQty: 14, reason: 'correction' });
   const page = await open.pageOf(await open.shop.signedIn('manager', { branchId: annex.id }), '/inventory');
-  const answer = Promise.withResolvers<void>();
-  await page.route('**/branch-stock', (route) => answer.promise.then(() => route.continue()));
+  let answer = () => {};
+  const answered = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  await page.route('**/branch-stock', (route) => answered.then(() => route.continue()));
   await page.getByRole('button', { name: 'Edit' }).click();
   const stock = page.getByLabel('Stock (pieces)');
   await page.getByText('The stock is being read…').waitFor();
   expect([await stock.isDisabled(), await stock.inputValue()]).toEqual([true, '']);
-  answer.resolve();
+  answer();
   await page.getByText('All branches together: 64.').waitFor();
   await enter(stock, '13');
   await page.getByRole('button', { name: 'Update' }).click();
