@@ -64,11 +64,11 @@ describe('quantities', () => {
     ['pieces of a product with half cases', { allowHalfPack: true }, 'piece', '1.2', 2],
     ['whole ones', {}, 'wholesale', '2.3', 3],
     ['by weight', { allowFraction: true }, 'piece', '0.3337', 0.334],
-    ['nothing', {}, 'piece', '0', 7],
+    ['nothing yet', { allowFraction: true }, 'piece', '0.', 7],
     ['no number', {}, 'piece', '', 7],
   ] as const)('typed for %s', (_, rest, priceType, typed, expected) => {
-    const cart = addToCart([], product(rest), priceType, 7);
-    expect(quantities(setLineQuantity(cart, `42-${priceType}`, typed))).toEqual([expected]);
+    const cart = addToCart([], product(rest), priceType, 3);
+    expect(quantities(setLineQuantity(cart, `42-${priceType}`, typed, 7))).toEqual([expected]);
   });
 
   test('a line by weight ends at nothing, not at a crumb of it', () => {

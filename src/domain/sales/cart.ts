@@ -89,14 +89,12 @@ export function changeLineQuantity(cart: CartItem[], cartKey: string, by: number
   );
 }
 
-/** Takes the typed quantity, raised to what the product can be sold in; what is no quantity changes nothing. */
-export function setLineQuantity(cart: CartItem[], cartKey: string, typed: string): CartItem[] {
-  const quantity = readNumber(typed);
-  if (quantity === undefined) return cart;
-  return changeLine(cart, cartKey, (line) => {
-    const qty = sellableQuantity(line, quantity);
-    return qty > 0 ? { qty } : {};
-  });
+/** Takes the typed quantity, raised to what the product can be sold in. While that is none, the one from before counts. */
+export function setLineQuantity(cart: CartItem[], cartKey: string, typed: string, before: number): CartItem[] {
+  const line = cart.find((each) => each.cartKey === cartKey);
+  if (!line) return cart;
+  const qty = sellableQuantity(line, readNumber(typed) ?? 0) || before;
+  return qty === line.qty ? cart : changeLine(cart, cartKey, () => ({ qty }));
 }
 
 function sellableQuantity(line: CartItem, quantity: number): number {

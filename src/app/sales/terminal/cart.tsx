@@ -15,7 +15,7 @@ export function Cart({ lines, spine = false }: Pick<CartTotals, 'lines'> & { spi
   const selected = useTerminal((terminal) => terminal.selected);
   const editing = useTerminal((terminal) => terminal.editing);
   const { lockedBy } = useRegisterGate();
-  const list = useSelectedInSight<HTMLUListElement>(lines);
+  const list = useSelectedInSight<HTMLUListElement>();
 
   return (
     <div className="cart-main-wrap @container min-h-0 flex-1 overflow-y-auto bg-surface">
@@ -49,18 +49,19 @@ export function Cart({ lines, spine = false }: Pick<CartTotals, 'lines'> & { spi
   );
 }
 
-/** Also brings a line back that grew far up in the list. */
-function useSelectedInSight<List extends HTMLElement>(lines: CartTotals['lines']) {
-  const selected = useTerminal((terminal) => terminal.selected);
+/** Also brings a line back that grew far up in the list, but moves no line away from somebody who types in it. */
+function useSelectedInSight<List extends HTMLElement>() {
+  const selected = useTerminal(({ cart, selected }) => cart.find(({ cartKey }) => cartKey === selected));
   const list = useRef<List>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: they are what moves the lines
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it is another one with each change
   useEffect(() => {
     const line = list.current?.querySelector('[aria-current="true"]');
-    line?.scrollIntoView({ block: 'nearest', behavior: scrolling() });
+    const isTyping = list.current?.querySelector('input:focus');
+    if (!isTyping) line?.scrollIntoView({ block: 'nearest', behavior: scrolling() });
     // All keys are for this line: Enter must not press the button of another one.
     const focused = list.current?.querySelector<HTMLElement>('button:focus, li:focus');
     if (focused && !line?.contains(focused)) focused.blur();
-  }, [selected, lines]);
+  }, [selected]);
   return list;
 }
 
@@ -121,7 +122,7 @@ export function MiniCart({
   const selected = useTerminal((terminal) => terminal.selected);
   const editing = useTerminal((terminal) => terminal.editing);
   const { lockedBy } = useRegisterGate();
-  const list = useSelectedInSight<HTMLDivElement>(lines);
+  const list = useSelectedInSight<HTMLDivElement>();
   return (
     <div className={cx('flex max-h-40 shrink-0 flex-col border-t border-line bg-surface', className)}>
       <CartHead lines={lines} />
