@@ -14,6 +14,7 @@ import { cx, look } from './classes.ts';
 import { useCombobox } from './combobox.tsx';
 import { Input } from './fields.tsx';
 import { hasScanned, refuseUnknownCode } from './scans.ts';
+import { overlookSecondClick } from './secondClick.ts';
 
 /** How a person or a product stands in the list. */
 export interface Choice {
@@ -266,6 +267,7 @@ function PickList<Item>({
   const field = useRef<HTMLInputElement>(null);
   useLayoutEffect(() => {
     if (open && hangs) {
+      overlookSecondClick();
       list.current?.scrollIntoView({ block: 'nearest' });
       field.current?.scrollIntoView({ block: 'nearest' });
     }

@@ -20,11 +20,13 @@ export function useSecondClickOverlooked() {
   }, []);
 }
 
-function overlookSecondClick() {
+/** Also where a list opens below a field that was clicked: the field may move, and somebody on the list lie in its place. */
+export function overlookSecondClick() {
   const first = press;
   if (!first) return;
   const overlook = (event: MouseEvent) => {
-    if (!press || press.timeStamp - first.timeStamp > DOUBLE_CLICK_MS) return;
+    // The first one may still be under way.
+    if (!press || press === first || press.timeStamp - first.timeStamp > DOUBLE_CLICK_MS) return;
     // Phones count no taps: for them each is a first one.
     const isSecond = event.detail > 1 || press.pointerType === 'touch';
     // Who presses twice elsewhere means both.
