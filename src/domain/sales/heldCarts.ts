@@ -7,6 +7,8 @@ export interface HeldCart {
   label: string;
   cart: CartItem[];
   discPct: number;
+  /** Who collects the points, and whose loyalty prices it. */
+  loyaltyCustomerId?: number;
   /** Milliseconds. */
   savedAt: number;
 }

@@ -4,7 +4,7 @@ import { randomId } from '../../../domain/randomId.ts';
 import type { CartTransfer } from '../../../domain/sales/cartTransfers.ts';
 import { type HeldCart, nextHeldLabel } from '../../../domain/sales/heldCarts.ts';
 import { localStoreGet, localStoreSet, toast } from '../../ui/index.ts';
-import { changeTerminal, currentTerminal, startNewSale } from './terminal.ts';
+import { attachCustomer, changeTerminal, currentTerminal, startNewSale } from './terminal.ts';
 
 /** The carts that wait on this device for the person who is signed in; `owner` is missing until they are read. */
 let held: { owner?: string; carts: readonly HeldCart[] } = { carts: [] };
@@ -62,11 +62,12 @@ export function holdOrShowHeld() {
 }
 
 export function holdCart() {
-  const { cart, orderDiscPct: discPct, posting } = currentTerminal();
+  const { cart, orderDiscPct: discPct, payment, posting } = currentTerminal();
+  const { loyaltyCustomerId } = payment;
   if (posting || !held.owner) return;
   if (cart.length === 0) return toast('Cart is empty — nothing to hold');
   const label = nextHeldLabel(held.carts);
-  keep([...held.carts, { id: randomId(), label, cart, discPct, savedAt: Date.now() }]);
+  keep([...held.carts, { id: randomId(), label, cart, discPct, loyaltyCustomerId, savedAt: Date.now() }]);
   // The customer who was attached to it, and what they had paid, are not the next one's.
   startNewSale();
   toast(`Cart held as ${label} — press F5 or use Held button to recall`);
@@ -81,7 +82,7 @@ export function holdSentCart({ id: transferId, items, discountPct: discPct }: Ca
 }
 
 /** A cart at hand waits in its place. */
-export function recallHeldCart({ id, label, cart, discPct }: HeldCart) {
+export function recallHeldCart({ id, label, cart, discPct, loyaltyCustomerId }: HeldCart) {
   const terminal = currentTerminal();
   if (terminal.posting) return;
   if (terminal.cart.length > 0) holdCart();
@@ -93,6 +94,8 @@ export function recallHeldCart({ id, label, cart, discPct }: HeldCart) {
     selected: cart.at(-1)?.cartKey,
     dialog: undefined,
   });
+  // Without one, whoever is attached by now stays.
+  if (loyaltyCustomerId !== undefined) attachCustomer(loyaltyCustomerId);
   toast(`Recalled ${label}`);
 }
 
