@@ -215,6 +215,15 @@ export function DateInput({ value, className, onChange, ...rest }: Omit<Control<
   );
 }
 
+/** To a page a half-typed date is none, and would be saved as none. Forms of the browser's own refuse it by themselves. */
+export function refuseHalfTyped(box: HTMLElement | null) {
+  const dates = box?.querySelectorAll<HTMLInputElement>('input[type="date"]') ?? [];
+  const halfTyped = [...dates].find(({ validity }) => validity.badInput);
+  if (!halfTyped) return;
+  halfTyped.focus();
+  throw new Error('This date is not complete, or there is no such day: type month, day and year.');
+}
+
 export function PasswordInput({ containerClassName, className, disabled, ...rest }: PasswordInputProps) {
   const [shown, setShown] = useState(false);
   const label = shown ? 'Hide password' : 'Show password';
