@@ -1,24 +1,29 @@
 import { useMemo } from 'react';
 import { inventoryValue } from '../../../domain/catalog/inventory.ts';
-import type { ProductRecord } from '../../../domain/catalog/products.ts';
 import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
 import { type Figure, Figures } from '../../ui/index.ts';
+import type { ProductList } from './productList.ts';
 
-/** What all that is in stock has cost, and what it will bring. */
-export function InventoryValue({ products }: { products: readonly ProductRecord[] | undefined }) {
-  const figures = useMemo(() => valueFigures(products ?? []), [products]);
+/** What all that is in stock has cost, and what it will bring; below it the same of what a filter has left in the list. */
+export function InventoryValue({ list }: { list: ProductList }) {
+  const { products, shown, stockOf, isFiltered } = list;
+  const ofAll = useMemo(() => valueFigures(products), [products]);
+  const ofList = useMemo(() => isFiltered && valueFigures(shown, stockOf), [isFiltered, shown, stockOf]);
+  const figures = ofList
+    ? ofAll.map(([label, amount], at): Figure => [label, amount, `In the list: ${ofList[at]?.[1]}`])
+    : ofAll;
   return (
     <Figures
       page
-      loading={!products}
+      loading={!list.query.data}
       className="inv-kpi-strip shrink-0 wide:low:order-1 phone:scroll-quiet phone:-mx-3! phone:-mt-3! phone:flex! phone:rounded-none! phone:border-x-0! phone:border-t-0! phone:*:flex-[1_0_auto]"
       figures={figures}
     />
   );
 }
 
-function valueFigures(products: readonly ProductRecord[]): Figure[] {
-  const value = inventoryValue(products);
+function valueFigures(...stock: Parameters<typeof inventoryValue>): Figure[] {
+  const value = inventoryValue(...stock);
   const oversold = value.unitsOversold > 0 ? ` · ${value.unitsOversold} oversold` : '';
   return [
     [
