@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { groupDuplicateProducts, pickDuplicateToKeep } from './duplicates.ts';
+import { goesWithCopies, groupDuplicateProducts, pickDuplicateToKeep } from './duplicates.ts';
 import { product } from './products.fixtures.ts';
 
 test('products that share a name form a group, the largest first', () => {
@@ -19,4 +19,22 @@ test.each([
 ])('of two copies the one with %s stays', (_, other, kept) => {
   const copies = [other, kept].map((details) => product('Rice', { id: 1, ...details }));
   expect(pickDuplicateToKeep({ key: 'rice', label: 'Rice', products: copies })).toBe(copies[1]);
+});
+
+test.each([
+  ['an import that ran twice', [{ barcodes: ['4801234567890'] }], ''],
+  ['the same barcode in another list, without its zeros', [{ retailBarcodes: ['004801234567890'] }], ''],
+  ['goods', [{ stock: 15 }, { stock: -4 }, { stock: 0.5 }], 'Marker (15.5 pieces)'],
+  [
+    'goods and barcodes',
+    [
+      { stock: 1, barcodes: ['4809'] },
+      { barcodes: ['4809'], wholesaleBarcodes: ['4810'] },
+    ],
+    'Marker (1 piece and barcodes 4809, 4810)',
+  ],
+])('with the copies of %s go', (_, copies, lost) => {
+  const kept = product('Marker', { stock: 20, barcodes: ['4801234567890'] });
+  const products = [kept, ...copies.map((details) => product('marker ', details))];
+  expect(goesWithCopies({ key: 'marker', label: 'Marker', products }, kept)).toBe(lost);
 });

@@ -1,5 +1,7 @@
+import { countOf, sum, withoutNoise } from '../numbers.ts';
+import { barcodeKey } from './barcodes.ts';
 import type { ProductImportRow } from './productCsv.ts';
-import type { ProductRecord } from './products.ts';
+import { allBarcodes, type ProductRecord } from './products.ts';
 
 /** Products that share a name, whatever its capitals. */
 export interface DuplicateGroup {
@@ -37,6 +39,19 @@ export function pickDuplicateToKeep({ products }: DuplicateGroup): ProductRecord
     (one, other) => other.stock - one.stock || madeAt(one) - madeAt(other) || one.id - other.id,
   );
   return first!;
+}
+
+/** "Marker (15 pieces and barcode 4809999999999)": what a group loses with all but one of its products; empty for nothing. */
+export function goesWithCopies({ label, products }: DuplicateGroup, kept: ProductRecord): string {
+  const copies = products.filter((product) => product !== kept);
+  const pieces = withoutNoise(sum(copies, ({ stock }) => Math.max(0, stock)));
+  const barcodes = new Map(copies.flatMap(allBarcodes).map((code) => [barcodeKey(`${code}`), code]));
+  for (const code of ['', ...allBarcodes(kept)]) barcodes.delete(barcodeKey(`${code}`));
+  const lost = [
+    pieces > 0 && countOf(pieces, 'piece'),
+    barcodes.size > 0 && `${barcodes.size > 1 ? 'barcodes' : 'barcode'} ${[...barcodes.values()].join(', ')}`,
+  ].filter(Boolean);
+  return lost.length > 0 ? `${label.trim()} (${lost.join(' and ')})` : '';
 }
 
 const madeAt = ({ createdAt }: ProductRecord): number => Date.parse(createdAt) || Number.MAX_SAFE_INTEGER;

@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react';
 import {
   type DuplicateGroup,
+  goesWithCopies,
   groupDuplicateProducts,
   pickDuplicateToKeep,
 } from '../../../domain/catalog/duplicates.ts';
@@ -26,6 +27,8 @@ export function DuplicateProductsDialog({
   const keptOf = (group: DuplicateGroup) =>
     group.products.find(({ id }) => id === choices[group.key]) ?? pickDuplicateToKeep(group);
   const surplus = groups.flatMap((group) => group.products.filter((product) => product !== keptOf(group)));
+
+  const alsoDeleted = groups.map((group) => goesWithCopies(group, keptOf(group))).filter(Boolean);
 
   async function deleteSurplus() {
     let done = 0;
@@ -106,6 +109,11 @@ export function DuplicateProductsDialog({
             {countOf(groups.length, 'group', 'groups')} of duplicates will be collapsed — the entry you chose to keep
             stays, the rest are deleted.
           </p>
+          {alsoDeleted.length > 0 && (
+            <p className="mt-2 wrap-anywhere">
+              Deleted with them: {alsoDeleted.join(', ')}. If these are real, first add them to the entry that stays.
+            </p>
+          )}
           <p className="mt-2">
             This cannot be undone (their sales history is preserved — order_items keeps the product name).
           </p>
