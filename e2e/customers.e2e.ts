@@ -95,14 +95,20 @@ test('points pay for a part of the sale, and more credit than agreed is asked ab
   await page.getByRole('button', { name: 'Loyalty Points' }).click();
   await typeSlowly(page, 'lorna');
   await page.keyboard.press('Enter');
+  // She has forgotten something, and is still known when she comes back with it.
+  await page.keyboard.press('F5');
+  await page.getByText('108 points').waitFor({ state: 'detached' });
+  await page.keyboard.press('F5');
+  await page.getByRole('dialog', { name: 'Held Orders' }).waitFor();
+  await page.keyboard.press('Enter');
   await enter(page.getByLabel('Redeem:'), '9');
   await page.getByText('Loyalty redeem (9 pts)').waitFor();
   await page.keyboard.press('Enter');
   await page.keyboard.press('Control+l');
   await enter(page.getByLabel('Cash (₱)'), '4');
   await enter(page.getByLabel('Credit (₱)'), '100');
-  // Here Escape closes only the list: the amounts stay.
-  await page.getByLabel('Customer (search').click();
+  // The field moves up with its list, and the second click would meet a customer. Escape closes only the list.
+  await page.getByLabel('Customer (search').click({ clickCount: 2, delay: 60 });
   await page.getByRole('option').first().waitFor();
   await page.keyboard.press('Escape');
   await page.getByText('✓ Fully allocated').waitFor();

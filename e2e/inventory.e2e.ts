@@ -30,6 +30,11 @@ test('an owner fills the shop: adds a product, finds and changes it, imports a l
   await page.keyboard.type('Rice & Grains');
   await page.keyboard.press('Enter');
   await editor.getByLabel('Category').waitFor();
+  await editor.getByLabel('Expires').click({ position: { x: 16, y: 16 } });
+  await page.keyboard.type('0230');
+  await page.getByRole('button', { name: 'Create' }).click();
+  await editor.getByRole('alert').getByText('This date is not complete, or there is no such day').waitFor();
+  await enter(editor.getByLabel('Expires'), '2027-02-28');
   await page.getByRole('button', { name: 'Create' }).click();
   await editor.waitFor({ state: 'detached' });
 
@@ -51,6 +56,7 @@ test('an owner fills the shop: adds a product, finds and changes it, imports a l
     { name: 'Premium Rice 5kg', pricePiece: 270.5, stock: 20, categoryName: 'Rice & Grains' },
   ]);
 
+  await page.getByText('In the list: ₱4,660.00').waitFor();
   await page.getByRole('button', { name: 'Clear' }).click();
   await importCsv(page, `${await readFile('public/sample-products.csv', 'utf8')}Soap,cheap\n`);
   await page.getByText('1 with errors — click to view').click();

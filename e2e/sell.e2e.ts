@@ -334,6 +334,8 @@ test('products come in by scan, by name and in quantities, whatever has the focu
   await scan(page, `3*${NOODLES}`, ONIONS);
   await page.getByLabel('Quantity of Red Onions').waitFor();
   await page.keyboard.type('0.25');
+  // The customer hears what it costs while it lies on the scales.
+  await page.getByRole('button', { name: 'Charge ₱85.75' }).waitFor();
   await page.keyboard.press('Enter');
   await page.keyboard.type('sard');
   await page.getByRole('option', { name: 'Sardines' }).waitFor();
@@ -526,7 +528,7 @@ test('after a tap on a product the keys are for its line', async () => {
   expect(await lines(page)).toEqual(['4 × Sardines']);
 });
 
-test('by touch a second tap opens no register, and 30 eggs are typed', async () => {
+test('by touch a second tap opens no register, and 30 eggs are typed, or none', async () => {
   const { page, cashier } = await till({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
   // Phones count no taps.
   await page.evaluate(() => Object.defineProperty(MouseEvent.prototype, 'detail', { value: 1 }));
@@ -544,6 +546,10 @@ test('by touch a second tap opens no register, and 30 eggs are typed', async () 
   await page.keyboard.type('30');
   await page.keyboard.press('Enter');
   await page.getByText('₱457.50').first().waitFor();
+  await page.getByTitle('Click to edit quantity').tap();
+  await page.keyboard.type('0');
+  await page.keyboard.press('Enter');
+  await page.getByText('Cart is empty').waitFor();
 });
 
 test('on a tablet that lies on its side the products stay where they are while the cart grows', async () => {

@@ -267,7 +267,7 @@ function PickList<Item>({
   const field = useRef<HTMLInputElement>(null);
   useLayoutEffect(() => {
     if (open && hangs) {
-      overlookSecondClick();
+      overlookSecondClick(field.current);
       list.current?.scrollIntoView({ block: 'nearest' });
       field.current?.scrollIntoView({ block: 'nearest' });
     }

@@ -20,13 +20,12 @@ export function useSecondClickOverlooked() {
   }, []);
 }
 
-/** Also where a list opens below a field that was clicked: the field may move, and somebody on the list lie in its place. */
-export function overlookSecondClick() {
+/** Also where a list opens below a `field` that was clicked: the field may move, and somebody on the list lie in its place. */
+export function overlookSecondClick(field?: Element | null) {
   const first = press;
   if (!first) return;
   const overlook = (event: MouseEvent) => {
-    // The first one may still be under way.
-    if (!press || press === first || press.timeStamp - first.timeStamp > DOUBLE_CLICK_MS) return;
+    if (!press || event.target === field || press.timeStamp - first.timeStamp > DOUBLE_CLICK_MS) return;
     // Phones count no taps: for them each is a first one.
     const isSecond = event.detail > 1 || press.pointerType === 'touch';
     // Who presses twice elsewhere means both.
