@@ -231,4 +231,14 @@ test('a cheque that is noted is not filled in again, and a wrong "Paid" is taken
   await page.getByRole('button', { name: 'It is not paid' }).click();
   await page.getByRole('button', { name: 'Save Changes' }).click();
   await page.getByRole('article', { name: 'Flour Mill' }).getByText('Not Paid').waitFor();
+
+  // Parts that covered it are open again where the order comes to cost more.
+  await manager.put(`/api/purchase-orders/${order.id}`, { items, paymentSplits: [{ type: 'cheque', amount: 11000 }] });
+  await page.reload();
+  await page.getByRole('article', { name: 'Flour Mill' }).getByRole('button', { name: 'Edit' }).click();
+  const part = page.getByLabel('Amount', { exact: true });
+  expect(await part.isDisabled()).toBe(true);
+  await enter(page.getByLabel('Quantity Flour'), '11');
+  await page.getByText('The order costs more than was noted as paid.').waitFor();
+  expect(await part.isEnabled()).toBe(true);
 });

@@ -60,6 +60,14 @@ test.each<[string, [day: string, ...Deed[]][], [day: string, amount: number][]]>
     [['01-04', 100]],
   ],
   [
+    'by mistake, taken back after the order was put right',
+    [
+      ['12-28', 10, { order: 15 }, -10],
+      ['01-04', 15],
+    ],
+    [['01-04', 150]],
+  ],
+  [
     'broken, and away',
     [
       ['12-28', 10],

@@ -1,5 +1,5 @@
 import { daysUntil } from '../../domain/dates.ts';
-import { isWhole } from '../../domain/purchasing/arrivals.ts';
+import { isWhole, quantityOf } from '../../domain/purchasing/arrivals.ts';
 import type { Work } from '../frame/work.ts';
 import type { StoredPurchaseOrder } from './purchaseOrderRecords.ts';
 
@@ -34,7 +34,8 @@ export function receivedByDelivery(
 ): Partial<Receipt> {
   const after = { ...before, receivedItems };
   const isOfToday = !!before.receivedAt && daysUntil(before.receivedAt) === 0;
-  return isOfToday && isWhole(before) && !isWhole(after) ? NOT_RECEIVED : receivedOnceWhole(work, before, after);
+  const isTakenBack = quantityOf(receivedItems ?? []) < quantityOf(before.receivedItems ?? []);
+  return isOfToday && isTakenBack && !isWhole(after) ? NOT_RECEIVED : receivedOnceWhole(work, before, after);
 }
 
 /**
@@ -50,7 +51,7 @@ export function receivedByBoth(before: StoredPurchaseOrder, merged: StoredPurcha
 
 function lastReceipt({ receivedItems }: Goods): Receipt {
   const { receivedAt = Date.now(), receivedByName = null } = receivedItems!.reduce((last, line) =>
-    String(line.receivedAt) > String(last.receivedAt) ? line : last,
+    (line.receivedAt ?? '') > (last.receivedAt ?? '') ? line : last,
   );
   return { receivedAt: new Date(receivedAt), receivedBy: null, receivedByName };
 }

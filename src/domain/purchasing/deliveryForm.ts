@@ -75,7 +75,7 @@ function withPrices({ items, receivedItems }: Order, products: Products, rows: r
   });
 }
 
-/** The rows after a change to one of them. A typed price is that of the product, in however many rows it stands. */
+/** The rows after a change to one of them. A product has one typed price and one date, in however many rows it stands. */
 export function withRowChanged(
   order: Order,
   products: Products,
@@ -84,8 +84,8 @@ export function withRowChanged(
   changes: Partial<DeliveryRow>,
 ): DeliveryRow[] {
   const changed = { ...rows[at]!, ...changes };
-  const { productId, typedPrices } = changed;
-  const alike = rows.map((row) => (row.productId === productId ? { ...row, typedPrices } : row));
+  const { productId, typedPrices, keepsOldExpiry } = changed;
+  const alike = rows.map((row) => (row.productId === productId ? { ...row, typedPrices, keepsOldExpiry } : row));
   return withPrices(order, products, alike.with(at, changed));
 }
 

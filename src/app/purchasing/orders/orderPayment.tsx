@@ -21,6 +21,11 @@ const SPLIT_METHODS: Option[] = [
 const withStored = <Value extends string>(values: readonly Value[], stored: Value): Value[] =>
   values.includes(stored) ? [...values] : [...values, stored];
 
+const partsTotal = (splits: readonly PaymentSplit[]) => sum(splits, ({ amount }) => amount);
+/** Than was noted as paid, in parts. */
+const isMore = (total: number, splits: readonly PaymentSplit[]) =>
+  splits.length > 0 && !isCovered(total, partsTotal(splits));
+
 /** How the supplier is or will be paid. It is written down here; the money itself goes out with "Pay". */
 export function OrderPayment({
   draft,
@@ -33,7 +38,9 @@ export function OrderPayment({
   const { paymentSplits: splits, paymentStatus, paymentType, paymentReference } = draft;
   const maySettle = may('manageBuying');
   const isDraft = order?.status === 'draft';
-  const isMarked = !isDraft && order?.paymentStatus === 'paid' && paymentStatus === 'paid' && !isTakenBack;
+  // It was paid by its parts, and costs more since.
+  const isShort = !!order && maySettle && !isDraft && isMarkedPaid(order) && isMore(total, order.paymentSplits);
+  const isMarked = !isDraft && order?.paymentStatus === 'paid' && paymentStatus === 'paid' && !isTakenBack && !isShort;
   const isKept = !isDraft && !maySettle && !!order?.paymentSplits.length;
   const isLocked = isMarked || isKept;
   const setSplits = (paymentSplits: PaymentSplit[]) => change({ paymentSplits });
@@ -67,6 +74,11 @@ export function OrderPayment({
           )}
         </Notice>
       )}
+      {isShort && isMore(total, splits) && (
+        <Notice tone="Amber" className="mb-3">
+          ⚠ The order costs more than was noted as paid. Add what else was paid, or it counts as not paid.
+        </Notice>
+      )}
       {isDraft && (
         <Notice className="mb-3">
           This was recorded at close as cash already spent. Editing the payment status/type relabels the PO — the
@@ -91,7 +103,7 @@ export function OrderPayment({
                 onRemove={() => setSplits(splits.toSpliced(at, 1))}
               />
             ))}
-            <SplitsTotal paid={sum(splits, ({ amount }) => amount)} total={total} />
+            <SplitsTotal paid={partsTotal(splits)} total={total} />
           </>
         ) : (
           <div className="grid grid-cols-3 gap-x-5 gap-y-4 phone:grid-cols-1">
