@@ -1,12 +1,11 @@
 import { and, eq, gte, isNotNull } from 'drizzle-orm';
 import { payrollPaymentsTable as t, usersTable } from '../../database/schema/index.ts';
-import { earliest, formatLocalDate, isCalendarDay, latest } from '../../domain/dates.ts';
+import { addDays, earliest, formatLocalDate, isCalendarDay, latest } from '../../domain/dates.ts';
 import { computePay } from '../../domain/payroll/computePay.ts';
 import { computePayPeriod, periodBefore, periodStart } from '../../domain/payroll/payPeriods.ts';
 import { isOnPayroll, isPaid, type WantedPeriod } from '../../domain/payroll/payRecords.ts';
 import type { PayrollReport } from '../../domain/payroll/payroll.ts';
-import { unpaidBefore } from '../../domain/payroll/unpaid.ts';
-import type { Days } from '../../domain/period.ts';
+import { type MarkedDays, unpaidBefore } from '../../domain/payroll/unpaid.ts';
 import { type BranchScope, branchPredicate } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
 import { holdsSince } from '../frame/history.ts';
@@ -46,7 +45,7 @@ export async function computePayrollReport(work: Work, options: PayrollReportOpt
   };
   const records = await loadPayRecords(work, staff, days);
   const rules = await loadPayRules(work);
-  const marked = withUnpaid ? await markedPeriods(work, days.from) : [];
+  const marked = withUnpaid ? await markedDays(work, addDays(days.from, -31)) : [];
   const items = records.flatMap((person, at) => {
     const item = computePay(person, periods[at]!, rules, now, withDays);
     const last = before[at];
@@ -59,10 +58,9 @@ export async function computePayrollReport(work: Work, options: PayrollReportOpt
   return { asOf: asOf.toISOString(), items };
 }
 
-/** For which periods anybody was marked as paid. */
-function markedPeriods(work: Work, since: string): Promise<Days[]> {
+function markedDays(work: Work, since: string): Promise<MarkedDays[]> {
   return work.db
-    .selectDistinct({ from: t.periodStartBucket, to: t.periodEndBucket })
+    .select({ userId: t.userId, from: t.periodStartBucket, to: t.periodEndBucket })
     .from(t)
     .where(and(ofAccount(work, t), t.paid, gte(t.periodStartBucket, since)));
 }

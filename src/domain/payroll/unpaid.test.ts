@@ -12,20 +12,44 @@ const marked = (handedOut?: number, changed: Given = {}): Given => {
 const month = { ...marked().payments![0]!, periodStartBucket: '2026-05-16', periodEndBucket: '2026-06-10' };
 const bonus = { id: 1, day: '2026-06-15', name: 'Bonus', kind: 'addition', amount: '50', note: null } as const;
 
-test.each<[string, Given, [from: number, to: number], number | undefined]>([
-  ['was paid before the last duty', marked(600), [1, 15], 600],
-  ['got all', marked(1200), [1, 15], undefined],
-  ['got more than they earned', marked(1300), [1, 15], undefined],
-  ['has a raise since', marked(1200, { person: { payRate: '900' } }), [1, 15], undefined],
-  ['has a bonus since', marked(1200, { periodAdjustments: [bonus] }), [1, 15], 50],
-  ['was paid when nobody noted how much', marked(), [1, 15], undefined],
-  ['was never marked', worked, [1, 15], 1200],
-  ['is the only one paid so, and was forgotten', worked, [8, 14], 1200],
-  ['was never marked, as nobody was', worked, [1, 30], undefined],
-  ['was paid by another schedule', { ...worked, payments: [month] }, [1, 15], undefined],
-  ['came later', { ...worked, person: { createdAt: NOW } }, [1, 15], undefined],
-])('who %s', (_, given, days, amount) => {
-  const [from, to] = days.map((date) => `2026-06-${String(date).padStart(2, '0')}`) as [string, string];
-  const unpaid = unpaidBefore(recordsOf(given), kinsenas, RULES, NOW, [{ from, to }]);
+/** A person, and for which days of June they were marked; 0 is the day before. */
+type Mark = [userId: number, from: number, to: number];
+const june = (date: number) => (date > 0 ? `2026-06-${String(date).padStart(2, '0')}` : '2026-05-31');
+const ana = 1;
+const helper = 2;
+
+test.each<[string, Given, Mark[], number | undefined]>([
+  ['was paid before the last duty', marked(600), [[helper, 1, 15]], 600],
+  ['got all', marked(1200), [[helper, 1, 15]], undefined],
+  ['got more than they earned', marked(1300), [[helper, 1, 15]], undefined],
+  ['has a raise since', marked(1200, { person: { payRate: '900' } }), [[helper, 1, 15]], undefined],
+  ['has a bonus since', marked(1200, { periodAdjustments: [bonus] }), [[helper, 1, 15]], 50],
+  ['was paid when nobody noted how much', marked(), [[helper, 1, 15]], undefined],
+  ['was never marked', worked, [[helper, 1, 15]], 1200],
+  [
+    'is the only one paid so, and was forgotten',
+    worked,
+    [
+      [ana, 0, 0],
+      [helper, 8, 14],
+    ],
+    1200,
+  ],
+  [
+    'is never marked, as only the helper is',
+    worked,
+    [
+      [helper, 0, 0],
+      [helper, 8, 14],
+    ],
+    undefined,
+  ],
+  ['was marked before, and then nobody was', worked, [[ana, 0, 0]], undefined],
+  ['was never marked, as nobody was', worked, [[helper, 1, 30]], undefined],
+  ['was paid by another schedule', { ...worked, payments: [month] }, [[helper, 1, 15]], undefined],
+  ['came later', { ...worked, person: { createdAt: NOW } }, [[helper, 1, 15]], undefined],
+])('who %s', (_, given, marks, amount) => {
+  const marked = marks.map(([userId, from, to]) => ({ userId, from: june(from), to: june(to) }));
+  const unpaid = unpaidBefore(recordsOf(given), kinsenas, RULES, NOW, marked);
   expect(unpaid?.amount).toBe(amount);
 });

@@ -33,7 +33,7 @@ import {
   Segments,
   Select,
 } from '../../ui/index.ts';
-import { useBranches } from '../api.ts';
+import { useBranches, useSettings } from '../api.ts';
 
 export interface PartProps {
   form: UserForm;
@@ -344,6 +344,7 @@ const isPaidOften = ({ payType, paySchedule, isFlexibleHours }: UserForm) =>
 export function Pay({ form, change, user }: PartProps & { user: StaffUser | undefined }) {
   const { payType, paySchedule } = form;
   const schedules = useUserSchedules(user?.id ?? null).data;
+  const isLatenessFree = useSettings().data?.lateMultiplier === 0;
   const isDueAtATime = payType === 'hourly' && !form.isFlexibleHours && schedules?.some(hasTimes);
 
   function chooseType(type: PayType | '') {
@@ -357,6 +358,7 @@ export function Pay({ form, change, user }: PartProps & { user: StaffUser | unde
         label="Pay Type"
         hint={
           isDueAtATime &&
+          !isLatenessFree &&
           'Who comes late is not paid for those minutes, and the late deduction comes on top. To pay just the hours worked, clear the times above and press Save Schedule.'
         }
       >
