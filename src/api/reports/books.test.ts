@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { queries } from '../../database/drizzle.ts';
 import { cashFundsTable, ordersTable, purchaseOrdersTable, usersTable } from '../../database/schema/index.ts';
 import { todayLocalDate } from '../../domain/dates.ts';
+import { monthDays } from '../../domain/period.ts';
 import { startTestDevice } from '../testing.ts';
 
 const DAY = '2026-11-10';
@@ -54,6 +55,7 @@ test('the books state what a month earned, and what the shop holds and owes', as
 test('an advance is spent although it is taken off the pay, as long as the store fund has paid it', async () => {
   const { database, ask } = await startTestDevice();
   const today = todayLocalDate();
+  const { from, to } = monthDays(Number(today.slice(0, 4)), Number(today.slice(5, 7)) - 1);
   const ana = {
     payType: 'daily',
     payRate: '800',
@@ -66,7 +68,7 @@ test('an advance is spent although it is taken off the pay, as long as the store
   const deduct = (name: string, amount: number) =>
     ask('POST', '/pay-period-adjustments', { userId: 2, effectiveDate: today, name, kind: 'deduction', amount });
   const spent = async () => {
-    const { incomeStatement } = (await ask('GET', `/books/report?from=${today}&to=${today}`)).body;
+    const { incomeStatement } = (await ask('GET', `/books/report?from=${from}&to=${to}`)).body;
     expect(incomeStatement.payrollRunsUntil.slice(0, 7)).toBe(today.slice(0, 7));
     const { payroll, expenseCategories, totalOperatingExpenses, netIncome } = incomeStatement;
     expect(netIncome).toBe(-totalOperatingExpenses);
@@ -85,6 +87,27 @@ test('an advance is spent although it is taken off the pay, as long as the store
   const { entries } = (await ask('GET', '/fund/entries')).body;
   await ask('DELETE', `/fund/entries/${entries[0].id}`);
   expect(await spent()).toEqual([0, 500]);
+});
+
+test('of an advance that a month cuts off from the rest of its pay, the month bears what its own days brought', async () => {
+  const { database, ask } = await startTestDevice();
+  const ana = {
+    payType: 'daily',
+    payRate: '800',
+    paySchedule: 'monthly_25',
+    createdAt: at('2026-01-01T08:00'),
+  } as const;
+  await queries(database).update(usersTable).set({ payType: null });
+  await queries(database).update(usersTable).set(ana).where(eq(usersTable.id, 2));
+  for (const day of ['2026-10-30', '2026-11-02', '2026-11-03', '2026-11-04']) {
+    await ask('POST', '/attendance', { userId: 2, clockIn: `${day}T08:00`, clockOut: `${day}T17:00` });
+  }
+  const advance = { userId: 2, effectiveDate: '2026-10-30', name: 'Bale', kind: 'deduction', amount: 2000 };
+  await ask('POST', '/pay-period-adjustments', advance);
+  const spentIn = async (days: string) =>
+    (await ask('GET', `/books/report?${days}`)).body.incomeStatement.totalOperatingExpenses;
+  expect(await spentIn('from=2026-10-01&to=2026-10-31')).toBe(800);
+  expect(await spentIn('from=2026-11-01&to=2026-11-30')).toBe(2400);
 });
 
 test('the float that a till opens with every morning is the same money', async () => {

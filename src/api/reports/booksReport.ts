@@ -10,7 +10,7 @@ import {
 } from '../../database/schema/index.ts';
 import { formatLocalDate } from '../../domain/dates.ts';
 import { sum } from '../../domain/numbers.ts';
-import { runningUntil } from '../../domain/payroll/payPeriods.ts';
+import { periodEnd, runningUntil } from '../../domain/payroll/payPeriods.ts';
 import type { PayrollItem } from '../../domain/payroll/payroll.ts';
 import {
   type BooksReport,
@@ -89,25 +89,28 @@ async function payrollOf(work: Work, { from, to, tz, scope }: ReportRange) {
   const { items } = await computePayrollReport(work, { range, branches, withDays: false });
   return {
     payroll: sum(items, ({ salary }) => salary),
-    advances: await advancedOn(work, items),
+    advances: await advancedOn(work, items, range?.to),
     payrollRunsUntil: runningUntil(items, range),
   };
 }
 
 /** Of what was taken off these pays, what the store fund had paid out. Where its entry was deleted nobody got cash from it. */
-async function advancedOn(work: Work, items: readonly PayrollItem[]): Promise<number> {
-  const deductions = items.flatMap(({ periodAdjustments }) =>
-    periodAdjustments.filter(({ kind }) => kind === 'deduction'),
-  );
-  if (deductions.length === 0) return 0;
-  const ids = deductions.map(({ id }) => id);
+async function advancedOn(work: Work, items: readonly PayrollItem[], until?: string): Promise<number> {
+  const ids = items.flatMap(({ periodAdjustments }) => periodAdjustments.map(({ id }) => id));
+  if (ids.length === 0) return 0;
   const paidOut = await work.db
     .select({ id: a.id })
     .from(a)
     .innerJoin(f, and(eq(f.sourceRef, a.syncId), ofAccount(work, f), isNull(f.deletedAt)))
     .where(and(ofAccount(work, a), inArray(a.id, ids)));
-  const advances = new Set(paidOut.map(({ id }) => id));
-  return sum(deductions, ({ id, amount }) => (advances.has(id) ? amount : 0));
+  const isAdvance = new Set(paidOut.map(({ id }) => id));
+  return sum(items, ({ periodAdjustments, paySchedule, notDeducted }) => {
+    const advances = periodAdjustments.filter(({ id }) => isAdvance.has(id));
+    const amount = sum(advances, (advance) => advance.amount);
+    // The later days of the same pay bear the rest, and are paid in full where they count.
+    const goesOn = advances.some(({ effectiveDate }) => until && periodEnd(paySchedule, effectiveDate) > until);
+    return goesOn ? Math.max(0, amount - notDeducted) : amount;
+  });
 }
 
 async function financialPosition(work: Work, range: ReportRange): Promise<FinancialPosition> {

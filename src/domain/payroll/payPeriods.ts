@@ -40,6 +40,10 @@ export function computePayPeriod(schedule: PaySchedule | null, date: Date): PayP
 export const periodStart = (schedule: PaySchedule | null, at: Date): string =>
   formatLocalDate(computePayPeriod(schedule, at).start);
 
+/** The last day of the pay period around a day. */
+export const periodEnd = (schedule: PaySchedule | null, day: string): string =>
+  formatLocalDate(computePayPeriod(schedule, new Date(`${day}T00:00`)).end);
+
 /** The one before that in which the day lies. */
 export function periodBefore(schedule: PaySchedule | null, date: Date): PayPeriod {
   const { start } = computePayPeriod(schedule, date);
