@@ -92,7 +92,9 @@ test('who corrects yesterday’s remittance reads whose shift it changes, and a 
   await owner.put('/api/settings', { ewalletAccounts: [{ id: 'office', label: 'Office', provider: 'GCash' }] });
   const ewalletOpenings = [{ accountId: 'office', openAmount: 0 }];
   await owner.post('/api/cash-funds/open', { openAmount: 1000, ewalletOpenings, deviceId });
-  const recorded = { direction: 'receive', platform: 'GCash', recipientAccount: '0917', amount: 300, serviceFee: 10 };
+  const byEwallet = { customerPaymentMethod: 'ewallet', feePaymentMethod: 'ewallet' };
+  const sums = { amount: 300, serviceFee: 10 };
+  const recorded = { direction: 'receive', platform: 'GCash', recipientAccount: '0917', ...sums, ...byEwallet };
   for (const [referenceNumber, status] of Object.entries({ 8801: 'completed', 8802: 'pending' })) {
     const stored = await owner.post('/api/remittance', { ...recorded, referenceNumber, status, deviceId });
     expect(stored.body).toMatchObject({ status });
@@ -105,6 +107,11 @@ test('who corrects yesterday’s remittance reads whose shift it changes, and a 
   await edit.nth(1).waitFor();
   await edit.first().click();
   await page.getByText('Counts as handed out now.').waitFor();
+  // A cash-in that was taken for a cash-out was paid in cash.
+  await page.getByRole('button', { name: 'CASH IN' }).click();
+  await page.getByRole('button', { name: '💵 Cash', pressed: true }).waitFor();
+  await page.getByRole('button', { name: 'CASH OUT' }).click();
+  expect(await page.getByLabel('Fee included in e-wallet transfer').isChecked()).toBe(true);
   await page.getByLabel('Status').selectOption('Completed');
   await page.getByText('Counts as handed out now.').waitFor({ state: 'detached' });
   await page.getByRole('button', { name: 'Save Changes' }).click();

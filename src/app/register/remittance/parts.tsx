@@ -110,6 +110,17 @@ export function RemittanceSums({
 /** A transaction from elsewhere may name another one. */
 export const platformsWith = (platform: string): string[] => [...new Set([...REMITTANCE_PLATFORMS, platform])];
 
+export const allInCash = { customerPaymentMethod: 'cash', feePaymentMethod: 'cash' } as const;
+
+/**
+ * A recorded transaction whose direction is corrected. How one was paid says nothing of the other: a cash-out whose fee came
+ * with the transfer is stored as paid by e-wallet, the cash-in that it should have been put cash into the drawer.
+ */
+export function turned(recorded: RemittanceTransaction, direction: RemittanceTransaction['direction']) {
+  const { customerPaymentMethod, feePaymentMethod } = direction === recorded.direction ? recorded : allInCash;
+  return { direction, customerPaymentMethod, feePaymentMethod };
+}
+
 const directions = [
   {
     direction: 'send',
@@ -140,7 +151,7 @@ export function DirectionChoice({
           type="button"
           aria-pressed={direction === chosen}
           className={cx(look.button, look.choice, tone, 'h-14 flex-col gap-0! px-1')}
-          onClick={() => onChange(direction)}
+          onClick={() => direction !== chosen && onChange(direction)}
         >
           <span className="text-base font-semibold">{act}</span>
           <span className="text-xs font-normal">{what}</span>

@@ -36,7 +36,16 @@ import { CashOrEwallet } from '../cashOrEwallet.tsx';
 import { tellCustomerDisplay } from '../customerDisplay.ts';
 import { chosenAccount } from '../ewalletAccounts.ts';
 import { useDrawerBalance } from '../shift.ts';
-import { CountsInShift, DirectionChoice, People, platformsWith, RemittanceSums, statusOptions } from './parts.tsx';
+import {
+  allInCash,
+  CountsInShift,
+  DirectionChoice,
+  People,
+  platformsWith,
+  RemittanceSums,
+  statusOptions,
+  turned,
+} from './parts.tsx';
 import { type ReferenceCheck, useRemittanceRefCheck } from './referenceCheck.ts';
 
 /** What is typed: of the stored form the amount as its text, and nothing that follows from it. */
@@ -110,7 +119,7 @@ export function RemittanceFormDialog({
     const own = accounts.some(({ phoneNumber }) => phoneNumber && phoneNumber === typed.recipientAccount);
     const recipientAccount =
       direction === 'receive' ? to?.phoneNumber || typed.recipientAccount : own ? '' : typed.recipientAccount;
-    change(edited ? { direction } : { direction, recipientAccount });
+    change(edited ? turned(edited, direction) : { direction, recipientAccount });
   }
 
   async function save() {
@@ -243,8 +252,6 @@ export function RemittanceFormDialog({
     </FormDialog>
   );
 }
-
-const allInCash = { customerPaymentMethod: 'cash', feePaymentMethod: 'cash' } as const;
 
 const decidesWhatIsMissing = ['amount', 'direction', 'customerPaymentMethod', 'feePaymentMethod', 'status'] as const;
 

@@ -9,6 +9,7 @@ import {
   platformsWith,
   RemittanceSums,
   statusOptions,
+  turned,
 } from '../../register/remittance/parts.tsx';
 import { refresh } from '../../shell/queries.ts';
 import { Badge, cx, Field, FormDialog, Input, look, NumericInput, Select, TextArea, useDraft } from '../../ui/index.ts';
@@ -59,7 +60,7 @@ export function EditRemittance({ transaction, onClose }: { transaction: Remittan
     >
       <div className="grid grid-cols-2 items-start gap-x-8 gap-y-3.5 pt-4 phone:grid-cols-1">
         <div className="space-y-3.5">
-          <DirectionChoice chosen={form.direction} onChange={(direction) => change({ direction })} />
+          <DirectionChoice chosen={form.direction} onChange={(direction) => change(turned(transaction, direction))} />
           <CashOrEwallet
             label="Customer Pays Via"
             chosen={form.customerPaymentMethod}
