@@ -180,7 +180,10 @@ test('who holds the receipt finds what a colleague has sold, and who can take it
   const luz = await open.shop.signedIn('cashier');
   const page = await open.pageOf({ ...luz, deviceId: bea.deviceId }, '/orders');
   await page.getByText('Only your own sales of these days were searched.').waitFor();
+  await scan(page, sale.refNumber.slice(-10));
+  await page.getByText(sale.refNumber).waitFor();
   await page.getByRole('button', { name: 'Today' }).click();
+  await page.getByText('Your own sales', { exact: true }).waitFor();
   await scan(page, sale.refNumber.replace('-', '/'));
   await page.getByText('Any sale of the shop, by its number').waitFor();
   await page.getByText(sale.refNumber).click();

@@ -43,6 +43,11 @@ export default function HistoryPage() {
   // Right after a click the cursor is in no field.
   const isReceipt = (code: string) => !document.querySelector('.modal-overlay') && !!saleNumberIn(code);
   useScans({ wants: isReceipt, take: (code) => (isReceipt(code) ? setText(code) : refuseStrayScan()) });
+  // Whoever has found the sale is back at the list of the days with one press.
+  const showDays: typeof setDays = (days) => {
+    if (saleNumberIn(text)) setText('');
+    setDays(days);
+  };
   const pages = useOrderPages(filter);
   const orders = useMemo(() => pages.data?.pages.flatMap((page) => page.orders), [pages.data]);
   const total = pages.data?.pages[0]?.total ?? undefined;
@@ -61,7 +66,7 @@ export default function HistoryPage() {
       <Button
         aria-pressed={days.from === today && days.to === today}
         className={cx(look.period, 'phone:h-10! phone:px-3! phone:text-sm!')}
-        onClick={() => setDays({ from: today, to: today })}
+        onClick={() => showDays({ from: today, to: today })}
       >
         Today
       </Button>
@@ -69,7 +74,7 @@ export default function HistoryPage() {
         <Button
           kind="quiet"
           className="phone:h-10! phone:px-2! phone:text-sm!"
-          onClick={() => setDays({ from: '', to: '' })}
+          onClick={() => showDays({ from: '', to: '' })}
         >
           Clear
         </Button>
@@ -88,7 +93,7 @@ export default function HistoryPage() {
         <span className="flex wide:hidden">{quick}</span>
       </PageHead>
       <div className="orders-filter-row flex flex-wrap items-center gap-2">
-        <DateRange named days={days} onChange={setDays} />
+        <DateRange named days={days} onChange={showDays} />
         <span className="flex items-center gap-1 phone:hidden">{quick}</span>
         <span className="money text-ink-2 phone:hidden">{count}</span>
         <SearchField
