@@ -1,7 +1,13 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { categoriesTable, productsTable, supplierReturnsTable, suppliersTable } from '../src/database/schema/index.ts';
+import {
+  categoriesTable,
+  productBranchStockTable,
+  productsTable,
+  supplierReturnsTable,
+  suppliersTable,
+} from '../src/database/schema/index.ts';
 import { PASSWORD } from '../src/server/testing.ts';
 import { enter, loseAnswer, type OpenShop, openShop, scan } from './support.ts';
 
@@ -147,6 +153,10 @@ test('while all branches are shown, stock is shown and set for the shelf of the 
     { branchId: main.id, stock: 50 },
     { branchId: annex.id, stock: 11 },
   ]);
+  // As in a shop that has got its branches since the product last moved.
+  await open.shop.db.delete(productBranchStockTable);
+  await page.getByRole('button', { name: 'Adjust' }).click();
+  await page.getByText(`Current stock: 61 (${annex.name} only)`).waitFor();
 });
 
 test('an import can be stopped, and does not read the list again for each row', async () => {

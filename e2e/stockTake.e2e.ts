@@ -37,7 +37,12 @@ test('two people count the shelves, one of them on the phone, and what differs i
   // A scan leads to its own, and leaves what was counted.
   await scan(office, '4801234567883');
   await office.getByText('1/3 shown').waitFor();
-  expect(await office.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe(count('Vinegar'));
+  const focused = () => office.evaluate(() => document.activeElement?.getAttribute('aria-label'));
+  expect(await focused()).toBe(count('Vinegar'));
+  // The count of what nobody knows is not typed over that of the product before.
+  await scan(office, '4801234567999');
+  await office.getByText('No product found for "4801234567999".').waitFor();
+  expect(await focused()).toBeNull();
   await enter(phone.getByLabel(count('Vinegar')), '9');
   // Left before the counts are saved by themselves.
   await phone.getByRole('link', { name: 'All sessions' }).click();

@@ -7,7 +7,7 @@ import { useDeviceBranchId } from '../register/deviceBranch.ts';
 import { useRegisterGate } from '../register/gate.ts';
 import { useAuth } from '../shell/auth.ts';
 import { useBranches } from '../store/api.ts';
-import { useBranchStock, useStockAt } from './api.ts';
+import { useStockAt } from './api.ts';
 
 /** Where the stock lies that stands with a product: "503 in stock", or "503 in all branches" while this one may have none. */
 export function useStockPlace(): string {
@@ -32,18 +32,14 @@ export interface Shelf {
 export function useShelf(product: ProductRecord | undefined, shownBranchId: number | undefined): Shelf {
   const { data: branches } = useBranches();
   const usual = useFirstUsualBranch();
-  const ofShown = useBranchStock(shownBranchId);
-  const ofUsual = useStockAt(shownBranchId === undefined ? usual?.id : undefined, product?.id);
+  const isShown = shownBranchId !== undefined;
+  const branchId = shownBranchId ?? usual?.id;
+  const { data: stock, error } = useStockAt(branchId, product);
   if (branches && branches.length < 2) return { branchId: undefined, stock: product?.stock ?? 0 };
 
-  const isShown = shownBranchId !== undefined;
-  const place = isShown
-    ? { branchId: shownBranchId, beside: '(this branch only)' }
-    : { branchId: usual?.id, beside: usual && `(${usual.name} only)` };
+  const place = { branchId, beside: isShown ? '(this branch only)' : usual && `(${usual.name} only)` };
   if (!product) return { ...place, stock: 0 };
-  const stock = isShown ? ofShown.data && (ofShown.data.get(product.id) ?? 0) : ofUsual.data;
   if (stock === undefined) {
-    const { error } = isShown ? ofShown : ofUsual;
     return { ...place, stock, hint: error ? 'The stock did not load.' : 'The stock is being read…' };
   }
   return { ...place, stock, hint: isShown ? undefined : `All branches together: ${stockText(product.stock)}.` };

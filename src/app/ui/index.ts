@@ -50,4 +50,4 @@ export * from './text.tsx';
 export * from './theme.ts';
 export * from './timeInput.tsx';
 export * from './toast.tsx';
-export { completeYears, isFirefox } from './typing.ts';
+export { completeYears, isFirefox, leaveField } from './typing.ts';

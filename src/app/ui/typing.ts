@@ -20,6 +20,11 @@ export function tellOwner(field: TypedInto) {
   for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true }));
 }
 
+/** What was typed into a field counts, as after a tap elsewhere. */
+export function leaveField() {
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+}
+
 export const isFirefox = () => navigator.userAgent.includes('Firefox/');
 
 /**

@@ -57,7 +57,7 @@ export function ProductEditor({
     const known = latest ?? opened;
     const read = Promise.all([
       readProduct(opened.id),
-      shelf.branchId === undefined ? undefined : readStockAt(shelf.branchId, opened.id),
+      shelf.branchId === undefined ? undefined : readStockAt(shelf.branchId, known),
     ]);
     // If it was deleted, the update is refused in the right words.
     const [now, shownStock = now.stock] = await read.catch(() => [known, stockOf(known)] as const);

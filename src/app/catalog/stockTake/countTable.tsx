@@ -7,8 +7,10 @@ import {
   type Column,
   cx,
   Empty,
+  leaveField,
   NumberField,
   refuseScan,
+  refuseStrayScan,
   refuseUnknownCode,
   SearchField,
   Select,
@@ -52,6 +54,9 @@ export function StockTakeCountTable({
 
   /** After the first number the cursor stands in a count, and the next product is scanned there. */
   function takeScan(code: string) {
+    if (document.querySelector('.modal-overlay')) return refuseStrayScan();
+    // The number that follows is not for the product before, also when this one is not found.
+    leaveField();
     const scanned = withBarcode?.(code) ?? [];
     const [product, ...others] = products.filter(({ id }) => scanned.some((each) => each.id === id));
     if (!product) return scanned[0] ? refuseScan(`${scanned[0].name} is not in this count.`) : refuseUnknownCode(code);

@@ -1,8 +1,7 @@
 import { formatMoney } from '../../../domain/money.ts';
 import { cashBack } from '../../../domain/sales/sale.ts';
-import { refuseScan, toast, useScans } from '../../ui/index.ts';
+import { leaveField, refuseScan, toast, useScans } from '../../ui/index.ts';
 import type { Catalogue } from './catalogue.ts';
-import { leaveField } from './lineEditors.tsx';
 import { changeTerminal, currentTerminal } from './terminal.ts';
 
 /** A scan while the cursor stands in a discount or quantity is meant for the cart; a dialog has to be ended first. */
