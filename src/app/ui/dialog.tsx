@@ -12,6 +12,7 @@ import { cx, look } from './classes.ts';
 import { holdFocus } from './focus.ts';
 import { isConfirming } from './keys.ts';
 import { type Obstacle, Reasons, useObstacle, useReasonLine } from './obstacle.ts';
+import { isPhoneLayout } from './phone.ts';
 import { DOUBLE_CLICK_MS, useSecondClickOverlooked } from './secondClick.ts';
 import { ErrorLine, Text } from './text.tsx';
 
@@ -65,6 +66,7 @@ export function Dialog({
 }: DialogProps) {
   const [giveFocusBack] = useState(() => holdFocus(focused()));
   const [openedAt] = useState(() => performance.now());
+  const content = useRef<HTMLDivElement>(null);
   const body = useRef<HTMLDivElement>(null);
   const [{ reason, times }, reasonLine] = useReasonLine();
   const tellObstacle = useObstacle(obstacle, reasonLine);
@@ -90,6 +92,7 @@ export function Dialog({
           onMouseDown={(event) => event.target === event.currentTarget && event.preventDefault()}
         >
           <Radix.Content
+            ref={content}
             className={cx(look.dialog, className)}
             onKeyDown={onKeyDown}
             onFocus={bringIntoSight}
@@ -101,7 +104,8 @@ export function Dialog({
             onOpenAutoFocus={(event) => {
               // Over another dialog a button's own `autoFocus` comes too early: that one takes the focus back.
               const button = body.current?.parentElement?.querySelector<HTMLElement>('[data-first]');
-              const first = body.current?.querySelector<HTMLElement>(fields) ?? button;
+              const isRead = isPhoneLayout() && body.current?.querySelector('[data-waits]');
+              const first = isRead ? content.current : (body.current?.querySelector<HTMLElement>(fields) ?? button);
               if (!first) return;
               event.preventDefault();
               first.focus();
@@ -203,8 +207,11 @@ function takesEscape(target: EventTarget | null): boolean {
   return target instanceof Element && target.closest('[data-takes-escape]') !== null;
 }
 
-/** The first one takes the cursor when the dialog opens, unless it waits for somebody to come to it: `data-waits`. */
-const fields = 'input:not(:disabled, [hidden], [data-waits]), select:not(:disabled), textarea:not(:disabled)';
+/**
+ * The first one takes the cursor when the dialog opens. Not on a phone, whose keyboard would hide what is to be read, where
+ * one of them is marked `data-waits`.
+ */
+const fields = 'input:not(:disabled, [hidden]), select:not(:disabled), textarea:not(:disabled)';
 
 /** What had the focus; for a command of a menu, which is gone by then, the button of that menu. */
 function focused(): HTMLElement | null {

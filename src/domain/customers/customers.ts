@@ -1,6 +1,6 @@
 import type { LoyaltyTier } from '../catalog/promotions.ts';
 import { daysUntil } from '../dates.ts';
-import { toCentavos } from '../money.ts';
+import { formatMoney, toCentavos } from '../money.ts';
 
 export interface Customer {
   id: number;
@@ -83,6 +83,10 @@ export interface CustomerPaymentForm {
 
 /** What a sum of the ledger says in centavos. A payment of the balance shown may leave half a centavo of a sale: nothing. */
 export const balanceOf = (sum: number): number => (Math.abs(sum) < 0.00501 ? 0 : toCentavos(sum) / 100);
+
+/** "₱250.00", or "The shop owes ₱394.00" where more was paid than that. */
+export const balanceText = (balance: number): string =>
+  balance < 0 ? `The shop owes ${formatMoney(-balance)}` : formatMoney(balance);
 
 /** What a customer will owe after buying on credit, and whether that is more than they may. */
 export function debtAfter({ balance, creditLimit }: Pick<Customer, 'balance' | 'creditLimit'>, amount: number) {

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { Customer, CustomerStatementEntry } from '../../../domain/customers/customers.ts';
+import { balanceText, type Customer, type CustomerStatementEntry } from '../../../domain/customers/customers.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { LEDGERS_PENDING, useLedgersPending } from '../../register/firstSync.ts';
 import { useRegisterGate } from '../../register/gate.ts';
@@ -29,13 +29,11 @@ export function CustomerDetail({ customer, onDeleted }: { customer: Customer; on
           <Person {...customer} />
           <div className="shrink-0 text-right @max-md:flex @max-md:flex-wrap @max-md:items-baseline @max-md:justify-between @max-md:border-t @max-md:border-line @max-md:pt-3">
             <div className="font-medium text-ink-2">Outstanding</div>
-            {balance < 0 ? (
-              <div className="money text-lg font-semibold">The shop owes {formatMoney(-balance)}</div>
-            ) : (
-              <div className={cx('money text-3xl font-semibold', balance > 0 && 'text-danger')}>
-                {formatMoney(balance)}
-              </div>
-            )}
+            <div
+              className={cx('money font-semibold', balance < 0 ? 'text-lg' : 'text-3xl', balance > 0 && 'text-danger')}
+            >
+              {balanceText(balance)}
+            </div>
             {creditLimit !== null && (
               <div className="money text-ink-2 @max-md:w-full">Limit: {formatMoney(creditLimit)}</div>
             )}

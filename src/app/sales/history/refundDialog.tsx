@@ -16,11 +16,11 @@ import {
 import { PaidFrom } from '../../register/paidFrom.tsx';
 import { refresh } from '../../shell/queries.ts';
 import { useSettings } from '../../store/api.ts';
-import { Button, cx, FormDialog, look, NumericInput, PlainTable, Td, Th, useIsMobileApp } from '../../ui/index.ts';
+import { Button, cx, FormDialog, look, NumericInput, PlainTable, Td, Th } from '../../ui/index.ts';
 import { refundOrder } from '../api.ts';
 import { printOrderRefundReceipt } from './printing.ts';
 import { useSignOff } from './signOff.tsx';
-import { GoesBack, PointsStay, SUM, useTakingBack } from './takingBack.tsx';
+import { BuyerGone, GoesBack, isBuyerGone, PointsStay, SUM, useTakingBack } from './takingBack.tsx';
 
 type Method = NonNullable<RefundRequest['refundMethod']>;
 
@@ -91,7 +91,8 @@ export function RefundDialog({ order: latest, onClose }: { order: Order; onClose
                     cash={refundMethod === 'cash' ? paidBack : 0}
                     ewallet={refundMethod === 'ewallet' ? paidBack : 0}
                   />
-                  {refundMethod === 'none' && toCentavos(money) > 0 && (
+                  <BuyerGone order={order} />
+                  {refundMethod === 'none' && toCentavos(money) > 0 && !isBuyerGone(order) && (
                     <p className="text-sm font-medium text-amber">
                       The shop keeps {formatMoney(money)}. For an exchange choose Cash, and charge the new goods in
                       full.
@@ -212,7 +213,6 @@ function Stepper({
   onChange: (qty: number) => void;
 }) {
   const step = 'size-8! p-0! phone:size-11!';
-  const isPhone = useIsMobileApp();
   return (
     <span className="inline-flex items-center">
       <Button
@@ -225,8 +225,7 @@ function Stepper({
       </Button>
       <NumericInput
         aria-label={`Quantity of ${name}`}
-        // The keyboard of a phone would hide the rest.
-        data-waits={isPhone || undefined}
+        data-waits
         className="mx-1 h-8! w-16! px-1! text-center text-base font-semibold phone:h-11!"
         value={qty}
         onChange={(typed) => onChange(Math.min(most, typed))}

@@ -81,6 +81,18 @@ export function GoesBack({
   );
 }
 
+/** Who is deleted alone owes nothing; who goes with all others may never have paid, and nothing is left that knows. */
+export const isBuyerGone = (order: Order): boolean => order.customerId === null && legOf(order, 'credit') > 0;
+
+export function BuyerGone({ order }: { order: Order }) {
+  if (!isBuyerGone(order)) return null;
+  return (
+    <p className="text-sm font-medium text-amber">
+      {order.customerName ?? 'The customer'} was deleted. If nothing was paid for this, use Refund with "No cash out".
+    </p>
+  );
+}
+
 export const SUM = 'flex items-baseline justify-between gap-4';
 
 /** Where the shop gives points, whoever brings goods back asks about them. */

@@ -9,7 +9,7 @@ import { DialogMessage, Field, FormDialog, TextArea } from '../../ui/index.ts';
 import { voidOrder } from '../api.ts';
 import { reprintOrder } from './printing.ts';
 import { useSignOff } from './signOff.tsx';
-import { GoesBack, PointsStay, useTakingBack } from './takingBack.tsx';
+import { BuyerGone, GoesBack, PointsStay, useTakingBack } from './takingBack.tsx';
 
 /** Takes a sale of today out of the books. */
 export function VoidOrderDialog({ order: latest, onClose }: { order: Order; onClose: () => void }) {
@@ -61,6 +61,7 @@ export function VoidOrderDialog({ order: latest, onClose }: { order: Order; onCl
               />
             </div>
             <PaidFrom order={order} cash={cash} ewallet={ewallet} />
+            <BuyerGone order={order} />
             <PointsStay />
           </>
         }
@@ -72,6 +73,7 @@ export function VoidOrderDialog({ order: latest, onClose }: { order: Order; onCl
         </DialogMessage>
         <Field label="Reason (optional)" className="mt-4">
           <TextArea
+            data-waits
             rows={2}
             placeholder="e.g. wrong item rung up, customer changed their mind"
             value={reason}

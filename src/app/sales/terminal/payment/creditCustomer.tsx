@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
-import { type Customer, debtAfter } from '../../../../domain/customers/customers.ts';
+import { balanceText, type Customer, debtAfter } from '../../../../domain/customers/customers.ts';
 import { todayLocalDate } from '../../../../domain/dates.ts';
-import { formatMoney, toCentavos } from '../../../../domain/money.ts';
+import { formatMoney } from '../../../../domain/money.ts';
 import { createCustomer, useCustomers } from '../../../customers/api.ts';
 import { LEDGERS_PENDING, useLedgersPending } from '../../../register/firstSync.ts';
 import { refresh } from '../../../shell/queries.ts';
@@ -92,13 +92,12 @@ export function useDebtor(customers: readonly Customer[] = []): Customer | undef
 }
 
 function customerWithDebt({ id, name, phone, balance }: Customer): Choice {
-  const owes = toCentavos(balance) > 0;
   return {
     key: id,
     name,
     note: phone,
-    figure: owes ? formatMoney(balance) : '—',
-    tone: owes ? 'text-danger' : undefined,
+    figure: balance === 0 ? '—' : balanceText(balance),
+    tone: balance > 0 ? 'text-danger' : undefined,
   };
 }
 
@@ -124,10 +123,12 @@ function Debt({ customer, amount, onChange }: { customer: Customer; amount: numb
       </div>
       <div role="status" className="mt-2.5 flex items-end justify-between gap-3 border-t border-line pt-2.5">
         <div className="text-sm text-ink-2">
-          Current balance: <div className="money text-base font-semibold text-ink">{formatMoney(balance)}</div>
+          {balance < 0 ? 'The shop owes:' : 'Current balance:'}{' '}
+          <div className="money text-base font-semibold text-ink">{formatMoney(Math.abs(balance))}</div>
         </div>
         <div className={cx('text-right text-sm', warning)}>
-          → After this sale: <div className="money text-xl font-semibold">{formatMoney(debt)}</div>
+          → After this sale{debt < 0 && ' it owes'}:{' '}
+          <div className="money text-xl font-semibold">{formatMoney(Math.abs(debt))}</div>
         </div>
       </div>
       {creditLimit !== null && (
