@@ -81,11 +81,12 @@ export function RefundDialog({ order: latest, onClose }: { order: Order; onClose
           asked.length > 0 && (
             <fieldset
               disabled={isOpen}
-              className="flex items-end justify-between gap-6 phone:flex-col phone:items-stretch phone:gap-3 low:flex-row! low:items-end!"
+              className="flex items-end justify-between gap-6 phone:flex-col phone:items-stretch phone:gap-3 low:min-[600px]:flex-row! low:min-[600px]:items-end!"
             >
               <div>
                 <RefundingVia chosen={refundMethod} onChange={setMethod} />
-                <div className="mt-2 max-w-96">
+                {/* A phone's keyboard leaves room for the field or for this. */}
+                <div className="mt-2 max-w-96 low:max-[600px]:hidden">
                   <PaidFrom
                     order={order}
                     cash={refundMethod === 'cash' ? paidBack : 0}
