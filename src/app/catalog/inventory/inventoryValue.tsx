@@ -4,11 +4,12 @@ import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
 import { type Figure, Figures } from '../../ui/index.ts';
 import type { ProductList } from './productList.ts';
 
-/** What all that is in stock has cost, and what it will bring; below it the same of what a filter has left in the list. */
+/** What all that is in stock has cost, and what it will bring; below it the same of what filters and branch have left in the list. */
 export function InventoryValue({ list }: { list: ProductList }) {
-  const { products, shown, stockOf, isFiltered } = list;
+  const { products, shown, stockOf, isFiltered, branchStock } = list;
+  const isNarrowed = isFiltered || branchStock.data !== undefined;
   const ofAll = useMemo(() => valueFigures(products), [products]);
-  const ofList = useMemo(() => isFiltered && valueFigures(shown, stockOf), [isFiltered, shown, stockOf]);
+  const ofList = useMemo(() => isNarrowed && valueFigures(shown, stockOf), [isNarrowed, shown, stockOf]);
   const figures = ofList
     ? ofAll.map(([label, amount], at): Figure => [label, amount, `In the list: ${ofList[at]?.[1]}`])
     : ofAll;

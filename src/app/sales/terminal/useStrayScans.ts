@@ -1,3 +1,4 @@
+import { flushSync } from 'react-dom';
 import { formatMoney } from '../../../domain/money.ts';
 import { cashBack } from '../../../domain/sales/sale.ts';
 import { leaveField, refuseScan, toast, useScans } from '../../ui/index.ts';
@@ -22,7 +23,8 @@ export function useStrayScans(enter: (code: string, isScan: true) => void, catal
         const open = dialog === 'payment' ? 'the payment' : 'this';
         return refuseScan(`Finish or cancel ${open}, then scan again`);
       }
-      leaveField();
+      // A line that a typed 0 takes out is gone before its product comes back.
+      flushSync(leaveField);
       enter(code, true);
     },
   });
