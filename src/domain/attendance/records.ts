@@ -52,7 +52,7 @@ export interface AttendanceScanEvent {
 export const SCAN_COOLDOWN_MS = 60_000;
 
 /** The same after a clock-out that may have been meant to clock in: long enough for a scanner that sends a badge twice. */
-export const ASKED_COOLDOWN_MS = 4000;
+export const ASKED_COOLDOWN_MS = 3000;
 
 export const MAX_BADGE_LENGTH = 128;
 

@@ -103,7 +103,7 @@ export function OrderPayment({
                 onRemove={() => setSplits(splits.toSpliced(at, 1))}
               />
             ))}
-            <SplitsTotal paid={partsTotal(splits)} total={total} />
+            <SplitsTotal paid={partsTotal(splits)} total={total} isNote={!isDraft && Number(order?.amountPaid) > 0} />
           </>
         ) : (
           <div className="grid grid-cols-3 gap-x-5 gap-y-4 phone:grid-cols-1">
@@ -195,12 +195,15 @@ export function RemoveButton({ title, onClick }: { title: string; onClick: () =>
 const written = (amount: number) =>
   `₱${amount.toLocaleString('en-PH', { minimumFractionDigits: 2, maximumFractionDigits: 2 })}`;
 
-function SplitsTotal({ paid, total }: { paid: number; total: number }) {
+/** Once something was paid with "Pay", the parts are notes that settle nothing. */
+function SplitsTotal({ paid, total, isNote }: { paid: number; total: number; isNote: boolean }) {
   const isPaid = total > 0 && isCovered(total, paid);
   return (
     <p className="money text-sm text-ink-2">
       Splits total: <b className="font-semibold text-ink">{written(paid)}</b>{' '}
-      {isPaid ? (
+      {isNote ? (
+        'These are notes: what is still owed follows from "Pay" alone.'
+      ) : isPaid ? (
         <span className="font-medium text-good">✓ Fully paid</span>
       ) : (
         total > paid && <span className="font-medium text-amber">{written(total - paid)} remaining</span>
