@@ -72,7 +72,7 @@ test.each([
   vi.setSystemTime(new Date(`2026-12-24T${end}`));
   expect((await scan()).body).toMatchObject({ action: 'clock_out', isWholeDuty: !isAsked });
   // Many scanners send a badge twice.
-  pass(3);
+  pass(2);
   expect((await scan()).body).toMatchObject({ alreadyRecorded: true, isWholeDuty: !isAsked });
   pass(2);
   const again = isAsked ? { action: 'clock_in', ...(!isNight && { lateBy: 5 }) } : { alreadyRecorded: true };
