@@ -2,8 +2,8 @@ import { useEffect, useState } from 'react';
 
 const PAUSE_MS = 200;
 
-/** What was typed, once nobody types any more: for searches that the server answers. */
-export function useSettled(typed: string): string {
+/** What was typed, or follows from it, once nobody types any more: for what the server answers, or takes long. */
+export function useSettled<Typed extends string | object | undefined>(typed: Typed): Typed {
   const [settled, setSettled] = useState(typed);
   useEffect(() => {
     const waiting = setTimeout(() => setSettled(typed), PAUSE_MS);

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { inventoryValue } from '../../../domain/catalog/inventory.ts';
 import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
-import { type Figure, Figures } from '../../ui/index.ts';
+import { type Figure, Figures, useSettled } from '../../ui/index.ts';
 import type { ProductList } from './productList.ts';
 
 /** What all that is in stock has cost, and what it will bring; below it the same of what filters and branch have left in the list. */
@@ -9,7 +9,10 @@ export function InventoryValue({ list }: { list: ProductList }) {
   const { products, shown, stockOf, isFiltered, branchStock } = list;
   const isNarrowed = isFiltered || branchStock.data !== undefined;
   const ofAll = useMemo(() => valueFigures(products), [products]);
-  const ofList = useMemo(() => isNarrowed && valueFigures(shown, stockOf), [isNarrowed, shown, stockOf]);
+  const left = useSettled(
+    useMemo(() => (isNarrowed ? ([shown, stockOf] as const) : undefined), [isNarrowed, shown, stockOf]),
+  );
+  const ofList = useMemo(() => left && valueFigures(...left), [left]);
   const figures = ofList
     ? ofAll.map(([label, amount], at): Figure => [label, amount, `In the list: ${ofList[at]?.[1]}`])
     : ofAll;
