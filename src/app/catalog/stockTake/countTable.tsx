@@ -1,4 +1,4 @@
-import { useMemo, useState, useSyncExternalStore } from 'react';
+import { useMemo, useRef, useState, useSyncExternalStore } from 'react';
 import { flushSync } from 'react-dom';
 import { stockText } from '../../../domain/catalog/stockSummary.ts';
 import { type StockTakeProductRow, stockVariance } from '../../../domain/catalog/stockTakes.ts';
@@ -189,6 +189,7 @@ function CountField({ isOpen, ...of }: CountProps & { isOpen: boolean }) {
   const { product, counts } = of;
   const counted = useCount(of);
   const [typed, setTyped] = useState<string>();
+  const isPutBack = useRef(false);
   return (
     <NumberField
       allowNegative
@@ -197,11 +198,13 @@ function CountField({ isOpen, ...of }: CountProps & { isOpen: boolean }) {
       placeholder="—"
       disabled={!isOpen}
       value={typed ?? String(counted ?? '')}
+      onInput={({ nativeEvent }) => (isPutBack.current = !nativeEvent.isTrusted)}
       onChange={(text) => {
         setTyped(text);
         const count = readNumber(text);
-        if (text === '') counts.type(product.id, undefined);
-        else if (count !== undefined) counts.type(product.id, count);
+        if (text !== '' && count === undefined) return;
+        if (isPutBack.current) counts.putBack(product.id, count);
+        else counts.type(product.id, count);
       }}
       onBlur={() => setTyped(undefined)}
       enterKeyHint="next"

@@ -76,6 +76,14 @@ export class SessionCounts {
     this.flushIn(COUNT_SAVE_DEBOUNCE_MS);
   }
 
+  /** After a scan into its field a count stands as before: nobody has counted anew, or taken away what others count now. */
+  putBack(productId: number, count: number | undefined) {
+    this.typed.delete(productId);
+    if (this.of(productId) !== count) return this.type(productId, count);
+    this.keep([...this.typed]);
+    this.changed();
+  }
+
   /** Takes up what a page has kept that ended before it was saved, unless it was counted again since. */
   restore(kept: unknown) {
     for (const [productId, typed] of Array.isArray(kept) ? kept : []) {
