@@ -53,10 +53,13 @@ export function useGlobalSearch(field: RefObject<HTMLInputElement | null>, off =
     const { key, target, metaKey, ctrlKey, altKey } = event;
     if (key.length > 1 || metaKey || ctrlKey || altKey) return;
     if (target && isOneOf(target, 'input, textarea, select, button')) return;
-    if (document.querySelector('.modal-overlay')) return;
+    if (isUnderDialog()) return;
     field.current?.focus();
   });
 }
+
+/** A dialog lies over the page: keys and scans are not for what is below it. */
+export const isUnderDialog = (): boolean => document.querySelector('.modal-overlay') !== null;
 
 function isOneOf(target: EventTarget, selector: string): boolean {
   return target instanceof HTMLElement && (target.matches(selector) || target.isContentEditable);

@@ -7,6 +7,7 @@ import {
   type Column,
   cx,
   Empty,
+  isUnderDialog,
   leaveField,
   NumberField,
   refuseScan,
@@ -54,7 +55,7 @@ export function StockTakeCountTable({
 
   /** After the first number the cursor stands in a count, and the next product is scanned there. */
   function takeScan(code: string) {
-    if (document.querySelector('.modal-overlay')) return refuseStrayScan();
+    if (isUnderDialog()) return refuseStrayScan();
     // The number that follows is not for the product before, also when this one is not found.
     leaveField();
     const scanned = withBarcode?.(code) ?? [];

@@ -15,6 +15,7 @@ import {
   cx,
   DateRange,
   Empty,
+  isUnderDialog,
   Loaded,
   look,
   PageHead,
@@ -41,7 +42,7 @@ export default function HistoryPage() {
   const saleNumber = saleNumberIn(search);
   const filter = saleNumber ? { search: saleNumber } : { cashierId: user?.id ?? 0, ...days, search };
   // Right after a click the cursor is in no field.
-  const isReceipt = (code: string) => !document.querySelector('.modal-overlay') && !!saleNumberIn(code);
+  const isReceipt = (code: string) => !isUnderDialog() && !!saleNumberIn(code);
   useScans({ wants: isReceipt, take: (code) => (isReceipt(code) ? setText(code) : refuseStrayScan()) });
   // Whoever has found the sale is back at the list of the days with one press.
   const showDays: typeof setDays = (days) => {

@@ -1,7 +1,7 @@
 import { flushSync } from 'react-dom';
 import { formatMoney } from '../../../domain/money.ts';
 import { cashBack } from '../../../domain/sales/sale.ts';
-import { leaveField, refuseScan, toast, useScans } from '../../ui/index.ts';
+import { isUnderDialog, leaveField, refuseScan, toast, useScans } from '../../ui/index.ts';
 import type { Catalogue } from './catalogue.ts';
 import { changeTerminal, currentTerminal } from './terminal.ts';
 
@@ -19,7 +19,7 @@ export function useStrayScans(enter: (code: string, isScan: true) => void, catal
         const back = cashBack(completed);
         return back && toast(`${back.label}: ${formatMoney(back.amount)}`);
       }
-      if (document.querySelector('.modal-overlay')) {
+      if (isUnderDialog()) {
         const open = dialog === 'payment' ? 'the payment' : 'this';
         return refuseScan(`Finish or cancel ${open}, then scan again`);
       }

@@ -1,0 +1,54 @@
+import { isIdOf } from '../../database/rowIds.ts';
+import { ordersTable as t } from '../../database/schema/index.ts';
+import type { InvoiceStamp } from '../../domain/sales/invoices.ts';
+import { findRow, updateRow } from '../frame/changes.ts';
+import { known } from '../frame/fields.ts';
+import { refuse } from '../frame/response.ts';
+import { Router } from '../frame/router.ts';
+import { nextInvoiceNumber } from '../store/invoiceNumbers.ts';
+
+/** The numbers that the tax office wants on a sale's paper. */
+export const invoices = Router();
+
+/** Gives a sale the next invoice number of the till that asks. It has only one: whoever asks again is told the same. */
+invoices.post('/:id/invoice', async (req, res) => {
+  const order = (await findRow(req, t, req.params.id)) ?? refuse(404, 'Not found');
+  if (order.siNumber) {
+    const { siNumber, birReceiptTemplate, birMin, birPtuNumber, birSerial } = order;
+    return res.json<InvoiceStamp>({ siNumber, birReceiptTemplate, birMin, birPtuNumber, birSerial });
+  }
+  // A phone without a connection can't know what others have given its sale, nor they what it has.
+  if (!isIdOf(req.host.deviceNumber, order.id)) {
+    refuse(409, 'Only the device that made this sale can number its invoice.');
+  }
+  if (order.voidedAt || (order.refundStatus || 'none') !== 'none') refuse(409, 'What was taken back gets no invoice.');
+  const birReceiptTemplate = known(['bir_vat', 'bir_nonvat'])(req.body.receiptTemplate);
+  if (!birReceiptTemplate) refuse(400, "receiptTemplate ('bir_vat' | 'bir_nonvat') is required");
+  const { counter: siNumber, min: birMin, ptuNumber: birPtuNumber, serial: birSerial } = await nextInvoiceNumber(req);
+  const stamp = { siNumber, birReceiptTemplate, birMin, birPtuNumber, birSerial };
+  await updateRow(req, t, order.id, stamp, { payload: (row) => ({ order: row }) });
+  return res.json<InvoiceStamp>(stamp);
+});
+
+/** For tills that draw their number by themselves. */
+invoices.post('/:id/bir-receipt', async (req, res) => {
+  const { siNumber, receiptTemplate, min, ptuNumber, serial } = req.body;
+  const birReceiptTemplate = known(['bir_vat', 'bir_nonvat'])(receiptTemplate);
+  if (typeof siNumber !== 'number' || !Number.isFinite(siNumber) || !birReceiptTemplate) {
+    return res
+      .status(400)
+      .json({ error: "siNumber (number) and receiptTemplate ('bir_vat' | 'bir_nonvat') are required" });
+  }
+  const stamp = {
+    siNumber,
+    birReceiptTemplate,
+    birMin: text(min),
+    birPtuNumber: text(ptuNumber),
+    birSerial: text(serial),
+  };
+  const order = await updateRow(req, t, req.params.id, stamp, { payload: (row) => ({ order: row }) });
+  if (!order) refuse(404, 'Not found');
+  res.json<unknown>({ ok: true, siNumber, receiptTemplate });
+});
+
+const text = (value: unknown): string | null => (typeof value === 'string' ? value : null);
