@@ -21,9 +21,18 @@ export async function schedulesOf(work: Work, userId: number, day: string): Prom
 }
 
 /** The hours by which a day is closed, and those of the day before: its night may reach into this one. */
-export async function shiftsUntil(work: Work, userId: number, day: string): Promise<(day: string) => DayShifts> {
+export function shiftsUntil(work: Work, userId: number, day: string): Promise<(day: string) => DayShifts> {
+  return shiftsOf(work, userId, [addDays(day, -1), day]);
+}
+
+/** The same with those of the day after, for which somebody may have come instead of leaving. */
+export function shiftsAround(work: Work, userId: number, day: string): Promise<(day: string) => DayShifts> {
+  return shiftsOf(work, userId, [addDays(day, -1), day, addDays(day, 1)]);
+}
+
+async function shiftsOf(work: Work, userId: number, days: string[]): Promise<(day: string) => DayShifts> {
   const shifts = new Map<string, DayShifts>();
-  for (const each of [addDays(day, -1), day]) {
+  for (const each of days) {
     shifts.set(each, dayShifts(hoursForDayClose(each, await schedulesOf(work, userId, each))));
   }
   return (day) => shifts.get(day) ?? { morning: null, afternoon: null };

@@ -58,27 +58,41 @@ test.each(['08:17', '07:50'])(
   },
 );
 
-test.each([
-  ['forgot to clock out', '08:00', '17:00', '08:05', true],
-  ['came without a scan and left with one', '17:05', '17:00', '08:05', true],
-  ['was relieved late', '18:00', '06:00', '07:30', true],
-  ['was relieved at once', '18:00', '06:00', '06:50', false],
-])('who %s is asked at the next scan, and clocks in by scanning again', async (_, start, dutyEnd, end, isAsked) => {
-  const isNight = start === '18:00';
-  const duty = { scheduledClockIn: isNight ? start : '08:00', scheduledClockOut: dutyEnd };
+const DAYS = ['08:00', '17:00'];
+const NIGHTS = ['18:00', '06:00'];
+const DAY_AND_NIGHT = ['08:00', '08:00'];
+
+test.each<[string, string[], boolean, string, string, boolean]>([
+  ['forgot to clock out', DAYS, true, '23T08:00', '24T08:05', true],
+  ['forgot it and comes two hours early', DAYS, true, '23T08:00', '24T06:00', true],
+  ['forgot it and comes two hours late', DAYS, true, '23T08:00', '24T10:00', true],
+  ['forgot it and comes on a day off', DAYS, false, '23T08:00', '24T08:00', true],
+  ['came without a scan and left with one', DAYS, true, '23T17:05', '24T08:05', true],
+  ['forgot it and has no schedule', [], false, '23T18:00', '24T07:30', true],
+  ['was relieved late', NIGHTS, true, '23T17:58', '24T07:30', false],
+  ['was relieved late before a day off', NIGHTS, false, '23T17:58', '24T07:30', false],
+  ['was relieved at once', NIGHTS, true, '23T17:58', '24T06:50', false],
+  ['comes back the next evening', NIGHTS, true, '23T17:58', '24T17:57', true],
+  ['comes back the next evening on a day off', NIGHTS, false, '23T17:58', '24T17:57', true],
+  ['was relieved late after a day and a night', DAY_AND_NIGHT, true, '23T07:55', '24T09:30', false],
+  ['comes back two days after a day and a night', DAY_AND_NIGHT, true, '23T07:55', '25T07:55', true],
+])('who %s is asked at the next scan or not, and only then clocks in by scanning again', async (...given) => {
+  const [, [scheduledClockIn = null, scheduledClockOut = null], isDaily, came, scanned, isAsked] = given;
+  const duty = { scheduledClockIn, scheduledClockOut };
   await queries(shop.database).update(usersTable).set(duty).where(eq(usersTable.id, 2));
-  vi.setSystemTime(new Date(`2026-12-23T${start}`));
+  if (!isDaily) await shop.ask('POST', '/user-schedule-overrides', { userId: 2, date: '2026-12-24' });
+  vi.setSystemTime(new Date(`2026-12-${came}`));
   await scan();
-  vi.setSystemTime(new Date(`2026-12-24T${end}`));
+  vi.setSystemTime(new Date(`2026-12-${scanned}`));
   expect((await scan()).body).toMatchObject({ action: 'clock_out', isWholeDuty: !isAsked });
   // Many scanners send a badge twice.
   pass(2);
   expect((await scan()).body).toMatchObject({ alreadyRecorded: true, isWholeDuty: !isAsked });
-  pass(2);
-  const again = isAsked ? { action: 'clock_in', ...(!isNight && { lateBy: 5 }) } : { alreadyRecorded: true };
+  pass(4);
+  const again = isAsked ? { action: 'clock_in' } : { action: 'clock_out', alreadyRecorded: true };
   expect((await scan()).body).toMatchObject(again);
   pass(5);
-  expect((await scan()).body).toMatchObject({ alreadyRecorded: true });
+  expect((await scan()).body).toMatchObject({ ...again, alreadyRecorded: true });
 });
 
 test('two scans at once are one clock-in', async () => {

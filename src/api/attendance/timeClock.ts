@@ -1,6 +1,6 @@
 import { and, desc, eq, lte, sql } from 'drizzle-orm';
 import { attendanceRecordsTable as t, usersTable } from '../../database/schema/index.ts';
-import { isTooLong } from '../../domain/attendance/clockedTime.ts';
+import { isRelievedLate, isTooLong } from '../../domain/attendance/clockedTime.ts';
 import {
   ASKED_COOLDOWN_MS,
   type AttendanceScanEvent,
@@ -17,7 +17,7 @@ import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
 import { withArrivals } from './arrivals.ts';
 import { clockIn, clockOut, displayName, findOpenRecord, refuseClosedDay, type StoredRecord } from './clocking.ts';
-import { shiftsUntil } from './schedulesOf.ts';
+import { shiftsAround } from './schedulesOf.ts';
 
 /** The time clock reads badges on the sign-in screen, too: it knows the business, and needs nobody to be signed in. */
 export const timeClock = Router();
@@ -110,7 +110,10 @@ async function endedShift(
   const day = formatLocalDate(clockIn);
   if (!clockOut || formatLocalDate(clockOut) === day) return ended;
   const time = { clockIn: clockIn.getTime(), clockOut: clockOut.getTime() };
-  return { ...ended, isWholeDuty: !isTooLong(time, await shiftsUntil(work, userId, day), time.clockOut) };
+  const shiftsOn = await shiftsAround(work, userId, day);
+  const isWholeDuty =
+    !isTooLong(time, shiftsOn, time.clockOut) || isRelievedLate(time.clockIn, time.clockOut, shiftsOn);
+  return { ...ended, isWholeDuty };
 }
 
 /** What has just ended is among them, however long somebody works here. */

@@ -60,7 +60,7 @@ export function timeOfDay(time: ClockedTime, minute = manilaMinuteOfDay(time.clo
 export function scheduledEnd(time: ClockedTime, shiftsOn: (day: string) => DayShifts): number | null {
   const { day, minute } = onItsDay(time, shiftsOn);
   const shift = shiftWorked(shiftsOn(day), minute);
-  return shift && shift.end > minute ? Date.parse(`${day}T00:00+08:00`) + shift.end * 60_000 : null;
+  return shift && shift.end > minute ? timeOn(day, shift.end) : null;
 }
 
 const HOUR = 3_600_000;
@@ -68,13 +68,18 @@ const LONGEST_SHIFT = 12 * HOUR;
 
 /** Until when somebody who came then may be at work: after midnight, twelve hours and the end of their duty. */
 function latestEnd(clockIn: number, shiftsOn: (day: string) => DayShifts): number {
-  const day = formatLocalDate(clockIn);
-  const midnight = new Date(`${addDays(day, 1)}T00:00`).getTime();
-  const time = { day, clockIn, clockOut: null, durationMinutes: null, branchId: null };
-  const duty = onItsDay(time, shiftsOn).day;
-  const dutyEnd = Date.parse(`${duty}T00:00+08:00`) + endOfShifts(shiftsOn(duty)) * 60_000;
-  return Math.max(midnight, clockIn + LONGEST_SHIFT, dutyEnd);
+  const midnight = new Date(`${addDays(formatLocalDate(clockIn), 1)}T00:00`).getTime();
+  return Math.max(midnight, clockIn + LONGEST_SHIFT, dutyOf(clockIn, shiftsOn).end);
 }
+
+/** The duty for which somebody came then: its day, and its end in milliseconds. */
+function dutyOf(clockIn: number, shiftsOn: (day: string) => DayShifts): { day: string; end: number } {
+  const time = { day: formatLocalDate(clockIn), clockIn, clockOut: null, durationMinutes: null, branchId: null };
+  const { day } = onItsDay(time, shiftsOn);
+  return { day, end: timeOn(day, endOfShifts(shiftsOn(day))) };
+}
+
+const timeOn = (day: string, minute: number): number => Date.parse(`${day}T00:00+08:00`) + minute * 60_000;
 
 /**
  * When somebody was gone who never clocked out and works here no more, in milliseconds. Null while they may be at work,
@@ -93,4 +98,14 @@ export function isTooLong(
 ): boolean {
   const late = (clockOut ?? now) - HOUR;
   return late > clockIn + LONGEST_SHIFT && late > latestEnd(clockIn, shiftsOn);
+}
+
+/** Whether somebody seems to leave late, and not to come for the next duty: the end of theirs is nearer than its start. */
+export function isRelievedLate(clockIn: number, clockOut: number, shiftsOn: (day: string) => DayShifts): boolean {
+  const { day, end } = dutyOf(clockIn, shiftsOn);
+  const tomorrow = addDays(day, 1);
+  const next = timeOn(tomorrow, startOfShifts(shiftsOn(tomorrow)));
+  // Before a day off, and after a day and a night, they may still come back for another night.
+  const start = next > end && next < Infinity ? next : end + LONGEST_SHIFT;
+  return clockOut - end < start - clockOut;
 }

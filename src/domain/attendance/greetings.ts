@@ -13,7 +13,7 @@ const ON_TIME_MINUTES = 5;
 export function greetingFor({ action, alreadyRecorded, user, clockTime, ...result }: AttendanceScanResult): Greeting {
   const [name, time] = [user.fullName, formatClockTime(clockTime)];
   const minutes = result.durationMinutes ?? 0;
-  // Nobody can tell whether a guard was relieved late, or somebody forgot to clock out and has just come.
+  // Nobody can tell whether they stayed this long, or forgot to clock out and have just come.
   if (result.isWholeDuty === false) {
     const after = formatDurationMinutes(minutes);
     return {

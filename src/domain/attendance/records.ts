@@ -36,7 +36,7 @@ export interface AttendanceScanResult {
   /** Minutes after they were due; negative when they came early. */
   lateBy?: number | null;
   durationMinutes?: number;
-  /** Of one that ends on another day: whether the person was on duty until now, and forgot nothing. */
+  /** Of one that ends on another day: whether the person seems to have been on duty until now. */
   isWholeDuty?: boolean;
 }
 
