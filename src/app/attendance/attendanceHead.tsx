@@ -5,8 +5,8 @@ import { type ChosenPeriod, type Days, formatDateRange } from '../../domain/peri
 import { useUsers } from '../store/api.ts';
 import { Button, cx, Dialog, look, Period } from '../ui/index.ts';
 import { exportAttendance, exportTimeRecords, useRecentScans } from './api.ts';
-import type { TabProps } from './attendancePage.tsx';
 import { ManualEntryModal } from './records/manualEntryDialog.tsx';
+import type { TabProps } from './tabs.ts';
 import { TimeClockPanel } from './timeClock/timeClockPanel.tsx';
 
 /** What can be done from every tab, and for those who oversee others the period of figures, log and files. */

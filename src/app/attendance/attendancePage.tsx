@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { type AttendancePeriod, attendanceDays, payPeriodDays } from '../../domain/attendance/log.ts';
 import type { SessionUser } from '../../domain/people.ts';
-import type { ChosenPeriod, Days } from '../../domain/period.ts';
+import type { ChosenPeriod } from '../../domain/period.ts';
 import { PayrollTab } from '../payroll/payrollTab.tsx';
 import { useAuth } from '../shell/auth.ts';
 import { Page } from '../shell/page.tsx';
@@ -11,28 +11,16 @@ import { ErrorLine, Tabs, useAct } from '../ui/index.ts';
 import { AdminTab } from './admin/adminTab.tsx';
 import { AttendanceHead } from './attendanceHead.tsx';
 import { MyInfoTab } from './myInfo/myInfoTab.tsx';
-import type { LogView } from './overview/attendanceLog.tsx';
 import { OverviewTab } from './overview/overviewTab.tsx';
 import { RequestsTab } from './requests/requestsTab.tsx';
 import { ScheduleOverridesPanel } from './schedules/scheduleOverridesPanel.tsx';
-import { type AttendanceTab, firstTab, rememberTab, tabsOf } from './tabs.ts';
+import { type AttendanceTab, firstTab, type LogView, rememberTab, type TabProps, tabsOf } from './tabs.ts';
 import { ATTENDANCE_TOUR_STEPS } from './tour.ts';
 
 /** The people who work here: who they are, when they come and what they earn. */
 export default function AttendancePage() {
   const { user } = useAuth();
   return user && <Attendance user={user} />;
-}
-
-export interface TabProps {
-  /** The period that is chosen above the tabs. */
-  days: Days;
-  /** What is looked at in the log stays while other tabs are. */
-  log: LogView;
-  onLog: (changes: Partial<LogView>) => void;
-  /** Does something at once; a refusal stands under the tabs. */
-  act: ReturnType<typeof useAct>['act'];
-  isBusy: boolean;
 }
 
 const CONTENTS: Record<AttendanceTab, (props: TabProps) => ReactNode> = {

@@ -1,4 +1,6 @@
 import { may, type Right, type Role } from '../../domain/people.ts';
+import type { Days } from '../../domain/period.ts';
+import type { useAct } from '../ui/index.ts';
 
 export type AttendanceTab = 'overview' | 'me' | 'requests' | 'schedules' | 'payroll' | 'admin';
 
@@ -27,6 +29,28 @@ export const staffCards = [
   { name: 'Positions', href: '/attendance#positions' },
   { name: 'Late & OT Policy', href: '/attendance#late-ot-policy' },
 ] as const;
+
+/** What each tab gets from the page. */
+export interface TabProps {
+  /** The period that is chosen above the tabs. */
+  days: Days;
+  /** What is looked at in the log stays while other tabs are. */
+  log: LogView;
+  onLog: (changes: Partial<LogView>) => void;
+  /** Does something at once; a refusal stands under the tabs. */
+  act: ReturnType<typeof useAct>['act'];
+  isBusy: boolean;
+}
+
+/** What somebody looks at in the log. */
+export interface LogView {
+  /** Null for everybody. */
+  userId: number | null;
+  status?: 'open' | 'closed';
+  search: string;
+  /** The days whose shifts are shown. */
+  opened: ReadonlySet<string>;
+}
 
 const REMEMBERED = 'orvek_attendance_tab';
 

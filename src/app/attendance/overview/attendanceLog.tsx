@@ -24,20 +24,10 @@ import {
   useIsMobileApp,
 } from '../../ui/index.ts';
 import { clockOut, deleteAttendance, reopenDay, useAttendance } from '../api.ts';
-import type { TabProps } from '../attendancePage.tsx';
 import { StaffSelect } from '../parts.tsx';
 import { EditAttendanceModal } from '../records/editAttendanceDialog.tsx';
+import type { TabProps } from '../tabs.ts';
 import { deletionOf, LogBlock, logColumns } from './logLine.tsx';
-
-/** What somebody looks at in the log. */
-export interface LogView {
-  /** Null for everybody. */
-  userId: number | null;
-  status?: 'open' | 'closed';
-  search: string;
-  /** The days whose shifts are shown. */
-  opened: ReadonlySet<string>;
-}
 
 /** The time records of the period, a line for each day of a person. */
 export function AttendanceLog({ days, log, onLog, act, isBusy }: TabProps) {

@@ -18,9 +18,9 @@ import {
   useIsMobileApp,
 } from '../../ui/index.ts';
 import { clockOut, closeDay, usePositions } from '../api.ts';
-import type { TabProps } from '../attendancePage.tsx';
 import { ElapsedSince, RoleBadge } from '../parts.tsx';
 import { ClockInStaffModal } from '../records/clockInStaffDialog.tsx';
+import type { TabProps } from '../tabs.ts';
 
 /** Whoever comes later than that is pointed out. */
 const TOLERATED_MINUTES = 10;

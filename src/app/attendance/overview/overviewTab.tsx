@@ -7,7 +7,7 @@ import { useAuth } from '../../shell/auth.ts';
 import { useUsers } from '../../store/api.ts';
 import { type Figure, Figures, NotLoaded } from '../../ui/index.ts';
 import { useAttendance, useAttendanceSummary } from '../api.ts';
-import type { TabProps } from '../attendancePage.tsx';
+import type { TabProps } from '../tabs.ts';
 import { AttendanceLog } from './attendanceLog.tsx';
 import { HoursCard } from './hoursCard.tsx';
 import { OnDutyCard } from './onDutyCard.tsx';
