@@ -87,6 +87,17 @@ test('who finds a register open takes the terminal over, with the signatures of 
   ]);
 });
 
+test('who works here no more is asked for no password that would be refused', async () => {
+  const { cashier } = await openRegister();
+  const page = await open.pageOf({ cookie: owner.cookie, deviceId: cashier.deviceId }, '/');
+  await page.getByRole('button', { name: 'Take Over Terminal' }).click();
+  const password = page.getByLabel(/'s password$/);
+  await password.waitFor();
+  await owner.put(`/api/users/${cashier.user.id}`, { employmentStatus: 'terminated' });
+  await page.getByText('login is off. Count the drawer together').waitFor();
+  expect(await password.count()).toBe(0);
+});
+
 test('one tap records no drawer as short: who has counted nothing is asked, and a zero is a count', async () => {
   const { page, cashier, register } = await openRegister();
   const payInOut = page.getByRole('button', { name: 'Pay In/Out' });

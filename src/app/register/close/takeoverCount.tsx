@@ -14,7 +14,7 @@ import {
 } from '../../../domain/register/tally.ts';
 import type { PaymentPart } from '../../../domain/sales/orders.ts';
 import { takeoverReportHtml } from '../../print/takeoverReport.ts';
-import { useSettings } from '../../store/api.ts';
+import { useAllStaff, useSettings } from '../../store/api.ts';
 import { cx, type FormDraft, look, Notice, NotLoaded, PasswordInput, Text } from '../../ui/index.ts';
 import { useShift } from '../shift.ts';
 import { AccountCounts } from './accountCounts.tsx';
@@ -32,6 +32,8 @@ export function useTakeoverCount(
   if (isShown && !isWanted) setIsWanted(true);
   const { shift, isKnown, isFresh, error, readAgain } = useShift(isWanted ? register : null);
   const { data: settings } = useSettings();
+  const { data: staff } = useAllStaff();
+  const isLoginOff = staff !== undefined && !staff.find(({ id }) => id === register.userId)?.active;
   const [cashierPassword, setCashierPassword] = useState('');
   const { denomCounts, ewalletActuals } = values;
   const tally = useMemo(() => (shift && isKnown ? tallyRegister(shift) : undefined), [shift, isKnown]);
@@ -45,12 +47,14 @@ export function useTakeoverCount(
     lacksReading: isFresh && shift !== null && tally !== undefined && lacksZReading(shift, tally, settings),
     error,
     readAgain,
+    isLoginOff,
     cashierPassword,
     setCashierPassword,
     denomCounts,
     ewalletActuals,
     set,
     obstacle:
+      (isLoginOff && `${register.userName}'s login is off.`) ||
       (!cashierPassword && `${register.userName} has to sign with their password.`) ||
       (!isFresh && (error ? 'Some figures did not load.' : 'The figures of the shift are still being read.')) ||
       (accounts.some(({ actual }) => actual === null) && 'Type what each e-wallet account holds.'),
@@ -80,23 +84,29 @@ export function TakeoverCount({
   return (
     <>
       <Section title="Original cashier signature">
-        <div className="rounded-md border border-accent-mid bg-accent-soft p-3">
-          <p className="mb-2 text-sm">{userName} must enter their password to sign this close.</p>
-          <PasswordInput
-            value={count.cashierPassword}
-            placeholder={`${userName}'s password`}
-            aria-label={`${userName}'s password`}
-            autoComplete="off"
-            onChange={count.setCashierPassword}
-          />
-        </div>
+        {count.isLoginOff ? (
+          <Notice>
+            {`${userName}'s login is off. Count the drawer together, choose "Cashier unavailable", and write what you counted into the reason.`}
+          </Notice>
+        ) : (
+          <div className="rounded-md border border-accent-mid bg-accent-soft p-3">
+            <p className="mb-2 text-sm">{userName} must enter their password to sign this close.</p>
+            <PasswordInput
+              value={count.cashierPassword}
+              placeholder={`${userName}'s password`}
+              aria-label={`${userName}'s password`}
+              autoComplete="off"
+              onChange={count.setCashierPassword}
+            />
+          </div>
+        )}
       </Section>
       {!!error && (
         <NotLoaded line className="mt-4" title="Some figures did not load." error={error} again={readAgain} />
       )}
       {tally && counted && (
         <>
-          {count.lacksReading && (
+          {count.lacksReading && !count.isLoginOff && (
             <Notice className="mt-4">
               {`No Z-reading yet. It can't be taken after closing. For one, ${userName} signs in here and opens Close Register.`}
             </Notice>
