@@ -37,7 +37,9 @@ test('an owner opens a branch, ties a till to it while that is in use, and remov
   await till.getByText('This device is locked to San Roque.').waitFor();
 
   await row.getByRole('button', { name: 'Remove' }).click();
-  await page.getByRole('dialog').getByRole('button', { name: 'Remove' }).click();
+  const question = page.getByRole('dialog', { name: 'Remove this device?' });
+  await question.getByText('Front counter').waitFor();
+  await question.getByRole('button', { name: 'Remove' }).click();
   await row.waitFor({ state: 'detached' });
   await till.getByText('Sign in with your Orvek account').or(till.getByLabel('Email Address')).first().waitFor();
 });

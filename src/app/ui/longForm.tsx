@@ -154,7 +154,6 @@ export function FormCard({
     <section
       id={anchorOf(name)}
       data-form-card={name}
-      // Two cards may have the same title.
       aria-label={name}
       className={cx(
         look.card,

@@ -33,9 +33,12 @@ export function DeviceRow({
   name: Editing;
   registration?: Editing;
 }) {
-  const { id, deviceId, label, lastCashier, lastSeenAt } = device;
+  const { id, deviceId, label, platform, lastCashier, lastSeenAt } = device;
   const [removing, setRemoving] = useState(false);
   const isThisOne = deviceId === getDeviceId();
+  const title = label || devicePlatformLabel(platform);
+  const lastUser = !label && lastCashier && `last used by ${lastCashier}`;
+  const shortId = `ID ${deviceId.slice(0, 8)}…`;
   return (
     <li className="py-3">
       <div className="flex flex-wrap items-start gap-x-3 gap-y-2">
@@ -44,8 +47,8 @@ export function DeviceRow({
             <NameForm device={device} onClose={() => name.setOpen(false)} />
           ) : (
             <div className="flex min-w-0 flex-wrap items-center gap-x-2">
-              <b className="min-w-0 truncate font-semibold">{label || devicePlatformLabel(device.platform)}</b>
-              {!label && lastCashier && <span className="text-ink-2">last used by {lastCashier}</span>}
+              <b className="min-w-0 truncate font-semibold">{title}</b>
+              {lastUser && <span className="text-ink-2">{lastUser}</span>}
               {isThisOne && <Badge>This device</Badge>}
               <Button kind="link" title="Name this device so it's easy to identify" onClick={() => name.setOpen(true)}>
                 {label ? 'Rename' : 'Name this device'}
@@ -53,7 +56,7 @@ export function DeviceRow({
             </div>
           )}
           <p className="money text-xs text-ink-3 phone:whitespace-normal" title={deviceId}>
-            Last active {longAgo(lastSeenAt)} · ID {deviceId.slice(0, 8)}…
+            Last active {longAgo(lastSeenAt)} · {shortId}
           </p>
           {registration && !registration.open && (
             <p className="flex flex-wrap items-center gap-x-2 text-sm text-ink-2">
@@ -81,7 +84,15 @@ export function DeviceRow({
           }}
           onClose={() => setRemoving(false)}
         >
-          <p>It will need to sign in again to use this account.</p>
+          <p>
+            <b className="font-semibold text-ink">{title}</b> {[lastUser, shortId].filter(Boolean).join(' · ')}
+          </p>
+          <p className="mt-3">It will need to sign in again to use this account.</p>
+          {platform === 'mobile' && (
+            <p className="mt-3">
+              What it has not sent yet stays on it, and arrives once somebody signs in there again.
+            </p>
+          )}
           {isThisOne && <p className="mt-3">It is the device that you are using right now.</p>}
         </ConfirmDialog>
       )}

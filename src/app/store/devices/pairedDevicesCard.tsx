@@ -22,7 +22,14 @@ function NotListed({ error }: { error: Error }) {
   const reason = refusalMessage(error, 'unknown error');
   // A phone says where its owner finds them.
   return /web app/i.test(reason) ? (
-    <Notice>{reason}</Notice>
+    <Notice>
+      <div className="space-y-2">
+        <p>{reason}</p>
+        <p>
+          With only this phone at hand: open the address that a till's browser shows. A lost phone is removed there.
+        </p>
+      </div>
+    </Notice>
   ) : (
     <ErrorLine>{`Couldn't load devices: ${reason}`}</ErrorLine>
   );

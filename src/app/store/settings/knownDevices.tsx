@@ -8,7 +8,6 @@ export function KnownDevices({ form: { values, set } }: { form: SettingsForm }) 
   return (
     <FormCard
       name="Device Names"
-      title="Devices"
       help={
         'Each device registers itself automatically when it first opens the app. Rename them here so staff can pick "Front Counter" instead of a raw ID when transferring a cart.'
       }
@@ -31,7 +30,7 @@ export function KnownDevices({ form: { values, set } }: { form: SettingsForm }) 
               {id}
             </span>
             <CloseButton
-              label="Remove device"
+              label="Forget this name"
               onClick={() => set({ knownDevices: devices.filter((device) => device.id !== id) })}
             />
           </li>
