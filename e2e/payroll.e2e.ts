@@ -124,6 +124,42 @@ test('a manager proposes to take a shortage from the pay, and the owner spreads 
   await shortages.getByText('Deduction approved').waitFor();
 });
 
+test('nobody pays for an expense that was typed wrong and corrected after the close', async () => {
+  const { shop } = open;
+  const owner = await shop.signedIn();
+  const cashier = await shop.signedIn('cashier', { fullName: 'Lea Santos', paySchedule: 'kinsenas' });
+  const { body: fund } = await cashier.post('/api/cash-funds/open', { openAmount: 2000, deviceId: cashier.deviceId });
+  const url = `/api/cash-funds/${fund.id}`;
+  const typed = { amount: 85, category: 'Supplies', salesInvoiceNumber: '0' };
+  const [expense] = (await cashier.post(`${url}/expense`, typed)).body.adjustments;
+  const expenseEntries = [{ ...expense, paymentSource: 'cash' }];
+  const snapshot = { variance: -908, ewalletVariance: 143, expenseEntries };
+  const report = await cashier.post('/api/closing-reports', { cashFundId: fund.id, snapshot, htmlReport: '<p>' });
+  await owner.post('/api/shortage-deductions', { closingReportId: report.body.id });
+  const correct = (amount: number) => owner.put(`${url}/adjustments/${expense.time}`, { amount });
+
+  const page = await open.pageOf(owner, '/attendance');
+  await page.getByRole('tab', { name: 'Requests' }).click();
+  const proposal = page
+    .getByRole('table', { name: 'Cash Shortage Deductions' })
+    .getByRole('row', { name: 'Lea Santos' });
+  await proposal.getByText('The e-wallets were over by ₱143.00: was a payment entered as cash?').waitFor();
+  expect(await proposal.getByText('corrected').count()).toBe(0);
+  await correct(993);
+  await proposal.getByText('Entries were corrected since the close: ₱0.00 is missing now. Decline it.').waitFor();
+  await correct(850);
+  await proposal.getByText('₱143.00 is missing now. Decline it, and propose it again.').waitFor();
+  await proposal.getByRole('button', { name: 'Decline' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Decline' }).click();
+
+  const shortage = page.getByRole('table', { name: 'Cash Shortages' }).getByRole('row', { name: 'Lea Santos' });
+  await shortage.getByRole('button', { name: '→ Propose Deduction' }).click();
+  const dialog = page.getByRole('dialog', { name: 'Propose ₱143.00 shortage for Lea Santos' });
+  await dialog.getByText('Entries were corrected since the close: ₱143.00 is missing now.').waitFor();
+  await dialog.getByRole('button', { name: 'Propose Deduction' }).click();
+  await proposal.getByText('₱143.00', { exact: true }).waitFor();
+});
+
 test('who left in the middle of last month is found with their last payslip, and is paid once', async () => {
   // Nobody else is paid here.
   const open = await openShop();

@@ -131,8 +131,9 @@ export const usePendingShortageDeductions = () =>
   });
 const listShortageDeductions = (status: string) =>
   get<ShortageDeduction[]>(`/api/shortage-deductions${query({ status })}`);
-export const createShortageDeduction = (closingReportId: number) =>
-  post<ShortageDeduction>('/api/shortage-deductions', { closingReportId });
+/** Of all that was missing at the close, unless an amount is given. */
+export const createShortageDeduction = (closingReportId: number, amount?: number) =>
+  post<ShortageDeduction>('/api/shortage-deductions', { closingReportId, amount });
 export const decideShortageDeduction = (
   id: number,
   decision: { decision: ShortageDecision; decisionNotes?: string; installments?: number; delayedFrom?: string },

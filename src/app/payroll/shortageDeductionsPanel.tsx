@@ -21,6 +21,7 @@ import {
   useAct,
 } from '../ui/index.ts';
 import { decideShortageDeduction, isDayPaid, usePayroll, usePendingShortageDeductions } from './api.ts';
+import { ProposedShortage } from './shortageToday.tsx';
 
 /** Where an administrator decides what is taken from whose pay. */
 export function ShortageDeductionsPanel() {
@@ -52,9 +53,14 @@ function DeductionsCard() {
     },
     {
       name: 'Status',
-      width: '10rem',
+      width: 'minmax(10rem, 3fr)',
       phone: 'below',
-      cell: (deduction) => <Status {...deduction} />,
+      cell: (deduction) => (
+        <>
+          <Status {...deduction} />
+          <ProposedShortage deduction={deduction} />
+        </>
+      ),
     },
     {
       name: 'Effective Date',
@@ -115,7 +121,7 @@ function DeductionsCard() {
             rows={deductions}
             rowKey={({ id }) => id}
             columns={columns}
-            tall
+            wraps
             phoneHeight={120}
             empty={<Empty title="No pending shortage-deduction proposals." />}
           />
@@ -154,6 +160,7 @@ function SplitDialog({ deduction, onClose }: DialogProps) {
       save={() => decide(deduction, { decision: 'approve', installments })}
       onClose={onClose}
     >
+      <ProposedShortage deduction={deduction} />
       <Field
         label="Number of payroll periods"
         hint={`≈ ${formatMoney(Number(deduction.amount) / installments)} per period, starting the period beginning ${deduction.effectiveDate}. The last installment absorbs any rounding remainder so the total still adds up to ${amount}.`}

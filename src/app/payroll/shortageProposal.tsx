@@ -4,6 +4,7 @@ import { type ClosingReport, cashVariance } from '../../domain/register/closingR
 import { refresh } from '../shell/queries.ts';
 import { Badge, Button, type ButtonProps, ConfirmDialog } from '../ui/index.ts';
 import { createShortageDeduction } from './api.ts';
+import { ShortageToday, useShortageToday } from './shortageToday.tsx';
 
 export const shortBy = ({ snapshot }: ClosingReport): string => formatMoney(-(cashVariance(snapshot) ?? 0));
 
@@ -33,19 +34,22 @@ export function ShortageProposal({
 
 /** Asks before a shortage is proposed to be taken from its cashier's pay. */
 export function ProposeDeduction({ report, onClose }: { report: ClosingReport; onClose: () => void }) {
+  const { atClose, missing } = useShortageToday(report);
   return (
     <ConfirmDialog
-      title={`Propose ${shortBy(report)} shortage for ${report.userName} as a payroll deduction?`}
+      title={`Propose ${formatMoney(missing || atClose)} shortage for ${report.userName} as a payroll deduction?`}
       act="Propose Deduction"
       doing="Proposing…"
       harmless
+      obstacle={missing === 0 && 'Nothing is missing any more.'}
       onConfirm={async () => {
-        await createShortageDeduction(report.id);
+        await createShortageDeduction(report.id, missing < atClose ? missing : undefined);
         await refresh('shortage-deductions-active', 'all-pending-shortage-deductions', '/api/closing-reports');
       }}
       onClose={onClose}
     >
-      An admin will need to approve it.
+      <ShortageToday report={report} />
+      <p>An admin will need to approve it.</p>
     </ConfirmDialog>
   );
 }

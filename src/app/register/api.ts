@@ -109,6 +109,8 @@ export const closeCashFund = (id: number, request: CloseRegisterRequest) =>
 /** The newest hundred. */
 export const useClosingReports = () =>
   useQuery({ queryKey: ['/api/closing-reports'], queryFn: () => get<ClosingReport[]>('/api/closing-reports') });
+export const useClosingReport = (id: number) =>
+  useQuery({ queryKey: ['/api/closing-reports', id], queryFn: () => get<ClosingReport>(`/api/closing-reports/${id}`) });
 /** The cashier has paid what the register was short of. */
 export const settleClosingReportShort = (id: number) => patch<ClosingReport>(`/api/closing-reports/${id}/settle-short`);
 
@@ -133,6 +135,7 @@ export const fetchZReportContext = () => get<ZReportContext>('/api/dashboard/zre
 
 /** Any register of the shop, open or closed. */
 export const getCashFund = (id: number) => get<CashFund>(`/api/cash-funds/${id}`);
+export const useCashFund = (id: number) => useQuery({ queryKey: ['cashFund', id], queryFn: () => getCashFund(id) });
 export const getTakings = (id: number) => get<ReadShift>(`/api/cash-funds/${id}/takings`);
 export const useOpenRegisters = () =>
   useQuery({

@@ -8,7 +8,7 @@ export function ConfirmDialog({
   onConfirm,
   children,
   ...rest
-}: Pick<FormDialogProps, 'act' | 'doing' | 'cancel' | 'over' | 'onClose' | 'children'> & {
+}: Pick<FormDialogProps, 'act' | 'doing' | 'cancel' | 'obstacle' | 'over' | 'onClose' | 'children'> & {
   title: string;
   onConfirm: FormDialogProps['save'];
   /** Nothing is lost by it: the button is the main one, not a red one, and has the focus. */

@@ -6,6 +6,7 @@ import { deductionFor, type ShortageDeduction } from '../../../domain/payroll/sh
 import { asOwnClose, type ClosingReport, closingDay } from '../../../domain/register/closingReport.ts';
 import { useActiveShortageDeductions } from '../../payroll/api.ts';
 import { ProposeDeduction, ShortageProposal, shortBy } from '../../payroll/shortageProposal.tsx';
+import { ShortageToday } from '../../payroll/shortageToday.tsx';
 import { settleClosingReportShort, type useClosingReports } from '../../register/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { actionsColumn, Badge, Button, type Column, ConfirmDialog, MobileDatePicker } from '../../ui/index.ts';
@@ -92,7 +93,9 @@ export function CashShortages({
             await refresh('/api/closing-reports');
           }}
           onClose={() => setAsked(undefined)}
-        />
+        >
+          <ShortageToday report={asked.report} />
+        </ConfirmDialog>
       )}
     </>
   );

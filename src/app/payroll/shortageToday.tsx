@@ -1,0 +1,55 @@
+import { formatMoney } from '../../domain/money.ts';
+import type { ShortageDeduction } from '../../domain/payroll/shortageDeductions.ts';
+import { type ClosingReport, cashVariance } from '../../domain/register/closingReport.ts';
+import { varianceToday } from '../../domain/register/varianceToday.ts';
+import { useCashFund, useClosingReport } from '../register/api.ts';
+
+/** What a register was short of. Nobody answers for what was only typed wrong and has been corrected since the close. */
+export function useShortageToday(report: ClosingReport) {
+  const { data: register } = useCashFund(report.cashFundId);
+  const atClose = -(cashVariance(report.snapshot) ?? 0);
+  const { cash, ewallet } = register ? varianceToday(report, register) : { cash: -atClose, ewallet: 0 };
+  const missing = Math.min(atClose, Math.max(0, -cash));
+  return { atClose, missing, ewalletsOver: missing > 0 && ewallet > 0 ? ewallet : 0 };
+}
+
+/** What whoever decides about a shortage has to know. `asked` is what somebody is to pay for it. */
+export function ShortageToday({
+  report,
+  asked = Number.POSITIVE_INFINITY,
+  way,
+}: {
+  report: ClosingReport;
+  asked?: number;
+  way?: string;
+}) {
+  const { atClose, missing, ewalletsOver } = useShortageToday(report);
+  return (
+    <>
+      {ewalletsOver > 0 && (
+        <p className={told}>The e-wallets were over by {formatMoney(ewalletsOver)}: was a payment entered as cash?</p>
+      )}
+      {missing < Math.min(asked, atClose) && (
+        <p className={told}>
+          Entries were corrected since the close: {formatMoney(missing)} is missing now. {way}
+        </p>
+      )}
+    </>
+  );
+}
+
+/** Whoever decides looks twice. */
+const told = 'text-amber not-last:mb-2';
+
+/** The same beside a proposal, for whoever approves it. */
+export function ProposedShortage({ deduction }: { deduction: ShortageDeduction }) {
+  const { data: report } = useClosingReport(deduction.closingReportId);
+  return report && <WhatToDecide report={report} deduction={deduction} />;
+}
+
+function WhatToDecide({ report, deduction }: { report: ClosingReport; deduction: ShortageDeduction }) {
+  const { missing } = useShortageToday(report);
+  // A new proposal is for what is missing now.
+  const way = missing > 0 ? 'Decline it, and propose it again.' : 'Decline it.';
+  return <ShortageToday report={report} asked={Number(deduction.amount)} way={way} />;
+}
