@@ -30,6 +30,7 @@ test('a browser that signs in is listed, and asks to sign in again once it is re
   await shop.restart();
   expect((await owner.delete(`/api/devices/${device?.id}`)).body).toEqual({ ok: true });
   expect(await entryOf(till)).toBeUndefined();
+  expect((await owner.get(`/api/devices?deviceId=${till.deviceId}`)).body).toMatchObject([{ id: device?.id }]);
   expect((await till.get('/api/orvek/me')).status).toBe(401);
   expect((await owner.get('/api/orvek/me')).status).toBe(200);
 

@@ -4,7 +4,7 @@ import { writeAuditLog } from '../api/frame/auditLog.ts';
 import { broadcast, deleteRows, findRow, insertRow, ofAccount, updateRow, updateRows } from '../api/frame/changes.ts';
 import { clearable, readFields, text } from '../api/frame/fields.ts';
 import { requireRight } from '../api/frame/guards.ts';
-import type { RouteRequest } from '../api/frame/request.ts';
+import { queryText, type RouteRequest } from '../api/frame/request.ts';
 import { refuse } from '../api/frame/response.ts';
 import { Router, type RouterShim } from '../api/frame/router.ts';
 import type { Work } from '../api/frame/work.ts';
@@ -36,6 +36,8 @@ export function managedDevices(sessions: Sessions): RouterShim {
   const devices = Router();
 
   devices.get('/', requireRight('runTheStore'), async (req, res) => {
+    // One that is asked for by name is answered also once it was removed.
+    const asked = queryText(req, 'deviceId');
     const { orvekAccountId, revokedAt, ...device } = getTableColumns(t);
     const { birMin, birPtuNumber, birSerial, birValidUntil, birReceiptCounter, active: birActive } = terminals;
     const registration = { birMin, birPtuNumber, birSerial, birValidUntil, birActive, birReceiptCounter };
@@ -48,7 +50,7 @@ export function managedDevices(sessions: Sessions): RouterShim {
       .leftJoin(locks, and(ofAccount(req, locks), eq(locks.deviceId, t.deviceId)))
       .leftJoin(branchesTable, and(eq(branchesTable.id, locks.branchId), ofAccount(req, branchesTable)))
       .leftJoin(terminals, and(ofAccount(req, terminals), eq(terminals.deviceId, t.deviceId)))
-      .where(and(ofAccount(req, t), isNull(t.revokedAt)))
+      .where(and(ofAccount(req, t), asked ? eq(t.deviceId, asked) : isNull(t.revokedAt)))
       .orderBy(desc(t.lastSeenAt), desc(t.id));
     const { knownDevices } = await readSettings(req, 'knownDevices');
     const labelOf = (deviceId: string) =>

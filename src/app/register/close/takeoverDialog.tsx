@@ -1,11 +1,13 @@
-import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
+import { longAgo } from '../../../domain/dates.ts';
 import { may, type Supervisor } from '../../../domain/people.ts';
 import type { CashFund } from '../../../domain/register/register.ts';
 import type { DrawerCount } from '../../../domain/register/tally.ts';
+import { getDeviceId } from '../../shell/api.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
 import { type SupervisorApproval, SupervisorBox, useSignature } from '../../shell/supervisorApproval.tsx';
+import { useDevice } from '../../store/api.ts';
 import {
   Button,
   cx,
@@ -20,7 +22,7 @@ import {
   unfinishedForms,
   useFormDraft,
 } from '../../ui/index.ts';
-import { getCashFund, overrideCloseCashFund, takeoverCloseCashFund } from '../api.ts';
+import { overrideCloseCashFund, takeoverCloseCashFund, useCashFund } from '../api.ts';
 import { closeAsCounted, isClosedAfterAll } from './closeRegister.ts';
 import { CloseUncounted } from './closeUncounted.tsx';
 import { beginCount } from './denominationCount.tsx';
@@ -41,7 +43,7 @@ interface TakeoverProps {
 /** Closes the register that somebody else has left open: counted and signed by its cashier, or without them. */
 export default function TakeoverCloseDialog(props: TakeoverProps) {
   const { fundId, onClose } = props;
-  const register = useQuery({ queryKey: ['cashFund', fundId], queryFn: () => getCashFund(fundId) });
+  const register = useCashFund(fundId);
   if (register.data) return <Takeover register={register.data} {...props} />;
   return (
     <Dialog
@@ -118,6 +120,7 @@ function Takeover({ register, defaultMode = 'normal', onClose, onSuccess }: Take
       onClose={onClose}
     >
       <fieldset disabled={isClosing}>
+        {register.deviceId && register.deviceId !== getDeviceId() && <AwayPhone deviceId={register.deviceId} />}
         <Modes chosen={mode} onChange={setMode} />
         {mode === 'override' ? (
           <OverrideReason userName={userName} reason={reason} onChange={(reason) => typed.set({ reason })} />
@@ -132,6 +135,20 @@ function Takeover({ register, defaultMode = 'normal', onClose, onSuccess }: Take
         <CloseUncounted expectedCash={count.tally.expectedCash} onConfirm={close} onClose={() => setIsAsking(false)} />
       )}
     </FormDialog>
+  );
+}
+
+/** A phone that is connected tells the shop within a minute or two that it is there, and at once what it does. */
+const AWAY_MS = 2 * 60_000;
+
+/** Sales that wait on a phone are in nobody's figures yet. */
+function AwayPhone({ deviceId }: { deviceId: string }) {
+  const { data: device } = useDevice(deviceId);
+  if (device?.platform !== 'mobile' || Date.now() - Date.parse(device.lastSeenAt) < AWAY_MS) return null;
+  return (
+    <Notice tone="Amber" className="mb-4">
+      {`This register is on a phone that last connected ${longAgo(device.lastSeenAt)}. What it has done since is missing from this close.`}
+    </Notice>
   );
 }
 
