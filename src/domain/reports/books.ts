@@ -164,6 +164,9 @@ export const runningPayrollText = ({ payrollRunsUntil: until }: IncomeStatement)
   until &&
   `Payroll is not complete before ${shortDayLabel(addDays(until, 1))}: a pay period until ${shortDayLabel(until)} still runs.`;
 
+/** Stands below the income statement: a month that was handed in may still change. */
+export const REFUNDS_COUNT = 'Refunds count in the month of the sale, whenever the goods come back.';
+
 const money = (amount: number): string => hundredths(amount).toFixed(2);
 const percent = (share: number | null): string => share?.toFixed(1) ?? '';
 

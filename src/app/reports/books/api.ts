@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
+import type { DataSource } from '../../../domain/deviceSync.ts';
 import type { ZReading } from '../../../domain/register/zReading.ts';
 import type { AuditLogEntry } from '../../../domain/reports/auditTrail.ts';
 import type { BooksReport, PurchaseBook, SalesBook } from '../../../domain/reports/books.ts';
@@ -10,6 +11,13 @@ export interface BooksPeriod {
   from: string;
   to: string;
   branchId?: number;
+}
+
+/** What the page tells each of its books, and asks of it. */
+export interface BookProps {
+  period: BooksPeriod;
+  /** Told where the figures come from, for the head of the page. */
+  onSource: (source?: DataSource) => void;
 }
 
 const reportQuery = (period: BooksPeriod) => query({ ...period, asOf: period.to });

@@ -2,9 +2,8 @@ import { formatDateTime } from '../../../domain/dates.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import type { AuditLogEntry } from '../../../domain/reports/auditTrail.ts';
 import { Badge, type Column, Loaded, type Tone } from '../../ui/index.ts';
-import { useAuditTrail } from './api.ts';
+import { type BookProps, useAuditTrail } from './api.ts';
 import { BookList } from './bookList.tsx';
-import type { BookProps } from './booksPage.tsx';
 
 const AUDIT_ACTION_BADGES: Readonly<Record<string, { label: string; tone: Tone } | undefined>> = {
   void: { label: 'Void', tone: 'Danger' },

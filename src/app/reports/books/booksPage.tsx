@@ -8,7 +8,7 @@ import { Page } from '../../shell/page.tsx';
 import { useChosenBranch } from '../../store/api.ts';
 import { Button, cx, ErrorLine, look, PageHead, refusalMessage, Select, Tabs, useToday } from '../../ui/index.ts';
 import { DataSourceBadge } from '../dataSourceBadge.tsx';
-import { type BooksPeriod, exportPaths } from './api.ts';
+import { type BookProps, exportPaths } from './api.ts';
 import { AuditTrail } from './auditTrail.tsx';
 import { ExportPdf, ProfitAndLoss } from './profitAndLoss.tsx';
 import { PurchaseBookTab } from './purchaseBook.tsx';
@@ -23,12 +23,6 @@ const BOOKS_TABS = [
   { value: 'audit', label: 'Audit Trail' },
 ] as const;
 type Tab = (typeof BOOKS_TABS)[number]['value'];
-
-export interface BookProps {
-  period: BooksPeriod;
-  /** Told where the figures come from, for the head of the page. */
-  onSource: (source?: DataSource) => void;
-}
 
 const books: Record<Tab, (props: BookProps) => ReactNode> = {
   pl: ProfitAndLoss,

@@ -4,6 +4,7 @@ import {
   type FinancialPosition,
   type IncomeStatement,
   positionDay,
+  REFUNDS_COUNT,
   runningPayrollText,
 } from '../../../domain/reports/books.ts';
 import { STOCK_BOUGHT } from '../../../domain/reports/profit.ts';
@@ -11,8 +12,7 @@ import { booksReport } from '../../print/booksReport.ts';
 import { useSettings } from '../../store/api.ts';
 import { Badge, Button, Card, cx, Empty, Figures, Loaded, look, SharesBar, TrendChart } from '../../ui/index.ts';
 import { printReport } from '../printReport.ts';
-import { type BooksPeriod, useBooksReport } from './api.ts';
-import type { BookProps } from './booksPage.tsx';
+import { type BookProps, type BooksPeriod, useBooksReport } from './api.ts';
 
 /** What the month earned, and what the business holds at its end. */
 export function ProfitAndLoss({ period, onSource }: BookProps) {
@@ -133,6 +133,7 @@ function Statement({ of, period }: { of: IncomeStatement; period: BooksPeriod })
           {formatSignedMoney(of.netIncome)}
         </span>
       </div>
+      <p className={cx(look.hint, 'border-t border-line px-4 py-2.5 phone:px-3')}>{REFUNDS_COUNT}</p>
     </Card>
   );
 }

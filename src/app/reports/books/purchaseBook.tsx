@@ -3,9 +3,8 @@ import { formatMoney } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import type { PurchaseBook, PurchaseBookRow } from '../../../domain/reports/books.ts';
 import { Badge, type Column, Loaded, look } from '../../ui/index.ts';
-import { usePurchaseBook } from './api.ts';
+import { type BookProps, usePurchaseBook } from './api.ts';
 import { BookList } from './bookList.tsx';
-import type { BookProps } from './booksPage.tsx';
 
 /** What the shop received in the month. */
 export function PurchaseBookTab({ period, onSource }: BookProps) {

@@ -4,9 +4,8 @@ import { countOf } from '../../../domain/numbers.ts';
 import type { SalesBook, SalesBookRow } from '../../../domain/reports/books.ts';
 import { invoiceNumberText } from '../../../domain/sales/invoices.ts';
 import { Badge, type Column, Loaded, look } from '../../ui/index.ts';
-import { useSalesBook } from './api.ts';
+import { type BookProps, useSalesBook } from './api.ts';
 import { BookList } from './bookList.tsx';
-import type { BookProps } from './booksPage.tsx';
 
 /** Every sale of the month with its invoice and its VAT. */
 export function SalesBookTab({ period, onSource }: BookProps) {
