@@ -12,6 +12,13 @@ export function csvCell(value: string | number | null | undefined, quotes: 'need
 export const csvLine = (...values: readonly Parameters<typeof csvCell>[0][]): string =>
   values.map((value) => csvCell(value)).join(',');
 
+/** "Las Piñas" in the name of a file: "Las_Pinas". */
+export const fileNamePart = (name: string): string =>
+  name
+    .normalize('NFD')
+    .replace(/\p{M}/gu, '')
+    .replace(/[^a-z\d]+/gi, '_');
+
 /** The text that `csvCell` was given. */
 export function csvText(cell: string): string {
   return cell.startsWith("'") && FORMULA.test(cell) ? cell.slice(1) : cell;

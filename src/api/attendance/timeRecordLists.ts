@@ -4,7 +4,13 @@ import { attendanceRecordsTable as t } from '../../database/schema/index.ts';
 import { attendanceCsv } from '../../domain/attendance/attendanceCsv.ts';
 import type { AttendanceRecord } from '../../domain/attendance/records.ts';
 import { may } from '../../domain/people.ts';
-import { assertUserInScope, resolveScopedBranchFilter, scopedBranchIds, scopedUserId } from '../frame/branchScope.ts';
+import {
+  assertUserInScope,
+  branchInFileName,
+  resolveScopedBranchFilter,
+  scopedBranchIds,
+  scopedUserId,
+} from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
 import { sendCsv } from '../frame/csvFile.ts';
 import { requireAuthenticated, requireRight } from '../frame/guards.ts';
@@ -59,7 +65,8 @@ timeRecordLists.get('/export.csv', requireRight('seeBooks'), longRead, async (re
     .from(t)
     .where(inArray(t.id, idsOf(req, asked)));
   const records = older ?? (await rows.orderBy(desc(t.clockIn)));
-  sendCsv(req, res, 'attendance', asked.branchIds?.length === 0 ? '' : attendanceCsv(records));
+  const branch = await branchInFileName(req, resolveScopedBranchFilter(asked.branchIds));
+  sendCsv(req, res, 'attendance', asked.branchIds?.length === 0 ? '' : attendanceCsv(records), branch);
 });
 
 interface Asked {

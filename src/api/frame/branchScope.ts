@@ -5,6 +5,7 @@ import {
   userBranchScopesTable,
   usersTable,
 } from '../../database/schema/index.ts';
+import { fileNamePart } from '../../domain/csv.ts';
 import { may } from '../../domain/people.ts';
 import { findRow, ofAccount } from './changes.ts';
 import { deviceIdOf } from './guards.ts';
@@ -50,6 +51,13 @@ export async function requestedBranchScope(req: RouteRequest): Promise<BranchSco
   return scope?.length === 0 && requested === null
     ? { mode: 'scoped', branchIds: [-1] }
     : resolveScopedBranchFilter(scope, requested);
+}
+
+/** The branch that all of a file is about, for its name; empty where several are in it. */
+export async function branchInFileName(work: Work, scope: BranchScope): Promise<string> {
+  const [id, other] = scope.mode === 'scoped' ? scope.branchIds : scope.mode === 'deny' ? [] : [scope.branchId];
+  const branch = id && other === undefined ? await findRow(work, branchesTable, id) : undefined;
+  return fileNamePart(branch?.name ?? '');
 }
 
 export const BRANCH_DENIED = 'You do not have access to that branch.';

@@ -1,10 +1,13 @@
 import { queryText, type RouteRequest } from './request.ts';
 import type { RouteResponse } from './response.ts';
 
-/** Answers a file for spreadsheets, named after the days that were asked for: "books-2026-12-01-to-now.csv". */
-export function sendCsv(req: RouteRequest, res: RouteResponse, name: string, text: string, about = ''): void {
+/**
+ * Answers a file for spreadsheets, named after the days that were asked for, and after the branch or person that all of it
+ * is about: "books-2026-12-01-to-now-Annex.csv".
+ */
+export function sendCsv(req: RouteRequest, res: RouteResponse, name: string, text: string, ...about: string[]): void {
   const [from, to] = ['from', 'to'].map((key) => inFileName(queryText(req, key)));
-  const parts = [name, from || 'all', 'to', to || 'now', about.replace(/[^a-z\d]+/gi, '_')];
+  const parts = [name, from || 'all', 'to', to || 'now', ...about];
   sendCsvNamed(res, parts.filter(Boolean).join('-'), text);
 }
 

@@ -6,7 +6,7 @@ import { termsOf } from '../../domain/payroll/keptPay.ts';
 import type { PayrollPayment, PayrollReport } from '../../domain/payroll/payroll.ts';
 import { timeRecordCsv } from '../../domain/payroll/timeRecordCsv.ts';
 import type { Days } from '../../domain/period.ts';
-import { BRANCH_DENIED, requestedBranchScope, scopedUserId } from '../frame/branchScope.ts';
+import { BRANCH_DENIED, branchInFileName, requestedBranchScope, scopedUserId } from '../frame/branchScope.ts';
 import { findRow, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
 import { sendCsv } from '../frame/csvFile.ts';
 import { instant } from '../frame/fields.ts';
@@ -35,8 +35,9 @@ payroll.get('/time-record-export.csv', requireRight('seeBooks'), longRead, async
   const userId = queryNumber(req, 'userId');
   const report = await readReport(req, res);
   const items = report.items.filter((item) => userId === undefined || item.userId === userId);
-  const person = userId === undefined ? '' : items[0]?.userName;
-  sendCsv(req, res, 'time-records', timeRecordCsv(items), person);
+  const person = userId === undefined ? '' : (items[0]?.userName ?? '').replace(/[^a-z\d]+/gi, '_');
+  const branch = await branchInFileName(req, await requestedBranchScope(req));
+  sendCsv(req, res, 'time-records', timeRecordCsv(items), branch, person);
 });
 
 /** For the days or pay periods that a request names: of older ones a phone asks the store server. */

@@ -4,6 +4,7 @@ import { queries } from '../../database/drizzle.ts';
 import { cashFundsTable, ordersTable, purchaseOrdersTable, usersTable } from '../../database/schema/index.ts';
 import { todayLocalDate } from '../../domain/dates.ts';
 import { monthDays } from '../../domain/period.ts';
+import { startTestShop } from '../../server/testing.ts';
 import { startTestDevice } from '../testing.ts';
 
 const DAY = '2026-11-10';
@@ -172,4 +173,24 @@ test('a voided sale stands in the sales book and adds nothing; only what was rec
   expect((await ask('GET', '/books/purchases/export.csv')).body).toContain(
     `${DAY},PO-1,Northgate,Inventory,300.00\n\nTOTAL,,,,300.00`,
   );
+});
+
+test('a file that is about one branch has its name', async () => {
+  const shop = await startTestShop();
+  const owner = await shop.signedIn();
+  const overseer = await shop.signedIn('multibranch');
+  const [main, annex] = shop.branchIds;
+  await owner.put(`/api/branches/${annex}`, { name: 'Las Piñas (old)' });
+  const fileOf = async (reader: typeof owner, path: string) =>
+    /filename="(.*)"/.exec((await reader.get(`/api/${path}`)).headers.get('content-disposition') ?? '')?.[1];
+  const oversee = (branchScopeIds: number[]) => owner.put(`/api/users/${overseer.user.id}`, { branchScopeIds });
+
+  expect(await fileOf(owner, 'books/export.csv')).toBe('books-all-to-now.csv');
+  expect(await fileOf(owner, `books/export.csv?branchId=${annex}`)).toBe('books-all-to-now-Las_Pinas_old_.csv');
+  await oversee([main, annex]);
+  expect(await fileOf(overseer, 'books/sales/export.csv')).toBe('sales-book-all-to-now.csv');
+  await oversee([main]);
+  expect(await fileOf(overseer, 'books/sales/export.csv')).toBe('sales-book-all-to-now-Main.csv');
+  expect(await fileOf(overseer, 'attendance/export.csv')).toBe('attendance-all-to-now-Main.csv');
+  await shop.close();
 });

@@ -7,6 +7,7 @@ import {
   type SalesBook,
   salesBookCsv,
 } from '../../domain/reports/books.ts';
+import { branchInFileName, requestedBranchScope } from '../frame/branchScope.ts';
 import { sendCsv } from '../frame/csvFile.ts';
 import { requireRight } from '../frame/guards.ts';
 import { type HistoryRead, readHistory } from '../frame/history.ts';
@@ -36,7 +37,7 @@ books.get('/export.csv', forOwners, longRead, async (req, res) => {
     '/api/sync/books',
     async (range) => ({ incomeStatement: await computeIncomeStatement(req, range) }),
   );
-  sendCsv(req, res, 'books', incomeStatementCsv(incomeStatement, periodText(req)));
+  await sendBook(req, res, 'books', incomeStatementCsv(incomeStatement, periodText(req)));
 });
 
 books.get('/sales', forOwners, longRead, async (req, res) => {
@@ -44,7 +45,7 @@ books.get('/sales', forOwners, longRead, async (req, res) => {
 });
 
 books.get('/sales/export.csv', forOwners, longRead, async (req, res) => {
-  sendCsv(req, res, 'sales-book', salesBookCsv(await readSalesBook(req, res), periodText(req)));
+  await sendBook(req, res, 'sales-book', salesBookCsv(await readSalesBook(req, res), periodText(req)));
 });
 
 books.get('/purchases', forOwners, longRead, async (req, res) => {
@@ -52,8 +53,12 @@ books.get('/purchases', forOwners, longRead, async (req, res) => {
 });
 
 books.get('/purchases/export.csv', forOwners, longRead, async (req, res) => {
-  sendCsv(req, res, 'purchase-book', purchaseBookCsv(await readPurchaseBook(req, res), periodText(req)));
+  await sendBook(req, res, 'purchase-book', purchaseBookCsv(await readPurchaseBook(req, res), periodText(req)));
 });
+
+async function sendBook(req: RouteRequest, res: RouteResponse, name: string, text: string): Promise<void> {
+  sendCsv(req, res, name, text, await branchInFileName(req, await requestedBranchScope(req)));
+}
 
 const readSalesBook = (req: RouteRequest, res: RouteResponse) =>
   readBook<SalesBook>(req, res, '/api/sync/books/sales', (range) => computeSalesBook(req, range));

@@ -133,7 +133,12 @@ export default function InventoryPage() {
               counts={counts}
               openPanels={openPanels}
               onToggle={togglePanel}
-              onExport={() => downloadProducts(shown.map((product) => ({ ...product, stock: stockOf(product) })))}
+              onExport={() =>
+                downloadProducts(
+                  shown.map((product) => ({ ...product, stock: stockOf(product) })),
+                  branches.find(({ id }) => id === shownBranchId),
+                )
+              }
             />
           </div>
         </div>
