@@ -192,6 +192,37 @@ test('who holds the receipt finds what a colleague has sold, and who can take it
   await expect.poll(() => confirm.getAttribute('title')).toContain('If Bea');
 });
 
+test('whoever takes goods back that another branch has sold reads where they count', async () => {
+  const [main, annex] = open.shop.branchIds;
+  const items = [{ productName: 'Kettle', quantity: 1, unitPrice: 900, subtotal: 900 }];
+  async function sellAt(branchId: number) {
+    const till = await open.shop.signedIn('cashier');
+    const { deviceId } = till;
+    await till.post('/api/cash-funds/open', { openAmount: 1000, branchId, deviceId });
+    const { body: sale } = await till.post('/api/orders', { deviceId, total: 900, items });
+    return { till, sale };
+  }
+  const [{ sale: theirs }, { till, sale: own }] = [await sellAt(annex), await sellAt(main)];
+  const page = await open.pageOf(till, '/orders');
+  const told = page.getByText('Sold at Annex, so the goods count there again.').first();
+  for (const action of ['Refund', 'Void']) {
+    await page.getByLabel('Search sales').fill(theirs.refNumber);
+    await page.getByText(theirs.refNumber).click();
+    await page.getByRole('button', { name: action }).click();
+    await told.waitFor();
+    await page.keyboard.press('Escape');
+
+    await page.getByLabel('Search sales').fill(own.refNumber);
+    await page.getByText(own.refNumber).click();
+    const answered = page.waitForResponse(/orders\/page.*branchId=/);
+    await page.getByRole('button', { name: action }).click();
+    expect((await (await answered).json()).total).toBe(1);
+    await page.getByText('Paid from your own drawer.').first().waitFor();
+    expect(await told.count()).toBe(0);
+    await page.keyboard.press('Escape');
+  }
+});
+
 test('a page that is left open over midnight shows the new day', async () => {
   for (const path of ['/orders', '/remittance']) {
     const page = await open.pageOf(owner, path);

@@ -39,6 +39,7 @@ test('a branch asks for stock, the owner approves, and less arrives than was sen
   await request.getByLabel('To Branch').selectOption('🏪 Main');
   answer();
   await request.getByLabel('To Branch (your branch)').waitFor();
+  await request.getByText('This device is locked to this branch.').waitFor();
   expect(await request.getByLabel('To Branch').inputValue()).toBe(String(idOf('Annex')));
   await request.getByLabel('From Branch').selectOption('🏪 Main');
   await request.getByLabel('Logistics / Transporter').fill('Mang Lorenzo');

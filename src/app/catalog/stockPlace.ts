@@ -15,6 +15,9 @@ export function useStockPlace(): string {
   return branches.length > 1 ? 'in all branches' : 'in stock';
 }
 
+/** Why somebody can't choose another branch than that of the device. */
+export const LOCKED_TO_BRANCH = 'This device is locked to this branch. An admin can change that.';
+
 export interface Shelf {
   /** None while there is only one, or the usual one is not known yet. */
   branchId: number | undefined;
@@ -49,7 +52,7 @@ export function useShelf(product: ProductRecord | undefined, shownBranchId: numb
  * The usual branch, once all is heard that decides which one it is. It stays while the dialog is open: what was typed for
  * one shelf is for no other.
  */
-function useFirstUsualBranch(): Branch | undefined {
+export function useFirstUsualBranch(): Branch | undefined {
   const usual = useUsualBranch();
   const isLockKnown = !useDeviceBranchLock().isPending;
   const isKnown = !useRegisterGate().isLoading && isLockKnown;

@@ -45,7 +45,7 @@ export function useChosenBranch() {
 }
 
 /** Those whose figures the signed-in person may ask for. */
-function useOverseenBranches(): Branch[] {
+export function useOverseenBranches(): Branch[] {
   const { user, may } = useAuth();
   const isLimited = user !== null && !may('seeEveryBranch');
   const { data: branches = [] } = useBranches();

@@ -5,7 +5,7 @@ import { refresh } from '../../shell/queries.ts';
 import { useBranches } from '../../store/api.ts';
 import { Field, FormDialog, Input, Select, TextArea } from '../../ui/index.ts';
 import { startStockTake, useCategories } from '../api.ts';
-import { useUsualBranch } from '../stockPlace.ts';
+import { LOCKED_TO_BRANCH, useUsualBranch } from '../stockPlace.ts';
 
 export function StartStockTakeModal({ onClose }: { onClose: () => void }) {
   const { data: categories = [] } = useCategories();
@@ -47,7 +47,10 @@ export function StartStockTakeModal({ onClose }: { onClose: () => void }) {
           <Input maxLength={200} value={name} onChange={setName} />
         </Field>
         {branches.length > 1 && (
-          <Field label="Branch" hint="The count is compared with what this branch has.">
+          <Field
+            label="Branch"
+            hint={`The count is compared with what this branch has. ${lock?.branchId ? LOCKED_TO_BRANCH : ''}`}
+          >
             <Select
               disabled={!!lock?.branchId}
               options={branches.map(({ id, name }) => ({ value: String(id), label: name }))}

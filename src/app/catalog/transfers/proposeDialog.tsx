@@ -25,7 +25,7 @@ import {
   useFormDraft,
 } from '../../ui/index.ts';
 import { proposeTransfer, useBranchStock, useHasStock, useProducts, useSuppliers } from '../api.ts';
-import { useStockPlace } from '../stockPlace.ts';
+import { LOCKED_TO_BRANCH, useStockPlace } from '../stockPlace.ts';
 import { DraftItems } from './draftItems.tsx';
 import { SuggestInput } from './suggestInput.tsx';
 import { branchName, namingProducts } from './transferParts.tsx';
@@ -154,9 +154,10 @@ function Branches({ values, set, isRequest, isFixed }: PartProps & { isRequest: 
     closed.filter((_, at) => hasStock[at]),
   );
   const yours = isFixed ? ' (your branch)' : '';
+  const hint = isFixed && LOCKED_TO_BRANCH;
   return (
     <>
-      <Field required label={`From Branch${isRequest ? " (who you're asking)" : yours}`}>
+      <Field required label={`From Branch${isRequest ? " (who you're asking)" : yours}`} hint={!isRequest && hint}>
         <Select
           disabled={isFixed && !isRequest}
           options={sources}
@@ -164,7 +165,7 @@ function Branches({ values, set, isRequest, isFixed }: PartProps & { isRequest: 
           onChange={(fromBranchId) => set({ fromBranchId })}
         />
       </Field>
-      <Field required label={`To Branch${isRequest ? yours : " (who's receiving)"}`}>
+      <Field required label={`To Branch${isRequest ? yours : " (who's receiving)"}`} hint={isRequest && hint}>
         <Select
           disabled={isFixed && isRequest}
           options={optionsOf(toBranchId)}

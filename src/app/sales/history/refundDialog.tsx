@@ -20,6 +20,7 @@ import { Button, cx, FormDialog, look, NumericInput, PlainTable, Td, Th } from '
 import { refundOrder } from '../api.ts';
 import { printOrderRefundReceipt } from './printing.ts';
 import { useSignOff } from './signOff.tsx';
+import { SoldElsewhere } from './soldElsewhere.tsx';
 import { BuyerGone, GoesBack, isBuyerGone, PointsStay, SUM, useTakingBack } from './takingBack.tsx';
 
 type Method = NonNullable<RefundRequest['refundMethod']>;
@@ -99,6 +100,7 @@ export function RefundDialog({ order: latest, onClose }: { order: Order; onClose
                       full.
                     </p>
                   )}
+                  <SoldElsewhere order={order} />
                   <PointsStay />
                 </div>
               </div>

@@ -9,6 +9,7 @@ import { DialogMessage, Field, FormDialog, TextArea } from '../../ui/index.ts';
 import { voidOrder } from '../api.ts';
 import { reprintOrder } from './printing.ts';
 import { useSignOff } from './signOff.tsx';
+import { SoldElsewhere } from './soldElsewhere.tsx';
 import { BuyerGone, GoesBack, PointsStay, useTakingBack } from './takingBack.tsx';
 
 /** Takes a sale of today out of the books. */
@@ -62,6 +63,7 @@ export function VoidOrderDialog({ order: latest, onClose }: { order: Order; onCl
             </div>
             <PaidFrom order={order} cash={cash} ewallet={ewallet} />
             <BuyerGone order={order} />
+            <SoldElsewhere order={order} />
             <PointsStay />
           </>
         }

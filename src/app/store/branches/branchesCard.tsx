@@ -88,8 +88,8 @@ export function BranchesCard() {
           onClose={() => setDeleting(undefined)}
         >
           <p>
-            This is only allowed if it has no sales or sessions linked to it. Holidays of this branch alone are deleted
-            too.
+            This is only allowed if it has no sales or sessions linked to it.{' '}
+            {deleting.active && 'Else make it inactive under Edit. '}Holidays of this branch alone are deleted too.
           </p>
           <OverseersOfOnly branch={deleting} />
         </ConfirmDialog>
