@@ -333,7 +333,7 @@ function CustomerDeposit({ draft, change }: PartProps) {
     <fieldset className="col-span-full grid grid-cols-2 gap-x-5 gap-y-3 phone:grid-cols-1">
       <legend className="mb-3 text-sm font-medium text-ink-2">
         Customer container deposit{' '}
-        <span className="font-normal text-ink-3">(charged to the customer, refunded when they return the empty)</span>
+        <span className="font-normal text-ink-3">(part of the price, given back when they return the empty)</span>
       </legend>
       <Field label="Retail deposit (₱ per piece)">
         <NumericInput money value={piece} onChange={(amount) => change({ depositPricePiece: amount || null })} />
