@@ -136,7 +136,7 @@ export function MiniCart({
             <div key={line.item.cartKey} className="flex items-center gap-3 border-b border-line px-3 py-1 text-sm">
               <span className="line-clamp-2 min-w-0 flex-1 font-medium wrap-anywhere">{line.item.name}</span>
               {editing.what === 'discount' ? (
-                <DiscountEditor item={line.item} />
+                <DiscountEditor item={line.item} effectivePrice={line.effectivePrice} />
               ) : (
                 <>
                   <QuantityEditor item={line.item} />

@@ -95,7 +95,7 @@ export const CartLine = memo(function CartLine(props: CartLineProps) {
           {!spine && <Amount className="text-sm text-ink-2 phone:hidden">{formatMoney(unitPrice)}</Amount>}
           <Amount className="text-base font-semibold @max-3xl:text-sm">{formatSignedMoney(subtotal)}</Amount>
         </div>
-        {editing === 'discount' && <DiscountEditor item={item} />}
+        {editing === 'discount' && <DiscountEditor {...{ item, effectivePrice }} />}
         {item.depositUnitRate && <Empties {...props} rate={item.depositUnitRate} />}
       </div>
     </li>
