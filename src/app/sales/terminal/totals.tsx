@@ -36,7 +36,8 @@ function Row({ label, amount }: { label: string; amount: string }) {
   );
 }
 
-function reductions({ sub, amountDue, ...totals }: CartTotals): [label: string, amount: number][] {
+/** Those of promotions and items come first, then what is taken off the whole sale. */
+export function reductions({ sub, amountDue, ...totals }: CartTotals): [label: string, amount: number][] {
   const { orderDiscPct, tier, tierDiscPct, redeemPoints } = totals;
   const parts: [label: string, amount: number][] = [
     ['Promo savings', totals.promoSaved],
