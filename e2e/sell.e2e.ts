@@ -23,7 +23,7 @@ beforeAll(async () => {
     packsPerUnit: 50,
   };
   await owner.post('/api/products', sardines);
-  const ewalletAccounts = ['GCash', 'Maya', 'ShopeePay', 'Bank', 'Other'].map((provider) => ({
+  const ewalletAccounts = ['GCash', 'Maya', 'ShopeePay', 'Bank', 'Other', 'Stall'].map((provider) => ({
     id: provider,
     label: 'Counter',
     provider,
@@ -247,6 +247,41 @@ test('an e-wallet payment needs a reference number of its own', async () => {
   ]);
 });
 
+test('whoever changes the way to pay types the next number into it, and what was typed before is kept', async () => {
+  const { page, orders } = await openTill('Stall');
+  const { keyboard } = page;
+  const press = async (key: string, typed = '') => {
+    await keyboard.press(key);
+    await keyboard.type(typed, { delay: 90 });
+  };
+  await scan(page, ONIONS);
+  await keyboard.type('2.5', { delay: 90 });
+  await press('F2');
+  await press('ArrowRight', '4');
+  await page.getByText('Off each: −₱10.00 in all').waitFor();
+  await keyboard.press('Enter');
+  await enter(page.getByLabel('Disc %'), '10');
+
+  await press('F11', '1000');
+  await press('F10', '400');
+  await press('F10', '500');
+  await press('F11', '9031');
+  expect(await page.getByLabel('Reference Number').inputValue()).toBe('9031');
+  await press('Control+l', '51');
+  await page.getByRole('button', { name: 'Credit (Utang)' }).click();
+  await enter(page.getByLabel('Credit (₱)'), '300');
+  await press('F10');
+  await press('Control+l', '50');
+  await page.getByText('Remaining to allocate: ₱1.00').waitFor();
+  await press('F10');
+  expect(await page.getByLabel('Cash Received').inputValue()).toBe('500.00');
+  await press('F10', '1000');
+  await keyboard.press('Enter');
+  const receipt = page.getByRole('region', { name: 'Receipt preview' });
+  await receipt.getByText('Order disc (10%)−₱39.00').waitFor();
+  expect(await orders()).toMatchObject([{ total: 351, paymentMethod: 'cash', cashReceived: 1000, ewalletRef: null }]);
+});
+
 test('a payment that is confirmed before its reference number is checked counts as it stood there, or not at all', async () => {
   const { page, orders } = await openTill('Bank', 'Other');
   let answer = () => {};
@@ -413,7 +448,8 @@ test('a cart is changed by keyboard, and wholesale prices wait for a supervisor'
   await page.getByRole('dialog', { name: 'Supervisor' }).getByRole('alert').getByText('Invalid supervisor').waitFor();
   await page.getByPlaceholder('Supervisor username').fill(manager.user.username);
   await page.getByPlaceholder('Password').fill(PASSWORD);
-  await press('Enter');
+  // The payment lies below, and stays as it is.
+  await press('F9', 'Enter');
   await page.getByText(`✓ ${manager.user.fullName} (manager)`).waitFor();
   await press('Enter');
   await page.getByPlaceholder('Supervisor username').waitFor({ state: 'detached' });

@@ -59,10 +59,12 @@ export function usePaymentMethods({ refundDue }: Pick<CartTotals, 'refundDue'>):
   });
 }
 
-/** Two legs to begin with; what was typed into them before is kept. */
+/** Two legs to begin with; what was typed before is kept. */
 function firstLegs(hasWallet: boolean): SplitLegs {
-  const { cash = 0, ewallet = 0, credit = 0 } = currentTerminal().payment.split;
-  return hasWallet ? { cash, ewallet } : { cash, credit };
+  const { split } = currentTerminal().payment;
+  const { cash = 0, ewallet = 0, credit = 0 } = split;
+  if (!hasWallet) return { cash, credit };
+  return credit > 0 ? split : { cash, ewallet };
 }
 
 /** Leaves a way to pay that is not open any more, as after the last customer or when empties come back. */

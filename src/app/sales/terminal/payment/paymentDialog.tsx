@@ -65,6 +65,8 @@ export default function PaymentDialog({ totals }: { totals: CartTotals }) {
   const credited = creditedAmount(totals, payment);
   const isAgreed = useTerminal(({ tried }) => tried?.debtor === debtor && tried?.amount === credited);
   const question = debtor && !isAgreed && overLimit(debtor, credited);
+  // Another way to pay has answered it.
+  if (isAsking && !question) setAsking(false);
   const [error, setError] = useErrorOfPayment();
   const isChecking = wallet.reference === 'checking';
   const [isConfirmed, confirmEarly] = useEarlyYes({ isChecking, payment, totals, confirm });
