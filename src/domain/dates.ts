@@ -161,6 +161,11 @@ export function daysUntil(instant: Instant, now: Instant = new Date()): number {
   return Math.round((Date.parse(formatLocalDate(instant)) - Date.parse(formatLocalDate(now))) / 86_400_000);
 }
 
+/** Whether an instant lies in the calendar month that it is now. */
+export function isThisMonth(instant: Instant): boolean {
+  return formatLocalDate(instant).slice(0, 7) === todayLocalDate().slice(0, 7);
+}
+
 /** "2027-12-31", where a day of no particular calendar is kept as the instant at which it begins in UTC. */
 export function utcDay(time: number | null): string | null {
   return time === null ? null : new Date(time).toISOString().slice(0, 10);

@@ -68,6 +68,33 @@ test.each<[string, [day: string, ...Deed[]][], [day: string, amount: number][]]>
     [['01-04', 150]],
   ],
   [
+    'by mistake, taken back within the month',
+    [
+      ['12-28', 10, 'close-partial'],
+      ['12-29', 'reopen', -4],
+      ['12-30', -6],
+      ['01-04', 10],
+    ],
+    [['01-04', 100]],
+  ],
+  [
+    'by mistake, taken back once the month was handed in',
+    [
+      ['12-28', 10],
+      ['01-04', -10, 10],
+    ],
+    [['12-28', 100]],
+  ],
+  [
+    'broken in part, and replaced in the next month',
+    [
+      ['12-28', 10],
+      ['12-29', -3],
+      ['01-04', 3],
+    ],
+    [['12-28', 100]],
+  ],
+  [
     'broken, and away',
     [
       ['12-28', 10],
@@ -103,7 +130,8 @@ test.each<[string, [day: string, ...Deed[]][], [day: string, amount: number][]]>
   [
     'not counted in, but closed by a slip',
     [
-      ['12-28', 'mark-complete', 'reopen'],
+      ['12-28', 'mark-complete'],
+      ['12-29', 'reopen'],
       ['01-04', 10],
     ],
     [['01-04', 100]],

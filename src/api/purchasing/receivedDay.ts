@@ -1,5 +1,5 @@
-import { daysUntil } from '../../domain/dates.ts';
-import { isWhole, quantityOf } from '../../domain/purchasing/arrivals.ts';
+import { daysUntil, isThisMonth } from '../../domain/dates.ts';
+import { isHere, isWhole, quantityOf } from '../../domain/purchasing/arrivals.ts';
 import type { Work } from '../frame/work.ts';
 import type { StoredPurchaseOrder } from './purchaseOrderRecords.ts';
 
@@ -26,16 +26,21 @@ export function receivedOnceWhole(work: Work, before: StoredPurchaseOrder, after
   return before.status !== 'cancelled' && !isWhole(before) && isWhole(after) ? receivedNow(work, before) : {};
 }
 
-/** The same of a delivery. What is taken back on the day on which it was counted in had never come. */
+/**
+ * The same of a delivery. What is taken back on the day on which it was counted in had never come; nor had an order of which
+ * nothing is left within the month, while nobody has handed that in.
+ */
 export function receivedByDelivery(
   work: Work,
   before: StoredPurchaseOrder,
   receivedItems: StoredPurchaseOrder['receivedItems'],
 ): Partial<Receipt> {
   const after = { ...before, receivedItems };
-  const isOfToday = !!before.receivedAt && daysUntil(before.receivedAt) === 0;
+  const { receivedAt } = before;
   const isTakenBack = quantityOf(receivedItems ?? []) < quantityOf(before.receivedItems ?? []);
-  return isOfToday && isTakenBack && !isWhole(after) ? NOT_RECEIVED : receivedOnceWhole(work, before, after);
+  const isSlip =
+    !!receivedAt && (isHere(after) ? daysUntil(receivedAt) === 0 && !isWhole(after) : isThisMonth(receivedAt));
+  return isTakenBack && isSlip ? NOT_RECEIVED : receivedOnceWhole(work, before, after);
 }
 
 /**

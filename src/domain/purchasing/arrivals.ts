@@ -1,4 +1,4 @@
-import { daysUntil } from '../dates.ts';
+import { isThisMonth } from '../dates.ts';
 import { groupedBy } from '../groups.ts';
 import { groupedPesos } from '../money.ts';
 import { figure, sum, withoutNoise } from '../numbers.ts';
@@ -145,12 +145,12 @@ export function countedTooOften(order: Goods): { name: string; came: number; ord
     .filter(({ came, ordered }) => came > ordered);
 }
 
-/** Who completes an order before its goods are here, and opens it again on the same day, has received nothing. */
+/** Who completes an order before its goods are here, and opens it again in the same month, has received nothing. */
 export const isReceiptSlip = ({
   receivedItems,
   receivedAt,
 }: Pick<PurchaseOrder, 'receivedItems'> & { receivedAt: Date | string | null }): boolean =>
-  !receivedItems?.length && !!receivedAt && daysUntil(receivedAt) === 0;
+  !receivedItems?.length && !!receivedAt && isThisMonth(receivedAt);
 
 /** Whether something has come that was not taken back since. */
 export function isHere(order: Goods & Pick<Order, 'status'>): boolean {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isInQueue, paymentBadges, poUrgencyRank, shownOrders } from './orderState.ts';
+import { isInQueue, paidTooMuch, paymentBadges, poUrgencyRank, shownOrders } from './orderState.ts';
 import type { ListedOrder } from './purchaseOrders.ts';
 
 const order = (details: object): ListedOrder =>
@@ -38,6 +38,16 @@ test.each([
   [{ paymentStatus: 'paid', amountToApprove: 400 }, ['⏳ ₱400.00 paid, to approve']],
 ])('of %o an order says %o', (details, texts) => {
   expect(paymentBadges(order(details)).map(([text]) => text)).toEqual(texts);
+});
+
+test.each([
+  ['expense', 24_500, '₱22,050.00 more was paid than the bill says.'],
+  ['received', 24_500, '₱22,050.00 more was paid than came.'],
+  ['ordered', 24_500, '₱22,050.00 more was paid than the order says.'],
+  ['cancelled', 24_500, false],
+  ['expense', 2450, false],
+])('of %s at ₱2,450 and ₱%d paid the card says %o', (status, amountPaid, told) => {
+  expect(paidTooMuch(order({ status, totalCost: 2450, amountPaid }))).toBe(told);
 });
 
 test('a pile shows what is urgent first, and of that the latest', () => {

@@ -46,10 +46,11 @@ export function paymentBadges(order: Paid): [text: string, tone: 'Good' | 'Amber
   return isMarkedPaid(order) ? [['Marked Paid', 'Good']] : [['Not Paid', 'Danger']];
 }
 
-/** Of an order that was paid in advance: by how much that was too much, in words. */
+/** By how much too much was paid, in words: in advance, or before somebody corrected the price. */
 export function paidTooMuch({ status, totalCost, amountPaid }: Owed & Pick<PurchaseOrder, 'status'>): string | false {
   const excess = amountPaid - totalCost;
-  return isDelivered(status) && excess >= TOLERANCE && `${groupedPesos(excess)} more was paid than came.`;
+  const owed = isDelivered(status) ? 'came' : status === 'expense' ? 'the bill says' : 'the order says';
+  return status !== 'cancelled' && excess >= TOLERANCE && `${groupedPesos(excess)} more was paid than ${owed}.`;
 }
 
 /** Why nothing can be paid for an order. */

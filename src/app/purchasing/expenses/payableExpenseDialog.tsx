@@ -1,10 +1,18 @@
+import { isThisMonth } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { readNumber } from '../../../domain/numbers.ts';
+import { paidTooMuch } from '../../../domain/purchasing/orderState.ts';
 import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import { useRecording } from '../../shell/recording.ts';
 import { useSettings } from '../../store/api.ts';
 import { DialogMessage, Field, FormDialog, Input, MoneyField, Select, useDraft } from '../../ui/index.ts';
-import { createPayableExpense, readPurchaseOrder, updatePayableExpense, usePurchaseOrder } from '../api.ts';
+import {
+  createPayableExpense,
+  readPurchaseOrder,
+  updatePayableExpense,
+  usePurchaseOrder,
+  usePurchaseOrderPayments,
+} from '../api.ts';
 
 /** A bill that brings no goods: written down now, paid later and in portions. */
 export function PayableExpenseDialog({ expense, onClose }: { expense?: PurchaseOrder; onClose: () => void }) {
@@ -13,6 +21,7 @@ export function PayableExpenseDialog({ expense, onClose }: { expense?: PurchaseO
   const draft = useDraft(fieldsOf(latest));
   const { record, isOpen } = useRecording('purchaseOrders');
   const { amount, category } = formOf(draft.values);
+  const excess = latest && amount > 0 && paidTooMuch({ ...latest, totalCost: amount });
 
   async function send(syncId: string) {
     if (!expense) return createPayableExpense({ ...formOf(draft.values), syncId });
@@ -41,7 +50,17 @@ export function PayableExpenseDialog({ expense, onClose }: { expense?: PurchaseO
         )}
       </DialogMessage>
       <fieldset disabled={isOpen} className="space-y-4">
-        <Field required label="Amount">
+        <Field
+          required
+          label="Amount"
+          hint={
+            excess && (
+              <>
+                {excess} <WayToPayLess billId={latest.id} />
+              </>
+            )
+          }
+        >
           <MoneyField large autoFocus value={draft.values.amount} onChange={(amount) => draft.set({ amount })} />
         </Field>
         <Field required label="Category">
@@ -68,6 +87,13 @@ export function PayableExpenseDialog({ expense, onClose }: { expense?: PurchaseO
       </fieldset>
     </FormDialog>
   );
+}
+
+/** For who has paid what they had typed wrong. A payment that is taken back leaves the month in which it was made. */
+function WayToPayLess({ billId }: { billId: number }) {
+  const { data: payments = [] } = usePurchaseOrderPayments(billId);
+  const isOfOtherMonth = payments.some(({ status, paidAt }) => status !== 'pending' && !isThisMonth(paidAt));
+  return `If less was paid, open the bill, void the payment and pay again.${isOfOtherMonth ? ' The Books count the new one today.' : ''}`;
 }
 
 const fieldsOf = (expense?: PurchaseOrder) => ({

@@ -22,6 +22,7 @@ import { coveredCost, hasCostRisen, markupText, priceState } from '../../../doma
 import { useProducts } from '../../catalog/api.ts';
 import { useUsualBranch } from '../../catalog/stockPlace.ts';
 import { ApiError } from '../../shell/api.ts';
+import { useAuth } from '../../shell/auth.ts';
 import { useRecording } from '../../shell/recording.ts';
 import { useBranches } from '../../store/api.ts';
 import {
@@ -84,6 +85,7 @@ function DeliveryForm({
   products: ProductRecord[];
   onClose: () => void;
 }) {
+  const { may } = useAuth();
   const [order, setOrder] = useState(opened);
   // biome-ignore lint/correctness/useExhaustiveDependencies: prices that somebody looks at don't change by themselves
   const known = useMemo(() => new Map(products.map((product) => [product.id, product])), [order]);
@@ -151,6 +153,7 @@ function DeliveryForm({
           ' Unit Cost is the price on the bill, before extra charges.'}
         {!!order.receivedItems?.length &&
           ' Typed wrong before? Enter the same with a minus, then what is right, also its new price.'}
+        {!!order.receivedItems?.length && may('manageCatalog') && ' Check its cost in Inventory afterwards.'}
       </p>
       <fieldset disabled={isOpen} className="-mx-5 phone:-mx-4">
         <PlainTable className="phone:block">
