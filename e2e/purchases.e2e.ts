@@ -107,7 +107,21 @@ test('goods that a cashier paid for become an order, and the rent of the month a
   await page.getByRole('button', { name: 'Generate' }).dblclick();
   await page.getByRole('tab', { name: 'Purchase Orders' }).click();
   await page.getByRole('article', { name: 'Ice House' }).getByText('Fully paid').waitFor();
-  await page.getByRole('article', { name: 'Store Rent' }).getByText('₱15,000.00').waitFor();
+  const rent = page.getByRole('article', { name: 'Store Rent' });
+  await rent.getByText('₱15,000.00').waitFor();
+
+  // It was 1,500, and so was what the landlord got.
+  await owner.post('/api/fund/entries', { type: 'in', category: 'other', amount: 15_000 });
+  const bills: ListedOrder[] = (await owner.get('/api/purchase-orders?brief=true')).body;
+  const { id } = bills.find(({ supplier }) => supplier === 'Store Rent')!;
+  await owner.post(`/api/purchase-orders/${id}/payments`, { amount: 15_000, method: 'fund' });
+  await rent.getByText('Fully paid').waitFor();
+  await rent.getByRole('button', { name: 'Edit' }).click();
+  await enter(dialog.getByLabel('Amount'), '1500');
+  const excess = '₱13,500.00 more was paid than the bill says.';
+  await dialog.getByText(`${excess} If less was paid, open the bill, void the payment and pay again.`).waitFor();
+  await dialog.getByRole('button', { name: 'Save Changes' }).click();
+  await rent.getByText(excess).waitFor();
 });
 
 test('two people work on one order: nothing is counted in twice, and neither undoes what the other has written', async () => {

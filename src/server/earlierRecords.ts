@@ -7,7 +7,7 @@ import type { Work } from '../api/frame/work.ts';
 import type { StoredPurchaseOrder } from '../api/purchasing/purchaseOrderRecords.ts';
 import { settledTotal } from '../api/purchasing/receiveGoods.ts';
 import { purchaseOrdersTable as orders, stockTransfersTable as transfers } from '../database/schema/index.ts';
-import { arrivalsByLine } from '../domain/purchasing/arrivals.ts';
+import { lineOfEach } from '../domain/purchasing/arrivals.ts';
 import { TOLERANCE } from '../domain/purchasing/payments.ts';
 import { countedLines } from '../domain/purchasing/receiving.ts';
 
@@ -37,10 +37,7 @@ export async function settleEarlierRecords(work: Work): Promise<void> {
 
 /** Whoever was billed more than they had typed could say so only in the order: its prices hold for what has come. */
 function atOrderedPrices(order: StoredPurchaseOrder) {
-  const lines = arrivalsByLine(order).flatMap((arrivals, at) =>
-    arrivals.map((line) => [line, order.items[at]!] as const),
-  );
-  const ordered = new Map(lines);
+  const ordered = lineOfEach(order);
   return order.receivedItems!.map((line) => ({ ...line, unitCost: ordered.get(line)?.unitCost ?? line.unitCost }));
 }
 

@@ -2,6 +2,7 @@ import { and, eq } from 'drizzle-orm';
 import { purchaseOrdersTable as t } from '../../database/schema/index.ts';
 import { may } from '../../domain/people.ts';
 import { afterEdit, cancelObstacle, isReceiptSlip } from '../../domain/purchasing/arrivals.ts';
+import { mayNote, noteObstacle } from '../../domain/purchasing/orderState.ts';
 import { isCovered } from '../../domain/purchasing/payments.ts';
 import type { ListedOrder, PurchaseOrder, PurchaseOrderForm } from '../../domain/purchasing/purchaseOrders.ts';
 import { BRANCH_DENIED, branchPredicate, requestedBranchScope, scopedBranchIds } from '../frame/branchScope.ts';
@@ -130,11 +131,9 @@ function editedPaymentLabels({ body, session }: RouteRequest, order: StoredPurch
     });
   }
   const maySettle = may(session.userRole, 'manageBuying');
-  // With a lower quantity the parts may cover all of it: that is for others to say.
-  if (!maySettle && order.paymentSplits?.length) return {};
-  if (order.paymentStatus === 'paid' && !(maySettle && saysHowPaid(body))) return {};
+  if (noteObstacle(order, maySettle) && !(maySettle && saysHowPaid(body))) return {};
   const labels = readPaymentLabels(body, totalCost, UNPAID);
-  if (labels.paymentStatus === 'paid' && !maySettle) {
+  if (!mayNote(labels.paymentStatus, maySettle)) {
     refuse(403, "Only an admin or manager can mark an order as Paid. Record what was paid with 'Pay'.");
   }
   return labels;

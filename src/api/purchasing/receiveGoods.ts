@@ -75,7 +75,7 @@ export async function applyReceiveOperation(
     await changeProductStock(work, { productId: product.id, branchId, delta, reason: 'po_receive', opId });
   }
 
-  const receivedItems = [...(order.receivedItems ?? []), ...arrivalsOf(work, lines, products, name)];
+  const receivedItems = [...(order.receivedItems ?? []), ...linesToKeep(work, lines, products, name)];
   const status = isComplete ? 'received' : 'partially_received';
   await updateRow(work, t, order.id, {
     status,
@@ -119,7 +119,7 @@ function pricedCostOf(
 }
 
 /** The lines of a delivery as the order keeps them. */
-function arrivalsOf({ session }: Work, lines: ReceivedItem[], products: Products, name = newSyncId()): ReceivedItem[] {
+function linesToKeep({ session }: Work, lines: ReceivedItem[], products: Products, name = newSyncId()): ReceivedItem[] {
   const receivedAt = new Date().toISOString();
   return lines.map(({ isDeleted, ...line }, at) => {
     const product = products.get(figure(line.productId));

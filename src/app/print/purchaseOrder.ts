@@ -1,7 +1,7 @@
 import { formatDay } from '../../domain/dates.ts';
 import { html, type Markup } from '../../domain/html.ts';
 import { figure, sum } from '../../domain/numbers.ts';
-import { type ArrivedLine, arrivedLines, costSoFar } from '../../domain/purchasing/arrivals.ts';
+import { costSoFar, type ShownLine, shownLines } from '../../domain/purchasing/arrivals.ts';
 import { orderStatusLabel, paymentMethodLabel, paymentStatusLabel } from '../../domain/purchasing/labels.ts';
 import { totalOf } from '../../domain/purchasing/orderTotals.ts';
 import type { PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
@@ -44,7 +44,7 @@ const peso = (amount: unknown) => receiptMoneyHtml(figure(amount), '₱');
 /** What stands between the amounts of the goods and the total. */
 function sumsOf(order: PurchaseOrder, labelLength: number) {
   const { discountType, discountAmount, extraCharges } = order;
-  const subtotal = sum(arrivedLines(order), ({ amount }) => amount);
+  const subtotal = sum(shownLines(order), ({ amount }) => amount);
   const { discount, charges } = totalOf(subtotal, order);
   if (discount <= 0 && charges <= 0) return [];
   const rows: [label: string, amount: Markup][] = [['Subtotal', peso(subtotal)]];
@@ -58,7 +58,7 @@ function sumsOf(order: PurchaseOrder, labelLength: number) {
 }
 
 /** How a line is counted on a roll, and what its name ends with. */
-function unitOf(line: ArrivedLine): { unit: string; packs: string } {
+function unitOf(line: ShownLine): { unit: string; packs: string } {
   if (line.orderMode !== 'wholesale') return { unit: 'pcs', packs: '' };
   const packs = piecesPerUnit(line);
   if (packs <= 1) return { unit: line.wholesaleUnit || 'unit', packs: '' };
@@ -66,7 +66,7 @@ function unitOf(line: ArrivedLine): { unit: string; packs: string } {
 }
 
 /** Some of it may be ordered by the piece and some by the case. */
-const isInSeveralLines = ({ items }: PurchaseOrder, { productId }: ArrivedLine) =>
+const isInSeveralLines = ({ items }: PurchaseOrder, { productId }: ShownLine) =>
   items.filter((line) => line.productId === productId).length > 1;
 
 const row = (label: string, value: string | null | undefined) => value && receiptRowHtml(label, value);
@@ -88,7 +88,7 @@ ${row('Contact:', order.supplierContact)}
 ${row('Order Date:', day(order.orderDate))}
 ${row('Exp. Delivery:', day(order.expectedDeliveryDate))}
 ${order.items.length > 0 && html`${receiptDividerRowHtml()}${receiptHeadingRowHtml('Items')}`}
-${arrivedLines(order).map((line) => {
+${shownLines(order).map((line) => {
   const { received, amount } = line;
   const { unit, packs } = unitOf(line);
   const counted =
@@ -134,7 +134,7 @@ ${
 ${receiptRowHtml('Item', 'Total', 'strong')}
 ${receiptDividerRowHtml('solid')}`
 }
-${arrivedLines(order).map((line) => {
+${shownLines(order).map((line) => {
   const { received, amount } = line;
   const { unit, packs } = unitOf(line);
   const counted = received === undefined ? `${line.quantity} ${unit}` : `Ord:${line.quantity} Rcv:${received} ${unit}`;
@@ -181,7 +181,7 @@ ${factsHtml([
 </div>
 ${
   order.items.length > 0 &&
-  listTable(arrivedLines(order), [
+  listTable(shownLines(order), [
     {
       name: 'Product',
       cell: (line) => html`${line.productName}${isInSeveralLines(order, line) ? unitOf(line).packs : ''}`,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { arrivedLines, costWhenItCame } from './arrivals.ts';
+import { costWhenItCame, shownLines } from './arrivals.ts';
 import type { PurchaseOrder, PurchaseOrderItem, ReceivedItem } from './purchaseOrders.ts';
 
 const paid = { productId: 1, orderMode: 'retail', quantity: 10, unitCost: 5 } as PurchaseOrderItem;
@@ -14,7 +14,7 @@ const lines = (details: object) => {
     extraCharges: [],
     totalCost: 50,
   };
-  return arrivedLines({
+  return shownLines({
     ...order,
     items: [paid, free],
     receivedItems: null,

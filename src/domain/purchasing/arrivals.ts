@@ -28,8 +28,8 @@ export function isSettled(order: Goods & Pick<Order, 'status'>): boolean {
 /** Nothing that was ordered is missing. */
 export function isWhole(order: Goods): boolean {
   if (!order.receivedItems || order.items.length === 0) return false;
-  const arrivals = arrivalsByLine(order);
-  return order.items.every(({ quantity }, at) => missingOf(quantity, arrivals[at]!) === 0);
+  const arrivals = groupByLine(order);
+  return order.items.every((line) => missingOf(line.quantity, arrivals.get(line) ?? []) === 0);
 }
 
 /** What is still to come of a line. */
@@ -70,7 +70,7 @@ function atCorrectedPrices(before: Goods, items: PurchaseOrderItem[]): ReceivedI
 }
 
 /** An ordered line beside what has come of it in all deliveries. */
-export interface ArrivedLine extends PurchaseOrderItem {
+export interface ShownLine extends PurchaseOrderItem {
   arrivals: readonly ReceivedItem[];
   /** Undefined where nothing was noted. */
   received?: number;
@@ -89,8 +89,8 @@ export const costSoFar = (order: StoredOrder): number =>
 export const bookedCost = (order: StoredOrder): number =>
   order.receivedItems && !isOver(order) ? arrivedTotal(order) : Number(order.totalCost);
 
-/** The lines of an order, and below them what came without having been ordered. */
-export function arrivedLines(order: StoredOrder): ArrivedLine[] {
+/** The lines as the screen and the papers show them, and below them what came without having been ordered. */
+export function shownLines(order: StoredOrder): ShownLine[] {
   const isByArrivals = showsWhatCame(order);
   return linesAndArrivals(order).map(({ line, arrivals }) => ({
     ...line,
@@ -112,7 +112,7 @@ export interface LineAndArrivals {
  * product since, or pieces in place of cases.
  */
 export function linesAndArrivals(order: Goods): LineAndArrivals[] {
-  const arrivals = arrivalsOf(order);
+  const arrivals = groupByLine(order);
   const unordered = groupedBy(arrivals.get(undefined) ?? [], goodsOf);
   return [
     ...order.items.map((line) => ({ line, arrivals: arrivals.get(line) ?? [] })),
@@ -155,7 +155,7 @@ export const isReceiptSlip = ({
 /** Whether something has come that was not taken back since. */
 export function isHere(order: Goods & Pick<Order, 'status'>): boolean {
   if (!order.receivedItems?.length) return isDelivered(order.status);
-  return [...arrivalsOf(order).values()].some(isLeft);
+  return [...groupByLine(order).values()].some(isLeft);
 }
 
 type PaidOrder = StoredOrder & { amountPaid: number | string };
@@ -184,19 +184,14 @@ export function cancelObstacle(order: PaidOrder): string | undefined {
   return state ? `Its goods ${state}. Only an administrator can cancel it.` : undefined;
 }
 
-/** What has come of each ordered line, in all deliveries. */
-export function arrivalsByLine(order: Goods): ReceivedItem[][] {
-  const arrivals = arrivalsOf(order);
-  return order.items.map((line) => arrivals.get(line) ?? []);
-}
-
-const arrivalsOf = (order: Goods): Map<PurchaseOrderItem | undefined, ReceivedItem[]> => {
+/** What has come of each ordered line, in all deliveries, and what came without one. */
+const groupByLine = (order: Goods): Map<PurchaseOrderItem | undefined, ReceivedItem[]> => {
   const lines = lineOfEach(order);
   return groupedBy(order.receivedItems ?? [], (arrival) => lines.get(arrival));
 };
 
 /** The line that each arrival was ordered with. Lines that are alike have theirs in each delivery anew. */
-function lineOfEach({ items, receivedItems }: Goods): Map<ReceivedItem, PurchaseOrderItem | undefined> {
+export function lineOfEach({ items, receivedItems }: Goods): Map<ReceivedItem, PurchaseOrderItem | undefined> {
   const deliveries = [...groupedBy(receivedItems ?? [], ({ receivedAt }) => receivedAt).values()];
   return new Map(
     deliveries.flatMap((arrivals) => {
@@ -211,7 +206,7 @@ export const quantityOf = (arrivals: readonly ReceivedItem[]) =>
 
 /** The lines of a delivery, each with its unit and its price. What is taken back costs what it came for. */
 export function pricedDelivery(order: Goods, lines: readonly ReceivedItem[]): ReceivedItem[] {
-  const arrivals = arrivalsOf(order);
+  const arrivals = groupByLine(order);
   const ordered = orderedLines(order.items, lines);
   const priced = lines.map((line, at) => {
     const quantity = figure(line.receivedQty);

@@ -28,6 +28,27 @@ export const isFullyPaid = ({ totalCost, amountPaid }: Owed): boolean =>
 export const isMarkedPaid = ({ paymentStatus, amountPaid, amountToApprove }: Omit<Paid, 'totalCost'>): boolean =>
   paymentStatus === 'paid' && amountPaid <= 0 && !amountToApprove;
 
+/** Only who `maySettle` orders can note that one is paid. Others record what was paid with "Pay". */
+export const mayNote = (paymentStatus: PurchaseOrder['paymentStatus'], maySettle: boolean): boolean =>
+  maySettle || paymentStatus !== 'paid';
+
+/**
+ * Why somebody can't change what is noted of an order's payment. Who `maySettle` orders can say first that it is not paid. To
+ * others its parts are closed too: with a lower quantity they might cover all of it.
+ */
+export function noteObstacle(
+  {
+    status,
+    paymentStatus,
+    paymentSplits,
+  }: Pick<PurchaseOrder, 'status' | 'paymentStatus'> & { paymentSplits: readonly unknown[] | null },
+  maySettle: boolean,
+): string | false {
+  if (status === 'draft') return false;
+  if (paymentStatus === 'paid') return 'Payment details are locked — this PO is already marked as Paid.';
+  return !maySettle && !!paymentSplits?.length && 'Only an admin or manager can change what is noted here.';
+}
+
 /** How it is paid: by what was recorded, and where nothing was, by what somebody has noted. */
 export function paymentStatusOf(order: Paid): PurchaseOrder['paymentStatus'] {
   if (isFullyPaid(order)) return 'paid';

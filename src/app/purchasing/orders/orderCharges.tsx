@@ -4,8 +4,7 @@ import type { OrderDraft } from '../../../domain/purchasing/orderForm.ts';
 import { type computePoTotal, orderedCost } from '../../../domain/purchasing/orderTotals.ts';
 import type { ExtraCharge } from '../../../domain/purchasing/purchaseOrders.ts';
 import { Button, Checkbox, cx, Input, look, NumericInput, Select } from '../../ui/index.ts';
-import type { OrderPartProps } from './orderDialog.tsx';
-import { RemoveButton } from './orderPayment.tsx';
+import { type OrderPartProps, RemoveButton } from './orderParts.tsx';
 
 /** What the supplier takes off, and what comes on top. */
 export function DiscountAndCharges({ draft, change, isReceived }: OrderPartProps & { isReceived: boolean }) {

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { formatDay } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
-import { type ArrivedLine, arrivedLines } from '../../../domain/purchasing/arrivals.ts';
+import { type ShownLine, shownLines } from '../../../domain/purchasing/arrivals.ts';
 import { paymentMethodLabel, paymentStatusLabel, splitText, wholesaleText } from '../../../domain/purchasing/labels.ts';
 import {
   isAwaitingApproval,
@@ -66,7 +66,7 @@ function Details({ order }: { order: PurchaseOrder }) {
             </tr>
           </thead>
           <tbody className="phone:block">
-            {arrivedLines(order).map((line, at) => (
+            {shownLines(order).map((line, at) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: a product may stand in several lines
               <PurchaseOrderLineRow key={at} line={line} />
             ))}
@@ -113,7 +113,7 @@ function paymentOf(order: PurchaseOrder): ReactNode {
 const tall = 'h-11! phone:h-auto!';
 
 /** An ordered line beside what has come of it. */
-function PurchaseOrderLineRow({ line }: { line: ArrivedLine }) {
+function PurchaseOrderLineRow({ line }: { line: ShownLine }) {
   const { quantity, unitCost, received, amount } = line;
   const isWholesale = line.orderMode === 'wholesale';
   const unit = line.wholesaleUnit || 'box';

@@ -37,12 +37,6 @@ export interface ConvertedExpense extends Pick<ConversionForm, 'fundId' | 'expen
   amount: number;
 }
 
-/** Part of the form that changes some of its fields. */
-export interface OrderPartProps {
-  draft: OrderDraft;
-  change: (changes: Partial<OrderDraft>) => void;
-}
-
 const unfinished = unfinishedForms<OrderDraft>();
 
 /** Writes a new order, changes the one that is given, or makes one of an expense. */

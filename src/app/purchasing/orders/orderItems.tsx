@@ -23,8 +23,7 @@ import {
   useFieldScan,
   useScans,
 } from '../../ui/index.ts';
-import type { OrderPartProps } from './orderDialog.tsx';
-import { RemoveButton } from './orderPayment.tsx';
+import { type OrderPartProps, RemoveButton } from './orderParts.tsx';
 
 /** What is ordered. Products come by a search, by a scan, or all that the supplier brings at once. */
 export function OrderItems({

@@ -3,12 +3,12 @@ import { currencySymbol } from '../../../domain/money.ts';
 import { sum } from '../../../domain/numbers.ts';
 import { paymentMethodLabel, paymentStatusLabel } from '../../../domain/purchasing/labels.ts';
 import { BLANK_ORDER } from '../../../domain/purchasing/orderForm.ts';
-import { isMarkedPaid } from '../../../domain/purchasing/orderState.ts';
+import { isMarkedPaid, mayNote, noteObstacle } from '../../../domain/purchasing/orderState.ts';
 import { isCovered } from '../../../domain/purchasing/payments.ts';
 import type { PaymentSplit, PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { Button, cx, Field, Input, look, Notice, NumericInput, type Option, Select, Text } from '../../ui/index.ts';
-import type { OrderPartProps } from './orderDialog.tsx';
+import { type OrderPartProps, RemoveButton } from './orderParts.tsx';
 
 const SPLIT_METHODS: Option[] = [
   { value: 'cash', label: 'Cash' },
@@ -38,14 +38,14 @@ export function OrderPayment({
   const { paymentSplits: splits, paymentStatus, paymentType, paymentReference } = draft;
   const maySettle = may('manageBuying');
   const isDraft = order?.status === 'draft';
+  const obstacle = !!order && noteObstacle(order, maySettle);
+  const canTakeBack = !!obstacle && maySettle && isMarkedPaid(order);
   // It was paid by its parts, and costs more since.
-  const isShort = !!order && maySettle && !isDraft && isMarkedPaid(order) && isMore(total, order.paymentSplits);
-  const isMarked = !isDraft && order?.paymentStatus === 'paid' && paymentStatus === 'paid' && !isTakenBack && !isShort;
-  const isKept = !isDraft && !maySettle && !!order?.paymentSplits.length;
-  const isLocked = isMarked || isKept;
+  const isShort = canTakeBack && isMore(total, order.paymentSplits);
+  const isLocked = !!obstacle && !(maySettle && (isShort || isTakenBack || paymentStatus !== 'paid'));
   const setSplits = (paymentSplits: PaymentSplit[]) => change({ paymentSplits });
-  const statuses = withStored<PurchaseOrder['paymentStatus']>(
-    maySettle ? ['not_paid', 'paid', 'on_credit'] : ['not_paid', 'on_credit'],
+  const statuses = withStored(
+    (['not_paid', 'paid', 'on_credit'] as const).filter((status) => mayNote(status, maySettle)),
     paymentStatus,
   );
   const types = withStored(['', 'cash', 'cheque', 'online_transfer'], paymentType);
@@ -62,12 +62,8 @@ export function OrderPayment({
       <p className={cx(look.hint, 'mb-3')}>{!isLocked && "Only a note. 'Pay' on the order takes the money."}</p>
       {isLocked && (
         <Notice className="mb-3 flex-wrap items-center!">
-          <Text>
-            {isMarked
-              ? '🔒 Payment details are locked — this PO is already marked as Paid.'
-              : '🔒 Only an admin or manager can change what is noted here.'}
-          </Text>
-          {maySettle && order && isMarkedPaid(order) && (
+          <Text>{`🔒 ${obstacle}`}</Text>
+          {canTakeBack && (
             <Button size="small" className="ml-auto" onClick={takeBack}>
               It is not paid
             </Button>
@@ -173,21 +169,6 @@ function Split({
       />
       {!isLocked && <RemoveButton title="Remove this payment row" onClick={onRemove} />}
     </div>
-  );
-}
-
-export function RemoveButton({ title, onClick }: { title: string; onClick: () => void }) {
-  return (
-    <Button
-      kind="quiet"
-      size="small"
-      title={title}
-      aria-label={title}
-      className={cx(look.rowDelete, 'w-8! px-0! phone:w-10!')}
-      onClick={onClick}
-    >
-      ×
-    </Button>
   );
 }
 

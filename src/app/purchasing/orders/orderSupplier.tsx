@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { createSupplier, useSuppliers } from '../../catalog/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { Button, ErrorLine, Field, Input, NotLoaded, Select, useAct } from '../../ui/index.ts';
-import type { OrderPartProps } from './orderDialog.tsx';
+import type { OrderPartProps } from './orderParts.tsx';
 
 const NEW = '__new__';
 
