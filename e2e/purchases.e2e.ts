@@ -115,6 +115,7 @@ test('goods that a cashier paid for become an order, and the rent of the month a
   const bills: ListedOrder[] = (await owner.get('/api/purchase-orders?brief=true')).body;
   const { id } = bills.find(({ supplier }) => supplier === 'Store Rent')!;
   await owner.post(`/api/purchase-orders/${id}/payments`, { amount: 15_000, method: 'fund' });
+  await page.getByRole('button', { name: /^All \d/ }).click();
   await rent.getByText('Fully paid').waitFor();
   await rent.getByRole('button', { name: 'Edit' }).click();
   await enter(dialog.getByLabel('Amount'), '1500');
