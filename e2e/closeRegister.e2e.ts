@@ -94,8 +94,17 @@ test('who works here no more is asked for no password that would be refused', as
   const password = page.getByLabel(/'s password$/);
   await password.waitFor();
   await owner.put(`/api/users/${cashier.user.id}`, { employmentStatus: 'terminated' });
-  await page.getByText('login is off. Count the drawer together').waitFor();
+  const isOff = page.getByText('login is off. Count the drawer together');
+  await isOff.waitFor();
   expect(await password.count()).toBe(0);
+
+  // Whoever was let in again is not refused for as long as the list takes.
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await owner.put(`/api/users/${cashier.user.id}`, { employmentStatus: 'active' });
+  await page.route('**/api/users?*', () => undefined);
+  await page.getByRole('button', { name: 'Take Over Terminal' }).click();
+  await password.or(isOff).waitFor();
+  expect(await password.count()).toBe(1);
 });
 
 test('one tap records no drawer as short: who has counted nothing is asked, and a zero is a count', async () => {

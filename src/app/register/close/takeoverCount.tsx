@@ -32,8 +32,10 @@ export function useTakeoverCount(
   if (isShown && !isWanted) setIsWanted(true);
   const { shift, isKnown, isFresh, error, readAgain } = useShift(isWanted ? register : null);
   const { data: settings } = useSettings();
-  const { data: staff } = useAllStaff();
-  const isLoginOff = staff !== undefined && !staff.find(({ id }) => id === register.userId)?.active;
+  const { data: staff, isFetchedAfterMount } = useAllStaff();
+  // An older list may not know whoever has just begun here, or was let in again.
+  const isLoginOff =
+    isFetchedAfterMount && staff !== undefined && !staff.find(({ id }) => id === register.userId)?.active;
   const [cashierPassword, setCashierPassword] = useState('');
   const { denomCounts, ewalletActuals } = values;
   const tally = useMemo(() => (shift && isKnown ? tallyRegister(shift) : undefined), [shift, isKnown]);
