@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { deductProductStock } from '../api/catalog/branchStock.ts';
 import type { Database } from '../database/database.ts';
-import { sum } from '../domain/numbers.ts';
+import { sum, withoutNoise } from '../domain/numbers.ts';
 import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../server/testing.ts';
 import { startTestPhone } from './testing.ts';
 
@@ -261,10 +261,14 @@ async function playRound(run: number): Promise<void> {
     if (answer.status >= 300) throw new Error(`${method} ${path}: ${answer.body.error}`);
     return answer.body;
   };
-  const { id: productId } = await ask(0, 'POST', '/products', { name: `Rice ${run}`, stock: 100, branchId: 2 });
+  // Every third round is about goods that are sold by weight.
+  const allowFraction = run % 3 === 0;
+  const amount = allowFraction ? 0.35 : 1;
+  const form = { name: `Rice ${run}`, stock: 100, branchId: 2, allowFraction };
+  const { id: productId } = await ask(0, 'POST', '/products', form);
   // In every other round some pieces are missing from the start. Whoever has not heard that somebody found out may write
   // them off, while others count or have counted.
-  const gone = run % 2 ? 0 : 3;
+  const gone = run % 2 ? 0 : 3 * amount;
   let isWrittenOff = false;
   const informed = new Set<number>();
   const shelves: Shelf[] = shop.branchIds.map((branchId) => {
@@ -284,7 +288,7 @@ async function playRound(run: number): Promise<void> {
     const at = any(3);
     const shelf = shelves[any(2)]!;
     const { branchId } = shelf;
-    const pieces = 1 + any(5);
+    const pieces = (1 + any(5)) * amount;
     const count = counts.find((count) => count.at === at && count.shelf === shelf);
     switch (any(7)) {
       case 0:
@@ -323,7 +327,7 @@ async function playRound(run: number): Promise<void> {
       case 5: {
         const transfer = onTheRoad.find((transfer) => transfer.at === at);
         if (transfer) {
-          const qtyReceived = any(transfer.pieces + 1);
+          const qtyReceived = any(Math.round(transfer.pieces / amount) + 1) * amount;
           await ask(at, 'POST', `/stock-transfers/${transfer.id}/receive`, { items: [{ productId, qtyReceived }] });
           onTheRoad.splice(onTheRoad.indexOf(transfer), 1);
           shelves[1]!.there += qtyReceived;
@@ -348,7 +352,7 @@ async function playRound(run: number): Promise<void> {
   const expected = [sum([...known, ...onTheRoad.map(({ pieces }) => pieces)], Number), ...known];
   const places = [shop.database, ...phones.map(({ database }) => database)];
   const found = await Promise.all(places.map((database) => stockIn(database, productId)));
-  expect({ run, found }).toEqual({ run, found: places.map(() => expected) });
+  expect({ run, found }).toEqual({ run, found: places.map(() => expected.map(withoutNoise)) });
 }
 
 /** Of the account, of the main branch and of the second one. */

@@ -73,7 +73,7 @@ export const TO_COUNT_AGAIN = `
       WHERE shelf.orvek_account_id = products.orvek_account_id AND shelf.product_id = products.id
         AND shelf.branch_id = stock_take_sessions.branch_id AND shelf.counted_at > count.value ->> 'countedAt')`;
 
-/** A counted product, and by how many pieces the books differ from it. */
+/** A counted product, and by how much the books differ from it. */
 export interface CountedShelf {
   id: number;
   syncId: string | null;
@@ -100,7 +100,7 @@ export async function compareShelves(
     }
     const { qty, countedAt } = counts[product.id]!;
     const { id, syncId, costPrice } = product;
-    const deltaQty = stockVariance(Number(qty), figure(stock));
+    const deltaQty = stockVariance({ ...product, stock }, Number(qty));
     counted.push({ id, syncId, costPrice, countedAt: figure(countedAt), deltaQty });
   }
   return { counted, counts: markCorrected(counts, corrected) };
@@ -111,7 +111,7 @@ async function readProducts(work: Work, ids: number[]) {
   const products = [];
   for (let at = 0; at < ids.length; at += 500) {
     const rows = await work.db
-      .select({ id: p.id, syncId: p.syncId, stock: p.stock, costPrice: p.costPrice })
+      .select({ id: p.id, syncId: p.syncId, stock: p.stock, costPrice: p.costPrice, allowFraction: p.allowFraction })
       .from(p)
       .where(and(ofAccount(work, p), inArray(p.id, ids.slice(at, at + 500))));
     products.push(...rows);

@@ -58,6 +58,18 @@ test('a count moves the stock by whole pieces, once', async () => {
   expect((await ask('POST', `/stock-take-sessions/${id}/cancel`)).status).toBe(409);
 });
 
+test('of goods sold by weight a count leaves what was counted', async () => {
+  await ask('PUT', `/products/${products.Rice}`, { stock: 20.95, costPrice: 365.5, allowFraction: true });
+  await startCount();
+  await count({ [products.Rice!]: 20.4, [products.Salt!]: 10.1 });
+  const { body } = await commit();
+  expect(body.adjustments).toMatchObject([{ productId: products.Rice, deltaQty: -0.55 }]);
+  expect(body.session).toMatchObject({ committedVarianceCount: 1, committedVarianceValue: '201.03' });
+  expect([await stockOf('Rice'), await stockOf('Salt')]).toEqual([20.4, 10.5]);
+  const { products: shown } = (await ask('GET', `/stock-take-sessions/${id}`)).body;
+  expect(shown[0]).toMatchObject({ name: 'Rice', stock: '20.95', allowFraction: true });
+});
+
 test('a count that was begun for one category, and after a lost answer for all, is one of all', async () => {
   const { body: category } = await ask('POST', '/categories', { name: 'Drinks' });
   const start = (categoryId: number | null) =>

@@ -89,6 +89,7 @@ stockTakes.get('/:id', managers, tillRead, async (req, res) => {
       syncId: p.syncId,
       name: p.name,
       categoryId: p.categoryId,
+      allowFraction: p.allowFraction,
       stock: p.stock,
       costPrice: p.costPrice,
     })

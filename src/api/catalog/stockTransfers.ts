@@ -13,6 +13,7 @@ import type {
   StockTransferItem,
   TransferShortage,
 } from '../../domain/catalog/stockTransfers.ts';
+import { withoutNoise } from '../../domain/numbers.ts';
 import { assertDeviceAllowedForBranch } from '../frame/branchScope.ts';
 import { findRow, findSent, insertRow, type NewRow, ofAccount, syncIdOf, updateRow } from '../frame/changes.ts';
 import { optionalText } from '../frame/fields.ts';
@@ -208,7 +209,7 @@ async function shortagesAt(work: Work, branchId: number, items: StockTransferIte
   const wanted = new Map<number, TransferShortage>();
   for (const { productId, productName, qtyRequested } of items) {
     const known = wanted.get(productId) ?? { productId, productName, requested: 0, available: 0 };
-    wanted.set(productId, { ...known, requested: known.requested + qtyRequested });
+    wanted.set(productId, { ...known, requested: withoutNoise(known.requested + qtyRequested) });
   }
   const stock = await branchStockOf(work, branchId, [...wanted.keys()]);
   return [...wanted.values()]
@@ -301,7 +302,7 @@ function receivedItems(items: StockTransferItem[], { items: told }: Body): Stock
     if (left === undefined) return { ...item, qtyReceived: item.isDeleted ? 0 : item.qtyRequested };
     const isLast = !items.slice(at + 1).some(({ productId }) => productId === item.productId);
     const qtyReceived = isLast ? left : Math.min(left, item.qtyRequested);
-    arrived.set(item.productId, left - qtyReceived);
+    arrived.set(item.productId, withoutNoise(left - qtyReceived));
     return { ...item, qtyReceived };
   });
 }

@@ -29,6 +29,25 @@ test('goods leave at once and come back when they are replaced, once', async () 
   expect(await stock()).toBe(11);
 });
 
+test('of goods sold by weight as much is claimed, replaced and lost as there was', async () => {
+  await device.ask('PUT', `/products/${productId}`, { allowFraction: true });
+  const first = (await claim({ quantity: 0.4 })).body;
+  expect([first.quantity, first.totalValue, await stock()]).toEqual([0.4, '5.00', 9.6]);
+  expect((await settle(first.id, { action: 'replaced', replacedQty: 0 })).body.error).toBe(
+    'replacedQty must be a positive number',
+  );
+  expect((await settle(first.id, { action: 'replaced', replacedQty: 0.3 })).body.replacedQty).toBe(0.3);
+  for (const quantity of [0.1, 0.2]) {
+    const { id } = (await claim({ quantity })).body;
+    await settle(id, { action: 'written_off' });
+  }
+  await device.ask('POST', '/stock-adjustments', { productId, deltaQty: -0.35, reason: 'spoilage' });
+  expect(await stock()).toBe(9.25);
+  expect((await device.ask('GET', '/stock-adjustments/spoilage-rates')).body.items).toMatchObject([
+    { totalLossQty: 0.65, byReason: { written_off: 0.3, spoilage: 0.35 } },
+  ]);
+});
+
 test('a claim sent again after a lost answer takes the goods once', async () => {
   const claims = [await claim({ syncId: 'claim-1' }), await claim({ syncId: 'claim-1' })];
   expect(claims[1]).toEqual(claims[0]);
@@ -51,6 +70,7 @@ test('a refund is an amount, and moves no stock', async () => {
 
 test.each([
   [{ quantity: 2.5 }, 'quantity must be a positive integer'],
+  [{ quantity: 2.5, productId: 999 }, 'quantity must be a positive integer'],
   [{ type: 'gift' }, 'type must be one of: return, bad_order'],
   [{ reason: 'old' }, 'reason must be one of: expired, damaged, defective, other'],
   [{ productId: 999 }, 'Product not found'],

@@ -1,5 +1,6 @@
 import { and, desc, eq } from 'drizzle-orm';
 import { productsTable as p, suppliersTable as s, supplierReturnsTable as t } from '../../database/schema/index.ts';
+import type { Movable } from '../../domain/catalog/stockAdjustments.ts';
 import {
   CLAIM_REASONS,
   CLAIM_SETTLEMENTS,
@@ -16,7 +17,7 @@ import { type Body, queryNumber, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { requestedStockBranchId } from './branchStock.ts';
-import { adjustStock } from './stockAdjustments.ts';
+import { adjustStock, readQuantity } from './stockAdjustments.ts';
 
 /** Bad goods that suppliers replace or pay for. */
 export const supplierReturns = Router();
@@ -48,11 +49,13 @@ supplierReturns.get('/', requireRight('manageCatalog'), async (req, res) => {
 });
 
 supplierReturns.post('/', requireRight('useTill'), async (req, res) => {
-  const { syncId, productId, quantity, type, reason, notes } = readClaim(req.body);
+  const productId = Number(req.body.productId) || refuse(400, 'productId required');
+  const found = await findRow(req, p, productId);
+  const { syncId, quantity, type, reason, notes } = readClaim(req.body, found);
   const sent = await findSent(req, t, syncId);
   if (sent) return res.status(201).json<SupplierReturn>(sent);
   const branchId = await requestedStockBranchId(req, req.body.branchId);
-  const product = (await findRow(req, p, productId)) ?? refuse(404, 'Product not found');
+  const product = found ?? refuse(404, 'Product not found');
   const supplier = await findRow(req, s, product.supplierId ?? undefined);
   const label = type === 'bad_order' ? 'Bad Order' : 'Return to supplier';
   const adjustment = await adjustStock(
@@ -85,18 +88,20 @@ supplierReturns.post('/', requireRight('useTill'), async (req, res) => {
   res.status(201).json<SupplierReturn>(claim);
 });
 
-function readClaim(body: Body) {
-  const productId = Number(body.productId) || refuse(400, 'productId required');
-  const quantity = positiveInteger(body.quantity) ?? refuse(400, 'quantity must be a positive integer');
+function readClaim(body: Body, product: Movable | undefined) {
+  const quantity = positiveQuantity(body, 'quantity', product);
   const type = chosen(CLAIM_TYPES, body.type) ?? refuse(400, `type must be one of: ${CLAIM_TYPES.join(', ')}`);
   const reason =
     chosen(CLAIM_REASONS, body.reason) ?? refuse(400, `reason must be one of: ${CLAIM_REASONS.join(', ')}`);
   const syncId = optionalText(body.syncId) ?? undefined;
-  return { syncId, productId, quantity, type, reason, notes: optionalText(body.notes) };
+  return { syncId, quantity, type, reason, notes: optionalText(body.notes) };
 }
 
-const positiveInteger = (value: unknown): number | undefined =>
-  isNumeric(value) && Number.isSafeInteger(Number(value)) && Number(value) > 0 ? Number(value) : undefined;
+function positiveQuantity(body: Body, key: string, product: Movable | undefined): number {
+  const quantity = isNumeric(body[key]) ? (readQuantity(body[key], product) ?? 0) : 0;
+  if (quantity > 0) return quantity;
+  return refuse(400, `${key} must be a positive ${product?.allowFraction ? 'number' : 'integer'}`);
+}
 
 const chosen = <const T>(choices: readonly T[], value: unknown) => known(choices)(optionalText(value));
 
@@ -118,14 +123,14 @@ supplierReturns.post('/:id/settle', requireRight('manageCatalog'), async (req, r
 });
 
 async function settle(req: RouteRequest, claim: typeof t.$inferSelect, action: ClaimSettlement) {
-  const { replacedQty, refundAmount } = req.body;
   if (action === 'written_off') return {};
   if (action === 'refunded') {
+    const { refundAmount } = req.body;
     const amount = isNumeric(refundAmount) ? Number(refundAmount) : 0;
     return { refundAmount: amount > 0 ? amount.toFixed(2) : refuse(400, 'refundAmount must be a positive number') };
   }
-  const quantity = positiveInteger(replacedQty) ?? refuse(400, 'replacedQty must be a positive integer');
   const product = await findRow(req, p, claim.productId);
+  const quantity = positiveQuantity(req.body, 'replacedQty', product);
   if (product) {
     const note = `Supplier replacement for return #${claim.id}`;
     // Where two devices settle it before they hear of each other the goods come back once.

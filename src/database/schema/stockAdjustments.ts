@@ -18,7 +18,7 @@ export const stockAdjustmentsTable = sqliteTable(
     productSyncId: text('product_sync_id'),
     /** Null when only the stock over all branches moved. */
     branchId: integer('branch_id'),
-    /** In pieces, with its sign. */
+    /** With its sign. Of goods sold by weight it has decimals, which SQLite keeps in such a column too. */
     deltaQty: integer('delta_qty').notNull(),
     reason: text('reason').$type<StockAdjustmentReason>().notNull(),
     note: text('note'),

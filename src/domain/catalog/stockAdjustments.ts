@@ -1,3 +1,13 @@
+import { withoutNoise } from '../numbers.ts';
+import type { ProductRecord } from './products.ts';
+
+/** What is sold by weight also moves by weight, all else in whole pieces. */
+export type Movable = Pick<ProductRecord, 'allowFraction'>;
+
+/** A quantity in the steps in which the stock of a product moves: of goods sold whole in pieces, halves upward. */
+export const inStockSteps = ({ allowFraction }: Movable, quantity: number): number =>
+  (allowFraction ? withoutNoise(quantity) : Math.round(quantity)) || 0;
+
 export const STOCK_ADJUSTMENT_REASONS = [
   'stock_take',
   'spoilage',
@@ -55,7 +65,7 @@ export interface StockAdjustment {
   productSyncId: string | null;
   /** Null when the account had no branch. */
   branchId: number | null;
-  /** Whole pieces: those that came in, or as a negative number those that went out. */
+  /** What came in, or as a negative number what went out, `inStockSteps`. */
   deltaQty: number;
   reason: StockAdjustmentReason;
   note: string | null;

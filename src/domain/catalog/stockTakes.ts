@@ -1,5 +1,5 @@
-import { sum } from '../numbers.ts';
-import type { StockAdjustment } from './stockAdjustments.ts';
+import { figure, sum } from '../numbers.ts';
+import { inStockSteps, type Movable, type StockAdjustment } from './stockAdjustments.ts';
 
 /** One count of the shelves, of the whole shop or of a category. */
 export interface StockTakeSession {
@@ -56,6 +56,7 @@ export interface StockTakeProductRow {
   syncId: string | null;
   name: string;
   categoryId: number | null;
+  allowFraction: boolean;
   /** Decimal text: what the count is compared with. */
   stock: string;
   costPrice: string;
@@ -100,8 +101,9 @@ export interface StockTakeResult {
   adjustments: StockAdjustment[];
 }
 
-/** Whole pieces by which the shelf differs from the books; halves upward. */
-export const stockVariance = (counted: number, stock: number): number => Math.round(counted - stock) || 0;
+/** By how much the shelf differs from the books. */
+export const stockVariance = (product: Movable & { stock: string }, counted: number): number =>
+  inStockSteps(product, counted - figure(product.stock));
 
 /** A counted product beside the books. */
 export interface CountedProduct {
@@ -120,8 +122,11 @@ export function compareCounts(
   return products.flatMap((product) => {
     const counted = countOf(product.id);
     if (counted === undefined) return [];
-    const variance = stockVariance(counted, Number(product.stock));
-    return [{ product, counted, variance, impact: Math.abs(variance) * (Number(product.costPrice) || 0) }];
+    const variance = stockVariance(product, counted);
+    const worth = Math.abs(variance) * (Number(product.costPrice) || 0);
+    // A part of a kilo rarely costs whole centavos, and the sums are to agree.
+    const impact = product.allowFraction ? Math.round(worth * 100) / 100 : worth;
+    return [{ product, counted, variance, impact }];
   });
 }
 

@@ -183,7 +183,7 @@ export function arrivedByProduct(
 ): NonNullable<TransferReceiptForm['items']> {
   const arrived = new Map<number, number>();
   for (const [at, { productId }] of items.entries()) {
-    arrived.set(productId, (arrived.get(productId) ?? 0) + (quantities[at] ?? 0));
+    arrived.set(productId, withoutNoise((arrived.get(productId) ?? 0) + (quantities[at] ?? 0)));
   }
   return [...arrived].map(([productId, qtyReceived]) => ({ productId, qtyReceived }));
 }

@@ -26,6 +26,7 @@ import {
 } from '../../database/schema/index.ts';
 import { timeIn } from '../../database/sync/arrivingRows.ts';
 import { type Arrival, findRows } from '../../database/sync/knownRows.ts';
+import { inStockSteps } from '../../domain/catalog/stockAdjustments.ts';
 import { findGiven } from './givenRecords.ts';
 import {
   findReceived,
@@ -140,9 +141,9 @@ async function seenByCount(
   );
   if (!shelf) return undefined;
   await changeProductStock(work, { productId, branchId: null, delta: -delta, reason: 'adjustment' });
-  const deltaQty = Math.round(-delta);
   const product = await findRow(work, productsTable, productId);
-  if (deltaQty && product) {
+  const deltaQty = product && inStockSteps(product, -delta);
+  if (deltaQty) {
     await insertRow(work, stockAdjustmentsTable, {
       productId,
       productSyncId: product.syncId,

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { ProductRecord } from '../../../domain/catalog/products.ts';
 import { STOCK_ADJUST_REASONS } from '../../../domain/catalog/stockAdjustments.ts';
-import { withoutNoise } from '../../../domain/numbers.ts';
+import { readNumber, withoutNoise } from '../../../domain/numbers.ts';
 import { useRecording } from '../../shell/recording.ts';
 import { cx, Field, FormDialog, Input, NumberField, Segments, Select, Text } from '../../ui/index.ts';
 import { ABOUT_STOCK, adjustStock } from '../api.ts';
@@ -26,7 +26,7 @@ export function StockAdjustDialog({
   const [note, setNote] = useState('');
   const { branchId, stock, beside, hint } = useShelf(product, shownBranchId);
   const { record, isOpen } = useRecording(...ABOUT_STOCK);
-  const quantity = Number(digits);
+  const quantity = readNumber(digits) ?? 0;
   const delta = sign * quantity;
   const written = `${sign > 0 ? '+' : ''}${delta}`;
 
@@ -44,7 +44,11 @@ export function StockAdjustDialog({
       result={quantity > 0 && stock !== undefined && <NewStock stock={stock} delta={delta} written={written} />}
       act={`Record ${written} adjustment`}
       kind={sign < 0 ? 'danger' : 'main'}
-      obstacle={quantity > 0 ? stock === undefined && hint : 'Quantity must be a positive whole number.'}
+      obstacle={
+        quantity > 0
+          ? stock === undefined && hint
+          : `Quantity must be a positive ${product.allowFraction ? 'number' : 'whole number'}.`
+      }
       byEnter
       save={() =>
         record((syncId) =>
@@ -86,7 +90,7 @@ export function StockAdjustDialog({
           <Field required label="Quantity" className="flex-1">
             <NumberField
               autoFocus
-              allowDecimal={false}
+              allowDecimal={product.allowFraction}
               placeholder="0"
               className="text-right font-semibold"
               value={digits}

@@ -124,8 +124,8 @@ const tests: Record<Shown, ((product: StockTakeProductRow, counts: SessionCounts
   variance: (product, counts) => !!varianceOf(product, counts.of(product.id)),
 };
 
-const varianceOf = ({ stock }: StockTakeProductRow, counted: number | undefined): number | undefined =>
-  counted === undefined ? undefined : stockVariance(counted, Number(stock));
+const varianceOf = (product: StockTakeProductRow, counted: number | undefined): number | undefined =>
+  counted === undefined ? undefined : stockVariance(product, counted);
 
 const columnsOf = (counts: SessionCounts, isOpen: boolean): Column<StockTakeProductRow>[] => [
   {

@@ -1,4 +1,6 @@
 import { type ComponentProps, useState } from 'react';
+import type { ProductRecord } from '../../../../domain/catalog/products.ts';
+import type { Movable } from '../../../../domain/catalog/stockAdjustments.ts';
 import type { SupplierReturnForm } from '../../../../domain/catalog/supplierReturns.ts';
 import { useRecording } from '../../../shell/recording.ts';
 import { NumericInput } from '../../../ui/index.ts';
@@ -11,13 +13,16 @@ type Claim = Pick<SupplierReturnForm, 'type' | 'reason' | 'quantity'> & { notes:
  * A claim as it is typed, and sent once; while `isOpen` nobody knows whether it has arrived. It begins with all that is in
  * stock: with one piece while this is the stock of all branches, for it leaves the shelf of one.
  */
-export function useClaim(stock: number, shownBranchId: number | undefined) {
+export function useClaim(shownBranchId: number | undefined, product?: Stocked) {
   const { branchId, note: place } = useChangedStock(shownBranchId);
-  const allOf = (stock: number) => (branchId === shownBranchId ? Math.max(1, Math.floor(stock)) : 1);
+  const allOf = ({ stock, allowFraction }: Stocked) => {
+    if (branchId !== shownBranchId) return 1;
+    return allowFraction && stock > 0 ? stock : Math.max(1, Math.floor(stock));
+  };
   const [claim, setClaim] = useState<Claim>(() => ({
     type: 'bad_order',
     reason: 'expired',
-    quantity: allOf(stock),
+    quantity: product ? allOf(product) : 1,
     notes: '',
   }));
   const { record, isOpen } = useRecording(...ABOUT_STOCK);
@@ -32,7 +37,12 @@ export function useClaim(stock: number, shownBranchId: number | undefined) {
   };
 }
 
-/** Whole pieces, at least one. */
-export const Pieces = (props: Pick<ComponentProps<typeof NumericInput>, 'value' | 'autoFocus' | 'onChange'>) => (
-  <NumericInput allowDecimal={false} empty={1} least={1} {...props} />
+type Stocked = Pick<ProductRecord, 'stock' | 'allowFraction'>;
+
+/** Whole pieces, at least one; of goods sold by weight at least a gram. */
+export const Pieces = ({
+  of,
+  ...props
+}: Pick<ComponentProps<typeof NumericInput>, 'value' | 'autoFocus' | 'onChange'> & { of: Movable | undefined }) => (
+  <NumericInput allowDecimal={!!of?.allowFraction} empty={1} least={of?.allowFraction ? 0.001 : 1} {...props} />
 );

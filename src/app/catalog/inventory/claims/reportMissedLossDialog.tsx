@@ -48,13 +48,13 @@ export function ReportMissedLossDialog({
     [catalogue, stockOf],
   );
   const [product, setProduct] = useState<ProductRecord>();
-  const { claim, allOf, change, raise, isOpen, place } = useClaim(1, branchId);
+  const { claim, allOf, change, raise, isOpen, place } = useClaim(branchId);
   const { type, reason, quantity, notes } = claim;
   const isClaim = type === 'bad_order';
 
   function pick(picked: ProductRecord) {
     setProduct(picked);
-    change({ quantity: Math.min(allOf(picked.stock), MOST_PIECES) });
+    change({ quantity: Math.min(allOf(picked), MOST_PIECES) });
   }
 
   return (
@@ -89,7 +89,7 @@ export function ReportMissedLossDialog({
           </div>
           <div className="grid grid-cols-2 gap-4 phone:grid-cols-1">
             <Field required label="Quantity">
-              <Pieces autoFocus value={quantity} onChange={(quantity) => change({ quantity })} />
+              <Pieces of={product} autoFocus value={quantity} onChange={(quantity) => change({ quantity })} />
             </Field>
             <Field required label="Reason">
               <Select options={reasons} value={reason} onChange={(reason) => change({ reason })} />

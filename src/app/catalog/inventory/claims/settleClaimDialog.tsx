@@ -9,7 +9,7 @@ import { currencySymbol, formatMoney } from '../../../../domain/money.ts';
 import { readNumber } from '../../../../domain/numbers.ts';
 import { refresh } from '../../../shell/queries.ts';
 import { Field, FormDialog, look, MoneyField, TextArea } from '../../../ui/index.ts';
-import { ABOUT_STOCK, settleClaim } from '../../api.ts';
+import { ABOUT_STOCK, settleClaim, useProducts } from '../../api.ts';
 import { Pieces } from './claimForm.tsx';
 
 const settlements: { action: ClaimSettlement; label: string; hint: string }[] = [
@@ -21,6 +21,7 @@ const settlements: { action: ClaimSettlement; label: string; hint: string }[] = 
 /** What the supplier gave for bad goods. It is settled once. */
 export function SettleClaimDialog({ claim, onClose }: { claim: SupplierReturn; onClose: () => void }) {
   const { productName, quantity, type, reason, supplierName, totalValue } = claim;
+  const product = useProducts().data?.find(({ id }) => id === claim.productId);
   const [chosen, setChosen] = useState(settlements[0]!);
   const [replacedQty, setReplacedQty] = useState(quantity);
   const [refundAmount, setRefundAmount] = useState(totalValue ?? '');
@@ -82,7 +83,7 @@ export function SettleClaimDialog({ claim, onClose }: { claim: SupplierReturn; o
             label="Quantity replaced"
             hint={`Will add +${replacedQty} back to product stock. Can differ from original ${quantity} if supplier honored only partially.`}
           >
-            <Pieces value={replacedQty} onChange={setReplacedQty} />
+            <Pieces of={product} value={replacedQty} onChange={setReplacedQty} />
           </Field>
         )}
         {action === 'refunded' && (

@@ -40,7 +40,7 @@ export function SupplierReturnDialog({
   onClose: () => void;
 }) {
   const { costPrice, supplierName } = product;
-  const { claim, change, raise, isOpen, place } = useClaim(stock, branchId);
+  const { claim, change, raise, isOpen, place } = useClaim(branchId, { ...product, stock });
   const { type, reason, quantity, notes } = claim;
   const stockAfter = withoutNoise(stock - quantity);
   const supplier = supplierName ? ` · Supplier: ${supplierName}` : '';
@@ -78,7 +78,7 @@ export function SupplierReturnDialog({
           <Select options={reasons} value={reason} onChange={(reason) => change({ reason })} />
         </Field>
         <Field label="Quantity" beside={`of ${stock} ${place?.beside ?? 'in stock'}`}>
-          <Pieces value={quantity} onChange={(quantity) => change({ quantity })} />
+          <Pieces of={product} value={quantity} onChange={(quantity) => change({ quantity })} />
         </Field>
         {!supplierName && (
           <p className="text-sm text-amber">
