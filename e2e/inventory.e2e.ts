@@ -110,10 +110,10 @@ test('with a branch chosen its own stock is shown and set, and what was typed fo
   await enter(stock, '28');
   await page.keyboard.press('Escape');
   await edit(main, '10');
-  expect(await stock.inputValue()).toBe('10');
+  await expect.poll(() => stock.inputValue()).toBe('10');
   await page.keyboard.press('Escape');
   await edit(annex, '30');
-  expect(await stock.inputValue()).toBe('28');
+  await expect.poll(() => stock.inputValue()).toBe('28');
   await page.getByRole('button', { name: 'Update' }).click();
   await page.getByRole('row', { name: 'Soap' }).getByText('28', { exact: true }).waitFor();
   const { branches } = (await owner.get(`/api/products/${productId}/branch-stock`)).body;
