@@ -145,7 +145,8 @@ test('nobody pays for an expense that was typed wrong and corrected after the cl
     .getByRole('row', { name: 'Lea Santos' });
   await proposal.getByText('The e-wallets were over by ₱143.00: was a payment entered as cash?').waitFor();
   expect(await proposal.getByText('corrected').count()).toBe(0);
-  await correct(993);
+  // What is left is less than the smallest coin.
+  await correct(992.97);
   await proposal.getByText('Entries were corrected since the close: ₱0.00 is missing now. Decline it.').waitFor();
   await correct(850);
   await proposal.getByText('₱143.00 is missing now. Decline it, and propose it again.').waitFor();

@@ -1,4 +1,4 @@
-import { formatMoney } from '../../domain/money.ts';
+import { formatMoney, SMALLEST_COIN } from '../../domain/money.ts';
 import type { ShortageDeduction } from '../../domain/payroll/shortageDeductions.ts';
 import { type ClosingReport, cashVariance } from '../../domain/register/closingReport.ts';
 import { varianceToday } from '../../domain/register/varianceToday.ts';
@@ -9,7 +9,8 @@ export function useShortageToday(report: ClosingReport) {
   const { data: register } = useCashFund(report.cashFundId);
   const atClose = -(cashVariance(report.snapshot) ?? 0);
   const { cash, ewallet } = register ? varianceToday(report, register) : { cash: -atClose, ewallet: 0 };
-  const missing = Math.min(atClose, Math.max(0, -cash));
+  // Nobody can bring less than the smallest coin.
+  const missing = -cash < SMALLEST_COIN ? 0 : Math.min(atClose, -cash);
   return { atClose, missing, ewalletsOver: missing > 0 && ewallet > 0 ? ewallet : 0 };
 }
 
