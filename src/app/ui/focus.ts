@@ -23,10 +23,13 @@ const asking = new WeakSet<Element>();
  * once for the page.
  */
 export function keepFocus() {
-  document.addEventListener('focusin', ({ target }) => {
-    current.element = target instanceof HTMLElement ? target : undefined;
+  const follow = (element: EventTarget | null) => {
+    current.element = element instanceof HTMLElement ? element : undefined;
     isLost = false;
-  });
+  };
+  document.addEventListener('focusin', ({ target }) => follow(target));
+  // It is on its way there already, before what was left hears of it, and may go: a click leads to where it was made.
+  document.addEventListener('focusout', ({ relatedTarget }) => relatedTarget && follow(relatedTarget), true);
   document.addEventListener('focusout', ({ target }) => {
     // Some browsers tell it also of what is just being removed or disabled, and a date is left and entered again at its
     // Enter. All else was left on purpose.
