@@ -108,6 +108,8 @@ export function watchScans() {
       }
       goesOn = isDown = true;
       typed += key;
+      const msPerKey = (timeStamp - firstKey) / (typed.length - 1);
+      if (!isByHand && msPerKey < MOST_FOR_A_KEY_MS) amidScan.add(event);
       remember(event);
       return;
     }
@@ -226,6 +228,11 @@ const scanEnds = new WeakSet<Event>();
 
 /** Whether an Enter was pressed by a scanner. */
 export const isEndOfScan = (event: Event): boolean => scanEnds.has(event);
+
+const amidScan = new WeakSet<Event>();
+
+/** Whether a key came so soon after the last ones that it may belong to the same barcode. */
+export const isAmidScan = (event: Event): boolean => amidScan.has(event);
 
 /** Whether it ended a barcode. Words without a digit are those of a person in a hurry. */
 export const hasScanned = (event: Event, text: string): boolean => isEndOfScan(event) && /^\S*\d\S*$/.test(text.trim());
