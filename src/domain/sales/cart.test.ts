@@ -71,6 +71,12 @@ describe('quantities', () => {
     expect(quantities(setLineQuantity(cart, `42-${priceType}`, typed, 7))).toEqual([expected]);
   });
 
+  test('one more pack comes on top of those in the cart, with its own rounding', () => {
+    const cart = addToCart([], product({ allowHalfPack: true }), 'wholesale', 3);
+    const more = ['1.2', '0.'].map((typed) => setLineQuantity(cart, '42-wholesale', typed, 1, 1.5));
+    expect(more.map(quantities)).toEqual([[3], [2.5]]);
+  });
+
   test('a line by weight ends at nothing, not at a crumb of it', () => {
     let cart = addToCart([], product({ allowFraction: true }), 'piece', 0.3);
     for (const left of [[0.2], [0.1], []]) {

@@ -35,7 +35,9 @@ const catalogue = indexCatalogue([
 
 const enter = (text: string, priceMode: PriceType = 'piece', highlighted?: number, isScan?: boolean) => {
   const entry = readEntry(text, { catalogue, priceMode, highlighted, isScan });
-  return entry && 'product' in entry ? `${entry.quantity} ${entry.priceType} of ${entry.product.id}` : entry?.refusal;
+  return entry && 'product' in entry
+    ? `${entry.quantity ?? 1} ${entry.priceType} of ${entry.product.id}`
+    : entry?.refusal;
 };
 
 test.each([

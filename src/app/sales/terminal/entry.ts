@@ -8,7 +8,8 @@ export type Entry = ProductEntry | { refusal: string; isUnknown?: boolean };
 export interface ProductEntry {
   product: ProductRecord;
   priceType: PriceType;
-  quantity: number;
+  /** Missing while nobody has said it: then it is one, or what the scales will show. */
+  quantity?: number;
   /** To be said although the product was found. */
   warning?: string;
   /** To be said where the cart can't be seen. */
@@ -28,7 +29,8 @@ export function readEntry(
     isScan,
   }: { catalogue: Catalogue; priceMode: PriceType; highlighted?: number; isScan?: boolean },
 ): Entry | undefined {
-  const { qty: quantity, term } = parseQuantityPrefix(text);
+  const { term } = parseQuantityPrefix(text);
+  const quantity = saidQuantity(text);
   if (!term.trim()) return undefined;
 
   const scanned = readBarcode(term, { catalogue, priceMode });
@@ -38,6 +40,12 @@ export function readEntry(
   const product = found.find(({ id }) => id === highlighted) ?? found[0];
   if (!product) return { refusal: isScan ? unknownScan(term) : notFound(term), isUnknown: true };
   return chooseProduct(product, priceMode, quantity);
+}
+
+/** "1.85*pork" says it, "pork" doesn't. */
+export function saidQuantity(text: string): number | undefined {
+  const { qty, term } = parseQuantityPrefix(text);
+  return term === text ? undefined : qty;
 }
 
 const notFound = (text: string) => `No product found for "${text.trim()}".`;
@@ -67,11 +75,11 @@ export function readBarcode(
     return { refusal: `"${product.name}" has no ${priceNames[priceType]} price — fix in Inventory.` };
   }
   const warning = rival && `Check the line: "${rival.name}" has the same barcode — fix in Inventory.`;
-  return { product, priceType, quantity: 1, warning };
+  return { product, priceType, warning };
 }
 
 /** For a product that was chosen from the list. */
-export function chooseProduct(product: ProductRecord, priceType: PriceType, quantity: number): Entry {
+export function chooseProduct(product: ProductRecord, priceType: PriceType, quantity?: number): Entry {
   if (isSellableInMode(product, priceType)) return { product, priceType, quantity };
   if (hasNoPrice(product)) return { refusal: noPriceYet(product) };
   const other =
