@@ -213,8 +213,8 @@ test('whoever takes goods back that another branch has sold reads where they cou
     await page.keyboard.press('Escape');
 
     await page.getByLabel('Search sales').fill(own.refNumber);
-    await page.getByText(own.refNumber).click();
     const answered = page.waitForResponse(/orders\/page.*branchId=/);
+    await page.getByText(own.refNumber).click();
     await page.getByRole('button', { name: action }).click();
     expect((await (await answered).json()).total).toBe(1);
     await page.getByText('Paid from your own drawer.').first().waitFor();

@@ -147,6 +147,9 @@ test('a phone finds each sale of the shop by its number, and takes back what the
   await phone.goOnline(false);
   const own = await phone.ask('POST', '/orders', saleOf(1));
   expect(await search(own)).toMatchObject({ orders: [{ id: own.id }], isPartial: false });
+  // Nobody has to be asked whether another branch has made it.
+  const elsewhere = await phone.ask('GET', `/orders/page?search=${own.refNumber}&branchId=1`);
+  expect(elsewhere).toEqual({ orders: [], total: 0, isPartial: false });
 });
 
 test('sales and counts from before the phone’s time come from the shop', async () => {

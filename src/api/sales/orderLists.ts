@@ -1,4 +1,4 @@
-import { and, count, desc, eq, gte, isNull, lte, or, type SQL, sql } from 'drizzle-orm';
+import { and, count, desc, eq, isNull, or, type SQL, sql } from 'drizzle-orm';
 import { jsonObject } from '../../database/json.ts';
 import { ordersTable as t } from '../../database/schema/index.ts';
 import { isPartial } from '../../domain/deviceSync.ts';
@@ -12,7 +12,7 @@ import {
 import { BRANCH_DENIED, branchPredicate, notOpenOrder, requestedBranchScope } from '../frame/branchScope.ts';
 import { ofAccount } from '../frame/changes.ts';
 import { BEGINNING, type History, readHistory } from '../frame/history.ts';
-import { parseLocalDayEnd, parseLocalDayStart, resolveTz } from '../frame/localDays.ts';
+import { during, type Period, resolveTz } from '../frame/localDays.ts';
 import { longRead, longReadUnless } from '../frame/longRead.ts';
 import { queryText, type RouteRequest } from '../frame/request.ts';
 import { JsonText, refuse } from '../frame/response.ts';
@@ -38,10 +38,11 @@ orderLists.get('/page', longReadUnless(isOfOneDay), async (req, res) => {
   const [search, before, beforeId] = ['search', 'before', 'beforeId'].map((name) => queryText(req, name));
   const found = and(where, search ? mentions(search) : undefined);
   const query = { ...history.query, search, before, beforeId };
-  // Of a single sale a phone asks the server only if it doesn't have it: one that was just made has not travelled yet.
+  // Of a single sale a phone asks the server only if it doesn't have it: one that was just made has not travelled yet. One
+  // that it has, of another branch than is asked for, is in no answer of the server either.
   const isOne = search !== undefined && saleNumberIn(search) !== undefined;
   const since = isOne ? undefined : history.since;
-  const isAtHand = isOne && req.host.fetchHistory && (await countOrders(req, found)) > 0;
+  const isAtHand = isOne && req.host.fetchHistory && (await hasSale(req, search, history));
   const { data, dataSource }: History = isAtHand
     ? { dataSource: 'local' }
     : await readHistory(req, res, { ...history, since, query, path: '/api/sync/orders/page' });
@@ -80,6 +81,12 @@ function isOfOneDay(req: RouteRequest): boolean {
   return !!day && day === queryText(req, 'to');
 }
 
+async function hasSale(work: Work, number: string, { query, tz }: { query: Omit<Period, 'tz'>; tz: string }) {
+  return (
+    (await countOrders(work, and(ofAccount(work, t), during(t.createdAt, { ...query, tz }), mentions(number)))) > 0
+  );
+}
+
 async function countOrders(work: Work, where: SQL | undefined): Promise<number> {
   return (await work.db.select({ found: count() }).from(t).where(where).get())!.found;
 }
@@ -94,8 +101,7 @@ async function chosenOrders(req: RouteRequest) {
     where: and(
       ofAccount(req, t),
       notOpenOrder(t.status),
-      from ? gte(t.createdAt, parseLocalDayStart(from, tz)) : undefined,
-      to ? lte(t.createdAt, parseLocalDayEnd(to, tz)) : undefined,
+      during(t.createdAt, { from, to, tz }),
       cashierId ? eq(t.cashierId, Number.parseInt(cashierId, 10)) : undefined,
       branchPredicate(scope, t.branchId),
       // Sales from before tills had names belong to all of them.

@@ -60,6 +60,8 @@ export const resources = {
   scheduleOverrides: ['attendance'],
   // A report stays as it was asked for.
   'report-rows': [],
+  // The branch that has made a sale: only its name can change.
+  seller: ['branches'],
   settings: ['settings'],
   // Not of sales: a close asks when it opens, else every sale of every till would read it anew.
   shift: ['remittance'],

@@ -8,11 +8,13 @@ import { Badge, Button, cx, look, Notice, NotLoaded, PlainTable, Td, Th, useAct 
 import { useOrder } from '../api.ts';
 import { reprintOrder, reprintRefundReceipt } from './printing.ts';
 import { RefundDialog } from './refundDialog.tsx';
+import { useOtherSeller } from './soldElsewhere.tsx';
 import { VoidOrderDialog } from './voidDialog.tsx';
 
 /** What a row of a list of sales shows under itself: what was sold, how it was paid, and what can still be done. */
 export function ExpandedOrderPanel({ id }: Pick<Order, 'id'>) {
   const { data: order, error, refetch } = useOrder(id);
+  const seller = useOtherSeller(order);
   const [dialog, setDialog] = useState<'refund' | 'void'>();
   const close = () => setDialog(undefined);
   if (!order) {
@@ -35,8 +37,8 @@ export function ExpandedOrderPanel({ id }: Pick<Order, 'id'>) {
         </div>
         <Payment order={order} />
       </div>
-      {dialog === 'refund' && <RefundDialog order={order} onClose={close} />}
-      {dialog === 'void' && <VoidOrderDialog order={order} onClose={close} />}
+      {dialog === 'refund' && <RefundDialog order={order} seller={seller} onClose={close} />}
+      {dialog === 'void' && <VoidOrderDialog order={order} seller={seller} onClose={close} />}
     </div>
   );
 }

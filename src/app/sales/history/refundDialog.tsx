@@ -21,12 +21,20 @@ import { refundOrder } from '../api.ts';
 import { printOrderRefundReceipt } from './printing.ts';
 import { useSignOff } from './signOff.tsx';
 import { SoldElsewhere } from './soldElsewhere.tsx';
-import { BuyerGone, GoesBack, isBuyerGone, PointsStay, SUM, useTakingBack } from './takingBack.tsx';
+import {
+  BuyerGone,
+  GoesBack,
+  isBuyerGone,
+  PointsStay,
+  SUM,
+  type TakingBackProps,
+  useTakingBack,
+} from './takingBack.tsx';
 
 type Method = NonNullable<RefundRequest['refundMethod']>;
 
 /** Takes back all that is left of a sale, or the part that is chosen. */
-export function RefundDialog({ order: latest, onClose }: { order: Order; onClose: () => void }) {
+export function RefundDialog({ order: latest, seller, onClose }: TakingBackProps) {
   const { data: settings } = useSettings();
   const signOff = useSignOff('refund', settings?.requireApprovalForRefund);
   const { order, owed, isOpen, send, obstacle } = useTakingBack(latest);
@@ -100,7 +108,7 @@ export function RefundDialog({ order: latest, onClose }: { order: Order; onClose
                       full.
                     </p>
                   )}
-                  <SoldElsewhere order={order} />
+                  <SoldElsewhere seller={seller} />
                   <PointsStay />
                 </div>
               </div>

@@ -3,36 +3,43 @@ import type { Order, OrderPage } from '../../../domain/sales/orders.ts';
 import type { Branch } from '../../../domain/store/branches.ts';
 import { useFirstUsualBranch } from '../../catalog/stockPlace.ts';
 import { get, query } from '../../shell/api.ts';
+import { useAuth } from '../../shell/auth.ts';
 import { useOverseenBranches } from '../../store/api.ts';
 
-/** Says where goods count that come back at another branch than the one that has sold them. */
-export function SoldElsewhere({ order }: { order: Order }) {
+/** The branch that has made a sale, where it is another than this one. */
+export function useOtherSeller(order: Order | undefined): Branch | undefined {
   const here = useFirstUsualBranch();
   const branches = useOverseenBranches();
   const { data: seller } = useQuery({
-    queryKey: ['orders', order.id, 'seller'],
-    queryFn: () => findSeller(order, branches, here!.id),
-    enabled: here !== undefined && branches.length > 0,
+    queryKey: ['seller', order?.id],
+    queryFn: () => findSeller(order!, here!.id, branches),
+    enabled: order !== undefined && here !== undefined && branches.length > 0,
   });
-  if (!seller || seller.id === here?.id) return null;
-  return (
-    <p className="text-sm font-medium text-amber">
-      Sold at {seller.name}, so the goods count there again. If they stay at another branch, a manager moves them under
-      Transfers.
-    </p>
-  );
+  return seller && seller.id !== here?.id ? seller : undefined;
 }
 
-/** A sale doesn't tell its branch, but each branch finds its own. Mostly it is the one that is asked first. */
-async function findSeller(
-  { refNumber, createdAt }: Order,
-  branches: readonly Branch[],
-  likelyId: number,
-): Promise<Branch | null> {
+/** A sale doesn't tell its branch, but each branch finds its own. Mostly it is this one, so the others are asked after it. */
+async function findSeller({ refNumber, createdAt }: Order, hereId: number, branches: readonly Branch[]) {
   const sale = { search: refNumber, from: createdAt, to: createdAt };
-  for (const branch of branches.toSorted((one, other) => Number(other.id === likelyId) - Number(one.id === likelyId))) {
-    const { orders } = await get<OrderPage>(`/api/orders/page${query({ ...sale, branchId: branch.id })}`);
-    if (orders.length > 0) return branch;
+  for (const isHere of [true, false]) {
+    const asked = branches.filter(({ id }) => (id === hereId) === isHere);
+    const pages = await Promise.all(
+      asked.map(({ id }) => get<OrderPage>(`/api/orders/page${query({ ...sale, branchId: id })}`)),
+    );
+    const seller = asked.find((_, at) => pages[at]!.orders.length > 0);
+    if (seller) return seller;
   }
   return null;
+}
+
+/** Says where goods count that come back at another branch than the one that has sold them. */
+export function SoldElsewhere({ seller }: { seller: Branch | undefined }) {
+  const { may } = useAuth();
+  if (!seller) return null;
+  return (
+    <p className="text-sm font-medium text-amber">
+      Sold at {seller.name}, so the goods count there again. If they stay at another branch,{' '}
+      {may('manageCatalog') ? 'move' : 'a manager moves'} them under Transfers.
+    </p>
+  );
 }

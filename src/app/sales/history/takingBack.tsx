@@ -2,11 +2,19 @@ import { useState } from 'react';
 import { formatMoney, toCentavos } from '../../../domain/money.ts';
 import type { Order } from '../../../domain/sales/orders.ts';
 import { legOf } from '../../../domain/sales/refunds.ts';
+import type { Branch } from '../../../domain/store/branches.ts';
 import { useCustomers } from '../../customers/api.ts';
 import { LEDGERS_PENDING, useLedgersPending } from '../../register/firstSync.ts';
 import { useRecording } from '../../shell/recording.ts';
 import { useSettings } from '../../store/api.ts';
 import { look } from '../../ui/index.ts';
+
+export interface TakingBackProps {
+  order: Order;
+  /** The branch that has sold the goods, where it is another one. Known before the dialog opens, whose buttons would move. */
+  seller: Branch | undefined;
+  onClose: () => void;
+}
 
 /**
  * A sale that is refunded or voided, and what its buyer owes now, of which the goods are taken off. What was sent stays on

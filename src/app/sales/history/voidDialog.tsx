@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import { formatMoney, toCentavos } from '../../../domain/money.ts';
-import type { Order } from '../../../domain/sales/orders.ts';
 import { legOf, offDebt } from '../../../domain/sales/refunds.ts';
 import { PaidFrom } from '../../register/paidFrom.tsx';
 import { refresh } from '../../shell/queries.ts';
@@ -10,10 +9,10 @@ import { voidOrder } from '../api.ts';
 import { reprintOrder } from './printing.ts';
 import { useSignOff } from './signOff.tsx';
 import { SoldElsewhere } from './soldElsewhere.tsx';
-import { BuyerGone, GoesBack, PointsStay, useTakingBack } from './takingBack.tsx';
+import { BuyerGone, GoesBack, PointsStay, type TakingBackProps, useTakingBack } from './takingBack.tsx';
 
 /** Takes a sale of today out of the books. */
-export function VoidOrderDialog({ order: latest, onClose }: { order: Order; onClose: () => void }) {
+export function VoidOrderDialog({ order: latest, seller, onClose }: TakingBackProps) {
   const { data: settings } = useSettings();
   const signOff = useSignOff('void', settings?.requireApprovalForVoid);
   const { order, owed, send, obstacle } = useTakingBack(latest);
@@ -63,7 +62,7 @@ export function VoidOrderDialog({ order: latest, onClose }: { order: Order; onCl
             </div>
             <PaidFrom order={order} cash={cash} ewallet={ewallet} />
             <BuyerGone order={order} />
-            <SoldElsewhere order={order} />
+            <SoldElsewhere seller={seller} />
             <PointsStay />
           </>
         }
