@@ -1,5 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { startTestDevice } from '../testing.ts';
+import type { StoredPurchaseOrder } from './purchaseOrderRecords.ts';
+import { receivedByBoth } from './receivedDay.ts';
 
 afterEach(() => {
   vi.useRealTimers();
@@ -137,6 +139,15 @@ test.each<[string, [day: string, ...Deed[]][], [day: string, amount: number][]]>
     [['01-04', 100]],
   ],
   [
+    'by mistake, taken back, and closed by a slip',
+    [
+      ['12-28', 10, -10, 'mark-complete'],
+      ['12-29', 'reopen'],
+      ['01-04', 10],
+    ],
+    [['01-04', 100]],
+  ],
+  [
     'not counted in, and so handed in',
     [
       ['12-28', 'mark-complete'],
@@ -169,4 +180,22 @@ test.each<[string, [day: string, ...Deed[]][], [day: string, amount: number][]]>
   }
   const { rows } = (await ask('GET', '/books/purchases')).body;
   expect(rows.map(({ date, amount }: { date: string; amount: number }) => [date.slice(5), amount])).toEqual(entries);
+});
+
+test.each([
+  ['all of it in the same month', '12-29', [10, -5, -5], false],
+  ['all of it once the month was handed in', '01-04', [10, -5, -5], true],
+  ['only some of it', '12-29', [10, -5, -2], true],
+])('of goods that two devices take back apart, %s', (_, day, quantities, keepsDay) => {
+  vi.useFakeTimers({ now: new Date(`${day.startsWith('12') ? 2026 : 2027}-${day}T09:00:00+08:00`) });
+  const line = { productId: 1, productName: 'Soap', orderMode: 'retail' as const, unitCost: 10 };
+  const order = {
+    status: 'partially_received',
+    items: [{ ...line, quantity: 10 }],
+    receivedAt: new Date('2026-12-28T09:00:00+08:00'),
+  } as StoredPurchaseOrder;
+  const receivedItems = quantities.map((receivedQty) => ({ ...line, receivedQty }));
+  const before = { ...order, receivedItems: receivedItems.slice(0, 2) } as StoredPurchaseOrder;
+  const { receivedAt } = receivedByBoth(before, { ...order, receivedItems } as StoredPurchaseOrder);
+  expect(receivedAt).toEqual(keepsDay ? order.receivedAt : null);
 });

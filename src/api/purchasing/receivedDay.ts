@@ -1,5 +1,5 @@
-import { daysUntil, isThisMonth } from '../../domain/dates.ts';
-import { isHere, isWhole, quantityOf } from '../../domain/purchasing/arrivals.ts';
+import { daysUntil } from '../../domain/dates.ts';
+import { isReceiptSlip, isWhole, quantityOf } from '../../domain/purchasing/arrivals.ts';
 import type { Work } from '../frame/work.ts';
 import type { StoredPurchaseOrder } from './purchaseOrderRecords.ts';
 
@@ -26,30 +26,30 @@ export function receivedOnceWhole(work: Work, before: StoredPurchaseOrder, after
   return before.status !== 'cancelled' && !isWhole(before) && isWhole(after) ? receivedNow(work, before) : {};
 }
 
-/**
- * The same of a delivery. What is taken back on the day on which it was counted in had never come; nor had an order of which
- * nothing is left within the month, while nobody has handed that in.
- */
+/** The same of a delivery. What is taken back on the day on which it was counted in had never come, either. */
 export function receivedByDelivery(
   work: Work,
   before: StoredPurchaseOrder,
   receivedItems: StoredPurchaseOrder['receivedItems'],
 ): Partial<Receipt> {
   const after = { ...before, receivedItems };
-  const { receivedAt } = before;
+  const isOfToday = !!before.receivedAt && daysUntil(before.receivedAt) === 0;
   const isTakenBack = quantityOf(receivedItems ?? []) < quantityOf(before.receivedItems ?? []);
-  const isSlip =
-    !!receivedAt && (isHere(after) ? daysUntil(receivedAt) === 0 && !isWhole(after) : isThisMonth(receivedAt));
+  const isSlip = isReceiptSlip(after) || (isOfToday && !isWhole(after));
   return isTakenBack && isSlip ? NOT_RECEIVED : receivedOnceWhole(work, before, after);
 }
 
 /**
  * After a change that a device has sent. Of what it has not heard of, such as the other half of the goods, it could not know
- * that nothing is missing any more; and a day that is here already stands, unless the device has taken it back.
+ * that nothing is missing any more; and a day that is here already stands, unless the device has taken it back, or both
+ * together all of the goods.
  */
 export function receivedByBoth(before: StoredPurchaseOrder, merged: StoredPurchaseOrder): Receipt {
   const isDone = merged.status === 'received' || isWhole(merged);
-  if (before.receivedAt) return isDone || merged.receivedAt ? before : NOT_RECEIVED;
+  if (before.receivedAt) {
+    const isTakenBack = !merged.receivedAt || isReceiptSlip({ ...merged, receivedAt: before.receivedAt });
+    return isDone || !isTakenBack ? before : NOT_RECEIVED;
+  }
   if (!isDone) return NOT_RECEIVED;
   return !merged.receivedAt && isWhole(merged) && !isWhole(before) ? lastReceipt(merged) : merged;
 }

@@ -145,18 +145,18 @@ export function countedTooOften(order: Goods): { name: string; came: number; ord
     .filter(({ came, ordered }) => came > ordered);
 }
 
-/** Who completes an order before its goods are here, and opens it again in the same month, has received nothing. */
-export const isReceiptSlip = ({
-  receivedItems,
-  receivedAt,
-}: Pick<PurchaseOrder, 'receivedItems'> & { receivedAt: Date | string | null }): boolean =>
-  !receivedItems?.length && !!receivedAt && isThisMonth(receivedAt);
+/**
+ * Nothing is here of an order in the month in which it was received: somebody has closed it too early, or counted in what they
+ * have taken back since. Nobody has handed that month in, and the order had never come.
+ */
+export const isReceiptSlip = (order: Goods & { receivedAt: Date | string | null }): boolean =>
+  !!order.receivedAt && isThisMonth(order.receivedAt) && !isAnyLeft(order);
 
 /** Whether something has come that was not taken back since. */
-export function isHere(order: Goods & Pick<Order, 'status'>): boolean {
-  if (!order.receivedItems?.length) return isDelivered(order.status);
-  return [...groupByLine(order).values()].some(isLeft);
-}
+export const isHere = (order: Goods & Pick<Order, 'status'>): boolean =>
+  order.receivedItems?.length ? isAnyLeft(order) : isDelivered(order.status);
+
+const isAnyLeft = (order: Goods): boolean => [...groupByLine(order).values()].some(isLeft);
 
 type PaidOrder = StoredOrder & { amountPaid: number | string };
 

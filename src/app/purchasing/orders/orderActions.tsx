@@ -1,4 +1,5 @@
 import { Ban } from 'lucide-react';
+import { isThisMonth } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import {
   arrivedTotal,
@@ -126,9 +127,10 @@ function closeQuestion(order: PurchaseOrder): Question {
 }
 
 function reopenQuestion(order: PurchaseOrder): Question {
+  const isOfThisMonth = !!order.receivedAt && isThisMonth(order.receivedAt);
   const day = isReceiptSlip(order)
     ? 'The Purchase Book leaves it out until it is complete again.'
-    : 'It keeps its day in the Purchase Book. If the rest came in a later month, make a new PO for it.';
+    : `It keeps its day in the Purchase Book${isOfThisMonth ? ', unless all of it is taken back this month' : ''}. If the rest came in a later month, make a new PO for it.`;
   return {
     title: 'Reopen this PO?',
     text: `It goes back to Needs Attention, where Receive corrects what was typed wrong. ${day}`,

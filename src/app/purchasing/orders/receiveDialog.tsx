@@ -152,8 +152,7 @@ function DeliveryForm({
         {(order.discountAmount > 0 || order.extraCharges.length > 0) &&
           ' Unit Cost is the price on the bill, before extra charges.'}
         {!!order.receivedItems?.length &&
-          ' Typed wrong before? Enter the same with a minus, then what is right, also its new price.'}
-        {!!order.receivedItems?.length && may('manageCatalog') && ' Check its cost in Inventory afterwards.'}
+          ` Typed wrong before? Enter the same with a minus, then what is right, also its new price.${may('manageCatalog') ? ' Check its cost in Inventory afterwards.' : ''}`}
       </p>
       <fieldset disabled={isOpen} className="-mx-5 phone:-mx-4">
         <PlainTable className="phone:block">
