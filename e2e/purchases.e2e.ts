@@ -111,7 +111,7 @@ test('goods that a cashier paid for become an order, and the rent of the month a
   await rent.getByText('₱15,000.00').waitFor();
 
   // It was 1,500, and so was what the landlord got.
-  await owner.post('/api/fund/entries', { type: 'in', category: 'other', amount: 15_000 });
+  await owner.post('/api/fund/entries', { type: 'in', category: 'other', amount: 20_000 });
   const bills: ListedOrder[] = (await owner.get('/api/purchase-orders?brief=true')).body;
   const { id } = bills.find(({ supplier }) => supplier === 'Store Rent')!;
   await owner.post(`/api/purchase-orders/${id}/payments`, { amount: 15_000, method: 'fund' });
