@@ -108,6 +108,21 @@ test.each([0, 1])(
   },
 );
 
+test.each([
+  // The 120 are handed out.
+  [200, 80],
+  // 80 go off the debt, twice, and count once; the rest is handed out.
+  [40, 0],
+])('of %d that the shop owes a customer, %d are left by a sale that two phones take back', async (before, left) => {
+  const { id } = (await office.post('/api/customers', { name: 'Cora', phone: '-' })).body;
+  const signed = { acceptedByCashierId: office.user.id, cashierPassword: PASSWORD, deviceId: office.deviceId };
+  await office.post(`/api/customers/${id}/payments`, { amount: before, paymentMethod: 'cash', ...signed });
+  const { path, items } = await sellAndPart({ paymentMethod: 'credit', customerId: id });
+  for (const phone of phones) await phone.ask('POST', `${path}/refund`, { items: items(3), refundMethod: 'cash' });
+  await drawersAfterwards();
+  expect((await office.get(`/api/customers/${id}`)).body).toMatchObject({ balance: 0 - left });
+});
+
 test('after a restored backup a sale comes back as it was taken back, whoever did that and is there first', async () => {
   const split = { paymentMethod: 'split', splitCashAmount: 50, splitCreditAmount: 70, customerId: 1 };
   const items = [{ productSyncId: 'rice', productName: 'Rice', quantity: 3, unitPrice: 50, subtotal: 150 }];
@@ -192,4 +207,23 @@ test('goods that two people take back lie there once, whenever somebody counts t
     expect({ steps, held: await held() }).toEqual({ steps, held: [before, before] });
   }
   vi.useRealTimers();
+});
+
+test('a debt that a phone is paid after the office had closed its register counts once, also when its customer stays after all', async () => {
+  const [, phone] = phones as [unknown, (typeof phones)[0]];
+  const expectedCash = async () => (await office.get('/api/dashboard?recentOrders=false')).body.expectedCash;
+  const { id } = (await office.post('/api/customers', { name: 'Cora', phone: '-' })).body;
+  await phone.goOnline(true);
+  await phone.goOnline(false);
+  expect((await office.post(`/api/cash-funds/${registers[2]}/force-close`, {})).status).toBe(200);
+  await shop.database.run('UPDATE cash_funds SET close_time = close_time - 2000 WHERE id = ?', [registers[2]!]);
+  const before = await expectedCash();
+  const paid = { amount: 25, paymentMethod: 'cash', acceptedByCashierId: office.user.id, cashierPassword: PASSWORD };
+  await phone.ask('POST', `/customers/${id}/payments`, { ...paid, deviceId: phone.id });
+  await phone.answer({ method: 'DELETE', url: `/api/customers/${id}`, headers: new Headers(), body: null });
+  const items = [{ productSyncId: 'rice', productName: 'Rice', quantity: 1, unitPrice: 50, subtotal: 50 }];
+  const credit = { total: 50, items, paymentMethod: 'credit', customerId: id };
+  expect((await office.post('/api/orders', { ...credit, deviceId: office.deviceId })).status).toBe(201);
+  await phone.goOnline(true);
+  expect(await expectedCash()).toBe(before + 25);
 });

@@ -1,7 +1,7 @@
-import { eq } from 'drizzle-orm';
+import { and, eq, ne, sql } from 'drizzle-orm';
 import { changeProductStock } from '../../api/catalog/branchStock.ts';
-import { readDebt } from '../../api/customers/debts.ts';
-import { findRow, insertRow, newSyncId, updateRow } from '../../api/frame/changes.ts';
+import { OWED, readDebt } from '../../api/customers/debts.ts';
+import { findRow, insertRow, newSyncId, ofAccount, updateRow } from '../../api/frame/changes.ts';
 import { isFirst } from '../../api/frame/once.ts';
 import type { Body } from '../../api/frame/request.ts';
 import { shopTime } from '../../api/frame/shopTime.ts';
@@ -115,8 +115,10 @@ async function chargeAgain(work: Work, order: StoredOrder, sent: SentReturn, tak
   const { id: orderId, customerId } = order;
   if (!customerId || !(await findRow(work, customersTable, customerId))) return;
   // Where one device took off the debt what the other had heard was paid, and handed out, the shop seems to owe it.
+  // What it owed them before the sale stays theirs.
   const { balance } = await readDebt(work, customerId);
-  const amount = Math.min(takenTwice, sent.credit, sent.offDebt + Math.max(0, -balance));
+  const tooMuch = Math.max(0, Math.min(-balance, await takenOffDebt(work, order)));
+  const amount = Math.min(takenTwice, sent.credit, sent.offDebt + tooMuch);
   if (toCentavos(amount) <= 0) return;
   await insertRow(work, l, {
     customerId,
@@ -125,4 +127,14 @@ async function chargeAgain(work: Work, order: StoredOrder, sent: SentReturn, tak
     orderId,
     note: TAKEN_TWICE,
   });
+}
+
+/** What refunds and voids of a sale took off the debt until now, less what was charged again. */
+async function takenOffDebt(work: Work, { id, customerId }: StoredOrder): Promise<number> {
+  const entries = await work.db
+    .select({ takenOff: sql<number>`-${sql.raw(OWED)}` })
+    .from(l)
+    .where(and(ofAccount(work, l), eq(l.customerId, customerId!), eq(l.orderId, id), ne(l.type, 'charge')))
+    .get();
+  return entries!.takenOff;
 }
