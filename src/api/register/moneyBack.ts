@@ -16,7 +16,7 @@ import type { Work } from '../frame/work.ts';
 import type { StoredOrder } from '../sales/orderRecords.ts';
 import { addEntry, newEntry } from './entryChanges.ts';
 import { fundRecord, heldEwalletAccounts, readFund, type StoredFund } from './fundRecords.ts';
-import { lastRegister, registerAt } from './shiftTakings.ts';
+import { lastRegister } from './shiftTakings.ts';
 
 interface Money {
   cash: number;
@@ -166,7 +166,7 @@ async function paymentsByRegister(work: Work, condition: SQL | undefined) {
     })
     .from(l)
     .innerJoin(c, and(eq(c.id, l.customerId), ofAccount(work, c)))
-    .innerJoin(t, eq(t.id, registerAt(l)))
+    .innerJoin(t, eq(t.id, lastRegister(l)))
     .where(and(ofAccount(work, l), eq(l.type, 'payment'), condition));
   return groupedBy(payments, ({ fundId }) => fundId);
 }

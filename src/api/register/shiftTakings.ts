@@ -86,20 +86,15 @@ export async function refuseOutdatedCount(work: Work, fund: StoredFund, countedA
   refuse(409, 'Something was sold or paid since the figures were read. Read them once more.', { isChanged: true });
 }
 
-/** SQL: the register that was open where and when something was taken. */
-export const registerAt = (taken: typeof l | typeof o): SQL =>
+/**
+ * SQL: the register that something was taken at, the last one that was opened there until then. The office may have closed
+ * it meanwhile: the money is in its drawer all the same.
+ */
+export function lastRegister({ orvekAccountId, deviceId, cashierId, createdAt }: typeof l | typeof o): SQL {
   // What was taken carries whole seconds.
-  lastRegister(taken, sql`close_time IS NULL OR close_time >= ${taken.createdAt}`);
-
-/** SQL: the last register that was opened there until then, if it meets the condition. */
-export function lastRegister(
-  { orvekAccountId, deviceId, cashierId, createdAt }: typeof l | typeof o,
-  condition = sql`true`,
-): SQL {
-  const lastOpened = (place: SQL) => sql`SELECT id, close_time FROM ${f}
+  const at = (place: SQL) => sql`(SELECT id FROM ${f}
     WHERE ${f.orvekAccountId} = ${orvekAccountId} AND ${place} AND ${f.openTime} < ${createdAt} + 1000
-    ORDER BY ${f.openTime} DESC LIMIT 1`;
-  const at = (place: SQL) => sql`(SELECT id FROM (${lastOpened(place)}) WHERE ${condition})`;
+    ORDER BY ${f.openTime} DESC LIMIT 1)`;
   // What is from before tills had names is found by who took it.
   return sql`CASE WHEN ${deviceId} <> '' THEN ${at(eq(f.deviceId, deviceId))} ELSE ${at(eq(f.userId, cashierId))} END`;
 }

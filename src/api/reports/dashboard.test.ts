@@ -142,17 +142,23 @@ test('the sales behind the figures are filtered and turned by page where they ar
 
 test('a debt that was paid by e-wallet is in the only account that its register had then, else in none', async () => {
   const owner = await shop.signedIn();
-  const ids = ['one', 'two', 'three', 'left', 'next'];
+  const ids = ['one', 'two', 'three', 'closed', 'left', 'next'];
   await owner.put('/api/settings', { ewalletAccounts: ids.map((id) => ({ id, label: id, provider: 'Lawin' })) });
   const { id } = (await owner.post('/api/customers', { name: 'Debtor', phone: '0919' })).body;
   for (const [accounts, amount] of [
     [['one'], 30],
     [['two', 'three'], 5],
+    [['closed'], 15],
     [['left'], 20],
   ] as const) {
     const { post, user, deviceId } = await shop.signedIn('cashier');
     const ewalletOpenings = accounts.map((accountId) => ({ accountId, openAmount: 100 }));
     const { body: fund } = await post('/api/cash-funds/open', { openAmount: 0, ewalletOpenings, deviceId });
+    if (accounts[0] === 'closed') {
+      // By the office, and its phone doesn't know yet.
+      expect((await owner.post(`/api/cash-funds/${fund.id}/force-close`)).status).toBe(200);
+      await shop.database.run('UPDATE cash_funds SET close_time = close_time - 2000 WHERE id = ?', [fund.id]);
+    }
     const signed = { acceptedByCashierId: user.id, cashierPassword: PASSWORD };
     const payment = { amount, paymentMethod: 'ewallet', ewalletRef: '1', deviceId, ...signed };
     expect((await post(`/api/customers/${id}/payments`, payment)).status).toBeLessThan(300);
@@ -168,6 +174,7 @@ test('a debt that was paid by e-wallet is in the only account that its register 
     { accountId: 'one', balance: 130 },
     { accountId: 'two', balance: 100 },
     { accountId: 'three', balance: 100 },
+    { accountId: 'closed', balance: 115 },
     { accountId: 'left', balance: 10 },
     { accountId: 'next', balance: 50 },
   ]);

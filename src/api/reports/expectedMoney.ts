@@ -18,7 +18,7 @@ import { during } from '../frame/localDays.ts';
 import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
 import { fundRecord } from '../register/fundRecords.ts';
-import { registerAt } from '../register/shiftTakings.ts';
+import { lastRegister } from '../register/shiftTakings.ts';
 import { type ReportRange, soldOrders } from './soldOrders.ts';
 
 /** What sales brought in by one way of paying; of a split sale its leg counts. */
@@ -116,7 +116,7 @@ async function addedUpSales(work: Work, range: ReportRange): Promise<ShiftOrder[
 /** Debts that were paid by e-wallet. A payment names no account, but the register that took it may have had only one. */
 async function paidIntoAccounts(work: Work, range: ReportRange) {
   const payments = await work.db
-    .select({ registerId: sql<number | null>`${registerAt(l)}`, createdAt: l.createdAt, amount: realCast(l.amount) })
+    .select({ registerId: sql<number | null>`${lastRegister(l)}`, createdAt: l.createdAt, amount: realCast(l.amount) })
     .from(l)
     .where(and(paidDebts(work, range), eq(l.paymentMethod, 'ewallet')));
   const ids = new Set(payments.flatMap(({ registerId }) => registerId ?? []));
@@ -158,7 +158,7 @@ function paidDebts(work: Work, range: ReportRange): SQL | undefined {
     ofAccount(work, l),
     eq(l.type, 'payment'),
     during(l.createdAt, range),
-    atRegister && exists(register.where(and(eq(f.id, registerAt(l)), atRegister))),
+    atRegister && exists(register.where(and(eq(f.id, lastRegister(l)), atRegister))),
   );
 }
 
