@@ -106,7 +106,7 @@ async function refund(req: RouteRequest, work: Work) {
       cashFundId: req.openFund!.id,
     },
   });
-  return { ...after, refunded, refundedValue: value };
+  return { ...after, refunded, refundedValue: value, takenOffDebt: credit };
 }
 
 const refundRequest = ({ full, items }: RouteRequest['body']): RefundRequest => ({

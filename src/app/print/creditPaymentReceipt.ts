@@ -1,5 +1,6 @@
 import { html } from '../../domain/html.ts';
 import { type Roll, receiptDividerRowHtml, receiptMoneyHtml, receiptRowHtml, rollDocument } from './paper.ts';
+import { balanceRow } from './paymentRows.ts';
 import { printHtml } from './printHtml.ts';
 
 /** What a customer paid of the goods taken on credit ("utang"). */
@@ -15,6 +16,7 @@ export interface UtangPaymentReceiptData {
   ewalletRef?: string | null;
   cashierName: string;
   note?: string | null;
+  /** Below zero when more was paid than owed. */
   newBalance: number;
 }
 
@@ -39,7 +41,7 @@ ${receiptRowHtml('Method', paidBy(payment))}
 ${receiptRowHtml('Accepted by', html`<b>${cashierName}</b>`)}
 ${note && receiptRowHtml('Note', note)}
 ${receiptDividerRowHtml()}
-${receiptRowHtml('Remaining Balance', receiptMoneyHtml(payment.newBalance), 'strong')}
+${balanceRow('Remaining Balance', payment.newBalance, receiptMoneyHtml)}
 </table>
 <p class="apart">Salamat sa pagbabayad!</p>`;
   return rollDocument('Payment Receipt', body, roll);

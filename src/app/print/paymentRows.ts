@@ -17,9 +17,13 @@ const CASHLESS: Record<Exclude<PaymentMethod, 'cash'>, Rows> = {
 ${receiptRowHtml('ON CREDIT / UTANG', 'Not paid', 'strong')}
 ${customerName && receiptRowHtml('Customer', customerName)}
 ${customerPhone && receiptRowHtml('Phone', customerPhone)}
-${customerBalance !== undefined && receiptRowHtml('New Balance', money(customerBalance), 'strong')}`,
+${customerBalance !== undefined && balanceRow('New Balance', customerBalance, money)}`,
   split: splitRows,
 };
+
+/** What a customer owes now, under its label, or what the shop owes them. */
+export const balanceRow = (label: string, balance: number, money: (amount: number) => Markup): Markup =>
+  receiptRowHtml(balance < 0 ? 'The shop owes you' : label, money(Math.abs(balance)), 'strong');
 
 function splitRows(receipt: ReceiptData, money: (amount: number) => Markup): Markup[] {
   const { ewalletProvider, ewalletRef, customerName } = receipt;

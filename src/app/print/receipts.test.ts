@@ -73,6 +73,15 @@ describe('the sums of a receipt', () => {
   });
 });
 
+test('who has paid more than they owed reads what the shop owes them', () => {
+  const credit = { payMethod: 'credit', customerBalance: -378 } as const;
+  expect(read(salesReceipt({ ...sale, ...credit }))).toContain('*The shop owes you ₱378.00');
+  const payment = { amount: 400, paymentMethod: 'cash', customerName: 'Lorna', cashierName: 'Ana' } as const;
+  const head = { storeName: 'Sampaguita', dateStr: '-' };
+  expect(read(utangPaymentReceipt({ ...head, ...payment, newBalance: -378 }))).toContain('*The shop owes you ₱378.00');
+  expect(read(utangPaymentReceipt({ ...head, ...payment, newBalance: 0 }))).toContain('*Remaining Balance ₱0.00');
+});
+
 test('goods stand in the order of their names', () => {
   const goods = ['Item 10', 'item 2', 'Álcohol'].map((name) => ({ qty: 0.5, name, unitPrice: 10, subtotal: 5 }));
   goods[0] = { ...goods[0]!, priceType: 'wholesale', packsPerUnit: 12, discNote: 'Disc: -5%' } as (typeof goods)[0];

@@ -21,6 +21,8 @@ export interface RefundReceiptData extends Pick<ReceiptData, 'reprintStamp'> {
   originalRefNumber: string;
   items: Pick<ReceiptItem, 'qty' | 'name' | 'unitPrice' | 'subtotal'>[];
   refundTotal: number;
+  /** The part of it that nobody was handed. A copy doesn't know it. */
+  takenOffDebt?: number;
 }
 
 export function printRefundReceipt(refund: RefundReceiptData): void {
@@ -28,7 +30,7 @@ export function printRefundReceipt(refund: RefundReceiptData): void {
 }
 
 export function refundReceipt(refund: RefundReceiptData, roll?: Roll): string {
-  const { storeName, storeTin, dateStr, originalRefNumber, items, refundTotal } = refund;
+  const { storeName, storeTin, dateStr, originalRefNumber, items, refundTotal, takenOffDebt } = refund;
   const shared = sharedByGoods(
     sum(items, ({ subtotal }) => subtotal),
     refundTotal,
@@ -50,6 +52,7 @@ ${receiptLineHtml(html`<b>${qty}× ${name}</b>`)}
 ${receiptDividerRowHtml()}
 ${shared && receiptRowHtml(shared.label, receiptMoneyHtml(shared.amount))}
 ${receiptRowHtml('TOTAL REFUND', receiptMoneyHtml(-refundTotal), 'total')}
+${!!takenOffDebt && receiptRowHtml('Off the debt', receiptMoneyHtml(takenOffDebt))}
 ${receiptDividerRowHtml()}
 </table>
 <p>Items returned to store.</p>`;

@@ -15,6 +15,8 @@ test.each([
 
 const [SECOND, FIFTH, TENTH] = ['2026-12-02T00:00:00.000Z', '2026-12-05T00:00:00.000Z', '2026-12-10T00:00:00.000Z'];
 
+const charge = { type: 'charge', amount: 100, orderId: 1 } as const;
+
 test.each([
   ['is late once its day is over', FIFTH, FIFTH, null, true],
   ['before the next one that is due is paid', SECOND, FIFTH, null, false],
@@ -23,5 +25,14 @@ test.each([
   ['is not late before its day is over', TENTH, FIFTH, null, false],
 ])('a purchase on credit %s', (_, dueDate, nextDueDate, orderVoidedAt, isLate) => {
   const now = new Date('2026-12-10T12:00');
-  expect(isOverdue({ type: 'charge', dueDate, orderVoidedAt }, nextDueDate, now)).toBe(isLate);
+  expect(isOverdue({ ...charge, dueDate, orderVoidedAt }, [], nextDueDate, now)).toBe(isLate);
+});
+
+test('a purchase on credit is late until all of it has come back', () => {
+  const late = { ...charge, dueDate: FIFTH, orderVoidedAt: null };
+  const refund = (orderId: number, amount: number) => ({ type: 'refund', orderId, amount }) as const;
+  const isLate = (...refunds: ReturnType<typeof refund>[]) =>
+    isOverdue(late, refunds, SECOND, new Date('2026-12-10T12:00'));
+  expect(isLate(refund(1, 60), refund(2, 40))).toBe(true);
+  expect(isLate(refund(1, 60), refund(1, 40))).toBe(false);
 });

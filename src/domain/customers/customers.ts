@@ -1,6 +1,7 @@
 import type { LoyaltyTier } from '../catalog/promotions.ts';
 import { daysUntil } from '../dates.ts';
 import { formatMoney, toCentavos } from '../money.ts';
+import { sum } from '../numbers.ts';
 
 export interface Customer {
   id: number;
@@ -107,14 +108,22 @@ export function customerDueStatus(
   return left < 0 ? 'overdue' : left <= 3 ? 'near' : 'ok';
 }
 
-/** Whether a purchase on credit is late. Those that fell due before the first one that is open are paid. */
+type Charge = Pick<CustomerStatementEntry, 'type' | 'amount' | 'orderId' | 'dueDate' | 'orderVoidedAt'>;
+
+/**
+ * Whether a purchase on credit is late, by all entries of its customer. Those that fell due before the first one that is
+ * open are paid, and nobody owes what came back.
+ */
 export function isOverdue(
-  { type, dueDate, orderVoidedAt }: Pick<CustomerStatementEntry, 'type' | 'dueDate' | 'orderVoidedAt'>,
+  { type, amount, orderId, dueDate, orderVoidedAt }: Charge,
+  entries: readonly Pick<CustomerLedgerEntry, 'type' | 'amount' | 'orderId'>[],
   nextDueDate: string | null,
   now = new Date(),
 ): boolean {
   if (type !== 'charge' || dueDate === null || nextDueDate === null || orderVoidedAt) return false;
-  return dueDate >= nextDueDate && daysUntil(dueDate, now) < 0;
+  if (dueDate < nextDueDate || daysUntil(dueDate, now) >= 0) return false;
+  const refunds = entries.filter((entry) => entry.type === 'refund' && entry.orderId === orderId && orderId !== null);
+  return balanceOf(amount - sum(refunds, (refund) => refund.amount)) > 0;
 }
 
 /** What all customers owe together; nobody's overpayment lowers it. */

@@ -20,7 +20,7 @@ export function CreditHistory({ customer: { id, nextDueDate } }: { customer: Cus
               label="Utang history"
               rows={entries}
               rowKey={({ id }) => id}
-              columns={columnsOf(nextDueDate)}
+              columns={columnsOf(entries, nextDueDate)}
               canOpen={({ orderId }) => orderId !== null}
               details={({ orderId }) => <Sale id={orderId!} />}
               empty={<Empty title="No transactions yet." />}
@@ -40,14 +40,17 @@ const types: Record<CustomerStatementEntry['type'], [string, Tone]> = {
   adjustment: ['Adjustment', 'Neutral'],
 };
 
-const columnsOf = (nextDueDate: string | null): Column<CustomerStatementEntry>[] => [
+const columnsOf = (
+  entries: readonly CustomerStatementEntry[],
+  nextDueDate: string | null,
+): Column<CustomerStatementEntry>[] => [
   {
     name: 'Date',
     width: '11rem',
     phone: 'below',
     cell: (entry) => {
       const { createdAt, dueDate } = entry;
-      const isLate = isOverdue(entry, nextDueDate);
+      const isLate = isOverdue(entry, entries, nextDueDate);
       return (
         <span className="money">
           {formatShortTime(createdAt)}

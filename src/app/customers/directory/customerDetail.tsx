@@ -34,6 +34,12 @@ export function CustomerDetail({ customer, onDeleted }: { customer: Customer; on
             >
               {balanceText(balance)}
             </div>
+            {balance < 0 && (
+              <p className={cx(look.hint, 'max-w-72 @max-md:max-w-none @max-md:text-left')}>
+                It comes off the next purchase on credit. To pay it out, sell goods for at least that much on credit and
+                refund them.
+              </p>
+            )}
             {creditLimit !== null && (
               <div className="money text-ink-2 @max-md:w-full">Limit: {formatMoney(creditLimit)}</div>
             )}

@@ -178,7 +178,7 @@ export function ReceiptQuestion({
       ewalletRef: entry.ewalletRef,
       cashierName: entry.cashierName ?? '',
       note: entry.note,
-      newBalance: Math.max(0, customer.balance),
+      newBalance: customer.balance,
     });
   }
   return (

@@ -65,7 +65,7 @@ export function printOrderRefundReceipt(
   refunded: ReadonlyMap<number, number>,
   refundTotal: number,
   settings?: PosSettings,
-  printedAgain?: Pick<RefundReceiptData, 'dateStr' | 'reprintStamp'>,
+  told?: Partial<Pick<RefundReceiptData, 'dateStr' | 'reprintStamp' | 'takenOffDebt'>>,
 ): void {
   const lines = items.flatMap(({ id, productName: name, unitPrice }) => {
     const qty = refunded.get(id) ?? 0;
@@ -78,7 +78,7 @@ export function printOrderRefundReceipt(
     originalRefNumber: refNumber,
     items: lines,
     refundTotal,
-    ...printedAgain,
+    ...told,
   });
 }
 

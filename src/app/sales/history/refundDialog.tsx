@@ -57,9 +57,9 @@ export function RefundDialog({ order: latest, seller, onClose }: TakingBackProps
       answer = await refundOrder(order.id, { items: asked, refundMethod, requestId, ...signedBy });
     });
     void refresh('admin-dashboard');
-    const { refunded = asked, refundedValue = total } = answer!;
+    const { refunded = asked, refundedValue = total, takenOffDebt = credit } = answer!;
     const quantities = new Map(refunded.map(({ orderItemId, qty }) => [orderItemId, qty]));
-    printOrderRefundReceipt(answer!, quantities, refundedValue, settings);
+    printOrderRefundReceipt(answer!, quantities, refundedValue, settings, { takenOffDebt });
     return true;
   }
 
