@@ -66,6 +66,8 @@ test('of goods sold by weight a count leaves what was counted', async () => {
   expect(body.adjustments).toMatchObject([{ productId: products.Rice, deltaQty: -0.55 }]);
   expect(body.session).toMatchObject({ committedVarianceCount: 1, committedVarianceValue: '201.03' });
   expect([await stockOf('Rice'), await stockOf('Salt')]).toEqual([20.4, 10.5]);
+  // Also once it is sold whole.
+  await ask('PUT', `/products/${products.Rice}`, { allowFraction: false });
   const { products: shown } = (await ask('GET', `/stock-take-sessions/${id}`)).body;
   expect(shown[0]).toMatchObject({ name: 'Rice', stock: '20.95', allowFraction: true });
 });

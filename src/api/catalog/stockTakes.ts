@@ -109,9 +109,10 @@ stockTakes.get('/:id', managers, tillRead, async (req, res) => {
       const { qty } = session.counts[product.id] ?? {};
       if (!booked || qty === undefined || corrected.has(product.id))
         return { ...product, stock: shelfOf(product).stock };
-      // As the books stood at the commit, whatever was sold since.
+      // As the books stood at the commit, whatever was sold since and however the product is sold now.
       const { deltaQty = 0, costPrice = product.costPrice } = booked.get(product.id) ?? {};
-      return { ...product, stock: String(withoutNoise(qty - deltaQty)), costPrice };
+      const allowFraction = product.allowFraction || !Number.isInteger(deltaQty);
+      return { ...product, allowFraction, stock: String(withoutNoise(qty - deltaQty)), costPrice };
     }),
   });
 });

@@ -37,6 +37,10 @@ test('of goods sold by weight as much is claimed, replaced and lost as there was
     'replacedQty must be a positive number',
   );
   expect((await settle(first.id, { action: 'replaced', replacedQty: 0.3 })).body.replacedQty).toBe(0.3);
+  const second = (await claim({ quantity: 0.4 })).body;
+  await device.ask('PUT', `/products/${productId}`, { allowFraction: false });
+  expect((await settle(second.id, { action: 'replaced', replacedQty: 0.4 })).status).toBe(200);
+  await device.ask('PUT', `/products/${productId}`, { allowFraction: true });
   for (const quantity of [0.1, 0.2]) {
     const { id } = (await claim({ quantity })).body;
     await settle(id, { action: 'written_off' });

@@ -6,6 +6,7 @@ import {
   CLAIM_SETTLEMENTS,
   CLAIM_TYPES,
   type ClaimSettlement,
+  replacementOf,
   type SupplierReturn,
 } from '../../domain/catalog/supplierReturns.ts';
 import { findRow, findSent, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
@@ -130,7 +131,7 @@ async function settle(req: RouteRequest, claim: typeof t.$inferSelect, action: C
     return { refundAmount: amount > 0 ? amount.toFixed(2) : refuse(400, 'refundAmount must be a positive number') };
   }
   const product = await findRow(req, p, claim.productId);
-  const quantity = positiveQuantity(req.body, 'replacedQty', product);
+  const quantity = positiveQuantity(req.body, 'replacedQty', replacementOf(claim, product));
   if (product) {
     const note = `Supplier replacement for return #${claim.id}`;
     // Where two devices settle it before they hear of each other the goods come back once.

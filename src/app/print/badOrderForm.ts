@@ -93,7 +93,7 @@ const rollStyle = `
 .prepared { margin-top: 8px; text-align: left; }
 .supplier td { padding: 2px 0; border: solid #000; border-width: 1px 0; font-weight: 700; }
 .columns td:nth-child(n + 2) { flex: none; width: 15mm; padding-left: 1mm; font-size: 7.5pt; text-align: right; white-space: nowrap; }
-.columns td:nth-child(2) { width: 8mm; }
+.columns td:nth-child(2) { width: auto; min-width: 8mm; }
 .columns td:nth-child(4) { width: 17mm; }
 .item { height: 3px; margin-bottom: 2px; border-bottom: 1px dotted #000; }
 `;

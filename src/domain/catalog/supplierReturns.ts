@@ -1,3 +1,5 @@
+import type { Movable } from './stockAdjustments.ts';
+
 export const CLAIM_TYPES = ['return', 'bad_order'] as const;
 export const CLAIM_REASONS = ['expired', 'damaged', 'defective', 'other'] as const;
 export const CLAIM_SETTLEMENTS = ['replaced', 'refunded', 'written_off'] as const;
@@ -55,6 +57,14 @@ export interface ClaimSettlementForm {
   refundAmount?: number;
   notes?: string;
 }
+
+/** What left the shelf by weight comes back by weight, also once its product is sold whole. */
+export const replacementOf = (
+  { quantity }: Pick<SupplierReturn, 'quantity'>,
+  product: Movable | undefined,
+): Movable => ({
+  allowFraction: !!product?.allowFraction || !Number.isInteger(quantity),
+});
 
 /** One supplier's part of the form that goes with the goods. */
 export interface BadOrderFormGroup {
