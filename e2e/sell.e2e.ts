@@ -273,6 +273,8 @@ test('whoever changes the way to pay types the next number into it, and what was
   await press('F10');
   await press('Control+l', '50');
   await page.getByText('Remaining to allocate: ₱1.00').waitFor();
+  await enter(page.getByLabel('E-Wallet Reference Number'), '77');
+  expect(await page.getByLabel('E-Wallet Reference Number').inputValue()).toBe('77');
   await press('F10');
   expect(await page.getByLabel('Cash Received').inputValue()).toBe('500.00');
   await press('F10', '1000');

@@ -50,5 +50,5 @@ export * from './text.tsx';
 export * from './theme.ts';
 export * from './timeInput.tsx';
 export * from './toast.tsx';
-export { markAll } from './typedOver.ts';
+export { useTypedOver } from './typedOver.ts';
 export { completeYears, isFirefox, leaveField } from './typing.ts';

@@ -94,7 +94,7 @@ export function useTypedOver(value: string) {
 }
 
 /** Some phones do nothing at `select()`. */
-export const markAll = (field: HTMLInputElement) => field.setSelectionRange(0, field.value.length);
+const markAll = (field: HTMLInputElement) => field.setSelectionRange(0, field.value.length);
 
 const isAllMarked = ({ selectionStart, selectionEnd, value }: HTMLInputElement) =>
   selectionStart === 0 && selectionEnd === value.length;

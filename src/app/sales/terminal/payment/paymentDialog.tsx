@@ -154,7 +154,9 @@ export default function PaymentDialog({ totals }: { totals: CartTotals }) {
           Hand the customer {formatMoney(-totals.amountDue)} in cash for the empties returned.
         </DialogMessage>
       ) : (
-        <div ref={entered}>{fields[method]}</div>
+        <div ref={entered} data-payment>
+          {fields[method]}
+        </div>
       )}
       {isAsking && question && (
         <ConfirmDialog
