@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { customerLedgerTable, usersTable } from '../../database/schema/index.ts';
+import { type CustomerStatementEntry, openPurchases } from '../../domain/customers/customers.ts';
 import { insertRow, updateRow } from '../frame/changes.ts';
 import { hashPassword } from '../frame/passwords.ts';
 import { startTestDevice, type TestDevice } from '../testing.ts';
@@ -54,6 +55,40 @@ test.each<[string, Entry[], number, string | null]>([
     JAN,
   ],
   [
+    'one that was half paid came back before the next',
+    [
+      { type: 'charge', amount: 100, due: JAN, orderId: 1 },
+      { type: 'payment', amount: 50 },
+      { type: 'refund', amount: 50, orderId: 1 },
+      { type: 'charge', amount: 70, due: FEB, orderId: 2 },
+    ],
+    70,
+    FEB,
+  ],
+  [
+    'a part came back, and the rest is owed',
+    [
+      { type: 'charge', amount: 100, due: JAN, orderId: 1 },
+      { type: 'refund', amount: 60, orderId: 1 },
+    ],
+    40,
+    JAN,
+  ],
+  [
+    'what came off twice was charged again',
+    [
+      { type: 'charge', amount: 100, due: JAN },
+      { type: 'payment', amount: 100 },
+      { type: 'charge', amount: 100, due: JAN, orderId: 1 },
+      { type: 'refund', amount: 100, orderId: 1 },
+      { type: 'refund', amount: 100, orderId: 1 },
+      { type: 'adjustment', amount: 100, orderId: 1 },
+      { type: 'charge', amount: 70, due: FEB, orderId: 2 },
+    ],
+    70,
+    FEB,
+  ],
+  [
     'paid to the centavo',
     [
       { type: 'charge', amount: 0.1, due: JAN },
@@ -90,7 +125,10 @@ test.each<[string, Entry[], number, string | null]>([
   const id = await openAccount(device, entries);
   expect((await device.ask('GET', `/customers/${id}`)).body).toMatchObject({ balance, nextDueDate });
   expect((await device.ask('GET', '/customers')).body).toMatchObject([{ id, balance, nextDueDate }]);
-  expect((await device.ask('GET', `/customers/${id}/ledger`)).body).toHaveLength(entries.length);
+  const ledger: CustomerStatementEntry[] = (await device.ask('GET', `/customers/${id}/ledger`)).body;
+  expect(ledger).toHaveLength(entries.length);
+  const due = openPurchases(ledger).flatMap(({ dueDate }) => dueDate ?? []);
+  expect(due.sort()[0] ?? null).toBe(nextDueDate);
   expect((await device.ask('DELETE', `/customers/${id}`)).status).toBe(balance > 0 ? 409 : 204);
 });
 

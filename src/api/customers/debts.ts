@@ -41,7 +41,7 @@ export const debtsOf = (whose: string) => `
       WHERE orvek_account_id = ?1 ${whose} AND type IN ('refund', 'void') AND order_id IS NOT NULL GROUP BY order_id),
     charge AS (
       SELECT customer_id, created_at, due_date, entry.amount - coalesce(given_back.amount, 0) AS cost
-      FROM customer_ledger entry LEFT JOIN given_back USING (order_id)
+      FROM customer_ledger entry LEFT JOIN given_back ON given_back.order_id = entry.order_id AND type = 'charge'
       WHERE orvek_account_id = ?1 ${whose} AND ${IS_DEBT}),
     purchase AS (
       SELECT customer_id, due_date, cost,

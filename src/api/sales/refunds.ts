@@ -106,7 +106,7 @@ async function refund(req: RouteRequest, work: Work) {
       cashFundId: req.openFund!.id,
     },
   });
-  return { ...after, refunded, refundedValue: value, takenOffDebt: credit };
+  return { ...after, refunded, refundedValue: value };
 }
 
 const refundRequest = ({ full, items }: RouteRequest['body']): RefundRequest => ({

@@ -1,5 +1,6 @@
 import type { LoyaltyTier } from '../catalog/promotions.ts';
 import { daysUntil } from '../dates.ts';
+import { groupedBy } from '../groups.ts';
 import { formatMoney, toCentavos } from '../money.ts';
 import { sum } from '../numbers.ts';
 
@@ -108,22 +109,24 @@ export function customerDueStatus(
   return left < 0 ? 'overdue' : left <= 3 ? 'near' : 'ok';
 }
 
-type Charge = Pick<CustomerStatementEntry, 'type' | 'amount' | 'orderId' | 'dueDate' | 'orderVoidedAt'>;
+type Entry = Pick<CustomerLedgerEntry, 'type' | 'amount' | 'orderId'>;
 
 /**
- * Whether a purchase on credit is late, by all entries of its customer. Those that fell due before the first one that is
- * open are paid, and nobody owes what came back.
+ * The purchases that are not paid off, by all entries of their customer, the newest first. What came back takes off the
+ * purchase that it belongs to, a payment the oldest ones: the newest are open as long as they cost less than what is owed.
  */
-export function isOverdue(
-  { type, amount, orderId, dueDate, orderVoidedAt }: Charge,
-  entries: readonly Pick<CustomerLedgerEntry, 'type' | 'amount' | 'orderId'>[],
-  nextDueDate: string | null,
-  now = new Date(),
-): boolean {
-  if (type !== 'charge' || dueDate === null || nextDueDate === null || orderVoidedAt) return false;
-  if (dueDate < nextDueDate || daysUntil(dueDate, now) >= 0) return false;
-  const refunds = entries.filter((entry) => entry.type === 'refund' && entry.orderId === orderId && orderId !== null);
-  return balanceOf(amount - sum(refunds, (refund) => refund.amount)) > 0;
+export function openPurchases<E extends Entry>(entries: readonly E[]): E[] {
+  const returns = entries.filter(({ type, orderId }) => (type === 'refund' || type === 'void') && orderId !== null);
+  const givenBack = groupedBy(returns, ({ orderId }) => orderId);
+  let owed = balanceOf(sum(entries, ({ type, amount }) => (DEBTS.includes(type) ? amount : -amount)));
+  return entries.filter(({ type, amount, orderId }) => {
+    if (!DEBTS.includes(type)) return false;
+    const back = type === 'charge' ? (givenBack.get(orderId) ?? []) : [];
+    const cost = amount - sum(back, (entry) => entry.amount);
+    const isOpen = cost > 0.005 && owed > 0.005;
+    owed -= cost;
+    return isOpen;
+  });
 }
 
 /** What all customers owe together; nobody's overpayment lowers it. */

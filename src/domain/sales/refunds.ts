@@ -18,8 +18,6 @@ export interface RefundedOrder extends Order {
   refunded?: { orderItemId: number; qty: number }[];
   /** What it gave back for them, as money or off the debt. */
   refundedValue?: number;
-  /** The part of it that went off the debt. */
-  takenOffDebt?: number;
 }
 
 export interface VoidRequest {

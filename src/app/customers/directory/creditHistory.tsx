@@ -1,5 +1,10 @@
-import { type Customer, type CustomerStatementEntry, DEBTS, isOverdue } from '../../../domain/customers/customers.ts';
-import { formatDateTime, formatDay, formatShortTime } from '../../../domain/dates.ts';
+import {
+  type Customer,
+  type CustomerStatementEntry,
+  DEBTS,
+  openPurchases,
+} from '../../../domain/customers/customers.ts';
+import { daysUntil, formatDateTime, formatDay, formatShortTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { nameInitials } from '../../../domain/people.ts';
 import { useOrder } from '../../sales/api.ts';
@@ -7,7 +12,7 @@ import { Badge, type Column, cx, Empty, ErrorLine, Loaded, Table, type Tone } fr
 import { useCustomerLedger } from '../api.ts';
 
 /** What the customer took on credit and paid; an entry of a sale opens to what was sold. */
-export function CreditHistory({ customer: { id, nextDueDate } }: { customer: Customer }) {
+export function CreditHistory({ customer: { id } }: { customer: Customer }) {
   const ledger = useCustomerLedger(id);
   return (
     <>
@@ -20,7 +25,7 @@ export function CreditHistory({ customer: { id, nextDueDate } }: { customer: Cus
               label="Utang history"
               rows={entries}
               rowKey={({ id }) => id}
-              columns={columnsOf(entries, nextDueDate)}
+              columns={columnsOf(new Set(openPurchases(entries)))}
               canOpen={({ orderId }) => orderId !== null}
               details={({ orderId }) => <Sale id={orderId!} />}
               empty={<Empty title="No transactions yet." />}
@@ -40,17 +45,14 @@ const types: Record<CustomerStatementEntry['type'], [string, Tone]> = {
   adjustment: ['Adjustment', 'Neutral'],
 };
 
-const columnsOf = (
-  entries: readonly CustomerStatementEntry[],
-  nextDueDate: string | null,
-): Column<CustomerStatementEntry>[] => [
+const columnsOf = (open: ReadonlySet<CustomerStatementEntry>): Column<CustomerStatementEntry>[] => [
   {
     name: 'Date',
     width: '11rem',
     phone: 'below',
     cell: (entry) => {
       const { createdAt, dueDate } = entry;
-      const isLate = isOverdue(entry, entries, nextDueDate);
+      const isLate = open.has(entry) && daysUntil(dueDate ?? '') < 0;
       return (
         <span className="money">
           {formatShortTime(createdAt)}

@@ -57,9 +57,11 @@ export function RefundDialog({ order: latest, seller, onClose }: TakingBackProps
       answer = await refundOrder(order.id, { items: asked, refundMethod, requestId, ...signedBy });
     });
     void refresh('admin-dashboard');
-    const { refunded = asked, refundedValue = total, takenOffDebt = credit } = answer!;
+    const { refunded = asked, refundedValue = total } = answer!;
     const quantities = new Map(refunded.map(({ orderItemId, qty }) => [orderItemId, qty]));
-    printOrderRefundReceipt(answer!, quantities, refundedValue, settings, { takenOffDebt });
+    printOrderRefundReceipt(answer!, quantities, refundedValue, settings, {
+      takenOffDebt: offDebt(order, refundedValue, owed),
+    });
     return true;
   }
 
