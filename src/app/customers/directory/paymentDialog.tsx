@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { Customer, CustomerStatementEntry } from '../../../domain/customers/customers.ts';
+import { balanceText, type Customer, type CustomerStatementEntry } from '../../../domain/customers/customers.ts';
 import { formatPrintedTime } from '../../../domain/dates.ts';
 import { formatMoney, SMALLEST_COIN, toCentavos } from '../../../domain/money.ts';
 import { readNumber } from '../../../domain/numbers.ts';
@@ -86,7 +86,7 @@ export function PaymentDialog({
           <div className="flex items-baseline gap-3 text-ink-2">
             After this payment
             <Amount className={cx('text-lg font-semibold', left > 0 ? 'text-danger' : 'text-ink')}>
-              {formatMoney(left)}
+              {balanceText(left)}
             </Amount>
           </div>
           {-left >= SMALLEST_COIN && (
