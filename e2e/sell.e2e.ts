@@ -411,11 +411,13 @@ test('products come in by scan, by name and in quantities, whatever has the focu
 });
 
 test('each pack that is weighed is charged by what was typed of it, and a letter begins the next search', async () => {
+  await (await open.shop.signedIn()).post('/api/products', { name: 'Charcoal 2kg', pricePiece: 45 });
   const { page } = await openTill();
   const sales = [
     { typed: 'onion⏎1.25⏎onion⏎1.85⏎onion⏎0.4⏎', cart: ['3.5 × Red Onions'] },
     { typed: '1.25*onion⏎1.85*onion⏎', cart: ['3.1 × Red Onions'] },
     { typed: 'onion⏎1.25⏎onion⏎⏎onion⏎0⏎', cart: ['2.25 × Red Onions'] },
+    { typed: 'onion⏎1.25kg⏎noodles⏎', cart: ['1.25 × Red Onions', '1 × Instant Noodles'] },
     { typed: 'onion⏎1.25onion⏎.5noodles⏎noodles⏎', cart: ['1.75 × Red Onions', '2 × Instant Noodles'] },
   ];
   for (const { typed, cart } of sales) {
@@ -427,7 +429,9 @@ test('each pack that is weighed is charged by what was typed of it, and a letter
   await scan(page, ONIONS, ONIONS);
   expect(await lines(page)).toEqual(['2 × Red Onions']);
   await page.keyboard.type('onion', { delay: 90 });
-  await page.keyboard.press('Enter');
+  // Held down, the key leaves the field open that it has opened.
+  for (let press = 0; press < 5; press++) await page.keyboard.down('Enter');
+  await page.keyboard.up('Enter');
   await page.keyboard.type('1.85', { delay: 90 });
   await page.getByLabel('Search or scan barcode').click();
   await page.keyboard.type('onion', { delay: 90 });
@@ -446,7 +450,7 @@ test('a cart is changed by keyboard, and wholesale prices wait for a supervisor'
     for (const key of keys) await page.keyboard.press(key);
   };
   await scan(page, NOODLES, RICE);
-  await press('ArrowUp', 'ArrowRight', 'ArrowRight', 'F2', 'ArrowRight', '5', 'Enter');
+  await press('ArrowUp', 'ArrowRight', 'ArrowRight', 'F2', 'ArrowRight', 'P', '5', 'Enter');
   // Held down, a key stops at the last piece.
   await press('ArrowDown', 'ArrowRight');
   for (let press = 0; press < 5; press++) await page.keyboard.down('ArrowLeft');

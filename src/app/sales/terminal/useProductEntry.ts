@@ -55,6 +55,8 @@ export function useProductEntry(
       enter(text, isScan) {
         const { catalogue, update } = latest.current.loaded;
         const { priceMode, highlighted, search, unknownCode } = currentTerminal();
+        // Of "1.25kg" the weight has been taken, and the rest is no search for the first product sold in bags.
+        if (/^kgs?$/i.test(text) && highlighted === undefined) return changeSearch('');
         const entry = catalogue
           ? readEntry(text, { catalogue, priceMode, highlighted, isScan: isScan || text === unknownCode })
           : { refusal: whyNotYet() };
