@@ -433,7 +433,9 @@ test('each pack that is weighed is charged by what was typed of it, and a letter
   for (let press = 0; press < 5; press++) await page.keyboard.down('Enter');
   await page.keyboard.up('Enter');
   await page.keyboard.type('1.85', { delay: 90 });
-  await page.getByLabel('Search or scan barcode').click();
+  const searchBox = page.getByLabel('Search or scan barcode');
+  await searchBox.click();
+  await searchBox.and(page.locator(':focus')).waitFor();
   await page.keyboard.type('onion', { delay: 90 });
   await page.getByRole('option', { name: 'Red Onions' }).click();
   // With letters behind its digits it is no weight either.
