@@ -54,9 +54,18 @@ export function useProductEntry(
     return {
       enter(text, isScan) {
         const { catalogue, update } = latest.current.loaded;
-        const { priceMode, highlighted, search, unknownCode } = currentTerminal();
-        // Of "1.25kg" the weight has been taken, and the rest is no search for the first product sold in bags.
-        if (/^kgs?$/i.test(text) && highlighted === undefined) return changeSearch('');
+        const { priceMode, highlighted, search, unknownCode, cart } = currentTerminal();
+        // Whoever has just rung something up means that line, not the first product with "4" or "kg" somewhere.
+        if (cart.length > 0 && highlighted === undefined && !isScan && !catalogue?.scan(text)) {
+          // Of "1.25kg" the weight has been taken.
+          if (/^kgs?$/i.test(text)) return changeSearch('');
+          if (/^\d{1,2}$/.test(text)) {
+            toast(`For ${text} of the last line press Enter first, then ${text}.`);
+            changeSearch('');
+            searchBox.current?.blur();
+            return playRefusal();
+          }
+        }
         const entry = catalogue
           ? readEntry(text, { catalogue, priceMode, highlighted, isScan: isScan || text === unknownCode })
           : { refusal: whyNotYet() };
