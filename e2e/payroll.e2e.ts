@@ -154,11 +154,38 @@ test('nobody pays for an expense that was typed wrong and corrected after the cl
   await page.getByRole('dialog').getByRole('button', { name: 'Decline' }).click();
 
   const shortage = page.getByRole('table', { name: 'Cash Shortages' }).getByRole('row', { name: 'Lea Santos' });
+  const dashboard = await open.pageOf(owner, '/dashboard');
+  await dashboard.getByRole('button', { name: /Cash Shortages/ }).click();
+  const listed = dashboard.getByRole('table', { name: 'Cash Shortages' }).getByRole('row', { name: 'Lea Santos' });
+  await listed.getByText('₱143.00 is missing now.').waitFor();
+  await listed.getByRole('button', { name: '✓ Mark Paid' }).waitFor();
+  // Where nothing is missing any more nobody has paid.
+  await correct(993);
+  await listed.getByRole('button', { name: '✓ Settle' }).click();
+  const settling = dashboard.getByRole('dialog', { name: 'Settle ₱908.00 shortage for Lea Santos?' });
+  await settling.getByRole('button', { name: 'Cancel' }).click();
+  await correct(850);
+  await shortage.getByText('₱143.00 is missing now.').waitFor();
   await shortage.getByRole('button', { name: '→ Propose Deduction' }).click();
   const dialog = page.getByRole('dialog', { name: 'Propose ₱143.00 shortage for Lea Santos' });
   await dialog.getByText('Entries were corrected since the close: ₱143.00 is missing now.').waitFor();
   await dialog.getByRole('button', { name: 'Propose Deduction' }).click();
   await proposal.getByText('₱143.00', { exact: true }).waitFor();
+
+  // It is taken from the pay, and only then does somebody find the rest.
+  await proposal.getByRole('button', { name: 'Approve' }).click();
+  await shortage.getByText('Deduction approved').waitFor();
+  expect(await shortage.getByText('An admin can delete').count()).toBe(0);
+  await correct(993);
+  const wayBack = shortage.getByText(
+    /: ₱0\.00 is missing now\. An admin can delete the deduction of [\d-]+ under Attendance → Payroll → Pay Adjustments\.$/,
+  );
+  await wayBack.waitFor();
+  await listed.getByText('An admin can delete the deduction').waitFor();
+  const [adjustment] = (await owner.get(`/api/pay-period-adjustments?userId=${cashier.user.id}`)).body;
+  await owner.delete(`/api/pay-period-adjustments/${adjustment.id}`);
+  await wayBack.waitFor({ state: 'detached' });
+  await shortage.getByText('₱0.00 is missing now.').waitFor();
 });
 
 test('who left in the middle of last month is found with their last payslip, and is paid once', async () => {

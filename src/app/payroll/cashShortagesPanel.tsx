@@ -7,6 +7,7 @@ import { useAuth } from '../shell/auth.ts';
 import { actionsColumn, Card, type Column, Empty, Loaded, Table } from '../ui/index.ts';
 import { useActiveShortageDeductions } from './api.ts';
 import { ProposeDeduction, ShortageProposal, shortBy } from './shortageProposal.tsx';
+import { ListedShortage } from './shortageToday.tsx';
 
 /** What registers were short of and nobody has paid back yet. */
 export function CashShortagesPanel() {
@@ -19,6 +20,7 @@ function ShortagesCard() {
   const deductions = useActiveShortageDeductions();
   const [proposing, setProposing] = useState<ClosingReport>();
   const outstanding = reports.data && outstandingShortages(reports.data);
+  const deductionOf = (report: ClosingReport) => deductionFor(report, reports.data ?? [], deductions.data ?? []);
   const columns: Column<ClosingReport>[] = [
     {
       name: 'Date',
@@ -27,7 +29,17 @@ function ShortagesCard() {
       className: 'money',
       cell: ({ closedAt }) => formatShortTime(closedAt),
     },
-    { name: 'Cashier', width: 'minmax(10rem, 1fr)', names: true, cell: ({ userName }) => userName },
+    {
+      name: 'Cashier',
+      width: 'minmax(10rem, 1fr)',
+      names: true,
+      cell: (report) => (
+        <>
+          {report.userName}
+          <ListedShortage report={report} deduction={deductionOf(report)} />
+        </>
+      ),
+    },
     {
       name: 'Short By',
       width: '9rem',
@@ -39,11 +51,7 @@ function ShortagesCard() {
       width: '15rem',
       phone: 'line',
       cell: (report) => (
-        <ShortageProposal
-          report={report}
-          deduction={deductionFor(report, reports.data ?? [], deductions.data ?? [])}
-          onPropose={() => setProposing(report)}
-        />
+        <ShortageProposal report={report} deduction={deductionOf(report)} onPropose={() => setProposing(report)} />
       ),
     }),
   ];
@@ -58,7 +66,7 @@ function ShortagesCard() {
                 rows={outstanding}
                 rowKey={({ id }) => id}
                 columns={columns}
-                tall
+                wraps
                 phoneHeight={100}
                 empty={<Empty title="No outstanding cash shortages." />}
               />

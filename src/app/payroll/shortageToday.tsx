@@ -1,8 +1,11 @@
-import { formatMoney, SMALLEST_COIN } from '../../domain/money.ts';
-import type { ShortageDeduction } from '../../domain/payroll/shortageDeductions.ts';
+import type { ReactNode } from 'react';
+import { formatMoney, SMALLEST_COIN, toCentavos } from '../../domain/money.ts';
+import { sum } from '../../domain/numbers.ts';
+import { type ShortageDeduction, takenFor } from '../../domain/payroll/shortageDeductions.ts';
 import { type ClosingReport, cashVariance } from '../../domain/register/closingReport.ts';
 import { varianceToday } from '../../domain/register/varianceToday.ts';
 import { useCashFund, useClosingReport } from '../register/api.ts';
+import { usePayPeriodAdjustments } from './api.ts';
 
 /** What a register was short of. Nobody answers for what was only typed wrong and has been corrected since the close. */
 export function useShortageToday(report: ClosingReport) {
@@ -30,17 +33,19 @@ export function ShortageToday({
       {ewalletsOver > 0 && (
         <p className={told}>The e-wallets were over by {formatMoney(ewalletsOver)}: was a payment entered as cash?</p>
       )}
-      {missing < Math.min(asked, atClose) && (
-        <p className={told}>
-          Entries were corrected since the close: {formatMoney(missing)} is missing now. {way}
-        </p>
-      )}
+      {missing < Math.min(asked, atClose) && <Corrected missing={missing} way={way} />}
     </>
   );
 }
 
+const Corrected = ({ missing, way }: { missing: number; way?: ReactNode }) => (
+  <p className={told}>
+    Entries were corrected since the close: {formatMoney(missing)} is missing now. {way}
+  </p>
+);
+
 /** Whoever decides looks twice. */
-const told = 'text-amber not-last:mb-2';
+const told = 'font-normal text-amber not-last:mb-2';
 
 /** The same beside a proposal, for whoever approves it. */
 export function ProposedShortage({ deduction }: { deduction: ShortageDeduction }) {
@@ -53,4 +58,26 @@ function WhatToDecide({ report, deduction }: { report: ClosingReport; deduction:
   // A new proposal is for what is missing now.
   const way = missing > 0 ? 'Decline it, and propose it again.' : 'Decline it.';
   return <ShortageToday report={report} asked={Number(deduction.amount)} way={way} />;
+}
+
+/** The same in a list of shortages, where some of it may have been taken from a pay before it was corrected. */
+export function ListedShortage({ report, deduction }: { report: ClosingReport; deduction?: ShortageDeduction }) {
+  const { atClose, missing } = useShortageToday(report);
+  if (missing >= atClose) return null;
+  const isApproved = deduction?.status === 'approved';
+  return <Corrected missing={missing} way={isApproved && <WayBack deduction={deduction} missing={missing} />} />;
+}
+
+/** Nothing once the deduction was deleted. */
+function WayBack({ deduction, missing }: { deduction: ShortageDeduction; missing: number }) {
+  const { data = [] } = usePayPeriodAdjustments({ userId: deduction.userId, from: '', to: '' });
+  const taken = takenFor(deduction, data);
+  if (sum(taken, ({ amount }) => toCentavos(Number(amount))) <= toCentavos(missing)) return null;
+  const days = taken.map(({ effectiveDate }) => effectiveDate).sort();
+  return (
+    <>
+      An admin can delete the deduction of {days.join(', ')} under Attendance → Payroll → Pay Adjustments
+      {missing > 0 && `, and add a "Shortage" of ${formatMoney(missing)} there`}.
+    </>
+  );
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { installments } from './shortageDeductions.ts';
+import type { PayPeriodAdjustment } from './payPeriodAdjustments.ts';
+import { installments, type ShortageDeduction, takenFor } from './shortageDeductions.ts';
 
 test('a shortage is taken in consecutive pay periods, and the last installment takes the rest', () => {
   const parts = (...[amount, count, from, schedule]: Parameters<typeof installments>) =>
@@ -12,4 +13,13 @@ test('a shortage is taken in consecutive pay periods, and the last installment t
   expect(parts('250.50', 2, '2024-12-20', 'kinsenas')).toEqual(['2024-12-20 125.25', '2025-01-01 125.25']);
   expect(parts('0.01', 2, '2024-05-01', 'daily')).toEqual(['2024-05-01 0.00', '2024-05-02 0.01']);
   expect(parts('0.10', 1, '2024-05-01', 'daily')).toEqual(['2024-05-01 0.10']);
+});
+
+test('of an approved shortage that is taken which nobody has deleted', () => {
+  const adjustments = [{ id: 4 }, { id: 5 }, { id: 7 }] as PayPeriodAdjustment[];
+  const taken = (payPeriodAdjustmentId: number, installmentAdjustmentIds: string | null) =>
+    takenFor({ payPeriodAdjustmentId, installmentAdjustmentIds } as ShortageDeduction, adjustments).map(({ id }) => id);
+  expect(taken(4, null)).toEqual([4]);
+  expect(taken(6, null)).toEqual([]);
+  expect(taken(5, '[5,6,7]')).toEqual([5, 7]);
 });

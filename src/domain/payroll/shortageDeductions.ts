@@ -1,6 +1,7 @@
 import { toCentavos } from '../money.ts';
 import type { ClosingReport } from '../register/closingReport.ts';
 import type { PaySchedule } from '../store/staff.ts';
+import type { PayPeriodAdjustment } from './payPeriodAdjustments.ts';
 import { computePayPeriod, periodStart } from './payPeriods.ts';
 
 export const DECISIONS = ['approve', 'delay', 'decline'] as const;
@@ -44,6 +45,15 @@ export function deductionFor(
 ): ShortageDeduction | undefined {
   const ids = reports.filter((report) => report.cashFundId === cashFundId).map(({ id }) => id);
   return deductions.find(({ closingReportId }) => ids.includes(closingReportId));
+}
+
+/** What of an approved one is still taken: its adjustments can be deleted like all others. */
+export function takenFor(
+  { payPeriodAdjustmentId, installmentAdjustmentIds }: ShortageDeduction,
+  adjustments: readonly PayPeriodAdjustment[],
+): PayPeriodAdjustment[] {
+  const ids: unknown[] = installmentAdjustmentIds ? JSON.parse(installmentAdjustmentIds) : [payPeriodAdjustmentId];
+  return adjustments.filter(({ id }) => ids.includes(id));
 }
 
 /** The first day of the pay period after the one around this day. */

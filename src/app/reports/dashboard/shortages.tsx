@@ -6,7 +6,7 @@ import { deductionFor, type ShortageDeduction } from '../../../domain/payroll/sh
 import { asOwnClose, type ClosingReport, closingDay } from '../../../domain/register/closingReport.ts';
 import { useActiveShortageDeductions } from '../../payroll/api.ts';
 import { ProposeDeduction, ShortageProposal, shortBy } from '../../payroll/shortageProposal.tsx';
-import { ShortageToday } from '../../payroll/shortageToday.tsx';
+import { ListedShortage, ShortageToday, useShortageToday } from '../../payroll/shortageToday.tsx';
 import { settleClosingReportShort, type useClosingReports } from '../../register/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { actionsColumn, Badge, Button, type Column, ConfirmDialog, MobileDatePicker } from '../../ui/index.ts';
@@ -79,25 +79,42 @@ export function CashShortages({
         rowKey={({ id }) => id}
         rowClass={() => 'bg-danger-soft/40'}
         columns={columns(deductionOf, (report, act) => setAsked({ report, act }))}
+        wraps
         phoneHeight={112}
       />
       {asked?.act === 'propose' && <ProposeDeduction report={asked.report} onClose={() => setAsked(undefined)} />}
-      {asked?.act === 'settle' && (
-        <ConfirmDialog
-          harmless
-          title={`Mark ${shortBy(asked.report)} shortage for ${asked.report.userName} as paid?`}
-          act="Mark Paid"
-          doing="Settling…"
-          onConfirm={async () => {
-            await settleClosingReportShort(asked.report.id);
-            await refresh('/api/closing-reports');
-          }}
-          onClose={() => setAsked(undefined)}
-        >
-          <ShortageToday report={asked.report} />
-        </ConfirmDialog>
-      )}
+      {asked?.act === 'settle' && <SettleDialog report={asked.report} onClose={() => setAsked(undefined)} />}
     </>
+  );
+}
+
+/** Nobody pays for what is not missing any more. */
+function SettleButton({ report, onClick }: { report: ClosingReport; onClick: () => void }) {
+  const { missing } = useShortageToday(report);
+  return (
+    <Button kind="quiet" size="row" onClick={onClick}>
+      {missing > 0 ? '✓ Mark Paid' : '✓ Settle'}
+    </Button>
+  );
+}
+
+function SettleDialog({ report, onClose }: { report: ClosingReport; onClose: () => void }) {
+  const { missing } = useShortageToday(report);
+  const shortage = `${shortBy(report)} shortage for ${report.userName}`;
+  return (
+    <ConfirmDialog
+      harmless
+      title={missing > 0 ? `Mark ${shortage} as paid?` : `Settle ${shortage}?`}
+      act={missing > 0 ? 'Mark Paid' : 'Settle'}
+      doing="Settling…"
+      onConfirm={async () => {
+        await settleClosingReportShort(report.id);
+        await refresh('/api/closing-reports');
+      }}
+      onClose={onClose}
+    >
+      <ShortageToday report={report} />
+    </ConfirmDialog>
   );
 }
 
@@ -116,8 +133,12 @@ function columns(
       name: 'Cashier',
       width: 'minmax(9rem, 1fr)',
       names: true,
-      className: 'font-semibold',
-      cell: ({ userName }) => userName,
+      cell: (report) => (
+        <>
+          <span className="font-semibold">{report.userName}</span>
+          <ListedShortage report={report} deduction={deductionOf(report)} />
+        </>
+      ),
     },
     {
       name: 'Expected',
@@ -155,11 +176,7 @@ function columns(
               deduction={deduction}
               onPropose={() => onAsk(report, 'propose')}
             />
-            {!deduction && (
-              <Button kind="quiet" size="row" onClick={() => onAsk(report, 'settle')}>
-                ✓ Mark Paid
-              </Button>
-            )}
+            {!deduction && <SettleButton report={report} onClick={() => onAsk(report, 'settle')} />}
           </>
         );
       },
