@@ -149,7 +149,7 @@ purchaseOrders.patch('/:id/status', requireAuthenticated(), async (req, res) => 
   const isReopened = order.status === 'received' && status !== 'cancelled';
   await updateRow(req, t, order.id, {
     status,
-    ...(isReopened && settledTotal({ ...order, status })),
+    ...((isReopened || order.receivedItems) && settledTotal({ ...order, status })),
     ...(isReopened && isReceiptSlip(order) && NOT_RECEIVED),
   });
   res.json<PurchaseOrder>(await orderRecord(req, order.id));

@@ -17,7 +17,7 @@ import {
   piecesPerUnit,
 } from '../../domain/purchasing/receiving.ts';
 import { pricedCostAfter } from '../../domain/purchasing/sellingPrices.ts';
-import { changeProductStock, resolveDefaultBranchId } from '../catalog/branchStock.ts';
+import { branchStockOf, changeProductStock, resolveDefaultBranchId, type StockChange } from '../catalog/branchStock.ts';
 import { changedProduct } from '../catalog/productTravel.ts';
 import { findRow, newSyncId, ofAccount, updateRow } from '../frame/changes.ts';
 import { instant, isNumeric } from '../frame/fields.ts';
@@ -53,6 +53,8 @@ export async function applyReceiveOperation(
   const prices = givenPrices(receipt);
   const shares = costShares(priced(order));
   const branchId = await branchOf(work, order);
+  const isClosed = (await findRow(work, branchesTable, branchId ?? undefined))?.active === false;
+  const openId = isClosed ? await resolveDefaultBranchId(work) : branchId;
 
   for (const [at, line] of lines.entries()) {
     const product = products.get(figure(line.productId));
@@ -72,7 +74,9 @@ export async function applyReceiveOperation(
       ...(!isTakenBack && expiryOf(line, product.shelfLifeDays)),
     });
     const opId = name && `${name} ${at}`;
-    await changeProductStock(work, { productId: product.id, branchId, delta, reason: 'po_receive', opId });
+    const change = { productId: product.id, branchId, delta, reason: 'po_receive', opId } as const;
+    const rest = isClosed && delta < 0 ? await takeWhatIsLeft(work, change) : delta;
+    await changeProductStock(work, { ...change, branchId: openId, delta: rest });
   }
 
   const receivedItems = [...(order.receivedItems ?? []), ...linesToKeep(work, lines, products, name)];
@@ -186,7 +190,16 @@ function expiryOf({ expiresAt, keepsOldExpiry }: ReceivedItem, shelfLifeDays: nu
   return shelfLifeDays && shelfLifeDays > 0 ? { expiresAt: new Date(Date.now() + shelfLifeDays * DAY) } : {};
 }
 
-/** Where the goods go: the branch of the order, unless it was closed meanwhile. */
+/** Takes goods back from the closed branch that they came to, as far as they still lie there. Answers the rest. */
+async function takeWhatIsLeft(work: Work, change: StockChange): Promise<number> {
+  const { productId, branchId, delta, opId } = change;
+  const left = (await branchStockOf(work, branchId!, [productId])).get(productId) ?? 0;
+  const taken = Math.min(Math.max(0, left), -delta);
+  await changeProductStock(work, { ...change, delta: -taken, opId: opId && `${opId} left` });
+  return delta + taken;
+}
+
+/** Whose order it is: that of the branch which it names, unless that was deleted, else of the usual one. */
 export async function branchOf(req: RouteRequest, { branchId }: StoredPurchaseOrder): Promise<number | null> {
   const branch = branchId === null ? undefined : await findRow(req, branchesTable, branchId);
   return branch?.id ?? resolveDefaultBranchId(req);

@@ -366,6 +366,33 @@ test('goods go to the branch of who counts them in, and the order with them', as
   expect(await device.database.all(shelves, [productId])).toEqual([[annex, '3']]);
 });
 
+test('goods of a closed branch go to the usual one, and what lies there still is taken back from there first', async () => {
+  const productId = await newProduct({ stock: 0 });
+  const [main, annex] = device.branchIds;
+  const { id } = await order([{ productId }], { branchId: annex });
+  const count = async (receivedQty: number) => {
+    expect((await receive(id, [{ ...line({ productId }), receivedQty }])).body.branchId).toBe(annex);
+    const shelves = 'SELECT branch_id, stock FROM product_branch_stock WHERE product_id = ? AND stock <> 0';
+    return Object.fromEntries(await device.database.all(shelves, [productId]));
+  };
+  expect(await count(6)).toEqual({ [annex!]: '6' });
+  await device.ask('PUT', `/branches/${annex}`, { active: false });
+  expect(await count(3)).toEqual({ [annex!]: '6', [main!]: '3' });
+  expect(await count(-4)).toEqual({ [annex!]: '2', [main!]: '3' });
+  expect(await count(-4)).toEqual({ [main!]: '1' });
+});
+
+test('an order that was paid and taken back costs nothing once it is cancelled', async () => {
+  const productId = await newProduct();
+  const { id } = await order([{ productId }]);
+  await device.ask('POST', '/fund/entries', { type: 'in', category: 'other', amount: 1000 });
+  await device.ask('POST', `/purchase-orders/${id}/payments`, { amount: 1000, method: 'fund' });
+  for (const receivedQty of [10, -10]) await receive(id, [{ ...line({ productId }), receivedQty }]);
+  const change = (status: string) => device.ask('PATCH', `/purchase-orders/${id}/status`, { status });
+  expect((await change('cancelled')).body).toMatchObject({ totalCost: 0, amountPaid: 1000 });
+  expect((await change('ordered')).body.totalCost).toBe(1000);
+});
+
 test('a product that was deleted while it was counted in is named, and owed for', async () => {
   const [kept, gone] = [await newProduct(), await newProduct()];
   const { id } = await order([{ productId: kept }, { productId: gone }]);

@@ -40,14 +40,17 @@ test.each([
   expect(paymentBadges(order(details)).map(([text]) => text)).toEqual(texts);
 });
 
+const bill = { status: 'expense', expenseCategory: 'Utilities' };
+
 test.each([
-  ['expense', 24_500, '₱22,050.00 more was paid than the bill says.'],
-  ['received', 24_500, '₱22,050.00 more was paid than came.'],
-  ['ordered', 24_500, '₱22,050.00 more was paid than the order says.'],
-  ['cancelled', 24_500, false],
-  ['expense', 2450, false],
-])('of %s at ₱2,450 and ₱%d paid the card says %o', (status, amountPaid, told) => {
-  expect(paidTooMuch(order({ status, totalCost: 2450, amountPaid }))).toBe(told);
+  [bill, 24_500, '₱22,050.00 more was paid than the bill says.'],
+  [{ ...bill, status: 'cancelled' }, 24_500, '₱22,050.00 more was paid than the bill says.'],
+  [{ status: 'received' }, 24_500, '₱22,050.00 more was paid than came.'],
+  [{ status: 'cancelled' }, 24_500, '₱22,050.00 more was paid than came.'],
+  [{ status: 'ordered' }, 24_500, '₱22,050.00 more was paid than the order says.'],
+  [bill, 2450, false],
+])('of %o at ₱2,450 and ₱%d paid the card says %o', (details, amountPaid, told) => {
+  expect(paidTooMuch(order({ ...details, totalCost: 2450, amountPaid }))).toBe(told);
 });
 
 test('a pile shows what is urgent first, and of that the latest', () => {

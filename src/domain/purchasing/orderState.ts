@@ -67,11 +67,17 @@ export function paymentBadges(order: Paid): [text: string, tone: 'Good' | 'Amber
   return isMarkedPaid(order) ? [['Marked Paid', 'Good']] : [['Not Paid', 'Danger']];
 }
 
-/** By how much too much was paid, in words: in advance, or before somebody corrected the price. */
-export function paidTooMuch({ status, totalCost, amountPaid }: Owed & Pick<PurchaseOrder, 'status'>): string | false {
+/** By how much too much was paid, in words: in advance, before somebody corrected the price, or for goods that went back. */
+export function paidTooMuch({
+  status,
+  expenseCategory,
+  totalCost,
+  amountPaid,
+}: Owed & Pick<PurchaseOrder, 'status' | 'expenseCategory'>): string | false {
   const excess = amountPaid - totalCost;
-  const owed = isDelivered(status) ? 'came' : status === 'expense' ? 'the bill says' : 'the order says';
-  return status !== 'cancelled' && excess >= TOLERANCE && `${groupedPesos(excess)} more was paid than ${owed}.`;
+  const isOver = isDelivered(status) || status === 'cancelled';
+  const owed = expenseCategory ? 'the bill says' : isOver ? 'came' : 'the order says';
+  return excess >= TOLERANCE && `${groupedPesos(excess)} more was paid than ${owed}.`;
 }
 
 /** Why nothing can be paid for an order. */

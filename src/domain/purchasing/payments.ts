@@ -26,6 +26,10 @@ export interface ListedPayment extends PurchaseOrderPayment {
   isFromOpenRegister: boolean;
 }
 
+/** Voiding it changes no drawer that somebody still counts, and paying again from today's would leave that one over. */
+export const isFromClosedDrawer = ({ method, adjustmentLinkId, isFromOpenRegister }: ListedPayment): boolean =>
+  method === 'cash' && adjustmentLinkId !== null && !isFromOpenRegister;
+
 /** From the drawer or the e-wallet of the payer's open register, or from the store fund. */
 export type PaymentSource = 'cash' | 'ewallet' | 'fund';
 

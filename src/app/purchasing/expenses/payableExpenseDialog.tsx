@@ -2,6 +2,7 @@ import { isThisMonth } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { readNumber } from '../../../domain/numbers.ts';
 import { paidTooMuch } from '../../../domain/purchasing/orderState.ts';
+import { isFromClosedDrawer } from '../../../domain/purchasing/payments.ts';
 import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import { useRecording } from '../../shell/recording.ts';
 import { useSettings } from '../../store/api.ts';
@@ -93,7 +94,8 @@ export function PayableExpenseDialog({ expense, onClose }: { expense?: PurchaseO
 function WayToPayLess({ billId }: { billId: number }) {
   const { data: payments = [] } = usePurchaseOrderPayments(billId);
   const isOfOtherMonth = payments.some(({ status, paidAt }) => status !== 'pending' && !isThisMonth(paidAt));
-  return `If less was paid, open the bill, void the payment and pay again.${isOfOtherMonth ? ' The Books count the new one today.' : ''}`;
+  const source = payments.some(isFromClosedDrawer) ? ', from the Store Fund if its drawer is closed' : '';
+  return `If less was paid, open the bill, void the payment and pay again${source}.${isOfOtherMonth ? ' The Books count the new one today.' : ''}`;
 }
 
 const fieldsOf = (expense?: PurchaseOrder) => ({

@@ -136,8 +136,9 @@ const contentOf = ({ expenseCategory, itemCount }: ListedOrder) => expenseCatego
 
 /** What is paid of what is owed: the sum, the bar that repeats it, and the words. */
 function Progress({ order }: { order: ListedOrder }) {
-  const { totalCost, amountPaid } = order;
-  const isPaid = isFullyPaid(order);
+  const { status, totalCost, amountPaid } = order;
+  // What was paid for an order that was cancelled may have to come back.
+  const isPaid = isFullyPaid(order) && status !== 'cancelled';
   const excess = paidTooMuch(order);
   const tone = isPaid && !excess ? 'text-good' : amountPaid > 0 ? 'text-amber' : 'text-danger';
   return (

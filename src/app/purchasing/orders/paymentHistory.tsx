@@ -1,7 +1,7 @@
 import { formatDateTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
-import type { ListedPayment } from '../../../domain/purchasing/payments.ts';
+import { isFromClosedDrawer, type ListedPayment } from '../../../domain/purchasing/payments.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
 import { Button, ConfirmDialog, cx, ErrorLine, look, NotLoaded, Text, useAct } from '../../ui/index.ts';
@@ -111,7 +111,9 @@ function PaymentActions({ payment }: { payment: ListedPayment }) {
       onConfirm={() => decide(() => deletePurchaseOrderPayment(poId, id))}
       onClose={close}
     >
-      The cash adjustment will be reversed.
+      {isFromClosedDrawer(payment)
+        ? 'Its drawer is closed: no open drawer changes. If part of it was paid, pay that from the Store Fund.'
+        : 'The cash adjustment will be reversed.'}
     </ConfirmDialog>
   );
   return (

@@ -211,13 +211,13 @@ function DeliveryForm({
 }
 
 /**
- * Where the goods go: to the branch of the order, which it has at the latest since the first of them came, else to the usual
- * one. Nothing while there is only one.
+ * Where the goods go: to the branch of the order, which it has at the latest since the first of them came, else, or once that
+ * is closed, to the usual one. Nothing while there is only one.
  */
 function useDestination({ branchId }: PurchaseOrder) {
   const usual = useUsualBranch();
   const { data: branches = [] } = useBranches();
-  return usual && (branches.find(({ id }) => id === branchId) ?? usual);
+  return usual && (branches.find(({ id, active }) => active && id === branchId) ?? usual);
 }
 
 function DeliverySums({ rows }: { rows: readonly DeliveryRow[] }) {
