@@ -627,6 +627,20 @@ test('by touch a second tap opens no register, and 30 eggs are typed, or none', 
   await page.keyboard.type('0');
   await page.keyboard.press('Enter');
   await page.getByText('Cart is empty').waitFor();
+
+  // Under the tiles a tap takes one piece off, but never a kilo.
+  await page.evaluate(() => localStorage.setItem('orvek.sellViewMode', '"grid"'));
+  await page.reload();
+  await page.getByRole('button', { name: 'Red Onions' }).tap();
+  await page.keyboard.type('0.75');
+  await page.keyboard.press('Enter');
+  await page.getByTitle('Tap to type what it weighs').tap();
+  await page.keyboard.type('1.2');
+  await page.keyboard.press('Enter');
+  await page.getByText('1.2 × ₱160.00').waitFor();
+  await page.keyboard.type('3*noodles', { delay: 90 });
+  await page.getByRole('button', { name: /Charge/ }).tap();
+  await page.getByText('Not in the cart: "3*noodles"').waitFor();
 });
 
 test('on a tablet that lies on its side the products stay where they are while the cart grows', async () => {

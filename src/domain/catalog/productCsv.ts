@@ -47,14 +47,10 @@ export interface ProductImportRow {
 }
 
 export function parseProductCsv(text: string): ProductImportRow[] {
-  const [header = '', ...lines] = linesOf(text);
-  const columns = columnsOf(header);
-  return lines.map((line, at) => {
-    const cells = splitCsvLine(line);
-    const cell = (column: CsvColumn) => csvText(cells[columns.indexOf(column.toLowerCase())] ?? '');
+  return readLines(text).map(({ line, cell }, at) => {
     const price = readAmount(cell('pricePiece') || '0');
     // Goods sold by weight have a stock with decimals, all others one in pieces.
-    const allowFraction = /^(true|1|yes)$/i.test(cell('allowFraction'));
+    const allowFraction = isWeighed(cell);
     const data = {
       name: cell('name'),
       description: cell('description'),
@@ -89,6 +85,23 @@ export function parseProductCsv(text: string): ProductImportRow[] {
         ),
       ],
     };
+  });
+}
+
+/** Of how many products the stock loses its decimals, because the file doesn't say that they are sold by weight. */
+export const countCutStocks = (text: string): number =>
+  readLines(text).filter(({ cell }) => !isWeighed(cell) && !Number.isInteger(readAmount(cell('stock')) ?? 0)).length;
+
+type Cell = (column: CsvColumn) => string;
+
+const isWeighed = (cell: Cell): boolean => /^(true|1|yes)$/i.test(cell('allowFraction'));
+
+function readLines(text: string): { line: string; cell: Cell }[] {
+  const [header = '', ...lines] = linesOf(text);
+  const columns = columnsOf(header);
+  return lines.map((line) => {
+    const cells = splitCsvLine(line);
+    return { line, cell: (column) => csvText(cells[columns.indexOf(column.toLowerCase())] ?? '') };
   });
 }
 

@@ -10,6 +10,7 @@ export const ImportPreview = memo(function ImportPreview({
   rows,
   valid,
   known,
+  cutStocks,
   stockPlace,
   categories = [],
   suppliers = [],
@@ -18,6 +19,7 @@ export const ImportPreview = memo(function ImportPreview({
   valid: readonly ProductImportRow[];
   /** How many of their names the shop has already. */
   known: number;
+  cutStocks: number;
   /** The branch that gets the stock, where there are several. */
   stockPlace: string | undefined;
   categories: readonly Category[] | undefined;
@@ -62,6 +64,11 @@ export const ImportPreview = memo(function ImportPreview({
       {known > 0 && (
         <Notice tone="Amber">
           In the shop already: {known} of these names. Importing does not correct them, it adds them a second time.
+        </Notice>
+      )}
+      {cutStocks > 0 && (
+        <Notice tone="Amber">
+          {`Stock with decimals: of ${countOf(cutStocks, 'product')} only whole pieces are imported. For goods sold by weight say "yes" in a column "allowFraction".`}
         </Notice>
       )}
       {current && (

@@ -96,8 +96,7 @@ export function ImportProductsDialog({
         <p className="flex flex-wrap items-baseline justify-between gap-x-4 gap-y-1 text-ink-2">
           <span>
             Required: <b className="font-semibold">name</b>, <b className="font-semibold">pricePiece</b> — everything
-            else is optional. For stock with decimals, say <b className="font-semibold">yes</b> in a column{' '}
-            <b className="font-semibold">allowFraction</b>.
+            else is optional.
           </span>
           <a href="/sample-products.csv" download="sample-products.csv" className={look.link}>
             ↓ Download Sample CSV
@@ -109,6 +108,7 @@ export function ImportProductsDialog({
             rows={rows}
             valid={valid}
             known={known}
+            cutStocks={file?.cutStocks ?? 0}
             stockPlace={branch?.name}
             categories={categories}
             suppliers={suppliers}
