@@ -344,7 +344,7 @@ test('a delivery stands where somebody cancels the order before they hear of it;
     await receive('phone', id);
     await cancel('phone', id);
   };
-  expect(await afterBoth(cancelled, async () => undefined)).toEqual(['cancelled', 100, 'not_paid']);
+  expect(await afterBoth(cancelled, async () => undefined)).toEqual(['cancelled', 60, 'not_paid']);
 });
 
 test.each([

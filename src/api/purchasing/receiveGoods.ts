@@ -75,7 +75,8 @@ export async function applyReceiveOperation(
     });
     const opId = name && `${name} ${at}`;
     const change = { productId: product.id, branchId, delta, reason: 'po_receive', opId } as const;
-    const rest = isClosed && delta < 0 ? await takeWhatIsLeft(work, change) : delta;
+    // Two devices that don't see the same stock there would share out a named change differently, and count it twice.
+    const rest = isClosed && delta < 0 && !name ? await takeWhatIsLeft(work, change) : delta;
     await changeProductStock(work, { ...change, branchId: openId, delta: rest });
   }
 
@@ -192,10 +193,10 @@ function expiryOf({ expiresAt, keepsOldExpiry }: ReceivedItem, shelfLifeDays: nu
 
 /** Takes goods back from the closed branch that they came to, as far as they still lie there. Answers the rest. */
 async function takeWhatIsLeft(work: Work, change: StockChange): Promise<number> {
-  const { productId, branchId, delta, opId } = change;
+  const { productId, branchId, delta } = change;
   const left = (await branchStockOf(work, branchId!, [productId])).get(productId) ?? 0;
   const taken = Math.min(Math.max(0, left), -delta);
-  await changeProductStock(work, { ...change, delta: -taken, opId: opId && `${opId} left` });
+  await changeProductStock(work, { ...change, delta: -taken });
   return delta + taken;
 }
 
