@@ -419,6 +419,7 @@ test('each pack that is weighed is charged by what was typed of it, and a letter
     { typed: 'onion⏎1.25⏎onion⏎⏎onion⏎0⏎', cart: ['2.25 × Red Onions'] },
     { typed: 'onion⏎1.25kg⏎noodles⏎', cart: ['1.25 × Red Onions', '1 × Instant Noodles'] },
     { typed: 'noodles⏎4⏎⏎4⏎', cart: ['4 × Instant Noodles'] },
+    { typed: 'onion⏎⏎0.25⏎⏎0.25⏎', cart: ['0.25 × Red Onions'] },
     { typed: 'onion⏎1.25onion⏎.5noodles⏎noodles⏎', cart: ['1.75 × Red Onions', '2 × Instant Noodles'] },
   ];
   for (const { typed, cart } of sales) {

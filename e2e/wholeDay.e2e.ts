@@ -67,6 +67,8 @@ test('a day from the badge to the pay: drawer, dashboard, books and payroll agre
   await till.getByRole('button', { name: '● Register Open' }).click();
   const close = till.getByRole('dialog', { name: 'Close Register' });
   await close.getByText('₱1,157.26').first().waitFor();
+  await close.getByText('+₱20.00 debts paid').waitFor();
+  expect(await close.getByText(/refunds|remittances|by e-wallet/).count()).toBe(0);
   for (const [piece, count] of [
     ['₱1,000', '1'],
     ['₱50', '1'],

@@ -1,4 +1,4 @@
-import { formatEffect, formatMoney, formatSignedMoney } from '../../../domain/money.ts';
+import { formatEffect, formatMoney, formatSignedMoney, toCentavos } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import type { ClosingReportSnapshot } from '../../../domain/register/closingReport.ts';
 import type { RegisterCloseTally } from '../../../domain/register/tally.ts';
@@ -124,13 +124,27 @@ function cashFigures(summed: Summed): Figure[] {
           ),
           figure('− Expenses', -expenseTotal, entries(expenseEntries.length)),
         ];
-  const ewallet = tally?.showsEwallet ? `E-Wallet: ${formatSignedMoney(tally.expectedEwallet)}` : undefined;
+  const ewallet = tally?.showsEwallet && `E-Wallet: ${formatSignedMoney(tally.expectedEwallet)}`;
+  const notes = [ewallet, ...(tally ? besides(tally) : [])].filter(Boolean).join(' · ');
   return [
     opening,
     withFees('+ Cash Sales', close.cashSales, tally?.remittance.feesCash),
     ...changes,
-    figure('= Expected Cash', expectedCash, ewallet),
+    figure('= Expected Cash', expectedCash, notes),
   ];
+}
+
+/** What the expected cash holds besides the figures before it, so that whoever adds them up knows the rest. */
+function besides(tally: RegisterCloseTally): string[] {
+  const { remittance, utangCash, adjustmentTotal, nonExpenseAdjustmentTotal } = tally;
+  const known = tally.openAmount + tally.cashSales + remittance.cash + adjustmentTotal + utangCash;
+  const parts: [name: string, amount: number][] = [
+    ['debts paid', utangCash],
+    ['remittances', remittance.cash - remittance.feesCash],
+    ['expenses by e-wallet', tally.expenseTotal - (nonExpenseAdjustmentTotal - adjustmentTotal)],
+    ['refunds', tally.expectedCash - known],
+  ];
+  return parts.flatMap(([name, amount]) => (toCentavos(amount) === 0 ? [] : `${formatEffect(amount)} ${name}`));
 }
 
 function ewalletFigures(summed: Summed): Figure[] {

@@ -21,7 +21,7 @@ export function indexCatalogue(all: readonly ProductRecord[]): Catalogue {
   const products = all.filter((product) => !product.isContainerDeposit);
   const texts = products.map((product) => ({
     name: product.name.toLowerCase(),
-    barcodes: allBarcodes(product).join('\n').toLowerCase(),
+    barcodes: `\n${allBarcodes(product).join('\n').toLowerCase()}\n`,
   }));
   const withBarcode = indexBarcodes(offersOf(products), ({ barcodes }) => barcodes);
   let last = { text: '', found: products };
@@ -33,9 +33,11 @@ export function indexCatalogue(all: readonly ProductRecord[]): Catalogue {
       if (!wanted) return products;
       if (wanted !== last.text) {
         const words = wanted.split(/\s+/);
+        // One or two digits stand in nearly every barcode.
+        const code = /^\d{1,2}$/.test(wanted) ? `\n${wanted}\n` : wanted;
         const found = products.filter((_, at) => {
           const { name, barcodes } = texts[at]!;
-          return words.every((word) => name.includes(word)) || barcodes.includes(wanted);
+          return words.every((word) => name.includes(word)) || barcodes.includes(code);
         });
         last = { text: wanted, found };
       }

@@ -56,6 +56,8 @@ test.each([
   ['rice', 'piece', '"Rice per case" is wholesale-only — switch to Wholesale (F4) to add it.'],
   ['4800055', 'piece', '"Candles" has no price yet — set one in Inventory.'],
   ['candles', 'wholesale', '"Candles" has no price yet — set one in Inventory.'],
+  // A quantity that came too early is in many a barcode.
+  ['48', 'piece', 'No product found for "48".'],
   // Nothing to sell.
   ['3*', 'piece', undefined],
   ['  ', 'piece', undefined],

@@ -61,11 +61,11 @@ export function useProductEntry(
         const { catalogue, update } = latest.current.loaded;
         const { priceMode, highlighted, search, unknownCode, cart, selected } = currentTerminal();
         // Whoever has just rung something up means that line, not the first product with "4" or "kg" somewhere.
-        if (cart.length > 0 && highlighted === undefined && !isScan && !catalogue?.scan(text)) {
+        const line = cart.find(({ cartKey }) => cartKey === selected) ?? cart.at(-1);
+        if (line && highlighted === undefined && !isScan && !catalogue?.scan(text)) {
           // Of "1.25kg" the weight has been taken.
           if (/^kgs?$/i.test(text)) return changeSearch('');
-          if (/^\d{1,2}$/.test(text)) {
-            const line = cart.find(({ cartKey }) => cartKey === selected) ?? cart.at(-1)!;
+          if ((line.allowFraction ? /^(\d{1,2}|\d{0,2}\.\d+)$/ : /^\d{1,2}$/).test(text)) {
             const way = latest.current.isByFinger ? 'change its quantity' : `press Enter first, then ${text}`;
             toast(`For ${text} × ${line.name} ${way}.`);
             changeSearch('');
