@@ -125,7 +125,7 @@ function cashFigures(summed: Summed): Figure[] {
           figure('− Expenses', -expenseTotal, entries(expenseEntries.length)),
         ];
   const ewallet = tally?.showsEwallet && `E-Wallet: ${formatSignedMoney(tally.expectedEwallet)}`;
-  const notes = [ewallet, ...(tally ? besides(tally) : [])].filter(Boolean).join(' · ');
+  const notes = [...(tally ? besides(tally) : []), ewallet].filter(Boolean).join(' · ');
   return [
     opening,
     withFees('+ Cash Sales', close.cashSales, tally?.remittance.feesCash),
