@@ -48,6 +48,7 @@ test.each([
   [{ status: 'received' }, 24_500, '₱22,050.00 more was paid than came.'],
   [{ status: 'cancelled' }, 24_500, '₱22,050.00 more was paid than came.'],
   [{ status: 'ordered' }, 24_500, '₱22,050.00 more was paid than the order says.'],
+  [{ ...bill, amountToApprove: 4500 }, 0, '₱2,050.00 more was paid than the bill says.'],
   [bill, 2450, false],
 ])('of %o at ₱2,450 and ₱%d paid the card says %o', (details, amountPaid, told) => {
   expect(paidTooMuch(order({ ...details, totalCost: 2450, amountPaid }))).toBe(told);

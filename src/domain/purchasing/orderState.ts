@@ -67,14 +67,18 @@ export function paymentBadges(order: Paid): [text: string, tone: 'Good' | 'Amber
   return isMarkedPaid(order) ? [['Marked Paid', 'Good']] : [['Not Paid', 'Danger']];
 }
 
-/** By how much too much was paid, in words: in advance, before somebody corrected the price, or for goods that went back. */
+/**
+ * By how much too much was paid, in words: in advance, before somebody corrected the price, or for goods that went back. Also
+ * what a cashier paid, for whoever approves it.
+ */
 export function paidTooMuch({
   status,
   expenseCategory,
   totalCost,
   amountPaid,
+  amountToApprove,
 }: Owed & Pick<PurchaseOrder, 'status' | 'expenseCategory'>): string | false {
-  const excess = amountPaid - totalCost;
+  const excess = amountPaid + (amountToApprove ?? 0) - totalCost;
   const isOver = isDelivered(status) || status === 'cancelled';
   const owed = expenseCategory ? 'the bill says' : isOver ? 'came' : 'the order says';
   return excess >= TOLERANCE && `${groupedPesos(excess)} more was paid than ${owed}.`;

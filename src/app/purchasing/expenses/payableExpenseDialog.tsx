@@ -4,6 +4,7 @@ import { readNumber } from '../../../domain/numbers.ts';
 import { paidTooMuch } from '../../../domain/purchasing/orderState.ts';
 import { isFromClosedDrawer } from '../../../domain/purchasing/payments.ts';
 import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
+import { useAuth } from '../../shell/auth.ts';
 import { useRecording } from '../../shell/recording.ts';
 import { useSettings } from '../../store/api.ts';
 import { DialogMessage, Field, FormDialog, Input, MoneyField, Select, useDraft } from '../../ui/index.ts';
@@ -92,10 +93,13 @@ export function PayableExpenseDialog({ expense, onClose }: { expense?: PurchaseO
 
 /** For who has paid what they had typed wrong. A payment that is taken back leaves the month in which it was made. */
 function WayToPayLess({ billId }: { billId: number }) {
+  const { may } = useAuth();
   const { data: payments = [] } = usePurchaseOrderPayments(billId);
+  const takeBack = payments.some(({ status }) => status === 'pending') ? 'reject' : 'void';
+  if (!may('manageBuying')) return `If less was paid, an admin or manager can ${takeBack} the payment.`;
   const isOfOtherMonth = payments.some(({ status, paidAt }) => status !== 'pending' && !isThisMonth(paidAt));
   const source = payments.some(isFromClosedDrawer) ? ', from the Store Fund if its drawer is closed' : '';
-  return `If less was paid, open the bill, void the payment and pay again${source}.${isOfOtherMonth ? ' The Books count the new one today.' : ''}`;
+  return `If less was paid, open the bill, ${takeBack} the payment and pay again${source}.${isOfOtherMonth ? ' The Books count the new one today.' : ''}`;
 }
 
 const fieldsOf = (expense?: PurchaseOrder) => ({

@@ -140,7 +140,7 @@ function Progress({ order }: { order: ListedOrder }) {
   // What was paid for an order that was cancelled may have to come back.
   const isPaid = isFullyPaid(order) && status !== 'cancelled';
   const excess = paidTooMuch(order);
-  const tone = isPaid && !excess ? 'text-good' : amountPaid > 0 ? 'text-amber' : 'text-danger';
+  const tone = isPaid && !excess ? 'text-good' : amountPaid > 0 || excess ? 'text-amber' : 'text-danger';
   return (
     <div className="pointer-events-none w-30 shrink-0 text-right phone:w-28">
       <div className="money text-base font-semibold">
