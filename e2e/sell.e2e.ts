@@ -648,6 +648,12 @@ test('by touch a second tap opens no register, and 30 eggs are typed, or none', 
   await page.keyboard.type('1.2');
   await page.keyboard.press('Enter');
   await page.getByText('1.2 × ₱160.00').waitFor();
+  // A number that came too early opens the field that it is for.
+  for (const typed of ['2', '1.5']) {
+    await page.keyboard.type(typed, { delay: 90 });
+    await page.keyboard.press('Enter');
+  }
+  await page.getByText('1.5 × ₱160.00').waitFor();
   await page.keyboard.type('3*noodles', { delay: 90 });
   await page.getByRole('button', { name: /Charge/ }).tap();
   await page.getByText('Not in the cart: "3*noodles"').waitFor();

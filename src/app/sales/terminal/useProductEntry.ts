@@ -66,11 +66,14 @@ export function useProductEntry(
           // Of "1.25kg" the weight has been taken.
           if (/^kgs?$/i.test(text)) return changeSearch('');
           if ((line.allowFraction ? /^(\d{1,2}|\d{0,2}\.\d+)$/ : /^\d{1,2}$/).test(text)) {
-            const way = latest.current.isByFinger ? 'change its quantity' : `press Enter first, then ${text}`;
+            const { isByFinger } = latest.current;
+            const way = isByFinger ? 'change its quantity' : `press Enter first, then ${text}`;
             toast(`For ${text} × ${line.name} ${way}.`);
             changeSearch('');
-            // Enter is for this line now, also when a stored cart came back without a selected one.
-            changeTerminal({ selected: line.cartKey });
+            // Enter is for this line now, also when a stored cart came back without a selected one. A finger has none, and under
+            // the tiles no other way to the quantity of pieces.
+            const { cartKey } = line;
+            changeTerminal({ selected: cartKey, editing: isByFinger ? { cartKey, what: 'quantity' } : undefined });
             searchBox.current?.blur();
             return playRefusal();
           }
