@@ -59,25 +59,9 @@ export function useProductEntry(
     return {
       enter(text, isScan) {
         const { catalogue, update } = latest.current.loaded;
-        const { priceMode, highlighted, search, unknownCode, cart, selected } = currentTerminal();
-        // Whoever has just rung something up means that line, not the first product with "4" or "kg" somewhere.
-        const line = cart.find(({ cartKey }) => cartKey === selected) ?? cart.at(-1);
-        if (line && highlighted === undefined && !isScan && !catalogue?.scan(text)) {
-          // Of "1.25kg" the weight has been taken.
-          if (/^kgs?$/i.test(text)) return changeSearch('');
-          if ((line.allowFraction ? /^(\d{1,2}|\d{0,2}\.\d+)$/ : /^\d{1,2}$/).test(text)) {
-            const { isByFinger } = latest.current;
-            const way = isByFinger ? 'change its quantity' : `press Enter first, then ${text}`;
-            toast(`For ${text} × ${line.name} ${way}.`);
-            changeSearch('');
-            // Enter is for this line now, also when a stored cart came back without a selected one. A finger has none, and under
-            // the tiles no other way to the quantity of pieces.
-            const { cartKey } = line;
-            changeTerminal({ selected: cartKey, editing: isByFinger ? { cartKey, what: 'quantity' } : undefined });
-            searchBox.current?.blur();
-            return playRefusal();
-          }
-        }
+        const { priceMode, highlighted, search, unknownCode } = currentTerminal();
+        const isSearch = isScan || highlighted !== undefined || !catalogue || catalogue.scan(text);
+        if (!isSearch && isForLastLine(text, latest.current.isByFinger)) return searchBox.current?.blur();
         const entry = catalogue
           ? readEntry(text, { catalogue, priceMode, highlighted, isScan: isScan || text === unknownCode })
           : { refusal: whyNotYet() };
@@ -110,6 +94,29 @@ export function useProductEntry(
       },
     };
   }, [latest, searchBox]);
+}
+
+/**
+ * Whoever has just rung something up and types "4" or "kg" means that line, not the first product with it in its name. Says
+ * how the line gets its quantity.
+ */
+function isForLastLine(text: string, isByFinger: boolean): boolean {
+  const { cart, selected } = currentTerminal();
+  const line = cart.find(({ cartKey }) => cartKey === selected) ?? cart.at(-1);
+  if (!line) return false;
+  // Of "1.25kg" the weight has been taken.
+  const isUnit = /^kgs?$/i.test(text);
+  const isQuantity = (line.allowFraction ? /^(\d{1,2}|\d{0,2}\.\d+)$/ : /^\d{1,2}$/).test(text);
+  if (!isUnit && !isQuantity) return false;
+  changeSearch('');
+  if (isQuantity) {
+    toast(`For ${text} × ${line.name} ${isByFinger ? 'change its quantity' : `press Enter first, then ${text}`}.`);
+    playRefusal();
+    // Enter is for this line now. A finger has none, and under the tiles no other way to the quantity of pieces.
+    const { cartKey } = line;
+    changeTerminal({ selected: cartKey, editing: isByFinger ? { cartKey, what: 'quantity' } : undefined });
+  }
+  return true;
 }
 
 function addToSale(
