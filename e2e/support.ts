@@ -148,21 +148,22 @@ let lastKeyAt = 0;
 interface Scanner {
   lastKeys?: readonly ('Enter' | 'Tab')[];
   msPerKey?: number;
-  /** How long its radio link stumbles in the middle of each barcode. */
+  /** How long its radio link stumbles, in the middle of each barcode or after so many of its keys. */
   msHeldUp?: number;
+  heldUpAfter?: number;
 }
 
 /** Types barcodes as a scanner does, each with its Enter. */
 export const scan = (page: Page, ...barcodes: string[]) => scanWith({}, page, ...barcodes);
 
 export async function scanWith(scanner: Scanner, page: Page, ...barcodes: string[]) {
-  const { lastKeys = ['Enter'], msPerKey = 5, msHeldUp } = scanner;
+  const { lastKeys = ['Enter'], msPerKey = 5, msHeldUp, heldUpAfter } = scanner;
   await page.waitForTimeout(Math.max(0, lastKeyAt + MS_TO_SCANNER - Date.now()));
   for (const barcode of barcodes) {
-    await pressKeys(page, [...barcode, ...lastKeys], { msPerKey, msDown: 0, msHeldUp });
+    await pressKeys(page, [...barcode, ...lastKeys], { msPerKey, msDown: 0, msHeldUp, heldUpAfter });
   }
-  // An Enter that followed at once would be the scanner's second one.
-  await page.waitForTimeout(150);
+  // An Enter that followed at once would be the scanner's second one. The keys carry their time, and none waits for it.
+  await page.waitForTimeout(150 + (msHeldUp ?? 0));
 }
 
 /** Types as people do what they know by heart: each key is down before the last one is up. */
@@ -173,13 +174,13 @@ export const typeByHeart = (page: Page, text: string) =>
 async function pressKeys(
   page: Page,
   keys: string[],
-  { msPerKey, msDown, msHeldUp = 0 }: { msPerKey: number; msDown: number; msHeldUp?: number },
+  { msPerKey, msDown, msHeldUp = 0, heldUpAfter = keys.length / 2 }: Scanner & { msPerKey: number; msDown: number },
 ) {
   const keyboard = await page.context().newCDPSession(page);
   const start = Date.now();
   const events = keys.flatMap((key, at) => {
     const press = key === 'Tab' ? { windowsVirtualKeyCode: 9 } : { text: key === 'Enter' ? '\r' : key };
-    const ms = at * msPerKey + (at < keys.length / 2 ? 0 : msHeldUp);
+    const ms = at * msPerKey + (at < heldUpAfter ? 0 : msHeldUp);
     return [{ type: 'keyDown', key, ms, ...press } as const, { type: 'keyUp', key, ms: ms + msDown } as const];
   });
   events.sort((one, other) => one.ms - other.ms);

@@ -94,7 +94,7 @@ export const look = {
 
   /** Above the till's buttons; with a dialog open at the top, as the actions of a dialog lie at its bottom. */
   toast:
-    'pointer-events-none fixed inset-x-0 bottom-6 z-70 mx-auto w-fit max-w-[min(32rem,calc(100vw-2rem))] animate-rise rounded-md border border-transparent bg-ink px-4 py-3 text-center text-sm font-medium text-surface shadow-floating phone:bottom-24 in-[body:has(.modal-overlay)]:top-[max(1rem,env(safe-area-inset-top))] in-[body:has(.modal-overlay)]:bottom-auto!',
+    'pointer-events-none fixed inset-x-0 bottom-6 z-70 mx-auto w-fit max-w-[min(32rem,calc(100vw-2rem))] animate-rise rounded-md border border-transparent bg-ink px-4 py-3 text-center text-sm font-medium text-surface shadow-floating phone:bottom-24 data-top:top-[max(1rem,env(safe-area-inset-top))] data-top:bottom-auto! in-[body:has(.modal-overlay)]:top-[max(1rem,env(safe-area-inset-top))] in-[body:has(.modal-overlay)]:bottom-auto!',
 
   // ---- Menus: a list that hangs from a button
   // (over a dialog too, for it may hang from a button there)

@@ -48,6 +48,8 @@ interface PickerProps<Item> {
   tabTakes?: boolean;
   /** Escape closes the dialog around it, not only the list: for one that opens by itself. */
   leavesEscape?: boolean;
+  /** Enter is for the dialog around it, unless an arrow has marked a row. */
+  leavesEnter?: boolean;
 }
 
 /**
@@ -233,6 +235,7 @@ function PickList<Item>({
   autoFocus,
   tabTakes,
   leavesEscape,
+  leavesEnter,
   children,
 }: PickerProps<Item> & {
   typed: string;
@@ -310,6 +313,8 @@ function PickList<Item>({
       const next = Math.max(0, Math.min(shown.length - 1, at + step));
       setHighlighted({ text, at: next });
       list.current?.querySelectorAll('[role="option"]')[next]?.scrollIntoView({ block: 'nearest' });
+    } else if (event.key === 'Enter' && leavesEnter && highlighted.text !== searched) {
+      return;
     } else if (event.key === 'Enter' && open && hangs && !searched && at < 0 && items?.some(isPicked)) {
       // The focus has only come back: who was picked stays, and the dialog around it goes on.
       onOpen?.(false);

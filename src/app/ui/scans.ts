@@ -82,6 +82,7 @@ export function watchScans() {
     return isByScanner ? LEAST_BEFORE_SCAN_MS : MOST_BETWEEN_KEYS_MS;
   };
   const before = new Map<TypedInto, string>();
+  let early: EarlyKey | undefined;
   const remember = ({ target }: Event) => {
     if (isTypedInto(target) && !before.has(target)) before.set(target, target.value);
   };
@@ -102,6 +103,7 @@ export function watchScans() {
       else {
         isByHand = false;
         isAmidTyping = typed !== '' && pause < LEAST_BEFORE_SCAN_MS;
+        early = isAmidTyping && typed.length === 1 ? { key: typed, before: new Map(before) } : undefined;
         typed = '';
         firstKey = timeStamp;
         before.clear();
@@ -121,7 +123,7 @@ export function watchScans() {
       const isSlow = msPerKey > LEAST_BY_HAND_MS;
       isByHand = isSlow && (isByHand || isDown);
       isAmidTyping &&= isSlow;
-      if (msPerKey < MOST_FOR_A_KEY_MS) endScan(event, { code, isByHand, isAmidTyping, before });
+      if (msPerKey < MOST_FOR_A_KEY_MS) endScan(event, withEarly({ code, isByHand, isAmidTyping, before }, early));
       isAfterScan = scanEnds.has(event);
       tellChoices();
     }
@@ -141,6 +143,19 @@ interface Scan {
   isAmidTyping: boolean;
   /** What stood in the fields that it was typed into. */
   before: ReadonlyMap<TypedInto, string>;
+}
+
+/** One that came by itself, shortly before a scan. */
+interface EarlyKey extends Pick<Scan, 'before'> {
+  key: string;
+}
+
+/** A radio link may hold up all but the first digit: it belongs to the scan if the screen wants that whole barcode. */
+function withEarly(scan: Scan, early?: EarlyKey): Scan {
+  const code = `${early?.key}${scan.code}`;
+  // With a zero in front it would be the same barcode, and a typed 0 has its own meaning.
+  if (!early || early.key === '0' || !isLikeBarcode(scan.code) || !taker?.wants(code)) return scan;
+  return { ...scan, code, before: new Map([...scan.before, ...early.before]) };
 }
 
 function endScan(event: KeyboardEvent, { code, isByHand, isAmidTyping, before }: Scan) {

@@ -2,18 +2,24 @@ import { useSyncExternalStore } from 'react';
 import { look } from './classes.ts';
 import { Text } from './text.tsx';
 
-let said = { shown: '', spoken: '' };
+let said = { shown: '', spoken: '', atTop: false };
 let hiding: ReturnType<typeof setTimeout> | undefined;
 let speaking: ReturnType<typeof setTimeout> | undefined;
 let redraw = () => {};
 let toasts = 0;
 
-/** Says for a moment what has happened. A failure belongs where the person is looking instead. */
-export function toast(text: string) {
+/**
+ * Says for a moment what has happened. A failure belongs where the person is looking instead. What it answers takes the text
+ * back, if it still stands there. `atTop` it covers nothing that it is about.
+ */
+export function toast(text: string, { atTop = false } = {}): () => void {
   clearTimeout(hiding);
   toasts++;
-  say({ shown: text });
+  say({ shown: text, atTop });
   hiding = setTimeout(() => say({ shown: '' }), readingTime(text));
+  return () => {
+    if (said.shown === text) say({ shown: '' });
+  };
 }
 
 /** Tells those who don't see the screen what others see on it. Of several in a row only the last one is spoken. */
@@ -36,7 +42,7 @@ function readingTime(text: string): number {
 
 /** Where the toasts appear; once in the page. */
 export function Toasts() {
-  const { shown, spoken } = useSyncExternalStore(
+  const { shown, spoken, atTop } = useSyncExternalStore(
     (onChange) => {
       redraw = onChange;
       return () => {
@@ -49,7 +55,7 @@ export function Toasts() {
     <>
       <div aria-live="polite">
         {shown && (
-          <div key={shown} className={look.toast}>
+          <div key={shown} data-top={atTop || undefined} className={look.toast}>
             <Text>{shown}</Text>
           </div>
         )}

@@ -37,6 +37,8 @@ export interface Terminal {
   search: string;
   /** The same text, when it was scanned and no product has it: a search for it would find others. */
   unknownCode?: string;
+  /** Something was added since it was typed: it stays while tiles are tapped. */
+  hasFound?: boolean;
   /** The product that Enter takes from the results; the first one when nobody has moved on. */
   highlighted?: number;
   /** The line that the keys act on. */
@@ -94,7 +96,7 @@ export function changeCart(change: (cart: CartItem[]) => CartItem[]) {
 }
 
 export function changeSearch(text: string, unknownCode?: string) {
-  changeTerminal({ search: text, highlighted: undefined, unknownCode });
+  changeTerminal({ search: text, highlighted: undefined, unknownCode, hasFound: false });
 }
 
 export function changePayment(change: Partial<Payment>) {
@@ -107,9 +109,9 @@ export function attachCustomer(loyaltyCustomerId?: number) {
 }
 
 export function openPayment() {
-  const { search } = currentTerminal();
+  const { search, hasFound } = currentTerminal();
   // Whoever has forgotten the Enter would give it away.
-  if (search.trim()) toast(`Not in the cart: "${search.trim()}"`);
+  if (search.trim() && (!hasFound || search.includes('*'))) toast(`Not in the cart: "${search.trim()}"`);
   changeTerminal({ dialog: 'payment', editing: undefined, search: '', highlighted: undefined });
 }
 
@@ -144,6 +146,16 @@ export function whenServed(then: () => void, { isAtTill }: { isAtTill: boolean }
     isWaiting = false;
     stopLooking();
   };
+}
+
+/** Calls `then` once, with the next payment. */
+export function whenPaymentOpens(then: () => void) {
+  const look = () => {
+    if (terminal.dialog !== 'payment') return;
+    watchers.delete(look);
+    then();
+  };
+  watchers.add(look);
 }
 
 /** Under way while the next sale begins. */

@@ -23,11 +23,25 @@ import {
 import { changePayment, useTerminal } from '../terminal.ts';
 
 /** Who will owe the amount, and what they owe then: the figure that decides. */
-export function CreditCustomer({ amount, autoFocus }: { amount: number; autoFocus?: boolean }) {
+export function CreditCustomer({
+  amount,
+  autoFocus,
+  onType,
+  leavesEnter,
+}: {
+  amount: number;
+  autoFocus?: boolean;
+  onType?: (text: string) => void;
+  /** What is typed is no customer: Enter picks nobody. */
+  leavesEnter?: boolean;
+}) {
   const { data: customers, error, refetch } = useCustomers();
   const { creditDueDate = '' } = useTerminal((terminal) => terminal.payment);
   const chosen = useDebtor(customers);
-  const choose = (customer?: Customer) => changePayment({ creditCustomerId: customer?.id });
+  function choose(customer?: Customer) {
+    onType?.('');
+    changePayment({ creditCustomerId: customer?.id });
+  }
   const field = useRef<HTMLDivElement>(null);
   if (useLedgersPending()) return <Notice tone="Amber">{LEDGERS_PENDING}</Notice>;
   if (!customers) {
@@ -47,13 +61,17 @@ export function CreditCustomer({ amount, autoFocus }: { amount: number; autoFocu
             none="No customers yet. Type a name to add the first one."
             autoFocus={autoFocus}
             leavesEscape={autoFocus}
+            leavesEnter={leavesEnter}
             showsPicked
             items={customers}
             choice={customerWithDebt}
             chosen={chosen}
             onPick={choose}
             // Who is typed now is not the one before.
-            onSearch={() => chosen && choose()}
+            onSearch={(text) => {
+              if (chosen) choose();
+              onType?.(text);
+            }}
             addNew={(name, take) => <NewCustomer key={name} name={name} onAdded={take} />}
           />
         </Field>

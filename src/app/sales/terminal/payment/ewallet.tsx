@@ -20,7 +20,8 @@ export interface EwalletPayment {
 
 type ReferenceState = 'checking' | 'used' | 'fresh';
 
-export function useEwalletPayment(): EwalletPayment {
+/** Whether the number was used before is asked only if it `isReference`: it may be cash. */
+export function useEwalletPayment(isReference: boolean): EwalletPayment {
   const chosen = useTerminal((terminal) => terminal.payment);
   const { accounts } = useShiftEwallet();
   const account = chosenAccount(accounts, chosen.ewalletAccountSyncId);
@@ -30,7 +31,7 @@ export function useEwalletPayment(): EwalletPayment {
     ewalletProvider: account?.provider || chosen.ewalletProvider,
     ewalletRef: chosen.ewalletRef.trim(),
   };
-  const reference = useReferenceCheck(payment);
+  const reference = useReferenceCheck(payment, isReference);
   const obstacle =
     reference === 'used'
       ? `✕ This ${payment.ewalletProvider} reference number has already been used. Please check and re-enter.`
@@ -41,11 +42,11 @@ export function useEwalletPayment(): EwalletPayment {
 const CHECK_DELAY_MS = 400;
 
 /** Asks, once the typing has stopped, whether another sale was paid under that number. */
-function useReferenceCheck(payment: Payment): ReferenceState | undefined {
+function useReferenceCheck(payment: Payment, isReference: boolean): ReferenceState | undefined {
   const { ewalletProvider: provider, ewalletRef: ref } = payment;
   const [used, setUsed] = useState<Record<string, boolean>>({});
   const name = `${provider} ${ref}`;
-  const asked = paysByEwallet(payment) && ref !== '';
+  const asked = isReference && paysByEwallet(payment) && ref !== '';
   const unknown = asked && used[name] === undefined;
   useEffect(() => {
     if (!unknown) return;

@@ -35,6 +35,7 @@ import { AmountField } from './amountField.tsx';
 import { completeSale, paymentObstacle } from './completeSale.ts';
 import { CreditCustomer, useDebtor } from './creditCustomer.tsx';
 import { EwalletFields, useEwalletPayment } from './ewallet.tsx';
+import { useMeantOtherwise } from './meantOtherwise.ts';
 import { usePaymentMethods } from './methods.ts';
 import { SplitFields } from './split.tsx';
 
@@ -47,7 +48,8 @@ export default function PaymentDialog({ totals }: { totals: CartTotals }) {
   const { data: settings } = useSettings();
   const isPhone = useIsMobileApp();
   const methods = usePaymentMethods(totals);
-  const wallet = useEwalletPayment();
+  const [meant, setTyped] = useMeantOtherwise(totals, methods);
+  const wallet = useEwalletPayment(!meant);
   const { method, loyaltyCustomerId } = wallet.payment;
   const isOnCredit = paysOnCredit(wallet.payment);
   const { data: customers } = useCustomers(isOnCredit || loyaltyCustomerId ? 'always' : 'never');
@@ -58,7 +60,7 @@ export default function PaymentDialog({ totals }: { totals: CartTotals }) {
   const { refundDue } = totals;
   const waitsForLedgers = useLedgersPending() && (isOnCredit || totals.redeemPoints > 0);
   const missing =
-    paymentObstacle(totals, payment) ?? wallet.obstacle ?? (waitsForLedgers ? LEDGERS_PENDING : undefined);
+    meant ?? paymentObstacle(totals, payment) ?? wallet.obstacle ?? (waitsForLedgers ? LEDGERS_PENDING : undefined);
   const obstacle = missing ?? (!canTransact && `${blockReason}.`);
   const [isAsking, setAsking] = useState(false);
   const entered = useRef<HTMLDivElement>(null);
@@ -72,9 +74,9 @@ export default function PaymentDialog({ totals }: { totals: CartTotals }) {
   const [isConfirmed, confirmEarly] = useEarlyYes({ isChecking, payment, totals, confirm });
 
   const fields: Record<PaymentMethod, ReactNode> = {
-    cash: <CashFields totals={totals} payment={payment} missing={missing} />,
+    cash: <CashFields totals={totals} payment={payment} missing={meant ? undefined : missing} onType={setTyped} />,
     ewallet: <EwalletFields wallet={wallet} account="📱 Account" reference="Reference Number" />,
-    credit: <CreditCustomer autoFocus amount={totals.amountDue} />,
+    credit: <CreditCustomer autoFocus amount={totals.amountDue} onType={setTyped} leavesEnter={!!meant} />,
     split: <SplitFields totals={totals} wallet={wallet} />,
   };
 
@@ -268,7 +270,17 @@ function Change({ totals, payment, missing }: { totals: CartTotals; payment: Pay
   );
 }
 
-function CashFields({ totals, payment, missing }: { totals: CartTotals; payment: Payment; missing?: string }) {
+function CashFields({
+  totals,
+  payment,
+  missing,
+  onType,
+}: {
+  totals: CartTotals;
+  payment: Payment;
+  missing?: string;
+  onType: (text: string) => void;
+}) {
   const { cashReceived } = payment;
   return (
     <>
@@ -278,13 +290,19 @@ function CashFields({ totals, payment, missing }: { totals: CartTotals; payment:
           large
           autoFocus
           value={cashReceived}
-          onChange={(cashReceived) => changePayment({ cashReceived })}
+          onChange={(cashReceived, typed) => {
+            onType(typed);
+            changePayment({ cashReceived });
+          }}
         />
       </Field>
       <QuickAmounts
         className="h-12!"
         amounts={quickCashAmounts(totals.amountDue)}
-        onChoose={(amount) => changePayment({ cashReceived: toCentavos(amount) / 100 })}
+        onChoose={(amount) => {
+          onType('');
+          changePayment({ cashReceived: toCentavos(amount) / 100 });
+        }}
       />
     </>
   );

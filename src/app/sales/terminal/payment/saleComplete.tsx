@@ -90,7 +90,7 @@ function PaidWith({ sale }: { sale: CompletedSale }) {
   const said: Record<PaymentMethod, string | undefined> = {
     cash: undefined,
     ewallet: `${ewalletProvider} — Payment Recorded`,
-    credit: undefined,
+    credit: `On credit: ${order.customerName}`,
     split: `Split: ${parts.join(' + ')}`,
   };
   return (

@@ -1,0 +1,31 @@
+import { useState } from 'react';
+import { meantOtherwise } from '../../../../domain/sales/meantOtherwise.ts';
+import type { PaymentMethod } from '../../../../domain/sales/orders.ts';
+import type { CartTotals } from '../../../../domain/sales/pricing.ts';
+import { useIsPressedByFinger } from '../../../ui/index.ts';
+import { useTerminal } from '../terminal.ts';
+import type { PaymentChoice } from './methods.ts';
+
+/**
+ * Which other way to pay is meant by what stands in the field of this one. Cash and the search for a customer tell what is
+ * typed there.
+ */
+export function useMeantOtherwise(
+  { amountDue }: CartTotals,
+  methods: readonly PaymentChoice[],
+): [meant: string | undefined, setTyped: (text: string) => void] {
+  const { method, cashReceived, ewalletRef } = useTerminal((terminal) => terminal.payment);
+  const [typed, setTyped] = useState({ method, text: '' });
+  const isByFinger = useIsPressedByFinger();
+  const text = typed.method === method ? typed.text : '';
+  const stands: Record<PaymentMethod, string> = {
+    cash: text || String(cashReceived),
+    ewallet: ewalletRef,
+    credit: text,
+    split: '',
+  };
+  const isOnlyCash = methods.some((each) => each.method === 'ewallet' && each.disabled);
+  const meant = method === 'cash' && isOnlyCash ? undefined : meantOtherwise(method, stands[method], amountDue);
+  // A finger presses no such keys.
+  return [isByFinger ? meant?.replace(/ \(F\d+\)/, '') : meant, (text) => setTyped({ method, text })];
+}

@@ -1,0 +1,37 @@
+import { formatMoney, toCentavos } from '../money.ts';
+import type { PaymentMethod } from './orders.ts';
+
+/**
+ * The way to pay stays from one sale to the next, and who types without looking means another: money where a reference or a
+ * customer is asked for, a reference where the cash is. Names the way that was meant; nothing for what fits.
+ */
+export function meantOtherwise(method: PaymentMethod, typed: string, amountDue: number): string | undefined {
+  return answers[method]?.(typed.trim(), amountDue);
+}
+
+const answers: Record<PaymentMethod, ((text: string, amountDue: number) => string | undefined) | undefined> = {
+  cash: (text, amountDue) =>
+    isReference(text, amountDue) ? `${inCash(text)} For a reference choose E-Wallet (F11).` : undefined,
+  ewallet(text, amountDue) {
+    if (isMoneyFor(amountDue, text)) return `${inCash(text)} Choose Cash (F10). Else type more digits.`;
+    return /^\D{3,}$/.test(text) ? 'A reference has digits. For a debt choose Credit (F9).' : undefined;
+  },
+  credit: (text, amountDue) => (isMoneyFor(amountDue, text) ? `${inCash(text)} Choose Cash (F10).` : undefined),
+  split: undefined,
+};
+
+const inCash = (text: string) => `${formatMoney(text)} in cash?`;
+
+/** No amount begins with "02", and nobody hands over ₱1,000 too much, unless they want their notes changed. */
+function isReference(text: string, amountDue: number): boolean {
+  const cash = Number(text);
+  return /^0\d/.test(text) || (cash - amountDue >= 1000 && cash % 100 !== 0);
+}
+
+/** What a customer hands over: the exact amount, up to ₱50 more in coins and notes, or in notes up to the next 1,000. */
+function isMoneyFor(amountDue: number, text: string): boolean {
+  if (!/^[1-9]\d*(\.\d*)?$/.test(text)) return false;
+  const cash = toCentavos(Number(text));
+  const over = cash - toCentavos(amountDue);
+  return over === 0 || (over > 0 && ((over <= 50_00 && cash % 5_00 === 0) || (over < 1000_00 && cash % 100_00 === 0)));
+}
