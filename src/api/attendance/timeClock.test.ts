@@ -44,6 +44,19 @@ test('a badge clocks in and out in turn, and a scan within a minute repeats the 
   expect(items.map(({ action }: { action: string }) => action).sort()).toEqual(['clock_in', 'clock_out']);
 });
 
+test.each([
+  ['08:04', '600', { deductedMinutes: 12 }],
+  ['08:00', '600', {}],
+  ['08:06', '600', {}],
+  ['08:04', null, {}],
+])('who is greeted as on time at %s with a rate of %s hears what payroll deducts', async (came, payRate, expected) => {
+  vi.setSystemTime(new Date(`2026-12-23T${came}`));
+  const hired = { payType: 'daily', payRate, scheduledClockOut: '17:00', createdAt: new Date('2026-01-01') } as const;
+  await queries(shop.database).update(usersTable).set(hired).where(eq(usersTable.id, 2));
+  const { user, action, recordId, clockTime, lateBy, ...more } = (await scan()).body;
+  expect(more).toEqual(expected);
+});
+
 test.each(['08:17', '07:50'])(
   'who comes at %s for a duty of a day and a night is not asked the next morning',
   async (start) => {

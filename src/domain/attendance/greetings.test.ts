@@ -14,6 +14,11 @@ const ASKED = 'Leaving? You are done. Just arrived? Scan again to clock in, and 
 
 test.each<[Partial<AttendanceScanResult>, string, string | undefined]>([
   [{ lateBy: 5 }, 'Welcome, Ana — clocked in at 08:05', 'Scheduled 08:00 — on time'],
+  [
+    { lateBy: 4, deductedMinutes: 12 },
+    'Welcome, Ana — clocked in at 08:05',
+    'Scheduled 08:00 — on time; payroll deducts 12 min',
+  ],
   [{ lateBy: 6 }, 'Welcome, Ana — clocked in at 08:05', 'Scheduled 08:00 — 6 min late today'],
   [{ lateBy: -6 }, 'Welcome, Ana — clocked in at 08:05', 'Scheduled 08:00 — 6 min early'],
   [{ lateBy: null }, 'Welcome, Ana — clocked in at 08:05', undefined],

@@ -33,15 +33,23 @@ export function greetingFor({ action, alreadyRecorded, user, clockTime, ...resul
     const detail = `Shift duration: ${formatDurationMinutes(minutes)}`;
     return { kind: 'ok', title: `Goodbye, ${name} — clocked out at ${time}`, detail };
   }
-  const detail = describeArrival(user.scheduledClockIn, result.lateBy);
+  const detail = describeArrival(user.scheduledClockIn, result);
   return { kind: 'ok', title: `Welcome, ${name} — clocked in at ${time}`, detail };
 }
 
-function describeArrival(scheduled?: string | null, lateBy?: number | null): string | undefined {
+function describeArrival(
+  scheduled: string | null | undefined,
+  { lateBy, deductedMinutes }: Pick<AttendanceScanResult, 'lateBy' | 'deductedMinutes'>,
+): string | undefined {
   if (!scheduled || lateBy === undefined || lateBy === null) return undefined;
   if (lateBy > ON_TIME_MINUTES) return `Scheduled ${scheduled} — ${lateBy} min late today`;
-  return `Scheduled ${scheduled} — ${lateBy < -ON_TIME_MINUTES ? `${-lateBy} min early` : 'on time'}`;
+  if (lateBy < -ON_TIME_MINUTES) return `Scheduled ${scheduled} — ${-lateBy} min early`;
+  return `Scheduled ${scheduled} — on time${deductedMinutes ? `; payroll deducts ${deductedMinutes} min` : ''}`;
 }
+
+/** Whether somebody is late whom the greeting calls on time. */
+export const isLateOnTime = (lateBy: number | null): boolean =>
+  lateBy !== null && lateBy > 0 && lateBy <= ON_TIME_MINUTES;
 
 /** What stands above the reason when a scan did not count. The status is that of the answer, if there was any. */
 export function failureTitle(status = 0): string {

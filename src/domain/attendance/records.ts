@@ -35,6 +35,8 @@ export interface AttendanceScanResult {
   clockTime: string;
   /** Minutes after they were due; negative when they came early. */
   lateBy?: number | null;
+  /** The minutes that payroll deducts for being late, of who is greeted as on time; absent where it deducts none. */
+  deductedMinutes?: number;
   durationMinutes?: number;
   /** Of one that ends on another day: whether the person seems to have been on duty until now. */
   isWholeDuty?: boolean;

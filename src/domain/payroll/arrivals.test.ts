@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { arrivalAt } from './arrivals.ts';
-import { clocked, recordsOf, weekly } from './people.fixtures.ts';
+import { arrivalAt, deductedForArrival } from './arrivals.ts';
+import { clocked, type Given, hours, pay, RULES, recordsOf, weekly } from './people.fixtures.ts';
 
 test.each([
   // Weekly hours, what was clocked: when the last was due, and by how much they were late.
@@ -17,4 +17,32 @@ test.each([
   const schedule = weekly('0,1,2,3,4,5,6', ...(hours.split(' ') as [string, string?]));
   const records = recordsOf({ weekly: [schedule], clocked: ofPerson });
   expect(arrivalAt(records, ofPerson.at(-1)!.clockIn)).toEqual({ due, lateBy });
+});
+
+const daily = { weekly: [weekly('0,1,2,3,4,5,6', '08:00-12:00', '13:00-17:00')] };
+const lateTwice = clocked('1 08:02-12:00', '1 13:04-');
+
+test.each<[string, Given, object, number]>([
+  ['comes late to both parts of the day', { clocked: lateTwice }, {}, 12],
+  ['is forgiven five minutes', { clocked: lateTwice }, { graceMinutes: 5 }, 0],
+  ['works where lateness costs nothing', { clocked: lateTwice }, { lateMultiplier: 0 }, 0],
+  ['comes back from a break', { clocked: clocked('1 13:00-14:00', '1 14:30-') }, {}, 0],
+  ['was gone for a moment', { clocked: clocked('1 13:00-13:03', '1 13:04-') }, {}, 0],
+  [
+    'has other hours that day',
+    { overrides: [{ day: '2026-06-01', isLeave: false, leaveKind: null, ...hours('13:02-17:00') }] },
+    {},
+    6,
+  ],
+  ['has flexible hours', { person: { isFlexibleHours: true } }, {}, 0],
+  ['has no rate', { person: { payRate: null } }, {}, 0],
+])('what payroll deducts for the last clock-in of who %s', (_, given, rules, expected) => {
+  const records = { ...daily, clocked: clocked('1 13:04-'), ...given };
+  const all = { ...RULES, graceMinutes: 0, ...rules };
+  const last = records.clocked.at(-1)!.clockIn;
+  expect(deductedForArrival(recordsOf(records), all, last)).toBe(expected);
+  // As on the payslip, which has the earlier ones of the day besides.
+  const before = { ...records, clocked: records.clocked.slice(0, -1) };
+  const [now, then] = [records, before].map((known) => pay(known, { rules: all, now: new Date(last) }));
+  expect((now?.lateDeductionMinutes ?? 0) - (then?.lateDeductionMinutes ?? 0)).toBe(expected);
 });

@@ -2,7 +2,8 @@ import { minuteOfDay, timeOfMinute } from '../attendance/shifts.ts';
 import { addDays, formatLocalDate } from '../dates.ts';
 import { clockedDuring, shiftsOf } from './clockedDays.ts';
 import { punctualityOf } from './measuredTime.ts';
-import type { PayRecords } from './payRecords.ts';
+import { employedDuring, isPaid, type PayRecords, type PayRules } from './payRecords.ts';
+import { workedDuring } from './workedTime.ts';
 
 /** How somebody who clocked in stands with their hours. */
 export interface Arrival {
@@ -26,6 +27,16 @@ export function arrivalAt(records: PayRecords, clockIn: number): Arrival {
   if (start === null) return { due: null, lateBy: null };
   const isFirst = parts.indexOf(shift) === parts.length - 1;
   return { due: timeOfMinute(start), lateBy: isFirst ? came.minute - start : null };
+}
+
+/** How many minutes payroll deducts because somebody came late with this clock-in. */
+export function deductedForArrival(records: PayRecords, rules: PayRules, clockIn: number): number {
+  const day = formatLocalDate(clockIn);
+  const [start, end] = [addDays(day, -1), addDays(day, 1)].map((near) => new Date(`${near}T00:00`)) as [Date, Date];
+  const period = isPaid(records.person) && employedDuring(records.person, { start, end, payDate: end, isRange: true });
+  if (!period) return 0;
+  const times = workedDuring(records, period, rules, new Date(clockIn)).days.flatMap((worked) => worked.times);
+  return times.find(({ clocked }) => clocked.clockIn === clockIn)?.late.deducted ?? 0;
 }
 
 /** Of some people only this is noted: it costs them nothing to be late, but they are told. */
