@@ -64,6 +64,9 @@ test('a branch asks for stock, the owner approves, and less arrives than was sen
 
   // The other branch hears of it by itself.
   await page.getByRole('button', { name: 'Receive' }).click();
+  // By the case, as it was asked for: what that would lose is told before it is lost.
+  await enter(page.getByLabel('Received of Cola'), '2');
+  await page.getByText('Missing: 46 × Cola').waitFor();
   await enter(page.getByLabel('Received of Cola'), '46');
   await page.getByRole('button', { name: 'Confirm Receive' }).click();
   await page.getByRole('dialog').waitFor({ state: 'detached' });

@@ -3,6 +3,7 @@ import { product } from './products.fixtures.ts';
 import {
   addProductToTransfer,
   formatTransferQty,
+  missingOnArrival,
   piecesOfDraftItem,
   refusedProducts,
   type StockTransferItem,
@@ -39,4 +40,21 @@ test('a refusal names every product', () => {
     '• Soap: need 5, only 0 at source',
   ]);
   expect(refusedProducts({ error: 'Transfer is sent' })).toBeUndefined();
+});
+
+test.each<[string, number[], string[]]>([
+  ['cases in place of tins', [7, 2.3, 10, 5, 0], ['343 Sardines']],
+  ['less of a weight', [350, 2.1, 10, 5, 0], ['0.2 Rice']],
+  ['less on one line of a product, and as much more on the other', [350, 2.3, 5, 10, 0], []],
+  ['nothing', [0, 0, 0, 0, 0], ['350 Sardines', '2.3 Rice', '15 Soap']],
+])('who receives %s is told what is missing', (_, arrived, expected) => {
+  const items = [
+    { productId: 1, productName: 'Sardines', qtyRequested: 350 },
+    { productId: 2, productName: 'Rice', qtyRequested: 2.3 },
+    { productId: 3, productName: 'Soap', qtyRequested: 10 },
+    { productId: 3, productName: 'Soap', qtyRequested: 5 },
+    { productId: 4, productName: 'Vinegar', qtyRequested: 6, isDeleted: true },
+  ] as StockTransferItem[];
+  const missing = missingOnArrival(items, arrived);
+  expect(missing.map(({ productName, quantity }) => `${quantity} ${productName}`)).toEqual(expected);
 });

@@ -1,5 +1,10 @@
 import { useState } from 'react';
-import { arrivedByProduct, formatTransferQty, type StockTransfer } from '../../../domain/catalog/stockTransfers.ts';
+import {
+  arrivedByProduct,
+  formatTransferQty,
+  missingOnArrival,
+  type StockTransfer,
+} from '../../../domain/catalog/stockTransfers.ts';
 import { refresh } from '../../shell/queries.ts';
 import {
   cx,
@@ -26,7 +31,7 @@ export function ReceiveTransferModal({ transfer, onClose }: { transfer: StockTra
   );
   const [receivedContactName, setContact] = useState(transfer.assignedReceiverName ?? '');
   const plan = [logisticsName && `Via: ${logisticsName}`, plannedReceiveDate && `Planned date: ${plannedReceiveDate}`];
-  const isShort = items.some(({ isDeleted, qtyRequested }, at) => !isDeleted && arrived[at]! < qtyRequested);
+  const missing = missingOnArrival(items, arrived);
   return (
     <FormDialog
       className="max-w-xl! phone:max-w-none!"
@@ -40,6 +45,7 @@ export function ReceiveTransferModal({ transfer, onClose }: { transfer: StockTra
         await refresh('stockTransfers', ...ABOUT_STOCK);
       }}
       onClose={onClose}
+      result={missing.length > 0 && <Missing products={missing} />}
     >
       <DialogMessage className="text-ink-2">
         Receiving at{' '}
@@ -92,11 +98,6 @@ export function ReceiveTransferModal({ transfer, onClose }: { transfer: StockTra
           </tbody>
         </PlainTable>
       </div>
-      {isShort && (
-        <Notice tone="Amber" className="mb-4">
-          What is missing leaves the stock; what came back has to be added where it lies.
-        </Notice>
-      )}
       <Field label="Received by — contact name (optional)">
         <Input
           placeholder="e.g. name of the staff who physically counted the delivery"
@@ -105,5 +106,25 @@ export function ReceiveTransferModal({ transfer, onClose }: { transfer: StockTra
         />
       </Field>
     </FormDialog>
+  );
+}
+
+/** Cases that are typed for pieces are seen here: what is confirmed so is gone for good. */
+function Missing({ products }: { products: ReturnType<typeof missingOnArrival> }) {
+  return (
+    <Notice tone="Amber" className="max-h-36 overflow-y-auto">
+      <div className="min-w-0 wrap-anywhere">
+        What is missing leaves the stock; what came back has to be added where it lies.
+        <b className="mt-1 block font-semibold">
+          Missing:{' '}
+          {products.map(({ productId, productName, quantity }, at) => (
+            <span key={productId}>
+              {at > 0 && ', '}
+              {quantity} × <bdi>{productName}</bdi>
+            </span>
+          ))}
+        </b>
+      </div>
+    </Notice>
   );
 }
