@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { attendanceRecordsTable } from '../src/database/schema/index.ts';
-import { formatLocalDate } from '../src/domain/dates.ts';
+import { addDays, formatLocalDate } from '../src/domain/dates.ts';
 import { enter, type OpenShop, openShop } from './support.ts';
 
 let open: OpenShop;
@@ -230,4 +230,41 @@ test('who left in the middle of last month is found with their last payslip, and
   // On from the whole month, not from the day on which Lito left.
   await first.getByRole('button', { name: 'Next period →' }).click();
   await first.getByText('No staff configured yet').waitFor();
+});
+
+test('what is unpaid of yesterday is ticked where the list says, whether or not a part of it was', async () => {
+  // Nobody else is paid here.
+  const open = await openShop();
+  onTestFinished(() => open.close());
+  const { shop } = open;
+  const owner = await shop.signedIn();
+  const yesterday = addDays(formatLocalDate(), -1);
+  const hired = { createdAt: new Date('2026-01-01'), payType: 'daily', payRate: '600', paySchedule: 'daily' } as const;
+  for (const fullName of ['Ana Reyes', 'Ben Cruz']) {
+    const { user } = await shop.signedIn('staff', { fullName, ...hired });
+    const [clockIn, clockOut] = ['08:00', '17:00'].map((time) => `${yesterday}T${time}`);
+    await owner.post('/api/attendance', { userId: user.id, clockIn, clockOut });
+    if (fullName === 'Ben Cruz') continue;
+    const period = { userId: user.id, periodStartBucket: yesterday, periodEndBucket: yesterday };
+    await owner.post('/api/attendance/payroll/mark-paid', { ...period, salary: 550 });
+  }
+  const page = await open.pageOf(owner, '/attendance');
+  const manager = await open.pageOf(await shop.signedIn('manager'), '/attendance');
+  for (const screen of [page, manager]) {
+    await screen.getByRole('tab', { name: 'Payroll' }).click();
+    await screen.getByText(/^₱50\.00 unpaid from /).waitFor();
+  }
+  const hint = page.getByText('Handed out what is unpaid? Tick it under ← Prev period.');
+  await hint.waitFor();
+  expect(await manager.getByText('Handed out what is unpaid?').count()).toBe(0);
+
+  await page.getByRole('button', { name: '← Prev period' }).click();
+  await hint.waitFor({ state: 'detached' });
+  for (const name of ['Ana Reyes', 'Ben Cruz']) {
+    await page.getByLabel(`${name}: paid`).check();
+    await page.getByRole('row', { name }).getByTitle('click to unmark').waitFor();
+  }
+  await page.getByRole('button', { name: 'Back to current' }).click();
+  await page.getByRole('row', { name: 'Ana Reyes' }).waitFor();
+  expect(await page.getByText(/unpaid/).count()).toBe(0);
 });

@@ -189,6 +189,9 @@ test('a wage that two phones mark as paid was paid by the first, and both hear w
       kept ->> '$.outcome.days.2023-03-03'
     FROM payroll_payments WHERE period_start_bucket = '2023-03-01'`;
   expect(await agreed(phones, PAID)).toEqual([`${office!.user.fullName},400,600,600`]);
+  // What was earned after the tick is handed out by whoever has seen the tick.
+  await phones[0]!.ask('POST', mark, { ...month, salary: 600, handedOut: 400 });
+  expect(await agreed(phones, PAID)).toEqual([`${office!.user.fullName},600,600,600`]);
   await phones[1]!.ask('POST', mark, { ...month, paid: false });
   expect(await agreed(phones, PAID)).toEqual([',,,']);
 

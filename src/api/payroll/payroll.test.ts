@@ -140,6 +140,10 @@ test('who has paid somebody first stays noted, and what was paid outlasts a rais
   expect(await salaries()).toEqual([1200, 1200, 900]);
   await admin!.put(`/api/users/${ben!.user.id}`, { employmentStatus: 'terminated', terminatedAt: '2026-06-30' });
   expect(await salaries()).toEqual([1200, 1200, 900]);
+  // The rest is paid by whoever knows of the first part, once, and at the rate of then.
+  expect(await mark(admin!, { salary: 1200, handedOut: 900 })).toMatchObject({ status: 200, body: { paidAt } });
+  expect(await mark(admin!, { salary: 1200, handedOut: 900 })).toMatchObject({ status: 409 });
+  expect(await salaries()).toEqual([1200, 1200, 1200]);
   await mark(admin!, { paid: false });
   expect(await salaries()).toEqual([1600, 1600, undefined]);
   await admin!.put(`/api/users/${ben!.user.id}`, { payRate: 600, employmentStatus: 'active' });

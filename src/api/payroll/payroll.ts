@@ -92,13 +92,18 @@ payroll.post('/payroll/mark-paid', requireRight('runPayroll'), async (req, res) 
   );
   const stored = await req.db.select().from(t).where(isOfPeriod).get();
   const isPaid = paid !== false;
+  const handedOut = typeof salary === 'number' ? salary : undefined;
   if (isPaid && stored?.paid) {
+    const before = stored.kept?.handedOut;
+    // Who knows what was handed out before adds the rest to it; nobody else pays a second time.
+    if (handedOut && before !== undefined && before === req.body.handedOut && handedOut > before) {
+      return res.json<PayrollPayment>(paymentRecord(await payRest(req, stored, handedOut)));
+    }
     // Who has paid first stays noted.
     const isOwn = stored.paidByUserId === req.session.userId;
     if (!isOwn) refuse(409, `Already paid by ${stored.paidByName ?? 'somebody else'}`);
     return res.json<PayrollPayment>(paymentRecord(stored));
   }
-  const handedOut = typeof salary === 'number' ? salary : undefined;
   const days = { from: periodStartBucket, to: periodEndBucket };
   const payment = isPaid ? await paidNow(req, person, days, handedOut) : NOT_PAID;
   const userName = person.fullName || person.username;
@@ -119,6 +124,15 @@ async function paidNow(work: Work, person: typeof usersTable.$inferSelect, days:
     paidByName: work.session.userName ?? null,
     kept: { terms: termsOf(records!), handedOut },
   };
+}
+
+/** On the terms of payday: a raise since then is not in it. */
+async function payRest(work: Work, stored: typeof t.$inferSelect, handedOut: number) {
+  const { id, paidAt, paidByUserId, paidByName, kept } = stored;
+  // Else the store server takes what a phone tells for a second payment, of which only the first counts.
+  await updateRow(work, t, id, NOT_PAID, ofPerson(work));
+  const payment = { paid: true, paidAt, paidByUserId, paidByName, kept: { ...kept!, handedOut } };
+  return (await updateRow(work, t, id, payment, ofPerson(work)))!;
 }
 
 const NOT_PAID = { paid: false, paidAt: null, paidByUserId: null, paidByName: null, kept: null };

@@ -82,13 +82,17 @@ export const usePayrollOfDays = ({ from, to }: Days) =>
     refetchInterval: 5 * 60_000,
     enabled: from !== '' && to !== '',
   });
-/** With the salary that the person gets then, as the screen shows it. */
-export const markPayrollPaid = ({ userId, periodStartBucket, periodEndBucket, salary }: PayrollSums, paid: boolean) =>
+/** With the salary that the person gets then, as the screen shows it, and what they have got of it already. */
+export const markPayrollPaid = (
+  { userId, periodStartBucket, periodEndBucket, salary, handedOut }: PayrollSums,
+  paid: boolean,
+) =>
   post<PayrollPayment>('/api/attendance/payroll/mark-paid', {
     userId,
     periodStartBucket,
     periodEndBucket,
     salary,
+    handedOut,
     paid,
   });
 

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { addDays, latest, todayLocalDate } from '../../domain/dates.ts';
 import { type DataSource, isPartial } from '../../domain/deviceSync.ts';
 import { countOf } from '../../domain/numbers.ts';
-import type { PayrollReport, PayrollSums } from '../../domain/payroll/payroll.ts';
+import { isPartlyPaid, type PayrollReport, type PayrollSums } from '../../domain/payroll/payroll.ts';
 import {
   paidOtherwiseText,
   payPeriodHistory,
@@ -26,6 +26,7 @@ import {
   Loaded,
   Menu,
   MenuItem,
+  Notice,
   Select,
   Table,
   toast,
@@ -226,12 +227,13 @@ function PayrollList({ items, onOpen }: { items: PayrollSums[]; onOpen: (paper: 
   const byFinger = useIsPressedByFinger();
 
   // The list is read again also after a refusal: somebody else has paid meanwhile.
-  const mark = (item: PayrollSums) => markPayrollPaid(item, !item.paid).finally(() => refresh('attendance'));
+  const mark = (item: PayrollSums) =>
+    markPayrollPaid(item, !item.paid || isPartlyPaid(item)).finally(() => refresh('attendance'));
 
   async function markPaid(item: PayrollSums) {
     const isOver = item.periodEndBucket < todayLocalDate();
     // Nobody can tell any more what was handed out once the mark is gone.
-    if (item.paid && (isOver || paidOtherwiseText(item))) return setUnmarking(item);
+    if (item.paid && !isPartlyPaid(item) && (isOver || paidOtherwiseText(item))) return setUnmarking(item);
     setMarking(item);
     await act(async () => {
       await mark(item);
@@ -248,16 +250,22 @@ function PayrollList({ items, onOpen }: { items: PayrollSums[]; onOpen: (paper: 
     onPayslip: ({ userId }: PayrollSums) => onOpen('payslip', userId),
     onTimeRecord: ({ userId }: PayrollSums) => onOpen('record', userId),
   };
+  const isUnpaid = items.some(({ unpaidBefore }) => unpaidBefore);
   return (
     <>
       {error && <ErrorLine className="px-4 pb-3 phone:px-3">{error}</ErrorLine>}
+      {isUnpaid && may('runPayroll') && (
+        <Notice tone="Amber" className="mx-4 mb-3 phone:mx-3">
+          Handed out what is unpaid? Tick it under ← Prev period.
+        </Notice>
+      )}
       <Table
         label="Payroll"
         rows={items}
         rowKey={({ userId, periodStartBucket }) => `${userId} ${periodStartBucket}`}
         columns={payrollColumns(row, items, byFinger)}
         tall
-        wraps={items.some(({ unpaidBefore }) => unpaidBefore)}
+        wraps={isUnpaid}
         phone={(item) => <PayrollItemCard item={item} {...row} />}
         phoneHeight={150}
         rowClass={({ paid }) => (paid ? undefined : 'bg-amber-soft/35')}

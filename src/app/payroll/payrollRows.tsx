@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { daysUntil, formatDay } from '../../domain/dates.ts';
 import { formatMoney } from '../../domain/money.ts';
 import { countOf, sum } from '../../domain/numbers.ts';
-import type { PayrollSums } from '../../domain/payroll/payroll.ts';
+import { isPartlyPaid, type PayrollSums } from '../../domain/payroll/payroll.ts';
 import {
   paidOtherwiseText,
   payDueText,
@@ -34,7 +34,12 @@ const deductedForDays = (days: number, { absentDeductionAmount, absentInPeriod, 
   (absentDeductionAmount * days) / (absentInPeriod + unpaidLeaveCount || 1);
 
 /** At once, also while the answer is on its way. */
-const isTicked = (item: PayrollSums, marking?: PayrollSums) => (marking === item ? !item.paid : item.paid);
+function tickOf(item: PayrollSums, marking?: PayrollSums): boolean | 'some' {
+  if (isPartlyPaid(item)) return marking === item || 'some';
+  return marking === item ? !item.paid : item.paid;
+}
+
+const MARK_REST = 'Mark the rest as paid';
 
 const small = 'block text-xs leading-4 text-ink-3';
 
@@ -178,7 +183,7 @@ function BesideSalary({ item, children: gross }: { item: PayrollSums; children: 
       {unpaid && (
         <span
           className="block text-xs leading-4 whitespace-normal text-amber"
-          title="Earned after the tick, or never ticked. Hand it out by itself. Then go to ← Prev period and set the tick, or take it away and set it again. After a raise leave the tick: setting it again works out the whole period at the new rate."
+          title="Earned after the tick, or never ticked: hand it out by itself"
         >
           {unpaid}
         </span>
@@ -313,8 +318,8 @@ function Paid({ item, onMarkPaid, marking }: Pick<RowProps, 'onMarkPaid' | 'mark
   return (
     <Checkbox
       aria-label={`${userName}: paid`}
-      title={paid ? `Paid${by}${on} — click to unmark` : 'Mark as paid'}
-      checked={isTicked(item, marking)}
+      title={isPartlyPaid(item) ? MARK_REST : paid ? `Paid${by}${on} — click to unmark` : 'Mark as paid'}
+      checked={tickOf(item, marking)}
       disabled={marking !== undefined}
       onChange={() => onMarkPaid(item)}
     />
@@ -396,12 +401,16 @@ export function PayrollItemCard({ item, branchOf, onMarkPaid, marking, ...papers
       </div>
       {onMarkPaid && (
         <Checkbox
-          checked={isTicked(item, marking)}
+          checked={tickOf(item, marking)}
           disabled={marking !== undefined}
           onChange={() => onMarkPaid(item)}
           className="mt-1 h-9 gap-2.5!"
         >
-          {item.paid ? `Paid${item.paidByName ? ` by ${item.paidByName}` : ''}` : 'Mark as paid'}
+          {isPartlyPaid(item)
+            ? MARK_REST
+            : item.paid
+              ? `Paid${item.paidByName ? ` by ${item.paidByName}` : ''}`
+              : 'Mark as paid'}
         </Checkbox>
       )}
     </div>

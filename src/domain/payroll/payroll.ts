@@ -1,6 +1,9 @@
+import { formatLocalDate } from '../dates.ts';
+import { hundredths } from '../numbers.ts';
 import type { EmploymentStatus, PaySchedule, PayType } from '../store/staff.ts';
 import type { UserPayAdjustment } from './payAdjustments.ts';
 import type { PayPeriodAdjustment } from './payPeriodAdjustments.ts';
+import { periodBefore } from './payPeriods.ts';
 
 /** What everybody gets for their pay period, the next to be paid first. */
 export interface PayrollReport<Item = PayrollItem> {
@@ -89,6 +92,16 @@ export interface PayrollItem {
 export interface UnpaidPay extends Pick<PayrollItem, 'periodStartBucket' | 'periodEndBucket'> {
   amount: number;
 }
+
+/** Of a pay that is marked as paid, what was earned after it; nothing where nobody noted what was handed out. */
+export const earnedSincePaid = ({ salary, handedOut = salary }: Pick<PayrollItem, 'salary' | 'handedOut'>): number =>
+  hundredths(Math.max(0, salary - handedOut));
+
+/** Whether a pay that is marked as paid is the one of which the present payroll says that a part is unpaid. */
+export const isPartlyPaid = (item: PayrollSums, now = new Date()): boolean =>
+  item.paid &&
+  earnedSincePaid(item) > 0 &&
+  item.periodStartBucket === formatLocalDate(periodBefore(item.paySchedule, now).start);
 
 /** Whether each hour that was clocked is paid. */
 export const isPaidByHour = ({ payType, isFlexibleHours }: Pick<PayrollItem, 'payType' | 'isFlexibleHours'>): boolean =>

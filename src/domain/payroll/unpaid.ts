@@ -1,9 +1,8 @@
-import { hundredths } from '../numbers.ts';
 import type { Days } from '../period.ts';
 import { computePay } from './computePay.ts';
 import type { PayPeriod } from './payPeriods.ts';
 import { daysOf, type PayRecords, type PayRules } from './payRecords.ts';
-import type { UnpaidPay } from './payroll.ts';
+import { earnedSincePaid, type UnpaidPay } from './payroll.ts';
 
 /** For which days somebody was marked as paid. */
 export interface MarkedDays extends Days {
@@ -20,13 +19,13 @@ export function unpaidBefore(
 ): UnpaidPay | undefined {
   const pay = computePay(records, period, rules, now, false);
   if (!pay) return undefined;
-  const { periodStartBucket, periodEndBucket, salary, paid, handedOut = salary } = pay;
+  const { periodStartBucket, periodEndBucket, salary, paid } = pay;
   const isPaidOtherwise = records.payments.some(
     (payment) =>
       payment.paid && payment.periodStartBucket <= periodEndBucket && payment.periodEndBucket >= periodStartBucket,
   );
   if (!paid && (isPaidOtherwise || !isMarkMissing(records.person.id, daysOf(period), marked))) return undefined;
-  const amount = hundredths(paid ? salary - handedOut : salary);
+  const amount = paid ? earnedSincePaid(pay) : salary;
   return amount > 0 ? { periodStartBucket, periodEndBucket, amount } : undefined;
 }
 
