@@ -178,7 +178,7 @@ test('nobody pays for an expense that was typed wrong and corrected after the cl
   expect(await shortage.getByText('An admin can delete').count()).toBe(0);
   await correct(993);
   const wayBack = shortage.getByText(
-    /: ₱0\.00 is missing now\. An admin can delete the deduction of [\d-]+ under Attendance → Payroll → Pay Adjustments\.$/,
+    /: ₱0\.00 is missing now\. An admin can delete the deduction of [\d-]+ under Attendance → Payroll → Pay Adjustments\. If that pay is out, hand the difference out by itself\.$/,
   );
   await wayBack.waitFor();
   await listed.getByText('An admin can delete the deduction').waitFor();

@@ -77,7 +77,8 @@ function WayBack({ deduction, missing }: { deduction: ShortageDeduction; missing
   return (
     <>
       An admin can delete the deduction of {days.join(', ')} under Attendance → Payroll → Pay Adjustments
-      {missing > 0 && `, and add a "Shortage" of ${formatMoney(missing)} there`}.
+      {missing > 0 && `, and add a "Shortage" of ${formatMoney(missing)} there`}. If that pay is out, hand the
+      difference out by itself.
     </>
   );
 }
