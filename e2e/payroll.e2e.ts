@@ -188,6 +188,43 @@ test('nobody pays for an expense that was typed wrong and corrected after the cl
   await shortage.getByText('₱0.00 is missing now.').waitFor();
 });
 
+test('whoever proposes or approves a shortage hears of a cash sale that was taken back after the close', async () => {
+  const { shop } = open;
+  const owner = await shop.signedIn();
+  const ewalletAccounts = [{ id: 'counter', label: 'Counter', provider: 'GCash' }];
+  await owner.put('/api/settings', { ewalletAccounts });
+  const cashier = await shop.signedIn('cashier', { fullName: 'Nora Lim', paySchedule: 'kinsenas' });
+  const { deviceId } = cashier;
+  const ewalletOpenings = [{ accountId: 'counter', openAmount: 0 }];
+  const { body: fund } = await cashier.post('/api/cash-funds/open', { openAmount: 500, ewalletOpenings, deviceId });
+  const sell = async (price: number, paid: object) => {
+    const items = [{ productName: 'Rice', quantity: 1, unitPrice: price, subtotal: price }];
+    return (await cashier.post('/api/orders', { deviceId, items, subtotal: price, total: price, ...paid })).body.id;
+  };
+  const byCash = await sell(495, { cashReceived: 495 });
+  const byWallet = await sell(500, { paymentMethod: 'ewallet', ewalletAccountSyncId: 'counter', ewalletRef: '1' });
+  const report = { snapshot: { variance: -500 }, htmlReport: '<p>' };
+  await cashier.post(`/api/cash-funds/${fund.id}/close`, { closeAmount: 495, report });
+
+  const page = await open.pageOf(owner, '/attendance');
+  await page.getByRole('tab', { name: 'Requests' }).click();
+  const rowOf = (table: string) => page.getByRole('table', { name: table }).getByRole('row', { name: 'Nora Lim' });
+  const shortage = rowOf('Cash Shortages');
+  await shortage.waitFor();
+  await owner.post('/api/cash-funds/open', { openAmount: 2000, deviceId: owner.deviceId });
+  const takeBack = (id: number) => owner.post(`/api/orders/${id}/refund`, { full: true, refundMethod: 'cash' });
+  // This money was never to be in the drawer that closed.
+  expect((await takeBack(byWallet)).status).toBe(200);
+  expect((await takeBack(byCash)).status).toBe(200);
+  const question = '₱495.00 of its cash sales went back since: was one rung twice?';
+  await shortage.getByText(question).waitFor();
+  await shortage.getByRole('button', { name: '→ Propose Deduction' }).click();
+  const dialog = page.getByRole('dialog');
+  await dialog.getByText(question).waitFor();
+  await dialog.getByRole('button', { name: 'Propose Deduction' }).click();
+  await rowOf('Cash Shortage Deductions').getByText(question).waitFor();
+});
+
 test('who left in the middle of last month is found with their last payslip, and is paid once', async () => {
   // Nobody else is paid here.
   const open = await openShop();

@@ -10,7 +10,7 @@ import { toCentavos } from '../../domain/money.ts';
 import { sum } from '../../domain/numbers.ts';
 import { onlyAccount } from '../../domain/register/expected.ts';
 import { refundingAccount } from '../../domain/register/moneyBack.ts';
-import { currentOpenings } from '../../domain/register/register.ts';
+import { type CashFundAdjustment, currentOpenings } from '../../domain/register/register.ts';
 import { ofAccount, updateRow } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
 import type { StoredOrder } from '../sales/orderRecords.ts';
@@ -58,7 +58,8 @@ export async function enterMoneyBack(work: Work, { order, what, released, paid, 
   ];
   const reason = `${what} ${order.refNumber}`;
   const whyBack = seller?.id === payerId ? 'paid another way' : 'paid elsewhere';
-  await enter(work, moves, (amount) => (amount > 0 ? `${reason}, ${whyBack}` : reason));
+  const isForCashSale = order.paymentMethod === 'cash' || undefined;
+  await enter(work, moves, (amount) => (amount > 0 ? { reason: `${reason}, ${whyBack}`, isForCashSale } : { reason }));
 }
 
 /** An account that nobody has open holds what the shift that sold has left in it, unless that has handed it off. */
@@ -70,7 +71,7 @@ function leftBy(seller: StoredFund | undefined, accountId: string | null): numbe
 /** What the shift that sold is reckoned to have given back has changed without anybody handing out money. */
 export async function enterReleased(work: Work, order: StoredOrder, released: Money): Promise<void> {
   const moves = releasedBy(await registerThatSold(work, order), order, released);
-  await enter(work, moves, () => `Refund ${order.refNumber}, taken back on two devices`);
+  await enter(work, moves, () => ({ reason: `Refund ${order.refNumber}, taken back on two devices` }));
 }
 
 interface Move {
@@ -91,7 +92,11 @@ function releasedBy(seller: StoredFund | undefined, order: StoredOrder, { cash, 
 }
 
 /** One entry for each drawer and account that has more or less now. */
-async function enter(work: Work, moves: Move[], reasonOf: (amount: number) => string): Promise<void> {
+async function enter(
+  work: Work,
+  moves: Move[],
+  whyOf: (amount: number) => Pick<CashFundAdjustment, 'reason' | 'isForCashSale'>,
+): Promise<void> {
   const places = groupedBy(moves, ({ fundId, side, accountId }) => JSON.stringify([fundId, side, accountId]));
   for (const same of places.values()) {
     const [{ fundId, side, accountId }] = same as [Move];
@@ -101,7 +106,7 @@ async function enter(work: Work, moves: Move[], reasonOf: (amount: number) => st
     const entry = newEntry(fund, {
       id: crypto.randomUUID(),
       amount,
-      reason: reasonOf(amount),
+      ...whyOf(amount),
       isAutomatic: true,
     });
     if (side === 'cash') await addEntry(work, fund, 'adjustments', entry);

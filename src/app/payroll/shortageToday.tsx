@@ -3,7 +3,7 @@ import { formatMoney, SMALLEST_COIN, toCentavos } from '../../domain/money.ts';
 import { sum } from '../../domain/numbers.ts';
 import { type ShortageDeduction, takenFor } from '../../domain/payroll/shortageDeductions.ts';
 import { type ClosingReport, cashVariance } from '../../domain/register/closingReport.ts';
-import { varianceToday } from '../../domain/register/varianceToday.ts';
+import { perhapsRungTwice, varianceToday } from '../../domain/register/varianceToday.ts';
 import { useCashFund, useClosingReport } from '../register/api.ts';
 import { usePayPeriodAdjustments } from './api.ts';
 
@@ -14,7 +14,12 @@ export function useShortageToday(report: ClosingReport) {
   const { cash, ewallet } = register ? varianceToday(report, register) : { cash: -atClose, ewallet: 0 };
   // Nobody can bring less than the smallest coin.
   const missing = -cash < SMALLEST_COIN ? 0 : Math.min(atClose, -cash);
-  return { atClose, missing, ewalletsOver: missing > 0 && ewallet > 0 ? ewallet : 0 };
+  return {
+    atClose,
+    missing,
+    ewalletsOver: missing > 0 && ewallet > 0 ? ewallet : 0,
+    wentBack: register && perhapsRungTwice(missing, report, register),
+  };
 }
 
 /** What whoever decides about a shortage has to know. `asked` is what somebody is to pay for it. */
@@ -27,16 +32,20 @@ export function ShortageToday({
   asked?: number;
   way?: string;
 }) {
-  const { atClose, missing, ewalletsOver } = useShortageToday(report);
+  const { atClose, missing, ewalletsOver, wentBack } = useShortageToday(report);
   return (
     <>
       {ewalletsOver > 0 && (
         <p className={told}>The e-wallets were over by {formatMoney(ewalletsOver)}: was a payment entered as cash?</p>
       )}
+      <WentBack amount={wentBack} />
       {missing < Math.min(asked, atClose) && <Corrected missing={missing} way={way} />}
     </>
   );
 }
+
+const WentBack = ({ amount }: { amount: number | undefined }) =>
+  amount && <p className={told}>{formatMoney(amount)} of its cash sales went back since: was one rung twice?</p>;
 
 const Corrected = ({ missing, way }: { missing: number; way?: ReactNode }) => (
   <p className={told}>
@@ -62,10 +71,16 @@ function WhatToDecide({ report, deduction }: { report: ClosingReport; deduction:
 
 /** The same in a list of shortages, where some of it may have been taken from a pay before it was corrected. */
 export function ListedShortage({ report, deduction }: { report: ClosingReport; deduction?: ShortageDeduction }) {
-  const { atClose, missing } = useShortageToday(report);
-  if (missing >= atClose) return null;
+  const { atClose, missing, wentBack } = useShortageToday(report);
   const isApproved = deduction?.status === 'approved';
-  return <Corrected missing={missing} way={isApproved && <WayBack deduction={deduction} missing={missing} />} />;
+  return (
+    <>
+      <WentBack amount={wentBack} />
+      {missing < atClose && (
+        <Corrected missing={missing} way={isApproved && <WayBack deduction={deduction} missing={missing} />} />
+      )}
+    </>
+  );
 }
 
 /** Nothing once the deduction was deleted. */

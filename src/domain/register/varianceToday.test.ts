@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { StoredClose } from './closingReport.ts';
 import type { CashFundAdjustment } from './register.ts';
-import { varianceToday } from './varianceToday.ts';
+import { perhapsRungTwice, varianceToday } from './varianceToday.ts';
 
 const entry = (time: string, amount: number) => ({ time, amount });
 const snapshot = {
@@ -35,4 +35,23 @@ test('nobody has counted the e-wallets, and older closes keep no entries', () =>
   const uncounted = { ...snapshot, ewalletVariance: null } as StoredClose;
   expect(varianceToday({ snapshot: uncounted }, { ...register, ewalletAdjustments: [] }).ewallet).toBe(0);
   expect(varianceToday({ snapshot: { variance: -5 } }, register)).toEqual({ cash: -5, ewallet: 0 });
+});
+
+test.each<[missing: number, number | undefined]>([
+  [500, 495],
+  [280, 300],
+  [990, 495],
+  [990.05, undefined],
+  [150, 300],
+  [149.95, undefined],
+  [0, undefined],
+])('of a register that is short of %d this may have been rung twice: %s', (missing, amount) => {
+  const back = { isAutomatic: true, isForCashSale: true };
+  const adjustments = [
+    { ...entry('2026-12-28T09:00:00.000Z', 500), ...back },
+    { ...entry('2026-12-28T11:00:00.000Z', 300), ...back },
+    { ...entry('2026-12-28T12:00:00.000Z', 495), ...back },
+    { ...entry('2026-12-28T13:00:00.000Z', 500), isAutomatic: true },
+  ];
+  expect(perhapsRungTwice(missing, { closedAt: '2026-12-28T10:00:00.000Z' }, { adjustments })).toBe(amount);
 });

@@ -40,3 +40,20 @@ export function varianceToday(
           ),
   };
 }
+
+/**
+ * What went back since the close for a cash sale that may have been rung twice: it is about as much as is missing. Its
+ * register never had that money, and is short of it.
+ */
+export function perhapsRungTwice(
+  missing: number,
+  { closedAt }: Pick<ClosingReport, 'closedAt'>,
+  { adjustments }: Pick<CashFund, 'adjustments'>,
+): number | undefined {
+  const [closest] = adjustments
+    .filter(({ isForCashSale, time }) => isForCashSale && time > closedAt)
+    .map(({ amount }) => amount)
+    .filter((amount) => amount >= missing / 2 && amount <= missing * 2)
+    .sort((one, other) => Math.abs(one - missing) - Math.abs(other - missing));
+  return closest;
+}
