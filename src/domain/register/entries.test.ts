@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { prepaidLoadFee, soundsLikeEwallet } from './entries.ts';
+import { prepaidLoadFee, soundsLikeAdvance, soundsLikeEwallet } from './entries.ts';
 
 test.each([
   ['Top up for MAYA', true],
@@ -10,6 +10,16 @@ test.each([
   ['Bank deposit', false],
 ])('"%s" sounds like the e-wallet: %s', (reason, sounds) => {
   expect(soundsLikeEwallet(reason)).toBe(sounds);
+});
+
+test.each([
+  ['Cash ADVANCE Ben', true],
+  ['vale500 (Ana)', true],
+  ['Bale', true],
+  ['Flowers for Valentine, delivered to Valencia', false],
+  ['Peñabale, balance of the ice', false],
+])('"%s" sounds like an advance on pay: %s', (reason, sounds) => {
+  expect(soundsLikeAdvance(reason)).toBe(sounds);
 });
 
 test.each([

@@ -15,6 +15,9 @@ export const isPurchasePayment = ({
 export const soundsLikeEwallet = (reason: string): boolean =>
   /g-?cash|e-?wallet|maya|padala|remit|\bload\b/i.test(reason);
 
+/** Whether money that goes out sounds like an advance on somebody's pay, and not like Valencia or a balance. */
+export const soundsLikeAdvance = (reason: string): boolean => /(^|[^\p{L}])(advance|vale|bale)(?!\p{L})/iu.test(reason);
+
 type LoadFees = Pick<PosSettings, 'prepaidLoadFeeLow' | 'prepaidLoadFeeHigh' | 'prepaidLoadBreakpoint'>;
 
 /** What the customer pays on top of a prepaid load. */

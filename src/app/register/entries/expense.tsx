@@ -15,6 +15,7 @@ import { CashOrEwallet } from '../cashOrEwallet.tsx';
 import { chosenAccount, shiftEwallet } from '../ewalletAccounts.ts';
 import { useRegisterGate } from '../gate.ts';
 import { refuseOverdraw } from '../shift.ts';
+import { advanceHint } from './advanceHint.ts';
 
 /** The button and the form behind it, for a dialog that shows what the register has spent. */
 export function AddExpenseForm() {
@@ -160,7 +161,7 @@ function ExpenseDialog({ fund, onClose }: { fund: CashFund; onClose: () => void 
             </Field>
           </>
         )}
-        <Field label="Note (optional)">
+        <Field label="Note (optional)" beside={!isPurchase && advanceHint(`${category} ${typed.note}`)}>
           <Input value={typed.note} onChange={(note) => change({ note })} />
         </Field>
       </fieldset>

@@ -25,6 +25,7 @@ import { AccountLeft } from '../open/openingAccounts.tsx';
 import { OwnRegister } from '../ownRegister.tsx';
 import { QuickAmounts } from '../quickAmounts.tsx';
 import { refuseOverdraw } from '../shift.ts';
+import { advanceHint } from './advanceHint.ts';
 import { lastChoice } from './lastChoice.ts';
 import { SessionEntries } from './sessionEntries.tsx';
 
@@ -158,7 +159,7 @@ function PayInOut({
               onChoose={(amount) => setAmount(String(amount))}
             />
           </div>
-          <Field required label="Reason">
+          <Field required label="Reason" beside={direction === 'remove' && advanceHint(reason)}>
             <Input placeholder={example} value={reason} onChange={setReason} />
           </Field>
         </fieldset>
