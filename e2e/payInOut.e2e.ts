@@ -40,8 +40,6 @@ test('a shift takes an e-wallet account, sells load from it and hands it off; no
 
   await page.getByRole('button', { name: '💵 Cash' }).click();
   await page.getByRole('button', { name: '− Pay Out' }).click();
-  await page.getByLabel('Reason').fill('Vale Ben');
-  await page.getByText('If it is an advance on pay, an admin also deducts it').waitFor();
   await page.getByLabel('Reason').fill('Bank deposit');
   await enter(page.getByLabel('Amount'), '1000.01');
   await page.keyboard.press('Enter');

@@ -298,7 +298,11 @@ test('what is unpaid of yesterday is ticked where the list says, whether or not 
   await page.getByRole('button', { name: '← Prev period' }).click();
   await hint.waitFor({ state: 'detached' });
   for (const name of ['Ana Reyes', 'Ben Cruz']) {
-    await page.getByLabel(`${name}: paid`).check();
+    await page.getByLabel(`${name}: paid`).click();
+    if (name === 'Ana Reyes') {
+      await page.getByText(/^₱50\.00 of .* was earned after the first tick\.$/).waitFor();
+      await page.getByRole('button', { name: 'Mark as paid' }).click();
+    }
     await page.getByRole('row', { name }).getByTitle('click to unmark').waitFor();
   }
   await page.getByRole('button', { name: 'Back to current' }).click();

@@ -141,8 +141,11 @@ test('who has paid somebody first stays noted, and what was paid outlasts a rais
   await admin!.put(`/api/users/${ben!.user.id}`, { employmentStatus: 'terminated', terminatedAt: '2026-06-30' });
   expect(await salaries()).toEqual([1200, 1200, 900]);
   // The rest is paid by whoever knows of the first part, once, and at the rate of then.
-  expect(await mark(admin!, { salary: 1200, handedOut: 900 })).toMatchObject({ status: 200, body: { paidAt } });
-  expect(await mark(admin!, { salary: 1200, handedOut: 900 })).toMatchObject({ status: 409 });
+  const rest = { salary: 1200, handedOut: 900 };
+  for (let tries = 0; tries < 2; tries++) {
+    expect((await mark(admin!, rest)).body).toMatchObject({ paidByName: admin!.user.fullName });
+  }
+  expect((await mark(other, rest)).body).toEqual({ error: `Already paid by ${admin!.user.fullName}` });
   expect(await salaries()).toEqual([1200, 1200, 1200]);
   await mark(admin!, { paid: false });
   expect(await salaries()).toEqual([1600, 1600, undefined]);

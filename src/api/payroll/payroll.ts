@@ -117,22 +117,22 @@ payroll.post('/payroll/mark-paid', requireRight('runPayroll'), async (req, res) 
 /** `handedOut` is what stood on the screen: a phone that lacks a part of the time records would work out less. */
 async function paidNow(work: Work, person: typeof usersTable.$inferSelect, days: Days, handedOut?: number) {
   const [records] = await loadPayRecords(work, [person], days);
-  return {
-    paid: true,
-    paidAt: new Date(),
-    paidByUserId: work.session.userId ?? null,
-    paidByName: work.session.userName ?? null,
-    kept: { terms: termsOf(records!), handedOut },
-  };
+  return { ...paidBy(work), kept: { terms: termsOf(records!), handedOut } };
 }
+
+const paidBy = ({ session }: Work) => ({
+  paid: true,
+  paidAt: new Date(),
+  paidByUserId: session.userId ?? null,
+  paidByName: session.userName ?? null,
+});
 
 /** On the terms of payday: a raise since then is not in it. */
 async function payRest(work: Work, stored: typeof t.$inferSelect, handedOut: number) {
-  const { id, paidAt, paidByUserId, paidByName, kept } = stored;
   // Else the store server takes what a phone tells for a second payment, of which only the first counts.
-  await updateRow(work, t, id, NOT_PAID, ofPerson(work));
-  const payment = { paid: true, paidAt, paidByUserId, paidByName, kept: { ...kept!, handedOut } };
-  return (await updateRow(work, t, id, payment, ofPerson(work)))!;
+  await updateRow(work, t, stored.id, NOT_PAID, ofPerson(work));
+  const payment = { ...paidBy(work), kept: { ...stored.kept!, handedOut } };
+  return (await updateRow(work, t, stored.id, payment, ofPerson(work)))!;
 }
 
 const NOT_PAID = { paid: false, paidAt: null, paidByUserId: null, paidByName: null, kept: null };

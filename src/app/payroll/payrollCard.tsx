@@ -1,8 +1,9 @@
 import { useState } from 'react';
 import { addDays, latest, todayLocalDate } from '../../domain/dates.ts';
 import { type DataSource, isPartial } from '../../domain/deviceSync.ts';
+import { formatMoney } from '../../domain/money.ts';
 import { countOf } from '../../domain/numbers.ts';
-import { isPartlyPaid, type PayrollReport, type PayrollSums } from '../../domain/payroll/payroll.ts';
+import { earnedSincePaid, isPartlyPaid, type PayrollReport, type PayrollSums } from '../../domain/payroll/payroll.ts';
 import {
   paidOtherwiseText,
   payPeriodHistory,
@@ -52,10 +53,7 @@ export function PayrollCard() {
   const obstacle = items.length === 0 && 'Nobody is paid in this period';
 
   /** People who are paid more often than others have several periods within one of theirs: none is left out. */
-  function goBack() {
-    const start = latest(shown.from, ...items.map(({ periodStartBucket }) => periodStartBucket));
-    setAsOf(addDays(start, -1));
-  }
+  const before = addDays(latest(shown.from, ...items.map(({ periodStartBucket }) => periodStartBucket)), -1);
 
   function goOn(day: string) {
     setAsOf(day >= todayLocalDate() ? undefined : day);
@@ -88,7 +86,7 @@ export function PayrollCard() {
           >
             🖨 Print All Time Records
           </Button>
-          <Button size="small" title="Go to the previous pay period" onClick={goBack}>
+          <Button size="small" title="Go to the previous pay period" onClick={() => setAsOf(before)}>
             ← Prev period
           </Button>
           {asOf && (
@@ -129,7 +127,7 @@ export function PayrollCard() {
     >
       {error && <ErrorLine className="px-4 pb-3 phone:px-3">{error}</ErrorLine>}
       <Loaded query={payroll} failed="The payroll did not load">
-        {({ items }) => <PayrollList items={items} onOpen={open} />}
+        {({ items }) => <PayrollList items={items} before={before} onOpen={open} />}
       </Loaded>
       {opened && <OpenedPaper {...opened} onClose={() => setOpened(undefined)} />}
     </Card>
@@ -218,12 +216,22 @@ function PayPeriodHistoryMenu({
   );
 }
 
-function PayrollList({ items, onOpen }: { items: PayrollSums[]; onOpen: (paper: Paper, userId: number) => void }) {
+function PayrollList({
+  items,
+  before,
+  onOpen,
+}: {
+  items: PayrollSums[];
+  /** The day that "← Prev period" leads to. */
+  before: string;
+  onOpen: (paper: Paper, userId: number) => void;
+}) {
   const { may } = useAuth();
   const { data: branches = [] } = useBranches();
   const { error, act } = useAct();
   const [marking, setMarking] = useState<PayrollSums>();
   const [unmarking, setUnmarking] = useState<PayrollSums>();
+  const [settling, setSettling] = useState<PayrollSums>();
   const byFinger = useIsPressedByFinger();
 
   // The list is read again also after a refusal: somebody else has paid meanwhile.
@@ -231,9 +239,10 @@ function PayrollList({ items, onOpen }: { items: PayrollSums[]; onOpen: (paper: 
     markPayrollPaid(item, !item.paid || isPartlyPaid(item)).finally(() => refresh('attendance'));
 
   async function markPaid(item: PayrollSums) {
+    if (isPartlyPaid(item)) return setSettling(item);
     const isOver = item.periodEndBucket < todayLocalDate();
     // Nobody can tell any more what was handed out once the mark is gone.
-    if (item.paid && !isPartlyPaid(item) && (isOver || paidOtherwiseText(item))) return setUnmarking(item);
+    if (item.paid && (isOver || paidOtherwiseText(item))) return setUnmarking(item);
     setMarking(item);
     await act(async () => {
       await mark(item);
@@ -250,11 +259,13 @@ function PayrollList({ items, onOpen }: { items: PayrollSums[]; onOpen: (paper: 
     onPayslip: ({ userId }: PayrollSums) => onOpen('payslip', userId),
     onTimeRecord: ({ userId }: PayrollSums) => onOpen('record', userId),
   };
-  const isUnpaid = items.some(({ unpaidBefore }) => unpaidBefore);
+  const unpaid = items.flatMap(({ unpaidBefore }) => unpaidBefore ?? []);
+  // Where people are paid more often than others, it may lead to other days of somebody.
+  const isFoundBefore = unpaid.every((pay) => pay.periodStartBucket <= before && before <= pay.periodEndBucket);
   return (
     <>
       {error && <ErrorLine className="px-4 pb-3 phone:px-3">{error}</ErrorLine>}
-      {isUnpaid && may('runPayroll') && (
+      {unpaid.length > 0 && isFoundBefore && may('runPayroll') && (
         <Notice tone="Amber" className="mx-4 mb-3 phone:mx-3">
           Handed out what is unpaid? Tick it under ← Prev period.
         </Notice>
@@ -265,7 +276,7 @@ function PayrollList({ items, onOpen }: { items: PayrollSums[]; onOpen: (paper: 
         rowKey={({ userId, periodStartBucket }) => `${userId} ${periodStartBucket}`}
         columns={payrollColumns(row, items, byFinger)}
         tall
-        wraps={isUnpaid}
+        wraps={unpaid.length > 0}
         phone={(item) => <PayrollItemCard item={item} {...row} />}
         phoneHeight={150}
         rowClass={({ paid }) => (paid ? undefined : 'bg-amber-soft/35')}
@@ -282,6 +293,17 @@ function PayrollList({ items, onOpen }: { items: PayrollSums[]; onOpen: (paper: 
           </Empty>
         }
       />
+      {settling && (
+        <ConfirmDialog
+          harmless
+          title={`Was ${settling.userName} paid the rest?`}
+          act="Mark as paid"
+          onConfirm={() => mark(settling)}
+          onClose={() => setSettling(undefined)}
+        >
+          {formatMoney(earnedSincePaid(settling))} of {payPeriodShortLabel(settling)} was earned after the first tick.
+        </ConfirmDialog>
+      )}
       {unmarking && (
         <ConfirmDialog
           title={`Unmark the pay of ${unmarking.userName}?`}

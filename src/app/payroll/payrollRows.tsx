@@ -35,7 +35,7 @@ const deductedForDays = (days: number, { absentDeductionAmount, absentInPeriod, 
 
 /** At once, also while the answer is on its way. */
 function tickOf(item: PayrollSums, marking?: PayrollSums): boolean | 'some' {
-  if (isPartlyPaid(item)) return marking === item || 'some';
+  if (isPartlyPaid(item)) return 'some';
   return marking === item ? !item.paid : item.paid;
 }
 
@@ -183,7 +183,7 @@ function BesideSalary({ item, children: gross }: { item: PayrollSums; children: 
       {unpaid && (
         <span
           className="block text-xs leading-4 whitespace-normal text-amber"
-          title="Earned after the tick, or never ticked: hand it out by itself"
+          title="Earned after the tick, or never ticked: hand it out by itself, then tick it in that period"
         >
           {unpaid}
         </span>

@@ -262,7 +262,7 @@ function PickList<Item>({
   const shown = found.slice(0, SHOWN);
   const [highlighted, setHighlighted] = useState(NONE);
   // Other words, other rows: the first one is meant again. Before a word or an arrow nobody is meant: Enter takes no one.
-  const at = highlighted.text === text ? Math.min(highlighted.at, shown.length - 1) : text ? 0 : -1;
+  const at = highlighted.text === text ? Math.min(highlighted.at, shown.length - 1) : text && !leavesEnter ? 0 : -1;
   const list = useRef<HTMLDivElement>(null);
   const box = useCombobox({ isOpen: open, highlighted: shown[at]?.key });
 

@@ -46,7 +46,7 @@ test.each<[string, number[], string[]]>([
   ['cases in place of tins', [7, 2.3, 10, 5, 0], ['343 Sardines']],
   ['less of a weight', [350, 2.1, 10, 5, 0], ['0.2 Rice']],
   ['less on one line of a product, and as much more on the other', [350, 2.3, 5, 10, 0], []],
-  ['nothing', [0, 0, 0, 0, 0], ['350 Sardines', '2.3 Rice', '15 Soap']],
+  ['nothing', [0, 0, 0, 0, 0], ['350 Sardines', '15 Soap', '2.3 Rice']],
 ])('who receives %s is told what is missing', (_, arrived, expected) => {
   const items = [
     { productId: 1, productName: 'Sardines', qtyRequested: 350 },

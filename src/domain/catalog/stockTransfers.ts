@@ -188,15 +188,16 @@ export function arrivedByProduct(
   return [...arrived].map(([productId, qtyReceived]) => ({ productId, qtyReceived }));
 }
 
-/** What was sent and has not arrived, product by product. Of a deleted one nothing is in stock that could go missing. */
+/** What was sent and has not arrived, product by product, most of all first. Of a deleted one nothing is in stock that could go missing. */
 export function missingOnArrival(
   items: readonly StockTransferItem[],
   quantities: readonly number[],
 ): (Pick<StockTransferItem, 'productId' | 'productName'> & { quantity: number })[] {
   const known = items.filter(({ isDeleted }) => !isDeleted);
-  return arrivedByProduct(items, quantities).flatMap(({ productId, qtyReceived }) => {
+  const missing = arrivedByProduct(items, quantities).flatMap(({ productId, qtyReceived }) => {
     const ofProduct = known.filter((item) => item.productId === productId);
     const quantity = withoutNoise(transferTotalUnits({ items: ofProduct }) - qtyReceived);
     return quantity > 0 ? { productId, productName: ofProduct[0]!.productName, quantity } : [];
   });
+  return missing.sort((one, other) => other.quantity - one.quantity);
 }

@@ -25,7 +25,7 @@ test.each([
   ['cash', '9137', reference('9,137.00')],
   ['cash', '0250', reference('250.00')],
   ['cash', '1050', reference('1,050.00')],
-  ...['50', '0', '0.5', '48.75', '1045', '2000', '1500', '.'].map((text) => ['cash', text] as const),
+  ...['50', '0', '0.5', '050', '48.75', '1045', '2000', '1500', '.'].map((text) => ['cash', text] as const),
   ['split', '50'],
 ] as const)('for ₱48.75 by %s, %j is answered %j', (method, typed, answer = undefined) => {
   expect(meantOtherwise(method, typed, 48.75)).toBe(answer);

@@ -22,10 +22,10 @@ const answers: Record<PaymentMethod, ((text: string, amountDue: number) => strin
 
 const inCash = (text: string) => `${formatMoney(text)} in cash?`;
 
-/** No amount begins with "02", and nobody hands over ₱1,000 too much, unless they want their notes changed. */
+/** The last four digits of one may begin with a zero, which no amount does. Nobody hands over ₱1,000 too much, unless they want their notes changed. */
 function isReference(text: string, amountDue: number): boolean {
   const cash = Number(text);
-  return /^0\d/.test(text) || (cash - amountDue >= 1000 && cash % 100 !== 0);
+  return /^0\d{3}/.test(text) || (cash - amountDue >= 1000 && cash % 100 !== 0);
 }
 
 /** What a customer hands over: the exact amount, up to ₱50 more in coins and notes, or in notes up to the next 1,000. */

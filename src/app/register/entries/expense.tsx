@@ -15,7 +15,7 @@ import { CashOrEwallet } from '../cashOrEwallet.tsx';
 import { chosenAccount, shiftEwallet } from '../ewalletAccounts.ts';
 import { useRegisterGate } from '../gate.ts';
 import { refuseOverdraw } from '../shift.ts';
-import { advanceHint } from './advanceHint.ts';
+import { withAdvanceHint } from './advanceHint.ts';
 
 /** The button and the form behind it, for a dialog that shows what the register has spent. */
 export function AddExpenseForm() {
@@ -84,7 +84,8 @@ function ExpenseDialog({ fund, onClose }: { fund: CashFund; onClose: () => void 
         ...byEwallet,
       }),
     );
-    toast(`−${formatMoney(amount)} ${category} expense recorded${isEwallet ? ' (e-wallet)' : ''}`);
+    const done = `−${formatMoney(amount)} ${category} expense recorded${isEwallet ? ' (e-wallet)' : ''}`;
+    toast(withAdvanceHint(done, `${category} ${typed.note}`));
   }
 
   return (
@@ -161,7 +162,7 @@ function ExpenseDialog({ fund, onClose }: { fund: CashFund; onClose: () => void 
             </Field>
           </>
         )}
-        <Field label="Note (optional)" beside={!isPurchase && advanceHint(`${category} ${typed.note}`)}>
+        <Field label="Note (optional)">
           <Input value={typed.note} onChange={(note) => change({ note })} />
         </Field>
       </fieldset>

@@ -25,7 +25,7 @@ import { AccountLeft } from '../open/openingAccounts.tsx';
 import { OwnRegister } from '../ownRegister.tsx';
 import { QuickAmounts } from '../quickAmounts.tsx';
 import { refuseOverdraw } from '../shift.ts';
-import { advanceHint } from './advanceHint.ts';
+import { withAdvanceHint } from './advanceHint.ts';
 import { lastChoice } from './lastChoice.ts';
 import { SessionEntries } from './sessionEntries.tsx';
 
@@ -114,7 +114,8 @@ function PayInOut({
         ? adjustCashFund(fund.id, { id, ...entry })
         : adjustCashFundEwallet(fund.id, { id, ...entry, ewalletAccountSyncId: account.id }),
     );
-    toast(recorded[side][direction](formatMoney(value)));
+    const done = recorded[side][direction](formatMoney(value));
+    toast(direction === 'remove' ? withAdvanceHint(done, reason) : done);
     clear();
     amountField.current?.focus();
   }
@@ -159,7 +160,7 @@ function PayInOut({
               onChoose={(amount) => setAmount(String(amount))}
             />
           </div>
-          <Field required label="Reason" beside={direction === 'remove' && advanceHint(reason)}>
+          <Field required label="Reason">
             <Input placeholder={example} value={reason} onChange={setReason} />
           </Field>
         </fieldset>

@@ -2,7 +2,6 @@ import { useState } from 'react';
 import { todayLocalDate } from '../../../domain/dates.ts';
 import { currencySymbol } from '../../../domain/money.ts';
 import { readNumber } from '../../../domain/numbers.ts';
-import { soundsLikeAdvance } from '../../../domain/register/entries.ts';
 import { FUND_CATEGORIES, type FundEntry, MANUAL_CATEGORIES } from '../../../domain/register/storeFund.ts';
 import { useRecording } from '../../shell/recording.ts';
 import { Field, FormDialog, Input, look, MobileDatePicker, MoneyField, Segments, Select } from '../../ui/index.ts';
@@ -68,14 +67,7 @@ export function FundEntryModal({ onClose }: { onClose: () => void }) {
             onChange={setCategory}
           />
         </Field>
-        <Field
-          label="Description (optional)"
-          beside={
-            type === 'out' &&
-            (category === 'cash_advance' || soundsLikeAdvance(description)) &&
-            'If it is an advance on pay, press Cash Advance under Attendance → Payroll → Pay Adjustments instead: that takes it out of the fund, too.'
-          }
-        >
+        <Field label="Description (optional)">
           <Input
             maxLength={200}
             placeholder="e.g. Owner top-up, Electricity bill"

@@ -63,7 +63,7 @@ function handleKey(event: KeyboardEvent, terminal: TerminalKeys) {
   if (!isCovered) {
     // What is typed next is for what the key opens.
     const leadsOn =
-      /^F[34568]$/.test(key) || paymentOf(event) !== undefined || (key === 'F2' && editing?.what !== 'discount');
+      /^F[3-8]$/.test(key) || paymentOf(event) !== undefined || (key === 'F2' && editing?.what !== 'discount');
     if (!inField) pressOnScreen(event, terminal, inSearch);
     else if (leadsOn) leaveField();
     else if (isIn(event, '[data-number]') && isLetter(event)) beginSearch(terminal);

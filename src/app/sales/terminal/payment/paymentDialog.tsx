@@ -284,7 +284,7 @@ function CashFields({
   const { cashReceived } = payment;
   return (
     <>
-      {/* Too little needs no words while it is being typed; far too much is a barcode that went astray. */}
+      {/* Too little needs no words while it is being typed. */}
       <Field label={`Cash Received (${currencySymbol()})`} error={covers(cashReceived, totals.amountDue) && missing}>
         <AmountField
           large
