@@ -39,6 +39,8 @@ test('a sale has its invoice number for good: on the first print, on copies, and
     await page.getByRole('button', { name: 'Charge ₱50.00' }).waitFor();
     await page.keyboard.press('F10');
     await page.getByRole('dialog', { name: 'Cash Payment' }).waitFor();
+    // What was said of the last receipt covers no change.
+    expect(await page.getByText('BIR fields incomplete').count()).toBe(0);
     await page.keyboard.type('50');
     await page.keyboard.press('Enter');
     await page.getByText('Sale Complete!').waitFor();

@@ -22,7 +22,10 @@ const answers: Record<PaymentMethod, ((text: string, amountDue: number) => strin
 
 const inCash = (text: string) => `${formatMoney(text)} in cash?`;
 
-/** The last four digits of one may begin with a zero, which no amount does. Nobody hands over ₱1,000 too much, unless they want their notes changed. */
+/**
+ * The last four digits of one may begin with a zero, which no amount does. Nobody hands over ₱1,000 too much, unless they
+ * want their notes changed.
+ */
 function isReference(text: string, amountDue: number): boolean {
   const cash = Number(text);
   return /^0\d{3}/.test(text) || (cash - amountDue >= 1000 && cash % 100 !== 0);

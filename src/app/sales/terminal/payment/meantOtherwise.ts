@@ -24,8 +24,8 @@ export function useMeantOtherwise(
     credit: text,
     split: '',
   };
-  const isOnlyCash = methods.some((each) => each.method === 'ewallet' && each.disabled);
-  const meant = method === 'cash' && isOnlyCash ? undefined : meantOtherwise(method, stands[method], amountDue);
+  const hasNoWallet = methods.some((each) => each.method === 'ewallet' && each.disabled);
+  const meant = method === 'cash' && hasNoWallet ? undefined : meantOtherwise(method, stands[method], amountDue);
   // A finger presses no such keys.
   return [isByFinger ? meant?.replace(/ \(F\d+\)/, '') : meant, (text) => setTyped({ method, text })];
 }
