@@ -201,6 +201,7 @@ test('whoever proposes or approves a shortage hears of a cash sale that was take
     const items = [{ productName: 'Rice', quantity: 1, unitPrice: price, subtotal: price }];
     return (await cashier.post('/api/orders', { deviceId, items, subtotal: price, total: price, ...paid })).body.id;
   };
+  const other = await sell(480, { cashReceived: 480 });
   const byCash = await sell(495, { cashReceived: 495 });
   const byWallet = await sell(500, { paymentMethod: 'ewallet', ewalletAccountSyncId: 'counter', ewalletRef: '1' });
   const report = { snapshot: { variance: -500 }, htmlReport: '<p>' };
@@ -212,10 +213,14 @@ test('whoever proposes or approves a shortage hears of a cash sale that was take
   const shortage = rowOf('Cash Shortages');
   await shortage.waitFor();
   await owner.post('/api/cash-funds/open', { openAmount: 2000, deviceId: owner.deviceId });
-  const takeBack = (id: number) => owner.post(`/api/orders/${id}/refund`, { full: true, refundMethod: 'cash' });
+  const takeBack = (id: number, refundMethod: string) =>
+    owner.post(`/api/orders/${id}/refund`, { full: true, refundMethod });
   // This money was never to be in the drawer that closed.
-  expect((await takeBack(byWallet)).status).toBe(200);
-  expect((await takeBack(byCash)).status).toBe(200);
+  expect((await takeBack(byWallet, 'cash')).status).toBe(200);
+  expect((await takeBack(other, 'cash')).status).toBe(200);
+  await shortage.getByText('₱480.00 of its cash sales went back since').waitFor();
+  // Nobody was handed any, for nobody had paid twice.
+  expect((await takeBack(byCash, 'none')).status).toBe(200);
   const question = '₱495.00 of its cash sales went back since: was one rung twice?';
   await shortage.getByText(question).waitFor();
   await shortage.getByRole('button', { name: '→ Propose Deduction' }).click();

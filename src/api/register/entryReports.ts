@@ -49,7 +49,7 @@ entryReports.get('/pay-in-out', requireRight('runTheStore'), longRead, async (re
   const entries = await readEntries(req, rangeOf(req), await scopeOf(req));
   res.json<PayInOutRow[]>(
     entries
-      .filter(({ entry }) => entry.type !== 'expense' && !isPrepaidLoad(entry))
+      .filter(({ entry }) => entry.type !== 'expense' && !isPrepaidLoad(entry) && Number(entry.amount) !== 0)
       .map(({ entry, side: medium, deviceId, ...register }) => ({
         ...register,
         time: entry.time,

@@ -58,8 +58,19 @@ export async function enterMoneyBack(work: Work, { order, what, released, paid, 
   ];
   const reason = `${what} ${order.refNumber}`;
   const whyBack = seller?.id === payerId ? 'paid another way' : 'paid elsewhere';
-  const isForCashSale = order.paymentMethod === 'cash' || undefined;
-  await enter(work, moves, (amount) => (amount > 0 ? { reason: `${reason}, ${whyBack}`, isForCashSale } : { reason }));
+  const ofCashSale = (amount: number) => (order.paymentMethod === 'cash' ? amount : undefined);
+  await enter(work, moves, (amount) =>
+    amount > 0 ? { reason: `${reason}, ${whyBack}`, cashSaleBack: ofCashSale(amount) } : { reason },
+  );
+}
+
+/** Nobody was handed any money. A register that is closed may be short of this very sale: whoever decides about it is told. */
+export async function noteNothingPaid(work: Work, order: StoredOrder, cashSaleBack: number): Promise<void> {
+  const seller = await registerThatSold(work, order);
+  if (!seller?.closeTime || order.paymentMethod !== 'cash') return;
+  const reason = `Refund ${order.refNumber}, no cash out`;
+  const entry = { id: crypto.randomUUID(), amount: 0, reason, cashSaleBack, isAutomatic: true };
+  await addEntry(work, seller, 'adjustments', newEntry(seller, entry));
 }
 
 /** An account that nobody has open holds what the shift that sold has left in it, unless that has handed it off. */
@@ -95,7 +106,7 @@ function releasedBy(seller: StoredFund | undefined, order: StoredOrder, { cash, 
 async function enter(
   work: Work,
   moves: Move[],
-  whyOf: (amount: number) => Pick<CashFundAdjustment, 'reason' | 'isForCashSale'>,
+  whyOf: (amount: number) => Pick<CashFundAdjustment, 'reason' | 'cashSaleBack'>,
 ): Promise<void> {
   const places = groupedBy(moves, ({ fundId, side, accountId }) => JSON.stringify([fundId, side, accountId]));
   for (const same of places.values()) {

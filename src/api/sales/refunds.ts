@@ -35,7 +35,7 @@ import { Router } from '../frame/router.ts';
 import { shopTime } from '../frame/shopTime.ts';
 import { requireSupervisor } from '../frame/supervisor.ts';
 import type { Work } from '../frame/work.ts';
-import { enterMoneyBack } from '../register/moneyBack.ts';
+import { enterMoneyBack, noteNothingPaid } from '../register/moneyBack.ts';
 import { readSettings } from '../store/settingsRecord.ts';
 import { orderRecord, piecesIn, readItems, type StoredItem, type StoredOrder, wholeSale } from './orderRecords.ts';
 
@@ -92,6 +92,7 @@ async function refund(req: RouteRequest, work: Work) {
   const paid = { cash: refundMethod === 'cash' ? money : 0, ewallet: refundMethod === 'ewallet' ? money : 0 };
   const released = returnedBetween(before, after);
   await enterMoneyBack(work, { order, what: 'Refund', released, paid, payerId: req.openFund!.id });
+  if (refundMethod === 'none') await noteNothingPaid(work, order, value);
   const refunded = taken.map(({ line, qty }) => ({ orderItemId: line.id, qty }));
   await writeAuditLog(work, {
     action: 'refund',

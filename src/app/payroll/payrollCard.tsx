@@ -127,7 +127,7 @@ export function PayrollCard() {
     >
       {error && <ErrorLine className="px-4 pb-3 phone:px-3">{error}</ErrorLine>}
       <Loaded query={payroll} failed="The payroll did not load">
-        {({ items }) => <PayrollList items={items} before={before} onOpen={open} />}
+        {({ items }) => <PayrollList items={items} before={before} onGoTo={setAsOf} onOpen={open} />}
       </Loaded>
       {opened && <OpenedPaper {...opened} onClose={() => setOpened(undefined)} />}
     </Card>
@@ -219,11 +219,13 @@ function PayPeriodHistoryMenu({
 function PayrollList({
   items,
   before,
+  onGoTo,
   onOpen,
 }: {
   items: PayrollSums[];
   /** The day that "← Prev period" leads to. */
   before: string;
+  onGoTo: (day: string) => void;
   onOpen: (paper: Paper, userId: number) => void;
 }) {
   const { may } = useAuth();
@@ -255,6 +257,9 @@ function PayrollList({
   const row = {
     branchOf: branches.length > 1 ? branchNames(branches) : undefined,
     onMarkPaid: may('runPayroll') ? markPaid : undefined,
+    onUnpaid: may('runPayroll')
+      ? ({ unpaidBefore }: PayrollSums) => unpaidBefore && onGoTo(unpaidBefore.periodEndBucket)
+      : undefined,
     marking,
     onPayslip: ({ userId }: PayrollSums) => onOpen('payslip', userId),
     onTimeRecord: ({ userId }: PayrollSums) => onOpen('record', userId),

@@ -20,6 +20,8 @@ interface RowProps {
   branchOf?: (item: PayrollSums) => string;
   /** Absent for who only reads. */
   onMarkPaid?: (item: PayrollSums) => void;
+  /** Leads to the period of which something is unpaid; absent for who only reads. */
+  onUnpaid?: (item: PayrollSums) => void;
   /** What is being told to be paid, or not to be. */
   marking?: PayrollSums;
   onPayslip: (item: PayrollSums) => void;
@@ -147,7 +149,7 @@ export function payrollColumns(
       cell: (item) => (
         <>
           <b className="text-base font-semibold">{formatMoney(item.salary)}</b>
-          <BesideSalary item={item}>
+          <BesideSalary item={item} onUnpaid={row.onUnpaid}>
             {deductedFor(item) > 0 && item.grossSalary > 0 && (
               <span className={small}>gross {formatMoney(item.grossSalary)}</span>
             )}
@@ -175,18 +177,26 @@ export function payrollColumns(
 }
 
 /** What somebody got or has still to get, or what could not be taken from them, is more to know than the gross salary. */
-function BesideSalary({ item, children: gross }: { item: PayrollSums; children: ReactNode }) {
+function BesideSalary({
+  item,
+  onUnpaid,
+  children: gross,
+}: Pick<RowProps, 'onUnpaid'> & { item: PayrollSums; children: ReactNode }) {
   const unpaid = unpaidText(item);
+  const look = 'block text-xs leading-4 whitespace-normal text-amber';
   return (
     <>
       <HandedOut item={item}>{!unpaid && gross}</HandedOut>
-      {unpaid && (
-        <span
-          className="block text-xs leading-4 whitespace-normal text-amber"
-          title="Earned after the tick, or never ticked: hand it out by itself, then tick it in that period"
+      {unpaid && !onUnpaid && <span className={look}>{unpaid}</span>}
+      {unpaid && onUnpaid && (
+        <button
+          type="button"
+          className={cx(look, 'ml-auto text-right underline decoration-dotted underline-offset-2')}
+          title="Earned after the tick, or never ticked. Hand it out by itself, then click here to tick it."
+          onClick={() => onUnpaid(item)}
         >
           {unpaid}
-        </span>
+        </button>
       )}
     </>
   );
@@ -327,7 +337,14 @@ function Paid({ item, onMarkPaid, marking }: Pick<RowProps, 'onMarkPaid' | 'mark
 }
 
 /** The same on the phone. */
-export function PayrollItemCard({ item, branchOf, onMarkPaid, marking, ...papers }: RowProps & { item: PayrollSums }) {
+export function PayrollItemCard({
+  item,
+  branchOf,
+  onMarkPaid,
+  onUnpaid,
+  marking,
+  ...papers
+}: RowProps & { item: PayrollSums }) {
   const { payType, employmentStatus, absentDeductionAmount, paidLeaveCount, unpaidLeaveCount, holidayPay } = item;
   const { lateMinutesInPeriod: late, undertimeMinutesInPeriod: undertime, halfDayCount, absentInPeriod } = item;
   const missed = [
@@ -354,7 +371,7 @@ export function PayrollItemCard({ item, branchOf, onMarkPaid, marking, ...papers
           )}
         </span>
         <span className="text-right">
-          <BesideSalary item={item}>
+          <BesideSalary item={item} onUnpaid={onUnpaid}>
             {isLess && <s className="block text-xs leading-3 text-ink-3">{formatMoney(item.grossSalary)}</s>}
           </BesideSalary>
           <b className="text-lg font-semibold">{formatMoney(item.salary)}</b>

@@ -73,8 +73,8 @@ export interface CashFundAdjustment {
   poPaymentLink?: boolean;
   /** Keeps the drawer right after money has moved elsewhere: changed or deleted by hand it would put it out. */
   isAutomatic?: boolean;
-  /** It makes up for what went back for a cash sale. */
-  isForCashSale?: boolean;
+  /** What went back for a cash sale after the close, also where nobody was handed any cash. */
+  cashSaleBack?: number;
 }
 
 /** What both entries of a prepaid load begin with; nothing else tells that they are one. */

@@ -46,11 +46,10 @@ test.each<[missing: number, number | undefined]>([
   [149.95, undefined],
   [0, undefined],
 ])('of a register that is short of %d this may have been rung twice: %s', (missing, amount) => {
-  const back = { isAutomatic: true, isForCashSale: true };
   const adjustments = [
-    { ...entry('2026-12-28T09:00:00.000Z', 500), ...back },
-    { ...entry('2026-12-28T11:00:00.000Z', 300), ...back },
-    { ...entry('2026-12-28T12:00:00.000Z', 495), ...back },
+    { ...entry('2026-12-28T09:00:00.000Z', 500), cashSaleBack: 500 },
+    { ...entry('2026-12-28T11:00:00.000Z', 0), cashSaleBack: 300 },
+    { ...entry('2026-12-28T12:00:00.000Z', 495), cashSaleBack: 495 },
     { ...entry('2026-12-28T13:00:00.000Z', 500), isAutomatic: true },
   ];
   expect(perhapsRungTwice(missing, { closedAt: '2026-12-28T10:00:00.000Z' }, { adjustments })).toBe(amount);

@@ -51,8 +51,7 @@ export function perhapsRungTwice(
   { adjustments }: Pick<CashFund, 'adjustments'>,
 ): number | undefined {
   const [closest] = adjustments
-    .filter(({ isForCashSale, time }) => isForCashSale && time > closedAt)
-    .map(({ amount }) => amount)
+    .flatMap(({ cashSaleBack, time }) => (cashSaleBack && time > closedAt ? cashSaleBack : []))
     .filter((amount) => amount >= missing / 2 && amount <= missing * 2)
     .sort((one, other) => Math.abs(one - missing) - Math.abs(other - missing));
   return closest;
