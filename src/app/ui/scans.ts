@@ -152,9 +152,10 @@ interface EarlyKey extends Pick<Scan, 'before'> {
 
 /** A radio link may hold up all but the first digit: it belongs to the scan if the screen wants that whole barcode. */
 function withEarly(scan: Scan, early?: EarlyKey): Scan {
-  const code = `${early?.key}${scan.code}`;
   // With a zero in front it would be the same barcode, and a typed 0 has its own meaning.
-  if (!early || early.key === '0' || !isLikeBarcode(scan.code) || !taker?.wants(code)) return scan;
+  if (!early || early.key === '0') return scan;
+  const code = early.key + scan.code;
+  if (!isLikeBarcode(code) || !taker?.wants(code)) return scan;
   return { ...scan, code, before: new Map([...scan.before, ...early.before]) };
 }
 

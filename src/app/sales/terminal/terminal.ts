@@ -39,11 +39,13 @@ export interface Terminal {
   unknownCode?: string;
   /** Something was added since it was typed: it stays while tiles are tapped. */
   hasFound?: boolean;
+  /** It was begun in the field of a number, as the "kg" of "1.25kg". */
+  isAfterNumber?: boolean;
   /** The product that Enter takes from the results; the first one when nobody has moved on. */
   highlighted?: number;
   /** The line that the keys act on. */
   selected?: string;
-  /** The line whose quantity was typed last. */
+  /** The line whose quantity was typed, since a product was last added. */
   typed?: string;
   /** The line whose quantity or discount is being typed; the quantity of one more pack comes `onTopOf` what was there. */
   editing?: { cartKey: string; what: 'quantity' | 'discount'; onTopOf?: number };
@@ -98,7 +100,13 @@ export function changeCart(change: (cart: CartItem[]) => CartItem[]) {
 }
 
 export function changeSearch(text: string, unknownCode?: string) {
-  changeTerminal({ search: text, highlighted: undefined, unknownCode, hasFound: false });
+  changeTerminal(({ isAfterNumber }) => ({
+    search: text,
+    highlighted: undefined,
+    unknownCode,
+    hasFound: false,
+    isAfterNumber: isAfterNumber && text !== '',
+  }));
 }
 
 export function changePayment(change: Partial<Payment>) {

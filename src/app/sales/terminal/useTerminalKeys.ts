@@ -52,7 +52,7 @@ function handleKey(event: KeyboardEvent, terminal: TerminalKeys) {
   if (/^F([2-9]|1[01])$/.test(key)) event.preventDefault();
   if (key === 'F7' && !repeat) void openDrawer();
 
-  const { completed, posting, dialog, editing, approving } = currentTerminal();
+  const { completed, posting, dialog, editing, typed, approving } = currentTerminal();
   if (completed || posting || defaultPrevented) return;
   const inSearch = event.target === terminal.searchBox.current;
   const inField = !inSearch && isIn(event, 'input, textarea, select');
@@ -61,9 +61,13 @@ function handleKey(event: KeyboardEvent, terminal: TerminalKeys) {
   const isCovered = dialog !== undefined || isUnderDialog();
 
   if (!isCovered) {
+    // Prices and the drawer have nothing to do with a weight that is still to be typed.
+    const isOpen = editing?.what === 'quantity' && editing.cartKey !== typed;
     // What is typed next is for what the key opens.
     const leadsOn =
-      /^F[3-8]$/.test(key) || paymentOf(event) !== undefined || (key === 'F2' && editing?.what !== 'discount');
+      (isOpen ? /^F[568]$/ : /^F[3-8]$/).test(key) ||
+      paymentOf(event) !== undefined ||
+      (key === 'F2' && editing?.what !== 'discount');
     if (!inField) pressOnScreen(event, terminal, inSearch);
     else if (leadsOn) leaveField();
     else if (isIn(event, '[data-number]') && isLetter(event)) beginSearch(terminal);
@@ -129,6 +133,7 @@ const isLetter = (event: KeyboardEvent) => isTyping(event) && /\p{L}/u.test(even
 /** The letter itself follows the focus. */
 function beginSearch({ searchBox }: TerminalKeys) {
   changeSearch('');
+  changeTerminal({ isAfterNumber: true });
   searchBox.current?.focus();
 }
 
