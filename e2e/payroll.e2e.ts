@@ -305,7 +305,7 @@ test('what is unpaid of yesterday is ticked where the list says, whether or not 
   for (const name of ['Ana Reyes', 'Ben Cruz']) {
     await page.getByLabel(`${name}: paid`).click();
     if (name === 'Ana Reyes') {
-      await page.getByText(/^₱50\.00 of .* was earned after the first tick\.$/).waitFor();
+      await page.getByText(/^₱50\.00 of .* was still unpaid\./).waitFor();
       await page.getByRole('button', { name: 'Mark as paid' }).click();
     }
     await page.getByRole('row', { name }).getByTitle('click to unmark').waitFor();

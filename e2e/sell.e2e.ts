@@ -462,6 +462,7 @@ test('each pack that is weighed is charged by what was typed of it, and a letter
     { typed: 'noodles⏎4⏎⏎4⏎', cart: ['4 × Instant Noodles'] },
     { typed: 'onion⏎⏎0.25⏎⏎0.25⏎', cart: ['0.25 × Red Onions'] },
     { typed: 'onion⏎1.5k⏎noodles⏎4⏎⏎4pcs⏎', cart: ['1.5 × Red Onions', '4 × Instant Noodles'] },
+    { typed: 'onion⏎2*noodles⏎', cart: ['1 × Red Onions', '2 × Instant Noodles'] },
     { typed: 'onion⏎1.25onion⏎.5noodles⏎noodles⏎', cart: ['1.75 × Red Onions', '2 × Instant Noodles'] },
   ];
   for (const { typed, cart } of sales) {

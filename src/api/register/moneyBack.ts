@@ -10,7 +10,7 @@ import { toCentavos } from '../../domain/money.ts';
 import { sum } from '../../domain/numbers.ts';
 import { onlyAccount } from '../../domain/register/expected.ts';
 import { refundingAccount } from '../../domain/register/moneyBack.ts';
-import { type CashFundAdjustment, currentOpenings } from '../../domain/register/register.ts';
+import { currentOpenings } from '../../domain/register/register.ts';
 import { ofAccount, updateRow } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
 import type { StoredOrder } from '../sales/orderRecords.ts';
@@ -58,19 +58,19 @@ export async function enterMoneyBack(work: Work, { order, what, released, paid, 
   ];
   const reason = `${what} ${order.refNumber}`;
   const whyBack = seller?.id === payerId ? 'paid another way' : 'paid elsewhere';
-  const ofCashSale = (amount: number) => (order.paymentMethod === 'cash' ? amount : undefined);
-  await enter(work, moves, (amount) =>
-    amount > 0 ? { reason: `${reason}, ${whyBack}`, cashSaleBack: ofCashSale(amount) } : { reason },
-  );
+  await enter(work, moves, (amount) => (amount > 0 ? `${reason}, ${whyBack}` : reason));
 }
 
-/** Nobody was handed any money. A register that is closed may be short of this very sale: whoever decides about it is told. */
-export async function noteNothingPaid(work: Work, order: StoredOrder, cashSaleBack: number): Promise<void> {
+/**
+ * A closed register may be short of just the sale that came back, when that was rung twice: whoever decides about the shortage
+ * is told. The note moves no money.
+ */
+export async function noteForClosed(work: Work, order: StoredOrder, cashSaleBack: number): Promise<void> {
+  if (order.paymentMethod !== 'cash' || !(cashSaleBack > 0)) return;
   const seller = await registerThatSold(work, order);
-  if (!seller?.closeTime || order.paymentMethod !== 'cash') return;
-  const reason = `Refund ${order.refNumber}, no cash out`;
-  const entry = { id: crypto.randomUUID(), amount: 0, reason, cashSaleBack, isAutomatic: true };
-  await addEntry(work, seller, 'adjustments', newEntry(seller, entry));
+  if (!seller?.closeTime) return;
+  const note = { id: crypto.randomUUID(), amount: 0, reason: `${order.refNumber} came back`, cashSaleBack };
+  await addEntry(work, seller, 'adjustments', newEntry(seller, { ...note, isAutomatic: true }));
 }
 
 /** An account that nobody has open holds what the shift that sold has left in it, unless that has handed it off. */
@@ -82,7 +82,7 @@ function leftBy(seller: StoredFund | undefined, accountId: string | null): numbe
 /** What the shift that sold is reckoned to have given back has changed without anybody handing out money. */
 export async function enterReleased(work: Work, order: StoredOrder, released: Money): Promise<void> {
   const moves = releasedBy(await registerThatSold(work, order), order, released);
-  await enter(work, moves, () => ({ reason: `Refund ${order.refNumber}, taken back on two devices` }));
+  await enter(work, moves, () => `Refund ${order.refNumber}, taken back on two devices`);
 }
 
 interface Move {
@@ -103,11 +103,7 @@ function releasedBy(seller: StoredFund | undefined, order: StoredOrder, { cash, 
 }
 
 /** One entry for each drawer and account that has more or less now. */
-async function enter(
-  work: Work,
-  moves: Move[],
-  whyOf: (amount: number) => Pick<CashFundAdjustment, 'reason' | 'cashSaleBack'>,
-): Promise<void> {
+async function enter(work: Work, moves: Move[], reasonOf: (amount: number) => string): Promise<void> {
   const places = groupedBy(moves, ({ fundId, side, accountId }) => JSON.stringify([fundId, side, accountId]));
   for (const same of places.values()) {
     const [{ fundId, side, accountId }] = same as [Move];
@@ -117,7 +113,7 @@ async function enter(
     const entry = newEntry(fund, {
       id: crypto.randomUUID(),
       amount,
-      ...whyOf(amount),
+      reason: reasonOf(amount),
       isAutomatic: true,
     });
     if (side === 'cash') await addEntry(work, fund, 'adjustments', entry);

@@ -35,7 +35,7 @@ import { Router } from '../frame/router.ts';
 import { shopTime } from '../frame/shopTime.ts';
 import { requireSupervisor } from '../frame/supervisor.ts';
 import type { Work } from '../frame/work.ts';
-import { enterMoneyBack, noteNothingPaid } from '../register/moneyBack.ts';
+import { enterMoneyBack, noteForClosed } from '../register/moneyBack.ts';
 import { readSettings } from '../store/settingsRecord.ts';
 import { orderRecord, piecesIn, readItems, type StoredItem, type StoredOrder, wholeSale } from './orderRecords.ts';
 
@@ -92,7 +92,7 @@ async function refund(req: RouteRequest, work: Work) {
   const paid = { cash: refundMethod === 'cash' ? money : 0, ewallet: refundMethod === 'ewallet' ? money : 0 };
   const released = returnedBetween(before, after);
   await enterMoneyBack(work, { order, what: 'Refund', released, paid, payerId: req.openFund!.id });
-  if (refundMethod === 'none') await noteNothingPaid(work, order, value);
+  await noteForClosed(work, order, value);
   const refunded = taken.map(({ line, qty }) => ({ orderItemId: line.id, qty }));
   await writeAuditLog(work, {
     action: 'refund',
@@ -159,6 +159,7 @@ async function voidSale(req: RouteRequest, work: Work) {
   await lowerDebt(work, order, 'void', credit, true);
   const paid = { cash: released.cash + Math.max(0, released.credit) - credit, ewallet: released.ewallet };
   await enterMoneyBack(work, { order, what: 'Void', released, paid, payerId: req.openFund!.id });
+  await noteForClosed(work, order, before.total);
   const { voidedAt, voidReason, siNumber } = voided!;
   await writeAuditLog(work, {
     action: 'void',

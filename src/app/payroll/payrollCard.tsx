@@ -306,7 +306,8 @@ function PayrollList({
           onConfirm={() => mark(settling)}
           onClose={() => setSettling(undefined)}
         >
-          {formatMoney(earnedSincePaid(settling))} of {payPeriodShortLabel(settling)} was earned after the first tick.
+          {formatMoney(earnedSincePaid(settling))} of {payPeriodShortLabel(settling)} was still unpaid. Was the first
+          tick wrong? Mark it as paid, then click again to unmark it.
         </ConfirmDialog>
       )}
       {unmarking && (

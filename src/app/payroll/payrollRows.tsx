@@ -192,7 +192,7 @@ function BesideSalary({
         <button
           type="button"
           className={cx(look, 'ml-auto text-right underline decoration-dotted underline-offset-2')}
-          title="Earned after the tick, or never ticked. Hand it out by itself, then click here to tick it."
+          title="Never ticked, or more since the tick. Hand it out by itself, then click here to tick it."
           onClick={() => onUnpaid(item)}
         >
           {unpaid}

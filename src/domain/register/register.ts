@@ -73,7 +73,7 @@ export interface CashFundAdjustment {
   poPaymentLink?: boolean;
   /** Keeps the drawer right after money has moved elsewhere: changed or deleted by hand it would put it out. */
   isAutomatic?: boolean;
-  /** What went back for a cash sale after the close, also where nobody was handed any cash. */
+  /** What a cash sale that came back after the close was worth, whether or not cash was handed out. */
   cashSaleBack?: number;
 }
 

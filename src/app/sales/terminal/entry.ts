@@ -42,6 +42,9 @@ export function readEntry(
   return chooseProduct(product, priceMode, quantity);
 }
 
+/** What people type behind a number out of habit. */
+export const isUnit = (text: string): boolean => /^(k|kgs?|kilos?|g|pcs?)$/i.test(text.trim());
+
 /** "1.85*pork" says it, "pork" doesn't. */
 export function saidQuantity(text: string): number | undefined {
   const { qty, term } = parseQuantityPrefix(text);

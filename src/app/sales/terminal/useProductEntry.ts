@@ -10,6 +10,7 @@ import type { Catalogue } from './catalogue.ts';
 import {
   chooseProduct,
   type Entry,
+  isUnit,
   noPriceYet,
   type ProductEntry,
   readBarcode,
@@ -70,6 +71,8 @@ export function useProductEntry(
         take(entry);
         if ('refusal' in entry) {
           if (entry.isUnknown && isScan && text === search) changeSearch(text, text);
+          // Its digits were no weight.
+          if (isScan) changeTerminal({ typed: undefined });
           playRefusal();
           update();
           // The next scan takes its place. From a dialog this would move the focus behind it.
@@ -102,7 +105,7 @@ function isForLastLine(typed: string, catalogue: Catalogue, isByFinger: boolean)
   const { cart, selected, isAfterNumber } = currentTerminal();
   const line = cart.find(({ cartKey }) => cartKey === selected) ?? cart.at(-1);
   if (!line) return false;
-  if (/^(k|kgs?|kilos?|g|pcs?)$/i.test(typed)) {
+  if (isUnit(typed)) {
     // Of "1.25kg" the weight has been taken. By itself it may be the beginning of a name.
     const isName = typed.length > 1 && catalogue.find(typed).some(({ name }) => beginsWith(name, typed));
     if (isName && !isAfterNumber) tellNotInCart(typed);
