@@ -217,7 +217,7 @@ test('whoever proposes or approves a shortage hears of a cash sale that was take
     owner.post(`/api/orders/${id}/refund`, { full: true, refundMethod });
   // This money was never to be in the drawer that closed.
   expect((await takeBack(byWallet, 'cash')).status).toBe(200);
-  expect((await takeBack(other, 'cash')).status).toBe(200);
+  expect((await owner.post(`/api/orders/${other}/void`, {})).status).toBe(200);
   await shortage.getByText('₱480.00 of its cash sales went back since').waitFor();
   // Nobody was handed any, for nobody had paid twice.
   expect((await takeBack(byCash, 'none')).status).toBe(200);

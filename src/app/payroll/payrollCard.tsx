@@ -306,8 +306,8 @@ function PayrollList({
           onConfirm={() => mark(settling)}
           onClose={() => setSettling(undefined)}
         >
-          {formatMoney(earnedSincePaid(settling))} of {payPeriodShortLabel(settling)} was still unpaid. Was the first
-          tick wrong? Mark it as paid, then click again to unmark it.
+          {formatMoney(earnedSincePaid(settling))} of {payPeriodShortLabel(settling)} was still unpaid. If the first
+          tick was wrong, mark the rest as paid too, then unmark the pay.
         </ConfirmDialog>
       )}
       {unmarking && (

@@ -42,8 +42,8 @@ export function QuantityEditor({ item: { cartKey, name, qty } }: { item: CartIte
           setText(typed);
           take(typed);
         }}
-        // Also of a 1 that takes the place of a 1.
-        onBeforeInput={() => changeTerminal({ typed: cartKey })}
+        // Also a 1 in place of a 1, but not what is put back when it was a scan.
+        onInput={({ isTrusted }) => changeTerminal({ typed: isTrusted ? cartKey : undefined })}
         onBlur={leave}
         // The Enter that has brought the product may still be held down.
         onKeyDown={({ key, repeat, currentTarget }) => {

@@ -120,9 +120,9 @@ export function attachCustomer(loyaltyCustomerId?: number) {
 }
 
 export function openPayment() {
-  const { search, hasFound, isAfterNumber } = currentTerminal();
+  const { search, hasFound } = currentTerminal();
   // Whoever has forgotten the Enter would give it away.
-  const isTaken = (hasFound && !search.includes('*')) || (isAfterNumber && isUnit(search));
+  const isTaken = isUnit(search) || (hasFound && !search.includes('*'));
   if (search.trim() && !isTaken) tellNotInCart(search);
   changeSearch('');
   changeTerminal({ dialog: 'payment', editing: undefined });

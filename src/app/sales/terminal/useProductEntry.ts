@@ -71,8 +71,6 @@ export function useProductEntry(
         take(entry);
         if ('refusal' in entry) {
           if (entry.isUnknown && isScan && text === search) changeSearch(text, text);
-          // Its digits were no weight.
-          if (isScan) changeTerminal({ typed: undefined });
           playRefusal();
           update();
           // The next scan takes its place. From a dialog this would move the focus behind it.

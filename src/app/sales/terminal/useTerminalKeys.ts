@@ -146,11 +146,12 @@ function beginSearch({ searchBox }: TerminalKeys) {
   searchBox.current?.focus();
 }
 
-/** The "2" of "2*noodles" was no quantity of this line, which gets back its own. */
+/** The "2" of "2*noodles" was no quantity of this line, which gets back its own; a weight is one. */
 function searchForSoMany(event: KeyboardEvent, { searchBox }: TerminalKeys) {
   if (!(event.target instanceof HTMLInputElement)) return;
-  event.preventDefault();
   const { value } = event.target;
+  if (!/^\d+$/.test(value)) return;
+  event.preventDefault();
   setNativeInputValue(event.target, '');
   changeSearch(`${value}*`);
   searchBox.current?.focus();
