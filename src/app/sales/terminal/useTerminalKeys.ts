@@ -7,6 +7,7 @@ import {
   isAmidScan,
   isUnderDialog,
   leaveField,
+  playRefusal,
   setNativeInputValue,
   toast,
   useLatest,
@@ -146,12 +147,18 @@ function beginSearch({ searchBox }: TerminalKeys) {
   searchBox.current?.focus();
 }
 
-/** The "2" of "2*noodles" was no quantity of this line, which gets back its own; a weight is one. */
+/**
+ * The "2" of "2*noodles" was no quantity of this line, which gets back its own. Of "1.252*" nobody can tell where the weight
+ * ends.
+ */
 function searchForSoMany(event: KeyboardEvent, { searchBox }: TerminalKeys) {
   if (!(event.target instanceof HTMLInputElement)) return;
   const { value } = event.target;
-  if (!/^\d+$/.test(value)) return;
   event.preventDefault();
+  if (value.length > 1) {
+    playRefusal();
+    return toast('Press Enter after each quantity, before you type the next one.');
+  }
   setNativeInputValue(event.target, '');
   changeSearch(`${value}*`);
   searchBox.current?.focus();
