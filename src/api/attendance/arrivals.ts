@@ -1,5 +1,6 @@
 import { inArray } from 'drizzle-orm';
 import { usersTable } from '../../database/schema/index.ts';
+import { isLateOnTime } from '../../domain/attendance/greetings.ts';
 import { addDays, earliest, latest } from '../../domain/dates.ts';
 import { type Arrival, arrivalAt, deductedForArrival } from '../../domain/payroll/arrivals.ts';
 import type { PayRecords } from '../../domain/payroll/payRecords.ts';
@@ -15,15 +16,21 @@ export async function withArrivals<Row extends ClockIn>(work: Work, rows: readon
   const recordsOf = await loadRecordsAround(work, rows);
   return rows.map((row) => {
     const ofPerson = recordsOf.get(row.userId);
-    return { ...row, ...(ofPerson ? arrivalAt(ofPerson, row.clockIn.getTime()) : { due: null, lateBy: null }) };
+    return { ...row, ...(ofPerson ? arrivalAt(ofPerson, row.clockIn.getTime()) : NOT_DUE) };
   });
 }
 
-/** The minutes that payroll deducts for it. */
-export async function loadLateDeduction(work: Work, row: ClockIn): Promise<number> {
+/** The same of one, with the minutes that payroll deducts from somebody who is greeted as on time. */
+export async function arrivalOf(work: Work, row: ClockIn): Promise<Arrival & { deductedMinutes?: number }> {
   const ofPerson = (await loadRecordsAround(work, [row])).get(row.userId);
-  return ofPerson ? deductedForArrival(ofPerson, await loadPayRules(work), row.clockIn.getTime()) : 0;
+  if (!ofPerson) return NOT_DUE;
+  const clockIn = row.clockIn.getTime();
+  const arrival = arrivalAt(ofPerson, clockIn);
+  if (!isLateOnTime(arrival.lateBy)) return arrival;
+  return { ...arrival, deductedMinutes: deductedForArrival(ofPerson, await loadPayRules(work), clockIn) || undefined };
 }
+
+const NOT_DUE: Arrival = { due: null, lateBy: null };
 
 async function loadRecordsAround(work: Work, rows: readonly ClockIn[]): Promise<Map<number, PayRecords>> {
   const days = rows.map(({ dayBucket }) => dayBucket);

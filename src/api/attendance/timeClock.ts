@@ -1,7 +1,6 @@
 import { and, desc, eq, lte, sql } from 'drizzle-orm';
 import { attendanceRecordsTable as t, usersTable } from '../../database/schema/index.ts';
 import { isRelievedLate, isTooLong } from '../../domain/attendance/clockedTime.ts';
-import { isLateOnTime } from '../../domain/attendance/greetings.ts';
 import {
   ASKED_COOLDOWN_MS,
   type AttendanceScanEvent,
@@ -16,7 +15,7 @@ import { optionalText } from '../frame/fields.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
-import { loadLateDeduction, withArrivals } from './arrivals.ts';
+import { arrivalOf } from './arrivals.ts';
 import { clockIn, clockOut, displayName, findOpenRecord, refuseClosedDay, type StoredRecord } from './clocking.ts';
 import { shiftsAround } from './schedulesOf.ts';
 
@@ -98,17 +97,9 @@ async function scanBadge(work: Work, badge: string): Promise<AttendanceScanResul
 
   await refuseClosedDay(work, id);
   const record = await clockIn(work, user, now, { notes: 'Scanned at login screen', createdByName: '(barcode scan)' });
-  const { due, lateBy } = (await withArrivals(work, [record]))[0]!;
+  const { due, ...late } = await arrivalOf(work, record);
   const clockTime = now.toISOString();
-  const deductedMinutes = isLateOnTime(lateBy) ? await loadLateDeduction(work, record) : 0;
-  return {
-    action: 'clock_in',
-    user: { ...leaving, scheduledClockIn: due },
-    recordId: record.id,
-    clockTime,
-    lateBy,
-    ...(deductedMinutes > 0 && { deductedMinutes }),
-  };
+  return { action: 'clock_in', user: { ...leaving, scheduledClockIn: due }, recordId: record.id, clockTime, ...late };
 }
 
 async function endedShift(

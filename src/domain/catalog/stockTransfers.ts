@@ -188,7 +188,10 @@ export function arrivedByProduct(
   return [...arrived].map(([productId, qtyReceived]) => ({ productId, qtyReceived }));
 }
 
-/** What was sent and has not arrived, product by product, most of all first. Of a deleted one nothing is in stock that could go missing. */
+/**
+ * What was sent and has not arrived, product by product, most of all first. Of a deleted one nothing is in stock that could go
+ * missing.
+ */
 export function missingOnArrival(
   items: readonly StockTransferItem[],
   quantities: readonly number[],

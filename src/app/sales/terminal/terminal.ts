@@ -46,7 +46,7 @@ export interface Terminal {
   highlighted?: number;
   /** The line that the keys act on. */
   selected?: string;
-  /** The line whose quantity was typed, since a product was last added. */
+  /** The line whose quantity was typed last. */
   typed?: string;
   /** The line whose quantity or discount is being typed; the quantity of one more pack comes `onTopOf` what was there. */
   editing?: { cartKey: string; what: 'quantity' | 'discount'; onTopOf?: number };
@@ -120,9 +120,9 @@ export function attachCustomer(loyaltyCustomerId?: number) {
 }
 
 export function openPayment() {
-  const { search, hasFound } = currentTerminal();
+  const { search, hasFound, isAfterNumber } = currentTerminal();
   // Whoever has forgotten the Enter would give it away.
-  const isTaken = isUnit(search) || (hasFound && !search.includes('*'));
+  const isTaken = (isAfterNumber && isUnit(search)) || (hasFound && !search.includes('*'));
   if (search.trim() && !isTaken) tellNotInCart(search);
   changeSearch('');
   changeTerminal({ dialog: 'payment', editing: undefined });

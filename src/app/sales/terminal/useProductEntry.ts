@@ -152,7 +152,7 @@ function addToSale(
   const cartKey = pricedAs(product.id, priceType);
   const before = cart.find((each) => each.cartKey === cartKey);
   const changed = addToCart(cart, product, priceType, quantity);
-  changeTerminal({ cart: changed, selected: cartKey, typed: undefined, hasFound: true });
+  changeTerminal({ cart: changed, selected: cartKey, hasFound: true });
   // Under a camera that goes on scanning nobody types.
   const isWeighed = product.allowFraction && quantity === undefined && !goesOn;
   if (isWeighed) changeTerminal({ editing: { cartKey, what: 'quantity', onTopOf: before?.qty } });
