@@ -173,14 +173,15 @@ function endScan(event: KeyboardEvent, { code, isByHand, isAmidTyping, before }:
   if (place === 'text' && elsewhere.length > 0) place = 'stray';
   if (place === 'typed') return;
 
-  scanEnds.add(event);
+  const replaced = (isTypedInto(target) && before.get(target)) || '';
+  scanEnds.set(event, replaced);
   // A Tab leads from one text to the next, a scanner's too.
   if (place === 'text' && key === 'Tab') return;
   for (const [field, text] of place === 'stray' ? before : elsewhere) write(field, text);
   if (place === 'field' && isTypedInto(target)) write(target, withCode(target, before.get(target), code));
   if (kind === 'scans' && key === 'Enter') return;
   keepFromPage(event);
-  if (kind === 'scans') pressEnter(target);
+  if (kind === 'scans') pressEnter(target, replaced);
   if (place !== 'stray') return;
   if (taker) taker.take(code);
   else refuseStrayScan();
@@ -240,10 +241,14 @@ function withCode(field: TypedInto, before = '', code: string): string {
   return `${kept && `${kept}\n`}${code}\n`;
 }
 
-const scanEnds = new WeakSet<Event>();
+/** With what had stood in the field. */
+const scanEnds = new WeakMap<Event, string>();
 
 /** Whether an Enter was pressed by a scanner. */
 export const isEndOfScan = (event: Event): boolean => scanEnds.has(event);
+
+/** What a scan has taken the place of. */
+export const replacedByScan = (event: Event): string => scanEnds.get(event) ?? '';
 
 const amidScan = new WeakSet<Event>();
 
@@ -253,9 +258,9 @@ export const isAmidScan = (event: Event): boolean => amidScan.has(event);
 /** Whether it ended a barcode. Words without a digit are those of a person in a hurry. */
 export const hasScanned = (event: Event, text: string): boolean => isEndOfScan(event) && /^\S*\d\S*$/.test(text.trim());
 
-function pressEnter(target: EventTarget | null) {
+function pressEnter(target: EventTarget | null, replaced: string) {
   const enter = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true });
-  scanEnds.add(enter);
+  scanEnds.set(enter, replaced);
   target?.dispatchEvent(enter);
 }
 

@@ -8,6 +8,9 @@ const name = 'A reference has digits. For a debt choose Credit (F9).';
 test.each([
   // Money where a reference is asked for.
   ['ewallet', '48.75', `${cash('48.75')} Else type more digits.`],
+  // A till rounds to the peso.
+  ['ewallet', '48', `${cash('48.00')} Else type more digits.`],
+  ['ewallet', '49', `${cash('49.00')} Else type more digits.`],
   ['ewallet', '50', `${cash('50.00')} Else type more digits.`],
   ['ewallet', '95', `${cash('95.00')} Else type more digits.`],
   ['ewallet', '1000', `${cash('1,000.00')} Else type more digits.`],
@@ -17,6 +20,7 @@ test.each([
     (text) => ['ewallet', text] as const,
   ),
   // Money where a customer is looked for, by a part of their number or their name.
+  ['credit', '49', cash('49.00')],
   ['credit', '50', cash('50.00')],
   ['credit', '0917'],
   ['credit', '4501'],

@@ -31,10 +31,13 @@ function isReference(text: string, amountDue: number): boolean {
   return /^0\d{3}/.test(text) || (cash - amountDue >= 1000 && cash % 100 !== 0);
 }
 
-/** What a customer hands over: the exact amount, up to ₱50 more in coins and notes, or in notes up to the next 1,000. */
+/** What a customer hands over: the amount to the peso, up to ₱50 more in coins and notes, or in notes up to the next 1,000. */
 function isMoneyFor(amountDue: number, text: string): boolean {
   if (!/^[1-9]\d*(\.\d*)?$/.test(text)) return false;
   const cash = toCentavos(Number(text));
   const over = cash - toCentavos(amountDue);
-  return over === 0 || (over > 0 && ((over <= 50_00 && cash % 5_00 === 0) || (over < 1000_00 && cash % 100_00 === 0)));
+  return (
+    Math.abs(over) < 1_00 ||
+    (over > 0 && ((over <= 50_00 && cash % 5_00 === 0) || (over < 1000_00 && cash % 100_00 === 0)))
+  );
 }

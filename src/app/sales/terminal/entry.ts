@@ -12,8 +12,6 @@ export interface ProductEntry {
   quantity?: number;
   /** To be said although the product was found. */
   warning?: string;
-  /** To be said where the cart can't be seen. */
-  confirmation?: string;
 }
 
 /**
@@ -41,9 +39,6 @@ export function readEntry(
   if (!product) return { refusal: isScan ? unknownScan(term) : notFound(term), isUnknown: true };
   return chooseProduct(product, priceMode, quantity);
 }
-
-/** What people type behind a number out of habit. */
-export const isUnit = (text: string): boolean => /^(k|kgs?|kilos?|g|pcs?)$/i.test(text.trim());
 
 /** "1.85*pork" says it, "pork" doesn't. */
 export function saidQuantity(text: string): number | undefined {

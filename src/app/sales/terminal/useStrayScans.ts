@@ -1,23 +1,33 @@
 import { flushSync } from 'react-dom';
 import { formatMoney } from '../../../domain/money.ts';
+import { parseQuantityPrefix } from '../../../domain/sales/cart.ts';
 import { cashBack } from '../../../domain/sales/sale.ts';
-import { isUnderDialog, leaveField, refuseScan, toast, useScans } from '../../ui/index.ts';
+import { isUnderDialog, leaveField, refuseScan, useScans } from '../../ui/index.ts';
 import type { Catalogue } from './catalogue.ts';
-import { changeTerminal, currentTerminal } from './terminal.ts';
+import { changeSearch, changeTerminal, currentTerminal } from './terminal.ts';
+import type { Scan } from './useProductEntry.ts';
 
 /** A scan while the cursor stands in a discount or quantity is meant for the cart; a dialog has to be ended first. */
-export function useStrayScans(enter: (code: string, isScan: true) => void, catalogue?: Catalogue) {
+export function useStrayScans(enter: (text: string, scan: Scan) => void, catalogue?: Catalogue) {
+  /** As if the search box had the cursor: "3*" in it counts. */
+  function enterCode(code: string, confirmation?: string) {
+    const { search } = currentTerminal();
+    const { term } = parseQuantityPrefix(search);
+    enter(search.slice(0, search.length - term.length) + code, { inPlaceOf: search, confirmation });
+  }
+
   useScans({
     wants: (code) => catalogue?.scan(code) !== undefined,
     take(code) {
-      const { completed, dialog } = currentTerminal();
+      const { completed, dialog, search } = currentTerminal();
       if (completed) {
-        enter(code, true);
-        // What can't be sold leaves the last sale on the screen.
-        if (currentTerminal().cart.length === 0) return;
-        changeTerminal({ completed: undefined });
+        // Its first digit could as well have been typed.
+        if (search.endsWith(code.charAt(0))) changeSearch(search.slice(0, -1));
         const back = cashBack(completed);
-        return back && toast(`${back.label}: ${formatMoney(back.amount)}`);
+        enterCode(code, back && `${back.label}: ${formatMoney(back.amount)}`);
+        // What can't be sold leaves the last sale on the screen.
+        if (currentTerminal().cart.length > 0) changeTerminal({ completed: undefined });
+        return;
       }
       if (isUnderDialog()) {
         const open = dialog === 'payment' ? 'the payment' : 'this';
@@ -25,7 +35,7 @@ export function useStrayScans(enter: (code: string, isScan: true) => void, catal
       }
       // A line that a typed 0 takes out is gone before its product comes back.
       flushSync(leaveField);
-      enter(code, true);
+      enterCode(code);
     },
   });
 }

@@ -1,0 +1,71 @@
+import { expect, test } from 'vitest';
+import type { ProductRecord } from '../../../domain/catalog/products.ts';
+import { line } from '../../../domain/sales/pricing.fixtures.ts';
+import { indexCatalogue } from './catalogue.ts';
+import { answerNoSearch } from './noSearch.ts';
+
+const products = ['Soap', 'Pork', 'Soy Sauce 385ml', 'Kilometer Soda', 'Cola 1.5L'].map((name, at) => {
+  return { id: at + 1, name, barcodes: [], retailBarcodes: [], wholesaleBarcodes: [] } as unknown as ProductRecord;
+});
+const catalogue = indexCatalogue(products);
+const inCart = (productId: number, qty: number) => ({
+  ...line(productId, qty),
+  name: products[productId - 1]!.name,
+  allowFraction: productId === 2,
+});
+const [soap, pork, sauce] = [inCart(1, 1), inCart(2, 1), inCart(3, 1)];
+
+const LOUD = '🔊 ';
+const STAYS = ' …';
+const answer = (text: string, endedBy: 'Enter' | 'scan', till: Partial<Parameters<typeof answerNoSearch>[2]>) => {
+  const said = answerNoSearch(text, endedBy, { catalogue, ...till });
+  return said && `${said.isHeard ? LOUD : ''}${said.says ?? 'nothing'}${said.staysOpen ? STAYS : ''}`;
+};
+
+const howMany = (change: string) =>
+  `${LOUD}How many? Add the product, then ${change}. A name? Type more of it.${STAYS}`;
+
+test.each([
+  // Before anything is in the cart.
+  ['3', {}, howMany('press Enter, then 3')],
+  ['12X', {}, howMany('press Enter, then 12')],
+  ['3', { isByFinger: true }, howMany('change its quantity')],
+  ...['555', '0.25', '500', 'kg', 'soap'].map((text) => [text, {}] as const),
+  // Quantities, weights and money behind a line.
+  ['3', { line: soap }, `${LOUD}For 3 × Soap press Enter first, then 3.`],
+  ['3x', { line: soap, isByFinger: true }, `${LOUD}For 3 × Soap change its quantity.`],
+  ['50', { line: soap }, `${LOUD}For 50 × Soap press Enter first, then 50. In cash? First press F10.`],
+  ['0.62', { line: pork }, `${LOUD}For 0.62 × Pork press Enter first, then 0.62.`],
+  [
+    '0.62',
+    { line: pork, isWeightTyped: true },
+    `${LOUD}One more pack? Add Pork again, then 0.62. To correct its 1, press Enter.`,
+  ],
+  [
+    '500',
+    { line: soap },
+    `${LOUD}For ₱500.00 in cash press F10 first, then 500. For a product type more of it.${STAYS}`,
+  ],
+  ['pcs', { line: soap }, 'nothing'],
+  ['kilo', { line: soap }, 'Not in the cart: "kilo"'],
+  ['kilo', { line: soap, isDone: true }, 'nothing'],
+  ...['0.62', '555', '3*', 'soap'].map((text) => [text, { line: soap }] as const),
+] as const)('%j and Enter with %j', (text, till, expected = undefined) => {
+  expect(answer(text, 'Enter', till)).toBe(expected);
+});
+
+test.each([
+  ['3', soap, `${LOUD}1 × Soap in the cart. For 3 press Enter, then 3.`],
+  ['3x', inCart(1, 2), `${LOUD}2 × Soap in the cart. For 4 press Enter, then 4.`],
+  ['3', sauce, `${LOUD}1 × Soy Sauce 385ml in the cart. For 3 press Enter, then 3.`],
+  ['0.25', pork, `${LOUD}Not in the cart: "0.25". Type what Pork weighs.`],
+  ['3', pork, `${LOUD}Not in the cart: "3". Type what Pork weighs.`],
+  ['0.25', soap, `${LOUD}Not in the cart: "0.25"`],
+  ['soap', pork, 'Not in the cart: "soap"'],
+  ['3*soap', pork, 'Not in the cart: "3*soap"'],
+  ...['', '3*', '1', '48000', 'soa', '3*so'].map((text) => [text, soap] as const),
+  ['1.5', inCart(5, 1)],
+] as const)('%j before a scan of %o', (text, line, expected = undefined) => {
+  expect(answer(text, 'scan', { line })).toBe(expected);
+  expect(answer(text, 'scan', { line, isDone: true })).toBe(undefined);
+});

@@ -1,0 +1,106 @@
+import { formatMoney } from '../../../domain/money.ts';
+import { type CartItem, formatQuantity, parseQuantityPrefix } from '../../../domain/sales/cart.ts';
+import type { Catalogue } from './catalogue.ts';
+
+/** What the till says to a text in the search box that is no search, and what comes of it. */
+export interface Answer {
+  /** Missing where nothing is lost. */
+  says?: string;
+  /** A number is refused aloud. After a name, who doesn't look would take that for a scan that did not count. */
+  isHeard?: boolean;
+  /** It may be the beginning of a name: it stays, with the products that it finds. */
+  staysOpen?: boolean;
+  /** A finger has no key that leads to the quantity of pieces. */
+  opensQuantity?: boolean;
+  /** The line is to be tapped, and nothing may lie over it. */
+  atTop?: boolean;
+}
+
+interface Till {
+  /** The line that the keys act on; after a scan that of what was scanned. */
+  line?: CartItem;
+  /** A 1 that nobody typed is no weight. */
+  isWeightTyped?: boolean;
+  /** The text was answered before, or has found what it was typed for. */
+  isDone?: boolean;
+  isByFinger?: boolean;
+  catalogue: Pick<Catalogue, 'find'>;
+}
+
+/** People type them behind a number out of habit. */
+export const UNITS: readonly string[] = ['k', 'kg', 'kgs', 'kilo', 'kilos', 'g', 'pc', 'pcs'];
+
+/** Answers a quantity, a weight, the customer's money, or a name that a scan has taken the place of. */
+export function answerNoSearch(typed: string, endedBy: 'Enter' | 'scan', till: Till): Answer | undefined {
+  const text = typed.trim();
+  const count = /^(\d{1,2})x?$/i.exec(text)?.[1];
+  const number = count ?? /^\d{0,2}\.\d+$/.exec(text)?.[0];
+  const { line } = till;
+  if (!line) return count === undefined ? undefined : askHowMany(count, till);
+  if (UNITS.includes(text.toLowerCase())) return { says: isName(text, till) ? notInCart(text) : undefined };
+  if (endedBy === 'scan') return atScan(text, number, line, till);
+  if (/^([125]00|1000)$/.test(text)) return askForMoney(text, till);
+  return number === undefined || (number !== count && !line.allowFraction)
+    ? undefined
+    : tellQuantity(number, line, till);
+}
+
+export const notInCart = (text: string) => `Not in the cart: "${text.trim()}"`;
+
+/** By itself "kilo" may be the beginning of one. */
+const isName = (text: string, { isDone, catalogue }: Till) =>
+  !isDone &&
+  text.length > 1 &&
+  catalogue.find(text).some(({ name }) => name.toLowerCase().startsWith(text.toLowerCase()));
+
+/** There is nothing yet that it could be for. */
+function askHowMany(count: string, { isByFinger }: Till): Answer {
+  const says = `How many? Add the product, then ${change(count, isByFinger)}. A name? Type more of it.`;
+  return { says, isHeard: true, staysOpen: true };
+}
+
+function askForMoney(text: string, { isByFinger }: Till): Answer {
+  const says = `For ${formatMoney(text)} in cash ${pay(isByFinger)} first, then ${text}. For a product type more of it.`;
+  return { says, isHeard: true, staysOpen: true };
+}
+
+/** How a line gets the quantity that was typed too early, or the next pack its own. */
+function tellQuantity(
+  number: string,
+  { name, qty, allowFraction }: CartItem,
+  { isWeightTyped, isByFinger }: Till,
+): Answer {
+  const isWeighed = allowFraction && (qty !== 1 || isWeightTyped);
+  const correct = isByFinger ? 'tap it' : 'press Enter';
+  const says = isWeighed
+    ? `One more pack? Add ${name} again, then ${number}. To correct its ${formatQuantity(qty)}, ${correct}.`
+    : `For ${number} × ${name} ${change(number, isByFinger, ' first')}.`;
+  return {
+    says: /^[25]0$/.test(number) ? `${says} In cash? First ${pay(isByFinger)}.` : says,
+    isHeard: true,
+    opensQuantity: isByFinger && !isWeighed,
+    atTop: isByFinger && isWeighed,
+  };
+}
+
+/** A number may belong to the line before, or be the first digits of a torn barcode: it never multiplies what is scanned. */
+function atScan(text: string, number: string | undefined, line: CartItem, { isDone, isByFinger, catalogue }: Till) {
+  const { term } = parseQuantityPrefix(text);
+  if (isDone || !term || /^\d{4,}$/.test(text) || /^[01]$/.test(text)) return undefined;
+  const { name, qty, allowFraction, productId } = line;
+  if (number !== undefined && allowFraction) {
+    return { says: `${notInCart(text)}. Type what ${name} weighs.`, isHeard: true };
+  }
+  if (number !== undefined && !number.includes('.')) {
+    const wanted = formatQuantity(qty - 1 + Number(number));
+    const says = `${formatQuantity(qty)} × ${name} in the cart. For ${wanted} ${change(wanted, isByFinger)}.`;
+    return { says, isHeard: true, opensQuantity: isByFinger };
+  }
+  const isFound = catalogue.find(term).some(({ id }) => id === productId);
+  return isFound ? undefined : { says: notInCart(text), isHeard: number !== undefined };
+}
+
+// A finger reads no names of keys.
+const change = (number: string, isByFinger?: boolean, first = '') =>
+  isByFinger ? 'change its quantity' : `press Enter${first}, then ${number}`;
+const pay = (isByFinger?: boolean) => (isByFinger ? 'open the payment' : 'press F10');
