@@ -12,8 +12,6 @@ export interface Answer {
   staysOpen?: boolean;
   /** A finger has no key that leads to the quantity of pieces. */
   opensQuantity?: boolean;
-  /** The line is to be tapped, and nothing may lie over it. */
-  atTop?: boolean;
 }
 
 interface Till {
@@ -79,7 +77,6 @@ function tellQuantity(
     says: /^[25]0$/.test(number) ? `${says} In cash? First ${pay(isByFinger)}.` : says,
     isHeard: true,
     opensQuantity: isByFinger && !isWeighed,
-    atTop: isByFinger && isWeighed,
   };
 }
 

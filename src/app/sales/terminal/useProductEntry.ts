@@ -84,7 +84,7 @@ export function useProductEntry(
       const isWeightTyped = line !== undefined && line.cartKey === typed;
       const said = answerNoSearch(text, 'Enter', { line, isWeightTyped, isDone: isDone(text), isByFinger, catalogue });
       if (!said) return false;
-      if (said.says) toast(said.says, said);
+      if (said.says) toast(said.says, { atTop: isByFinger && !said.staysOpen });
       if (said.staysOpen) {
         markDone(text);
         searchBox.current?.select();
@@ -173,7 +173,8 @@ function addToSale(
   const answer = scan && catalogue && answerNoSearch(scan.inPlaceOf, 'scan', { line: line[0], isByFinger, catalogue });
   if (answer) follow(answer, line[0]);
   const said = [scan?.confirmation, warning, answer?.says].filter(Boolean).join(' · ');
-  if (said) toast(said);
+  // A phone has its cart at the bottom.
+  if (said) toast(said, { atTop: isByFinger && answer !== undefined });
   else if (calcTotals(line, terms).lines[0]?.promotion?.kind === 'single') toast('Promo applied!');
 }
 
