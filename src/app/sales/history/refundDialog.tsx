@@ -107,7 +107,8 @@ export function RefundDialog({ order: latest, seller, onClose }: TakingBackProps
                   {refundMethod === 'none' && toCentavos(money) > 0 && !isBuyerGone(order) && (
                     <p className="text-sm font-medium text-amber">
                       The shop keeps {formatMoney(money)}. For an exchange choose Cash, and charge the new goods in
-                      full.
+                      full. If it was rung twice, choose how it was paid, at the till that sold it, and hand nothing
+                      out.
                     </p>
                   )}
                   <SoldElsewhere seller={seller} />
