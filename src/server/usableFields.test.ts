@@ -58,9 +58,15 @@ test('what a broken phone sends keeps no till from opening its screens', async (
   await push('stock_take_sessions', { branchId: 2, name: '-', startedBy: 2, startedByName: 'Ana', counts: '5' });
   const { id: productId } = (await admin.post('/api/products', { name: 'Rice' })).body;
   await push('promotions', { productId, kind: 'gift', discountValue: '5' });
-  const period = { periodStartBucket: '2026-12-01', periodEndBucket: '2026-12-31' };
-  await push('payroll_payments', { userId: 2, userName: 'Ana', ...period, paid: true, kept: {} });
-  await shop.db.update(usersTable).set({ payType: 'monthly', payRate: '9000' }).where(eq(usersTable.id, 2));
+  for (const [end, kept] of [
+    ['2026-12-31', {}],
+    ['2026-12-15', { terms: { person: {}, weekly: [] }, adjustments: [null] }],
+  ] as const) {
+    const period = { periodStartBucket: '2026-12-01', periodEndBucket: end };
+    await push('payroll_payments', { userId: 2, userName: 'Ana', ...period, paid: true, kept }, 'insert', end);
+  }
+  const hired = { createdAt: new Date('2025-01-01'), payType: 'monthly', payRate: '9000' } as const;
+  await shop.db.update(usersTable).set(hired).where(eq(usersTable.id, 2));
   const screens = [
     'recurring-bills',
     'settings',
@@ -70,6 +76,7 @@ test('what a broken phone sends keeps no till from opening its screens', async (
     'dashboard',
     'notifications',
     'attendance/payroll?from=2026-12-01&to=2026-12-31',
+    'attendance/payroll?from=2026-12-01&to=2026-12-15',
   ];
   const answers = await Promise.all(screens.map((screen) => admin.get(`/api/${screen}`)));
   expect(answers.map(({ status }) => status)).toEqual(screens.map(() => 200));

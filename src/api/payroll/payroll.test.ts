@@ -171,6 +171,8 @@ test('the present pay says what is left of the one before, once the shop marks w
   expect(await unpaid()).toEqual([undefined, undefined]);
   const period = { userId: staff[0]!.user.id, periodStartBucket: yesterday, periodEndBucket: yesterday };
   await owner.post('/api/attendance/payroll/mark-paid', { ...period, salary: 450 });
+  const allowance = { name: 'Rice', kind: 'addition', amountType: 'fixed', amount: 50 };
+  await owner.post('/api/user-pay-adjustments', { userId: period.userId, ...allowance });
   expect(await unpaid()).toEqual([150, 600]);
   expect(await unpaid(`?asOf=${todayLocalDate()}`)).toEqual([undefined, undefined]);
 });

@@ -39,7 +39,7 @@ export function computePay(
   const isOwed = person.employmentStatus === 'terminated' && adjustments.some(({ kind }) => kind === 'addition');
   if (!isOwed) return undefined;
   const idle = { ...wanted, from, to, expectedFrom: addDays(to, 1), isRange: true };
-  return payFor({ ...records, clocked: [], approved: [], adjustments: [] }, idle, adjustments, rules, now, withDays);
+  return payFor({ ...records, clocked: [], approved: [] }, idle, adjustments, rules, now, withDays);
 }
 
 function payFor(
@@ -62,8 +62,9 @@ function payFor(
   const gross = earned.grossSalary + paidDifference(records, period, paidDays, rules, now);
 
   const grossPlusExtras = grossWithExtras({ ...earned, grossSalary: gross });
-  // An allowance of each pay begins with the first that somebody was here for.
-  const adjustments = kept || worked!.part?.workdays !== 0 ? standingAdjustments(records, grossPlusExtras) : [];
+  // An allowance of each pay begins with the first that somebody was here for, and ends with the last.
+  const wasHere = kept || (period.expectedFrom <= period.to && worked!.part?.workdays !== 0);
+  const adjustments = wasHere ? standingAdjustments(records, grossPlusExtras) : [];
   const standing = totalsOf(adjustments, ({ computedAmount }) => computedAmount);
   const once = totalsOf(periodAdjustments, ({ amount }) => amount);
   const deductions = deductedForTime(earned) + standing.deductions + once.deductions;

@@ -4,7 +4,7 @@ import type { PayRules } from './payRecords.ts';
 import { payslipOf } from './payslip.ts';
 import { clocked, hours, paid, pay, weekly } from './people.fixtures.ts';
 
-// The first half of June 2026 of eleven people, worked out by hand. It has eleven days from Monday to Friday.
+// The first half of June 2026 of twelve people, worked out by hand. It has eleven days from Monday to Friday.
 
 const WORKDAYS = [1, 2, 3, 4, 5, 8, 9, 10, 11, 12, 15];
 /** The same times on each of the days. */
@@ -132,6 +132,17 @@ const people: [who: string, records: Parameters<typeof pay>[0], salary: number][
       adjustments: [{ id: 1, name: 'Rice', kind: 'addition', amountType: 'fixed', amount: '500', active: true }],
     },
     0,
+  ],
+  [
+    'Lia left in May with a loan of 200, and was paid her 13th month on the 15th',
+    paid({
+      person: { employmentStatus: 'terminated', terminatedAt: new Date('2026-05-20T08:00') },
+      adjustments: [{ id: 1, name: 'Loan', kind: 'deduction', amountType: 'fixed', amount: '200', active: true }],
+      periodAdjustments: [
+        { id: 1, day: '2026-06-15', name: '13th Month Pay 2026', kind: 'addition', amount: '1200.00', note: null },
+      ],
+    }),
+    1200,
   ],
 ];
 

@@ -20,6 +20,8 @@ import { workedDuring } from './workedTime.ts';
 /** What somebody was paid for a period, whatever becomes of their rate, their hours or their time records. */
 export interface KeptPay {
   terms: PayTerms;
+  /** What is added to and taken from each pay, as it was at the tick. Older marks lack it: there those of today count. */
+  adjustments?: PayRecords['adjustments'];
   /** What the screen said when it was marked as paid: whoever is at work on payday earns more after it. */
   handedOut?: number;
   /**
@@ -35,15 +37,21 @@ export interface KeptPay {
 
 /** Whether what a device has sent tells a payroll what was paid. */
 export function isKeptPay(value: unknown): value is KeptPay {
-  const { terms, handedOut, outcome } = Object(value);
+  const { terms, adjustments = [], handedOut, outcome } = Object(value);
   const { person, weekly } = Object(terms);
   if (handedOut !== undefined && !Number.isFinite(handedOut)) return false;
   if (!(person instanceof Object) || !Array.isArray(weekly)) return false;
   if (!weekly.every((hours) => typeof Object(hours).daysOfWeek === 'string')) return false;
+  if (!Array.isArray(adjustments) || !adjustments.every(isAdjustment)) return false;
   if (!outcome) return true;
   const { earned, days } = outcome;
   const amounts = Array.isArray(earned?.holidayBreakdown) ? [netOf(earned), ...Object.values(Object(days))] : [];
   return amounts.length > 0 && amounts.every(Number.isFinite);
+}
+
+function isAdjustment(value: unknown): boolean {
+  const { name, amount } = Object(value);
+  return typeof name === 'string' && Number.isFinite(Number(amount));
 }
 
 /** On what somebody was paid, as it was on payday: a raise of that evening counts from the next period on. */
@@ -80,8 +88,14 @@ export function termsOf({ person, weekly }: PayRecords): PayTerms {
   return { person: terms, weekly: hours };
 }
 
-export const onPaidTerms = (records: PayRecords, kept: KeptPay | null | undefined): PayRecords =>
-  kept ? { ...records, weekly: kept.terms.weekly, person: { ...records.person, ...kept.terms.person } } : records;
+export const standingAdjustmentsOf = ({ adjustments }: PayRecords): PayRecords['adjustments'] =>
+  adjustments.map(({ id, name, kind, amountType, amount, active }) => ({ id, name, kind, amountType, amount, active }));
+
+export function onPaidTerms(records: PayRecords, kept: KeptPay | null | undefined): PayRecords {
+  if (!kept) return records;
+  const { terms, adjustments = records.adjustments } = kept;
+  return { ...records, adjustments, weekly: terms.weekly, person: { ...records.person, ...terms.person } };
+}
 
 /** Nothing as long as the person is at work. Where no terms were noted on payday, a locked payslip tells what was paid. */
 export function keptPay(

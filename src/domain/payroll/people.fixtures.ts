@@ -85,9 +85,10 @@ export function pay(
 }
 
 /** The same records after the half-month was paid. */
-export function paid(records: Given, now = NOW): Given {
-  const atOnce = { terms: termsOf(recordsOf(records)) };
-  const payment = { periodStartBucket: '2026-06-01', periodEndBucket: '2026-06-15', kept: atOnce };
-  const kept = keptPay(recordsOf(records), payment, RULES, now) ?? atOnce;
-  return { ...records, payments: [{ ...payment, paid: true, paidAt: now, paidByName: 'Rosa', kept }] };
+export function paid(records: Given, now = NOW, paidAt = now): Given {
+  const current = recordsOf(records);
+  const atOnce = { terms: termsOf(current), adjustments: current.adjustments };
+  const payment = { periodStartBucket: '2026-06-01', periodEndBucket: '2026-06-15', paidAt, kept: atOnce };
+  const kept = keptPay(current, payment, RULES, now) ?? atOnce;
+  return { ...records, payments: [{ ...payment, paid: true, paidByName: 'Rosa', kept }] };
 }

@@ -9,6 +9,17 @@ const marked = (handedOut?: number, changed: Given = {}): Given => {
   const payments = records.payments!.map((payment) => ({ ...payment, kept: { ...payment.kept!, handedOut } }));
   return { ...records, payments };
 };
+const loan = {
+  id: 1,
+  name: 'Loan',
+  kind: 'deduction',
+  amountType: 'fixed',
+  amount: '200',
+  active: true,
+} as const;
+const allowance = { ...loan, name: 'Rice', kind: 'addition' } as const;
+const markedByOlder: Given = { ...marked(1200), adjustments: [allowance] };
+delete markedByOlder.payments![0]!.kept!.adjustments;
 const month = { ...marked().payments![0]!, periodStartBucket: '2026-05-16', periodEndBucket: '2026-06-10' };
 const bonus = { id: 1, day: '2026-06-15', name: 'Bonus', kind: 'addition', amount: '50', note: null } as const;
 
@@ -24,6 +35,9 @@ test.each<[string, Given, Mark[], number | undefined]>([
   ['got more than they earned', marked(1300), [[helper, 1, 15]], undefined],
   ['has a raise since', marked(1200, { person: { payRate: '900' } }), [[helper, 1, 15]], undefined],
   ['has a bonus since', marked(1200, { periodAdjustments: [bonus] }), [[helper, 1, 15]], 50],
+  ['has an allowance since', marked(1200, { adjustments: [allowance] }), [[helper, 1, 15]], undefined],
+  ['was paid before the last duty, and has a loan since', marked(600, { adjustments: [loan] }), [[helper, 1, 15]], 600],
+  ['has an allowance since, and a mark that lacks them', markedByOlder, [[helper, 1, 15]], 200],
   ['was paid when nobody noted how much', marked(), [[helper, 1, 15]], undefined],
   ['was never marked', worked, [[helper, 1, 15]], 1200],
   [
