@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { formatLocalDate } from '../src/domain/dates.ts';
+import { addDays, formatLocalDate, todayLocalDate } from '../src/domain/dates.ts';
 import { enter, type OpenShop, openShop } from './support.ts';
 
 let open: OpenShop;
@@ -62,8 +62,14 @@ test('an owner enters a day that the time clock has missed: the schedule fills i
   const owner = await open.shop.signedIn();
   const hired = { createdAt: new Date('2026-01-01'), payType: 'daily', payRate: '600', paySchedule: 'daily' } as const;
   const { user } = await open.shop.signedIn('cashier', { fullName: 'Ben Cruz', ...hired });
-  const day = { periodStartBucket: '2026-12-21', periodEndBucket: '2026-12-21' };
-  await owner.post('/api/attendance/payroll/mark-paid', { userId: user.id, ...day });
+  const markPaid = (userId: number, day: string) =>
+    owner.post('/api/attendance/payroll/mark-paid', { userId, periodStartBucket: day, periodEndBucket: day });
+  await markPaid(user.id, '2026-12-21');
+  // Lea forgot to clock out, so her pay of that day still changes.
+  const lea = await open.shop.signedIn('staff', { fullName: 'Lea Uy', ...hired, payType: 'hourly' });
+  const forgotten = addDays(todayLocalDate(), -2);
+  await owner.post('/api/attendance', { userId: lea.user.id, clockIn: `${forgotten}T08:00` });
+  await markPaid(lea.user.id, forgotten);
   const hours = {
     morningClockIn: '08:00',
     morningClockOut: '12:00',
@@ -74,6 +80,9 @@ test('an owner enters a day that the time clock has missed: the schedule fills i
   const page = await open.pageOf(owner, '/attendance');
   await page.getByRole('button', { name: '+ Manual Entry' }).click();
   const dialog = page.getByRole('dialog');
+  await dialog.getByLabel('Staff').selectOption('Lea Uy');
+  await enter(dialog.getByLabel('Date'), forgotten);
+  await dialog.getByText('If its payslip still grows').waitFor();
   await dialog.getByLabel('Staff').selectOption('Ben Cruz');
   await enter(dialog.getByLabel('Date'), '2026-12-21');
   await dialog.getByText('This period is paid.').first().waitFor();

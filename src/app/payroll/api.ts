@@ -61,7 +61,8 @@ export function usePaidDays(userId: number | undefined | null, from = '', to = f
         const [item] = report.items as [PayrollSums];
         const lastDay = item.periodEndBucket;
         paid.isByHour = isPaidByHour(item);
-        if (lastDay < todayLocalDate()) paid.until = earliest(lastDay, to);
+        // Until a forgotten clock-out is put right, its period is still open to corrections.
+        if (lastDay < todayLocalDate() && !item.forgottenClockOuts) paid.until = earliest(lastDay, to);
         else paid.runsUntil = lastDay;
         day = addDays(lastDay, 1);
       }

@@ -1,7 +1,5 @@
-import { type ClockedTime, isTooLong } from '../attendance/clockedTime.ts';
 import { addDays, formatLocalDate } from '../dates.ts';
 import { hundredths, sum } from '../numbers.ts';
-import { dutiesOf } from './clockedDays.ts';
 import { approvedIn, deductedForTime, type EarnedPay, earnedWith, grossWithExtras } from './earnedPay.ts';
 import { onPaidTerms, paidDifference, paidWithin } from './keptPay.ts';
 import {
@@ -15,7 +13,7 @@ import {
   type WorkedPeriod,
 } from './payRecords.ts';
 import { type AdjustmentLine, isPaidByHour, type PayrollItem, type PeriodAdjustmentLine } from './payroll.ts';
-import { dailyBreakdown, type WorkedTime, workedDuring } from './workedTime.ts';
+import { dailyBreakdown, forgottenClockOuts, workedDuring } from './workedTime.ts';
 
 /**
  * Nothing for who is not paid by a rate, or did not work here during the period. The daily breakdown is most of the work
@@ -88,7 +86,7 @@ function payFor(
     employmentStatus: person.employmentStatus,
     terminatedAt: person.terminatedAt && formatLocalDate(person.terminatedAt),
     ...inCentavos({ ...earned, grossSalary: gross }),
-    forgottenClockOuts: !kept && isPaidByHour(earned) ? forgottenClockOuts(worked!, records, now) : 0,
+    forgottenClockOuts: !kept && isPaidByHour(earned) ? forgottenClockOuts(worked!, records, now).length : 0,
     adjustments: adjustments.map((line) => ({ ...line, computedAmount: hundredths(line.computedAmount) })),
     adjustmentAdditionsTotal: hundredths(standing.additions),
     adjustmentDeductionsTotal: hundredths(standing.deductions),
@@ -103,15 +101,6 @@ function payFor(
     paidByName: payment?.paidByName ?? null,
     handedOut: payment?.kept?.handedOut,
   };
-}
-
-function forgottenClockOuts({ days }: WorkedTime, records: PayRecords, now: Date): number {
-  const dutyOn = dutiesOf(records);
-  // Of who has left it has an end here that nobody clocked.
-  const open = records.clocked.find(({ clockOut }) => clockOut === null);
-  const isForgotten = (time: ClockedTime) =>
-    isTooLong(time.clockIn === open?.clockIn ? open : time, dutyOn, now.getTime());
-  return sum(days, ({ times }) => times.filter(({ clocked }) => isForgotten(clocked)).length);
 }
 
 /** Of who left before the end of a period that was paid already, what was paid for the whole of it. */

@@ -1,3 +1,4 @@
+import type { ClockedTime } from '../attendance/clockedTime.ts';
 import type { WeeklyHours } from '../attendance/workingHours.ts';
 import { earliest, latest } from '../dates.ts';
 import { sum, withoutNoise } from '../numbers.ts';
@@ -14,8 +15,8 @@ import {
   type PayRules,
   type WorkedPeriod,
 } from './payRecords.ts';
-import type { PayrollItem } from './payroll.ts';
-import { workedDuring } from './workedTime.ts';
+import { isPaidByHour, type PayrollItem } from './payroll.ts';
+import { forgottenClockOuts, workedDuring } from './workedTime.ts';
 
 /** What somebody was paid for a period, whatever becomes of their rate, their hours or their time records. */
 export interface KeptPay {
@@ -97,10 +98,13 @@ export function onPaidTerms(records: PayRecords, kept: KeptPay | null | undefine
   return { ...records, adjustments, weekly: terms.weekly, person: { ...records.person, ...terms.person } };
 }
 
-/** Nothing as long as the person is at work. Where no terms were noted on payday, a locked payslip tells what was paid. */
+/**
+ * Nothing as long as the person is at work, or has a forgotten clock-out that is still to be put right. Where no terms were
+ * noted on payday, a locked payslip tells what was paid.
+ */
 export function keptPay(
   current: PayRecords,
-  paid: Pick<Payment, 'periodStartBucket' | 'periodEndBucket' | 'kept'>,
+  paid: Pick<Payment, 'periodStartBucket' | 'periodEndBucket' | 'paidAt' | 'kept'>,
   rules: PayRules,
   now: Date,
   payslip?: PayrollItem,
@@ -114,7 +118,11 @@ export function keptPay(
   const noted = { ...paid.kept, terms: termsOf(records) };
   if (!isTheirs || !isPaid(person)) return { ...noted, outcome: null };
   if (!isWorkOver(records, period, now)) return undefined;
-  const earned = locked ? earnedOn(locked) : earnedDuring(records, period, rules, now);
+  const worked = workedDuring(records, period, rules, now);
+  // What the screen said at the tick was handed out, forgotten or not.
+  const isLater = ({ clockOut }: ClockedTime) => clockOut! > Number(paid.paidAt);
+  if (paid.kept && isPaidByHour(person) && forgottenClockOuts(worked, records, now).some(isLater)) return undefined;
+  const earned = locked ? earnedOn(locked) : earnedWith(worked, records, person.payType!, period, rules);
   const days = datesInRange(period.from, period.to);
   const brought = days.map((day) => Math.max(0, broughtBy(records, { ...period, from: day, to: day }, rules, now)));
   // A monthly rate is paid whole, whatever its days would bring one by one.

@@ -4,6 +4,7 @@ import type { EmploymentStatus, PaySchedule, PayType } from '../store/staff.ts';
 import type { UserPayAdjustment } from './payAdjustments.ts';
 import type { PayPeriodAdjustment } from './payPeriodAdjustments.ts';
 import { periodBefore } from './payPeriods.ts';
+import type { PaidPerson } from './payRecords.ts';
 
 /** What everybody gets for their pay period, the next to be paid first. */
 export interface PayrollReport<Item = PayrollItem> {
@@ -104,7 +105,7 @@ export const isPartlyPaid = (item: PayrollSums, now = new Date()): boolean =>
   item.periodStartBucket === formatLocalDate(periodBefore(item.paySchedule, now).start);
 
 /** Whether each hour that was clocked is paid. */
-export const isPaidByHour = ({ payType, isFlexibleHours }: Pick<PayrollItem, 'payType' | 'isFlexibleHours'>): boolean =>
+export const isPaidByHour = ({ payType, isFlexibleHours }: Pick<PaidPerson, 'payType' | 'isFlexibleHours'>): boolean =>
   payType === 'hourly' || isFlexibleHours;
 
 /** For how many of its workdays somebody was here. */

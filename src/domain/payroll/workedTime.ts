@@ -1,4 +1,4 @@
-import type { TimeOfDay } from '../attendance/clockedTime.ts';
+import { type ClockedTime, isTooLong, type TimeOfDay } from '../attendance/clockedTime.ts';
 import {
   type DayShifts,
   type Shift,
@@ -9,7 +9,7 @@ import {
 } from '../attendance/shifts.ts';
 import { earliest, formatLocalDate, isCalendarDay } from '../dates.ts';
 import { sum } from '../numbers.ts';
-import { clockedDuring, shiftsOf } from './clockedDays.ts';
+import { clockedDuring, dutiesOf, shiftsOf } from './clockedDays.ts';
 import { deductedMinutes } from './deductedMinutes.ts';
 import {
   creditedMinutes,
@@ -148,6 +148,16 @@ function daysFrom(from: string, to: string): string[] {
 }
 
 const DAY = 86_400_000;
+
+/** The times after which somebody seems to have forgotten to clock out. */
+export function forgottenClockOuts({ days }: WorkedTime, records: PayRecords, now: Date): TimeOfDay[] {
+  const dutyOn = dutiesOf(records);
+  const open = records.clocked.find(({ clockOut }) => clockOut === null);
+  // Of who has left it has an end here that nobody clocked.
+  const isEnded = ({ clockIn, clockOut }: ClockedTime) => clockOut !== null && clockIn === open?.clockIn;
+  const times = days.flatMap((worked) => worked.times.map(({ clocked }) => clocked));
+  return times.filter((time) => isEnded(time) || isTooLong(time, dutyOn, now.getTime()));
+}
 
 /** The calendar for people to read, with an entry for each time that somebody was there. */
 export function dailyBreakdown(
