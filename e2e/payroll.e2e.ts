@@ -55,7 +55,9 @@ test('the owner gives an advance, looks at the payslip and marks the pay as paid
 
   await payroll.getByLabel('Ana Reyes: paid').check();
   await page
-    .getByText(/^This period runs until .* If its payslip still grows, hand out the difference by itself\.$/)
+    .getByText(
+      /^This period runs until .* If its payslip says more than was paid, hand out the difference by itself\.$/,
+    )
     .waitFor();
   await payroll.getByTitle('Paid by Carmen Cruz').waitFor();
   const bonus = { userId: ana.user.id, effectiveDate: today, name: 'Bonus', kind: 'addition', amount: 50 };

@@ -61,9 +61,8 @@ export function usePaidDays(userId: number | undefined | null, from = '', to = f
         const [item] = report.items as [PayrollSums];
         const lastDay = item.periodEndBucket;
         paid.isByHour = isPaidByHour(item);
-        // Until a forgotten clock-out is put right, its period is still open to corrections.
-        if (lastDay < todayLocalDate() && !item.forgottenClockOuts) paid.until = earliest(lastDay, to);
-        else paid.runsUntil = lastDay;
+        if (item.isOpen ?? lastDay >= todayLocalDate()) paid.runsUntil = lastDay;
+        else paid.until = earliest(lastDay, to);
         day = addDays(lastDay, 1);
       }
       return paid;

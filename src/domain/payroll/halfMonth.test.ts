@@ -199,11 +199,11 @@ test('pay is kept once nobody is at work any more', () => {
 const left = { employmentStatus: 'terminated', terminatedAt: new Date('2026-06-15T08:00') } as const;
 test.each<[string, Partial<PaidPerson>, string, string, number]>([
   ['forgot to clock out after the tick, and scanned the next morning', {}, '15 08:00-07:00', '15T16:00', 9],
-  ['left that day without clocking out', left, '15 08:00-', '15T16:00', 9],
+  ['left that day without clocking out, after a short break', left, '15 08:00-12:00, 15 12:03-', '15T16:00', 9],
   ['was paid for the whole night, as the screen said', {}, '15 08:00-07:00', '16T07:30', 23],
 ])('who is paid by the hour and %s', (_, given, time, paidAt, hours) => {
   const person = { payType: 'hourly', payRate: '100', ...given } as const;
   const now = new Date(left === given ? '2026-06-16T00:10' : '2026-06-16T08:00');
-  const forgotten = paid({ person, clocked: clocked(time) }, now, new Date(`2026-06-${paidAt}`));
+  const forgotten = paid({ person, clocked: clocked(...time.split(', ')) }, now, new Date(`2026-06-${paidAt}`));
   expect(pay({ ...forgotten, clocked: clocked('15 08:00-17:00') }).salary).toBe(hours * 100);
 });

@@ -115,13 +115,13 @@ export function keptPay(
   const wanted = computePayPeriod(person.paySchedule, new Date(`${paid.periodStartBucket}T00:00`));
   const period = employedDuring(person, wanted);
   const isTheirs = period?.from === paid.periodStartBucket && period.to === paid.periodEndBucket;
-  const noted = { ...paid.kept, terms: termsOf(records) };
+  const noted = { ...paid.kept, terms: termsOf(records), adjustments: standingAdjustmentsOf(records) };
   if (!isTheirs || !isPaid(person)) return { ...noted, outcome: null };
   if (!isWorkOver(records, period, now)) return undefined;
   const worked = workedDuring(records, period, rules, now);
   // What the screen said at the tick was handed out, forgotten or not.
   const isLater = ({ clockOut }: ClockedTime) => clockOut! > Number(paid.paidAt);
-  if (paid.kept && isPaidByHour(person) && forgottenClockOuts(worked, records, now).some(isLater)) return undefined;
+  if (paid.kept && isPaidByHour(person) && forgottenClockOuts(worked, current, now).some(isLater)) return undefined;
   const earned = locked ? earnedOn(locked) : earnedWith(worked, records, person.payType!, period, rules);
   const days = datesInRange(period.from, period.to);
   const brought = days.map((day) => Math.max(0, broughtBy(records, { ...period, from: day, to: day }, rules, now)));

@@ -52,7 +52,7 @@ export interface PayrollItem {
   absentDeductionAmount: number;
   /** The same for half days. */
   halfDayDeductionAmount: number;
-  /** Of who is paid by the hour; none once the period is over and paid. */
+  /** Of who is paid by the hour; none once the pay is kept. */
   forgottenClockOuts: number;
   paidLeaveCount: number;
   unpaidLeaveCount: number;
@@ -81,6 +81,8 @@ export interface PayrollItem {
   /** From payday on: what was to be taken from the pay, such as an advance, and is more than that. */
   notDeducted: number;
   paid: boolean;
+  /** It is paid, and what is entered for its days changes it all the same. An older server doesn't tell. */
+  isOpen?: boolean;
   paidAt: string | null;
   paidByName: string | null;
   /** What the person got then; absent where nobody noted it. */

@@ -19,9 +19,9 @@ export function payPeriodShortLabel({
 
 /** For which of some days somebody has got their pay already; empty for none. */
 export interface PaidDays {
-  /** The last of those whose pay period is over and settled: what is entered for them now is in no pay. */
+  /** The last of those whose pay is kept: what is entered for them now is in no pay. */
   until: string;
-  /** When a period ends that is paid and not settled yet: what is entered for it is on its payslip by itself. */
+  /** When a period ends that is paid and still open: what is entered for it is on its payslip by itself. */
   runsUntil: string;
   /** Hours that were clocked on them are paid as well, approved or not. */
   isByHour?: boolean;
@@ -29,7 +29,7 @@ export interface PaidDays {
 
 /** "This period runs until Dec 31. …": of one that is paid and may still grow. */
 export const runningPeriodText = (lastDay: string): string =>
-  `This period ${lastDay < todayLocalDate() ? 'ran' : 'runs'} until ${shortDayLabel(lastDay)}. If its payslip still grows, hand out the difference by itself.`;
+  `This period ${lastDay < todayLocalDate() ? 'ran' : 'runs'} until ${shortDayLabel(lastDay)}. If its payslip says more than was paid, hand out the difference by itself.`;
 
 /** To whoever changes the time of a day; `missed` says what to do once its period is over. */
 export function paidDayText({ until, runsUntil }: PaidDays, missed: string): string {

@@ -153,8 +153,9 @@ const DAY = 86_400_000;
 export function forgottenClockOuts({ days }: WorkedTime, records: PayRecords, now: Date): TimeOfDay[] {
   const dutyOn = dutiesOf(records);
   const open = records.clocked.find(({ clockOut }) => clockOut === null);
-  // Of who has left it has an end here that nobody clocked.
-  const isEnded = ({ clockIn, clockOut }: ClockedTime) => clockOut !== null && clockIn === open?.clockIn;
+  // Of who has left it has an end here that nobody clocked, perhaps with a short break before it.
+  const isEnded = ({ clockIn, clockOut }: ClockedTime) =>
+    open !== undefined && clockOut !== null && clockIn <= open.clockIn && open.clockIn < clockOut;
   const times = days.flatMap((worked) => worked.times.map(({ clocked }) => clocked));
   return times.filter((time) => isEnded(time) || isTooLong(time, dutyOn, now.getTime()));
 }
