@@ -7,7 +7,8 @@ import { answerNoSearch } from './noSearch.ts';
 const products = ['Soap', 'Pork', 'Soy Sauce 385ml', 'Kilometer Soda', 'Cola 1.5L'].map((name, at) => {
   return { id: at + 1, name, barcodes: [], retailBarcodes: [], wholesaleBarcodes: [] } as unknown as ProductRecord;
 });
-const catalogue = indexCatalogue(products);
+const cabbage = { ...products[0]!, id: 6, name: 'Cabbage', barcodes: ['12'] };
+const catalogue = indexCatalogue([...products, cabbage]);
 const inCart = (productId: number, qty: number) => ({
   ...line(productId, qty),
   name: products[productId - 1]!.name,
@@ -60,12 +61,19 @@ test.each([
   ['3', sauce, `${LOUD}1 × Soy Sauce 385ml in the cart. For 3 press Enter, then 3.`],
   ['0.25', pork, `${LOUD}Not in the cart: "0.25". Type what Pork weighs.`],
   ['3', pork, `${LOUD}Not in the cart: "3". Type what Pork weighs.`],
+  [
+    '0.5',
+    { ...soap, priceType: 'wholesale', allowHalfPack: true },
+    `${LOUD}1 × Soap in the cart. For 0.5 press Enter, then 0.5.`,
+  ],
   ['0.25', soap, `${LOUD}Not in the cart: "0.25"`],
+  ['12', soap, 'Not in the cart: "12"'],
+  ['kilo', soap, 'Not in the cart: "kilo"'],
   ['soap', pork, 'Not in the cart: "soap"'],
   ['3*soap', pork, 'Not in the cart: "3*soap"'],
-  ...['', '3*', '1', '48000', 'soa', '3*so'].map((text) => [text, soap] as const),
+  ...['', '3*', '1', '48000', 'soa', '3*so', 'kg', 'soep'].map((text) => [text, soap] as const),
   ['1.5', inCart(5, 1)],
+  ['kilo', inCart(4, 1)],
 ] as const)('%j before a scan of %o', (text, line, expected = undefined) => {
   expect(answer(text, 'scan', { line })).toBe(expected);
-  expect(answer(text, 'scan', { line, isDone: true })).toBe(undefined);
 });

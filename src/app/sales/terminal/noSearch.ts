@@ -1,5 +1,5 @@
 import { formatMoney } from '../../../domain/money.ts';
-import { type CartItem, formatQuantity, parseQuantityPrefix } from '../../../domain/sales/cart.ts';
+import { type CartItem, formatQuantity, packStep, parseQuantityPrefix } from '../../../domain/sales/cart.ts';
 import type { Catalogue } from './catalogue.ts';
 
 /** What the till says to a text in the search box that is no search, and what comes of it. */
@@ -19,10 +19,10 @@ interface Till {
   line?: CartItem;
   /** A 1 that nobody typed is no weight. */
   isWeightTyped?: boolean;
-  /** The text was answered before, or has found what it was typed for. */
+  /** Nothing is lost when the text goes. */
   isDone?: boolean;
   isByFinger?: boolean;
-  catalogue: Pick<Catalogue, 'find'>;
+  catalogue: Pick<Catalogue, 'find' | 'scan'>;
 }
 
 /** People type them behind a number out of habit. */
@@ -35,8 +35,8 @@ export function answerNoSearch(typed: string, endedBy: 'Enter' | 'scan', till: T
   const number = count ?? /^\d{0,2}\.\d+$/.exec(text)?.[0];
   const { line } = till;
   if (!line) return count === undefined ? undefined : askHowMany(count, till);
-  if (UNITS.includes(text.toLowerCase())) return { says: isName(text, till) ? notInCart(text) : undefined };
   if (endedBy === 'scan') return atScan(text, number, line, till);
+  if (isUnit(text)) return { says: isName(text, till) ? notInCart(text) : undefined };
   if (/^([125]00|1000)$/.test(text)) return askForMoney(text, till);
   return number === undefined || (number !== count && !line.allowFraction)
     ? undefined
@@ -44,6 +44,8 @@ export function answerNoSearch(typed: string, endedBy: 'Enter' | 'scan', till: T
 }
 
 export const notInCart = (text: string) => `Not in the cart: "${text.trim()}"`;
+
+const isUnit = (text: string) => UNITS.includes(text.toLowerCase());
 
 /** By itself "kilo" may be the beginning of one. */
 const isName = (text: string, { isDone, catalogue }: Till) =>
@@ -81,20 +83,25 @@ function tellQuantity(
 }
 
 /** A number may belong to the line before, or be the first digits of a torn barcode: it never multiplies what is scanned. */
-function atScan(text: string, number: string | undefined, line: CartItem, { isDone, isByFinger, catalogue }: Till) {
-  const { term } = parseQuantityPrefix(text);
-  if (isDone || !term || /^\d{4,}$/.test(text) || /^[01]$/.test(text)) return undefined;
+function atScan(text: string, number: string | undefined, line: CartItem, till: Till): Answer | undefined {
+  const { isByFinger, catalogue } = till;
   const { name, qty, allowFraction, productId } = line;
-  if (number !== undefined && allowFraction) {
-    return { says: `${notInCart(text)}. Type what ${name} weighs.`, isHeard: true };
+  const { term } = parseQuantityPrefix(text);
+  if (!term || /^([01]|\d{4,})$/.test(text) || (isUnit(text) && !isName(text, till))) return undefined;
+
+  const isNumber = number !== undefined && !catalogue.scan(term);
+  if (isNumber) {
+    if (allowFraction) return { says: `${notInCart(text)}. Type what ${name} weighs.`, isHeard: true };
+    if (!number.includes('.') || packStep(line)) {
+      const wanted = formatQuantity(qty - 1 + Number(number));
+      const says = `${formatQuantity(qty)} × ${name} in the cart. For ${wanted} ${change(wanted, isByFinger)}.`;
+      return { says, isHeard: true, opensQuantity: isByFinger };
+    }
   }
-  if (number !== undefined && !number.includes('.')) {
-    const wanted = formatQuantity(qty - 1 + Number(number));
-    const says = `${formatQuantity(qty)} × ${name} in the cart. For ${wanted} ${change(wanted, isByFinger)}.`;
-    return { says, isHeard: true, opensQuantity: isByFinger };
-  }
-  const isFound = catalogue.find(term).some(({ id }) => id === productId);
-  return isFound ? undefined : { says: notInCart(text), isHeard: number !== undefined };
+  const found = catalogue.find(term);
+  if (found.some(({ id }) => id === productId)) return undefined;
+  // A name that nothing has was perhaps misspelt, and what was meant is in the cart now.
+  return found.length > 0 || isNumber ? { says: notInCart(text), isHeard: isNumber } : undefined;
 }
 
 // A finger reads no names of keys.

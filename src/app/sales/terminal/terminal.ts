@@ -118,11 +118,15 @@ export function attachCustomer(loyaltyCustomerId?: number) {
 }
 
 export function openPayment() {
-  const { search } = currentTerminal();
-  // Whoever has forgotten the Enter would give it away.
+  giveUpSearch();
+  changeTerminal({ dialog: 'payment', editing: undefined });
+}
+
+/** Whoever has forgotten the Enter would give it away. */
+function giveUpSearch() {
+  const { search } = terminal;
   if (search.trim() && !isDone(search)) toast(notInCart(search));
   changeSearch('');
-  changeTerminal({ dialog: 'payment', editing: undefined });
 }
 
 /**
@@ -174,6 +178,8 @@ let receipt: Promise<unknown> = Promise.resolve();
 export function leaveCompletedSale(printing?: Promise<void>) {
   if (printing) receipt = printing.catch(() => {});
   changeTerminal({ completed: undefined });
+  // Only "3*" is surely for what comes next.
+  if (!terminal.search.endsWith('*')) giveUpSearch();
 }
 
 /** What a customer wanted to pay with goes back with a payment that is given up. */

@@ -86,7 +86,7 @@ export function useProductEntry(
       if (!said) return false;
       if (said.says) toast(said.says, { atTop: isByFinger && !said.staysOpen });
       if (said.staysOpen) {
-        markDone(text);
+        if (line) markDone(text);
         searchBox.current?.select();
       } else {
         changeSearch('');
@@ -126,11 +126,14 @@ export function useProductEntry(
           update();
           toast(entry?.refusal ?? (catalogue ? unknownScan(code) : whyNotYet()));
         } else
-          take(entry, {
-            inPlaceOf: currentTerminal().search,
-            confirmation: goesOn ? `✓ ${entry.product.name}` : undefined,
-            goesOn,
-          });
+          take(
+            { ...entry, quantity: saidQuantity(currentTerminal().search) },
+            {
+              inPlaceOf: currentTerminal().search,
+              confirmation: goesOn ? `✓ ${entry.product.name}` : undefined,
+              goesOn,
+            },
+          );
       },
       choose(product) {
         const { priceMode, search } = currentTerminal();
@@ -171,7 +174,7 @@ function addToSale(
   if (isWeighed) changeTerminal({ typed: undefined, editing: { cartKey, what: 'quantity', onTopOf: before?.qty } });
   const line = changed.filter((each) => each.cartKey === cartKey);
   const answer = scan && catalogue && answerNoSearch(scan.inPlaceOf, 'scan', { line: line[0], isByFinger, catalogue });
-  if (answer) follow(answer, line[0]);
+  if (answer) follow(answer, scan.goesOn ? undefined : line[0]);
   const said = [scan?.confirmation, warning, answer?.says].filter(Boolean).join(' · ');
   // A phone has its cart at the bottom.
   if (said) toast(said, { atTop: isByFinger && answer !== undefined });

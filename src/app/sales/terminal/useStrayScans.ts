@@ -21,8 +21,9 @@ export function useStrayScans(enter: (text: string, scan: Scan) => void, catalog
     take(code) {
       const { completed, dialog, search } = currentTerminal();
       if (completed) {
-        // Its first digit could as well have been typed.
-        if (search.endsWith(code.charAt(0))) changeSearch(search.slice(0, -1));
+        // Its first digit could as well have been typed; the second, too, where a radio link stumbles.
+        const digits = [2, 1].find((count) => search.endsWith(code.slice(0, count))) ?? 0;
+        changeSearch(search.slice(0, search.length - digits));
         const back = cashBack(completed);
         enterCode(code, back && `${back.label}: ${formatMoney(back.amount)}`);
         // What can't be sold leaves the last sale on the screen.

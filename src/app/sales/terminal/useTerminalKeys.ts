@@ -68,8 +68,8 @@ function handleKey(event: KeyboardEvent, terminal: TerminalKeys) {
     // What is typed next is for what the key opens.
     const leadsOn =
       /^F[34568]$/.test(key) ||
-      // Somebody only wants change: what the line weighs is still to be typed.
-      (key === 'F7' && editing?.cartKey === typed) ||
+      // Somebody only wants change, and what the line weighs is still to be typed.
+      (key === 'F7' && (editing?.what !== 'quantity' || editing.cartKey === typed)) ||
       paymentOf(event) !== undefined ||
       (key === 'F2' && editing?.what !== 'discount');
     if (!inField) pressOnScreen(event, terminal, inSearch);
@@ -91,7 +91,7 @@ function handleKey(event: KeyboardEvent, terminal: TerminalKeys) {
 function typeAhead(event: KeyboardEvent) {
   const { search } = currentTerminal();
   if (event.key === 'Backspace') changeSearch(search.slice(0, -1));
-  else if (/^[\d.*]$/.test(event.key) && !isAmidScan(event)) changeSearch(search + event.key);
+  else if (isTyping(event) && /[\d.*]/.test(event.key) && !isAmidScan(event)) changeSearch(search + event.key);
 }
 
 /** The same key closes it. */
