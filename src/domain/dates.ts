@@ -6,7 +6,7 @@ export function formatDateTime(instant: Instant): string {
   return written(dateTime, instant);
 }
 
-/** "Dec 23, 2026, 2:47 PM", as documents and stamps write it; in the calendar of this device, or of the one that asks. */
+/** "Dec 23, 2026, 2:47 PM", as documents and stamps write it; in the calendar of the shop, or of the device that asks. */
 export function formatPrintedTime(instant: Instant, timeZone?: string): string {
   return written(timeZone ? new Intl.DateTimeFormat('en-PH', { ...asPrinted, timeZone }) : printedTime, instant);
 }
@@ -132,13 +132,10 @@ function written(format: Intl.DateTimeFormat, instant: Instant): string {
   return Number.isNaN(date.getTime()) ? String(date) : format.format(date);
 }
 
-/** The shop's own calendar and clock, wherever its owner is. */
-export const SHOP_ZONE = 'Asia/Manila';
-
 /** Nobody is troubled with a clock that is wrong by less. */
 export const CLOCK_TOLERANCE_MS = 5 * 60_000;
 
-/** The day "2026-12-23" on which an instant lies in this device's calendar, the shop's. */
+/** The day "2026-12-23" on which an instant lies in the shop's calendar. */
 export function formatLocalDate(instant: Instant = new Date()): string {
   if (isCalendarDay(instant)) return instant;
   const date = new Date(instant);

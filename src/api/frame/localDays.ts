@@ -1,6 +1,7 @@
 import { and, gte, lte, type SQL } from 'drizzle-orm';
 import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
-import { isCalendarDay, SHOP_ZONE } from '../../domain/dates.ts';
+import { isCalendarDay } from '../../domain/dates.ts';
+import { SHOP_ZONE } from '../../domain/shopZone.ts';
 import { queryText, type RouteRequest } from './request.ts';
 import { refuse } from './response.ts';
 

@@ -1,4 +1,5 @@
 import { randomId } from '../../domain/randomId.ts';
+import { SHOP_ZONE } from '../../domain/shopZone.ts';
 import { getDeviceBranchId } from '../register/deviceBranch.ts';
 
 /**
@@ -65,7 +66,7 @@ export async function customFetch<Answer = unknown>(
   if (responseType === 'json') addHeader('accept', 'application/json');
   addHeader('x-orvek-device-id', getDeviceId());
   addHeader('x-orvek-branch-id', getDeviceBranchId()?.toString());
-  addHeader('x-orvek-tz', Intl.DateTimeFormat().resolvedOptions().timeZone);
+  addHeader('x-orvek-tz', SHOP_ZONE);
 
   const response = engine
     ? await engine({ method, url: path, headers, body })

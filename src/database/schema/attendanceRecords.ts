@@ -22,7 +22,7 @@ export const attendanceRecordsTable = sqliteTable(
     /** Null while on duty. */
     clockOut: instant('clock_out'),
     durationMinutes: integer('duration_minutes'),
-    /** The day of the clock-in where the device stands. */
+    /** The day of the clock-in, in the shop's calendar. */
     dayBucket: day('day_bucket').notNull(),
     notes: text('notes'),
     createdBy: integer('created_by'),

@@ -1,5 +1,4 @@
 import { csvCell } from '../csv.ts';
-import { SHOP_ZONE } from '../dates.ts';
 import { groupedBy } from '../groups.ts';
 import { formatSignedMoney } from '../money.ts';
 import { hundredths, sum, withoutNoise } from '../numbers.ts';
@@ -7,6 +6,7 @@ import type { RegisterExpenseRow } from '../register/register.ts';
 import { hasMoved, type RemittanceTransaction } from '../register/remittance.ts';
 import type { Order } from '../sales/orders.ts';
 import { type PaidOrder, paymentMethodLabel } from '../sales/payments.ts';
+import { SHOP_ZONE } from '../shopZone.ts';
 import type { ProductSalesRow } from './productSales.ts';
 import { BEFORE_REFUNDS } from './profit.ts';
 
