@@ -58,7 +58,7 @@ test('a cashier asks for leave on the phone, and the owner approves it', async (
   await page.getByRole('row', { name: secondDay }).waitFor({ state: 'detached' });
 });
 
-test('an owner enters a day that the time clock has missed: the schedule fills it in', async () => {
+test('an owner abroad enters a day that the time clock has missed: the schedule fills it in, by the shop’s time', async () => {
   const owner = await open.shop.signedIn();
   const hired = { createdAt: new Date('2026-01-01'), payType: 'daily', payRate: '600', paySchedule: 'daily' } as const;
   const { user } = await open.shop.signedIn('cashier', { fullName: 'Ben Cruz', ...hired });
@@ -77,7 +77,7 @@ test('an owner enters a day that the time clock has missed: the schedule fills i
     afternoonClockOut: '17:00',
   };
   await owner.post('/api/user-schedules', { userId: user.id, slot: 1, daysOfWeek: '1', ...hours });
-  const page = await open.pageOf(owner, '/attendance');
+  const page = await open.pageOf(owner, '/attendance', { timezoneId: 'Asia/Dubai' });
   await page.getByRole('button', { name: '+ Manual Entry' }).click();
   const dialog = page.getByRole('dialog');
   await dialog.getByLabel('Staff').selectOption('Lea Uy');
@@ -96,7 +96,10 @@ test('an owner enters a day that the time clock has missed: the schedule fills i
   await dialog.getByRole('button', { name: 'Save Entry' }).click();
   await dialog.waitFor({ state: 'detached' });
   const { body } = await owner.get(`/api/attendance?userId=${user.id}`);
-  expect(body.map(({ durationMinutes }: { durationMinutes: number }) => durationMinutes)).toEqual([270, 240]);
+  expect(body).toMatchObject([
+    { clockIn: '2026-12-21T05:00:00.000Z', clockOut: '2026-12-21T09:30:00.000Z' },
+    { clockIn: '2026-12-21T00:00:00.000Z', clockOut: '2026-12-21T04:00:00.000Z' },
+  ]);
 });
 
 test('an owner ends a shift that was forgotten and deletes one too many; whoever worked it sees what is left', async () => {

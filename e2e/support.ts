@@ -73,7 +73,7 @@ export interface Phone {
   close(): Promise<void>;
 }
 
-export async function openPhone(url: string): Promise<Phone> {
+export async function openPhone(url: string, timezoneId = 'Asia/Manila'): Promise<Phone> {
   // Like a person's browser; a private one keeps its files elsewhere, and much more slowly.
   const profile = await mkdtemp(join(tmpdir(), 'orvek-phone-'));
   const context = await chromium.launchPersistentContext(profile, {
@@ -82,7 +82,7 @@ export async function openPhone(url: string): Promise<Phone> {
     args: ['--host-resolver-rules=MAP phone.test 127.0.0.1'],
     baseURL: url,
     viewport: { width: 390, height: 844 },
-    timezoneId: 'Asia/Manila',
+    timezoneId,
   });
   context.setDefaultTimeout(PATIENCE);
   await context.addInitScript(knowEveryScreen);
