@@ -4,7 +4,13 @@ export const SHOP_ZONE = 'Asia/Manila';
 const AHEAD_OF_UTC_MS = 8 * 3_600_000;
 
 // What runs in browsers imports this before anything else: formats keep the zone in which they were made.
-if (new Intl.DateTimeFormat().resolvedOptions().timeZone !== SHOP_ZONE) leaveDeviceZone();
+keepShopZone();
+// A laptop that was asleep may wake up in another country.
+globalThis.addEventListener?.('visibilitychange', keepShopZone);
+
+function keepShopZone() {
+  if (new Intl.DateTimeFormat().resolvedOptions().timeZone !== SHOP_ZONE) leaveDeviceZone();
+}
 
 /** From here on dates and their formats answer as on a device that stands in the shop. */
 function leaveDeviceZone() {
@@ -21,8 +27,8 @@ function leaveDeviceZone() {
   }
   prototype.getTimezoneOffset = () => -AHEAD_OF_UTC_MS / 60_000;
 
-  // A day without a time is one of UTC everywhere.
-  Date.parse = (text) => parse(/[T ]\d+:[\d:.]+$/.test(text) ? `${text}+08:00` : text);
+  // Only the texts of programs: of these a day without a time is one of UTC everywhere.
+  Date.parse = (text) => parse(/T[\d:.]+$/.test(text) ? `${text}+08:00` : text);
   globalThis.Date = new Proxy(Date, {
     construct(Native, given: Parameters<typeof Date.UTC>, caller) {
       const times =

@@ -1,6 +1,6 @@
 import { type Column, type SQL, sql } from 'drizzle-orm';
 
-/** SQL: the local day of an instant, in the zone of the process or device. */
+/** SQL: the day of an instant in the shop's calendar. */
 export const dayBucket = (column: Column | SQL, _tz?: string): SQL<string> =>
   sql<string>`strftime('%Y-%m-%d', ${column} / 1000, 'unixepoch', 'localtime')`;
 

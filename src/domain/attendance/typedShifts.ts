@@ -31,7 +31,7 @@ export function proposeShifts(typed: readonly TypedShift[], hours: WorkingHours)
   });
 }
 
-/** The instant of a time on this device's clock; undefined for what is no time. */
+/** The instant of a time on the shop's clock; undefined for what is no time. */
 export function localDateTimeToIso(day: string, time: string): string | undefined {
   const instant = new Date(`${day}T${time}`);
   return isTimeOfDay(time) && !Number.isNaN(instant.getTime()) ? instant.toISOString() : undefined;

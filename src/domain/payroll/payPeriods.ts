@@ -2,7 +2,7 @@ import { formatLocalDate, latest, todayLocalDate } from '../dates.ts';
 import type { Days } from '../period.ts';
 import type { PaySchedule } from '../store/staff.ts';
 
-/** In the calendar of the device. Everybody is paid on the last day of their period. */
+/** In the shop's calendar. Everybody is paid on the last day of their period. */
 export interface PayPeriod {
   /** The first instant. */
   start: Date;

@@ -6,7 +6,7 @@ import { expensesByCategory } from '../register/tally.ts';
 import { remainingOf } from './orderState.ts';
 import type { ListedOrder } from './purchaseOrders.ts';
 
-/** Orders that were written on these days of the device's calendar. */
+/** Orders that were written on these days of the shop's calendar. */
 export function ordersOf(orders: readonly ListedOrder[], { from, to }: Days): ListedOrder[] {
   return orders.filter(({ createdAt }) => {
     const day = formatLocalDate(createdAt);

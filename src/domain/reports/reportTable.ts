@@ -6,7 +6,6 @@ import type { RegisterExpenseRow } from '../register/register.ts';
 import { hasMoved, type RemittanceTransaction } from '../register/remittance.ts';
 import type { Order } from '../sales/orders.ts';
 import { type PaidOrder, paymentMethodLabel } from '../sales/payments.ts';
-import { SHOP_ZONE } from '../shopZone.ts';
 import type { ProductSalesRow } from './productSales.ts';
 import { BEFORE_REFUNDS } from './profit.ts';
 
@@ -97,11 +96,10 @@ const money = <Row>(key: string, label: string, cell: (row: Row) => number, isCh
   money: true,
 });
 
-const inShop = { timeZone: SHOP_ZONE };
-const numericDate = new Intl.DateTimeFormat('en-PH', inShop);
-const clockTime = new Intl.DateTimeFormat('en-PH', { ...inShop, hour: '2-digit', minute: '2-digit' });
+const numericDate = new Intl.DateTimeFormat('en-PH');
+const clockTime = new Intl.DateTimeFormat('en-PH', { hour: '2-digit', minute: '2-digit' });
 /** "2026-12-23 14:47": Swedish times are written as those of a program. */
-const sortable = new Intl.DateTimeFormat('sv-SE', { ...inShop, dateStyle: 'short', timeStyle: 'short' });
+const sortable = new Intl.DateTimeFormat('sv-SE', { dateStyle: 'short', timeStyle: 'short' });
 const dateOf = (time: string) => numericDate.format(new Date(time));
 const timeOf = (time: string) => clockTime.format(new Date(time));
 const dayOf = (time: string) => sortable.format(new Date(time)).slice(0, 10);

@@ -2,20 +2,20 @@ import { useEffect, useState } from 'react';
 import type { CartTotals } from '../../../domain/sales/pricing.ts';
 import { fetchUntilThere } from '../../shell/missedScripts.ts';
 import { NotThereYet } from '../../shell/notThereYet.tsx';
-import { WholesaleApproval } from './priceMode.tsx';
-import { closeDialog, useTerminal } from './terminal.ts';
+import { changeTerminal, closeDialog, useTerminal } from './terminal.ts';
 
 /** What lies over the terminal. Its script is fetched once the till `isReady`, or when somebody opens something. */
 export function OpenDialogs({ totals, isReady }: { totals: CartTotals; isReady: boolean }) {
   const dialog = useTerminal((terminal) => terminal.dialog);
   const approving = useTerminal((terminal) => terminal.approving);
   const completed = useTerminal((terminal) => terminal.completed);
-  const loaded = useLoadedDialogs(isReady || dialog !== undefined || completed !== undefined);
+  const loaded = useLoadedDialogs(isReady || (dialog ?? approving ?? completed) !== undefined);
   const Opened = dialog && (loaded?.dialogs[dialog] ?? NotThereYet);
+  const Approval = approving && (loaded?.WholesaleApproval ?? NotThereYet);
   return (
     <>
       {Opened && <Opened totals={totals} onClose={closeDialog} />}
-      {approving && <WholesaleApproval />}
+      {Approval && <Approval onClose={() => changeTerminal({ approving: undefined, refusedApproval: undefined })} />}
       {loaded && completed && <loaded.SaleCompleteDialog sale={completed} />}
     </>
   );

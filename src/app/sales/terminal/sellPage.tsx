@@ -17,7 +17,7 @@ import { useHeldCartsOf } from './heldCarts.ts';
 import { LoyaltyPanel, LoyaltyTip, useLoyalty } from './loyalty.tsx';
 import { OpenDialogs } from './openDialogs.tsx';
 import { type PaymentChoice, usePaymentMethods } from './payment/methods.ts';
-import { useSwitchToWholesale } from './priceMode.tsx';
+import { useSwitchToWholesale } from './priceMode.ts';
 import { RegisterActions } from './registerActions.tsx';
 import { useSpokenCart } from './spokenCart.ts';
 import { currentTerminal, leaveTerminal, recallSentSale, useTerminal } from './terminal.ts';

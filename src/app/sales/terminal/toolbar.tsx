@@ -5,7 +5,7 @@ import { parseQuantityPrefix } from '../../../domain/sales/cart.ts';
 import { Badge, cx, Input, Segments, useCombobox } from '../../ui/index.ts';
 import { CameraButtons, type CameraScans } from './cameraScans.tsx';
 import { listedFor } from './entry.ts';
-import { useSwitchToWholesale } from './priceMode.tsx';
+import { useSwitchToWholesale } from './priceMode.ts';
 import { SearchResults, useDrawnSearch } from './searchResults.tsx';
 import { changeSearch, changeTerminal, useTerminal } from './terminal.ts';
 import type { LoadedCatalogue } from './useCatalogue.ts';
