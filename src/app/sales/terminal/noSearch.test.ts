@@ -67,7 +67,8 @@ test.each([
     `${LOUD}1 × Soap in the cart. For 0.5 press Enter, then 0.5.`,
   ],
   ['0.25', soap, `${LOUD}Not in the cart: "0.25"`],
-  ['12', soap, 'Not in the cart: "12"'],
+  // Cabbage, or a dozen.
+  ['12', soap, `${LOUD}Not in the cart: "12". For 12 × Soap press Enter, then 12.`],
   ['kilo', soap, 'Not in the cart: "kilo"'],
   ['soap', pork, 'Not in the cart: "soap"'],
   ['3*soap', pork, 'Not in the cart: "3*soap"'],

@@ -89,19 +89,19 @@ function atScan(text: string, number: string | undefined, line: CartItem, till: 
   const { term } = parseQuantityPrefix(text);
   if (!term || /^([01]|\d{4,})$/.test(text) || (isUnit(text) && !isName(text, till))) return undefined;
 
-  const isNumber = number !== undefined && !catalogue.scan(term);
-  if (isNumber) {
-    if (allowFraction) return { says: `${notInCart(text)}. Type what ${name} weighs.`, isHeard: true };
-    if (!number.includes('.') || packStep(line)) {
-      const wanted = formatQuantity(qty - 1 + Number(number));
-      const says = `${formatQuantity(qty)} × ${name} in the cart. For ${wanted} ${change(wanted, isByFinger)}.`;
-      return { says, isHeard: true, opensQuantity: isByFinger };
-    }
-  }
   const found = catalogue.find(term);
-  if (found.some(({ id }) => id === productId)) return undefined;
+  const isFound = found.some(({ id }) => id === productId);
   // A name that nothing has was perhaps misspelt, and what was meant is in the cart now.
-  return found.length > 0 || isNumber ? { says: notInCart(text), isHeard: isNumber } : undefined;
+  if (number === undefined) return isFound || found.length === 0 ? undefined : { says: notInCart(text) };
+  if (allowFraction) return { says: `${notInCart(text)}. Type what ${name} weighs.`, isHeard: true };
+  if (number.includes('.') && !packStep(line)) return isFound ? undefined : { says: notInCart(text), isHeard: true };
+
+  const wanted = formatQuantity(qty - 1 + Number(number));
+  const ofOther = (catalogue.scan(term)?.product.id ?? productId) !== productId;
+  const says = ofOther
+    ? `${notInCart(text)}. For ${wanted} × ${name} ${change(wanted, isByFinger)}.`
+    : `${formatQuantity(qty)} × ${name} in the cart. For ${wanted} ${change(wanted, isByFinger)}.`;
+  return { says, isHeard: true, opensQuantity: isByFinger };
 }
 
 // A finger reads no names of keys.

@@ -84,7 +84,7 @@ export function useProductEntry(
       const isWeightTyped = line !== undefined && line.cartKey === typed;
       const said = answerNoSearch(text, 'Enter', { line, isWeightTyped, isDone: isDone(text), isByFinger, catalogue });
       if (!said) return false;
-      if (said.says) toast(said.says, { atTop: isByFinger && !said.staysOpen });
+      if (said.says) toast(said.says, { atTop: !said.staysOpen });
       if (said.staysOpen) {
         if (line) markDone(text);
         searchBox.current?.select();
@@ -111,6 +111,8 @@ export function useProductEntry(
         take(entry, scan);
         if ('refusal' in entry) {
           if (entry.isUnknown && isScan && text === search) changeSearch(text, text);
+          // A second refusal would seem to be that of the next scan.
+          if (!isScan && /^[\d.]+$/.test(text)) markDone(text);
           playRefusal();
           update();
           // The next scan takes its place. From a dialog this would move the focus behind it.
@@ -176,8 +178,7 @@ function addToSale(
   const answer = scan && catalogue && answerNoSearch(scan.inPlaceOf, 'scan', { line: line[0], isByFinger, catalogue });
   if (answer) follow(answer, scan.goesOn ? undefined : line[0]);
   const said = [scan?.confirmation, warning, answer?.says].filter(Boolean).join(' · ');
-  // A phone has its cart at the bottom.
-  if (said) toast(said, { atTop: isByFinger && answer !== undefined });
+  if (said) toast(said, { atTop: answer !== undefined });
   else if (calcTotals(line, terms).lines[0]?.promotion?.kind === 'single') toast('Promo applied!');
 }
 
