@@ -306,6 +306,7 @@ function PayrollList({
           onConfirm={() => mark(settling)}
           onClose={() => setSettling(undefined)}
         >
+          {settling.forgottenClockOuts > 0 && 'A clock-out seems to be missing: if it is, correct the time first. '}
           {formatMoney(earnedSincePaid(settling))} of {payPeriodShortLabel(settling)} was still unpaid. If the first
           tick was wrong, mark the rest as paid too, then unmark the pay.
         </ConfirmDialog>

@@ -65,11 +65,12 @@ export function payPeriodHistory(
 export const paidOtherwiseText = ({ handedOut, salary }: PayrollSums): string | undefined =>
   handedOut === undefined || handedOut === salary ? undefined : `paid ${formatMoney(handedOut)}`;
 
-/** "₱900.00 unpaid from Jan 1–15" */
-export function unpaidText({ unpaidBefore: unpaid }: PayrollSums): string | undefined {
+/** "₱900.00 unpaid from Jan 1–15"; "No clock-out? Else …" where a correction is likely to change it. */
+export function unpaidText({ unpaidBefore: unpaid }: Pick<PayrollSums, 'unpaidBefore'>): string | undefined {
   if (!unpaid) return undefined;
   const { periodStartBucket: start, periodEndBucket: end } = unpaid;
-  return `${formatMoney(unpaid.amount)} unpaid from ${start === end ? shortDayLabel(start) : payPeriodShortLabel(unpaid)}`;
+  const period = start === end ? shortDayLabel(start) : payPeriodShortLabel(unpaid);
+  return `${unpaid.isClockOutMissing ? 'No clock-out? Else ' : ''}${formatMoney(unpaid.amount)} unpaid from ${period}`;
 }
 
 /** "today", "in 3d", "2d ago" */

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { unpaidText } from './payrollTexts.ts';
 import { clocked, type Given, kinsenas, paid, RULES, recordsOf } from './people.fixtures.ts';
 import { unpaidBefore } from './unpaid.ts';
 
@@ -66,4 +67,12 @@ test.each<[string, Given, Mark[], number | undefined]>([
   const marked = marks.map(([userId, from, to]) => ({ userId, from: june(from), to: june(to) }));
   const unpaid = unpaidBefore(recordsOf(given), kinsenas, RULES, NOW, marked);
   expect(unpaid?.amount).toBe(amount);
+});
+
+test('a forgotten clock-out is told before somebody is paid for a night at home', () => {
+  const person = { payType: 'hourly', payRate: '100' } as const;
+  const unpaid = unpaidBefore(recordsOf({ person, clocked: clocked('15 08:00-07:00') }), kinsenas, RULES, NOW, [
+    { userId: helper, from: june(1), to: june(15) },
+  ]);
+  expect(unpaidText({ unpaidBefore: unpaid })).toBe('No clock-out? Else ₱2,300.00 unpaid from Jun 1–15');
 });

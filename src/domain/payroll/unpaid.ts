@@ -19,14 +19,15 @@ export function unpaidBefore(
 ): UnpaidPay | undefined {
   const pay = computePay(records, period, rules, now, false);
   if (!pay) return undefined;
-  const { periodStartBucket, periodEndBucket, salary, paid } = pay;
+  const { periodStartBucket, periodEndBucket, salary, paid, forgottenClockOuts } = pay;
   const isPaidOtherwise = records.payments.some(
     (payment) =>
       payment.paid && payment.periodStartBucket <= periodEndBucket && payment.periodEndBucket >= periodStartBucket,
   );
   if (!paid && (isPaidOtherwise || !isMarkMissing(records.person.id, daysOf(period), marked))) return undefined;
   const amount = paid ? earnedSincePaid(pay) : salary;
-  return amount > 0 ? { periodStartBucket, periodEndBucket, amount } : undefined;
+  if (amount <= 0) return undefined;
+  return { periodStartBucket, periodEndBucket, amount, isClockOutMissing: forgottenClockOuts > 0 || undefined };
 }
 
 /**

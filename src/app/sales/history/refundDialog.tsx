@@ -52,7 +52,7 @@ export function RefundDialog({ order: latest, seller, onClose }: TakingBackProps
   const money = total - credit;
   const paidBack = refundMethod === 'none' ? 0 : money;
   // The drawer that sold it may be closed since: it was short, and this one would be over.
-  const isOfShift = !ownFund || order.createdAt >= (shiftStart(ownFund) ?? '');
+  const isOfShift = ownFund !== null && order.createdAt >= (shiftStart(ownFund) ?? '');
 
   async function confirm() {
     const signedBy = await signOff.ask();

@@ -121,21 +121,16 @@ export function useProductEntry(
       },
       scanned(code, goesOn) {
         const { catalogue, update } = latest.current.loaded;
-        const entry = catalogue && readBarcode(code, { catalogue, priceMode: currentTerminal().priceMode });
+        const { priceMode, search } = currentTerminal();
+        const entry = catalogue && readBarcode(code, { catalogue, priceMode });
         if (!entry || 'refusal' in entry) {
           if (!entry && !goesOn) changeSearch(code, catalogue && code);
           playRefusal();
           update();
-          toast(entry?.refusal ?? (catalogue ? unknownScan(code) : whyNotYet()));
-        } else
-          take(
-            { ...entry, quantity: saidQuantity(currentTerminal().search) },
-            {
-              inPlaceOf: currentTerminal().search,
-              confirmation: goesOn ? `✓ ${entry.product.name}` : undefined,
-              goesOn,
-            },
-          );
+          return toast(entry?.refusal ?? (catalogue ? unknownScan(code) : whyNotYet()));
+        }
+        const confirmation = goesOn ? `✓ ${entry.product.name}` : undefined;
+        take({ ...entry, quantity: saidQuantity(search) }, { inPlaceOf: search, confirmation, goesOn });
       },
       choose(product) {
         const { priceMode, search } = currentTerminal();
