@@ -5,7 +5,7 @@ const AHEAD_OF_UTC_MS = 8 * 3_600_000;
 
 // What runs in browsers imports this before anything else: formats keep the zone in which they were made.
 keepShopZone();
-// A laptop that was asleep may wake up in another country.
+// A laptop that was asleep may wake up in another country. The database of a phone follows with its next start.
 globalThis.addEventListener?.('visibilitychange', keepShopZone);
 
 function keepShopZone() {

@@ -2,7 +2,7 @@ import { and, eq } from 'drizzle-orm';
 import { payrollPaymentsTable as t, usersTable } from '../../database/schema/index.ts';
 import { isCalendarDay } from '../../domain/dates.ts';
 import type { DataSource } from '../../domain/deviceSync.ts';
-import { standingAdjustmentsOf, termsOf } from '../../domain/payroll/keptPay.ts';
+import { keptAtTick } from '../../domain/payroll/keptPay.ts';
 import type { PayrollPayment, PayrollReport } from '../../domain/payroll/payroll.ts';
 import { timeRecordCsv } from '../../domain/payroll/timeRecordCsv.ts';
 import type { Days } from '../../domain/period.ts';
@@ -117,8 +117,7 @@ payroll.post('/payroll/mark-paid', requireRight('runPayroll'), async (req, res) 
 /** `handedOut` is what stood on the screen: a phone that lacks a part of the time records would work out less. */
 async function paidNow(work: Work, person: typeof usersTable.$inferSelect, days: Days, handedOut?: number) {
   const [records] = await loadPayRecords(work, [person], days);
-  const kept = { terms: termsOf(records!), adjustments: standingAdjustmentsOf(records!), handedOut };
-  return { ...paidBy(work), kept };
+  return { ...paidBy(work), kept: { ...keptAtTick(records!), handedOut } };
 }
 
 const paidBy = ({ session }: Work) => ({

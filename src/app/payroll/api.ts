@@ -47,7 +47,7 @@ export const useOwnPay = (userId: number) =>
     queryKey: ['attendance', 'payroll', 'own', userId],
     queryFn: () => get<PayrollReport>(`/api/attendance/payroll${query({ userId })}`),
   });
-const NO_PAID_DAYS: PaidDays = { until: '', runsUntil: '' };
+const NO_PAID_DAYS: PaidDays = { until: '', openUntil: '' };
 /** For which of some days somebody has got their pay already. */
 export function usePaidDays(userId: number | undefined | null, from = '', to = from): PaidDays {
   const { data = NO_PAID_DAYS } = useQuery({
@@ -61,7 +61,7 @@ export function usePaidDays(userId: number | undefined | null, from = '', to = f
         const [item] = report.items as [PayrollSums];
         const lastDay = item.periodEndBucket;
         paid.isByHour = isPaidByHour(item);
-        if (item.isOpen ?? lastDay >= todayLocalDate()) paid.runsUntil = lastDay;
+        if (item.isOpen ?? lastDay >= todayLocalDate()) paid.openUntil = lastDay;
         else paid.until = earliest(lastDay, to);
         day = addDays(lastDay, 1);
       }

@@ -216,7 +216,7 @@ function AddAdjustment({
           under Fund. If a register entered it as an expense, or nobody got cash, delete the entry under Fund.
         </p>
       )}
-      {(paid.until || paid.runsUntil) && (
+      {(paid.until || paid.openUntil) && (
         <Notice tone="Amber">This period is paid. Choose a date in the next one.</Notice>
       )}
     </section>

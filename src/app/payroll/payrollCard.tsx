@@ -5,10 +5,10 @@ import { formatMoney } from '../../domain/money.ts';
 import { countOf } from '../../domain/numbers.ts';
 import { earnedSincePaid, isPartlyPaid, type PayrollReport, type PayrollSums } from '../../domain/payroll/payroll.ts';
 import {
+  openPeriodText,
   paidOtherwiseText,
   payPeriodHistory,
   payPeriodShortLabel,
-  runningPeriodText,
 } from '../../domain/payroll/payrollTexts.ts';
 import { type Days, monthDays } from '../../domain/period.ts';
 import { usePositions } from '../attendance/api.ts';
@@ -249,7 +249,7 @@ function PayrollList({
     await act(async () => {
       await mark(item);
       if (item.paid || isOver) return;
-      toast(runningPeriodText(item.periodEndBucket));
+      toast(openPeriodText(item.periodEndBucket));
     });
     setMarking(undefined);
   }

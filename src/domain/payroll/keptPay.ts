@@ -1,4 +1,3 @@
-import type { ClockedTime } from '../attendance/clockedTime.ts';
 import type { WeeklyHours } from '../attendance/workingHours.ts';
 import { earliest, latest } from '../dates.ts';
 import { sum, withoutNoise } from '../numbers.ts';
@@ -26,7 +25,7 @@ export interface KeptPay {
   /** What the screen said when it was marked as paid: whoever is at work on payday earns more after it. */
   handedOut?: number;
   /**
-   * Known once the period is over: on payday people are still at work. Null where there was no work to pay, as for a 13th
+   * Known once the period is over and no clock-out is missing: on payday people are still at work. Null where there was no work to pay, as for a 13th
    * month after somebody has left.
    */
   outcome?: {
@@ -75,7 +74,7 @@ const TERMS = [
   'flexRoundingMinutes',
 ] as const;
 
-export function termsOf({ person, weekly }: PayRecords): PayTerms {
+function termsOf({ person, weekly }: PayRecords): PayTerms {
   const terms = Object.fromEntries(TERMS.map((field) => [field, person[field]])) as PayTerms['person'];
   const hours = weekly.map(
     ({ daysOfWeek, morningClockIn, morningClockOut, afternoonClockIn, afternoonClockOut }): WeeklyHours => ({
@@ -89,8 +88,14 @@ export function termsOf({ person, weekly }: PayRecords): PayTerms {
   return { person: terms, weekly: hours };
 }
 
-export const standingAdjustmentsOf = ({ adjustments }: PayRecords): PayRecords['adjustments'] =>
+const standingAdjustmentsOf = ({ adjustments }: PayRecords): PayRecords['adjustments'] =>
   adjustments.map(({ id, name, kind, amountType, amount, active }) => ({ id, name, kind, amountType, amount, active }));
+
+/** So that no later change reaches it. */
+export const keptAtTick = (records: PayRecords): KeptPay => ({
+  terms: termsOf(records),
+  adjustments: standingAdjustmentsOf(records),
+});
 
 export function onPaidTerms(records: PayRecords, kept: KeptPay | null | undefined): PayRecords {
   if (!kept) return records;
@@ -115,13 +120,13 @@ export function keptPay(
   const wanted = computePayPeriod(person.paySchedule, new Date(`${paid.periodStartBucket}T00:00`));
   const period = employedDuring(person, wanted);
   const isTheirs = period?.from === paid.periodStartBucket && period.to === paid.periodEndBucket;
-  const noted = { ...paid.kept, terms: termsOf(records), adjustments: standingAdjustmentsOf(records) };
+  const noted = { ...paid.kept, ...keptAtTick(records) };
   if (!isTheirs || !isPaid(person)) return { ...noted, outcome: null };
   if (!isWorkOver(records, period, now)) return undefined;
   const worked = workedDuring(records, period, rules, now);
+  const forgotten = paid.kept && isPaidByHour(person) ? forgottenClockOuts(worked, current, now) : [];
   // What the screen said at the tick was handed out, forgotten or not.
-  const isLater = ({ clockOut }: ClockedTime) => clockOut! > Number(paid.paidAt);
-  if (paid.kept && isPaidByHour(person) && forgottenClockOuts(worked, current, now).some(isLater)) return undefined;
+  if (forgotten.some(({ clockOut }) => clockOut! > Number(paid.paidAt))) return undefined;
   const earned = locked ? earnedOn(locked) : earnedWith(worked, records, person.payType!, period, rules);
   const days = datesInRange(period.from, period.to);
   const brought = days.map((day) => Math.max(0, broughtBy(records, { ...period, from: day, to: day }, rules, now)));

@@ -92,10 +92,10 @@ export interface PayrollItem {
 }
 
 /** What is left of the pay for the period before: earned after it was handed out, or never marked as paid. */
-export interface UnpaidPay extends Pick<PayrollItem, 'periodStartBucket' | 'periodEndBucket'> {
+export interface UnpaidPay
+  extends Pick<PayrollItem, 'periodStartBucket' | 'periodEndBucket'>,
+    Partial<Pick<PayrollItem, 'forgottenClockOuts'>> {
   amount: number;
-  /** The amount has hours in it that were perhaps not worked. */
-  isClockOutMissing?: boolean;
 }
 
 /** Of a pay that is marked as paid, what was earned after it; nothing where nobody noted what was handed out. */

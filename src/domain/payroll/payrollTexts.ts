@@ -22,18 +22,18 @@ export interface PaidDays {
   /** The last of those whose pay is kept: what is entered for them now is in no pay. */
   until: string;
   /** When a period ends that is paid and still open: what is entered for it is on its payslip by itself. */
-  runsUntil: string;
+  openUntil: string;
   /** Hours that were clocked on them are paid as well, approved or not. */
   isByHour?: boolean;
 }
 
 /** "This period runs until Dec 31. …": of one that is paid and may still grow. */
-export const runningPeriodText = (lastDay: string): string =>
+export const openPeriodText = (lastDay: string): string =>
   `This period ${lastDay < todayLocalDate() ? 'ran' : 'runs'} until ${shortDayLabel(lastDay)}. If its payslip says more than was paid, hand out the difference by itself.`;
 
 /** To whoever changes the time of a day; `missed` says what to do once its period is over. */
-export function paidDayText({ until, runsUntil }: PaidDays, missed: string): string {
-  return until ? `This period is paid. ${missed}` : runsUntil && `Paid already. ${runningPeriodText(runsUntil)}`;
+export function paidDayText({ until, openUntil }: PaidDays, missed: string): string {
+  return until ? `This period is paid. ${missed}` : openUntil && `Paid already. ${openPeriodText(openUntil)}`;
 }
 
 export interface PayPeriodHistoryEntry {
@@ -65,12 +65,12 @@ export function payPeriodHistory(
 export const paidOtherwiseText = ({ handedOut, salary }: PayrollSums): string | undefined =>
   handedOut === undefined || handedOut === salary ? undefined : `paid ${formatMoney(handedOut)}`;
 
-/** "₱900.00 unpaid from Jan 1–15"; "No clock-out? Else …" where a correction is likely to change it. */
+/** "₱900.00 unpaid from Jan 1–15", and ": no clock-out?" where hours in it were perhaps not worked. */
 export function unpaidText({ unpaidBefore: unpaid }: Pick<PayrollSums, 'unpaidBefore'>): string | undefined {
   if (!unpaid) return undefined;
   const { periodStartBucket: start, periodEndBucket: end } = unpaid;
   const period = start === end ? shortDayLabel(start) : payPeriodShortLabel(unpaid);
-  return `${unpaid.isClockOutMissing ? 'No clock-out? Else ' : ''}${formatMoney(unpaid.amount)} unpaid from ${period}`;
+  return `${formatMoney(unpaid.amount)} unpaid from ${period}${unpaid.forgottenClockOuts ? ': no clock-out?' : ''}`;
 }
 
 /** "today", "in 3d", "2d ago" */

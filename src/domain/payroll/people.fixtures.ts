@@ -1,7 +1,7 @@
 import type { ClockedTime } from '../attendance/clockedTime.ts';
 import type { WeeklyHours } from '../attendance/workingHours.ts';
 import { computePay } from './computePay.ts';
-import { keptPay, termsOf } from './keptPay.ts';
+import { keptAtTick, keptPay } from './keptPay.ts';
 import { computePayPeriod } from './payPeriods.ts';
 import type { PaidPerson, PayRecords, PayRules, WantedPeriod } from './payRecords.ts';
 import type { PayrollItem } from './payroll.ts';
@@ -87,7 +87,7 @@ export function pay(
 /** The same records after the half-month was paid. */
 export function paid(records: Given, now = NOW, paidAt = now): Given {
   const current = recordsOf(records);
-  const atOnce = { terms: termsOf(current), adjustments: current.adjustments };
+  const atOnce = keptAtTick(current);
   const payment = { periodStartBucket: '2026-06-01', periodEndBucket: '2026-06-15', paidAt, kept: atOnce };
   const kept = keptPay(current, payment, RULES, now) ?? atOnce;
   return { ...records, payments: [{ ...payment, paid: true, paidByName: 'Rosa', kept }] };

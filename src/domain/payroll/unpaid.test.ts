@@ -74,5 +74,5 @@ test('a forgotten clock-out is told before somebody is paid for a night at home'
   const unpaid = unpaidBefore(recordsOf({ person, clocked: clocked('15 08:00-07:00') }), kinsenas, RULES, NOW, [
     { userId: helper, from: june(1), to: june(15) },
   ]);
-  expect(unpaidText({ unpaidBefore: unpaid })).toBe('No clock-out? Else ₱2,300.00 unpaid from Jun 1–15');
+  expect(unpaidText({ unpaidBefore: unpaid })).toBe('₱2,300.00 unpaid from Jun 1–15: no clock-out?');
 });

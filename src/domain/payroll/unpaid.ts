@@ -26,8 +26,7 @@ export function unpaidBefore(
   );
   if (!paid && (isPaidOtherwise || !isMarkMissing(records.person.id, daysOf(period), marked))) return undefined;
   const amount = paid ? earnedSincePaid(pay) : salary;
-  if (amount <= 0) return undefined;
-  return { periodStartBucket, periodEndBucket, amount, isClockOutMissing: forgottenClockOuts > 0 || undefined };
+  return amount > 0 ? { periodStartBucket, periodEndBucket, amount, forgottenClockOuts } : undefined;
 }
 
 /**

@@ -1,4 +1,4 @@
-import { type ClockedTime, isTooLong, type TimeOfDay } from '../attendance/clockedTime.ts';
+import { isTooLong, type TimeOfDay } from '../attendance/clockedTime.ts';
 import {
   type DayShifts,
   type Shift,
@@ -151,11 +151,12 @@ const DAY = 86_400_000;
 
 /** The times after which somebody seems to have forgotten to clock out. */
 export function forgottenClockOuts({ days }: WorkedTime, records: PayRecords, now: Date): TimeOfDay[] {
+  const { person, clocked } = records;
   const dutyOn = dutiesOf(records);
-  const open = records.clocked.find(({ clockOut }) => clockOut === null);
   // Of who has left it has an end here that nobody clocked, perhaps with a short break before it.
-  const isEnded = ({ clockIn, clockOut }: ClockedTime) =>
-    open !== undefined && clockOut !== null && clockIn <= open.clockIn && open.clockIn < clockOut;
+  const open = person.employmentStatus === 'terminated' && clocked.find(({ clockOut }) => clockOut === null);
+  const isEnded = ({ clockIn, clockOut }: TimeOfDay) =>
+    open && clockIn <= open.clockIn && open.clockIn < Number(clockOut);
   const times = days.flatMap((worked) => worked.times.map(({ clocked }) => clocked));
   return times.filter((time) => isEnded(time) || isTooLong(time, dutyOn, now.getTime()));
 }

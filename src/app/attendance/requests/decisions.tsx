@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { type AttendanceRequest, MAX_REQUEST_TEXT } from '../../../domain/attendance/requests.ts';
 import { REQUEST_TYPE_LABELS, staffName } from '../../../domain/attendance/requestTexts.ts';
-import { type PaidDays, runningPeriodText } from '../../../domain/payroll/payrollTexts.ts';
+import { openPeriodText, type PaidDays } from '../../../domain/payroll/payrollTexts.ts';
 import { formatShortDay } from '../../../domain/period.ts';
 import type { StaffUser } from '../../../domain/store/staff.ts';
 import { usePaidDays } from '../../payroll/api.ts';
@@ -77,11 +77,11 @@ const bringsPay = ({ type, leaveKind }: AttendanceRequest) =>
   type === 'overtime' || type === 'offset' || leaveKind === 'paid';
 
 /** After "Ana is paid"; nothing where the next pay has all of it by itself. */
-function toPayFor(request: AttendanceRequest, { until, runsUntil, isByHour }: PaidDays): string {
+function toPayFor(request: AttendanceRequest, { until, openUntil, isByHour }: PaidDays): string {
   const premium =
     isByHour && request.type === 'overtime' ? ' Of hours that were clocked only the premium is missing.' : '';
   const missed = until && `${missedByPay(request, until)} to the next pay as an addition.${premium}`;
-  return runsUntil ? `${missed || 'already.'} ${runningPeriodText(runsUntil)}` : missed;
+  return openUntil ? `${missed || 'already.'} ${openPeriodText(openUntil)}` : missed;
 }
 
 /** Of a longer leave the days after the paid ones are in the next pay by themselves. */

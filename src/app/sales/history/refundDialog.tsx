@@ -2,7 +2,6 @@ import { Minus, Plus } from 'lucide-react';
 import { useState } from 'react';
 import { formatMoney, formatSignedMoney, toCentavos } from '../../../domain/money.ts';
 import { sum, withoutNoise } from '../../../domain/numbers.ts';
-import { shiftStart } from '../../../domain/register/register.ts';
 import type { Order, OrderItem } from '../../../domain/sales/orders.ts';
 import {
   legOf,
@@ -14,7 +13,6 @@ import {
   remainingQty,
   sharedByGoods,
 } from '../../../domain/sales/refunds.ts';
-import { useRegisterGate } from '../../register/gate.ts';
 import { PaidFrom } from '../../register/paidFrom.tsx';
 import { refresh } from '../../shell/queries.ts';
 import { useSettings } from '../../store/api.ts';
@@ -39,7 +37,6 @@ type Method = NonNullable<RefundRequest['refundMethod']>;
 export function RefundDialog({ order: latest, seller, onClose }: TakingBackProps) {
   const { data: settings } = useSettings();
   const signOff = useSignOff('refund', settings?.requireApprovalForRefund);
-  const { ownFund } = useRegisterGate();
   const { order, owed, isOpen, send, obstacle } = useTakingBack(latest);
   // By the id of the line; all that is left of those that nobody has touched.
   const [chosen, setChosen] = useState<Record<number, number>>({});
@@ -51,8 +48,6 @@ export function RefundDialog({ order: latest, seller, onClose }: TakingBackProps
   const credit = offDebt(order, total, owed);
   const money = total - credit;
   const paidBack = refundMethod === 'none' ? 0 : money;
-  // The drawer that sold it may be closed since: it was short, and this one would be over.
-  const isOfShift = ownFund !== null && order.createdAt >= (shiftStart(ownFund) ?? '');
 
   async function confirm() {
     const signedBy = await signOff.ask();
@@ -112,9 +107,8 @@ export function RefundDialog({ order: latest, seller, onClose }: TakingBackProps
                   {refundMethod === 'none' && toCentavos(money) > 0 && !isBuyerGone(order) && (
                     <p className="text-sm font-medium text-amber">
                       The shop keeps {formatMoney(money)}. For an exchange choose Cash, and charge the new goods in
-                      full.
-                      {isOfShift &&
-                        ' If it was rung twice, choose how it was paid, at the till that sold it, and hand nothing out.'}
+                      full. If it was rung twice, choose how it was paid, at the till that sold it, and hand nothing
+                      out. Once that drawer is closed, leave it at No cash out.
                     </p>
                   )}
                   <SoldElsewhere seller={seller} />

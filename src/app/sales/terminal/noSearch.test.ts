@@ -72,7 +72,7 @@ test.each([
   ['kilo', soap, 'Not in the cart: "kilo"'],
   ['soap', pork, 'Not in the cart: "soap"'],
   ['3*soap', pork, 'Not in the cart: "3*soap"'],
-  ...['', '3*', '1', '48000', 'soa', '3*so', 'kg', 'soep'].map((text) => [text, soap] as const),
+  ...['', '3*', '1', '1x', '48000', 'soa', '3*so', 'kg', 'soep'].map((text) => [text, soap] as const),
   ['1.5', inCart(5, 1)],
   ['kilo', inCart(4, 1)],
 ] as const)('%j before a scan of %o', (text, line, expected = undefined) => {

@@ -38,9 +38,8 @@ export function answerNoSearch(typed: string, endedBy: 'Enter' | 'scan', till: T
   if (endedBy === 'scan') return atScan(text, number, line, till);
   if (isUnit(text)) return { says: isName(text, till) ? notInCart(text) : undefined };
   if (/^([125]00|1000)$/.test(text)) return askForMoney(text, till);
-  return number === undefined || (number !== count && !line.allowFraction)
-    ? undefined
-    : tellQuantity(number, line, till);
+  const quantity = line.allowFraction ? number : count;
+  return quantity === undefined ? undefined : tellQuantity(quantity, line, till);
 }
 
 export const notInCart = (text: string) => `Not in the cart: "${text.trim()}"`;
@@ -87,7 +86,7 @@ function atScan(text: string, number: string | undefined, line: CartItem, till: 
   const { isByFinger, catalogue } = till;
   const { name, qty, allowFraction, productId } = line;
   const { term } = parseQuantityPrefix(text);
-  if (!term || /^([01]|\d{4,})$/.test(text) || (isUnit(text) && !isName(text, till))) return undefined;
+  if (!term || /^(0*1?|\d{4,})$/.test(number ?? text) || (isUnit(text) && !isName(text, till))) return undefined;
 
   const found = catalogue.find(term);
   const isFound = found.some(({ id }) => id === productId);

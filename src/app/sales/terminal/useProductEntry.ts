@@ -44,7 +44,7 @@ export interface Scan {
 }
 
 /** What an entry has to know besides the sale. */
-interface Till {
+interface Counter {
   loaded: LoadedCatalogue;
   gate: RegisterGate;
   terms: SaleTerms;
@@ -56,7 +56,7 @@ export function useProductEntry(
   loaded: LoadedCatalogue,
   searchBox: RefObject<HTMLInputElement | null>,
 ): ProductEntryActions {
-  const latest = useLatest<Till>({
+  const latest = useLatest<Counter>({
     loaded,
     gate: useRegisterGate(),
     terms: useSaleTerms(),
@@ -86,6 +86,7 @@ export function useProductEntry(
       if (!said) return false;
       if (said.says) toast(said.says, { atTop: !said.staysOpen });
       if (said.staysOpen) {
+        // "How many?" is open until there is a product.
         if (line) markDone(text);
         searchBox.current?.select();
       } else {
@@ -145,7 +146,7 @@ export function useProductEntry(
 
 function addToSale(
   { product, priceType, quantity, warning }: ProductEntry,
-  { gate, terms, isByFinger, loaded: { catalogue } }: Till,
+  { gate, terms, isByFinger, loaded: { catalogue } }: Counter,
   scan?: Scan,
 ) {
   // What was typed there counts first, and the next pack has a field of its own.
@@ -169,12 +170,12 @@ function addToSale(
   // Under a camera that goes on scanning nobody types.
   const isWeighed = product.allowFraction && quantity === undefined && !scan?.goesOn;
   if (isWeighed) changeTerminal({ typed: undefined, editing: { cartKey, what: 'quantity', onTopOf: before?.qty } });
-  const line = changed.filter((each) => each.cartKey === cartKey);
-  const answer = scan && catalogue && answerNoSearch(scan.inPlaceOf, 'scan', { line: line[0], isByFinger, catalogue });
-  if (answer) follow(answer, scan.goesOn ? undefined : line[0]);
-  const said = [scan?.confirmation, warning, answer?.says].filter(Boolean).join(' · ');
-  if (said) toast(said, { atTop: answer !== undefined });
-  else if (calcTotals(line, terms).lines[0]?.promotion?.kind === 'single') toast('Promo applied!');
+  const line = changed.find((each) => each.cartKey === cartKey)!;
+  const answered = scan && catalogue && answerNoSearch(scan.inPlaceOf, 'scan', { line, isByFinger, catalogue });
+  if (answered) follow(answered, scan.goesOn ? undefined : line);
+  const said = [scan?.confirmation, warning, answered?.says].filter(Boolean).join(' · ');
+  if (said) toast(said, { atTop: answered !== undefined });
+  else if (calcTotals([line], terms).lines[0]?.promotion?.kind === 'single') toast('Promo applied!');
 }
 
 function follow({ isHeard, opensQuantity }: Answer, line?: CartItem) {
