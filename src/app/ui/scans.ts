@@ -178,7 +178,7 @@ function endScan(event: KeyboardEvent, { code, isByHand, isAmidTyping, before }:
   // A Tab leads from one text to the next, a scanner's too.
   if (place === 'text' && key === 'Tab') return;
   for (const [field, text] of place === 'stray' ? before : elsewhere) write(field, text);
-  if (place === 'field' && isTypedInto(target)) write(target, withCode(target, before.get(target), code));
+  if (place === 'field' && isTypedInto(target)) write(target, withCode(target, replaced, code));
   if (kind === 'scans' && key === 'Enter') return;
   keepFromPage(event);
   if (kind === 'scans') pressEnter(target, replaced);
@@ -234,7 +234,7 @@ function kindOf(target: EventTarget | null): Kind {
 }
 
 /** What was searched for gives way to the barcode, but not how many are wanted: "3*". */
-function withCode(field: TypedInto, before = '', code: string): string {
+function withCode(field: TypedInto, before: string, code: string): string {
   if (!(field instanceof HTMLTextAreaElement)) return (/^[\d.]+\*/.exec(before)?.[0] ?? '') + code;
   // All of it was marked, to be replaced.
   const kept = field.value === code ? '' : before.trim();

@@ -73,7 +73,9 @@ export function useProductEntry(
       changeSearch('');
       // So that the next key acts on the cart.
       searchBox.current?.blur();
-      addToSale(entry, latest.current, isTold ? { ...scan, inPlaceOf: '' } : scan);
+      // "3*" counts wherever the scan has arrived.
+      const quantity = entry.quantity ?? (scan && saidQuantity(scan.inPlaceOf));
+      addToSale({ ...entry, quantity }, latest.current, isTold ? { ...scan, inPlaceOf: '' } : scan);
     }
 
     /** Whether it was no search. What is typed next is for the line that it tells of, unless it goes on. */
@@ -131,7 +133,7 @@ export function useProductEntry(
           return toast(entry?.refusal ?? (catalogue ? unknownScan(code) : whyNotYet()));
         }
         const confirmation = goesOn ? `✓ ${entry.product.name}` : undefined;
-        take({ ...entry, quantity: saidQuantity(search) }, { inPlaceOf: search, confirmation, goesOn });
+        take(entry, { inPlaceOf: search, confirmation, goesOn });
       },
       choose(product) {
         const { priceMode, search } = currentTerminal();

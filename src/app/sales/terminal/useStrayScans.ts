@@ -1,6 +1,5 @@
 import { flushSync } from 'react-dom';
 import { formatMoney } from '../../../domain/money.ts';
-import { parseQuantityPrefix } from '../../../domain/sales/cart.ts';
 import { cashBack } from '../../../domain/sales/sale.ts';
 import { isUnderDialog, leaveField, refuseScan, useScans } from '../../ui/index.ts';
 import type { Catalogue } from './catalogue.ts';
@@ -9,13 +8,6 @@ import type { Scan } from './useProductEntry.ts';
 
 /** A scan while the cursor stands in a discount or quantity is meant for the cart; a dialog has to be ended first. */
 export function useStrayScans(enter: (text: string, scan: Scan) => void, catalogue?: Catalogue) {
-  /** As if the search box had the cursor: "3*" in it counts. */
-  function enterCode(code: string, confirmation?: string) {
-    const { search } = currentTerminal();
-    const { term } = parseQuantityPrefix(search);
-    enter(search.slice(0, search.length - term.length) + code, { inPlaceOf: search, confirmation });
-  }
-
   useScans({
     wants: (code) => catalogue?.scan(code) !== undefined,
     take(code) {
@@ -23,9 +15,10 @@ export function useStrayScans(enter: (text: string, scan: Scan) => void, catalog
       if (completed) {
         // Its first digit could as well have been typed; the second, too, where a radio link stumbles.
         const digits = [2, 1].find((count) => search.endsWith(code.slice(0, count))) ?? 0;
-        changeSearch(search.slice(0, search.length - digits));
+        const inPlaceOf = search.slice(0, search.length - digits);
+        changeSearch(inPlaceOf);
         const back = cashBack(completed);
-        enterCode(code, back && `${back.label}: ${formatMoney(back.amount)}`);
+        enter(code, { inPlaceOf, confirmation: back && `${back.label}: ${formatMoney(back.amount)}` });
         // What can't be sold leaves the last sale on the screen.
         if (currentTerminal().cart.length > 0) changeTerminal({ completed: undefined });
         return;
@@ -36,7 +29,7 @@ export function useStrayScans(enter: (text: string, scan: Scan) => void, catalog
       }
       // A line that a typed 0 takes out is gone before its product comes back.
       flushSync(leaveField);
-      enterCode(code);
+      enter(code, { inPlaceOf: search });
     },
   });
 }
