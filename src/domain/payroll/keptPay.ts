@@ -74,7 +74,7 @@ const TERMS = [
   'flexRoundingMinutes',
 ] as const;
 
-function termsOf({ person, weekly }: PayRecords): PayTerms {
+export function termsOf({ person, weekly }: PayRecords): PayTerms {
   const terms = Object.fromEntries(TERMS.map((field) => [field, person[field]])) as PayTerms['person'];
   const hours = weekly.map(
     ({ daysOfWeek, morningClockIn, morningClockOut, afternoonClockIn, afternoonClockOut }): WeeklyHours => ({

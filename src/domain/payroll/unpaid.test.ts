@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { termsOf } from './keptPay.ts';
 import { unpaidText } from './payrollTexts.ts';
 import { clocked, type Given, kinsenas, paid, RULES, recordsOf } from './people.fixtures.ts';
 import { unpaidBefore } from './unpaid.ts';
@@ -19,8 +20,9 @@ const loan = {
   active: true,
 } as const;
 const allowance = { ...loan, name: 'Rice', kind: 'addition' } as const;
-const markedByOlder: Given = { ...marked(1200), adjustments: [allowance] };
-delete markedByOlder.payments![0]!.kept!.adjustments;
+const older = { terms: termsOf(recordsOf(worked)), handedOut: 1200 };
+const markedByOlder = marked(1200, { adjustments: [allowance] });
+markedByOlder.payments![0]!.kept = older;
 const month = { ...marked().payments![0]!, periodStartBucket: '2026-05-16', periodEndBucket: '2026-06-10' };
 const bonus = { id: 1, day: '2026-06-15', name: 'Bonus', kind: 'addition', amount: '50', note: null } as const;
 
