@@ -2,6 +2,7 @@
 export const SHOP_ZONE = 'Asia/Manila';
 /** In summer and in winter. */
 const AHEAD_OF_UTC_MS = 8 * 3_600_000;
+const OFFSET_MINUTES = -AHEAD_OF_UTC_MS / 60_000;
 
 // What runs in browsers imports this before anything else: formats keep the zone in which they were made.
 keepShopZone();
@@ -9,7 +10,9 @@ keepShopZone();
 globalThis.addEventListener?.('visibilitychange', keepShopZone);
 
 function keepShopZone() {
-  if (new Intl.DateTimeFormat().resolvedOptions().timeZone !== SHOP_ZONE) leaveDeviceZone();
+  // Many computers in the Philippines call it Singapore's.
+  const isElsewhere = [0, 6].some((month) => new Date(2026, month).getTimezoneOffset() !== OFFSET_MINUTES);
+  if (isElsewhere) leaveDeviceZone();
 }
 
 /** From here on dates and their formats answer as on a device that stands in the shop. */
@@ -25,7 +28,7 @@ function leaveDeviceZone() {
       },
     });
   }
-  prototype.getTimezoneOffset = () => -AHEAD_OF_UTC_MS / 60_000;
+  prototype.getTimezoneOffset = () => OFFSET_MINUTES;
 
   // Only the texts of programs: of these a day without a time is one of UTC everywhere.
   Date.parse = (text) => parse(/T[\d:.]+$/.test(text) ? `${text}+08:00` : text);

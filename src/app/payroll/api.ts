@@ -61,7 +61,9 @@ export function usePaidDays(userId: number | undefined | null, from = '', to = f
         const [item] = report.items as [PayrollSums];
         const lastDay = item.periodEndBucket;
         paid.isByHour = isPaidByHour(item);
-        if (item.isOpen ?? lastDay >= todayLocalDate()) paid.openUntil = lastDay;
+        // A phone hears late that a pay is kept.
+        const isOpen = globalThis.__orvekOffline ? undefined : item.isOpen;
+        if (isOpen ?? (lastDay >= todayLocalDate() || item.forgottenClockOuts > 0)) paid.openUntil = lastDay;
         else paid.until = earliest(lastDay, to);
         day = addDays(lastDay, 1);
       }

@@ -107,8 +107,9 @@ export function RefundDialog({ order: latest, seller, onClose }: TakingBackProps
                   {refundMethod === 'none' && toCentavos(money) > 0 && !isBuyerGone(order) && (
                     <p className="text-sm font-medium text-amber">
                       The shop keeps {formatMoney(money)}. For an exchange choose Cash, and charge the new goods in
-                      full. If it was rung twice, choose how it was paid, at the till that sold it, and hand nothing
-                      out. Once that drawer is closed, leave it at No cash out.
+                      full.
+                      {order.paymentMethod !== 'split' &&
+                        ' If it was rung twice, choose how it was paid, at the till that sold it, and hand nothing out. Once that drawer is closed, leave it at No cash out.'}
                     </p>
                   )}
                   <SoldElsewhere seller={seller} />

@@ -70,6 +70,7 @@ test.each([
   // Cabbage, or a dozen.
   ['12', soap, `${LOUD}Not in the cart: "12". For 12 × Soap press Enter, then 12.`],
   ['kilo', soap, 'Not in the cart: "kilo"'],
+  ['100', soap, `${LOUD}Not in the cart: "100"`],
   ['soap', pork, 'Not in the cart: "soap"'],
   ['3*soap', pork, 'Not in the cart: "3*soap"'],
   ...['', '3*', '1', '1x', '48000', 'soa', '3*so', 'kg', 'soep'].map((text) => [text, soap] as const),

@@ -90,8 +90,11 @@ function atScan(text: string, number: string | undefined, line: CartItem, till: 
 
   const found = catalogue.find(term);
   const isFound = found.some(({ id }) => id === productId);
-  // A name that nothing has was perhaps misspelt, and what was meant is in the cart now.
-  if (number === undefined) return isFound || found.length === 0 ? undefined : { says: notInCart(text) };
+  // A name that nothing has was perhaps misspelt, and what was meant is in the cart now. "100" was none.
+  const isUnknown = found.length === 0;
+  if (number === undefined) {
+    return isFound || (isUnknown && /\D/.test(text)) ? undefined : { says: notInCart(text), isHeard: isUnknown };
+  }
   if (allowFraction) return { says: `${notInCart(text)}. Type what ${name} weighs.`, isHeard: true };
   if (number.includes('.') && !packStep(line)) return isFound ? undefined : { says: notInCart(text), isHeard: true };
 
