@@ -13,7 +13,7 @@ const words = new Set(files.filter(isSource).flatMap((file) => readFileSync(root
 /** Whether a file or folder is there, named from the project's folder, from `src/` or by its end. */
 const isThere = (path) => files.some((file) => `/${file}`.endsWith(`/${path.replace(/\/$/, '')}`));
 
-test.each(['architecture.md', 'devices.md', 'ready.md'])('what docs/%s names is there', (page) => {
+test.each(['architecture.md', 'devices.md', 'toolbox.md'])('what docs/%s names is there', (page) => {
   const text = readFileSync(`${root}docs/${page}`, 'utf8');
   const named = [...text.matchAll(/(`+)(.+?)\1/g)].map(([, , code]) => code);
   const links = [...text.matchAll(/\]\((\w[^):]*)\)/g)].map(([, path]) => path);
