@@ -17,12 +17,12 @@ import { findDevice, noteVisit, type PairedDevice, pairDevice } from './devices.
 import { takeEntries } from './push.ts';
 import { giveSyncIds, hasHistoryBefore, type SnapshotScope, snapshotOf } from './snapshot.ts';
 
-/** For devices that work without a connection: they send what was done on them, and fetch what was done elsewhere. */
+/** The routes for devices that also work offline: they push the changes made on them, and pull those made elsewhere. */
 export function deviceSync(dispatch: Dispatch): RouterShim {
   const sync = Router();
 
   sync.post('/push', async (req, res) => {
-    // Not 403: what a removed device has to send waits until it is taken in again.
+    // Not 403: a removed device keeps its unsent changes until somebody signs in on it again.
     const device = await findDevice(req, 401);
     await refuseIfRestored(req);
     const { entries } = req.body;
@@ -85,7 +85,10 @@ export function deviceSync(dispatch: Dispatch): RouterShim {
   return sync;
 }
 
-/** Before anything is taken from a device or given to it, for it has to tell first what this server has lost. */
+/**
+ * Refuses a device that knows of newer changes than this server. The server was then restored from an older copy, and
+ * the device has to start over before anything is exchanged ("After a restored backup" in `docs/devices.md`).
+ */
 async function refuseIfRestored(req: RouteRequest): Promise<void> {
   const { heardOf } = req.body;
   const time = typeof heardOf === 'number' ? await restoredTo(req, heardOf) : undefined;
@@ -95,7 +98,7 @@ async function refuseIfRestored(req: RouteRequest): Promise<void> {
 const MOST_ENTRIES = 50;
 const MOST_REFERENCES = 500;
 
-/** What a device asks for that it holds only in part: answered as to a browser. */
+/** Reads for which a device lacks a part of the history: its path here, and the route that answers it. */
 const HISTORY_READS: readonly [string, string][] = [
   ['/orders', '/orders'],
   ['/orders/page', '/orders/page'],
@@ -123,7 +126,10 @@ const HISTORY_READS: readonly [string, string][] = [
   ['/books/purchases', '/books/purchases'],
 ];
 
-/** The device has checked already what its user may see, and says so in its query. */
+/**
+ * The session of an administrator, who may read everything. The device has already checked what its user may see, and
+ * limits its query to that.
+ */
 async function administratorSession(work: Work): Promise<StaffSession> {
   const t = usersTable;
   const administrator = await work.db
@@ -145,7 +151,10 @@ function placeIn(from: unknown): SnapshotScope['from'] {
 
 const MINUTE = 60_000;
 const DAY = 1440 * MINUTE;
-/** For a device that goes by the clock: what was being written while it read, and what the clock may be off. */
+/**
+ * How far a pull by the clock (`since`) reaches back beyond that time: for changes that were being written during the
+ * last pull, and for clocks that differ.
+ */
 const OVERLAP = 10 * MINUTE;
 
 async function scopeOfPull(
@@ -166,12 +175,13 @@ async function scopeOfPull(
   const changedSince = Math.min(isExact ? asked : asked - OVERLAP, await timeOfUpdate(req, updatedFrom));
   const historyFrom = typeof toldFrom === 'number' ? toldFrom : device.historyFrom;
   if (await remembers(req, changedSince, notedAt)) return { deletedSince: changedSince, changedSince, historyFrom };
-  // Unless it was away for long, the clock has jumped meanwhile, and no time tells what the device has.
+  // If the device was not away for long, the clock has jumped. Then no time says what the device has, and it gets
+  // everything.
   const wasAway = changedSince < now - DAYS_REMEMBERED * DAY;
   return { deletedSince: 0, historyFrom, writtenSince: wasAway ? changedSince - DAY : 0 };
 }
 
-/** When this server got the first migration after the last one that a device knew; later than all times if there is none. */
+/** When this server applied the first migration that the device doesn't know; infinity if there is none. */
 async function timeOfUpdate({ sql }: Work, updatedFrom: unknown): Promise<number> {
   if (typeof updatedFrom !== 'number') return Number.POSITIVE_INFINITY;
   const [[time] = []] = await sql.all('SELECT min(applied_at) FROM __offline_migrations WHERE idx > ?', [updatedFrom]);

@@ -9,7 +9,7 @@ import { newSecret } from '../sessions.ts';
 
 /** A device that keeps a copy of the shop and works without a connection. */
 export interface PairedDevice {
-  /** The range of the ids that it gives to new rows. */
+  /** Selects the range from which it takes the ids of new rows. */
   number: number;
   /** Sales and other history from before this time were never sent to it. */
   historyFrom: number;
@@ -34,7 +34,7 @@ type Asking = Work & Pick<RouteRequest, 'header'>;
 
 const COLUMNS = 'number, orvek_account_id, history_from, last_seen_at';
 
-/** Takes in a device whose user has typed the account's password, and gives it the token that it shows from then on. */
+/** Pairs a device whose user has typed the account's password, and gives it the token that it shows from then on. */
 export async function pairDevice(req: RouteRequest): Promise<{ device: PairedDevice; syncToken: string }> {
   const { email, secret: password } = credentialsOf(req);
   const account = await findOwned(req, email, password);
@@ -54,8 +54,8 @@ const PAIR = `
   RETURNING ${COLUMNS}`;
 
 /**
- * The device whose token a request shows; the request then works for its account. The e-mail beside the token does not
- * count: the owner may have got another since, and the shop's sales must arrive all the same.
+ * Finds the device whose token a request shows. The request then works for its account. The e-mail address beside the
+ * token is ignored, because the owner may have changed it since.
  */
 export async function findDevice(req: Asking, statusOfRevoked: 401 | 403): Promise<PairedDevice> {
   const [row] = await req.sql.all(
@@ -63,7 +63,7 @@ export async function findDevice(req: Asking, statusOfRevoked: 401 | 403): Promi
        AND EXISTS (SELECT 1 FROM orvek_accounts WHERE id = orvek_account_id AND deleted_at IS NULL)`,
     [hash('sha256', credentialsOf(req).secret)],
   );
-  // Such as one that was taken in after the copy from which this server was restored.
+  // This may also be a device that was paired after the backup from which this server was restored.
   if (!row) return refuse(401, 'This device is not signed in.', { isRemoved: true });
   const revokedAt = row.at(-1);
   if (revokedAt !== null) {
@@ -79,7 +79,7 @@ function deviceIn(work: Work, [number, orvekAccountId, historyFrom, lastSeenAt]:
 
 const MINUTE = 60_000;
 
-/** Keeps since when a device has the history, and, to the minute, when it was last there. */
+/** Stores from when on a device has the history, and, to the minute, when it was last seen. */
 export async function noteVisit(work: Work, device: PairedDevice, historyFrom: number): Promise<void> {
   const now = Date.now();
   if (historyFrom === device.historyFrom && now - device.lastSeenAt < MINUTE) return;

@@ -6,8 +6,10 @@ import type { Work } from '../../api/frame/work.ts';
 import { timeIn } from '../../database/sync/arrivingRows.ts';
 import type { Arrival } from '../../database/sync/knownRows.ts';
 
-// A record that a restored server has lost comes back as some device knows it, and so with what others have added to it.
-// They send that themselves as well, and it counts once.
+// After a restored backup a phone sends the records again that this server has lost. Such a record already includes
+// changes by other devices, such as refunds of a sale, as far as the phone had received them. Those devices send their
+// changes again too. What is stored here shows which of them the record includes, so that none is applied twice ("After
+// a restored backup" in `docs/devices.md`).
 
 export const GIVEN_TABLE = `
   CREATE TABLE IF NOT EXISTS given_records (
@@ -20,7 +22,7 @@ export const GIVEN_TABLE = `
     PRIMARY KEY (table_name, row_id)
   ) WITHOUT ROWID;`;
 
-/** Notes who has given a record back, and until when they had heard of others. */
+/** Stores which phone has restored a record, and until when that phone had received the changes of others. */
 export async function noteGiven(
   work: Work,
   table: SQLiteTable,
@@ -33,19 +35,31 @@ export async function noteGiven(
 }
 
 export interface Given {
-  /** By the one who tells of a change to it now: that was left out. */
+  /**
+   * The device that sends this change also restored the record. It left its own unsent changes out, so this one must
+   * still be applied.
+   */
   isOwn: boolean;
-  /** Both have come from the same phone at once, each as it knew the other. */
+  /**
+   * Record and change were restored by the same phone in the same run. The record then includes the change, or the
+   * phone sends it afterwards.
+   */
   isTogether: boolean;
-  /** Whether it came with that change; nobody knows where one of both has an older page. */
+  /**
+   * Whether the restored record already includes this change. Undefined if either device runs an older version, which
+   * doesn't send the times to tell.
+   */
   holdsChange: boolean | undefined;
-  /** By the clocks of devices. */
+  /** When the record was last changed, by the clock of a device. */
   changedAt: number;
-  /** By the shop's clock. */
-  givenAt: number;
+  /** When the record was restored, by the clock of the store server. */
+  restoredAt: number;
 }
 
-/** What is known of a record that was given back, when a device tells of a change to it. */
+/**
+ * Finds out how a record was restored, as seen by a device that now sends a change to it. Undefined if it was not
+ * restored.
+ */
 export async function findGiven(
   { sql }: Work,
   table: SQLiteTable,
@@ -57,9 +71,9 @@ export async function findGiven(
     'SELECT sender, heard_until, changed_at, given_at FROM given_records WHERE table_name = ? AND row_id = ?';
   const [given] = await sql.all(text, [getTableName(table), id]);
   if (!given) return undefined;
-  const [sender, heardUntil, changedAt, givenAt] = given.map(Number) as [number, number, number, number];
+  const [sender, heardUntil, changedAt, restoredAt] = given.map(Number) as [number, number, number, number];
   const holdsChange = heardUntil && typeof toldAt === 'number' ? toldAt > 0 && toldAt <= heardUntil : undefined;
   const isOwn = sender === arrival.sender;
   const isTogether = isOwn && arrival.keepsIds === true && heardUntil === (timeIn(toldUntil) ?? 0);
-  return { isOwn, isTogether, holdsChange, changedAt, givenAt };
+  return { isOwn, isTogether, holdsChange, changedAt, restoredAt };
 }

@@ -16,9 +16,13 @@ import {
 import { type Arrival, findRows } from '../../database/sync/knownRows.ts';
 import { dropRecord, findReceived, sendAgain, storeReceived, type Taken } from './receivedRows.ts';
 
-// What two devices may do to somebody's pay before they hear of each other: it is paid, or taken from them, once.
+// Two devices may change somebody's pay before they hear of each other. The person is still paid once, and a shortage
+// is deducted once.
 
-/** What a register was short of is taken from the pay once: what else was proposed or approved apart is taken back. */
+/**
+ * Stores a deduction of a register's shortage from somebody's pay. A shortage is deducted once: if another device has
+ * proposed, approved or settled it first, the installments of this deduction are removed.
+ */
 export async function storeShortage(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
   const t = shortageDeductionsTable;
   const read = () => findReceived(work, t, record, arrival);
@@ -26,18 +30,18 @@ export async function storeShortage(work: Work, record: Body, arrival: Arrival):
   const taken = await (isOpen ? storeReceived(work, t, record, arrival) : dropRecord(work, t, record, arrival));
   const kept = installmentNames(await read());
   const surplus = installmentNames(record).filter((name) => !kept.includes(name));
-  await takeBack(work, surplus, arrival);
+  await removeAdjustments(work, surplus, arrival);
   return taken;
 }
 
-/** Whether the shop has the cash already, or another proposal. */
+/** Whether the cashier has already brought the cash, or there is another deduction that nobody has declined. */
 async function isSettled(work: Work, { closingReportId, closingReportSyncId }: Body, arrival: Arrival) {
   const name = { id: closingReportId, syncId: closingReportSyncId };
   const report = await findReceived(work, closingReportsTable, name, arrival);
   return report && ((await isShortPaid(work, report)) || (await findActiveDeduction(work, report)));
 }
 
-/** Cash that the cashier has brought ends what was to be taken from their pay. */
+/** Stores a closing report. Once the cashier has brought the missing cash, it is no longer deducted from their pay. */
 export async function storeClosingReport(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
   const taken = await storeReceived(work, closingReportsTable, record, arrival);
   const report = record.shortPaidAt ? await findReceived(work, closingReportsTable, record, arrival) : undefined;
@@ -45,20 +49,23 @@ export async function storeClosingReport(work: Work, record: Body, arrival: Arri
   if (!deduction) return taken;
   const { shortPaidAt: decidedAt, shortPaidBy: decidedByName } = report;
   await updateRow(work, shortageDeductionsTable, deduction.id, { status: 'declined', decidedAt, decidedByName });
-  await takeBack(work, installmentNames(deduction), arrival);
+  await removeAdjustments(work, installmentNames(deduction), arrival);
   return taken;
 }
 
-async function takeBack(work: Work, adjustments: readonly unknown[], arrival: Arrival): Promise<void> {
+async function removeAdjustments(work: Work, adjustments: readonly unknown[], arrival: Arrival): Promise<void> {
   for (const syncId of adjustments) await dropRecord(work, payPeriodAdjustmentsTable, { syncId }, arrival);
 }
 
-/** Who has paid somebody first is noted; a device that tells the same later hears of it. */
+/**
+ * Stores that somebody was paid for a pay period. If two devices mark the same period as paid, the first one stands,
+ * and the other device gets that record.
+ */
 export async function storePayment(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
   const t = payrollPaymentsTable;
   const { userId: id, userSyncId: syncId, periodStartBucket, periodEndBucket } = record;
   const person = await findReceived(work, usersTable, { id, syncId }, arrival);
-  // Not by its own name: each device has given it another.
+  // Found by its period, not by its sync id, because each device gives it another one.
   const isOfPeriod = and(
     ofAccount(work, t),
     eq(t.userId, person?.id ?? 0),
@@ -78,11 +85,14 @@ export async function storePayment(work: Work, record: Body, arrival: Arrival): 
   return taken;
 }
 
-/** Two devices may pay out the 13th month of a year apart: the run that comes first stands, and of the other nothing. */
+/**
+ * Stores one person's 13th-month pay. If two devices pay out the same year separately, the run that arrives first
+ * stands, and nothing of the other is kept.
+ */
 export async function storeThirteenthMonth(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
   const { runId: id, runSyncId: syncId, payoutAdjustmentSyncId } = record;
   const [own, ofYear] = await findRows(work.sql, thirteenthMonthRunsTable, [{ syncId }, { id, syncId }], arrival);
   if (own === ofYear) return storeReceived(work, thirteenthMonthItemsTable, record, arrival);
-  await takeBack(work, [payoutAdjustmentSyncId], arrival);
+  await removeAdjustments(work, [payoutAdjustmentSyncId], arrival);
   return dropRecord(work, thirteenthMonthItemsTable, record, arrival);
 }

@@ -12,12 +12,14 @@ import { nextPaymentStatus } from '../../domain/purchasing/payments.ts';
 import { isDelivered } from '../../domain/purchasing/purchaseOrders.ts';
 import { findReceived, sendAgain, storeReceived, type Taken } from './receivedRows.ts';
 
-// What two devices may do to a purchase before they hear of each other: it is delivered and paid once, and costs what came.
+// Two devices may change a purchase before they hear of each other. It is still received and paid once, and costs what
+// was received.
 
 /**
- * What a purchase order was paid follows from its payments, which travel by themselves, but for a draft. Its total and its
- * payment status the sender worked out from what it knew: where others have changed the order meanwhile, they are worked
- * out anew.
+ * Stores a purchase order. Its paid amount follows from its payments, which are sent separately. Only a purchase that a
+ * cashier paid at the register brings the amount itself: when it is new, and with each correction (`isPaidByItself`).
+ * The device worked out total and payment status from what it knew, so they are worked out again if others have changed
+ * the order since.
  */
 export async function storePurchaseOrder(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
   const t = purchaseOrdersTable;
@@ -27,7 +29,7 @@ export async function storePurchaseOrder(work: Work, record: Body, arrival: Arri
   const taken = await storeReceived(work, t, record, arrival, { onlyWhenNew });
   const order = await find();
   if (before && order) await settleOrder(work, before, order, record);
-  // The device has added to it by itself.
+  // The device has already changed the paid amount of its copy, so it gets the order again.
   if (before && 'amountPaid' in Object(record.changes)) await sendAgain(work, t, eq(t.id, before.id));
   return taken;
 }
@@ -64,7 +66,10 @@ async function settleOrder(
   }
 }
 
-/** Who cancels an order, or marks it as ordered, before they hear of a delivery does not undo that. */
+/**
+ * The status after both changes. A delivery stands, even if a device that had not heard of it cancels the order or
+ * marks it as ordered.
+ */
 function statusOfBoth(
   { status, receivedItems }: StoredPurchaseOrder,
   before: StoredPurchaseOrder,
@@ -79,7 +84,10 @@ function statusOfBoth(
     : ([before, sent].find((side) => isDelivered(side.status))?.status ?? 'partially_received');
 }
 
-/** Two devices may approve or void a payment at once: it counts once. */
+/**
+ * Stores a payment to a supplier. If two devices approve or void it at the same time, the paid amount of its order
+ * changes once.
+ */
 export async function storeSupplierPayment(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
   const read = () => findReceived(work, purchaseOrderPaymentsTable, record, arrival);
   const before = countedAmount(await read());

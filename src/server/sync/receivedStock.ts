@@ -38,7 +38,7 @@ import {
   wasDeleted,
 } from './receivedRows.ts';
 
-/** Adds what came in or went out on a device: once for ever, however often the device sends it. */
+/** Applies a stock change that a device has sent. It is idempotent: a retry with the same `opId` adds nothing. */
 export async function moveStock(work: Work, table: SQLiteTable, record: Body, arrival: Arrival): Promise<Taken> {
   const { syncId, opId, delta, reason, at, lastCount, productSyncId, branchSyncId } = record;
   if (typeof opId !== 'string' || typeof delta !== 'number') refuse(400, 'A stock change needs an opId and a delta.');
@@ -48,20 +48,22 @@ export async function moveStock(work: Work, table: SQLiteTable, record: Body, ar
   const branch = { syncId: branchSyncId };
   const [productId] = await findRows(work.sql, productsTable, [product], arrival);
   const [branchHere] = isOfBranch ? await findRows(work.sql, branchesTable, [branch], arrival) : [];
-  // As its sales do, the stock of a closed branch counts for the main one.
+  // The stock of a closed branch goes to the main one, as its sales do.
   const isClosed = isOfBranch && !branchHere && (await wasDeleted(work, branchesTable, branch));
   const branchId = branchHere ?? (isClosed ? await mainBranchId(work) : null);
   if (!productId || (isOfBranch && !branchId)) {
     const isGone = await wasDeleted(work, productsTable, product);
     return isGone ? { status: 'skipped', error: TOMBSTONED } : refuse(409, 'The product or its branch is not known.');
   }
-  // Of a count the sessions tell.
+  // Older app versions send the differences of a count as stock changes, too. Here they are worked out from its
+  // session.
   if (reason === 'inventory_count') return { status: 'skipped' };
   const given = await findGiven(work, productsTable, productId, record, arrival);
   const isInGiven = given && !given.isOwn && given.holdsChange;
   if (!(await isFirst(work, opId)) || isInGiven) {
-    if (branchId && typeof at === 'number') await countFromFirst(work, { productId, branchId }, { opId, at });
-    // Its device may have added it once more to what it was told, or to a shelf that nothing has come to here.
+    if (branchId && typeof at === 'number') await backdateMovement(work, { productId, branchId }, { opId, at });
+    // The device may have added the change to stock that already included it, or to a shelf that is not here yet. So it
+    // gets the current stock.
     if (branchId) await openShelf(work, productId, branchId);
     await (branchId
       ? sendAgain(work, shelves, and(eq(shelves.productId, productId), eq(shelves.branchId, branchId)))
@@ -74,12 +76,14 @@ export async function moveStock(work: Work, table: SQLiteTable, record: Body, ar
     return { status: 'applied' };
   }
   const now = shopTime(work);
-  // No count of the branch that took over has seen it.
+  // A closed branch: no count of the main branch, which took over its stock, includes the change. So it happens now.
   const told = { opId, at: typeof at === 'number' && !isClosed ? Math.min(at, now) : now };
-  // Of a correction nobody knows whether it was seen by a count that its device had not heard of.
+  // A correction comes with the last count that its device knew of. Any later count may already include it, even one
+  // from before the correction.
   const since = typeof lastCount === 'number' && !isClosed ? Math.min(lastCount + 1, told.at) : told.at;
-  // Who has given the product back has left this out, though the shelf was counted since.
-  if (given?.isOwn && told.at <= given.givenAt) {
+  // The phone that restored the product left this change out of it. So it is added, even if the shelf was counted
+  // since.
+  if (given?.isOwn && told.at <= given.restoredAt) {
     await applyBranchStockDelta(work, { ...change, told });
     return { status: 'applied' };
   }
@@ -89,10 +93,10 @@ export async function moveStock(work: Work, table: SQLiteTable, record: Body, ar
 }
 
 /**
- * Two devices have taken in the same goods, or sent them off, and the first is heard of last: a count between the two has
- * seen it.
+ * Moves a stock change back to the time at which it first happened. Two devices may receive or send the same goods, and
+ * the first of them may connect last. A count between the two already includes the change.
  */
-async function countFromFirst(
+async function backdateMovement(
   work: Work,
   { productId, branchId }: { productId: number; branchId: number },
   { opId, at }: { opId: string; at: number },
@@ -110,8 +114,9 @@ async function countFromFirst(
 }
 
 /**
- * Changes the shelf of a branch as of an earlier time, unless it was counted since then, or since the time that is given.
- * Gives the time of that count.
+ * Adds a stock change to a shelf as of the time at which it happened (`told.at`). If the shelf was counted since then,
+ * or since the time `since`, the count already includes the change, and the shelf stays as it was counted. Returns the
+ * time of that count.
  */
 export async function moveEarlier(
   work: Work,
@@ -124,16 +129,17 @@ export async function moveEarlier(
 }
 
 /**
- * Goods that had moved before a count, of which a device tells after it: the count has seen that, and has taken it for a
- * difference. The shelf stays as it was counted, and the account gets back what it has been told twice. Gives the time of
- * the count, if there was one since.
+ * Books a stock change that a device reports only after a later count of the shelf. The count already includes it, and
+ * has booked it as a difference. So the shelf stays as it was counted, and the change is taken off the stock of the
+ * whole shop, to which it was now added a second time. Returns the time of the count. If there was none, it does
+ * nothing.
  */
 async function seenByCount(
   work: Work,
   { productId, branchId, delta }: Pick<StockChange, 'productId' | 'branchId' | 'delta'>,
   since: number,
 ): Promise<number | undefined> {
-  // The device has changed its shelf, and has to hear how it stands.
+  // The new `updated_at` sends the shelf to the device, which has changed its own.
   const [shelf] = await work.sql.all(
     `UPDATE product_branch_stock SET updated_at = updated_at + 1
      WHERE orvek_account_id = ? AND product_id = ? AND branch_id = ? AND counted_at >= ? RETURNING counted_at`,
@@ -157,7 +163,7 @@ async function seenByCount(
   return Number(shelf[0]);
 }
 
-/** Lets the session of a count say that the product is to be counted again. */
+/** Marks a product in the sessions of its last count, so that somebody counts it again. */
 async function doubtCount(work: Work, productId: number, countedAt: number): Promise<void> {
   const committedSince = and(eq(counts.status, 'committed'), gte(counts.committedAt, new Date(countedAt)));
   const sessions = await work.db
@@ -172,7 +178,10 @@ async function doubtCount(work: Work, productId: number, countedAt: number): Pro
   }
 }
 
-/** A device whose date is ahead may count in days to come: nobody could count that shelf again before. */
+/**
+ * Replaces count times in the future by the present. A device whose date is ahead sends them, and until then no other
+ * count of that shelf would stand.
+ */
 export function countedByNow(work: Work, record: Body): Body {
   const now = shopTime(work);
   const isToCome = (key: string, value: unknown) => key === 'countedAt' && (timeIn(value) ?? 0) > now;
@@ -180,14 +189,14 @@ export function countedByNow(work: Work, record: Body): Body {
 }
 
 /**
- * A session with what a device has counted. Its differences are worked out here once it is committed: a device does not
- * know what others have sold.
+ * Stores a stock take with the counts of a device. When it is committed, its differences are worked out here, because a
+ * device doesn't know what others have sold.
  */
 export async function storeStockTake(work: Work, sent: Body, arrival: Arrival): Promise<Taken> {
   const record = countedByNow(work, sent);
   const find = () => findReceived(work, counts, record, arrival);
   const before = await find();
-  // The goods of a closed branch are elsewhere, and what was booked stays.
+  // The goods of a closed branch are elsewhere, and a committed count can't be cancelled.
   const isTooLate =
     (record.branchId && (await wasDeleted(work, branchesTable, { id: record.branchId }))) ||
     (before?.status === 'committed' && record.status === 'cancelled');
@@ -218,7 +227,10 @@ async function bookReceived(work: Work, session: StockTake, before: StockTake | 
   await updateRow(work, counts, session.id, { counts: { ...session.counts, ...compared }, ...totalsOf(differences) });
 }
 
-/** What a device has taken for a difference may be none: it hears what was booked, and how the shelf stands. */
+/**
+ * Stores a stock adjustment. The differences of a count are worked out by this server, so those of a device are
+ * dropped. The device gets what was booked, and the current stock.
+ */
 export async function storeAdjustment(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
   const t = stockAdjustmentsTable;
   if (await isUnmoved(work, record, arrival)) return { status: 'skipped' };
@@ -235,8 +247,9 @@ export async function storeAdjustment(work: Work, record: Body, arrival: Arrival
 }
 
 /**
- * What a transfer has moved comes back with its goods. A phone with an older page tells of it also where the shelves here
- * know nothing of it: it is kept when they move once more.
+ * Whether a phone restores a movement of a transfer, but not together with its product. The shelves here don't include
+ * such a movement: it is booked when the transfer itself is restored, or the goods are sent once more. Only older app
+ * versions send it.
  */
 async function isUnmoved(work: Work, record: Body, arrival: Arrival): Promise<boolean> {
   if (!record.transferId || !arrival.keepsIds) return false;

@@ -12,7 +12,10 @@ import { moveEarlier } from './receivedStock.ts';
 
 type Transfer = typeof t.$inferSelect;
 
-/** What got lost on the road leaves the stock, also if the device has an older page and doesn't say so. */
+/**
+ * Stores a transfer between branches. Goods that got lost in transit leave the shop's stock, even if the device runs an
+ * older version that doesn't send this.
+ */
 export async function storeTransfer(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
   const before = await findReceived(work, t, record, arrival);
   const taken = await storeReceived(work, t, record, arrival);
@@ -20,7 +23,7 @@ export async function storeTransfer(work: Work, record: Body, arrival: Arrival):
   if (!transfer) return taken;
   const hasMissedSending = before && !hasLeft(before) && transfer.status === 'received';
   if (hasMissedSending || (arrival.keepsIds && taken.insertedId && hasLeft(transfer))) {
-    await moveUntold(work, transfer, record, arrival);
+    await repeatLostMovements(work, transfer, record, arrival);
   } else if (record.status === 'received' && !arrival.keepsIds) {
     await bookLostGoods(work, transfer);
   }
@@ -30,16 +33,18 @@ export async function storeTransfer(work: Work, record: Body, arrival: Arrival):
 const hasLeft = ({ status }: Transfer): boolean => status === 'sent' || status === 'received';
 
 /**
- * This server was restored from an older copy, and whoever has moved the goods since may never come back: the transfer
- * tells what has moved. If they do come back their movements have the same names, and count once.
+ * Moves the goods of a transfer whose movements this server lost when it was restored from an older copy. The device
+ * that moved them may never connect again, so the transfer itself says what has moved. If that device does connect, its
+ * movements have the same operation ids, and are applied once.
  */
-async function moveUntold(work: Work, transfer: Transfer, record: Body, arrival: Arrival): Promise<void> {
+async function repeatLostMovements(work: Work, transfer: Transfer, record: Body, arrival: Arrival): Promise<void> {
   const { status, sentAt, sentBy, sentByName, receivedAt, receivedBy, receivedByName, updatedAt } = transfer;
   const timeOf = (moment: Date | null) => Math.min(Number(moment ?? updatedAt), shopTime(work));
   const isReceived = status === 'received';
   const items = [];
   for (const item of await itemsHere(work, transfer.items)) {
-    // One that came back with it has come with shelves that know of it.
+    // The shelves of a product that was restored in the same run include the movement, or get it from the phone
+    // afterwards.
     const given = await findGiven(work, productsTable, item.productId, record, arrival);
     items.push(given?.isTogether ? { ...item, isDeleted: true } : item);
   }

@@ -29,15 +29,18 @@ import { paidForReturned, type Returned, refundStatusOf, returnedBetween } from 
 import { findGiven } from './givenRecords.ts';
 import { moveEarlier } from './receivedStock.ts';
 
-/** What a device has taken back of a sale, as it goes by what it knew, and when by the shop's clock. */
+/** A refund or void as a device worked it out from what it knew, with its time by the clock of the store server. */
 export type SentReturn = Returned & {
   opId: string;
   at?: number;
-  /** What it took off the customer's debt; the rest of what was sold on credit it handed out. */
+  /** The amount taken off the customer's debt. The rest of what was sold on credit was handed out. */
   offDebt: number;
 };
 
-/** Devices that were not updated yet say nothing of it, or took all off the debt that was sold on credit. */
+/**
+ * Reads the refund or void that a device has sent with a sale. Older app versions send none, or send it without
+ * `offDebt`: those took all that was sold on credit off the debt.
+ */
 export function sentReturn(sent: unknown): SentReturn | undefined {
   const { opId, at, goods, value, cash, ewallet, credit, offDebt = credit } = Object(sent);
   if (typeof opId !== 'string') return undefined;
@@ -52,29 +55,29 @@ export async function readSale(work: Work, id: number | undefined): Promise<Sale
   return order && wholeSale(work, order);
 }
 
-/** Whether a sale that was given back holds already what a device has taken back of it. */
+/** Whether a restored sale already includes the refund or void that a device sends. */
 export async function isInGivenSale(work: Work, sale: Sale, sent: Body, arrival: Arrival): Promise<boolean> {
   const given = await findGiven(work, o, sale.id, sent, arrival);
   if (!given) return false;
   const { updatedAt, voidedAt } = Object(sent.order);
   const isVoid = 'voidedAt' in Object(sent.changes);
   if (isVoid ? !sale.voidedAt : sale.refundStatus === 'none') return false;
-  // What its sender has refunded was left out, but a void can't be.
+  // The phone that restored the sale left its own refunds out of it. It can't leave out a void.
   if (given.isOwn) return isVoid && timeIn(voidedAt) === Number(sale.voidedAt);
   return given.holdsChange ?? (timeIn(updatedAt) ?? 0) <= given.changedAt;
 }
 
 /**
- * Two devices may take the same goods back before they hear of each other. Both have handed out money, and both drawers
- * lack it, but the goods came back once: what the second device has put on the shelf, taken off the debt and reckoned as
- * given back by the shift that sold is put right here.
+ * Corrects a sale that two devices have refunded or voided before they heard of each other. Both have handed out money,
+ * and both drawers stay short of it. But the goods came back once. So what the second refund has done once too often is
+ * undone: to the stock, to the customer's debt, and to what the register that sold is expected to hold.
  */
 export async function settleReturn(work: Work, before: Sale, sent?: SentReturn): Promise<void> {
-  const { order, lines } = await takeOnce(work, before);
+  const { order, lines } = await limitRefund(work, before);
   if (!sent || !(await isFirst(work, sent.opId))) return;
   const { goods, value, cash, ewallet } = returnedBetween(before, orderRecord(order, lines));
-  // The goods came back the first time. What the second has put on the shelf is taken off as of then: a count since has
-  // seen that it was never there.
+  // The second refund put goods on the shelf that were never there. They are taken off as of that time, because a count
+  // made since then already shows that.
   const now = shopTime(work);
   const secondReturn = Math.min(now, Math.max(sent.at ?? now, Number(before.voidedAt ?? before.refundedAt)));
   for (const line of lines) {
@@ -88,8 +91,11 @@ export async function settleReturn(work: Work, before: Sale, sent?: SentReturn):
   await enterReleased(work, order, { cash: cash - sent.cash, ewallet: ewallet - sent.ewallet });
 }
 
-/** No more comes back of a sale than was sold, nor goes back than was paid. */
-async function takeOnce(work: Work, { id, refundedTotal }: Sale): Promise<{ order: StoredOrder; lines: StoredItem[] }> {
+/** Limits what was refunded of a sale to the goods that were sold and the money that was paid. */
+async function limitRefund(
+  work: Work,
+  { id, refundedTotal }: Sale,
+): Promise<{ order: StoredOrder; lines: StoredItem[] }> {
   const lines: StoredItem[] = [];
   let isTwice = false;
   for (const line of await readItems(work, id)) {
@@ -108,14 +114,17 @@ async function takeOnce(work: Work, { id, refundedTotal }: Sale): Promise<{ orde
   return { order: order!, lines };
 }
 
-/** What stands at a debt that was lowered twice, and so is charged again. */
+/**
+ * The note of the ledger entry that charges a debt again which two refunds have lowered. Entries are recognized by it,
+ * so it never changes.
+ */
 export const TAKEN_TWICE = 'Taken back on two devices: counts once';
 
 async function chargeAgain(work: Work, order: StoredOrder, sent: SentReturn, takenTwice: number): Promise<void> {
   const { id: orderId, customerId } = order;
   if (!customerId || !(await findRow(work, customersTable, customerId))) return;
-  // Where one device took off the debt what the other had heard was paid, and handed out, the shop seems to owe it.
-  // What it owed them before the sale stays theirs.
+  // One device may have taken the refund off the debt, while the other one, which had heard that the debt was paid,
+  // handed it out. Then the shop seems to owe the customer that amount. What it owed them before the sale stays theirs.
   const { balance } = await readDebt(work, customerId);
   const tooMuch = Math.max(0, Math.min(-balance, await takenOffDebt(work, order)));
   const amount = Math.min(takenTwice, sent.credit, sent.offDebt + tooMuch);

@@ -35,7 +35,7 @@ beforeAll(async () => {
 });
 afterAll(() => shop.close());
 
-/** The network side of a phone; what it sends is made by the routes themselves, on a device of their own. */
+/** The network side of a phone. What it sends is made by the routes, on a test device. */
 class Phone {
   readonly browser = shop.browser();
   number = 0;
@@ -73,7 +73,7 @@ async function pairedPhone(): Promise<Phone> {
   return phone;
 }
 
-test('what was sold on a phone is in the shop once, however often it is sent', async () => {
+test('a sale from a phone is stored once, however often the phone sends it', async () => {
   const phone = await pairedPhone();
   const device = await startTestDevice({ deviceNumber: phone.number });
   const shared = async (database: TestDevice['database']) => {
@@ -115,7 +115,7 @@ test('what was sold on a phone is in the shop once, however often it is sent', a
   expect((await admin.get('/api/products', { 'if-none-match': headers.get('etag')! })).status).toBe(200);
 });
 
-test('an entry that is refused leaves nothing behind, and the others stand', async () => {
+test('a refused entry leaves nothing behind and does not stop the others', async () => {
   const phone = await pairedPhone();
   const id = phone.number * 1e10 + 1;
   const order = { id, branchId: 2, refNumber: 'R', total: '5' };
@@ -156,7 +156,7 @@ test('an entry that is refused leaves nothing behind, and the others stand', asy
   expect((await admin.get('/api/suppliers')).body).toMatchObject([{ companyName: 'Last' }]);
 });
 
-test('what follows a refused insert does not take its place', async () => {
+test('an update or deletion never takes the place of an insert that was refused', async () => {
   const phone = await pairedPhone();
   const of = (tableName: string, syncId: string) => ({ tableName, syncId });
   const [sale, soap, gone] = [of('orders', 'sale'), of('products', 'soap'), of('suppliers', 'gone')];
@@ -181,7 +181,7 @@ test('what follows a refused insert does not take its place', async () => {
   expect(products).toMatchObject([{ name: 'Soap 90 g', stock: '7' }]);
 });
 
-test('a password travels when it is new, and an old one undoes none', async () => {
+test('an old password from a phone does not replace a newer one', async () => {
   const phone = await pairedPhone();
   const change = (op: 'insert' | 'update', password: object) =>
     phone.push({
@@ -197,7 +197,7 @@ test('a password travels when it is new, and an old one undoes none', async () =
   expect(staff).toMatchObject([{ username: 'cleo', passwordHash: 'second' }]);
 });
 
-test('a phone that lost its data gives its ids anew, and still each debt finds its customer', async () => {
+test('each debt finds its customer, even if a phone that lost its data gives the same ids again', async () => {
   const phone = await pairedPhone();
   const id = phone.number * 1e10 + 7;
   const debtors = ['first', 'second', 'third'];
@@ -218,7 +218,7 @@ test('a phone that lost its data gives its ids anew, and still each debt finds i
   expect(debts[0]!.id).toBe(id);
 });
 
-test('the last edit stays, whatever arrives first', async () => {
+test('the latest edit wins, whatever arrives first', async () => {
   const phone = await pairedPhone();
   const [{ body: salt }, { body: milk }] = [
     await admin.post('/api/products', { name: 'Salt', stock: 10 }),
@@ -230,7 +230,7 @@ test('the last edit stays, whatever arrives first', async () => {
     syncId: salt.syncId,
     payload: { pricePiece, stock: '99', updatedAt: new Date(Date.now() + at).toISOString() },
   });
-  // Sales in between are no edit.
+  // A stock change in between is not an edit.
   await admin.post('/api/stock-adjustments', { productId: salt.id, deltaQty: -1, reason: 'damage' });
   expect(await phone.push(price('5.00', -1000), price('4.00', -2000))).toEqual([
     'applied',
@@ -250,7 +250,7 @@ test('the last edit stays, whatever arrives first', async () => {
   ]);
 });
 
-test('of the settings the last word on each stays, and no device is forgotten', async () => {
+test('the latest edit of each setting wins, and the lists of devices are merged', async () => {
   const phone = await pairedPhone();
   const at = (seconds: number) => new Date(Date.now() + seconds * 1000).toISOString();
   const change = (changes: object, configUpdatedAt: string) => ({
@@ -275,7 +275,7 @@ test('of the settings the last word on each stays, and no device is forgotten', 
   );
 });
 
-test('a phone that merges branches moves what only the shop has, and late sales go to the main branch', async () => {
+test('no sale of a branch is lost when a phone merges the branch into another', async () => {
   const phone = await pairedPhone();
   const device = await startTestDevice({ deviceNumber: phone.number });
   const [, annex] = shop.branchIds;
@@ -293,7 +293,7 @@ test('a phone that merges branches moves what only the shop has, and late sales 
   expect(await shop.db.select().from(branchesTable).where(eq(branchesTable.id, id))).toEqual([]);
 });
 
-test('goods whose transfer was lost with a backup can be sent again, though an older page tells that they had left', async () => {
+test('after a restored backup goods can be sent again, even if an older phone reports that they had left', async () => {
   const phone = await pairedPhone();
   const [fromBranchId, toBranchId] = shop.branchIds;
   const product = { name: 'Sardines', stock: 50, branchId: fromBranchId };
@@ -313,7 +313,7 @@ test('goods whose transfer was lost with a backup can be sent again, though an o
   expect(body.branches).toMatchObject([{ stock: 30 }]);
 });
 
-test('a phone is let in with the password once, then with its own token until it is removed', async () => {
+test('a phone signs in with the password once, then with its own token until it is removed', async () => {
   const phone = new Phone();
   const refused = await phone.ask('pull', { tier: 'identity' }, 'wrong');
   expect([refused.status, refused.headers.get('www-authenticate')]).toEqual([401, null]);
@@ -382,7 +382,8 @@ test('a first pull brings the last weeks, and whatever is still open', async () 
   expect(namesIn(first.cashFunds)).toContain('old-fund');
   expect(first.products.every(({ orvekAccountId }: { orvekAccountId: number }) => orvekAccountId === 2)).toBe(true);
 
-  // A refund must not make the phone believe that it has all sales since then. What it knows as open, it hears the end of.
+  // A refunded old sale stays away, or the phone would believe that it has all sales since then. It does learn how open
+  // records have ended.
   await shop.db.update(ordersTable).set({ refundStatus: 'full' });
   await shop.db
     .update(closingReportsTable)
@@ -429,7 +430,7 @@ test.each([
   expect(branches.length > 0).toBe(days !== -1 / 24);
 });
 
-test('what was changed while the clock was behind comes once it is right', async () => {
+test("a change made while the server's clock was behind reaches phones once the clock is right", async () => {
   const phone = await pairedPhone();
   const HOUR = DAY / 24;
   await shop.database.run('UPDATE row_changes SET at = at + ?', [2 * HOUR]);
@@ -439,7 +440,7 @@ test('what was changed while the clock was behind comes once it is right', async
   expect(categories).toContainEqual(expect.objectContaining({ name: 'After the power cut' }));
 });
 
-test('after the clock stood half a year ahead phones still hear of everything, and of each thing once', async () => {
+test("after the server's clock was half a year ahead, phones still get every change once", async () => {
   const phone = await pairedPhone();
   const names = async (since: number) => {
     const { categories } = await phone.pull({ since: new Date(since) });
@@ -451,7 +452,7 @@ test('after the clock stood half a year ahead phones still hear of everything, a
   await admin.post('/api/categories', { name: 'Before' });
   vi.setSystemTime(known + 180 * DAY);
   await forgetOldChanges(shop.database);
-  // By then nobody would be signed in any more.
+  // Inserted directly, because after so long nobody is signed in any more.
   await shop.db.insert(categoriesTable).values({ orvekAccountId: 2, syncId: 'meanwhile', name: 'Meanwhile' });
   vi.setSystemTime(known + 2 * HOUR);
   await forgetOldChanges(shop.database);
@@ -464,7 +465,7 @@ test('after the clock stood half a year ahead phones still hear of everything, a
   vi.useRealTimers();
 });
 
-test('what a phone does not hold it can ask for', async () => {
+test('a phone can ask for records that it does not have', async () => {
   const phone = await pairedPhone();
   const numbers = [1, 2, 3].map((id) => ({ id, syncId: `n${id}`, referenceNumber: `${id}`, txnNumber: '1' }));
   await shop.db
