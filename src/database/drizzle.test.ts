@@ -3,7 +3,7 @@ import { queries } from './drizzle.ts';
 import { cashFundsTable, orvekAccountsTable, productsTable } from './schema/index.ts';
 import { openTestDatabase } from './testing/testDatabase.ts';
 
-test('rows come back as the program knows them', async () => {
+test('values are read with the types that they were written with', async () => {
   const database = await openTestDatabase();
   const db = queries(database);
   await db

@@ -46,7 +46,7 @@ test('a new database gets every entry in order, and only once', async () => {
   expect(stages).toHaveLength(migrations.length);
 });
 
-// Databases exist whose entries were applied one statement at a time, each committed by itself.
+// Some databases applied their entries one statement at a time, each in a commit of its own.
 test.each([
   ['half-way through', 0.5],
   ['before it was recorded', 1],
@@ -125,7 +125,7 @@ test('a register with an empty entry can be read again, and the others stay as t
   expect(kept.flat()).toEqual([`[${entry}]`, ...stored.slice(1)]);
 });
 
-test('what has moved since the oldest open count began, and in the last two weeks, is known after the update', async () => {
+test('after the update all stock movements are known since the oldest open count began, and of the last two weeks', async () => {
   const database = openNodeDatabase(':memory:');
   await runOfflineMigrations(database, upTo(139));
   await database.exec(sale);
@@ -164,7 +164,7 @@ test('what has moved since the oldest open count began, and in the last two week
     [5, 1, 20, 700, 0],
     [6, 2, -2, expect.any(Number), 1],
   ]);
-  // As long as the count is open.
+  // Kept as long as the count is open.
   await forgetOldMovements(database);
   expect(await database.all('SELECT count(*) FROM shelf_movements')).toEqual([[5]]);
   await database.exec("UPDATE stock_take_sessions SET status = 'committed'");

@@ -24,8 +24,8 @@ export const migrationBundle: MigrationBundle = bundle;
 export const LAST_MIGRATION = Math.max(...bundle.migrations.map(({ idx }) => idx));
 
 /**
- * Applies what the database has not recorded yet, all in one commit: a start that is cut short leaves the database as
- * it was. An entry that fails is undone; those before it stay, unless it is to be `allOrNothing`.
+ * Applies the entries that the database has not recorded yet, all in one commit: a start that is cut short leaves the
+ * database as it was. An entry that fails is undone. Those before it stay, unless `allOrNothing` is set.
  */
 export async function runOfflineMigrations(
   database: Database,
@@ -47,7 +47,7 @@ export async function runOfflineMigrations(
         await apply(tx, entry);
       } catch (error) {
         if (allOrNothing) throw error;
-        // On a full disk SQLite has undone everything by itself.
+        // On a full disk SQLite has already undone everything.
         await tx.exec('ROLLBACK TO entry').catch(() => {
           throw error;
         });
@@ -93,7 +93,10 @@ async function apply(tx: Statements, { idx, tag, statements }: MigrationEntry): 
   await tx.run('INSERT OR REPLACE INTO __offline_migrations VALUES (?, ?, unixepoch() * 1000)', [idx, tag]);
 }
 
-/** Databases exist on which part of an entry took effect; what it made is there when the entry runs again. */
+/**
+ * Whether an error only says that a statement has taken effect before. Some databases have a part of an entry already
+ * when it runs.
+ */
 export function isToleratedDdlError(message: string): boolean {
   return /already exists|duplicate column/i.test(message);
 }

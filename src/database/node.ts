@@ -42,7 +42,7 @@ export function openNodeDatabase(file: string, { readOnly = false } = {}): Datab
   });
 }
 
-/** Does something with a database file. What SQLite has against it is thrown as a `DatabaseError`. */
+/** Runs a task on a database file. Errors of SQLite are thrown as a `DatabaseError`. */
 export function attemptWith<T>(file: string, task: () => T): T {
   try {
     return task();
@@ -50,7 +50,7 @@ export function attemptWith<T>(file: string, task: () => T): T {
     const { code, message, errcode = codeOf(message) } = error as { code?: string; errcode?: number; message: string };
     if (code !== 'ERR_SQLITE_ERROR') throw error;
     const result = errcode & 0xff;
-    // Cashiers read these too.
+    // Cashiers read these messages, too.
     if (result === DISK_FULL || (result === FILE_FAILED && hasNoRoom(file))) {
       throw new DatabaseError("The disk of the shop's server is full. Make room on it.", DISK_FULL);
     }
@@ -59,7 +59,7 @@ export function attemptWith<T>(file: string, task: () => T): T {
   }
 }
 
-/** For statements that give rows: the driver leaves the code of their errors out. */
+/** Finds the error code by the message, because the driver leaves it out for statements that return rows. */
 const codeOf = (message: string) => CODES.find(([text]) => message.includes(text))?.[1] ?? 1;
 
 const CODES = [
@@ -71,7 +71,7 @@ const CODES = [
   ['out of memory', NO_MEMORY],
 ] as const;
 
-/** Where there is nearly no room left, SQLite may as well speak of a file that fails. */
+/** Whether the disk is nearly full. SQLite may then report a failed file in place of a full disk. */
 function hasNoRoom(file: string): boolean {
   try {
     const { bavail, bsize } = statfsSync(file);

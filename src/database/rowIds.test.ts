@@ -14,7 +14,7 @@ test('every device numbers its rows in a range of its own', async () => {
   expect([await next(0), await next(3), await next(2)]).toEqual([8, 30_000_000_005, 20_000_000_001]);
   expect([await next(0, 5), await next(0)]).toEqual([9, 14]);
 
-  // Deleted ids stay taken, and so do those of rows that came back from elsewhere.
+  // The ids of deleted rows are not given again, nor those of rows that came from a backup or the server.
   await database.exec('DELETE FROM positions');
   expect(await next(0)).toBe(15);
   await insert(40);

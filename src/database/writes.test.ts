@@ -5,7 +5,7 @@ import { orvekAccountsTable, productsTable } from './schema/index.ts';
 import { openTestDatabase } from './testing/testDatabase.ts';
 import { insertStored } from './writes.ts';
 
-test('an inserted row is given as the query layer reads it, whatever columns were named', async () => {
+test('an insert returns the row as the query layer reads it, whatever columns were set', async () => {
   const database = await openTestDatabase();
   const db = queries(database);
   await insertStored(database, orvekAccountsTable, {

@@ -3,10 +3,10 @@ import type { SQLiteColumn, SQLiteTable } from 'drizzle-orm/sqlite-core';
 import type { Row, Statements } from './database.ts';
 import { queries } from './drizzle.ts';
 
-// The query layer makes the text of each statement anew, which takes longer than the write itself; here it is made once
-// for each table and set of columns.
+// The query layer builds the SQL text of each statement again, which takes longer than the write itself. Here the text
+// is cached for each table and set of columns.
 
-/** Inserts a row and gives it as it is stored. */
+/** Inserts a row and returns it as it is stored. */
 export async function insertStored<T extends SQLiteTable>(
   statements: Statements,
   table: T,
@@ -27,7 +27,7 @@ export async function insertStored<T extends SQLiteTable>(
 /** A table whose rows belong to an account. */
 type AccountTable = SQLiteTable & { id: SQLiteColumn; orvekAccountId: SQLiteColumn };
 
-/** Changes a row of an account and gives it as it is now; nothing when the account has no such row. */
+/** Changes a row of an account and returns it as it is then; undefined if the account has no such row. */
 export async function updateStored<T extends AccountTable>(
   statements: Statements,
   table: T,
@@ -50,8 +50,8 @@ export async function updateStored<T extends AccountTable>(
 }
 
 /**
- * SQL: now, but always after the change before it, whatever the clock says. Else a device whose clock is behind could
- * change nothing: the shop would take its changes for old ones.
+ * SQL: now, but always later than the row's last change, whatever the clock says. Otherwise the server would take every
+ * change of a device whose clock is behind for an outdated one.
  */
 export const timeOfChange = (updatedAt: SQLiteColumn, now: number | Placeholder = Date.now()): SQL =>
   sql`max(${now}, ${updatedAt} + 1)`;
@@ -62,7 +62,7 @@ const valuesOf = (row: object): Values => new Map(Object.entries(row).filter(([,
 
 interface Statement {
   text: string;
-  /** A value for each default, and an open parameter for each column that the row names. */
+  /** A value for each default, and an open parameter for each column that the row sets. */
   params: unknown[];
 }
 
@@ -86,7 +86,7 @@ function statement(
   return made;
 }
 
-/** Makes statements; never runs one. */
+/** Builds statements, and never runs one. */
 const wording = queries({ all: async () => [], run: async () => 0, exec: async () => undefined });
 
 function paramsOf({ params }: Statement, values: Values): unknown[] {

@@ -29,7 +29,7 @@ export const attendanceRecordsTable = sqliteTable(
     createdByName: text('created_by_name'),
     editedBy: integer('edited_by'),
     editedByName: text('edited_by_name'),
-    /** No more clock-ins that day: payroll counts on it. */
+    /** Whether this day is closed for the person: no more clock-ins, because payroll relies on it. */
     dayClosed: flag('day_closed').notNull().default(false),
     dayClosedAt: instant('day_closed_at'),
     dayClosedBy: integer('day_closed_by'),

@@ -20,7 +20,10 @@ export const birTerminalsTable = sqliteTable(
     birReceiptCounter: integer('bir_receipt_counter').notNull().default(0),
     createdAt: createdAt(),
     updatedAt: updatedAt(),
-    /** Moves with the registration, not with the counter: the two merge apart. */
+    /**
+     * The time of the last change of the registration. The counter does not change it, because the two are merged
+     * separately.
+     */
     configUpdatedAt: instant('config_updated_at'),
   },
   (t) => [

@@ -27,7 +27,7 @@ export const cashFundsTable = sqliteTable(
     adjustments: json<CashFundAdjustment[]>('adjustments').default([]),
     ewalletAdjustments: json<CashFundAdjustment[]>('ewallet_adjustments').default([]),
     ewalletAccountSyncId: text('ewallet_account_sync_id'),
-    /** When empty, the account and opening balance above count. */
+    /** If empty, the account and opening balance above apply. */
     ewalletOpenings: json<EwalletOpening[]>('ewallet_openings').default([]),
     createdAt: createdAt(),
     updatedAt: updatedAt().$onUpdate(() => new Date()),

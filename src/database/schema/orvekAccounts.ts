@@ -25,7 +25,9 @@ export const orvekAccountsTable = sqliteTable(
     emailVerified: flag('email_verified').notNull().default(false),
     emailVerificationCodeHash: text('email_verification_code_hash'),
     emailVerificationCodeExpiresAt: instant('email_verification_code_expires_at'),
-    /** Until then whoever opened the account may have lost the first staff login, and gets another. */
+    /**
+     * Whether any staff have signed in yet. Until then the owner can get another first login, because that may be lost.
+     */
     staffSignedIn: flag('staff_signed_in').notNull().default(true),
   },
   (t) => [uniqueIndex('orvek_accounts_email_unique').on(t.email)],

@@ -81,7 +81,10 @@ export const posSettingsTable = sqliteTable(
     thirteenthMonthPayoutMonth: integer('thirteenth_month_payout_month').notNull().default(12),
     thirteenthMonthPayoutDay: integer('thirteenth_month_payout_day').notNull().default(24),
     updatedAt: updatedAt(),
-    /** Moves with the configuration, not with the invoice counter: the two merge apart. */
+    /**
+     * The time of the last change of a setting. The invoice counter does not change it, because the two are merged
+     * separately.
+     */
     configUpdatedAt: instant('config_updated_at'),
     /** When the registration and its counter went to the first terminal. */
     birTerminalsMigratedAt: instant('bir_terminals_migrated_at'),

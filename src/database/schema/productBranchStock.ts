@@ -20,7 +20,7 @@ export const productBranchStockTable = sqliteTable(
       .references(() => branchesTable.id, { onDelete: 'cascade' }),
     branchSyncId: text('branch_sync_id'),
     stock: decimal('stock').notNull().default('0'),
-    /** When the last count was made that has put it right. */
+    /** When the count was made that last corrected this stock. */
     countedAt: instant('counted_at'),
     createdAt: createdAt(),
     updatedAt: updatedAt(),

@@ -15,7 +15,7 @@ export const revolvingFundEntriesTable = sqliteTable(
     description: text('description'),
     amount: decimal('amount').notNull(),
     sourceType: text('source_type').$type<FundEntry['sourceType']>(),
-    /** Names the record that posted the entry, so that none posts twice. */
+    /** Identifies the record that posted the entry, so that it posts only once. */
     sourceRef: text('source_ref').unique(),
     createdBy: integer('created_by'),
     createdAt: createdAt(),

@@ -18,7 +18,9 @@ export const stockAdjustmentsTable = sqliteTable(
     productSyncId: text('product_sync_id'),
     /** Null when only the stock over all branches moved. */
     branchId: integer('branch_id'),
-    /** With its sign. Of goods sold by weight it has decimals, which SQLite keeps in such a column too. */
+    /**
+     * Negative for goods that left. Goods sold by weight have decimals, which SQLite also keeps in an integer column.
+     */
     deltaQty: integer('delta_qty').notNull(),
     reason: text('reason').$type<StockAdjustmentReason>().notNull(),
     note: text('note'),

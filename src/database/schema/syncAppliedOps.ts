@@ -1,7 +1,7 @@
 import { sqliteTable, text } from 'drizzle-orm/sqlite-core';
 import { instant, now } from './columns.ts';
 
-/** Stock changes of other devices that were applied, so that none counts twice. */
+/** Operation ids of the changes that were applied, so that a retry changes nothing. */
 export const syncAppliedOpsTable = sqliteTable('sync_applied_ops', {
   opId: text('op_id').primaryKey(),
   appliedAt: instant('applied_at').notNull().default(now),

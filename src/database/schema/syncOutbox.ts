@@ -6,7 +6,7 @@ export const syncOutboxTable = sqliteTable(
   'sync_outbox',
   {
     id: id(),
-    /** Of the row that changed. */
+    /** The sync id of the row that changed. */
     syncId: text('sync_id').notNull(),
     tableName: text('table_name').notNull(),
     op: text('op', { enum: ['insert', 'update', 'delete', 'stock_delta'] }).notNull(),

@@ -42,7 +42,7 @@ beforeEach(async () => {
 const arrive = (table: SQLiteTable, ...records: ArrivingRecord[]) =>
   storeArriving(database, table, records, { orvekAccountId: 2, deviceNumber: 3, sender: 0 });
 
-test('a row arrives as it was, once, and later as it has become', async () => {
+test('a row is stored as it was sent, and updated only when it has changed', async () => {
   const expiresAt = new Date(1_800_000_000_123);
   const sent = { id: 7, syncId: 'rice', name: 'Rice', stock: '12', barcodes: ['480'], active: false, expiresAt };
   const travelled: ArrivingRecord = { ...JSON.parse(JSON.stringify(sent)), orvekAccountId: 4, unheardOf: 1 };
@@ -63,7 +63,7 @@ test('a row arrives as it was, once, and later as it has become', async () => {
   }
 });
 
-test('a row whose id is taken gets a free one, and its children follow it whenever they come', async () => {
+test('a row whose id is taken gets a free one, and later rows that refer to it still find it', async () => {
   await db.insert(customersTable).values({ id: 5, syncId: 'own', orvekAccountId: 2, name: 'Ben', phone: '1' });
   const [moved] = await arrive(customersTable, { id: 5, syncId: 'other', name: 'Cara', phone: '2' });
   expect(moved).toEqual({ outcome: 'inserted', id: OWN + 1 });
@@ -97,7 +97,7 @@ test('parents are found by their sync ids first, and only within the account', a
   expect(stored.map(({ categoryId }) => categoryId)).toEqual([2, 1, null, null]);
 });
 
-test('what the table refuses leaves the other rows alone', async () => {
+test('a row that the table refuses does not stop the others', async () => {
   const staff = { passwordHash: '-', fullName: 'Staff' };
   const arrived = await arrive(
     usersTable,
@@ -114,7 +114,7 @@ test('what the table refuses leaves the other rows alone', async () => {
   );
 });
 
-test('a record that both devices made is one, and goes by the names that it has at the store server', async () => {
+test('a record that both ends have created becomes one, with the sync id of the store server', async () => {
   await db.insert(branchesTable).values({ id: 1, syncId: 'main', orvekAccountId: 2, name: 'Main' });
   await db.insert(productsTable).values({ id: 1, syncId: 'rice', orvekAccountId: 2, name: 'Rice' });
   const shelf = { productId: 1, branchId: 1, stock: '5' };
@@ -128,14 +128,14 @@ test('a record that both devices made is one, and goes by the names that it has 
     { outcome: 'updated', id: 8 },
   ]);
   expect(await db.select().from(productBranchStockTable)).toMatchObject([{ id: 8, syncId: 'server', stock: '3' }]);
-  // Others name this one by the id that it has here.
+  // The position keeps the id that it has here, because staff already refer to it.
   await arrive(positionsTable, { id: 9, syncId: 'server', name: 'cashier' });
   await arrive(usersTable, { id: 1, syncId: 'ana', positionId: 9 });
   expect(await db.select().from(positionsTable)).toMatchObject([{ id: OWN + 1, syncId: 'server' }]);
   expect(await db.select().from(usersTable)).toMatchObject([{ positionId: OWN + 1 }]);
 });
 
-test('every id that travels is known to name a row', () => {
+test('every id field of a synced table has a known parent table', () => {
   const tables = Object.values(schema).filter((table) => is(table, SQLiteTable));
   const travelling = tables.filter((table) => 'syncId' in getTableColumns(table));
   const unnamed = travelling.flatMap((table) => {
@@ -147,7 +147,7 @@ test('every id that travels is known to name a row', () => {
   expect(unnamed).toEqual([]);
 });
 
-test('two devices may give what only one row may have, and neither row is refused', async () => {
+test('every unique index has a rule for two devices that give the same value', async () => {
   const unique = await database.all("SELECT tbl_name, sql FROM sqlite_schema WHERE sql LIKE 'CREATE UNIQUE INDEX%'");
   const unsettled = unique.flatMap(([name, text]) => {
     const table = PUSHED_TABLES.get(String(name));
@@ -158,11 +158,11 @@ test('two devices may give what only one row may have, and neither row is refuse
     const isSettled = sameBy?.join(', ') === columns || renamed.includes(columns.replace(/^lower\((.*)\)$/, '$1'));
     return isSettled ? [] : `${name}: ${columns}`;
   });
-  // Of two open clock-ins the older ends.
+  // This one is settled by ending the older of two open clock-ins.
   expect(unsettled).toEqual(['attendance_records: user_id']);
 });
 
-test('a snapshot is stored without looking ahead', () => {
+test('a snapshot lists every table after the tables that it refers to', () => {
   const order = ONBOARD_STEPS.map(({ table }) => table);
   const early = order.filter((table, at) =>
     getTableConfig(table).foreignKeys.some((key) => order.indexOf(key.reference().foreignTable as SQLiteTable) > at),

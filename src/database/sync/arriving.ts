@@ -14,28 +14,28 @@ import { settleClash } from './clashes.ts';
 import { type Arrival, findKnown, isRowId, nameParents, rememberIds, STORE_SERVER } from './knownRows.ts';
 
 export interface ArrivalRules {
-  /** Leaves rows as they are that are here already. */
+  /** Leaves rows that are here already as they are. */
   keepKnown?: boolean;
   /** Fields that a row takes only when it is new here. */
   onlyWhenNew?: readonly string[];
-  /** Gives a reason to pass over a row; with its id if it is here. */
+  /** Returns a reason to pass over a row, if there is one. `id` is that of the row here; undefined for a new row. */
   objection?: (record: ArrivingRecord, id: number | undefined) => Promise<string | undefined>;
 }
 
 export interface Arrived {
   outcome: 'inserted' | 'updated' | 'unchanged' | 'passedOver' | 'refused';
-  /** Of the row in this database. */
+  /** The id of the row in this database. */
   id?: number;
   /** Why the row was passed over or refused. */
   error?: string;
 }
 
 /**
- * Stores rows of one table that come from another database, and tells in their order what became of each. A row is found
- * by its sync id and keeps its id; only where another row has that already it gets a free one, and what names it by the
- * id that it had finds it all the same. A row that is refused leaves the others alone.
+ * Stores rows of one table that come from another database, and returns what became of each, in the same order. A row
+ * is found by its sync id and keeps its id. If another row has that id already, it gets a free one, and rows that refer
+ * to it by the old id still find it. A refused row does not stop the others.
  *
- * To be called in a transaction, with some hundred rows at a time, and for parents before what names them.
+ * Call this within a transaction, with some hundred rows at a time, and for parents before the rows that refer to them.
  */
 export async function storeArriving(
   tx: Statements,
@@ -60,7 +60,7 @@ export async function storeArriving(
   });
 }
 
-/** Which fields there are is said by the table, never by the sender. */
+/** Reads the fields that the table has, and no others that a sender may add. */
 function rowReader(table: SQLiteTable, { orvekAccountId }: Arrival): (record: ArrivingRecord) => ArrivingRow {
   const fields = Object.entries(getTableColumns(table)).filter(([field]) => field !== 'id');
   return (record) => {
@@ -86,7 +86,7 @@ function storedValue({ dataType }: SQLiteColumn, value: unknown): StoredValue | 
     case 'json':
       return JSON.stringify(value);
     case 'number':
-      // Beyond that nobody could read the row again.
+      // A larger number could be stored, but the row could not be read again.
       return typeof value === 'number' && Math.abs(value) <= Number.MAX_SAFE_INTEGER ? value : undefined;
     default:
       // The database reads a text up to the first NUL.
@@ -111,7 +111,8 @@ async function insertRows(
   for (const row of rows) {
     const { id } = row.record;
     for (const [field, value] of defaults) row.values[field] ??= value;
-    // A device may only bring rows that it made itself; the store server passes on those of all.
+    // A device may only use ids of its own range. The store server passes on the rows of all devices, and restored rows
+    // keep the ids that they had.
     const mayStay =
       isRowId(id) &&
       !takenIds.has(id) &&
@@ -131,7 +132,7 @@ async function insertRows(
   });
 }
 
-/** The definition knows better than the database, where a column may have been added later. */
+/** The defaults come from the definition. The database may have others for columns that were added later. */
 function defaultsOf(table: SQLiteTable): [string, StoredValue][] {
   const now = Math.floor(Date.now() / 1000) * 1000;
   return Object.entries(getTableColumns(table)).flatMap(([field, column]): [string, StoredValue][] => {
@@ -176,7 +177,7 @@ async function updateColumns(
   const name = getTableName(table);
   const differs = (names: readonly string[]) =>
     names.map((column) => `t."${column}" IS NOT arriving."${column}"`).join(' OR ') || '0';
-  // A row that was only written to again is no news.
+  // A row of which only `updated_at` differs is updated, but not reported as changed.
   const differing = await tx.all(
     `${arrivingRows(table)} SELECT t.id, ${differs(columns.filter((column) => column !== 'updated_at'))}
      FROM arriving CROSS JOIN "${name}" t ON t.id = arriving.id WHERE ${differs(columns)}`,
@@ -192,12 +193,12 @@ async function updateColumns(
       [jsonOf(table, changed)],
     );
   await update(columns);
-  // The database takes a time that was given once more for one that was forgotten, and writes its own.
+  // If `updated_at` stays the same, a trigger sets it to the present time. So it is written once more.
   if (columns.includes('updated_at')) await update(['updated_at']);
   for (const row of changed) if (hasNews.get(Number(row.values.id))) row.outcome = 'updated';
 }
 
-/** Does something with all rows together, or one by one where the database refuses any of them. */
+/** Runs a task for all rows at once, or for each separately if the database refuses any of them. */
 export async function togetherOrEach<T>(
   rows: readonly T[],
   task: (rows: readonly T[]) => Promise<void>,
@@ -223,7 +224,7 @@ function storeTogether(
     row.error = message;
   };
   return togetherOrEach(rows, store, async (row, error) => {
-    // A row that is refused again was not refused for the clash: who went on settling would never end.
+    // A row that is refused again has another problem than the clash, and settling it once more would never end.
     if (await settleClash(tx, table, row, arrival)) await togetherOrEach([row], store, giveUp);
     else await giveUp(row, error);
   });

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { stockTakeSessionsTable as sessions, cashFundsTable as t } from '../schema/index.ts';
 import { fieldChanges, mergeChange } from './fieldChanges.ts';
 
-test('entries without a name are kept, each of them, beside what two devices add', () => {
+test('list entries without an id are all kept when two devices add to the list', () => {
   const old = [null, { amount: 1 }, { amount: 2 }];
   const { adjustments } = fieldChanges(t, { adjustments: old }, { adjustments: [...old, { id: 'a', amount: 3 }] });
   expect(mergeChange(t, 'adjustments', [...old, { id: 'b' }], adjustments!)).toEqual([

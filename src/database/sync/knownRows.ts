@@ -8,15 +8,18 @@ import { factsOf } from './steps.ts';
 export interface Arrival {
   /** The account that the rows belong to, whatever they say. */
   orvekAccountId: number;
-  /** Of this database. */
+  /** The number of the device with this database. */
   deviceNumber: number;
-  /** Of the database whose ids the rows carry; the store server is 0. */
+  /** The number of the device that sends the rows, and whose ids they have; the store server is 0. */
   sender: number;
-  /** Rows that were here before come back under the ids that they had; what they name without a sync id is gone. */
+  /**
+   * Set for restored records, which keep the ids that they had. A parent is then found by its sync id only: if the
+   * sender has none for it, the parent was deleted.
+   */
   keepsIds?: true;
   /**
-   * Whether a row was here before. What names it keeps the number; any other number that names nothing here is dropped,
-   * for it may become somebody else's.
+   * Whether a row was here and was deleted. Records that refer to it keep its id. An id that never had a row here is
+   * dropped, because another row may get it later.
    */
   wasDeleted?: (table: SQLiteTable, name: RowName) => Promise<boolean>;
 }
@@ -25,15 +28,15 @@ export const STORE_SERVER = 0;
 
 export const isRowId = (value: unknown): value is number => Number.isSafeInteger(value) && Number(value) > 0;
 
-/** What a row is called where it comes from. */
+/** The ids by which a sender refers to a row. */
 export interface RowName {
   id?: unknown;
   syncId?: unknown;
 }
 
 /**
- * The ids that rows have in this database, in the order of their names; undefined for those that are not here. The
- * sender's id counts only without a sync id, or for a record that both ends have made.
+ * Finds the ids that rows have in this database, in the order of `names`; undefined for rows that are not here. The
+ * sender's id is used only if there is no sync id, or for a record that both ends have created.
  */
 export async function findRows(
   tx: Statements,
@@ -81,7 +84,7 @@ function ofAccount(table: SQLiteTable): string {
     : 't.id = ?2';
 }
 
-/** Gives the rows the ids that their parents have here. */
+/** Sets the ids that the parents of the rows have here. */
 export async function nameParents(
   tx: Statements,
   table: SQLiteTable,
@@ -109,23 +112,24 @@ export async function nameParents(
   }
 }
 
-/** Gives the rows that are here already their ids. */
+/** Sets the id of each row that is here already. */
 export async function findKnown(
   tx: Statements,
   table: SQLiteTable,
   rows: readonly ArrivingRow[],
   arrival: Arrival,
 ): Promise<void> {
-  // A device that lost its data gives its ids anew.
+  // A row with a sync id is not found by its id, because a device that lost its data gives the same ids again.
   const names = rows.map(({ record: { id, syncId } }) => (syncId ? { syncId } : { id }));
   const ids = await findRows(tx, table, names, arrival);
   for (const [at, { values }] of rows.entries()) if (ids[at]) values.id = ids[at];
   const missing = rows.filter(({ values }) => !values.id);
-  // One that arrives by its own name is no other's twin: it may have been renamed.
+  // A stored row that arrives itself is not the twin of another one: it may be about to get a new name.
   const named = new Set(rows.map(({ values }) => values.id));
   if (missing.length > 0) await findTwins(tx, table, missing, named, arrival);
 }
 
+/** Finds records that both ends have created, each with a sync id of its own (`sameBy`), and makes them one. */
 async function findTwins(
   tx: Statements,
   table: SQLiteTable,
@@ -147,7 +151,7 @@ async function findTwins(
   for (const [place, id] of found) {
     if (named.has(Number(id))) continue;
     const { record, values } = rows[Number(place)]!;
-    // All go by the names that the record has at the store server.
+    // All devices use the ids that the record has at the store server.
     if (sender === STORE_SERVER) {
       values.id = await renumber(tx, table, Number(id), record.id);
     } else {
@@ -157,7 +161,7 @@ async function findTwins(
   }
 }
 
-/** Gives a row another id, unless that is taken or other rows name it by its own. */
+/** Gives a row another id, unless that is taken or other rows refer to its present one. */
 async function renumber(tx: Statements, table: SQLiteTable, id: number, wanted: unknown): Promise<number> {
   if (!isRowId(wanted)) return id;
   try {
@@ -169,7 +173,7 @@ async function renumber(tx: Statements, table: SQLiteTable, id: number, wanted: 
   }
 }
 
-/** Keeps which row the sender calls by an id that is another one's here, or no longer is. */
+/** Stores under which id the sender knows a row that has another one here, and forgets what is no longer true. */
 export async function rememberIds(
   tx: Statements,
   table: SQLiteTable,
