@@ -88,7 +88,7 @@ const CHECKPOINT = '~';
  * Detects that this database was restored from an older copy: the device knows an entry of the change log that is
  * missing here. Returns the time of the last entry that both know, or undefined if nothing is missing.
  */
-export async function restoredTo({ sql, orvekAccountId }: Work, heardOf: number): Promise<number | undefined> {
+export async function findRestorePoint({ sql, orvekAccountId }: Work, heardOf: number): Promise<number | undefined> {
   const [[last, isForgotten] = []] = await sql.all(
     `SELECT (SELECT max(at) FROM row_changes WHERE orvek_account_id = ?1 AND at <= ?2),
        EXISTS (SELECT 1 FROM forgotten_changes WHERE at >= ?2)`,

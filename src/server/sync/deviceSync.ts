@@ -12,7 +12,7 @@ import { noteStaffAtWork } from '../../api/store/auth.ts';
 import { remittanceReferenceIndexTable as r, usersTable } from '../../database/schema/index.ts';
 import { isRowId } from '../../database/sync/knownRows.ts';
 import { AnswerParts } from '../requests.ts';
-import { DAYS_REMEMBERED, drawLine, lastNote, remembers, restoredTo } from './changeTracking.ts';
+import { DAYS_REMEMBERED, drawLine, findRestorePoint, lastNote, remembers } from './changeTracking.ts';
 import { findDevice, noteVisit, type PairedDevice, pairDevice } from './devices.ts';
 import { takeEntries } from './push.ts';
 import { giveSyncIds, hasHistoryBefore, type SnapshotScope, snapshotOf } from './snapshot.ts';
@@ -91,7 +91,7 @@ export function deviceSync(dispatch: Dispatch): RouterShim {
  */
 async function refuseIfRestored(req: RouteRequest): Promise<void> {
   const { heardOf } = req.body;
-  const time = typeof heardOf === 'number' ? await restoredTo(req, heardOf) : undefined;
+  const time = typeof heardOf === 'number' ? await findRestorePoint(req, heardOf) : undefined;
   if (time !== undefined) refuse(409, 'This server was restored from an older copy.', { restoredTo: time });
 }
 
