@@ -11,7 +11,7 @@ export interface AuditLogEntry {
   afterValue?: object | null;
 }
 
-/** Keeps who did what to which record. The action stands even when its trail can't be written. */
+/** Records who did what to which record. If that fails, the action itself still succeeds. */
 export async function writeAuditLog(work: Work, entry: AuditLogEntry): Promise<void> {
   const { userId, userName } = work.session;
   try {

@@ -2,8 +2,8 @@ import { queryText, type RouteRequest } from './request.ts';
 import type { RouteResponse } from './response.ts';
 
 /**
- * Answers a file for spreadsheets, named after the days that were asked for, and after the branch or person that all of it
- * is about: "books-2026-12-01-to-now-Annex.csv".
+ * Sends a CSV file. Its name has the requested days, and the branch or person if the file is about a single one:
+ * "books-2026-12-01-to-now-Annex.csv".
  */
 export function sendCsv(req: RouteRequest, res: RouteResponse, name: string, text: string, ...about: string[]): void {
   const [from, to] = ['from', 'to'].map((key) => inFileName(queryText(req, key)));

@@ -7,8 +7,8 @@ import type { Handler } from './router.ts';
 import { getSession } from './session.ts';
 
 /**
- * Lets signed-in staff of a bound account pass. Role and active flag are those of the staff row, so a dismissed or
- * demoted person loses the rights with the next request.
+ * Lets signed-in staff of a bound account pass. It reads the role and the active flag from the staff row each time, so
+ * a dismissed or demoted person loses their rights with the next request.
  */
 export const requireTenant: Handler = async (req, res, next) => {
   const { userId, orvekAccountId } = req.session;
@@ -43,7 +43,7 @@ export function requireRight(right: Right): Handler {
     may(req.session.userRole, right)
       ? next()
       : res.status(403).json({ error: `This action requires one of: ${roles}.` });
-  // A list of the routes can so tell whom each one lets pass.
+  // The name lets a test list who may use each route.
   return Object.defineProperty(guard, 'name', { value: `role: ${roles}` });
 }
 
@@ -55,7 +55,7 @@ export function requireAuthenticated(): Handler {
   };
 }
 
-/** Attaches the caller's open register session, on this device when the request names one. */
+/** Requires that the caller has an open register, on this device if the request names one. Sets `req.openFund`. */
 export function requireOwnFund(): Handler {
   return async function requireOwnFund(req, res, next) {
     const { userId, orvekAccountId } = getSession(req);
@@ -71,7 +71,7 @@ export function requireOwnFund(): Handler {
   };
 }
 
-/** The same, unless the store fund pays. */
+/** Requires that the caller has an open register, unless the store fund pays. */
 export function requireOwnFundUnlessStoreFund(): Handler {
   const ownFund = requireOwnFund();
   return function requireOwnFundUnlessStoreFund(req, res, next) {
@@ -84,7 +84,7 @@ export function deviceIdOf(req: RouteRequest): string | undefined {
   return req.header('x-orvek-device-id')?.trim() || undefined;
 }
 
-/** For what anybody may ask for without signing in, and what costs the server something each time. */
+/** Limits requests per address, for routes that need no sign-in and cost the server work each time. */
 export function limitPerAddress(deed: string): Handler {
   return (req, res, next) => {
     const { failures } = req.host;
@@ -95,5 +95,5 @@ export function limitPerAddress(deed: string): Handler {
   };
 }
 
-/** For what sends a mail to an address that somebody has typed, which may be anyone's. */
+/** Limits routes that mail to a typed address, which may be a stranger's. */
 export const limitMails = limitPerAddress('mail');

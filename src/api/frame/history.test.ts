@@ -28,7 +28,7 @@ test.each([
   ['of a young shop that it has whole', 30, 0, undefined, 'local'],
   ['of yesterday while it fetches the shop', 1, undefined, undefined, 'cloud'],
   ['of today while it fetches the shop', 0, undefined, undefined, 'local'],
-])('who answers a phone that asks for the sales %s', async (_, from, historyFrom, answer, source) => {
+])('which data source answers a phone that asks for the sales %s', async (_, from, historyFrom, answer, source) => {
   const { asked, device } = await startPhone(answer, historyFrom);
   const since = daysAgo(from).toISOString();
   const { body } = await device.ask('GET', `/orders?from=${since}&cashierId=7&branchId=2`);
@@ -42,7 +42,7 @@ test.each([
   ['the credit payments of an older register', '/customers/ledger/all', '/api/sync/customer-ledger', 'deviceId=till'],
   ['what sold best in a year', '/dashboard/product-sales', '/api/sync/product-sales', 'cashierId=7'],
   ['what was voided long ago', '/audit-log', '/api/sync/audit-log', 'action=void'],
-])('a phone that lacks the days before hears from the server %s', async (_, path, onServer, filter) => {
+])('a phone without the older days gets %s from the server', async (_, path, onServer, filter) => {
   const { asked, device } = await startPhone();
   const { body } = await device.ask('GET', `${path}?from=${dayAgo(2)}&${filter}`);
   expect([asked, body]).toEqual([[`${onServer}?from=${dayAgo(2)}&${filter}`], ['old']]);
@@ -51,7 +51,7 @@ test.each([
 test.each([
   ['no branch', [], []],
   ['another branch', [1], ['/api/sync/orders/5?branchIds=1']],
-])('a sale that only the server has is not shown to who oversees %s', async (_, overseen, expected) => {
+])('a sale that only the server has is not shown to somebody who oversees %s', async (_, overseen, expected) => {
   const { asked, device } = await startPhone({ ok: false, reason: 'responded 404' });
   const db = queries(device.database);
   await db.update(usersTable).set({ role: 'multibranch' });
@@ -64,7 +64,7 @@ test.each([
   expect(new Set(asked)).toEqual(new Set(expected));
 });
 
-test('closed counts from before a phone’s time come from the server, beside those that it may not know yet', async () => {
+test('a phone lists its own counts together with older ones from the server', async () => {
   const old = { id: 1, syncId: 'old', name: 'In spring', startedAt: '2026-04-01T00:00:00.000Z' };
   const data = [old];
   const { asked, device } = await startPhone({ ok: true, data });
@@ -79,7 +79,7 @@ test('closed counts from before a phone’s time come from the server, beside th
   expect(asked).toEqual(['/api/sync/stock-take-sessions', '/api/sync/stock-take-sessions/1']);
 });
 
-test('a debt from before a phone’s time names its sale as the server does', async () => {
+test('an older debt gets the number of its sale from the server', async () => {
   const { asked, device } = await startPhone({ ok: true, data: [{ id: 7, orderRefNumber: '260401-1' }] });
   const { body: lorna } = await device.ask('POST', '/customers', { name: 'Lorna', phone: '-' });
   const customerId = lorna.id;

@@ -7,34 +7,34 @@ import type { Work } from './work.ts';
 
 const TIMEOUT_MS = 20_000;
 
-/** The `since` of a list without a first day: all rows are meant, also those that a phone does not hold. */
+/** The `since` of a list without a first day: it asks for all rows, also for those that only the store server has. */
 export const BEGINNING = '2000-01-01';
 
 export interface HistoryRead {
-  /** The store server's answer to the same question. */
+  /** The route of the store server that answers the same question. */
   path: `/api/sync/${string}`;
   query?: Record<string, string | undefined>;
   /** The zone of the days in `query`. */
   tz: string;
-  /** Absent where branches make no difference. */
+  /** Absent for data that does not belong to a branch. */
   scope?: BranchScope;
   /**
-   * The day or instant from which on rows count. Absent where a device never has all of them: then the server is always
-   * asked.
+   * The first day or instant that is asked for. Absent for rows that a phone never has all of: then the server is
+   * always asked.
    */
   since?: string;
 }
 
 export interface History {
   dataSource: DataSource;
-  /** The server's answer, to be passed on as it is; absent when the rows at hand are to answer. */
+  /** The store server's answer, to be passed on as it is. Absent if this device's own rows answer the request. */
   data?: unknown;
 }
 
 /**
- * A device may hold only the last weeks. What a list or a report asks of the time before comes from the store server as
- * it answers it, or from the rows at hand when the server can't be reached. Lists tell which in a header; a report puts
- * `dataSource` into its answer.
+ * Reads older records from the store server, because a phone has only those of the last weeks. If the server can't be
+ * reached, the phone's own rows must answer. A header says where a list comes from; a report puts `dataSource` into its
+ * answer.
  */
 export async function readHistory(
   work: Work,
@@ -47,8 +47,9 @@ export async function readHistory(
 }
 
 /**
- * The rows at hand, of which the server may not have heard yet, and from its answer those that only it has. What both have
- * made, such as the difference of a count, may have two ids. The newest by `time` come first.
+ * Combines this device's rows, some of which may not be synced yet, with those that only the server has sent. They are
+ * matched by sync id, because the phone and the server may both have created a row, each with its own id. The newest by
+ * `time` come first.
  */
 export function withOlder<Row extends { id: number; syncId: string }>(
   rows: readonly Row[],
@@ -76,7 +77,7 @@ async function askServer(work: Work, read: HistoryRead): Promise<History> {
   return answer.ok ? { dataSource: 'cloud', data: answer.data } : { dataSource: 'local-partial-cloud-unreachable' };
 }
 
-/** Whether all rows since a day are at hand. */
+/** Whether this device has all rows since a day. */
 export const holdsSince = (work: Work, since: string): boolean =>
   !work.host.fetchHistory || !reachesFurtherBack(work, { since, tz: SHOP_ZONE });
 

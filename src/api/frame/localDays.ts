@@ -5,7 +5,7 @@ import { SHOP_ZONE } from '../../domain/shopZone.ts';
 import { queryText, type RouteRequest } from './request.ts';
 import { refuse } from './response.ts';
 
-/** For requests that name no zone. */
+/** The time zone for requests that name none. */
 export const LOCAL_TZ_NAME = SHOP_ZONE;
 export const LOCAL_TZ_HHMM = '+08:00';
 
@@ -36,7 +36,7 @@ export function localDateString(at: Date, tz: string): string {
   return dayFormat(tz).format(at);
 }
 
-/** The first instant of a local day; a text with a time stands for itself. */
+/** The first instant of a local day. A text with a time is returned as that instant. */
 export function parseLocalDayStart(input: string, tz?: string): Date {
   return localInstant(input, '00:00:00.000', tz);
 }
@@ -45,7 +45,7 @@ export function parseLocalDayEnd(input: string, tz?: string): Date {
   return localInstant(input, '23:59:59.999', tz);
 }
 
-/** From the start of one local day to the end of another, or between two instants; without a bound, open on that side. */
+/** The time from the start of one local day to the end of another, or between two instants. A missing end is open. */
 export interface Period {
   from?: string;
   to?: string;
@@ -59,7 +59,7 @@ export function during(column: SQLiteColumn, { from, to, tz }: Period): SQL | un
   );
 }
 
-/** A day or instant of a query; one that can't be read is refused: a report of it would say that there was nothing. */
+/** Reads a day or instant of a query. It refuses an invalid one, because the report would wrongly be empty. */
 export function queryDay(req: Pick<RouteRequest, 'query'>, name: string): string | undefined {
   const text = queryText(req, name);
   if (text && Number.isNaN(parseLocalDayStart(text).getTime())) {

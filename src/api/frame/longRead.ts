@@ -3,15 +3,15 @@ import type { RouteRequest } from './request.ts';
 import type { Handler } from './router.ts';
 
 /**
- * Stands before the handler of a `GET` that may read for long. Where the host has threads for reading, the route is
- * dispatched there, once its guards have let it pass here, and no sale waits for it. Such a handler must not write, not
- * even with `req.transaction`.
+ * Put this before the handler of a `GET` that may read for long. The handler then runs in a reading thread if the host
+ * has one, after the guards have run here, so that no sale waits for it. It must not write, not even with
+ * `req.transaction`.
  */
 export const longRead = readBy('office');
 
 /**
- * The same for what a cashier waits for, who must not stand behind a report. Only for what is read in a moment however old
- * the shop is.
+ * Put this before the handler of a `GET` that a cashier waits for. It runs in a reading thread of its own, so that it
+ * never queues behind a report. Use it only for reads that stay short however old the shop is.
  */
 export const tillRead = readBy('tills');
 
@@ -26,7 +26,7 @@ function readBy(reader: Reader): Handler {
   };
 }
 
-/** For a route that is also asked for a little, such as one day: that is answered at once. */
+/** A `longRead` that answers short requests, such as for a single day, directly. */
 export const longReadUnless =
   (isShort: (req: RouteRequest) => boolean): Handler =>
   (req, res, next) =>

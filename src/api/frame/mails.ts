@@ -3,7 +3,7 @@ import type { Host } from './host.ts';
 import { describeError, refuse } from './response.ts';
 import type { Work } from './work.ts';
 
-/** Sends a mail once all is stored. Nobody waits for the mail server. */
+/** Sends a mail after the commit. The request does not wait for the mail server. */
 export function postMail({ host, afterCommit }: Work, mail: Parameters<Host['sendEmail']>[0]): void {
   afterCommit(() => {
     host.sendEmail(mail).catch((error) => {
@@ -12,9 +12,9 @@ export function postMail({ host, afterCommit }: Work, mail: Parameters<Host['sen
   });
 }
 
-/** One address to which a mail can be sent. */
+/** Reads an email address, and refuses a text that is none or holds several. */
 export function emailFrom(value: unknown): string {
   const email = typeof value === 'string' ? storedName(value) : '';
-  // Signs that separate addresses would send the mail to somebody else as well.
+  // Characters that separate addresses would send the mail to somebody else as well.
   return /^[^\s@,;:<>()"]+@[^\s@,;:<>()"]+$/.test(email) ? email : refuse(400, 'Enter a valid email address.');
 }

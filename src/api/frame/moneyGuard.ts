@@ -1,7 +1,7 @@
 export const MAX_MONEY = 100_000_000;
 export const MAX_QTY = 1_000_000;
 
-/** An amount so large that it must be a slip of the finger. Routes answer it with 400 before they write. */
+/** Thrown for an amount so large that it must be a typing mistake. The request is answered with 400. */
 export class SaneValueError extends Error {
   override name = 'SaneValueError';
   readonly status = 400;
@@ -21,7 +21,7 @@ export function assertSaneQty(value: unknown, label: string): void {
   throw new SaneValueError(`${label} looks too large (${written(quantity)}). Please recheck.`);
 }
 
-/** What is no number at all is for the route's own checks; "1e999" is a number, and far too large. */
+/** Undefined for a value that is not a number: the route checks that itself. "1e999" is a number, and far too large. */
 function numberIn(value: unknown): number | undefined {
   if (value === undefined || value === null || value === '') return undefined;
   const number = Number(value);

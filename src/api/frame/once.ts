@@ -3,15 +3,15 @@ import { type BusinessTable, findSent, insertRow, type NewRow, type Travel, upda
 import { optionalText } from './fields.ts';
 import type { Work } from './work.ts';
 
-/** Whether a change that counts once has not been taken before. */
+/** Records that this change was applied. False if it already was: then it must not be applied again. */
 export async function isFirst({ sql }: Work, opId: string): Promise<boolean> {
   const text = 'INSERT INTO sync_applied_ops (op_id, applied_at) VALUES (?, ?) ON CONFLICT DO NOTHING';
   return (await sql.run(text, [opId, Date.now()])) > 0;
 }
 
 /**
- * A new row, or the one that the same request has made before: what was corrected between two tries counts as well, until
- * somebody else has changed it.
+ * Inserts a row; a retry with the same sync id returns the row of the first try. If the person corrected the form
+ * between the tries, that row is updated, unless somebody has changed it since.
  */
 export async function insertOrCorrect<T extends BusinessTable>(
   work: Work,
@@ -26,7 +26,7 @@ export async function insertOrCorrect<T extends BusinessTable>(
   const isCorrected = Object.keys(fieldChanges(table, values, sent)).length > 0;
   const [madeAt, changedAt] = [Number(sent.createdAt), Number(sent.updatedAt)];
   if (!isCorrected || changedAt !== madeAt) return sent;
-  // As if it was made now: it may be corrected once more.
+  // Equal times mark a row that nobody has changed since, so that a further retry may correct it again.
   const now = new Date(Math.max(Date.now(), changedAt + 1));
   return (await updateRow(work, table, sent.id, { ...values, createdAt: now, updatedAt: now }, travel))!;
 }

@@ -17,7 +17,10 @@ export function findUsersOpenFund(
   return findOpenFund(work, tenantId, eq(t.userId, userId), deviceId ? eq(t.deviceId, deviceId) : undefined);
 }
 
-/** Another cashier's open register that stands in the way: on the device, else in the branch, else anywhere. */
+/**
+ * Another cashier's open register that keeps this cashier from opening one. It looks on the device, or in the branch if
+ * no device is given, or in the whole account.
+ */
 export function findConflictingOpenFund(
   work: Work,
   asked: { tenantId: number; cashierUserId: number; cashierBranchId?: number | null; cashierDeviceId?: string },
@@ -38,7 +41,7 @@ export function findActiveFundOnBranch(
   return findOpenFund(work, tenantId, eq(t.branchId, branchId));
 }
 
-/** The register opened last on a device. */
+/** The open register that was opened last on a device. */
 export function findActiveFundOnDevice(
   work: Work,
   { tenantId, deviceId }: { tenantId: number; deviceId: string },
@@ -46,7 +49,7 @@ export function findActiveFundOnDevice(
   return findOpenFund(work, tenantId, eq(t.deviceId, deviceId));
 }
 
-/** The register opened last, anywhere in the account. */
+/** The open register that was opened last in the account. */
 export function findActiveFund(work: Work, tenantId: number): Promise<OpenFundSummary | undefined> {
   return findOpenFund(work, tenantId);
 }

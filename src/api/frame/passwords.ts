@@ -17,13 +17,13 @@ export function hashPassword(password: string): string {
   return bcrypt.hashSync(password, BCRYPT_COST);
 }
 
-/** Counts nothing: whoever asks for a person's password uses `isPasswordOf`. */
+/** Compares a password with its hash. It does not limit tries: to check a person's password, use `isPasswordOf`. */
 export function verifyPassword(password: string, hash: string | null | undefined, legacyKey: string): boolean {
   if (!hash) return false;
   return needsRehash(hash) ? legacyHash(password, legacyKey) === hash : bcrypt.compareSync(password, hash);
 }
 
-/** Whether a hash is of the older form, which is replaced at the next sign-in. */
+/** Whether a hash has the old form, which is replaced at the next sign-in. */
 export function needsRehash(hash: string): boolean {
   return !BCRYPT_FORM.test(hash);
 }
@@ -32,22 +32,23 @@ function legacyHash(password: string, key: string): string {
   return bytesToHex(hmac(sha256, utf8ToBytes(key), utf8ToBytes(password)));
 }
 
-/** Whom a password stands for: an owner or a member of staff as stored, or a name that nobody has. */
+/** The person whose password is checked: a stored owner or staff member, or a typed name that nobody has. */
 type Signer = { passwordHash?: string } & (
   | { email: unknown }
   | { username: unknown; orvekAccountId: number | null; active?: boolean }
 );
 
 /**
- * Whether somebody's own password was typed. Every place that asks for one asks here: the tries count under the person,
- * however they were named, and whoever keeps trying wrong ones has to wait.
+ * Whether this is the person's password. Use it wherever a password is asked for: it counts failed tries per person,
+ * however their name was typed, and refuses further ones after too many.
  */
 export function isPasswordOf({ host, address, session }: RouteRequest, signer: Signer, password: unknown): boolean {
   const { failures, legacyPasswordKey } = host;
-  // Else 100,000 names that nobody has would make it forget the others.
+  // Unknown names are not counted, because thousands of them would push the real ones out of memory.
   if (!signer.passwordHash) return false;
-  // All tills of a shop may share one address, and nobody shall keep a colleague out of the others. The device is that
-  // which the owner has signed in, whatever a request says of itself.
+  // Staff tries are counted per device, not per address: all tills of a shop may share one address, and wrong tries at
+  // one till must not lock the person out of the others. The device id comes from the session, because a request could
+  // lie.
   const triedFrom = 'email' in signer ? address : (session.deviceId ?? address);
   const key = [triesFor(signer), triedFrom] as const;
   if (failures.isExceeded(key)) refuse(429, 'Too many failed attempts. Wait a few minutes and try again.');
@@ -57,12 +58,12 @@ export function isPasswordOf({ host, address, session }: RouteRequest, signer: S
   return false;
 }
 
-/** After a new password: it works at once, however often the old one was guessed. */
+/** Resets the failed tries of a person. Call this after a password change, so that the new one works at once. */
 export function forgetFailures({ host }: Work, signer: Signer): void {
   host.failures.forget(triesFor(signer));
 }
 
-/** A username is another person's in each business, an email is not. */
+/** The key for counting tries. Usernames are unique only within a business, emails everywhere. */
 function triesFor(signer: Signer): string {
   const [business, name] = 'email' in signer ? ['', signer.email] : [signer.orvekAccountId, signer.username];
   return `${business} ${storedName(name)}`;
@@ -98,14 +99,14 @@ export async function verifyStaffCredentials(
   return user && { id: user.id, username: user.username, fullName: user.fullName, role: user.role };
 }
 
-/** The same person as they are stored. */
+/** Finds the staff member with this username and password, with all stored fields. */
 export async function findVerifiedStaff(req: RouteRequest, { tenantId, username, password }: StaffCredentials) {
   const user = await findStaff(req, tenantId, username);
   const isRight = isPasswordOf(req, user ?? { username, orvekAccountId: tenantId }, password);
   return isRight ? user : undefined;
 }
 
-/** Staff whose position may not sell do not see the till. */
+/** Whether a person with this position may use the till. People without a position may. */
 export async function resolveCanSell(work: Work, positionId: number | null, tenantId: number): Promise<boolean> {
   if (!positionId) return true;
   const position = await work.db

@@ -5,7 +5,7 @@ export interface DispatchRequest {
   method: string;
   /** The path with its query, beginning "/api/". */
   url: string;
-  /** As an object the names are in lower case. */
+  /** If this is a plain object, its names are in lower case. */
   headers: Headers | Readonly<Record<string, string>>;
   body?: unknown;
   /** Where the request came from, for counting failed sign-ins. */
@@ -52,7 +52,7 @@ export function queryNumber(req: Pick<RouteRequest, 'query'>, name: string): num
   return Number.isNaN(number) ? undefined : number;
 }
 
-/** The number that the path names a record by. */
+/** The id of a record in the path. */
 export function pathId({ params }: Pick<RouteRequest, 'params'>, refusal = 'Invalid id'): number {
   const id = Number.parseInt(params.id ?? '', 10);
   if (Number.isNaN(id)) throw new RequestError(400, refusal);
@@ -68,7 +68,7 @@ export function headersToObject(headers: DispatchRequest['headers']): Readonly<R
   return object;
 }
 
-/** Text is read as JSON whatever its type says; nothing is as good as an object without fields. */
+/** Reads a body as a JSON object, whatever its content type. An empty body is an object without fields. */
 export function parseBody(body: unknown): Body {
   const value = typeof body === 'string' ? readJson(body.trim() || '{}') : (body ?? {});
   if (!isObject(value)) throw new RequestError(400, 'This request cannot be read: it is no JSON object.');
@@ -89,12 +89,12 @@ function readJson(text: string): unknown {
   return value;
 }
 
-/** Of a text that is no picture or film: those have limits of their own. The longest is the report of a close. */
+/** Pictures and videos have limits of their own. The longest other text is the report of a register close. */
 const LONGEST_TEXT = 2_000_000;
 const DEEPEST = 50;
 
 function refuseUnusable(value: unknown, depth = 0): void {
-  // Beyond this JavaScript loses digits, and what the database then holds could not be read again.
+  // JavaScript loses digits of larger numbers, and the stored value could not be read again.
   if (typeof value === 'number' && Math.abs(value) > Number.MAX_SAFE_INTEGER) {
     throw new RequestError(400, 'This request holds a number that is too large.');
   }

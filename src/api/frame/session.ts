@@ -12,7 +12,7 @@ export interface SessionFields {
   ended?: EndedSignIn;
 }
 
-/** Which account is bound and who is signed in. Its own keys are all that is stored. */
+/** Which account is bound and who is signed in. Only its own properties are stored. */
 export class StaffSession implements SessionFields {
   declare orvekAccountId?: number;
   declare deviceId?: string;
@@ -26,12 +26,12 @@ export class StaffSession implements SessionFields {
     Object.assign(this, fields);
   }
 
-  /** How often somebody signed in here; each time the host gives the browser a new secret. */
+  /** How often an account was bound or somebody signed in. Each time the host gives the browser a new secret. */
   get signIns(): number {
     return this.#signIns;
   }
 
-  /** Binds the account. Whoever was signed in belongs to the account before it. */
+  /** Binds the account. If it is another one, the staff member of the old account is signed out. */
   bind(orvekAccountId: number, deviceId?: string): void {
     if (this.orvekAccountId !== orvekAccountId) {
       this.signOut();
@@ -50,7 +50,7 @@ export class StaffSession implements SessionFields {
     this.#signIns++;
   }
 
-  /** Removes the staff keys; the account stays bound. Who did not do it themselves is told `why`. */
+  /** Signs the staff member out; the account stays bound. The next sign-in page shows `why`, if given. */
   signOut(why?: EndedSignIn['why']): void {
     if (this.userId && why) this.ended = { name: this.userName, why };
     delete this.userId;
@@ -58,7 +58,9 @@ export class StaffSession implements SessionFields {
     delete this.userName;
   }
 
-  /** Ends the sign-in of somebody who was looked up and may not work here. Meanwhile another may have signed in. */
+  /**
+   * Signs this person out, because they may no longer work here. Does nothing if somebody else has signed in by now.
+   */
   dismiss(userId: number): void {
     if (this.userId === userId) this.signOut('dismissed');
   }

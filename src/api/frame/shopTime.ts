@@ -1,7 +1,7 @@
 import type { Work } from './work.ts';
 
 /**
- * Now, by the clock of the store server. What was done on several devices is compared by it: that of a phone may be
- * minutes off.
+ * The present time by the clock of the store server. Use it for times that are compared between devices, because a
+ * phone's clock may be minutes off.
  */
 export const shopTime = ({ host }: Pick<Work, 'host'>): number => host.now?.() ?? Date.now();

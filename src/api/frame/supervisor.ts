@@ -7,7 +7,7 @@ export interface SupervisorApprovalInput {
   tenantId: number;
   supervisorUsername: unknown;
   supervisorPassword: unknown;
-  /** Whoever the action is done for: managers don't approve their own. */
+  /** The person who does the action. Managers can't approve their own actions. */
   actingUserId?: number | null;
 }
 
@@ -26,7 +26,7 @@ export async function verifySupervisorApproval(
   try {
     supervisor = await verifyStaffCredentials(req, { tenantId, username, password });
   } catch (error) {
-    // After too many wrong tries. As a result it reaches the screen like every other refusal.
+    // Too many wrong tries: return it as a result, so that the screen shows it like every other refusal.
     if (error instanceof RequestError && error.status === 429) return { ok: false, status: 429, error: error.message };
     throw error;
   }
@@ -44,7 +44,9 @@ export async function verifySupervisorApproval(
   return { ok: true, supervisor };
 }
 
-/** Whoever approves what is asked, by the credentials that came with it. `hints` go with a refusal. */
+/**
+ * The supervisor whose credentials came with the request. Without valid ones the request is refused; `hints` are added.
+ */
 export async function requireSupervisor(
   req: RouteRequest,
   actingUserId = req.session.userId,

@@ -2,8 +2,8 @@ import type { Announcement } from '../../domain/topics.ts';
 import type { Handler } from './router.ts';
 
 /**
- * Answers 304 to a browser whose copy is still right: nothing has been announced under these topics since. The version
- * is read before the rows, so that no copy is taken for newer than it is.
+ * Answers 304 if the browser's cached copy is still current, because nothing was announced under these topics since.
+ * The version is read before the rows, so that no cached copy is taken for newer than it is.
  */
 export function unlessUnchanged(...topics: Announcement[]): Handler {
   return function unchangedCopy(req, res, next) {
@@ -16,12 +16,12 @@ export function unlessUnchanged(...topics: Announcement[]): Handler {
   };
 }
 
-/** Counts announcements, for a host that is the only one to write to its database. */
+/** Cache versions by topic, for a host whose database nobody else writes to. */
 export class TopicVersions {
   readonly #start = Date.now().toString(36);
   readonly #counts = new Map<string, number>();
 
-  /** To be called with each announcement. */
+  /** Call this with each announcement. */
   raise(orvekAccountId: number, topic: Announcement): void {
     const key = `${orvekAccountId} ${topic}`;
     this.#counts.set(key, (this.#counts.get(key) ?? 0) + 1);
