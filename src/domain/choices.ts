@@ -1,11 +1,11 @@
 import { indexBarcodes, withoutZeros } from './catalog/barcodes.ts';
 
-/** What a list to pick from can be searched by. */
+/** The texts by which an entry of a list is found. */
 interface Searchable {
   name: string;
   note?: string;
   codes?: readonly string[];
-  /** A part of a code finds it as well: for who types the digits under the bars. */
+  /** A part of a code finds it, too: people may type some of the digits below a barcode. */
   findsPartOfCode?: boolean;
 }
 
@@ -16,7 +16,7 @@ export interface ChoiceIndex<Item, Found> {
   withCode: (code: string) => readonly Entry<Item, Found>[];
 }
 
-/** Made once for a list, so that each key only compares texts. */
+/** Prepares a list for `findChoices`. Call it once for each list, because a key press must only compare texts. */
 export function indexChoices<Item, Found extends Searchable>(
   items: readonly Item[],
   choice: (item: Item) => Found,
@@ -28,7 +28,7 @@ export function indexChoices<Item, Found extends Searchable>(
   return { entries, withCode: indexBarcodes(entries, ({ codes = [] }) => codes) };
 }
 
-/** All that have every typed word somewhere; those whose name begins with the text come first. */
+/** The entries that contain every typed word. Those whose name begins with the text come first. */
 export function findChoices<Item, Found extends Searchable>(
   { entries, withCode }: ChoiceIndex<Item, Found>,
   text: string,
@@ -48,26 +48,26 @@ export function findChoices<Item, Found extends Searchable>(
   ];
 }
 
-/** The first 30 names that have the typed text in them, each once; all of them while nothing is typed. */
+/** The first 30 names that contain the typed text, without duplicates. An empty text matches every name. */
 export function suggestionsFor(names: readonly string[], typed: string): string[] {
   const wanted = plain(typed.trim());
   return [...new Set(names)].filter((name) => name && plain(name).includes(wanted)).slice(0, 30);
 }
 
-/** Whether one of the texts has in it what is searched for; nothing searched for is in all. */
+/** Whether one of the texts contains the search text. An empty search matches everything. */
 export function isFound(search: string, ...texts: (string | null | undefined)[]): boolean {
   const wanted = plain(search.trim());
   return !wanted || texts.some((text) => text && plain(text).includes(wanted));
 }
 
-/** What a list can be narrowed to: each text that is in it once, in order. */
+/** The choices for filtering a list: its texts without duplicates, sorted. */
 export function textsIn(texts: readonly (string | null | undefined)[]): string[] {
   return [...new Set(texts)].filter((text): text is string => !!text).sort((one, other) => one.localeCompare(other));
 }
 
-/** "Peña" is found by "pena". */
+/** Lower case without accents, so that "pena" finds "Peña". */
 function plain(text: string): string {
-  // Few texts have an accent, and lists are long.
+  // Removing accents is slow, lists are long, and few texts have one.
   const letters = /[^ -~]/.test(text) ? text.normalize('NFD').replace(/\p{M}/gu, '') : text;
   return letters.toLowerCase();
 }

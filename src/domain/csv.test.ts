@@ -16,6 +16,6 @@ test.each([
   expect(csvCell(value)).toBe(cell);
 });
 
-test.each(['=1+1', "'=1", "'n Sync", '-5', 'Soap'])('%s comes back as it was', (text) => {
+test.each(['=1+1', "'=1", "'n Sync", '-5', 'Soap'])('csvText restores %s', (text) => {
   expect(csvText(csvCell(text))).toBe(text);
 });

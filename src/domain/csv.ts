@@ -1,7 +1,6 @@
 /**
- * One cell of a file for spreadsheets, for every list that can be exported. A text that a
- * spreadsheet would run as a formula gets an apostrophe in front; numbers stay numbers, also
- * those written as text.
+ * Writes one cell of a CSV file. A text that a spreadsheet would run as a formula gets an apostrophe in front. Numbers
+ * stay numbers, also those that are written as text.
  */
 export function csvCell(value: string | number | null | undefined, quotes: 'needed' | 'always' = 'needed'): string {
   const text = String(value ?? '');
@@ -12,18 +11,20 @@ export function csvCell(value: string | number | null | undefined, quotes: 'need
 export const csvLine = (...values: readonly Parameters<typeof csvCell>[0][]): string =>
   values.map((value) => csvCell(value)).join(',');
 
-/** "Las Piñas" in the name of a file: "Las_Pinas". */
+/** Makes a name safe for a file name: "Las_Pinas" for "Las Piñas". */
 export const fileNamePart = (name: string): string =>
   name
     .normalize('NFD')
     .replace(/\p{M}/gu, '')
     .replace(/[^a-z\d]+/gi, '_');
 
-/** The text that `csvCell` was given. */
+/** The original text of a cell that `csvCell` wrote. */
 export function csvText(cell: string): string {
   return cell.startsWith("'") && FORMULA.test(cell) ? cell.slice(1) : cell;
 }
 
-/** Apostrophes in front count as well: else a text that has one of its own would come back without it. */
+/**
+ * Leading apostrophes belong to a formula, too: otherwise `csvText` would remove one that the text itself began with.
+ */
 const FORMULA = /^['\s]*[=+\-@]/;
 const NUMBER = /^-\d+(\.\d+)?(e[+-]\d+)?$/;

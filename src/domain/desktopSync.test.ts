@@ -36,7 +36,7 @@ test.each(states)('the pill says %j', (label, status, tooltip) => {
   if (tooltip) expect(pill?.tooltip).toBe(tooltip);
 });
 
-test('that it sends to the wrong server comes before all else', () => {
+test('the warning about a wrong server comes before all others', () => {
   expect(syncPillState({ available: true, counts: { ...none, failed: 3 } }, true)?.label).toBe('Wrong server');
 });
 
@@ -45,7 +45,7 @@ test.each([
   [{ orders: 0, users: 0 }, 'Nothing new to ingest (cloud has no rows since the last cursor).'],
   [{ products: 5, customers: 2, orders: 0, users: 3 }, '2 customers, 5 products + 3 other rows'],
   [{ users: 3 }, '+ 3 other rows'],
-])('a pull of %j is told as "%s"', (counts, text) => {
+])('a pull of %j is described as "%s"', (counts, text) => {
   expect(describePullCounts(counts)).toBe(text);
 });
 
@@ -59,7 +59,7 @@ test.each<[Partial<Record<Verdict, number>>, string, string]>([
   expect(verifySummary({ summary, rows: [] })).toEqual({ text, tone });
 });
 
-test('an error that means no harm is explained', () => {
+test('a harmless error is explained', () => {
   expect(friendlySyncError('STALE_TOMBSTONED: products')).toMatchObject({ isKnown: true });
   expect(friendlySyncError('no such table')).toEqual({ friendly: 'no such table', isKnown: false });
 });

@@ -1,22 +1,23 @@
 import { compactAgo, formatDateTime } from './dates.ts';
+import { countOf } from './numbers.ts';
 
 /** Milliseconds or an ISO text. */
 type Time = number | string | null;
 
-/** How the desktop shell's own server stands with the cloud. */
+/** How far the desktop program's own server has synced with the cloud. */
 export interface DesktopSyncStatus {
-  /** It has a queue of changes to send; else there is nothing to tell. */
+  /** Whether the server has a queue of changes to send. Without one there is no status to show. */
   available?: boolean;
   counts?: QueueCounts;
   oldestPendingAt?: Time;
   lastAttemptAt?: Time;
-  /** Where it sends them. */
+  /** The address that changes are sent to. */
   targetUrl?: string | null;
   pull?: DesktopPull | null;
   push?: DesktopPush | null;
 }
 
-/** Changes by how far they have come. The dead are no longer tried. */
+/** The number of queued changes by state. `dead` ones are not retried any more. */
 export interface QueueCounts {
   pending: number;
   syncing: number;
@@ -90,7 +91,7 @@ export interface SyncPill {
   sign: 'warning' | 'cut off' | 'busy' | 'cloud';
 }
 
-/** The one thing that matters most; undefined where there is no queue. */
+/** The most important state to show; undefined without a queue. */
 export function syncPillState(status: DesktopSyncStatus, isOldServer = false): SyncPill | undefined {
   const { available, counts, pull, oldestPendingAt, lastAttemptAt } = status;
   if (!available || !counts) return undefined;
@@ -131,7 +132,7 @@ export function syncPillState(status: DesktopSyncStatus, isOldServer = false): S
   }
   if (pending > 0) {
     const oldest = shortAgo(oldestPendingAt);
-    const tooltip = `${counted(pending, 'change')} waiting to upload to cloud.${oldest && ` Oldest: ${oldest}.`}`;
+    const tooltip = `${countOf(pending, 'change')} waiting to upload to cloud.${oldest && ` Oldest: ${oldest}.`}`;
     return { label: `${pending} queued`, tooltip, tone: 'Info', sign: 'cut off' };
   }
   const last = shortAgo(lastAttemptAt);
@@ -145,27 +146,25 @@ export function syncPillState(status: DesktopSyncStatus, isOldServer = false): S
 
 const FRESH_MS = 5000;
 
-/** As `compactAgo`, but a moment ago is "just now"; nothing for a time that is unknown. */
+/** Like `compactAgo`, but "just now" for the last five seconds, and empty for an unknown time. */
 function shortAgo(time: Time | undefined): string {
   const at = time ? new Date(time).getTime() : Number.NaN;
   if (Number.isNaN(at)) return '';
   return Date.now() - at < FRESH_MS ? 'just now' : compactAgo(at);
 }
 
-export const counted = (count: number, one: string, many = `${one}s`): string => `${count} ${count === 1 ? one : many}`;
-
 const HARMLESS: readonly [code: string, meaning: string][] = [
   ['STALE_OUTDATED', 'A newer version was already saved to the cloud — this older change is safe to discard.'],
   ['STALE_TOMBSTONED', 'This record was deleted on the cloud — this change is safe to discard.'],
 ];
 
-/** `isKnown` when the error could be put in words of its own. */
+/** Explains an error that does no harm. `isKnown` is false for all others, whose own text is returned. */
 export function friendlySyncError(error: string): { friendly: string; isKnown: boolean } {
   const known = HARMLESS.find(([code]) => error.startsWith(code));
   return { friendly: known?.[1] ?? error, isKnown: !!known };
 }
 
-/** What a pull has brought. */
+/** What a pull has downloaded: "3 products, 12 orders + 4 other rows". */
 export function describePullCounts(counts: Record<string, number> | undefined): string {
   if (!counts) return 'No counts reported.';
   const { customers = 0, products = 0, orders = 0, promotions = 0, ...others } = counts;

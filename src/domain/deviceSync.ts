@@ -1,4 +1,4 @@
-/** How far a phone has come with sending what was done on it. */
+/** How far a phone has sent its own changes. */
 export interface PushState {
   running: boolean;
   /** Changes that the server does not have yet. */
@@ -6,32 +6,32 @@ export interface PushState {
   lastError: string | null;
 }
 
-/** How far a phone has come with fetching what was done elsewhere. */
+/** How far a phone has downloaded the changes of other devices. */
 export interface PullState {
   running: boolean;
-  /** Null until everything was fetched once. */
+  /** Null until the first sync is complete. */
   lastSyncedAt: string | null;
-  /** All that a till needs is here. What is only looked up may still be on its way. */
+  /** Whether the phone has everything that a till needs. Older records may still be downloading. */
   canSell: boolean;
   lastError: string | null;
   /** Failures since the last success. */
   failCount: number;
-  /** In milliseconds; before this time it is not tried again by itself. */
+  /** The time of the next automatic retry, in milliseconds. */
   nextRetryAt: number | null;
   /** The phone holds only the last weeks of sales; older ones are read from the server. */
   historyWindowed: boolean;
-  /** How many records the running first fetch has brought so far; 0 when none is running. */
+  /** How many records the first sync has downloaded so far; 0 if it is not running. */
   fetched: number;
-  /** By how many milliseconds this device's clock is behind that of the store server; below zero it is ahead. */
+  /** How many milliseconds this device's clock is behind that of the store server. Negative if it is ahead. */
   clockBehind: number;
-  /** The store server was put back to this time, from a copy, and nobody here has read of it yet. */
+  /** The time of the backup from which the store server was restored, until somebody has read the message about it. */
   restoredTo: number | null;
 }
 
-/** So begins the error of a phone that got no answer. */
+/** The start of the error text if the server did not answer. */
 export const NO_CONNECTION = "Couldn't reach the cloud in time.";
 
-/** The error of a phone that can store nothing more: no sale either. */
+/** The error of a phone that can't store anything any more, not even sales. */
 export const STORAGE_FULL = "This phone's storage is full. Delete something on it.";
 
 export const NOTHING_SENT: PushState = { running: false, pending: 0, lastError: null };
@@ -49,9 +49,12 @@ export const NOTHING_FETCHED: PullState = {
   restoredTo: null,
 };
 
-/** Who has answered a device that may hold only the last weeks. The last one could not ask and may lack older rows. */
+/**
+ * Where the rows of an answer come from: the store server, the device, or the device because the server could not be
+ * reached. In the last case older rows may be missing.
+ */
 export type DataSource = 'cloud' | 'local' | 'local-partial-cloud-unreachable';
 
-/** Whether rows may be missing that only the store server has. */
+/** Whether older rows may be missing, because the store server could not be reached. */
 export const isPartial = (source: string | null | undefined): boolean =>
   source === ('local-partial-cloud-unreachable' satisfies DataSource);

@@ -22,7 +22,7 @@ test.each([
   expect(formatMoney(value)).toBe(text);
 });
 
-test('the minus sign of an amount stands before the symbol, and the symbol can be another', () => {
+test('the minus sign stands before the currency symbol, whatever that is', () => {
   setCurrencySymbol('$');
   expect([formatSignedMoney(-1234.5), formatSignedMoney(-0.001), formatSignedMoney(2)]).toEqual([
     '−$1,234.50',
@@ -58,23 +58,23 @@ test.each([
   ['-', 0, '-'],
   ['12', 5, '5'],
   ['12', 0, '0'],
-])('a field with %j typed whose owner holds %j shows %j', (typed, value, text) => {
+])('a field in which %j was typed and whose value is %j shows %j', (typed, value, text) => {
   expect(numberFieldText(typed, value)).toBe(text);
 });
 
-test('an emptied field may stand for a usual value, and 0 stays 0', () => {
+test('an empty field can have a default value, and 0 stays 0', () => {
   expect(numberFieldText('', 12, { empty: 12 })).toBe('');
   expect(numberFieldText('0', 0, { empty: 12 })).toBe('0');
   expect(numberFieldText('', 0, { empty: 12 })).toBe('0');
-  // Where that makes no sense it stays until the 10 is a 20.
+  // 0 is below the least value, but it stays while somebody changes 10 into 20.
   expect(numberFieldText('0', 2, { empty: 2, least: 1 })).toBe('0');
 });
 
-test('a day is that of the shop, not of Greenwich', () => {
+test('the day of an instant is the day in the shop, not in UTC', () => {
   expect(formatLocalDate(new Date('2026-12-22T16:30:00Z'))).toBe('2026-12-23');
 });
 
-test('instants are written as the shop reads them', () => {
+test('instants are written in the time of the shop', () => {
   expect(formatDateTime('2026-12-23T06:47:00Z').replaceAll('\u202f', ' ')).toBe('Dec 23, 2026, 02:47 PM');
   expect(formatDateTime('soon')).toBe('Invalid Date');
   expect(formatClockTime('2026-12-22T16:05:00Z')).toBe('00:05');

@@ -1,4 +1,4 @@
-/** What belongs together, each group in the order of the list. */
+/** Groups the entries of a list by a key. Each group keeps the order of the list. */
 export function groupedBy<T, Key>(list: readonly T[], keyOf: (entry: T) => Key): Map<Key, T[]> {
   const grouped = new Map<Key, T[]>();
   for (const entry of list) {

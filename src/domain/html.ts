@@ -1,4 +1,4 @@
-/** Text that may stand in a document as it is. */
+/** Escaped text that can be put into a document unchanged. */
 export class Markup {
   constructor(private readonly text: string) {}
   toString() {
@@ -8,7 +8,7 @@ export class Markup {
 
 type Content = string | number | Markup | Content[] | false | null | undefined;
 
-/** Whatever a document says goes through here, so nothing gets in unescaped: html`<p>${customer.name}</p>`. */
+/** Builds the HTML of a document and escapes every inserted value: html`<p>${customer.name}</p>`. */
 export function html(parts: TemplateStringsArray, ...contents: Content[]): Markup {
   return new Markup(String.raw({ raw: parts }, ...contents.map(write)));
 }
@@ -20,14 +20,14 @@ function write(content: Content): string {
 }
 
 /**
- * A name that runs from right to left, as Arabic does, changes places with the numbers beside it. Between these signs,
- * which nobody sees, it keeps its own.
+ * Encloses text that runs from right to left, such as Arabic, in invisible marks. Without them it would change places
+ * with the numbers beside it.
  */
 export function keptApart(text: string): string {
   return FROM_RIGHT_TO_LEFT.test(text) ? `\u2068${text}\u2069` : text;
 }
 
-/** Such a letter, unless its name is kept apart already. */
+/** A letter of such a script, unless the text has the marks already. */
 const FROM_RIGHT_TO_LEFT = /^[^\u2068]*[\u0590-\u08FF\uFB1D-\uFDFF\uFE70-\uFEFC]/;
 
 const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };

@@ -1,6 +1,6 @@
 /**
- * What two people have made of the same: of a record each field, of a list each entry. Where both have changed one, it
- * is as `mine`.
+ * Merges the changes that two people made to the same value: records by field, lists by entry. If both changed the same
+ * one, `mine` wins.
  */
 export function merged<Value>(before: Value, mine: Value, theirs: Value): Value;
 export function merged(before: unknown, mine: unknown, theirs: unknown): unknown {
@@ -17,7 +17,7 @@ function mergedLists(before: unknown[], mine: unknown[], theirs: unknown[]): unk
     (list) => new Map(list.map((entry) => [nameOf(entry), entry] as const)),
   );
   const areNamed = was?.size === before.length && here?.size === mine.length && there?.size === theirs.length;
-  // Of two entries with one name nobody can tell which was changed.
+  // If two entries share an identifier, nobody can tell which one was changed.
   if (!areNamed) return mine;
   const kept = mine.flatMap((entry) => {
     const name = nameOf(entry);
@@ -27,7 +27,7 @@ function mergedLists(before: unknown[], mine: unknown[], theirs: unknown[]): unk
   return [...kept, ...theirs.filter((entry) => !was.has(nameOf(entry)) && !here.has(nameOf(entry)))];
 }
 
-/** By which an entry of a list is known when it has changed; what has no such field is its own name. */
+/** What identifies an entry of a list after a change: its id, label, name or type, or else the whole entry. */
 function nameOf(entry: unknown): unknown {
   if (!isRecord(entry)) return entry;
   const field = Object.keys(entry).find((field) => /^(id|label|name|type)$|Id$/.test(field));

@@ -1,4 +1,4 @@
-/** The number at the start of a text, as `12` in "12 pcs"; undefined when there is none. */
+/** The number at the start of a text, such as 12 in "12 pcs"; undefined if there is none. */
 export function readNumber(text: string): number | undefined {
   const number = Number.parseFloat(text);
   return Number.isFinite(number) ? number : undefined;
@@ -10,9 +10,9 @@ export interface NumberRules {
 }
 
 /**
- * What stands in a number field once somebody has typed, "", "-", "1." and ".5" on the way too; undefined for what is no
- * number. An amount may be pasted as it is written: "₱1,234.50". Of a whole number the point may be typed, but nothing
- * behind it counts: else 2.5 would become 25.
+ * The new text of a number field after somebody has typed or pasted; undefined if that is not a number. Unfinished
+ * numbers such as "", "-", "1." and ".5" are allowed, and so is a pasted "₱1,234.50". A field for whole numbers accepts
+ * the point but drops the digits after it, because 2.5 would otherwise become 25.
  */
 export function typedNumber(
   text: string,
@@ -24,27 +24,27 @@ export function typedNumber(
   return (allowNegative ? /^-?\d*(\.\d*)?$/ : /^\d*(\.\d*)?$/).test(number) ? number : undefined;
 }
 
-/** With a sign on either side of the currency. */
+/** An amount with its currency. The minus sign may stand before or after the currency. */
 const writtenAmount = /^\s*([-−]?)(?:\p{Sc}|\p{L}{1,3})?\s*([-−]?)(\d{1,3}(?:,\d{3})+|\d+)(\.\d*)?\s*$/u;
 
-/** What a number field stands for: an empty one for `empty`, and so does one with less than `least`. */
+/** The value of a number field. An empty field has the value `empty`, and so has a number below `least`. */
 export function fieldNumber(text: string, { empty = 0, least = -Infinity } = {}): number {
   const number = readNumber(text) ?? empty;
   return number < least ? empty : number;
 }
 
-/** What a number field shows once its owner holds `value`: the typed text as long as it still says the same. */
+/** The text that a number field shows: what was typed if it means `value` ("2."), else the value itself. */
 export function numberFieldText(typed: string, value: number, meaning?: Parameters<typeof fieldNumber>[1]): string {
   return fieldNumber(typed, meaning) === value ? typed : String(value);
 }
 
-/** A number, or a text that is one; anything else counts as nothing. */
+/** Reads a number, or a text that is one. Anything else is 0. */
 export function figure(value: unknown): number {
   const number = Number(value);
   return Number.isFinite(number) ? number : 0;
 }
 
-/** 0.1 + 0.2 kg are 0.3 kg, and three times 0.1 kg less leaves nothing. */
+/** Removes the rounding noise of decimal sums: 0.1 + 0.2 is 0.3. */
 export function withoutNoise(quantity: number): number {
   return Math.round(quantity * 1e6) / 1e6;
 }
@@ -56,12 +56,12 @@ export function sum<T>(list: readonly T[], amountOf: (entry: T) => number): numb
   return list.reduce((total, entry) => total + amountOf(entry), 0);
 }
 
-/** "12.5% of sales"; "—" of nothing. */
+/** "12.5% of sales"; "—" if the whole is 0. */
 export function shareOf(part: number, whole: number, name = ''): string {
   return whole > 0 ? `${((part / whole) * 100).toFixed(1)}%${name && ` of ${name}`}` : '—';
 }
 
-/** "1 order", "3 orders"; "3 new categories" with its own plural. */
+/** "1 order", "3 orders"; with `many` also "3 new categories". */
 export function countOf(count: number, one: string, many = `${one}s`): string {
   return `${count} ${count === 1 ? one : many}`;
 }

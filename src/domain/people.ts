@@ -2,46 +2,49 @@ export const ROLES = ['admin', 'manager', 'multibranch', 'cashier', 'staff'] as 
 export type Role = (typeof ROLES)[number];
 
 /**
- * Who may do what. A role that isn't named in a right doesn't have it, so a new one begins with none. Screens and routes
- * ask for the same right; a refusal names its roles in this order.
+ * The roles that have each right. A new role has none until it is added here. Screens and routes check the same right.
+ * A refusal lists the roles in this order.
  */
 export const RIGHTS = {
-  /** What only the owner decides: devices, positions, the store fund, and what can't be taken back. */
+  /** Decides what only the owner may: devices, positions, the store fund, and actions that can't be undone. */
   runTheStore: ['admin'],
-  /** Corrects everybody's hours and settles what they are paid. */
+  /** Corrects everybody's hours and decides what they are paid. */
   runPayroll: ['admin'],
   /** Approves and corrects what happens at the tills; keeps settings, branches, staff accounts and promotions. */
   supervise: ['admin', 'manager'],
   manageCatalog: ['manager', 'admin'],
   /** Orders goods, keeps bills, and approves what others have received or paid. */
   manageBuying: ['manager', 'admin'],
-  /** Plans who works when, and what is added to or taken off their pay. */
+  /** Plans who works when, and sets additions to pay and deductions. */
   manageStaff: ['manager', 'admin'],
-  /** Everybody's hours, leave and pay. */
+  /** Sees everybody's hours, leave and pay. */
   seePay: ['manager', 'admin', 'multibranch'],
   decideRequests: ['admin', 'multibranch'],
-  /** The books, the dashboard, and hours added up. */
+  /** Sees the books, the dashboard, and the totals of hours. */
   seeBooks: ['admin', 'multibranch'],
-  /** Closes of all registers, and what was sold at all of them. */
+  /** Sees the closes and sales of all registers. */
   seeAllSales: ['admin', 'manager', 'multibranch'],
-  /** The attendance page and the takings of their own sales. */
+  /** Sees the attendance page and the totals of their own sales. */
   seeOwnWork: ['admin', 'manager', 'multibranch', 'cashier'],
   useTill: ['cashier', 'manager', 'admin'],
-  /** Closes a register or hands off an e-wallet without a supervisor. Supervisors with it approve their own acts. */
+  /**
+   * Closes a register or hands off an e-wallet without a supervisor. A supervisor with this right may approve their own
+   * actions.
+   */
   signAlone: ['admin', 'multibranch', 'staff'],
-  /** Others see only the branches that they oversee. */
+  /** Sees every branch. People without this right see only the branches that they oversee. */
   seeEveryBranch: ['admin', 'manager', 'cashier', 'staff'],
 } as const satisfies Record<string, readonly Role[]>;
 
 export type Right = keyof typeof RIGHTS;
 
-/** Whoever is not signed in may nothing. */
+/** Whether a role has a right. Without a role, nobody is signed in, and the answer is no. */
 export function may(role: Role | undefined, right: Right): boolean {
   const roles: readonly Role[] = RIGHTS[right];
   return role !== undefined && roles.includes(role);
 }
 
-/** What each role may do, as told to who chooses one. */
+/** What each role may do, in words for the person who chooses one. */
 export const ROLE_ACCESS = {
   admin: { label: 'Admin', summary: 'Full access — every page, including Settings and user management.' },
   manager: {
@@ -66,7 +69,7 @@ export const ROLE_ACCESS = {
   },
 } as const satisfies Record<Role, object>;
 
-/** The staff member who works on this device. */
+/** The staff member who is signed in on this device. */
 export interface SessionUser {
   id: number;
   username: string;
@@ -77,26 +80,26 @@ export interface SessionUser {
   canSell: boolean;
 }
 
-/** Why somebody is signed out who did not do that themselves. */
+/** Why somebody was signed out without doing it themselves. */
 export interface EndedSignIn {
   name?: string;
-  /** Nobody touched the browser for half a day: `unused`. */
+  /** `unused`: nobody used the browser for half a day. */
   why: 'newPassword' | 'dismissed' | 'unused' | 'lostData' | 'accountDeleted';
 }
 
-/** What a device is told on which nobody is signed in. */
+/** The answer to a device on which nobody is signed in. */
 export interface NobodySignedIn {
   error: string;
-  /** It belongs to no business, or not any more. */
+  /** Whether the device belongs to no business account, or not any more. */
   isUnbound: boolean;
   ended?: EndedSignIn;
 }
 
-/** Whether the till is for them. Staff of the stockroom sell only where their position says so. */
+/** Whether a person may use the till. People with the role "staff" need a position that may sell. */
 export const maySell = ({ role, positionId, canSell }: Pick<SessionUser, 'role' | 'positionId' | 'canSell'>): boolean =>
   canSell && (may(role, 'useTill') || (role === 'staff' && positionId !== null));
 
-/** A staff member as far as an approval needs to know them. */
+/** The fields of a staff member that an approval needs. */
 export interface Supervisor {
   id: number;
   username: string;
@@ -104,7 +107,9 @@ export interface Supervisor {
   role: Role;
 }
 
-/** Why someone may not approve what the acting person does; undefined when they may. The server decides again. */
+/**
+ * The reason why somebody may not approve another person's action; undefined if they may. The server checks it again.
+ */
 export function approvalRefusal(supervisor: Supervisor, actingRole?: Role, actingUsername?: string) {
   const { role, username } = supervisor;
   if (!actingRole) return undefined;
@@ -115,7 +120,7 @@ export function approvalRefusal(supervisor: Supervisor, actingRole?: Role, actin
   return isOther || may(role, 'runTheStore') ? undefined : 'An admin or a different manager is required.';
 }
 
-/** "Ana Reyes (2nd till)" is "AR2T": of signs none. */
+/** "AR2T" for "Ana Reyes (2nd till)": letters and digits only. */
 export function nameInitials(name?: string | null): string {
   const words = name?.split(/\s+/) ?? [];
   return words.map((word) => /[\p{L}\p{N}]/u.exec(word)?.[0].toUpperCase()).join('') || '—';

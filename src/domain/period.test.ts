@@ -19,7 +19,7 @@ test('a day is written as people say it', () => {
   expect(formatPickerDateLabel('2026-03-05')).toBe('Mar 5, 2026');
 });
 
-test('the days of a leave, over the end of February, the wrong way round, and without end', () => {
+test('a range of days crosses months, is empty if reversed, and ends after a year', () => {
   expect(datesInRange('2024-02-28', '2024-03-01')).toEqual(['2024-02-28', '2024-02-29', '2024-03-01']);
   expect(datesInRange('2024-03-01', '2024-02-28')).toEqual([]);
   expect(datesInRange('2024-01-01', '2030-01-01')).toHaveLength(366);

@@ -1,12 +1,12 @@
 import { formatLocalDate } from './dates.ts';
 
-/** Two days, "2026-12-01", both included. An empty one leaves its side open. */
+/** The days from `from` to `to`, both included, such as "2026-12-01". An empty one leaves that end open. */
 export interface Days {
   from: string;
   to: string;
 }
 
-/** The periods that screens offer, each its own selection of them. */
+/** The periods that a screen can offer. Each screen offers some of them. */
 export const periodLabels = {
   today: 'Today',
   yesterday: 'Yesterday',
@@ -18,12 +18,14 @@ export const periodLabels = {
 };
 export type PeriodName = keyof typeof periodLabels;
 
-/** What is chosen on a screen. The days are those of "Custom", and stay while another period is chosen. */
+/**
+ * The period that somebody chose on a screen. The days belong to "Custom" and are kept while another period is chosen.
+ */
 export interface ChosenPeriod<Name extends string = PeriodName> extends Days {
   period: Name;
 }
 
-/** The days of a period: a week is seven of them with today, month and year begin with their first. */
+/** The days of a period. A week is the last seven days with today. A month and a year start on their first day. */
 export function periodDays(period: PeriodName, { from, to }: Days, now = new Date()): Days {
   const [year, month, date] = [now.getFullYear(), now.getMonth(), now.getDate()];
   const since = (month: number, date: number) => ({
@@ -50,24 +52,24 @@ export function periodDays(period: PeriodName, { from, to }: Days, now = new Dat
   }
 }
 
-/** What a chosen period is called: "This Week", "2026-12-01 → 2026-12-15". */
+/** The name of a chosen period: "This Week", "2026-12-01 → 2026-12-15". */
 export function periodText({ period, from, to }: ChosenPeriod): string {
   return period === 'custom' && from && to ? daysText({ from, to }) : periodLabels[period];
 }
 
-/** "2026-12-01 → 2026-12-15", or the one day. */
+/** "2026-12-01 → 2026-12-15", or just "2026-12-01" for a single day. */
 export function daysText({ from, to }: Days): string {
   return from === to ? from : `${from} → ${to}`;
 }
 
-/** The whole month; January is 0. */
+/** The first and last day of a month; January is 0. */
 export function monthDays(year: number, month: number): Days {
   return { from: formatLocalDate(new Date(year, month)), to: formatLocalDate(new Date(year, month + 1, 0)) };
 }
 
 const MOST_DAYS = 366;
 
-/** All days from the first to the last, a year at most. */
+/** All days from the first to the last, at most 366. */
 export function datesInRange(first: string, last: string): string[] {
   const [start, end] = [Date.parse(first), Date.parse(last)];
   const count = Math.min((end - start) / 86_400_000 + 1, MOST_DAYS);

@@ -1,14 +1,16 @@
-/** What a picture may be at most, and how it is made so. */
+/** How large a picture may be, and how a larger one is made smaller. */
 export interface PictureRule {
-  /** Of the data URL, in characters: what the server takes. */
+  /** The longest data URL that the server accepts, in characters. */
   limit: number;
-  /** Pixels. A wider picture is made smaller. */
+  /** The maximum width in pixels. */
   width: number;
-  /** The largest square from its middle. */
+  /** Crops the picture to the largest square in its middle. */
   square?: boolean;
-  /** To begin with, 0 to 1. It is lowered as far as the limit asks for. */
+  /** The quality to start with, 0 to 1. It is lowered until the picture fits the limit. */
   quality?: number;
-  /** A picture within the limit stays as it is: a logo keeps its clear background, a QR code its sharp edges. */
+  /**
+   * Leaves a picture within the limit unchanged: a logo keeps its transparent background, a QR code its sharp edges.
+   */
   keeps?: boolean;
 }
 

@@ -44,7 +44,7 @@ export const usersTable = sqliteTable(
     isFlexibleHours: flag('is_flexible_hours').notNull().default(false),
     flexStandardHoursPerDay: real('flex_standard_hours_per_day'),
     flexStandardDaysPerMonth: real('flex_standard_days_per_month'),
-    /** Shorter visits of people with flexible hours are ignored. */
+    /** The hours that people with flexible hours are paid at least for a day on which they clocked in. */
     flexMinHoursPerVisit: real('flex_min_hours_per_visit').notNull().default(0),
     flexRoundingMinutes: integer('flex_rounding_minutes').notNull().default(60),
     createdAt: createdAt(),

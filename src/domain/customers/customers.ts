@@ -11,12 +11,12 @@ export interface Customer {
   email: string | null;
   address: string | null;
   notes: string | null;
-  /** Above it the till asks before it sells on credit. Null for none. */
+  /** Above this debt the till asks before it sells on credit. Null for no limit. */
   creditLimit: number | null;
   active: boolean;
-  /** What the customer owes; below zero when more was paid than that. */
+  /** What the customer owes. Negative if they paid too much. */
   balance: number;
-  /** When the first charge that is not paid off falls due. */
+  /** The due date of the oldest unpaid charge. */
   nextDueDate: string | null;
   loyaltyPointsBalance: number;
   loyaltyLifetimePoints: number;
@@ -29,7 +29,7 @@ export interface Customer {
 }
 
 export interface CustomerForm {
-  /** Made by the screen for a new one: sent again after a lost answer, it is still one customer. */
+  /** Identifies a new customer, so that a retry does not add them twice. The screen makes it. */
   syncId?: string;
   name: string;
   phone: string;
@@ -40,18 +40,18 @@ export interface CustomerForm {
   creditLimit?: number | string | null;
   referredByCustomerId?: number | null;
   active?: boolean;
-  /** Only of a new customer; without one the shop makes it. */
+  /** Only for a new customer. If it is missing, one is generated. */
   referralCode?: string | null;
 }
 
-/** One movement of a customer's debt. `amount` is always positive. */
+/** One change of a customer's debt. `amount` is always positive; `type` says whether it raises or lowers the debt. */
 export interface CustomerLedgerEntry {
   id: number;
   customerId: number;
   type: 'charge' | 'payment' | 'adjustment' | 'refund' | 'void';
   amount: number;
   orderId: number | null;
-  /** Of a payment. */
+  /** Only for payments. */
   paymentMethod: 'cash' | 'ewallet' | null;
   ewalletProvider: string | null;
   ewalletRef: string | null;
@@ -62,15 +62,15 @@ export interface CustomerLedgerEntry {
   createdAt: string;
 }
 
-/** In the ledger of one customer, with the sale that it belongs to. */
+/** A ledger entry on the statement of one customer, with the sale that it belongs to. */
 export interface CustomerStatementEntry extends CustomerLedgerEntry {
   orderRefNumber: string | null;
   orderVoidedAt: string | null;
 }
 
-/** Money that a customer brings. Whoever takes it signs with their own password. */
+/** A payment of debt. The cashier who takes the money signs with their own password. */
 export interface CustomerPaymentForm {
-  /** Made by the screen: sent again after a lost answer, the payment counts once. */
+  /** Identifies the payment, so that a retry records it once. The screen makes it. */
   syncId?: string;
   amount: number;
   paymentMethod: 'cash' | 'ewallet';
@@ -79,24 +79,27 @@ export interface CustomerPaymentForm {
   note?: string | null;
   acceptedByCashierId: number;
   cashierPassword: string;
-  /** The till that takes it. */
+  /** The till that takes the money. */
   deviceId?: string;
 }
 
-/** What a sum of the ledger says in centavos. A payment of the balance shown may leave half a centavo of a sale: nothing. */
+/**
+ * Rounds the sum of a ledger to a balance in whole centavos. A remainder of half a centavo is 0, because a sale can
+ * leave it after the customer has paid the balance shown.
+ */
 export const balanceOf = (sum: number): number => (Math.abs(sum) < 0.00501 ? 0 : toCentavos(sum) / 100);
 
-/** "₱250.00", or "The shop owes ₱394.00" where more was paid than that. */
+/** "₱250.00", or "The shop owes ₱394.00" if the customer paid too much. */
 export const balanceText = (balance: number): string =>
   balance < 0 ? `The shop owes ${formatMoney(-balance)}` : formatMoney(balance);
 
-/** What a customer will owe after buying on credit, and whether that is more than they may. */
+/** What a customer will owe after buying on credit, and whether that is over their limit. */
 export function debtAfter({ balance, creditLimit }: Pick<Customer, 'balance' | 'creditLimit'>, amount: number) {
   const centavos = toCentavos(balance) + toCentavos(amount);
   return { debt: centavos / 100, isOverLimit: creditLimit !== null && centavos > toCentavos(creditLimit) };
 }
 
-/** What makes a customer owe more; everything else lowers the debt. */
+/** The ledger types that raise a debt. All others lower it. */
 export const DEBTS: readonly CustomerLedgerEntry['type'][] = ['charge', 'adjustment'];
 
 /** Whether a customer's next payment is late, or due within three days. */
@@ -112,8 +115,9 @@ export function customerDueStatus(
 type Entry = Pick<CustomerLedgerEntry, 'type' | 'amount' | 'orderId'>;
 
 /**
- * The purchases that are not paid off, by all entries of their customer, the newest first. What came back takes off the
- * purchase that it belongs to, a payment the oldest ones: the newest are open as long as they cost less than what is owed.
+ * The purchases on credit that are not paid off. `entries` are all ledger entries of a customer, the newest first. A
+ * refund lowers the purchase that it belongs to. Payments pay the oldest purchases first, so the newest ones are open,
+ * up to the amount that the customer owes.
  */
 export function openPurchases<E extends Entry>(entries: readonly E[]): E[] {
   const returns = entries.filter(({ type, orderId }) => (type === 'refund' || type === 'void') && orderId !== null);
@@ -129,7 +133,7 @@ export function openPurchases<E extends Entry>(entries: readonly E[]): E[] {
   });
 }
 
-/** What all customers owe together; nobody's overpayment lowers it. */
+/** What all customers owe together. A customer who paid too much does not lower it. */
 export const totalReceivables = (customers: readonly Pick<Customer, 'balance'>[]): number =>
   customers.reduce((sum, { balance }) => sum + Math.max(0, balance), 0);
 

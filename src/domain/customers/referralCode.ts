@@ -1,7 +1,7 @@
 /** Without letters and digits that look alike. */
 const CODE_LETTERS = 'ABCDEFGHJKMNPQRSTVWXYZ23456789';
 
-/** "MARIACRU-7KQ2": what a customer tells a friend. */
+/** A code that a customer can pass on to friends: "MARIACRU-7KQ2". */
 export function generateReferralCode(name: string): string {
   const base = name
     .toUpperCase()

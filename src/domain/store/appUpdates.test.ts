@@ -11,7 +11,7 @@ test.each([
   expect(hourLabel(hour)).toBe(label);
 });
 
-test('what is missing or of another kind takes its default, and a 0 stays', () => {
+test('a missing or invalid setting gets its default, and 0 stays 0', () => {
   expect(autoUpdateConfig()).toEqual(AUTO_UPDATE_DEFAULTS);
   const stored = { installOnIdle: false, installWindowStartHour: 0, installWindowEndHour: '4', forceAfterDays: null };
   expect(autoUpdateConfig(stored)).toEqual({
@@ -30,6 +30,6 @@ test.each([
     'Update v2.1 is available — downloading in the background.',
   ],
   [{ available: true }, "You're on the latest version (v2.0)."],
-])('a check that gives %o is told', (result, line) => {
+])('the result of an update check %o is described', (result, line) => {
   expect(updateCheckLine(result, { found: 'is available', shownVersion: '2.0' })).toBe(line);
 });

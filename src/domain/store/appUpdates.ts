@@ -1,7 +1,7 @@
-/** When a downloaded update may be installed by itself, as the desktop program keeps it. */
+/** When the desktop program may install a downloaded update automatically. */
 export interface AutoUpdateConfig {
   installOnIdle: boolean;
-  /** Hours of the local day. */
+  /** The hours of the day between which it may be installed, 0 to 23. */
   installWindowStartHour: number;
   installWindowEndHour: number;
   windowIdleGuardSec: number;
@@ -16,7 +16,7 @@ export const AUTO_UPDATE_DEFAULTS: AutoUpdateConfig = {
   forceAfterDays: 7,
 };
 
-/** What the program has kept, complete: it may come from another version. */
+/** The stored settings, with defaults for missing fields: another version may have stored them. */
 export function autoUpdateConfig(stored: Partial<Record<keyof AutoUpdateConfig, unknown>> = {}): AutoUpdateConfig {
   const number = (key: Exclude<keyof AutoUpdateConfig, 'installOnIdle'>) => {
     const value = stored[key];
@@ -37,10 +37,10 @@ export function hourLabel(hour: number): string {
   return `${hour % 12 || 12}:00 ${hour < 12 ? 'AM' : 'PM'}${note}`;
 }
 
-/** What came of looking for an update. */
+/** The result of looking for an update. */
 export interface UpdateCheck {
   error?: string;
-  /** False when it could not be checked, for this `reason`. */
+  /** False if the check was skipped, for this `reason`. */
   available?: boolean;
   reason?: string;
   updateAvailable?: boolean;

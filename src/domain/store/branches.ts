@@ -5,21 +5,21 @@ export interface Branch {
   address: string | null;
   contact: string | null;
   tin: string | null;
-  /** One branch is; it can't be deleted. */
+  /** Exactly one branch is the main one. It can't be deleted. */
   isMain: boolean;
-  /** Keeps stock, never opens a register. */
+  /** A warehouse keeps stock but has no registers. */
   isWarehouse: boolean;
   /** Registers open only at active branches. */
   active: boolean;
   createdAt: string;
 }
 
-/** As it is sent. */
+/** A branch as the editor sends it. */
 export interface BranchForm extends Pick<Branch, 'name' | 'active' | 'isWarehouse'> {
   address: string;
   contact: string;
   tin: string;
-  /** Names a new branch: sent twice, it is one. */
+  /** Identifies a new branch, so that a retry does not add it twice. */
   syncId?: string;
 }
 
@@ -29,11 +29,11 @@ export interface BranchStock {
   stock: number;
 }
 
-/** What has become of branches that were merged into another one. */
+/** The result of merging branches into another one. */
 export interface MergedBranches {
   ok: true;
   kept: number;
   merged: number;
-  /** The names of those who oversaw only merged branches. */
+  /** The names of managers who now oversee no branch, because all of theirs were merged. */
   withoutBranch: string[];
 }

@@ -1,35 +1,35 @@
 /** A phone, computer or browser that is signed in to the account. */
 export interface PairedDevice {
   id: number;
-  /** What the device calls itself in each request. */
+  /** The id that the device sends with each request. */
   deviceId: string;
   platform: string | null;
-  /** What somebody named it. */
+  /** The name that somebody gave the device. */
   label: string | null;
   /** Who opened the last register on it. */
   lastCashier: string | null;
   firstSeenAt: string;
   lastSeenAt: string;
-  /** The branch that it is locked to. */
+  /** The branch that the device is locked to. */
   branchId: number | null;
   branchName: string | null;
-  /** The registration of its tax invoices; all null without one. */
+  /** The registration for tax invoices. All these fields are null without one. */
   birMin: string | null;
   birPtuNumber: string | null;
   birSerial: string | null;
   /** "YYYY-MM-DD" */
   birValidUntil: string | null;
   birActive: boolean | null;
-  /** The last invoice number that it has issued. */
+  /** The last invoice number that the device has issued. */
   birReceiptCounter: number | null;
 }
 
-/** What a device prints on its tax invoices; without a registration all null, and not active. */
+/** The registration that a device prints on its tax invoices. Without one it is inactive and all fields are null. */
 export type InvoiceTerminal = Pick<PairedDevice, 'birMin' | 'birPtuNumber' | 'birSerial' | 'birValidUntil'> & {
   active: boolean;
 };
 
-/** A number that was drawn for one invoice, and what is printed beside it. */
+/** The number of one invoice, and the registration that is printed with it. */
 export interface InvoiceNumber {
   counter: number;
   min: string;

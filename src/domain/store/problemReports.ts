@@ -1,7 +1,7 @@
-/** The answer to who reports a problem. */
+/** The answer to a problem report. */
 export interface SentReport {
   ok: true;
   id: number;
-  /** Whether it goes to somebody outside the shop. */
+  /** Whether the report is mailed to somebody outside of the shop. */
   isMailed: boolean;
 }

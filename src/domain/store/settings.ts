@@ -1,13 +1,13 @@
-/** What the owner has set for the whole business. */
+/** The settings of the whole business. */
 export interface PosSettings {
   id: number;
   storeName: string;
   storeAddress: string;
   storeContact: string;
   storeTin: string;
-  /** Millimetres, "58" or "80". */
+  /** The width of the receipt paper in millimetres, "58" or "80". */
   paperWidth: string;
-  /** Whether prices hold the VAT already, or it comes on top. */
+  /** Whether prices include VAT, or it is added. */
   vatType: VatType;
   vatRate: number;
   remitFeeLow: number;
@@ -22,9 +22,9 @@ export interface PosSettings {
   customerDisplayMessage: string;
   loyaltyEnabled: 'true' | 'false';
   loyaltyEarnPerDollar: number;
-  /** Money for one point. */
+  /** How much one point is worth when redeemed. */
   loyaltyRedeemValue: number;
-  /** Thresholds are points earned over a lifetime, discounts are per cent. */
+  /** Thresholds are lifetime points, discounts are per cent. */
   loyaltyTierSilverThreshold: number;
   loyaltyTierSilverDiscount: number;
   loyaltyTierGoldThreshold: number;
@@ -62,13 +62,13 @@ export interface PosSettings {
   thirteenthMonthPayoutDay: number;
 }
 
-/** What people set. The registration of the account's first invoice terminal nobody edits any more. */
+/** The settings that people can edit. The registration of the first invoice terminal is no longer edited here. */
 export type PosSettingsForm = Omit<
   PosSettings,
   'id' | 'birMin' | 'birPtuNumber' | 'birSerial' | 'birValidUntil' | 'birReceiptCounter'
 >;
 
-/** What a shop spends on, until its owner names it otherwise. */
+/** The expense categories of a new shop. */
 export const EXPENSE_CATEGORIES = ['Utilities', 'Inventory', 'Supplies', 'Repairs', 'Transport', 'Other'];
 
 export type VatType = 'inclusive' | 'exclusive';
@@ -96,5 +96,5 @@ export interface KnownDevice {
   name: string;
 }
 
-/** What a device is called until somebody names it. */
+/** The name of a device until somebody gives it another. */
 export const newDeviceName = (id: string): string => `Device ${id.slice(0, 8).toUpperCase()}`;

@@ -10,13 +10,16 @@ export const EMPLOYMENT_STATUS_LABELS: Record<EmploymentStatus, string> = {
   terminated: 'Terminated',
 };
 
-/** What a pay rate is for: an hour, a day or a month. */
+/** The unit of a pay rate: an hour, a day or a month. */
 export const PAY_TYPES = ['hourly', 'daily', 'monthly'] as const;
 export type PayType = (typeof PAY_TYPES)[number];
 
 export const PAY_TYPE_LABELS: Record<PayType, string> = { hourly: 'Per Hour', daily: 'Per Day', monthly: 'Per Month' };
 
-/** When somebody is paid, in the order in which it is offered: "kinsenas" on the 15th and the last day of the month, "weekly_0" every Sunday. */
+/**
+ * The paydays to choose from, in the order of the list: "kinsenas" is the 15th and the last day of the month,
+ * "weekly_0" every Sunday.
+ */
 export const PAY_SCHEDULES = [
   'daily',
   'weekly_1',
@@ -62,25 +65,25 @@ export const DEFAULT_PAY_SCHEDULE_BY_PAY_TYPE: Record<PayType, PaySchedule> = {
   monthly: 'monthly_last',
 };
 
-/** To how many minutes the clocked time of people with flexible hours is rounded. */
+/** The choices for rounding the clocked time of people with flexible hours, in minutes. */
 export const FLEX_ROUNDING_MINUTES = [60, 30, 1] as const;
 
-/** Somebody who works for the shop. Pay, badge and personal details are null for who may not see them. */
+/** A staff member. Pay, badge and personal details are null if the reader may not see them. */
 export interface StaffUser {
   id: number;
   username: string;
   fullName: string;
   role: Role;
   active: boolean;
-  /** The account's first administrator stays one. */
+  /** The account's first admin, whose role can't be changed. */
   isMainAdmin: boolean;
-  /** The one branch they work at; null for all. */
+  /** The branch where the person works; null for all branches. */
   branchId: number | null;
   branchName: string | null;
   positionId: number | null;
   departmentId: number | null;
   departmentName: string | null;
-  /** "HH:MM". The usual day has up to two parts. */
+  /** The usual hours, "HH:MM". A day has up to two parts. */
   scheduledClockIn: string | null;
   scheduledClockOut: string | null;
   afternoonClockIn: string | null;
@@ -89,7 +92,7 @@ export interface StaffUser {
   /** Decimal text. */
   payRate: string | null;
   paySchedule: PaySchedule | null;
-  /** Badge of the time clock. */
+  /** The code on the badge for the time clock. */
   barcode: string | null;
   employmentStatus: EmploymentStatus;
   terminatedAt: string | null;
@@ -98,11 +101,11 @@ export interface StaffUser {
   emergencyContactName: string | null;
   emergencyContactPhone: string | null;
   hireDate: string | null;
-  /** Paid for the hours they were there, whenever that was. */
+  /** Whether the person is paid for all clocked hours, without fixed working hours. */
   isFlexibleHours: boolean;
   flexStandardHoursPerDay: number | null;
   flexStandardDaysPerMonth: number | null;
-  /** Credited for a day at least. */
+  /** The hours that are paid at least for a day on which the person clocked in. */
   flexMinHoursPerVisit: number;
   flexRoundingMinutes: number;
   createdAt: string;
@@ -110,7 +113,7 @@ export interface StaffUser {
   branchScopeIds: number[];
 }
 
-/** Those whose name or username has the text in it; 0 is any department. */
+/** The staff whose name or username contains the text. Department 0 means all departments. */
 export function findStaff(staff: readonly StaffUser[], { text, departmentId }: { text: string; departmentId: number }) {
   const wanted = text.trim().toLowerCase();
   return staff.filter(

@@ -2,7 +2,7 @@ import { formatLocalDate } from '../dates.ts';
 import { may } from '../people.ts';
 import type { StaffUser } from './staff.ts';
 
-/** Numbers and days are kept as they are typed; an empty text is none. */
+/** Fields that hold the typed text, also for numbers and days. An empty text means no value. */
 type Typed =
   | 'payRate'
   | 'barcode'
@@ -30,7 +30,7 @@ type Chosen =
   | 'isFlexibleHours'
   | 'flexRoundingMinutes';
 
-/** Somebody as the staff editor sends them. Their usual hours are not among it: the first schedule sets these. */
+/** A staff member as the staff editor sends them. The usual hours are missing, because the first schedule sets them. */
 export type UserForm = Pick<StaffUser, Chosen> & Record<Typed, string> & { password: string };
 
 export const EMPTY_USER_FORM: UserForm = {
@@ -60,7 +60,7 @@ export const EMPTY_USER_FORM: UserForm = {
   flexRoundingMinutes: 60,
 };
 
-/** Without a password: an empty one keeps the old. */
+/** The form for an existing staff member. Its password is empty, which keeps the old one. */
 export function userFormOf(user: StaffUser): UserForm {
   const text = (value: string | number | null) => String(value ?? '');
   return {
@@ -91,13 +91,13 @@ export function userFormOf(user: StaffUser): UserForm {
   };
 }
 
-/** Only who doesn't see every branch oversees some. */
+/** The form as it is sent. It drops the overseen branches if the role sees every branch anyway. */
 export const sentUser = (form: UserForm): UserForm => ({
   ...form,
   branchScopeIds: may(form.role, 'seeEveryBranch') ? [] : form.branchScopeIds,
 });
 
-/** Why somebody can't be saved like this. */
+/** The reason why this form can't be saved; undefined if it can. */
 export function userFormObstacle({ fullName, username, password }: UserForm, isNew: boolean): string | undefined {
   if (!fullName.trim() || !username.trim()) return 'Full name and username are required.';
   if (isNew && password.length < 4) return 'Password is required (minimum 4 characters).';
@@ -106,7 +106,7 @@ export function userFormObstacle({ fullName, username, password }: UserForm, isN
   return undefined;
 }
 
-/** Without what is easily taken for something else. */
+/** Letters and digits that are not easily confused. */
 const BADGE_CHARACTERS = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789';
 
 export function generateBadgeCode(): string {

@@ -1,7 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
 import { type ReactNode, useState } from 'react';
 import { compactAgo } from '../../../domain/dates.ts';
-import { counted, friendlySyncError, type QueueCounts, type SyncQueueEntry } from '../../../domain/desktopSync.ts';
+import { friendlySyncError, type QueueCounts, type SyncQueueEntry } from '../../../domain/desktopSync.ts';
+import { countOf } from '../../../domain/numbers.ts';
 import {
   Badge,
   Button,
@@ -149,7 +150,7 @@ function AllOfThem({ stuck }: { stuck: number }) {
           over
           onConfirm={() =>
             act(
-              async () => `Re-queued ${counted((await retryAllSyncEntries()).retried, 'entry', 'entries')} for retry.`,
+              async () => `Re-queued ${countOf((await retryAllSyncEntries()).retried, 'entry', 'entries')} for retry.`,
             )
           }
           onClose={close}
@@ -164,7 +165,7 @@ function AllOfThem({ stuck }: { stuck: number }) {
           doing="Discarding…"
           over
           onConfirm={() =>
-            act(async () => `Discarded ${counted((await discardAllSyncEntries()).discarded, 'entry', 'entries')}.`)
+            act(async () => `Discarded ${countOf((await discardAllSyncEntries()).discarded, 'entry', 'entries')}.`)
           }
           onClose={close}
         >
