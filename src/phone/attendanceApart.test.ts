@@ -27,7 +27,7 @@ async function fileLeave() {
     onPhone: (method: string, path = '', body?: object) => phone.ask(method, `/attendance-requests/${id}${path}`, body),
     inOffice: (approve: boolean) => office.post(`/api/attendance-requests/${id}/decide`, { approve }),
     change: (endDate: string) => office.patch(`/api/attendance-requests/${id}`, { ...LEAVE, endDate }),
-    /** What shop and phone hold once they have heard of each other: status, last day, days of leave, balance. */
+    /** Syncs the phone, and returns what shop and phone then have: status, last day, days of leave, balance. */
     async outcome() {
       for (let round = 0; round < 2; round++) expect(await phone.goOnline(true)).toEqual({ ok: true });
       const outcomes = [shop, phone].map(({ database }) => database.all(OUTCOME, [id, user.id]));
@@ -81,7 +81,7 @@ test('leave for the same days that two devices approve is taken once', async () 
   expect(balances).toMatchObject([{ balance: 3 }, { balance: 3 }]);
 });
 
-test('a holiday for a branch that was deleted meanwhile is none of everybody', async () => {
+test('a holiday for a branch that was deleted elsewhere does not become one for all branches', async () => {
   const { id } = (await office.post('/api/branches', { name: 'Kiosk' })).body;
   await phone.goOnline(true);
   await phone.goOnline(false);
@@ -92,7 +92,7 @@ test('a holiday for a branch that was deleted meanwhile is none of everybody', a
   expect([await phone.ask('GET', '/holidays'), (await office.get('/api/holidays')).body]).toEqual([[], []]);
 });
 
-test('of a shift one device may correct the start and another the end', async () => {
+test('one device can correct the start of a shift and another one its end', async () => {
   const { user } = await shop.signedIn('cashier');
   const at = (time: string) => new Date(`2026-12-01T${time}+08:00`).toISOString();
   const shift = { userId: user.id, clockIn: at('08:00'), clockOut: at('17:00') };
@@ -106,7 +106,7 @@ test('of a shift one device may correct the start and another the end', async ()
   for (const { database } of [shop, phone]) expect(await database.all(text, [id])).toEqual([[540]]);
 });
 
-test('what people have worked before the time of a phone comes from the shop, also when a clock-out was forgotten before that', async () => {
+test('a phone gets hours that are older than its data from the store server, even if it has an older open shift', async () => {
   const hired = { createdAt: new Date('2024-01-01'), payType: 'daily', payRate: '600' } as const;
   const { user } = await shop.signedIn('cashier', { fullName: 'Nora', ...hired });
   const [forgotten, worked] = [addDays(todayLocalDate(), -200), addDays(todayLocalDate(), -100)];
@@ -141,7 +141,7 @@ test('what people have worked before the time of a phone comes from the shop, al
   expect(recent.dataSource).toBe('local');
 });
 
-test('after a restored backup the break of whoever was at work is a break', async () => {
+test('a break that somebody took after the backup is still a break once the server was restored', async () => {
   const began = Date.now();
   vi.useFakeTimers({ toFake: ['Date'], now: began });
   const { user } = await shop.signedIn('cashier', { syncId: 'ana', barcode: 'ana' });

@@ -7,15 +7,15 @@ import { readStored, readText, store, storeText } from './session.ts';
 import type { ShopClock } from './shopClock.ts';
 import type { ServerAccess } from './storeServer.ts';
 
-/** This phone: its data, whose business it belongs to, and how far it has come with fetching that. */
+/** This phone: its data, the business that it belongs to, and how far that business's data was pulled. */
 export interface Device {
-  /** The store server knows it by this name, and the application gives the same in its requests. */
+  /** The store server knows the device by this id, and the page sends it with every request. */
   readonly id: string;
   readonly database: Database;
   readonly session: StaffSession;
   readonly access: AccessStore;
   readonly clock: ShopClock;
-  /** Of the bound account. */
+  /** How far the data of the bound account was pulled. */
   marker?: PullMarker;
 }
 
@@ -32,7 +32,10 @@ export function getDeviceId(): string {
   return id;
 }
 
-/** The application looks here, too, when the engine doesn't start. */
+/**
+ * The key in local storage for the server's address and the account's email. They are also needed when the engine
+ * doesn't start.
+ */
 export const SERVER_KEY = 'orvek.offline.sync';
 const TOKEN = 'syncToken';
 

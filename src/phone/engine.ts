@@ -6,7 +6,8 @@ import { forgetLostData, lostDataReason } from './lostData.ts';
 import { keepPageOffline } from './offlinePage.ts';
 import { type StartedEngine, startOfflineApi } from './startUp.ts';
 
-// The script that makes the page a phone's own: it stands before the application's and starts the engine at once.
+// This script makes the page work without a connection on phones. It runs before the script of the application and
+// starts the engine at once.
 
 const stage = (text: string) => globalThis.__orvekBootStage?.(text);
 stage('engine:script-loaded');
@@ -14,7 +15,7 @@ stage('engine:script-loaded');
 let engine: StartedEngine | undefined;
 takeOverFetch(() => engine?.answer);
 
-/** Tabs share the device's data, but only one can have it. */
+/** Connects the tabs of this device. They share its data, but only one at a time can have the database open. */
 const tabs = new BroadcastChannel('orvek-device');
 const TAKE_OVER = 'take-over';
 

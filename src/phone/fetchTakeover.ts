@@ -6,8 +6,8 @@ import { networkFetch, type ServerAccess } from './storeServer.ts';
 const FETCH_FALLBACK_TIMEOUT_MS = 30_000;
 
 /**
- * Replaces the page's fetch: what it asks of `/api` is answered here, whatever the host. Until the engine has started, or
- * when it can't, the store server answers.
+ * Replaces the page's `fetch`, so that the engine answers requests to `/api`, whatever their host. The store server
+ * answers them until the engine has started, or if it can't start.
  */
 export function takeOverFetch(currentAnswer: () => Answer | undefined): void {
   globalThis.fetch = async (input, options) => {

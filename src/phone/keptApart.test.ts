@@ -29,13 +29,13 @@ beforeAll(async () => {
 });
 afterAll(() => shop.close());
 
-/** All know the same, and then nobody hears of the others. */
+/** Syncs all phones, then disconnects them. */
 async function part(): Promise<void> {
   for (const phone of [...phones, ...phones]) await phone.goOnline(true);
   for (const phone of phones) await phone.goOnline(false);
 }
 
-/** What all read in the end. */
+/** Syncs all phones, and returns the rows that all devices then have. */
 async function agreed(text: string, params: unknown[] = []) {
   for (const phone of [...phones, ...phones]) expect(await phone.goOnline(true)).toEqual({ ok: true });
   const [atOffice, ...others] = await Promise.all([shop, ...phones].map(({ database }) => database.all(text, params)));
@@ -59,7 +59,7 @@ test.each<[string, BusinessTable, object, object]>([
     { userId: 2, branchId: 1 },
     { branchId: 2, branchSyncId: 'branch-2' },
   ],
-])('a phone corrects what the office has made as well: %s', async (_, table, values, correction) => {
+])('a phone can correct a record that the office has made too: %s', async (_, table, values, correction) => {
   await part();
   await shop.db.insert(table).values({ orvekAccountId: 2, syncId: crypto.randomUUID(), ...values });
   const [phone] = phones;
@@ -120,7 +120,7 @@ test('a customer whom the office deletes while she buys on credit at a phone is 
   expect(await agreed(OWED, ['Tess'])).toEqual([[id, 'Tess', '0918', 300]]);
 });
 
-test('barcodes and e-wallet accounts that phones and the office add apart are all kept', async () => {
+test('barcodes and e-wallet accounts that phones and the office add separately are all kept', async () => {
   const { id } = (await office.post('/api/products', { name: 'Milk', barcodes: ['100'] })).body;
   const account = (label: string) => ({ id: label, label, provider: 'GCash' });
   await office.put('/api/settings', { ewalletAccounts: [account('first')] });

@@ -24,12 +24,12 @@ export interface Engine {
   sync: SyncWorker;
 }
 
-/** Their lists also show what is older than the phone's data, as the store server answers it. */
-const OF_LONG_LISTS = /^\/api\/(orders|remittance|attendance)\/\d+/;
-/** Not 404, which says that it is gone everywhere. */
+/** Lists of these also show old records, which the phone reads from the store server and can't change. */
+const WITH_OLD_RECORDS = /^\/api\/(orders|remittance|attendance)\/\d+/;
+/** Sent with 409, because a 404 means that the record was deleted everywhere. */
 const NOT_HERE = 'This phone does not hold this record. If it is an old one, change it in the web app.';
 
-/** Everything between the page and the device's data. */
+/** Builds everything between the page and the device's data: the routes that answer, and the sync. */
 export async function buildEngine(
   place: Omit<Device, 'marker'>,
   serverUrl: string,
@@ -46,12 +46,12 @@ export async function buildEngine(
   const answer: Answer = async ({ body: sent, ...request }) => {
     const result = await dispatch({ ...request, body: sent ?? undefined }, session);
     const { status, body, type, headers } = result;
-    if (status === 404 && request.method !== 'GET' && OF_LONG_LISTS.test(request.url)) {
+    if (status === 404 && request.method !== 'GET' && WITH_OLD_RECORDS.test(request.url)) {
       return new TextResponse(JSON.stringify({ error: NOT_HERE }), 409);
     }
     if (type !== 'json' || body === undefined || body === null) {
       const response = toResponse(result);
-      // A file comes with its name.
+      // The name of a downloaded file is in a header.
       for (const [name, value] of headers) response.headers.set(name, value);
       return response;
     }

@@ -12,7 +12,7 @@ test('a phone that loses the signal while it copies the page tries again until i
   const register = vi
     .fn(async () => registration)
     .mockRejectedValueOnce(new TypeError('Failed to fetch'))
-    // It began, and broke off.
+    // The copy began, but broke off.
     .mockResolvedValueOnce(registration)
     .mockImplementationOnce(async () => Object.assign(registration, { active: {} }));
   vi.stubGlobal('navigator', { serviceWorker: { register, getRegistration: async () => registration } });
@@ -22,7 +22,7 @@ test('a phone that loses the signal while it copies the page tries again until i
   expect(register).toHaveBeenCalledTimes(3);
 });
 
-test('a version that takes over during the start is opened, and only offered to somebody at work', async () => {
+test('a new version is loaded at once during the start, but only offered to somebody at work', async () => {
   const reload = vi.fn();
   const offered = vi.fn();
   const page = new EventTarget();

@@ -1,16 +1,17 @@
 /**
- * Keeps the page itself on the device, so that it opens without a connection. A new version is fetched while the till is
- * in use and takes its place at the next start, never in the middle of a sale. Until then the page offers it.
+ * Stores the page itself on the device with a service worker, so that it opens without a connection. A new version is
+ * copied while the till is in use. It takes the place of the old one at the next start, never in the middle of a sale,
+ * and until then the page offers it.
  *
- * `onRefused` is told why the browser won't keep the page.
+ * `onRefused` is called with the reason if the browser refuses to store the page.
  */
 export async function keepPageOffline(opened: Promise<unknown>, onRefused: (reason: string) => void): Promise<void> {
   const { serviceWorker } = navigator;
   // Absent on pages that are not secure.
   if (!serviceWorker) return;
-  // The browser may put the new version in place by itself, at any moment of the start.
+  // The browser may activate a new version on its own, at any moment of the start.
   if (serviceWorker.controller) openNewVersions(serviceWorker);
-  // The first time it copies the whole page, which would hold up what people are waiting for.
+  // The first copy takes the whole page, which would slow down the start that people are waiting for.
   else await opened.catch(() => undefined);
   const copy = () =>
     serviceWorker.register('/sw.js').catch((error: Error) => {
@@ -18,7 +19,8 @@ export async function keepPageOffline(opened: Promise<unknown>, onRefused: (reas
     });
   const registration = await copy();
   registration?.waiting?.postMessage({ type: 'SKIP_WAITING' });
-  // Over a weak signal the first copy may fail, and a phone without one has no till when it starts anew.
+  // Retries the first copy until it succeeds. It may fail over a weak signal, and without it the phone can't open the
+  // till offline.
   let kept = await serviceWorker.getRegistration();
   while (!kept?.active) {
     await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
@@ -29,27 +31,31 @@ export async function keepPageOffline(opened: Promise<unknown>, onRefused: (reas
 }
 
 const RETRY_MS = 15_000;
-const LOOK_MS = 30 * 60_000;
+const CHECK_MS = 30 * 60_000;
 
-/** A phone that is never closed looks for a new version now and then, and tells of one once it has copied it. */
+/**
+ * Checks for a new version every half hour, because some phones never close the page, and offers it once it is copied.
+ */
 function followVersions(registration: ServiceWorkerRegistration) {
   const follow = () => {
     const { installing } = registration;
-    installing?.addEventListener('statechange', () => installing.state === 'installed' && tellNewVersion());
+    installing?.addEventListener('statechange', () => installing.state === 'installed' && offerNewVersion());
   };
   follow();
   registration.addEventListener('updatefound', follow);
-  setInterval(() => void registration.update().catch(() => undefined), LOOK_MS);
+  setInterval(() => void registration.update().catch(() => undefined), CHECK_MS);
 }
 
-/** Somebody who is at work already goes on with the page that they have. */
+/**
+ * Reloads the page when a new version takes over. If somebody has already tapped or typed, the version is only offered.
+ */
 function openNewVersions(serviceWorker: ServiceWorkerContainer) {
   let isInUse = false;
   const note = () => {
     isInUse = true;
   };
   for (const input of ['pointerdown', 'keydown']) addEventListener(input, note, { capture: true, once: true });
-  serviceWorker.addEventListener('controllerchange', () => (isInUse ? tellNewVersion() : location.reload()));
+  serviceWorker.addEventListener('controllerchange', () => (isInUse ? offerNewVersion() : location.reload()));
 }
 
-const tellNewVersion = () => dispatchEvent(new Event('orvek:new-version'));
+const offerNewVersion = () => dispatchEvent(new Event('orvek:new-version'));

@@ -5,7 +5,7 @@ import { readText, storeText } from './session.ts';
 
 export interface OpenedDatabase {
   database: Database;
-  /** Why the data that was here can't be read; an empty database has taken its place. */
+  /** Why the previous data can't be read, if an empty database has taken its place; otherwise null. */
   recoveryReason: string | null;
 }
 
@@ -31,7 +31,7 @@ export async function openDeviceDatabase(onWaiting: () => void): Promise<OpenedD
   };
   const name = readText(NAME_KEY) ?? FIRST_NAME;
   let recoveryReason = '';
-  // What can't be read once may be read the next time.
+  // Tries twice, because a file that can't be read once may be readable the next time.
   for (let attempt = 1; attempt <= 2; attempt++) {
     try {
       return { database: await open(name), recoveryReason: null };
@@ -48,15 +48,18 @@ export async function openDeviceDatabase(onWaiting: () => void): Promise<OpenedD
 }
 
 /**
- * The old files stay as they are, for they may hold sales that never reached the server. Two tabs that find them
- * unreadable must come to the same new name.
+ * Names the database that takes the place of an unreadable one. The old files are kept, because they may hold sales
+ * that never reached the server. Two tabs that find them unreadable must come to the same new name.
  */
 function nameAfter(name: string): string {
   const [, number = '1'] = /-(\d+)$/.exec(name) ?? [];
   return `${FIRST_NAME}-${Number(number) + 1}`;
 }
 
-/** As random as it is, the key needs none of the stretching that words do: "raw:" saves that time at every start. */
+/**
+ * Makes a random key. "raw:" tells the database engine to use it as it is. The key derivation that passwords need would
+ * take time at every start.
+ */
 function generateLocalPassphrase(): string {
   const bytes = crypto.getRandomValues(new Uint8Array(32));
   return `raw:${Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('')}`;

@@ -12,9 +12,9 @@ interface SentEntry {
 }
 type Answer = { status?: number; results?: unknown };
 
-/** What the server makes of a batch; nothing breaks the connection. */
+/** How the server answers a batch. Undefined breaks the connection. */
 let answer: (entries: SentEntry[]) => Answer | undefined;
-/** Else a proxy answers in its place. */
+/** If false, a proxy answers in place of the server. */
 let isThere: boolean;
 /** The payloads of each batch. */
 let batches: unknown[][];
@@ -44,7 +44,7 @@ beforeEach(async () => {
   isThere = true;
 });
 
-/** Queues one change for each payload, each by itself; changes of one row have the same sync id. */
+/** Queues one change for each payload, each in its own transaction. Changes of one row have the same sync id. */
 async function queue(...changes: Change[]) {
   for (const change of changes) await queueTogether(change);
 }
@@ -65,7 +65,7 @@ const push = () => {
 const takeAll = (entries: SentEntry[]) => ({ results: entries.map((_, index) => ({ index, status: 'applied' })) });
 const left = async () => (await database.all('SELECT payload, status FROM sync_outbox ORDER BY id')).map(String);
 
-test('each result belongs to the entry in its place, and a refused one lets the others pass', async () => {
+test('a refused change holds up no other, even if both are of the same row', async () => {
   await queue(['soap', 1], ['soap', 2], ['rice', 3]);
   answer = () => ({
     results: [
@@ -89,9 +89,9 @@ test('each result belongs to the entry in its place, and a refused one lets the 
 });
 
 test.each([
-  ['the server cannot digest', { status: 500 }, 'failed'],
+  ['the server cannot process', { status: 500 }, 'failed'],
   ['gets no answer', undefined, 'syncing'],
-])('one change that %s is found; all others arrive, in their order', async (_, given, status) => {
+])('one change that %s does not hold up the others, which arrive in order', async (_, given, status) => {
   await queue(...Array.from({ length: 9 }, (_, at): Change => [`row ${at}`, at]));
   answer = (entries) => (entries.some(({ payload }) => payload === 4) ? given : takeAll(entries));
   // Until it was sent again, nobody knows whether the server has the one without an answer.
@@ -105,7 +105,7 @@ test.each([
   expect(await left()).toEqual([]);
 });
 
-test('a connection that brings no answers costs six requests a round, and each round begins behind the last', async () => {
+test('without answers a push ends after six requests, and the next one begins with the next change', async () => {
   await queue(...Array.from({ length: 200 }, (_, at): Change => [`row ${at}`, at]));
   answer = () => undefined;
   for (const first of [0, 1, 2]) {
@@ -123,14 +123,14 @@ test('a connection that brings no answers costs six requests a round, and each r
 test.each([
   ['a name', { name: null }, true],
   ['a sum', { amountPaid: { opId: 'once', done: 25 } }, false],
-])('after a lost answer to a change of %s it may fetch: %j %s', async (_, changes, mayFetch) => {
+])('after a lost answer to a change of %s (%j) the phone may pull: %s', async (_, changes, mayFetch) => {
   const entry = { syncId: 'po', tableName: 'purchase_orders', op: 'update', orvekAccountId: 2 } as const;
   await database.withTransaction((sql) => outbox.enqueue({ sql }, { ...entry, payload: { changes } }));
   answer = () => undefined;
   expect(await push()).toBe(mayFetch);
 });
 
-test('what waits for another business is not counted', async () => {
+test('changes that wait for another business are not in the number of waiting ones', async () => {
   await queue(['soap', 1]);
   const elsewhere = { syncId: 'rice', payload: 2, tableName: 'products', op: 'update', orvekAccountId: 3 } as const;
   await database.withTransaction((sql) => outbox.enqueue({ sql }, elsewhere));
@@ -159,8 +159,8 @@ test('no batch ends in the middle of a sale', async () => {
 test.each([
   ['401', { status: 401 }, true, 'Cloud rejected credentials (401)'],
   ['a proxy without its server', { status: 502 }, false, 'Error: HTTP 502'],
-  ['an answer of somebody else', {}, false, 'Error: the answer is not one of the store server'],
-])('%s says nothing about the changes', async (_, given, isSettled, lastError) => {
+  ['an answer from another server', {}, false, 'Error: the answer is not one of the store server'],
+])('no change is parked because of %s', async (_, given, isSettled, lastError) => {
   await queue(['soap', 1], ['rice', 2]);
   answer = () => given;
   isThere = false;
@@ -169,7 +169,7 @@ test.each([
   expect(await left()).not.toContainEqual(expect.stringContaining('failed'));
 });
 
-test('without a connection everything stays as it is', async () => {
+test('without a connection all changes keep waiting', async () => {
   await queue(['soap', 1], ['rice', 2]);
   const nowhere = { cloudUrl: 'http://127.0.0.1:9', email: 'a@b.c', secret: 'x' };
   expect(await outbox.push(nowhere, 2)).toBe(false);

@@ -13,12 +13,18 @@ import { askServer, isReachable, type ServerAccess } from './storeServer.ts';
 export class Outbox {
   readonly #database: Database;
   #state: PushState = { ...NOTHING_SENT };
-  /** The server could not take a whole batch: what was parked since may have done nothing wrong. */
+  /**
+   * An entry was parked because the server refused the whole request. That may have been the server's fault, so parked
+   * entries are retried as soon as it takes a batch.
+   */
   #wasInTrouble = false;
-  #isHeard = false;
-  /** The last entry that got no answer even alone. The next round begins behind it, so that the others arrive. */
-  #passedOver = 0;
-  /** The last that has queued anything, and when. */
+  #hasGotThrough = false;
+  /**
+   * The id of an entry that got no answer even when it was sent alone. The next push begins after it, so that the
+   * others arrive.
+   */
+  #unanswered = 0;
+  /** The last transaction that queued anything, and when. */
   #transaction?: Statements;
   #enqueuedAt = 0;
 
@@ -36,7 +42,7 @@ export class Outbox {
   ): Promise<void> {
     if (sql !== this.#transaction) {
       this.#transaction = sql;
-      // No two have the same time, whatever the clock says.
+      // No two transactions have the same time, even if the clock goes back.
       this.#enqueuedAt = Math.max(Date.now(), this.#enqueuedAt + 1);
     }
     await sql.run(
@@ -45,21 +51,21 @@ export class Outbox {
     );
   }
 
-  /** The server has answered to something that was sent with the last `push`. */
-  get isHeard(): boolean {
-    return this.#isHeard;
+  /** Whether the server took a batch during the last `push`. */
+  get hasGotThrough(): boolean {
+    return this.#hasGotThrough;
   }
 
   /**
-   * Sends the account's changes, the oldest first. False when it stays open whether the server has taken an amount to
-   * add: until that was sent again, its stock and its sums may or may not include it.
+   * Sends the account's changes, the oldest first. Returns false if an amount to add got no answer: until it is sent
+   * again, the server's stock and sums may or may not include it, so nothing should be pulled.
    */
   async push(access: ServerAccess, orvekAccountId: number): Promise<boolean> {
     this.#state.running = true;
-    this.#isHeard = false;
+    this.#hasGotThrough = false;
     try {
       const error = await this.#sendAll(access, orvekAccountId);
-      const { refusal, isOpen } = await this.#look(orvekAccountId);
+      const { refusal, isOpen } = await this.#updatePending(orvekAccountId);
       this.#state.lastError = error ?? refusal;
       return !isOpen;
     } catch (failure) {
@@ -71,20 +77,23 @@ export class Outbox {
     }
   }
 
-  /** The last change of all that the server is known to have. */
+  /** The time of the latest change that this phone knows the server had, by the server's change log (`heardOf`). */
   async lastHeard(orvekAccountId: number): Promise<number | undefined> {
-    const [[time] = []] = await this.#database.all(LAST_HEARD, [orvekAccountId]);
+    const [[time] = []] = await this.#database.all(LATEST_KNOWN, [orvekAccountId]);
     return time ? Number(time) : undefined;
   }
 
-  /** The server has lost what was sent after a time: it waits again, in its place before all that came later. */
+  /**
+   * Queues the changes again that were sent after a time, because a restored server has lost them. They keep their ids,
+   * and so come before all later changes.
+   */
   async takeBackSince(tx: Statements, orvekAccountId: number, time: number): Promise<void> {
     const lost = 'orvek_account_id = ? AND noted_at > ?';
     await tx.run(
       `INSERT OR IGNORE INTO sync_outbox (${SENT_COLUMNS}) SELECT ${SENT_COLUMNS} FROM sent_changes WHERE ${lost}`,
       [orvekAccountId, time],
     );
-    await tx.run(TELL_WHEN_TOLD, [orvekAccountId]);
+    await tx.run(ADD_TOLD_AT, [orvekAccountId]);
     await tx.run(`DELETE FROM sent_changes WHERE ${lost}`, [orvekAccountId, time]);
     await tx.run("UPDATE sync_outbox SET status = 'pending' WHERE orvek_account_id = ?", [orvekAccountId]);
   }
@@ -101,31 +110,36 @@ export class Outbox {
     }
     const [, last = 0] = await ids();
     await tx.run('UPDATE sync_outbox SET id = id - ? + ? WHERE id <= ?', [first, last + 1, before]);
-    // What was sent is kept under its number, which no later change may get.
+    // Sent changes are stored under their outbox id, so no later change may get it.
     await tx.exec("UPDATE sqlite_sequence SET seq = (SELECT max(id) FROM sync_outbox) WHERE name = 'sync_outbox'");
   }
 
-  /** For those who ask for the state while nothing can be sent. */
+  /** Updates `state.pending` for an account while nothing can be sent. */
   async count(orvekAccountId: number): Promise<void> {
-    await this.#look(orvekAccountId);
+    await this.#updatePending(orvekAccountId);
   }
 
-  /** The same while the device belongs to no business: what waits for any of those it was bound to. */
+  /**
+   * Updates `state.pending` while the device is bound to no account: counts the waiting changes of all accounts that it
+   * was ever bound to.
+   */
   async countAll(): Promise<void> {
     const [[pending] = []] = await this.#database.all('SELECT count(*) FROM sync_outbox');
     this.#state.pending = Number(pending);
   }
 
-  /** What was refused is tried again: the reason may lie in the past. False when there is nothing of the kind. */
+  /**
+   * Lets parked changes be sent again, because the reason for the refusal may be gone. Returns false if there are none.
+   */
   async retryParked(): Promise<boolean> {
     return (await this.#database.run("UPDATE sync_outbox SET status = 'pending' WHERE status = 'failed'")) > 0;
   }
 
-  /** Gives what stood in the way, if anything did. */
+  /** Returns the error that stopped it, if any. */
   async #sendAll(access: ServerAccess, orvekAccountId: number): Promise<string | undefined> {
     let most = MOST_AT_ONCE;
-    let after = this.#passedOver;
-    this.#passedOver = 0;
+    let after = this.#unanswered;
+    this.#unanswered = 0;
     for (;;) {
       const batch = await this.#next(orvekAccountId, after, most);
       if (batch.length === 0) {
@@ -133,11 +147,11 @@ export class Outbox {
         after = 0;
         continue;
       }
-      await this.#look(orvekAccountId);
+      await this.#updatePending(orvekAccountId);
       await this.#mark(batch, 'syncing');
       try {
         await this.#settle(batch, await send(access, batch, await this.lastHeard(orvekAccountId)));
-        this.#isHeard = true;
+        this.#hasGotThrough = true;
         most = MOST_AT_ONCE;
         if (this.#wasInTrouble) await this.retryParked();
         this.#wasInTrouble = false;
@@ -148,7 +162,7 @@ export class Outbox {
         if (isAnswered) await this.#mark(batch, 'pending');
         else if (!(await isReachable(access))) return error;
         if (isAnswered && !failure.isAboutEntries) return failure.message;
-        // One entry that the server can't digest must not hold up the others: it is found by halves.
+        // One entry that the server can't process must not hold up the others, so batches are halved until it is found.
         if (batch.length > 1) {
           most = Math.floor(batch.length / 2);
           continue;
@@ -157,7 +171,7 @@ export class Outbox {
           this.#wasInTrouble = true;
           await this.#park(batch[0]!, error);
         } else {
-          this.#passedOver = batch[0]!.id;
+          this.#unanswered = batch[0]!.id;
         }
         return error;
       }
@@ -188,7 +202,7 @@ export class Outbox {
       else await this.#park(entry, result?.error || `cloud: ${result?.status ?? 'no result'}`);
     }
     const sent = taken.map(({ id, sent: { payload } }) => [id, JSON.stringify(payload)]);
-    if (notedAt) await this.#database.run(KEEP_SENT, [JSON.stringify(sent), notedAt]);
+    if (notedAt) await this.#database.run(STORE_SENT, [JSON.stringify(sent), notedAt]);
     await this.#database.run(`DELETE FROM sync_outbox WHERE ${IS_ONE_OF}`, [idsOf(taken)]);
   }
 
@@ -204,8 +218,11 @@ export class Outbox {
     );
   }
 
-  /** Counts what is left, and gives why one of the parked entries was refused, if there are any. */
-  async #look(orvekAccountId: number): Promise<{ refusal: string | null; isOpen: boolean }> {
+  /**
+   * Updates `state.pending`. Returns why one of the parked entries was refused, if there are any, and whether an amount
+   * to add is still without an answer.
+   */
+  async #updatePending(orvekAccountId: number): Promise<{ refusal: string | null; isOpen: boolean }> {
     const [[pending, refusal, open] = []] = await this.#database.all(WHAT_IS_LEFT, [orvekAccountId]);
     this.#state.pending = Number(pending);
     return { refusal: refusal ? String(refusal) : null, isOpen: open === 1 };
@@ -213,27 +230,32 @@ export class Outbox {
 }
 
 const MOST_AT_ONCE = 50;
-/** With photos fewer go at once: on a weak signal a long request would never arrive. */
+/** Entries with photos go in smaller batches, because a long request would never arrive over a weak signal. */
 const MOST_CHARACTERS = 100_000;
 
 const IS_ONE_OF = 'id IN (SELECT value FROM json_each(?1))';
 const idsOf = (entries: StoredEntry[]) => JSON.stringify(entries.map(({ id }) => id));
 
-// After weeks without a connection there are tens of thousands, and the till is in use: none of these reads them all.
+// After weeks without a connection tens of thousands of entries may wait, while the till is in use. So none of these
+// queries reads all of their rows.
 
 const SENT_COLUMNS = 'id, sync_id, table_name, op, payload, orvek_account_id, enqueued_at';
 
-/** What was sent is kept for a month, as it was sent: a server that is restored from an older copy gets it again. */
-const KEEP_SENT = `
+/**
+ * Stores sent changes for a month, exactly as they were sent, because a server that is restored from a backup gets them
+ * again.
+ */
+const STORE_SENT = `
   INSERT OR REPLACE INTO sent_changes (${SENT_COLUMNS}, noted_at)
   SELECT o.id, sync_id, table_name, op, value ->> 1, orvek_account_id, enqueued_at, ?2
   FROM json_each(?1) CROSS JOIN sync_outbox o ON o.id = value ->> 0`;
 
 /**
- * Others give a lost sale or product back with what was taken back of it or sold here, as far as they have heard of it: when
- * the server was told first, also if it was restored twice.
+ * Adds `toldAt` to changes of stock and of sales: when the server first got them, or 0 if it never did. If another
+ * phone restores the product or the sale, the server needs this time to tell whether that record already includes the
+ * change. After a second restore the first time stays.
  */
-const TELL_WHEN_TOLD = `
+const ADD_TOLD_AT = `
   UPDATE sync_outbox SET payload = json_set(payload, '$.toldAt', coalesce(nullif(payload ->> '$.toldAt', 0),
     (SELECT noted_at FROM sent_changes sent WHERE sent.id = sync_outbox.id), 0))
   WHERE orvek_account_id = ? AND (op = 'stock_delta' OR (op = 'update' AND table_name = 'orders'))`;
@@ -243,7 +265,7 @@ const ENQUEUE_TOGETHER = `
   SELECT value ->> '$[0].syncId', value ->> '$[0].tableName', value ->> '$[0].op', value ->> '$[0].orvekAccountId',
     value ->> 1, ?2 FROM json_each(?1) ORDER BY key`;
 
-const LAST_HEARD = `
+const LATEST_KNOWN = `
   SELECT max(noted_at) FROM (
     SELECT noted_at FROM orvek_pull_marker WHERE orvek_account_id = ?1
     UNION ALL SELECT max(noted_at) FROM sent_changes WHERE orvek_account_id = ?1)`;
@@ -259,8 +281,8 @@ const WHAT_IS_LEFT = `
       AND (op = 'stock_delta' OR payload GLOB '*"opId"*'))`;
 
 /**
- * What one transaction has queued goes together if it can: between a product's stock and that of its shelf nobody else may
- * sell the product.
+ * Returns how many of the rows go into the next batch. The changes of one transaction stay together if possible,
+ * because nobody else may sell a product between the change of its stock and that of its shelf.
  */
 function endOfBatch(rows: readonly Row[], most: number): number {
   let length = 0;
@@ -280,7 +302,7 @@ interface StoredEntry {
 
 interface PushAnswer {
   results: PushResult[];
-  /** The time of the last change that the server has noted. */
+  /** The time of the last entry in the server's change log. */
   notedAt?: number;
 }
 
@@ -295,7 +317,7 @@ interface PushResult {
 class BatchRefused extends Error {
   constructor(
     message: string,
-    /** Else about the device. */
+    /** Whether the entries are the reason. If not, the server refuses the device. */
     readonly isAboutEntries: boolean,
   ) {
     super(message);
@@ -307,7 +329,7 @@ async function send(access: ServerAccess, batch: StoredEntry[], heardOf?: number
   const response = await askServer(access, '/api/sync/push', { body });
   await throwIfRestored(response);
   if (response.status === 401) throw new BatchRefused('Cloud rejected credentials (401)', false);
-  // What stands between device and server can't say what the server did.
+  // These come from a proxy, so nobody knows whether the server has taken the batch.
   if (response.status >= 502 && response.status <= 504) throw new Error(`HTTP ${response.status}`);
   if (!response.ok) throw new BatchRefused(`HTTP ${response.status}`, response.status !== 403);
   const answer = await response.json();

@@ -1,6 +1,6 @@
 import type { Database } from '../database/database.ts';
 
-/** What phones alone have beside the shop's tables, and a server has not. */
+/** Creates the tables that only phones have, beside those of the shop. */
 export async function createOwnTables(database: Database): Promise<void> {
   await database.exec(OWN_TABLES);
   const columns = (await database.all("SELECT name FROM pragma_table_info('orvek_pull_marker')")).flat();
@@ -10,7 +10,10 @@ export async function createOwnTables(database: Database): Promise<void> {
   if (!columns.includes('last_migration')) await database.exec(NOTE_LAST_MIGRATION);
 }
 
-/** Of a phone that has fetched before: what this start has just migrated is newer than its data. */
+/**
+ * For a phone that pulled before this column existed. The migrations of the last minutes were run by this start, and
+ * are newer than the phone's data.
+ */
 const NOTE_LAST_MIGRATION = `
   UPDATE orvek_pull_marker SET last_migration =
     (SELECT max(idx) FROM __offline_migrations WHERE applied_at < (unixepoch() - 600) * 1000)`;

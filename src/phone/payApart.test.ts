@@ -30,7 +30,7 @@ type TestPhone = Awaited<ReturnType<typeof openPhone>>;
 
 let closes = 0;
 
-/** A register of Ben's that lacked 90. */
+/** Closes a register of Ben's that is short of 90. */
 async function closeShort(): Promise<number> {
   const { orvekAccountId, branchIds } = shop;
   const id = ++closes;
@@ -47,7 +47,7 @@ async function closeShort(): Promise<number> {
   return id;
 }
 
-/** For a day of the year, at 600. */
+/** Adds a working day in this year, which earns 600. */
 async function work({ user }: TestBrowser, year: number): Promise<void> {
   const day = `${year}-03-03`;
   const [clockIn, clockOut] = [new Date(`${day}T08:00+08:00`), new Date(`${day}T17:00+08:00`)];
@@ -57,7 +57,7 @@ async function work({ user }: TestBrowser, year: number): Promise<void> {
     .values({ ...person, clockIn, clockOut, durationMinutes: 540, dayBucket: day });
 }
 
-/** What the shop and the phones agree on in the end. */
+/** Syncs all phones, and returns the rows on which they agree with the shop. */
 async function agreed(phones: TestPhone[], text: string, params: unknown[] = []) {
   for (const phone of [...phones, ...phones]) expect(await phone.goOnline(true)).toEqual({ ok: true });
   const [ofShop, ...ofPhones] = await Promise.all([shop, ...phones].map(({ database }) => database.all(text, params)));
@@ -69,7 +69,7 @@ const approve = (installments: number) => ({ decision: 'approve', installments }
 const [decline, delay] = [{ decision: 'decline' }, { decision: 'delay' }];
 
 test.each([[[0, 1]], [[1, 0]]])(
-  'of what two phones decide on apart about a shortage the first that arrives counts: %j',
+  'if two phones decide on the same shortage, the first decision that arrives stands: %j',
   async (order) => {
     const phones = [await openPhone(), await openPhone()];
     const SHORTAGE = `SELECT status FROM shortage_deductions WHERE closing_report_id = ?1
@@ -96,7 +96,7 @@ test.each([[[0, 1]], [[1, 0]]])(
       expect(await agreed(phones, SHORTAGE, [report])).toEqual(outcome);
     }
 
-    // What both propose, and approve at once, is one as well.
+    // A deduction that both phones propose and approve also becomes one.
     const report = await closeShort();
     for (const phone of phones) await phone.goOnline(true);
     for (const at of order) {
@@ -109,7 +109,7 @@ test.each([[[0, 1]], [[1, 0]]])(
 );
 
 test.each([[[0, 1]], [[1, 0]]])(
-  'a shortage that is paid in cash on one phone is not taken from the pay by another: %j',
+  'a shortage that is paid in cash on one phone is not also taken from the pay by another: %j',
   async (order) => {
     const phones = [await openPhone(), await openPhone()];
     const [payer, approver] = order.map((at) => phones[at]!);
@@ -126,7 +126,7 @@ test.each([[[0, 1]], [[1, 0]]])(
   },
 );
 
-test('a register that a phone closes while the office takes it over has two reports, and one shortage', async () => {
+test('a register that a phone closes while the office takes it over has two reports, but one shortage', async () => {
   const till = await startTestPhone(shop.url);
   await till.ask('POST', '/auth/login', { username: ben!.user.username, password: PASSWORD });
   const { id } = await till.ask('POST', '/cash-funds/open', { openAmount: 500, deviceId: till.id });
@@ -154,7 +154,7 @@ test.each([
 ])('the 13th month of %i that two phones pay out at once is paid once', async (year, order) => {
   const phones = [await openPhone(), await openPhone()];
   for (const [at, phone] of order.entries()) {
-    // The second has heard of somebody more.
+    // The second phone knows of one more person.
     await work([ben, cy][at]!, year);
     const run = await phones[phone]!.ask('POST', '/thirteenth-month/finalize', { year });
     expect(run).toMatchObject({ itemCount: at + 1 });
@@ -170,7 +170,7 @@ test.each([
   expect((await office!.post('/api/thirteenth-month/finalize', { year })).status).toBe(409);
 });
 
-test('a wage that two phones mark as paid was paid by the first, and both hear what it was', async () => {
+test('if two phones mark a wage as paid, the first mark stands on all devices', async () => {
   const rosa = await shop.signedIn('admin', { fullName: 'Rosa', syncId: 'rosa' });
   const month = { userId: ben!.user.id, periodStartBucket: '2023-03-01', periodEndBucket: '2023-03-31' };
   await shop.db
@@ -183,19 +183,19 @@ test('a wage that two phones mark as paid was paid by the first, and both hear w
   const phones = [await openPhone(), await openPhone()];
   await phones[1]!.ask('POST', '/auth/login', { username: rosa.user.username, password: PASSWORD });
   for (const phone of phones) await phone.goOnline(false);
-  // Each says what its screen showed: the one at noon, the other in the evening.
+  // Each phone sends the amount that its screen showed: the first at noon, the second in the evening.
   for (const [at, phone] of phones.entries()) await phone.ask('POST', mark, { ...month, salary: [400, 600][at] });
   const PAID = `SELECT paid_by_name, kept ->> '$.handedOut', kept ->> '$.outcome.earned.grossSalary',
       kept ->> '$.outcome.days.2023-03-03'
     FROM payroll_payments WHERE period_start_bucket = '2023-03-01'`;
   expect(await agreed(phones, PAID)).toEqual([`${office!.user.fullName},400,600,600`]);
-  // What was earned after the tick is handed out by whoever has seen the tick.
+  // What was earned after the mark can be paid by a phone that knows of the mark.
   await phones[0]!.ask('POST', mark, { ...month, salary: 600, handedOut: 400 });
   expect(await agreed(phones, PAID)).toEqual([`${office!.user.fullName},600,600,600`]);
   await phones[1]!.ask('POST', mark, { ...month, paid: false });
   expect(await agreed(phones, PAID)).toEqual([',,,']);
 
-  // On payday nobody has marked the period before, and it isn't over.
+  // On payday both phones mark a period that is not over yet, and that nobody has marked before.
   const today = formatLocalDate();
   const payday = { ...month, periodStartBucket: today, periodEndBucket: today };
   for (const [at, phone] of phones.entries()) await phone.ask('POST', mark, { ...payday, salary: [400, 600][at] });

@@ -25,7 +25,7 @@ async function queue(syncId: string, op: 'update' | 'stock_delta', payload: obje
 
 const products = async () => (await database.all('SELECT name, stock FROM products ORDER BY id')).map(String);
 
-test('what was sold and changed here and is not on the server yet survives what comes from there', async () => {
+test('a pull keeps sales and changes of this phone that are not on the server yet', async () => {
   await queue('soap', 'stock_delta', { delta: -1 });
   await queue('rice', 'stock_delta', { delta: -0.1 });
   await queue('rice', 'stock_delta', { delta: -0.2 });
@@ -41,7 +41,7 @@ test('what was sold and changed here and is not on the server yet survives what 
   expect(await arrive('products', sent)).toBe(false);
 });
 
-test('a new password comes from the shop, unless one that was changed here still has to go there', async () => {
+test('a pull brings a new password, unless one that was set here still waits to be sent', async () => {
   const read = async () =>
     String((await database.all('SELECT password_hash, full_name FROM pos_users WHERE id = 2'))[0]);
   await database.run("UPDATE pos_users SET sync_id = 'ana' WHERE id = 2");

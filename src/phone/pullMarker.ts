@@ -5,28 +5,27 @@ import { queries } from '../database/drizzle.ts';
 import type { Device } from './device.ts';
 
 /**
- * How far this device has come with the data of each business that it was ever bound to. It stands with the data itself,
- * so that it can't claim more than is here.
+ * How far this device has pulled the data of each business that it was ever bound to. This is in the same database as
+ * the data, so that it can't claim more than is there.
  */
 const t = sqliteTable('orvek_pull_marker', {
   orvekAccountId: integer('orvek_account_id').primaryKey(),
-  /** Under which the store server knows this device; its new rows get ids of this range. */
+  /** The number by which the store server knows this device. New rows get ids from the range of this number. */
   deviceNumber: integer('device_number').notNull(),
-  /** When this was, by the server's clock. Nothing until everything was fetched once. */
+  /** When the last complete pull began, by the server's clock. Null until everything was fetched once. */
   pulledAt: text('pulled_at'),
-  /** The time of the last change that was fetched, as the server has noted it. */
+  /** The time in the server's change log up to which this device has everything. */
   notedAt: integer('noted_at'),
-  /** From when the copy is that the server was restored from, until somebody has read of it. */
+  /** The time of the backup from which the server was restored. Null once somebody has read the notice. */
   restoredTo: integer('restored_to'),
   /**
-   * The last migration that the page knew when it last fetched. What the store server had in columns and tables of later
-   * ones was left out.
+   * The last migration that the app knew at its last pull. Data in columns and tables of later ones was left out then.
    */
   lastMigration: integer('last_migration'),
   historyWindowed: integer('history_windowed', { mode: 'boolean' }).notNull().default(false),
-  /** From this time on all of the history is here. Nothing until everything was fetched once. */
+  /** The time from which this device has all of the history. Null until everything was fetched once. */
   historyFrom: integer('history_from'),
-  /** The last entry of the reference index that was fetched from before this device's time. */
+  /** The id up to which old reference numbers were fetched (`fetchOldReferences`). */
   referencesAfter: integer('references_after').notNull().default(0),
   referencesDone: integer('references_done', { mode: 'boolean' }).notNull().default(false),
 });
@@ -37,7 +36,7 @@ export function readMarker(statements: Statements, orvekAccountId = 0): Promise<
   return queries(statements).select().from(t).where(eq(t.orvekAccountId, orvekAccountId)).get();
 }
 
-/** Notes how far the device has come with an account. */
+/** Stores how far the device has pulled the data of an account. */
 export async function mark(
   device: Device,
   reached: Pick<PullMarker, 'orvekAccountId' | 'deviceNumber'> & Partial<PullMarker>,
@@ -45,7 +44,7 @@ export async function mark(
   const [marker] = await device.database.withTransaction((tx) =>
     queries(tx).insert(t).values(reached).onConflictDoUpdate({ target: t.orvekAccountId, set: reached }).returning(),
   );
-  // Somebody may have bound the device to another business meanwhile.
+  // Somebody may have bound the device to another business in the meantime.
   if (device.session.orvekAccountId === reached.orvekAccountId) device.marker = marker;
   return marker!;
 }

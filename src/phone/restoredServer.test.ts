@@ -24,7 +24,10 @@ beforeAll(async () => {
 });
 afterAll(() => shop.close());
 
-/** All that travels, by table. A difference that a count has found is booked by each device, under a number of its own. */
+/**
+ * All synced records, by table. Stock adjustments are compared without their ids, because each device books the
+ * difference of a count itself.
+ */
 async function recordsOf({ database }: Pick<TestShop, 'database'>): Promise<Record<string, unknown[]>> {
   const tables: Record<string, unknown[]> = {};
   for (const { table, needed } of ONBOARD_STEPS) {
@@ -59,7 +62,7 @@ test('a phone sends again what a restored server has lost, whoever made it', asy
   await phone!.goOnline(true);
   await phone!.goOnline(false);
   await copy.restore();
-  // Nobody else gets her number.
+  // No other customer gets Rosa's id.
   expect((await office.post('/api/customers', { name: 'Tess', phone: '0918' })).body.id).toBeGreaterThan(id);
   await phone!.ask('POST', '/orders', sale);
 
@@ -73,7 +76,7 @@ test('a phone sends again what a restored server has lost, whoever made it', asy
   expect(await shop.database.all('SELECT id, stock FROM products')).toEqual([[productId, '16']]);
 });
 
-test('a product that is new since the copy is on the shelf as it was sold and counted, also after a second restore', async () => {
+test('a restored product has the stock that was left after sales and a count, even after a second restore', async () => {
   for (const first of phones) {
     const copy = await shop.backUp();
     const [maker, other] = phones as [(typeof phones)[0], (typeof phones)[0]];
@@ -98,7 +101,7 @@ test('a product that is new since the copy is on the shelf as it was sold and co
   }
 });
 
-test('a phone that was added after the copy is signed in once more, and sends what it has sold without fetching old years', async () => {
+test('a phone that was added after the backup fetches no old history when it is signed in again', async () => {
   const old = {
     orvekAccountId: 2,
     syncId: 'old',
@@ -130,7 +133,7 @@ test.each([
   ['sent', ['approve'], ['send'], -3],
   ['proposed and sent', [], ['approve', 'send'], -3],
 ])(
-  'goods for another branch that were %s after the copy move once, whoever is heard first',
+  'goods of a transfer that was %s after the backup move once, whichever phone connects first',
   async (_, before, since, there) => {
     const [mover, seller] = phones as [(typeof phones)[0], (typeof phones)[0]];
     const [fromBranchId, toBranchId] = shop.branchIds;
@@ -152,7 +155,7 @@ test.each([
       await copy.restore();
 
       await seller.goOnline(true);
-      // Nobody knows whether the phone that has moved them ever comes back.
+      // Somebody may do the steps again, because the phone that did them may never connect again.
       if (isDoneAgain && before.length > 0) {
         for (const step of since) expect((await office.post(`/api${path}/${step}`)).status).toBe(200);
       }
@@ -164,7 +167,7 @@ test.each([
 );
 
 test.each(['office', 'phone'])(
-  'goods that the office has sent since the copy, and the %s received, have moved also where only others tell of it',
+  'goods that the office sent and the %s received after the backup move again, whichever phone restores the transfer',
   async (receiver) => {
     const [phone, other] = phones as [(typeof phones)[0], (typeof phones)[0]];
     const { id: productId } = (await office.post('/api/products', { name: 'Salt', stock: 50, branchId: 2 })).body;
@@ -172,7 +175,7 @@ test.each(['office', 'phone'])(
     const isOffice = receiver === 'office';
     let copy = await shop.backUp();
     const path = `/stock-transfers/${(await office.post('/api/stock-transfers', form)).body.id}`;
-    // A transfer that the copy has is told only by who has moved it on.
+    // If the backup has the transfer, only a device that has moved it on sends it.
     if (!isOffice) copy = await shop.backUp();
     for (const step of ['approve', 'send']) await office.post(`/api${path}/${step}`);
     await phone.goOnline(true);
@@ -198,7 +201,7 @@ test.each([
   [0, 1],
   [1, 0],
 ])(
-  'goods that are new since the copy and were sent on have moved once, whichever phone knows of it: %i before %i',
+  'goods of a restored product that were transferred move once, in any order of phones: %i before %i',
   async (first, second) => {
     const [knowing, mover] = phones as [(typeof phones)[0], (typeof phones)[0]];
     const [fromBranchId, toBranchId] = shop.branchIds;
@@ -211,7 +214,7 @@ test.each([
     for (const phone of phones) await phone.goOnline(true);
     const way = { fromBranchId, toBranchId, logisticsName: 'Jun' };
     const transferOf = (productId: number) => ({ ...way, items: [{ productId, qtyRequested: 20 }] });
-    // Whose clock is ahead.
+    // The clock of this phone is ahead.
     vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 600_000 });
     const own = `/stock-transfers/${(await mover.ask('POST', '/stock-transfers', transferOf(ids[1]))).id}`;
     for (const step of ['approve', 'send', 'receive']) await mover.ask('POST', `${own}/${step}`);
@@ -229,11 +232,11 @@ test.each([
   },
 );
 
-test('after any play, with an older copy restored in the middle, phones and office agree on all tables', async () => {
+test('phones and office agree on all tables after random work with a restored backup in the middle', async () => {
   for (let run = 1; run <= 4; run++) await play(run);
 });
 
-/** The same each time for the same `run`. What is refused is as good as not tried. */
+/** Does random work, the same each time for the same `run`. Refused requests change nothing. */
 async function play(run: number): Promise<void> {
   let seed = run;
   const any = (count: number) => {
@@ -278,7 +281,7 @@ async function play(run: number): Promise<void> {
       sell,
       sell,
       async () => {
-        // The answer is lost, and all is sent once more.
+        // The answer is lost, so the phone sends everything again.
         await phone?.database.run('CREATE TABLE sent AS SELECT * FROM sync_outbox');
         await exchange();
         await phone?.database.exec('INSERT OR IGNORE INTO sync_outbox SELECT * FROM sent; DROP TABLE sent');
@@ -340,7 +343,7 @@ async function play(run: number): Promise<void> {
   await expectAgreement(run);
 }
 
-test('a phone that was taken in after the copy asks for the account once more, and then sends what it has', async () => {
+test('a phone that was added after the backup has to be signed in again, and then sends its records', async () => {
   const copy = await shop.backUp();
   const late = await startTestPhone(shop.url);
   await late.ask('POST', '/auth/login', { username: 'admin', password: PASSWORD });

@@ -15,7 +15,7 @@ import { ONBOARD_STEPS, type OnboardStep } from '../database/sync/steps.ts';
 import { groupedBy } from '../domain/groups.ts';
 import { withoutNoise } from '../domain/numbers.ts';
 
-/** The store server does not know what this phone has heard of: it was restored from an older copy. */
+/** The store server lacks a change that this phone knows it had, so it was restored from a backup. */
 export class ServerRestored extends Error {
   constructor(
     /** The time of the last change that both know. */
@@ -36,17 +36,18 @@ export async function throwIfRestored(response: Response): Promise<void> {
 
 export interface Comparison {
   orvekAccountId: number;
-  /** The sync ids of all that the server has told of. */
+  /** The sync ids of all records that the server still has. */
   inventory: ReadonlySet<unknown>;
-  /** Of older records the server has told nothing. */
+  /** The server has sent no records from before this time, so older ones are not compared. */
   historyFrom: number;
-  /** Until when this phone has heard of what others did, by the server's clock. */
+  /** Until when this phone had received the changes of others, by the server's clock. */
   heardUntil: number;
 }
 
 /**
- * What this phone still has of all that the server has lost, whoever made it. Each record is as it was before the changes
- * that wait here, for they are sent after it.
+ * Collects the records that this phone has and a restored server has lost, whoever made them. The phone's waiting
+ * changes are left out of them, because they are sent afterwards. Records that phones don't send, or that the server
+ * makes itself, are deleted here instead.
  */
 export async function findLost(tx: Statements, comparison: Comparison): Promise<OutboxEntry[]> {
   const { orvekAccountId, inventory, heardUntil } = comparison;
@@ -56,8 +57,8 @@ export async function findLost(tx: Statements, comparison: Comparison): Promise<
     if (needed || !('orvekAccountId' in table)) continue;
     const tableName = getTableName(table);
     const ids = await missingRows(tx, comparison, step);
-    for (const { id, syncId, payload } of await recordsBefore(tx, table as BusinessTable, ids)) {
-      if (isOnlyFetched || (isOfShelf(table, payload) && inventory.has(payload.productSyncId))) {
+    for (const { id, syncId, payload } of await withoutWaitingChanges(tx, table as BusinessTable, ids)) {
+      if (isOnlyFetched || (belongsToShelf(table, payload) && inventory.has(payload.productSyncId))) {
         await tx.run(`DELETE FROM ${tableName} WHERE id = ?`, [id]);
       } else {
         const record = { ...payload, wasThere: true, heardUntil };
@@ -69,10 +70,11 @@ export async function findLost(tx: Statements, comparison: Comparison): Promise<
 }
 
 /**
- * The server opens the shelves of products that it has by itself. What a transfer has moved between them comes with the
- * goods, from whoever moved them: told before, it would count as on the road, or as arrived, while it still lies elsewhere.
+ * Whether a record belongs to a shelf. If the server still has the product, it opens the shelf itself, and the
+ * adjustments of a transfer arrive together with its movements. Sent earlier, an adjustment would make goods seem to be
+ * in transit or received while they still lie on the old shelf.
  */
-const isOfShelf = (table: SQLiteTable, { transferId }: Fields): boolean =>
+const belongsToShelf = (table: SQLiteTable, { transferId }: Fields): boolean =>
   table === productBranchStockTable || (table === stockAdjustmentsTable && transferId !== null);
 
 async function missingRows(
@@ -90,13 +92,17 @@ async function missingRows(
 
 type Fields = Record<string, unknown>;
 
-interface Before {
+interface LostRecord {
   id: number;
   syncId: string;
   payload: Fields;
 }
 
-async function recordsBefore(tx: Statements, table: BusinessTable, ids: readonly number[]): Promise<Before[]> {
+async function withoutWaitingChanges(
+  tx: Statements,
+  table: BusinessTable,
+  ids: readonly number[],
+): Promise<LostRecord[]> {
   if (ids.length === 0) return [];
   const db = queries(tx);
   const isOneOf = (column: SQLiteColumn | SQL, values: readonly unknown[]) =>
@@ -104,14 +110,15 @@ async function recordsBefore(tx: Statements, table: BusinessTable, ids: readonly
   const rows: Fields[] = await db.select().from(table).where(isOneOf(table.id, ids)).orderBy(asc(table.id));
   const o = syncOutboxTable;
   const isShelf = getTableName(table) === getTableName(productBranchStockTable);
-  // The store server may call a shelf otherwise than what was done here before it was heard of.
-  const nameOf = ({ syncId, productSyncId, branchSyncId }: Fields) =>
+  // A shelf is found by its product and branch: changes that were made before the phone got the server's row have
+  // another sync id.
+  const keyOf = ({ syncId, productSyncId, branchSyncId }: Fields) =>
     isShelf ? `${productSyncId} ${branchSyncId}` : syncId;
   const name = isShelf ? sql`${o.payload} ->> 'productSyncId' || ' ' || (${o.payload} ->> 'branchSyncId')` : o.syncId;
   const waiting = await db
     .select({ name: sql<string>`${name}`, op: o.op, payload: o.payload })
     .from(o)
-    .where(and(eq(o.tableName, getTableName(table)), isOneOf(name, rows.map(nameOf))));
+    .where(and(eq(o.tableName, getTableName(table)), isOneOf(name, rows.map(keyOf))));
   const waitingOf = groupedBy(waiting, ({ name }) => name);
   const isOrder = getTableName(table) === getTableName(ordersTable);
   const lines = isOrder ? await db.select().from(orderItemsTable).where(isOneOf(orderItemsTable.orderId, ids)) : [];
@@ -119,23 +126,25 @@ async function recordsBefore(tx: Statements, table: BusinessTable, ids: readonly
   return rows.map((row) => {
     const [id, syncId] = [Number(row.id), String(row.syncId)];
     const items: Fields[] = linesOf.get(id) ?? [];
-    for (const { op, payload } of waitingOf.get(String(nameOf(row))) ?? []) {
+    for (const { op, payload } of waitingOf.get(String(keyOf(row))) ?? []) {
       const { delta, changes, items: changedItems = [] } = Object(payload);
       if (op === 'stock_delta') row.stock = String(withoutNoise(Number(row.stock) - delta));
-      takeBack(row, changes);
+      subtractAmounts(row, changes);
       for (const changed of changedItems) {
         const item = items.find(({ syncId }) => syncId === changed.syncId);
-        if (item) takeBack(item, changed.changes);
+        if (item) subtractAmounts(item, changed.changes);
       }
     }
-    // It follows from the payments, which are sent as well.
+    // The paid amount follows from the payments, which are sent as well.
     if (getTableName(table) === getTableName(purchaseOrdersTable)) row.amountPaid = '0';
     return { id, syncId, payload: isOrder ? { order: row, items } : row };
   });
 }
 
-/** Amounts that a change has added to a record. Whatever else it says is the same when it is said twice. */
-function takeBack(record: Fields, changes: unknown): void {
+/**
+ * Subtracts the amounts that a waiting change has added to a record. Everything else in a change can be applied twice.
+ */
+function subtractAmounts(record: Fields, changes: unknown): void {
   for (const [field, change] of Object.entries(Object(changes))) {
     const { done } = Object(change);
     if (typeof done !== 'number') continue;

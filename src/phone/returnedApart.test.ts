@@ -36,7 +36,7 @@ async function sellAndPart(payment: object) {
   return { path: `/orders/${body.id}`, items: (qty: number) => [{ orderItemId: body.items[0].id, qty }] };
 }
 
-/** What each drawer should hold once all devices have heard of each other. */
+/** Syncs all phones, and returns what each drawer should then hold. */
 async function drawersAfterwards(): Promise<number[]> {
   for (const phone of [...phones, ...phones]) expect(await phone.goOnline(true)).toEqual({ ok: true });
   const drawers = registers.map(async (id) => {
@@ -47,7 +47,7 @@ async function drawersAfterwards(): Promise<number[]> {
   return Promise.all(drawers);
 }
 
-/** With the stock, what Ben owes, and what the sale has given back. */
+/** Syncs all phones, and returns the money in the drawers, the stock, what Ben owes, and what was refunded. */
 async function afterwards(path: string) {
   const drawers = await drawersAfterwards();
   const { body: order } = await office.get(`/api${path}`);
@@ -59,7 +59,7 @@ async function afterwards(path: string) {
   return { drawers, stock, owed: ben.balance, refundedTotal, refundStatus, refundedQty };
 }
 
-test('goods that two phones take back come back once, and each drawer lacks what it handed out', async () => {
+test('goods that two phones refund return to the stock once, and each drawer lacks the money that it paid out', async () => {
   const { path, items } = await sellAndPart({});
   for (const [at, phone] of phones.entries()) {
     await phone.ask('POST', `${path}/refund`, { items: items(2 + at), refundMethod: 'cash' });
@@ -74,7 +74,7 @@ test('goods that two phones take back come back once, and each drawer lacks what
   });
 });
 
-test('a sale that is voided here and refunded there gives back no more than it had', async () => {
+test('a sale that one phone voids and another refunds returns its goods and its debt once', async () => {
   const split = { paymentMethod: 'split', splitCashAmount: 50, splitCreditAmount: 70, customerId: 1 };
   const { path, items } = await sellAndPart(split);
   await phones[0]!.ask('POST', `${path}/void`, {});
@@ -86,7 +86,7 @@ test('a sale that is voided here and refunded there gives back no more than it h
   });
 });
 
-test('a sale on credit that two people void gives back its goods and its debt once', async () => {
+test('a sale on credit that two people void returns its goods and its debt once', async () => {
   const { path } = await sellAndPart({ paymentMethod: 'credit', customerId: 1 });
   const before = await drawersAfterwards();
   for (const phone of phones) await phone.goOnline(false);
@@ -96,7 +96,7 @@ test('a sale on credit that two people void gives back its goods and its debt on
 });
 
 test.each([0, 1])(
-  'who has paid their debt and returns the goods gets the money once, whichever phone is heard first',
+  'a customer who has paid a debt and returns the goods gets the money once, whichever phone took the payment',
   async (payer) => {
     const { path, items } = await sellAndPart({ paymentMethod: 'credit', customerId: 1 });
     const before = await drawersAfterwards();
@@ -109,21 +109,24 @@ test.each([0, 1])(
 );
 
 test.each([
-  // The 120 are handed out.
+  // The 120 are paid out in cash.
   [200, 80],
-  // 80 go off the debt, twice, and count once; the rest is handed out.
+  // 80 are taken off the debt, once although both phones do it. The rest is paid out.
   [40, 0],
-])('of %d that the shop owes a customer, %d are left by a sale that two phones take back', async (before, left) => {
-  const { id } = (await office.post('/api/customers', { name: 'Cora', phone: '-' })).body;
-  const signed = { acceptedByCashierId: office.user.id, cashierPassword: PASSWORD, deviceId: office.deviceId };
-  await office.post(`/api/customers/${id}/payments`, { amount: before, paymentMethod: 'cash', ...signed });
-  const { path, items } = await sellAndPart({ paymentMethod: 'credit', customerId: id });
-  for (const phone of phones) await phone.ask('POST', `${path}/refund`, { items: items(3), refundMethod: 'cash' });
-  await drawersAfterwards();
-  expect((await office.get(`/api/customers/${id}`)).body).toMatchObject({ balance: 0 - left });
-});
+])(
+  'a customer whom the shop owes %d is owed %d after a purchase on credit that two phones refund',
+  async (before, left) => {
+    const { id } = (await office.post('/api/customers', { name: 'Cora', phone: '-' })).body;
+    const signed = { acceptedByCashierId: office.user.id, cashierPassword: PASSWORD, deviceId: office.deviceId };
+    await office.post(`/api/customers/${id}/payments`, { amount: before, paymentMethod: 'cash', ...signed });
+    const { path, items } = await sellAndPart({ paymentMethod: 'credit', customerId: id });
+    for (const phone of phones) await phone.ask('POST', `${path}/refund`, { items: items(3), refundMethod: 'cash' });
+    await drawersAfterwards();
+    expect((await office.get(`/api/customers/${id}`)).body).toMatchObject({ balance: 0 - left });
+  },
+);
 
-test('after a restored backup a sale comes back as it was taken back, whoever did that and is there first', async () => {
+test('a restored sale has the refunds that it had, whoever made them and whichever phone connects first', async () => {
   const split = { paymentMethod: 'split', splitCashAmount: 50, splitCreditAmount: 70, customerId: 1 };
   const items = [{ productSyncId: 'rice', productName: 'Rice', quantity: 3, unitPrice: 50, subtotal: 150 }];
   const sale = { total: 120, items, ...split };
@@ -148,12 +151,12 @@ test('after a restored backup a sale comes back as it was taken back, whoever di
     const { stock, ...before } = await afterwards(last);
     await copy.restore();
     await first.goOnline(true);
-    // What the office has sold since then has not left the stock.
+    // Nobody sends again what the office has taken off the stock since the backup.
     expect(await afterwards(last)).toEqual({ ...before, stock: String(Number(stock) + 4 * 3) });
   }
 });
 
-test('a sale that a phone made after the office had closed its register goes back once, wherever', async () => {
+test('refunding a sale that a phone made after the office had closed its register takes the money off once', async () => {
   const [phone] = phones as [(typeof phones)[0]];
   const expectedCash = async () => (await office.get('/api/dashboard?recentOrders=false')).body.expectedCash;
   expect((await office.post(`/api/cash-funds/${registers[1]}/force-close`, {})).status).toBe(200);
@@ -166,7 +169,7 @@ test('a sale that a phone made after the office had closed its register goes bac
   expect(await expectedCash()).toBe(before - 50);
 });
 
-test('a customer who is deleted on a phone and in the office leaves what they paid in the drawer that took it, once', async () => {
+test('the payments of a customer whom two devices delete stay once in the drawer that took them', async () => {
   const before = await drawersAfterwards();
   const [phone] = phones as [(typeof phones)[0]];
   const paid = { amount: 25, paymentMethod: 'cash', acceptedByCashierId: office.user.id, cashierPassword: PASSWORD };
@@ -178,7 +181,7 @@ test('a customer who is deleted on a phone and in the office leaves what they pa
   expect(await drawersAfterwards()).toEqual([before[0]! + 25, ...before.slice(1)]);
 });
 
-test('goods that two people take back lie there once, whenever somebody counts them', async () => {
+test('goods that two people refund are in stock once, whenever somebody counts them', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() });
   const later = () => vi.setSystemTime(Date.now() + 1000);
   const held = async () => {
@@ -209,7 +212,7 @@ test('goods that two people take back lie there once, whenever somebody counts t
   vi.useRealTimers();
 });
 
-test('a debt that a phone is paid after the office had closed its register counts once, also when its customer stays after all', async () => {
+test('a debt paid at a phone after the office had closed its register is expected once, even if the phone deletes the customer', async () => {
   const [, phone] = phones as [unknown, (typeof phones)[0]];
   const expectedCash = async () => (await office.get('/api/dashboard?recentOrders=false')).body.expectedCash;
   const { id } = (await office.post('/api/customers', { name: 'Cora', phone: '-' })).body;

@@ -8,8 +8,8 @@ import { PUSHED_TABLES } from '../database/sync/steps.ts';
 type Payload = Record<string, unknown>;
 
 /**
- * Adds to records on their way the sync ids of all that they name: at a server that was restored from an older copy a
- * number may be somebody else's.
+ * Adds to records that are about to be sent the sync ids of the rows that they refer to. At a server that was restored
+ * from a backup, the same id may belong to another row.
  */
 export async function addSyncIds(database: Statements, sent: readonly { tableName: unknown; payload: unknown }[]) {
   const wanted = new Map<SQLiteTable, { record: Payload; field: string; id: unknown }[]>();

@@ -8,7 +8,7 @@ export function openSession(): StaffSession {
   return new KeptSession(readStored<SessionFields>(KEY));
 }
 
-/** What ends is ended at once: the page may be gone before the next request. */
+/** Stores a sign-out at once, because the page may be closed before the next request would store it. */
 class KeptSession extends StaffSession {
   override signOut(why?: EndedSignIn['why']): void {
     super.signOut(why);
@@ -25,7 +25,7 @@ export function keepSession(session: StaffSession): void {
   store(KEY, session);
 }
 
-/** What a key of the web storage holds; nothing when it can't be read. */
+/** Reads an object from the browser's local storage. It is empty if there is none, or if it can't be read. */
 export function readStored<T extends object>(key: string): Partial<T> {
   try {
     const value = JSON.parse(readText(key) ?? '{}');
@@ -37,7 +37,7 @@ export function readStored<T extends object>(key: string): Partial<T> {
 
 export const store = (key: string, value: object): void => storeText(key, JSON.stringify(value));
 
-/** What the browser had no room for: it holds until the page is closed. */
+/** Texts that the browser could not store. They are used until the page is closed. */
 const notStored = new Map<string, string>();
 
 export function readText(key: string): string | null {

@@ -37,13 +37,13 @@ interface Shelf {
   branchId: number;
   productId: number;
   there: number;
-  /** Pieces that nobody has noted, all together and up to the last count that was committed. */
+  /** Pieces that disappeared without a record: all of them, and those up to the last committed count. */
   stolen: number;
   stolenWhenCounted: number;
   countedAt: number;
 }
 
-/** At the office, or at one of the phones. */
+/** Sells at the office (0), or at the first or second phone. */
 async function sell(at: number, productId: number, branchId: number, quantity: number): Promise<void> {
   if (at > 0) {
     const sold = { productId, branchId, quantity, reason: 'sale' } as const;
@@ -55,11 +55,11 @@ async function sell(at: number, productId: number, branchId: number, quantity: n
   expect(status).toBe(201);
 }
 
-test('two phones and the office sell, move and count the same goods apart, and in the end all hold what is there', async () => {
+test('after two phones and the office sell, move and count the same goods separately, all have the right stock', async () => {
   for (let run = 1; run <= 12; run++) await playRound(run);
 });
 
-test('a phone knows what the office has sold since it counted, and shows no difference', async () => {
+test('a phone shows no difference for goods that the office has sold since the phone counted them', async () => {
   const { id: productId } = (await office.post('/api/products', { name: 'Salt', stock: 20, branchId: 2 })).body;
   const [phone] = phones;
   const sellAtOffice = async (quantity: number) => {
@@ -78,7 +78,7 @@ test('a phone knows what the office has sold since it counted, and shows no diff
   expect((await phone!.ask('POST', `/stock-take-sessions/${id}/commit`)).adjustments).toEqual([]);
 });
 
-test('what a phone counted while its date was ahead can be counted again, and moves no clock', async () => {
+test('a count that a phone made while its date was ahead can be replaced, and moves no clock', async () => {
   const { id: productId } = (await office.post('/api/products', { name: 'Flour', stock: 20, branchId: 2 })).body;
   const [phone] = phones;
   const count = async (
@@ -108,7 +108,7 @@ test.each([
   ['a phone counts', 1, 0],
   ['the office counts', 0, 1],
 ])(
-  'what %s and somebody else writes off unheard is gone once, and to be counted again',
+  'goods that %s and another device writes off leave the stock once, and have to be counted again',
   async (_, counter, corrector) => {
     const { id: productId } = (await office.post('/api/products', { name: 'Eggs', stock: 20, branchId: 2 })).body;
     const [phone] = phones;
@@ -133,7 +133,7 @@ test.each([
   },
 );
 
-test('a delivery that is typed wrong and put right on a phone, unheard of a count, comes once', async () => {
+test('a delivery that a phone corrects without knowing of a count is added to the stock once', async () => {
   const { id: productId } = (await office.post('/api/products', { name: 'Flour', stock: 20, branchId: 2 })).body;
   const line = { productId, productName: 'Flour', quantity: 5, unitCost: 10, orderMode: 'retail' };
   const order = (await office.post('/api/purchase-orders', { supplier: 'Mill', branchId: 2, items: [line] })).body;
@@ -157,7 +157,7 @@ test('a delivery that is typed wrong and put right on a phone, unheard of a coun
   for (const { database } of [shop, phone!]) expect(await stockIn(database, productId)).toEqual([25, 25, 0]);
 });
 
-test('goods that a phone sold and counted are in order, though its older page names no times', async () => {
+test('sales and counts of a phone keep their order, even if its older app version sends no times', async () => {
   const { id: productId } = (await office.post('/api/products', { name: 'Oil', stock: 20, branchId: 2 })).body;
   const [phone] = phones;
   await phone!.goOnline(true);
@@ -202,7 +202,7 @@ test('a count that a phone commits after its branch was closed is cancelled, and
   }
 });
 
-/** Of 50 pieces 20 have left for the second branch, and the phone has lost its connection. */
+/** Sends 20 of 50 pieces to the second branch, and disconnects the phone. */
 async function sendAndPart() {
   const { id: productId } = (await office.post('/api/products', { name: 'Flour', stock: 50, branchId: 2 })).body;
   const route = { fromBranchId: 2, toBranchId: 1, logisticsName: 'Jun' };
@@ -216,24 +216,27 @@ async function sendAndPart() {
 
 test.each([
   ['a phone', [45, 30, 15]],
-  ['a phone with an older page', [45, 30, 15]],
-  ['the office, where all has come, and a phone', [50, 30, 20]],
-  ['the office, where nothing has come, and a phone', [30, 30, 0]],
-])('what got lost on the road leaves the stock once when it is received by %s', async (receivers, expected) => {
-  const [phone] = phones;
-  const { productId, path } = await sendAndPart();
-  await phone!.ask('POST', `${path}/receive`, { items: [{ productId, qtyReceived: 15 }] });
-  expect(await stockIn(phone!.database, productId)).toEqual([45, 30, 15]);
-  if (receivers.includes('older')) {
-    await phone!.database.run("DELETE FROM sync_outbox WHERE table_name = 'products' AND op = 'stock_delta'");
-  }
-  const cameAtOffice = receivers.includes('nothing') ? { items: [{ productId, qtyReceived: 0 }] } : {};
-  if (receivers.includes('office')) await office.post(`/api${path}/receive`, cameAtOffice);
-  for (let round = 0; round < 2; round++) await phone!.goOnline(true);
-  for (const { database } of [shop, phone!]) expect(await stockIn(database, productId)).toEqual(expected);
-});
+  ['a phone with an older app version', [45, 30, 15]],
+  ['the office in full and by a phone', [50, 30, 20]],
+  ['the office with nothing in it and by a phone', [30, 30, 0]],
+])(
+  'goods that got lost in transit leave the stock once when the transfer is received by %s',
+  async (receivers, expected) => {
+    const [phone] = phones;
+    const { productId, path } = await sendAndPart();
+    await phone!.ask('POST', `${path}/receive`, { items: [{ productId, qtyReceived: 15 }] });
+    expect(await stockIn(phone!.database, productId)).toEqual([45, 30, 15]);
+    if (receivers.includes('older')) {
+      await phone!.database.run("DELETE FROM sync_outbox WHERE table_name = 'products' AND op = 'stock_delta'");
+    }
+    const cameAtOffice = receivers.includes('nothing') ? { items: [{ productId, qtyReceived: 0 }] } : {};
+    if (receivers.includes('office')) await office.post(`/api${path}/receive`, cameAtOffice);
+    for (let round = 0; round < 2; round++) await phone!.goOnline(true);
+    for (const { database } of [shop, phone!]) expect(await stockIn(database, productId)).toEqual(expected);
+  },
+);
 
-test('goods that two people receive were there from the first time on, also for a count between the two', async () => {
+test('goods that two people receive are in stock from the first receipt on, also for a count in between', async () => {
   const [phone] = phones;
   const { productId, path } = await sendAndPart();
   later();
@@ -248,7 +251,7 @@ test('goods that two people receive were there from the first time on, also for 
   for (const { database } of [shop, phone!]) expect(await stockIn(database, productId)).toEqual([50, 30, 20]);
 });
 
-/** The same each time for the same `run`. */
+/** Does random work with one product, the same each time for the same `run`. */
 async function playRound(run: number): Promise<void> {
   let seed = run;
   const any = (count: number) => {
@@ -266,8 +269,8 @@ async function playRound(run: number): Promise<void> {
   const amount = allowFraction ? 0.35 : 1;
   const form = { name: `Rice ${run}`, stock: 100, branchId: 2, allowFraction };
   const { id: productId } = await ask(0, 'POST', '/products', form);
-  // In every other round some pieces are missing from the start. Whoever has not heard that somebody found out may write
-  // them off, while others count or have counted.
+  // In every other round some pieces are missing from the start. A device that does not know yet that somebody has
+  // found out may write them off, while others count or have counted.
   const gone = run % 2 ? 0 : 3 * amount;
   let isWrittenOff = false;
   const informed = new Set<number>();
@@ -281,7 +284,7 @@ async function playRound(run: number): Promise<void> {
     await phone.goOnline(false);
   }
   const counts: { at: number; id: number; shelf: Shelf; stolen: number; countedAt: number }[] = [];
-  const onTheRoad: { at: number; id: number; pieces: number }[] = [];
+  const inTransit: { at: number; id: number; pieces: number }[] = [];
 
   for (let step = 1; step <= 30; step++) {
     later();
@@ -325,11 +328,11 @@ async function playRound(run: number): Promise<void> {
         shelves.find(({ stolen }) => stolen)!.stolenWhenCounted = gone;
         break;
       case 5: {
-        const transfer = onTheRoad.find((transfer) => transfer.at === at);
+        const transfer = inTransit.find((transfer) => transfer.at === at);
         if (transfer) {
           const qtyReceived = any(Math.round(transfer.pieces / amount) + 1) * amount;
           await ask(at, 'POST', `/stock-transfers/${transfer.id}/receive`, { items: [{ productId, qtyReceived }] });
-          onTheRoad.splice(onTheRoad.indexOf(transfer), 1);
+          inTransit.splice(inTransit.indexOf(transfer), 1);
           shelves[1]!.there += qtyReceived;
         } else {
           const [from, to] = shelves as [Shelf, Shelf];
@@ -337,7 +340,7 @@ async function playRound(run: number): Promise<void> {
           const route = { fromBranchId: from.branchId, toBranchId: to.branchId, logisticsName: 'Jun' };
           const { id } = await ask(at, 'POST', '/stock-transfers', { ...route, items });
           for (const next of ['approve', 'send']) await ask(at, 'POST', `/stock-transfers/${id}/${next}`);
-          onTheRoad.push({ at, id, pieces });
+          inTransit.push({ at, id, pieces });
           from.there -= pieces;
         }
         break;
@@ -349,13 +352,13 @@ async function playRound(run: number): Promise<void> {
   }
   for (const phone of [...phones, ...phones]) await phone.goOnline(true);
   const known = shelves.map(({ there, stolen, stolenWhenCounted }) => there + stolen - stolenWhenCounted);
-  const expected = [sum([...known, ...onTheRoad.map(({ pieces }) => pieces)], Number), ...known];
+  const expected = [sum([...known, ...inTransit.map(({ pieces }) => pieces)], Number), ...known];
   const places = [shop.database, ...phones.map(({ database }) => database)];
   const found = await Promise.all(places.map((database) => stockIn(database, productId)));
   expect({ run, found }).toEqual({ run, found: places.map(() => expected.map(withoutNoise)) });
 }
 
-/** Of the account, of the main branch and of the second one. */
+/** The product's stock in the account, in the main branch, and in the second one. */
 async function stockIn(database: Database, productId: number): Promise<number[]> {
   const rows = await database.all(
     `SELECT stock FROM products WHERE id = ?1

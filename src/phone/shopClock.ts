@@ -1,16 +1,19 @@
 import { readStored, store } from './session.ts';
 
-/** By how many milliseconds the store server was found to be before this device. */
+/** How many milliseconds the store server's two clocks are ahead of this device's clock. */
 interface Difference {
-  /** By the time that never goes back, which counts go by: after a jump of the server's clock it is ahead of that. */
+  /**
+   * Of the steady clock, which never goes back and times stock changes and counts. If the server's own clock has jumped
+   * back, the steady one is ahead of it.
+   */
   ahead: number;
-  /** By the clock that people see. */
+  /** Of the clock that people see on the server. */
   behind: number;
 }
 
 /**
- * The clock of the store server, as far as a phone can tell. What is sold here is compared by it with what is counted
- * elsewhere.
+ * The store server's steady clock, as far as a phone can tell. It times the sales made here, so that they can be
+ * compared with counts made elsewhere.
  */
 export class ShopClock {
   #known: Difference;
@@ -31,17 +34,18 @@ export class ShopClock {
     return this.#own() + this.#known.ahead;
   }
 
-  /** By how many milliseconds the device's own clock is behind. */
+  /** How many milliseconds this device's clock is behind the one that people see on the server. */
   get behind(): number {
     return this.#known.behind;
   }
 
-  /** To be called when the server is asked; what this gives is then told the times that the server has answered. */
+  /** Call this when a request is sent, and the returned function with the two times in the server's answer. */
   compare(): (steadyTime: number, clockTime: number) => void {
     const asked = this.#own();
     return (steadyTime, clockTime) => {
       const answered = this.#own();
-      // The server has read its clock somewhere on the way: only what can't be the way is a difference.
+      // The server read its clock at some moment between request and answer, so the difference lies between these two
+      // limits. The known one is kept if it fits.
       const differenceTo = (time: number, known: number) => Math.min(Math.max(known, time - answered), time - asked);
       const { ahead, behind } = this.#known;
       this.#known = { ahead: differenceTo(steadyTime, ahead), behind: differenceTo(clockTime, behind) };

@@ -41,7 +41,7 @@ test.each([
   }
 });
 
-test('a snapshot that breaks off is no snapshot', async () => {
+test('a snapshot that breaks off is an error', async () => {
   const bytes = new TextEncoder().encode(JSON.stringify(snapshot));
   await expect(read(bytes.slice(0, -20), 50, 0)).rejects.toThrow('cut off');
   await expect(read(new Uint8Array(), 50, 0)).rejects.toThrow('cut off');

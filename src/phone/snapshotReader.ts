@@ -4,7 +4,7 @@ export interface SnapshotPart {
   value: unknown;
 }
 
-/** So much text is read as one part, to keep the memory of small phones free. */
+/** Lists are split into parts of about this many characters, to save memory on small phones. */
 const PART_LENGTH = 1_000_000;
 
 /**
@@ -17,7 +17,7 @@ export async function* readSnapshot(
 ): AsyncGenerator<SnapshotPart> {
   const reader = body.pipeThrough(new TextDecoderStream()).getReader();
   let text = '';
-  /** All before this was handed over. */
+  /** All text before this place was already yielded. */
   let start = 0;
   let at = 0;
   let depth = 0;

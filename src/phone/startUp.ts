@@ -9,7 +9,7 @@ import { keepSession, openSession } from './session.ts';
 import { storedClock } from './shopClock.ts';
 
 export interface StartedEngine extends Engine {
-  /** Lets another tab have the data, once all that is under way is stored. */
+  /** Closes the database once all running changes are stored, so that another tab can open it. */
   close(): Promise<void>;
 }
 
@@ -25,7 +25,7 @@ export async function startOfflineApi(onWaiting: () => void): Promise<StartedEng
   }
   stage('bootstrap:openDb');
   const { database, recoveryReason } = await openDeviceDatabase(onWaiting).catch(async (error) => {
-    // Browsers keep no files in a private tab, and an iPhone's then names an "unknown transient reason".
+    // Browsers store no files in a private tab. An iPhone then only reports an "unknown transient reason".
     await navigator.storage.getDirectory().catch(() => {
       throw new Error("This tab can't keep the shop's data. If it is a private one, open the shop in an ordinary one.");
     });
@@ -36,7 +36,8 @@ export async function startOfflineApi(onWaiting: () => void): Promise<StartedEng
   const session = openSession();
   if (isNew && session.orvekAccountId) {
     noteLostData(recoveryReason ?? 'the browser has removed it');
-    // With its token the phone fetches everything again; without one nobody could ever sign in.
+    // If the phone still has its token, it fetches everything again. Without it there would be no staff to sign in, so
+    // the phone has to be bound again.
     const access = await browserAccess.read().catch(() => undefined);
     if (access) session.signOut('lostData');
     else session.clear();

@@ -1,9 +1,12 @@
 import type { CloudFetchResult } from '../api/frame/host.ts';
 
-/** The way to the network. The page's own fetch is taken over by the engine, which answers `/api` itself. */
+/**
+ * The browser's own fetch, which reaches the network. The page's `fetch` is replaced by the engine, which answers
+ * `/api` itself.
+ */
 export const networkFetch = globalThis.fetch.bind(globalThis);
 
-/** Where the business's data is kept, and as whom this device asks there. */
+/** The address of the store server, and the credentials by which it knows this device. */
 export interface ServerAccess {
   cloudUrl: string;
   email: string;
@@ -17,22 +20,22 @@ interface Question {
   headers?: Record<string, string>;
   /** For the whole call, until the last byte. */
   timeoutMs?: number;
-  /** After so long without an answer the server is taken for gone. */
+  /** If the server has neither answered nor proved reachable after this time, the call fails. */
   connectMs?: number;
 }
 
 const CALL_MS = 120_000;
 const CONNECT_MS = 15_000;
-/** Somebody looks at a screen that the device can fill itself. */
+/** Shorter for screens: somebody is waiting, and the phone can show its own data instead. */
 const CONNECT_MS_OF_SCREENS = 4_000;
 
-/** Rejects only when there was no answer. */
+/** Sends a request to the store server. Rejects only if there was no answer; an error status is an answer. */
 export async function askServer(access: ServerAccess, path: string, question: Question = {}): Promise<Response> {
   const { body, headers, timeoutMs = CALL_MS, connectMs = CONNECT_MS } = question;
   const stop = new AbortController();
   const timeout = AbortSignal.timeout(timeoutMs);
   timeout.addEventListener('abort', () => stop.abort(timeout.reason));
-  // A long answer may take its time, but only from a server that is there.
+  // The answer may take long, but only as long as the server is reachable.
   const doubt = setTimeout(async () => {
     if (!(await isReachable(access, connectMs / 2))) stop.abort(new Error('no connection'));
   }, connectMs / 2);
@@ -62,13 +65,13 @@ export async function isReachable(access: Pick<ServerAccess, 'cloudUrl'>, timeou
 const addressOf = ({ cloudUrl }: Pick<ServerAccess, 'cloudUrl'>, path: string): string =>
   cloudUrl.replace(/\/+$/, '') + path;
 
-/** In UTF-8, unlike what `btoa` makes of a text. */
+/** Encodes the credentials in UTF-8, which `btoa` doesn't do. */
 function basicAuth({ email, secret }: ServerAccess): string {
   const bytes = new TextEncoder().encode(`${email}:${secret}`);
   return `Basic ${btoa(String.fromCharCode(...bytes))}`;
 }
 
-/** Records that are older than what the device holds. */
+/** Reads records from the store server that are older than this phone's data. */
 export async function fetchJsonFromCloud(
   access: ServerAccess | undefined,
   pathAndQuery: string,

@@ -14,8 +14,8 @@ beforeAll(async () => {
 afterAll(() => shop.close());
 
 test.each([
-  ['that was off is asked for news as soon as it takes something, and once', 502, 2],
-  ['in trouble is left alone for a while', 500, 1],
+  ['that was off is pulled from once, as soon as a push gets through', 502, 2],
+  ['with an error is not pulled from for a while', 500, 1],
 ])('a server %s', async (_, status, pulls) => {
   const asked: string[] = [];
   const server = createServer(({ url = '' }, response) => {
@@ -36,13 +36,13 @@ test.each([
   server.close();
 });
 
-test('what stands in a column that came with an update reaches a phone that opens its new page later', async () => {
+test('a phone that is updated after the server gets the data of a new column', async () => {
   const office = await shop.signedIn();
   await office.post('/api/customers', { name: 'Ben', phone: '-', notes: 'Pays on Fridays' });
   const phone = await startTestPhone(shop.url);
   const notes = () => phone.database.all('SELECT notes FROM customers');
   expect(await notes()).toEqual([['Pays on Fridays']]);
-  // As the page before the column left it, up to the migrations of this start.
+  // As an app version without the column leaves it, up to the migrations of this start.
   await phone.database.exec(`
     UPDATE customers SET notes = NULL;
     ALTER TABLE orvek_pull_marker DROP COLUMN last_migration;

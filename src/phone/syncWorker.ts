@@ -13,18 +13,21 @@ import type { ServerAccess } from './storeServer.ts';
 const POLL_MS = 30_000;
 const PULL_BACKOFF_BASE_MS = 30_000;
 const PULL_BACKOFF_CAP_MS = 900_000;
-/** So much of the past a phone gets with its first pull. */
+/** How much history a phone gets with its first pull. */
 const FIRST_PULL_WINDOW_DAYS = 60;
-/** Staff, products, stock, customers and registers come before this list; what follows is only looked up. */
-const FIRST_OF_THE_PAST = 'orders';
-/** A sale makes a dozen changes; they go together. */
+/**
+ * The first list in a snapshot that a till can sell without. Staff, products, stock, customers and registers come
+ * before it.
+ */
+const FIRST_HISTORY_LIST = 'orders';
+/** Debounces pushes, because a sale makes a dozen changes. */
 const PUSH_DELAY_MS = 500;
-/** The time from which a phone asks for changes to hear of all that a restored server has. */
-const BEFORE_ALL = 0;
+/** As `notedAt`, makes the phone fetch everything that a restored server still has. */
+const FROM_THE_START = 0;
 
 /**
- * Keeps phone and store server in step, without anyone asking or waiting. First it sends, then it fetches, never both at
- * once: what comes must already hold what went, or a sale would be taken off the stock twice.
+ * Syncs the phone with the store server in the background. It pushes first, then pulls, and never does both at once:
+ * the fetched records must already include the sent changes, or a sale would be taken off the stock twice.
  */
 export class SyncWorker {
   readonly #device: Device;
@@ -38,14 +41,17 @@ export class SyncWorker {
   #lastError: string | null = null;
   #failCount = 0;
   #nextRetryAt = 0;
-  /** The last pull failed, and nothing got through before it. A server in trouble, or a weak signal, needs the pause. */
+  /**
+   * The last pull failed without a connection, so the next one runs as soon as a push gets through. After a server
+   * error or over a weak signal, the usual pause is kept.
+   */
   #wasCutOff = false;
   #fetched = 0;
-  /** The account whose first pull has brought what a till needs. */
-  #sellsFor?: number;
+  /** The account for which the first pull has fetched all that a till needs. The rest may still be arriving. */
+  #readyToSellFor?: number;
   #brokenOff?: BrokenPull;
 
-  /** `onNews` is called when something from elsewhere has arrived, and not when everything was known. */
+  /** `onNews` is called when a pull has changed something here, and when the device was signed out. */
   constructor(device: Device, outbox: Outbox, onNews: () => void) {
     this.#device = device;
     this.#outbox = outbox;
@@ -69,7 +75,8 @@ export class SyncWorker {
     return {
       running: this.#pulls > 0,
       lastSyncedAt: pulledAt,
-      canSell: pulledAt !== null || (this.#sellsFor !== undefined && this.#sellsFor === session.orvekAccountId),
+      canSell:
+        pulledAt !== null || (this.#readyToSellFor !== undefined && this.#readyToSellFor === session.orvekAccountId),
       lastError: this.#lastError,
       failCount: this.#failCount,
       nextRetryAt: this.#failCount ? this.#nextRetryAt : null,
@@ -80,19 +87,19 @@ export class SyncWorker {
     };
   }
 
-  /** Somebody has read that the server was restored. */
+  /** Clears the notice that the server was restored, once somebody has read it. */
   async forgetRestored(): Promise<void> {
     const { orvekAccountId, deviceNumber } = this.#device.marker ?? {};
     if (orvekAccountId && deviceNumber) await mark(this.#device, { orvekAccountId, deviceNumber, restoredTo: null });
   }
 
-  /** Sends what was just done, within a second if there is a connection. */
+  /** Sends recent changes within a second if there is a connection (debounced). */
   pushSoon(): void {
     clearTimeout(this.#pushTimer);
     this.#pushTimer = setTimeout(() => void this.pushNow(), PUSH_DELAY_MS);
   }
 
-  /** The same at once, if anything was. Settles when it is sent or could not be. */
+  /** Sends recent changes at once, if there are any. Resolves when they are sent or could not be. */
   async pushNow(): Promise<void> {
     if (this.#pushTimer !== undefined) {
       clearTimeout(this.#pushTimer);
@@ -102,12 +109,18 @@ export class SyncWorker {
     await this.#pushing;
   }
 
-  /** Sends and fetches. After failures it fetches only when their time has come, or when somebody wants it now. */
+  /**
+   * Pushes and pulls, unless a pull is already running. After failures it only pulls once the pause is over, or with
+   * `forceFull`.
+   */
   async triggerPullNow({ forceFull = false } = {}): Promise<{ ok: boolean }> {
     return this.#pulls > 0 ? { ok: false } : this.pullNext(forceFull || Date.now() >= this.#nextRetryAt);
   }
 
-  /** The same, but after what is still under way: that may be for the business to which the device belonged before. */
+  /**
+   * Pushes and pulls after the exchange that is still running, because that may be for the business to which the device
+   * belonged before. Unless a pull `isDue`, it normally only pushes.
+   */
   async pullNext(isDue = true): Promise<{ ok: boolean }> {
     this.#pulls++;
     try {
@@ -119,11 +132,11 @@ export class SyncWorker {
 
   async #retryAll(): Promise<void> {
     await this.#outbox.retryParked();
-    // Also when one is under way: it may still wait for the connection that is gone.
+    // Even if a pull is running: that one may still wait for a connection that is gone.
     await this.pullNext();
   }
 
-  /** One after the other. Nothing happens, and nothing fails, on a device that is not bound. */
+  /** Runs one task after the other, and never rejects. On a device that is not bound it does nothing. */
   #inTurn(task: (access: ServerAccess, orvekAccountId: number) => Promise<boolean>): Promise<boolean | undefined> {
     const result = this.#turn.then(async () => {
       const { orvekAccountId } = this.#device.session;
@@ -135,7 +148,7 @@ export class SyncWorker {
       } catch (error) {
         if (!(error instanceof ServerRestored)) throw error;
         await this.#startOver(orvekAccountId, error.restoredTo);
-        // First the server tells what it still has, then it gets the rest.
+        // The first exchange fetches what the server still has. The second sends what it has lost.
         return (await this.#exchange(access, orvekAccountId, true)) && this.#exchange(access, orvekAccountId, true);
       }
     });
@@ -148,10 +161,10 @@ export class SyncWorker {
     this.#brokenOff = undefined;
     await device.database.withTransaction((tx) => this.#outbox.takeBackSince(tx, orvekAccountId, restoredTo));
     const { deviceNumber } = device.marker!;
-    await mark(device, { orvekAccountId, deviceNumber, notedAt: BEFORE_ALL, restoredTo });
+    await mark(device, { orvekAccountId, deviceNumber, notedAt: FROM_THE_START, restoredTo });
   }
 
-  /** The device is bound, but the browser doesn't give its token out. */
+  /** Reports that the browser can't return the token of this device, though the device is bound. */
   async #noteLostAccess(orvekAccountId: number, error: unknown): Promise<undefined> {
     this.#lastError = String(error);
     this.#failCount++;
@@ -162,30 +175,31 @@ export class SyncWorker {
     const brokenOff = this.#brokenOff;
     let hasArrived = false;
     try {
-      // A restored server gets nothing before it is known what it has lost.
-      const isToldFirst = this.#device.marker?.notedAt === BEFORE_ALL;
-      const isSettled = isToldFirst || (await this.#outbox.push(access, orvekAccountId));
-      // Who was cut off has old prices: once something gets through, the new ones are fetched at once.
-      if (!isDue && !(this.#wasCutOff && this.#outbox.isHeard)) return false;
+      // Nothing is sent to a restored server before the phone knows what the server has lost.
+      const mustPullFirst = this.#device.marker?.notedAt === FROM_THE_START;
+      const isSettled = mustPullFirst || (await this.#outbox.push(access, orvekAccountId));
+      // After a time without a connection the phone has old prices. So it pulls as soon as anything gets through.
+      if (!isDue && !(this.#wasCutOff && this.#outbox.hasGotThrough)) return false;
       this.#lastError = null;
       if (!isSettled) throw unreachable(this.#outbox.state.lastError);
       hasArrived = await this.#pull(access, orvekAccountId);
     } catch (error) {
       if (error instanceof ServerRestored) throw error;
       if (this.#brokenOff !== brokenOff) {
-        // Over a weak signal a large shop comes bit by bit, and what is sold meanwhile goes in between.
+        // The pull broke off, but it got further than the one before. It goes on at once, after a push of what was sold
+        // in the meantime.
         void this.pullNext();
         return false;
       }
       if (error instanceof DeviceRemoved) this.#signOut(orvekAccountId);
       const isServersFault = !(error instanceof Unreachable || error instanceof DatabaseError);
-      this.#wasCutOff = !isServersFault && !this.#outbox.isHeard;
+      this.#wasCutOff = !isServersFault && !this.#outbox.hasGotThrough;
       this.#lastError = error instanceof DatabaseError ? error.message : String(error);
       this.#failCount++;
       this.#nextRetryAt = Date.now() + Math.min(PULL_BACKOFF_BASE_MS * 2 ** (this.#failCount - 1), PULL_BACKOFF_CAP_MS);
       return false;
     }
-    // What was refused may pass now: the server was in trouble, or lacked a record that somebody else has sent since.
+    // Refused changes may pass now: the server has recovered, or somebody else has sent the record that it lacked.
     if ((hasArrived || this.#failCount > 0) && (await this.#outbox.retryParked())) this.pushSoon();
     this.#failCount = 0;
     this.#nextRetryAt = 0;
@@ -193,7 +207,10 @@ export class SyncWorker {
     return true;
   }
 
-  /** What was not sent yet stays here, and goes once somebody signs in to the account again. */
+  /**
+   * Unbinds the device from the account. Unsent changes stay here, and are sent once somebody signs in to the account
+   * again.
+   */
   #signOut(orvekAccountId: number): void {
     const { session } = this.#device;
     if (session.orvekAccountId !== orvekAccountId) return;
@@ -201,7 +218,7 @@ export class SyncWorker {
     this.#onNews();
   }
 
-  /** Tells whether any records came, known ones included. */
+  /** Returns whether any records arrived, known ones included. */
   async #pull(access: ServerAccess, orvekAccountId: number): Promise<boolean> {
     const device = this.#device;
     const { pulledAt, notedAt, lastMigration, historyFrom } = device.marker ?? {};
@@ -215,7 +232,7 @@ export class SyncWorker {
           since: pulledAt ?? undefined,
           sinceNote: notedAt ?? undefined,
           updatedFrom: lastMigration === LAST_MIGRATION ? undefined : lastMigration,
-          historyFrom: since === BEFORE_ALL ? historyFrom : undefined,
+          historyFrom: since === FROM_THE_START ? historyFrom : undefined,
         };
     const compareClocks = device.clock.compare();
     const heardOf = await this.#outbox.lastHeard(orvekAccountId);
@@ -233,10 +250,11 @@ export class SyncWorker {
       }
       // While the device is being bound to another business, the old token may still be in use.
       if (key === 'orvekAccount' && Reflect.get(value, 'id') !== orvekAccountId) throw new Error('Another account');
-      // Known before the first rows: whoever sells while the rest arrives needs ids of this device's own.
+      // Stored before the first rows arrive: somebody may sell in the meantime, and new rows need ids from this
+      // device's range.
       owner ??= await mark(device, { orvekAccountId, deviceNumber: Number(head.deviceNumber) });
-      if (key === FIRST_OF_THE_PAST && isFirst && this.#sellsFor !== orvekAccountId) {
-        this.#sellsFor = orvekAccountId;
+      if (key === FIRST_HISTORY_LIST && isFirst && this.#readyToSellFor !== orvekAccountId) {
+        this.#readyToSellFor = orvekAccountId;
         this.#onNews();
       }
       const rows = Array.isArray(value) ? value : [value];
@@ -246,7 +264,7 @@ export class SyncWorker {
       const isNews = await device.database.withTransaction(async (tx) => {
         const passwordBefore = key === 'users' && (await ownPassword(tx, device.session));
         const isNews = await storeList(tx, { orvekAccountId, deviceNumber }, key, rows);
-        // One that was set here still waits to be sent, and is not replaced.
+        // The password was changed elsewhere. One that was set here is not replaced while it waits to be sent.
         if (passwordBefore && passwordBefore !== (await ownPassword(tx, device.session))) {
           device.session.signOut('newPassword');
         }
@@ -254,7 +272,7 @@ export class SyncWorker {
       });
       hasNews ||= isNews;
       if (isFirst) this.#fetched += rows.length;
-      for (const { syncId } of since === BEFORE_ALL ? rows : []) inventory.add(syncId);
+      for (const { syncId } of since === FROM_THE_START ? rows : []) inventory.add(syncId);
       const { id, orderId } = rows.at(-1);
       const from = { key, id: key === 'orderItems' ? orderId : id };
       const isFurther = key !== brokenOff?.from.key || from.id !== brokenOff.from.id;
@@ -268,13 +286,13 @@ export class SyncWorker {
     const reached = {
       ...(brokenOff?.reached ?? reachedBy(head)),
       ...(isFirst && { historyWindowed: head.windowed === true }),
-      // What is here once stays, also when the server takes this phone for a new one.
+      // The history that is here stays, even if the server takes this phone for a new one.
       historyFrom: owner.historyFrom ?? Number(head.historyFrom),
       lastMigration: LAST_MIGRATION,
     };
-    if (since === BEFORE_ALL) {
+    if (since === FROM_THE_START) {
       const heardUntil = Date.parse(String(pulledAt));
-      await this.#giveBack({ orvekAccountId, inventory, historyFrom: Number(head.historyFrom), heardUntil });
+      await this.#queueLost({ orvekAccountId, inventory, historyFrom: Number(head.historyFrom), heardUntil });
     }
     const written = await mark(device, { orvekAccountId, deviceNumber: owner.deviceNumber, ...reached });
     if (hasNews) this.#onNews();
@@ -282,15 +300,15 @@ export class SyncWorker {
     return hasArrived;
   }
 
-  /** Queues what a restored server has lost, before what waits already. */
-  async #giveBack(comparison: Comparison): Promise<void> {
+  /** Queues the records that a restored server has lost, before the changes that already wait. */
+  async #queueLost(comparison: Comparison): Promise<void> {
     await this.#device.database.withTransaction(async (tx) => {
       await this.#outbox.enqueueFirst(tx, await findLost(tx, comparison));
     });
   }
 }
 
-/** The password hash of who is signed in. */
+/** The password hash of the user who is signed in. */
 async function ownPassword(tx: Statements, { userId = 0 }: StaffSession): Promise<unknown> {
   return (await tx.all('SELECT password_hash FROM pos_users WHERE id = ?', [userId]))[0]?.[0];
 }
@@ -298,9 +316,9 @@ async function ownPassword(tx: Statements, { userId = 0 }: StaffSession): Promis
 /** An answer that broke off, and how far it had come. */
 interface BrokenPull {
   orvekAccountId: number;
-  /** By the first answer: what has changed since that began comes with the next pull. */
+  /** From the first answer. What has changed since then comes with the next pull. */
   reached: Reached;
-  /** The sync ids of all that has come, where that is to be compared with what is here. */
+  /** The sync ids of all records that a restored server has sent, to find out what it has lost. */
   inventory: Set<unknown>;
   from: { key: string; id: unknown };
 }
@@ -312,14 +330,14 @@ const reachedBy = ({ pulledAt, notedAt }: Record<string, unknown>): Reached => (
   notedAt: typeof notedAt === 'number' ? notedAt : null,
 });
 
-/** Gives one item after the other, and already has the next made while one is in use. */
+/** Yields the items in order, and already requests the next one while one is in use. */
 async function* readAhead<T>(items: AsyncIterator<T>): AsyncGenerator<T> {
   let next = items.next();
   for (;;) {
     const { value, done } = await next;
     if (done) return;
     next = items.next();
-    // Whoever asks for the next one is told; if nobody does, something else has failed already.
+    // An error is thrown when the next item is awaited. If nobody awaits it, something else has already failed.
     next.catch(() => undefined);
     yield value;
   }

@@ -1,6 +1,6 @@
 /**
- * A JSON answer that never leaves the page. A catalogue of 15 MB would else become bytes and text again, which holds up
- * the till for a third of a second after every sale.
+ * A JSON answer that stays a text, because it never leaves the page. Converting a catalogue of 15 MB to bytes and back
+ * would hold up the till for a third of a second after every sale.
  */
 export class TextResponse extends Response {
   readonly #text: string;
@@ -13,7 +13,7 @@ export class TextResponse extends Response {
           controller.close();
         },
       },
-      // Made only for those who ask for bytes.
+      // The bytes are made only if somebody reads them.
       { highWaterMark: 0 },
     );
     super(bytes, { status, headers: [['content-type', 'application/json'], ...headers] });
