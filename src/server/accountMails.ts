@@ -16,7 +16,7 @@ const WRONG_CODES_ALLOWED = 5;
 const LINK_IS_VOID = 'This reset link is no longer valid. Ask for a new one.';
 const CODE_IS_VOID = 'This code is no longer valid. Ask for a new one.';
 
-/** What an owner proves with a mail: a new password by a link, the address by a code. */
+/** Routes by which an owner uses a mailed secret: a link to set a new password, and a code to verify the address. */
 export function mailedSecrets(sessions: Sessions, publicUrl: string): RouterShim {
   const routes = Router();
   /** Wrong tries for each account's present code. */
@@ -27,7 +27,7 @@ export function mailedSecrets(sessions: Sessions, publicUrl: string): RouterShim
     if (!email) return res.status(400).json({ error: 'Email is required.' });
     const account = await findAccount(req, email);
     if (account) await sendResetLink(req, account, publicUrl);
-    // Else somebody would wait for it.
+    // Says whether mails are sent at all, so that nobody waits for one in vain.
     res.json<unknown>({ ok: true, isMailed: req.host.isEmailConfigured() });
   });
 
@@ -51,7 +51,8 @@ export function mailedSecrets(sessions: Sessions, publicUrl: string): RouterShim
       );
       const [account = refuse(401, LINK_IS_VOID)] = changed;
       forgetFailures(req, account);
-      // Whoever had learned the old one is out as well. Phones keep their token: what they have sold must arrive.
+      // Unbinds all other browsers, because somebody may have learned the old password. Phones keep their token,
+      // because their unsent sales must still arrive.
       await sessions.unbindOthers(account.id, req.session);
       res.json({ ok: true });
     }),
@@ -113,7 +114,7 @@ async function sendResetLink(work: Work, account: Account, publicUrl: string): P
   ]);
 }
 
-/** Gives false when no new code was made. */
+/** Mails a new code. Returns false if too many mails went to this address already, and no code was made. */
 export async function sendVerificationCode(work: Work, account: Account): Promise<boolean> {
   if (!countMail(work, account)) return false;
   const code = String(randomInt(1_000_000)).padStart(6, '0');
@@ -133,7 +134,10 @@ export async function sendVerificationCode(work: Work, account: Account): Promis
 
 const codeHash = (accountId: number, code: string): string => hash('sha256', `${accountId} ${code}`);
 
-/** So that nobody floods an owner's mailbox from the sign-in screen. */
+/**
+ * Counts a mail to the owner. Returns false if there were too many, so that nobody floods a mailbox from the sign-in
+ * screen.
+ */
 function countMail({ host }: Work, { email }: Account): boolean {
   const key = [`mail ${email}`] as const;
   if (host.failures.isExceeded(key)) return false;
@@ -145,6 +149,9 @@ function post(work: Work, { email, fullName }: Account, subject: string, paragra
   postMail(work, { to: email, subject, text: [`Hello ${greeted(fullName)},`, ...paragraphs].join('\n\n') });
 }
 
-/** Anybody can register somebody else's address: their own words are one short line in the mail, and no link. */
+/**
+ * Makes a name one short line without links. Anybody can register somebody else's address, and could send them a text
+ * this way.
+ */
 const greeted = (name: string): string =>
   [...name.replace(/[\s\p{Cc}]+/gu, ' ').replace(/\.(?=\S)/g, '. ')].slice(0, 40).join('').trim();

@@ -22,7 +22,7 @@ export function findAccount(work: Work, email: unknown): Promise<Account | undef
     .get();
 }
 
-/** The account with this email, if the password is its own. */
+/** Returns the account with this email, after checking its password. Refuses the request if either is wrong. */
 export async function findOwned(
   req: RouteRequest,
   email: unknown,
@@ -74,7 +74,7 @@ export function openAccount(work: Work, owner: Owner, staffPassword: string, id?
         fullName,
         businessName,
         hasSeenWelcome: false,
-        // The operator's staff login stands in the settings, and can't be lost.
+        // The operator's staff login can't be lost, because its password is in the server's settings.
         staffSignedIn: id === OPERATOR_ACCOUNT,
         deploymentRegion: tx.host.deploymentRegion,
         lastLoginAt: new Date(),
@@ -94,7 +94,10 @@ export function openAccount(work: Work, owner: Owner, staffPassword: string, id?
   });
 }
 
-/** Gives the Main Admin, whoever that is by now, a new password and the way back in. It is told only here. */
+/**
+ * Gives the present Main Admin a new password, and makes them an active administrator again. The password can be read
+ * only from this answer.
+ */
 export async function renewAdminLogin(work: Work, orvekAccountId: number) {
   const posAdminPassword = readablePassword();
   const passwordHash = hashPassword(posAdminPassword);
@@ -136,7 +139,7 @@ async function nextAccountId(work: Work): Promise<number> {
   return id === OPERATOR_ACCOUNT ? nextAccountId(work) : id;
 }
 
-/** Without letters and digits that are taken for one another when copied by hand. */
+/** Makes a random password without letters and digits that look alike when copied by hand. */
 export function readablePassword(): string {
   const signs = 'abcdefghjkmnpqrstuvwxyz23456789';
   return Array.from({ length: 10 }, () => signs[randomInt(signs.length)]).join('');

@@ -5,7 +5,10 @@ import type { Work } from '../api/frame/work.ts';
 import { orvekAccountsTable as t } from '../database/schema/index.ts';
 import { PUSHED_TABLES } from '../database/sync/steps.ts';
 
-/** From now on nobody gets into the account, and its email can open another. What belongs to it is yet to be removed. */
+/**
+ * Closes an account at once: nobody can sign in to it any more, and its email can open another. `removeClosedAccounts`
+ * removes the data.
+ */
 export async function closeAccount(work: Work, id: number): Promise<void> {
   await work.silent
     .update(t)
@@ -13,7 +16,10 @@ export async function closeAccount(work: Work, id: number): Promise<void> {
     .where(eq(t.id, id));
 }
 
-/** Nobody waits for it: of a large shop it takes half a minute. What is left when the server stops goes at its next start. */
+/**
+ * Removes the data of closed accounts. Callers don't wait for it, because a large shop takes half a minute. If the
+ * server stops before the end, the next start removes the rest.
+ */
 export async function removeClosedAccounts(work: Work): Promise<void> {
   try {
     const closed = await work.db.select({ id: t.id }).from(t).where(isNotNull(t.deletedAt));
@@ -25,9 +31,9 @@ export async function removeClosedAccounts(work: Work): Promise<void> {
 
 const ROWS_AT_ONCE = 200;
 
-/** Bit by bit: other businesses sell meanwhile. */
+/** Removes a few rows at a time, because other businesses sell in the meantime. */
 async function removeAccount(work: Work, id: number): Promise<void> {
-  // What names others goes before them.
+  // Children are deleted before the rows that they refer to.
   for (const table of [...PUSHED_TABLES.keys()].reverse()) {
     const text = `DELETE FROM ${table} WHERE id IN (SELECT id FROM ${table} WHERE orvek_account_id = ? LIMIT ?)`;
     const removeSome = () => work.transaction(({ sql }) => sql.run(text, [id, ROWS_AT_ONCE]));

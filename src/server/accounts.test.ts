@@ -29,7 +29,7 @@ test('a newcomer opens a business, signs in, and gets a new password by mail', a
     hasSeenWelcome: false,
     deploymentRegion: 'intl',
   });
-  // Its first login was lost with a reload: signing in to the account gives another.
+  // The first staff login was lost when the page was reloaded. Signing in to the account gives another.
   const again = await browser.post('/api/orvek/login', { email: ana.email, password: ana.password });
   expect(again.body.posAdminPassword).not.toBe(body.posAdminPassword);
   const staff = { username: again.body.posAdminUsername, password: again.body.posAdminPassword };
@@ -60,7 +60,7 @@ test('a newcomer opens a business, signs in, and gets a new password by mail', a
   expect((await signIn(reset.newPassword)).body).toEqual({ ok: true });
 });
 
-test('the owner lets the Main Admin in again, whoever that is by now', async () => {
+test('the owner can give the present Main Admin a new login', async () => {
   const till = await shop.signedIn('admin', { username: 'boss', isMainAdmin: true });
   await shop.db.update(usersTable).set({ active: false, role: 'cashier' }).where(eq(usersTable.id, till.user.id));
   const browser = shop.browser();

@@ -27,12 +27,12 @@ export function accountRoutes(sessions: Sessions, publicUrl: string, oneDevicePe
 
   accounts.get('/me', async (req, res) => {
     const account = await boundAccount(req);
-    const told = Object.fromEntries(TOLD_FIELDS.map((field) => [field, account[field]]));
-    // Nobody is asked for a code that no mail brings.
+    const fields = Object.fromEntries(ACCOUNT_FIELDS.map((field) => [field, account[field]]));
+    // Left out if the server sends no mails: nobody should be asked for a code that can't arrive.
     const emailVerified = req.host.isEmailConfigured() ? account.emailVerified : undefined;
-    // That of the server, whose rules for invoices hold for accounts from before as well.
+    // The server's present region, because its invoice rules also hold for accounts that were opened before it was set.
     const { deploymentRegion } = req.host;
-    res.json<unknown>({ ...told, deploymentRegion, emailVerified });
+    res.json<unknown>({ ...fields, deploymentRegion, emailVerified });
   });
 
   accounts.post(
@@ -93,7 +93,7 @@ export function accountRoutes(sessions: Sessions, publicUrl: string, oneDevicePe
   return accounts.use(mailedSecrets(sessions, publicUrl)).use('/account', ownerChanges(sessions));
 }
 
-const TOLD_FIELDS = [
+const ACCOUNT_FIELDS = [
   'id',
   'email',
   'fullName',

@@ -12,7 +12,10 @@ export async function bindBrowser(req: RouteRequest, orvekAccountId: number): Pr
   req.session.bind(orvekAccountId, deviceId);
 }
 
-/** A browser has no token: the hash that stands in its place belongs to none. */
+/**
+ * Adds the browser to the devices, or updates it. A browser has no token, so it gets a random hash that no token
+ * matches.
+ */
 const LIST = `
   INSERT INTO paired_devices (orvek_account_id, device_id, platform, token_hash, first_seen_at, last_seen_at)
   VALUES (?1, ?2, ?3, hex(randomblob(32)), ?4, ?4)
@@ -20,7 +23,7 @@ const LIST = `
 
 const MINUTE = 60_000;
 
-/** Keeps, to the minute, when a browser was last in use. */
+/** Stores when a browser was last in use, to the minute. */
 export async function noteVisit(database: Database, session: BrowserSession): Promise<void> {
   const { orvekAccountId, deviceId } = session.staff;
   const now = Date.now();

@@ -5,7 +5,7 @@ import { expect, test } from 'vitest';
 import { startServer } from './server.ts';
 import { readSettings } from './settings.ts';
 
-test('damage deep in the data is called that, and sends whoever starts the shop to a backup', async () => {
+test('a start with damaged data fails, and advises to restore a backup', async () => {
   const dataDir = mkdtempSync(join(tmpdir(), 'orvek-data-'));
   const settings = { ...readSettings({}), port: 0, phonePort: 0, host: '127.0.0.1', dataDir };
   const server = await startServer(settings);
@@ -20,7 +20,7 @@ test('damage deep in the data is called that, and sends whoever starts the shop 
   rmSync(dataDir, { recursive: true });
 });
 
-test('a container that makes a folder in place of a missing file is found out', async () => {
+test('a start fails with advice if a container has made a folder in place of the database file', async () => {
   const dataDir = mkdtempSync(join(tmpdir(), 'orvek-data-'));
   mkdirSync(join(dataDir, 'orvek.db'));
   const settings = { ...readSettings({}), port: 0, phonePort: 0, host: '127.0.0.1', dataDir };

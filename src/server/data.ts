@@ -15,7 +15,7 @@ import {
 import { attemptWith, openNodeDatabase } from '../database/node.ts';
 import { SettingError } from './settings.ts';
 
-/** What a server works with. Nobody else opens the folder before `release`. */
+/** The opened data folder of a server. No other server can open it before `release`. */
 export interface OpenData {
   database: Database;
   /** The database, for other connections. */
@@ -32,7 +32,10 @@ export function openData(dataDir: string): OpenData {
   return { database: openNodeDatabase(file), file, release };
 }
 
-/** What has failed at the start, in words for whoever starts the server if the reason lies in the data. */
+/**
+ * Turns an error at the start into a `SettingError` that says what to do, if the reason lies in the data or on the
+ * disk. Other errors are returned as they are.
+ */
 export function explainFault(dataDir: string, error: unknown): unknown {
   for (let cause = error; cause instanceof Error; cause = cause.cause) {
     const { code = '' } = cause as NodeJS.ErrnoException | DatabaseError;
@@ -64,7 +67,9 @@ function makeFolder(dataDir: string): void {
   }
 }
 
-/** Who goes back to a backup as root leaves files that only root may write. */
+/**
+ * Refuses files that can't be written. Somebody who restores a backup as root leaves files that only root may write.
+ */
 function refuseUnwritable(paths: string[]): void {
   const unwritable = paths.filter((path) => existsSync(path) && refusalOf(path));
   const [first] = unwritable;
@@ -102,7 +107,10 @@ function refusalOf(path: string): NodeJS.ErrnoException | undefined {
   }
 }
 
-/** Two servers on one database would each miss what the other one does. The system frees it when the process dies. */
+/**
+ * Locks the data folder, because two servers on one database would each miss what the other one does. If the process
+ * dies, the system releases the lock.
+ */
 function occupy(file: string): () => void {
   return attemptWith(file, () => {
     const lock = new DatabaseSync(file);

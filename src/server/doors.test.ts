@@ -16,12 +16,12 @@ beforeAll(async () => {
   const opening = { openAmount: 0, deviceId: manager.deviceId };
   managersRegister = (await manager.post('/api/cash-funds/open', opening)).body.id;
 });
-// Forgets what was tried.
+// A restart forgets the failed attempts.
 afterEach(() => shop.restart());
 afterAll(() => shop.close());
 
 const OWNER = 'owner2@example.com';
-/** The database reads the same name without what follows its end. */
+/** Another name for the server, but the same one for the database, which reads a text up to the first NUL. */
 const renamed = (name: string, tries: number) => `${name}\0${tries}`;
 
 type Attempt = (tries: number, password: string) => Promise<Answer>;
@@ -103,7 +103,7 @@ test.each<[string, Attempt]>([
   expect((await attempt(20, PASSWORD)).status).toBe(429);
 });
 
-test('the words of whoever registers an address are one short line in its mail, without a link', async () => {
+test('the name from a registration is one short line in the mail, without a link', async () => {
   const fullName = `You have won!\n\nCollect it at https://prize.example/you ${'now '.repeat(50)}`.trim();
   const account = { email: 'victim@example.com', password: PASSWORD, fullName, businessName: 'Prize' };
   expect((await stranger.post('/api/orvek/register', account)).status).toBe(201);

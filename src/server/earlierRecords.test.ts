@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { startTestShop } from './testing.ts';
 
-test('what transfers had lost before the update leaves the stock once; a dearer delivery and a corrected price can be paid', async () => {
+test('an update corrects the stock of lost goods and the totals of received orders once', async () => {
   const shop = await startTestShop();
   const admin = await shop.signedIn();
   const [fromBranchId, toBranchId] = shop.branchIds;
@@ -13,7 +13,8 @@ test('what transfers had lost before the update leaves the stock once; a dearer 
   await admin.post(`${path}/receive`, { items: [{ productId, qtyReceived: 15 }] });
   const line = { productId, productName: 'Rice', quantity: 10, orderMode: 'retail' };
   const orders: [path: string, owed: number][] = [];
-  // What was ordered for 130 came for 100, or so it was typed: then the bill was seen, and the order edited.
+  // The first order cost more than ordered. The second was typed with 100 at the receipt; when the bill said 130, the
+  // order was corrected.
   for (const [ordered, came, owed] of [
     [100, 110, 1100],
     [130, 100, 1300],
@@ -24,7 +25,7 @@ test('what transfers had lost before the update leaves the stock once; a dearer 
     await admin.post(`/api/purchase-orders/${id}/receive`, { receivedItems, markComplete: false });
     orders.push([`/api/purchase-orders/${id}`, owed]);
   }
-  // As the version before has left it.
+  // As the previous version has left the records.
   await shop.database.exec(
     `UPDATE products SET stock = '70'; DELETE FROM sync_applied_ops;
      UPDATE purchase_orders SET total_cost = 10 * (items ->> '$[0].unitCost')`,

@@ -12,14 +12,15 @@ import { TOLERANCE } from '../domain/purchasing/payments.ts';
 import { countedLines } from '../domain/purchasing/receiving.ts';
 
 /**
- * What a transfer has lost leaves the shop's stock at its receipt, and an order of which nothing is missing costs what came.
- * This sees, once, to the records of versions that did neither. Phones hear of it from here: a migration would run on each
- * of them, and take the goods out several times.
+ * Corrects records of earlier versions, once. Those versions left goods that got lost in a transfer in the shop's
+ * stock, and did not raise the total of an order when the received goods cost more than was ordered. The store server
+ * does this and phones get the result, because a migration would run on each of them and take the goods out several
+ * times.
  */
 export async function settleEarlierRecords(work: Work): Promise<void> {
   try {
-    await forEach(work, 'earlier losses of transfers', transfers, 'received', bookLostGoods);
-    await forEach(work, 'earlier costs of deliveries', orders, 'partially_received', async (alone, order) => {
+    await correctOnce(work, 'earlier losses of transfers', transfers, 'received', bookLostGoods);
+    await correctOnce(work, 'earlier costs of deliveries', orders, 'partially_received', async (alone, order) => {
       const counted = {
         ...order,
         receivedItems: order.receivedItems && countedLines(order.items, order.receivedItems),
@@ -35,14 +36,19 @@ export async function settleEarlierRecords(work: Work): Promise<void> {
   }
 }
 
-/** Whoever was billed more than they had typed could say so only in the order: its prices hold for what has come. */
+/**
+ * Gives received goods the prices of their order lines. Earlier versions had no field for the billed price, so people
+ * corrected the order line instead.
+ */
 function atOrderedPrices(order: StoredPurchaseOrder) {
   const ordered = lineOfEach(order);
   return order.receivedItems!.map((line) => ({ ...line, unitCost: ordered.get(line)?.unitCost ?? line.unitCost }));
 }
 
-/** Of all businesses, all or none. */
-function forEach<T extends BusinessTable>(
+/**
+ * Corrects all rows that have this status, of all businesses, in one transaction. Does so only once for each `name`.
+ */
+function correctOnce<T extends BusinessTable>(
   work: Work,
   name: string,
   table: T,

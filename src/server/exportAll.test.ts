@@ -32,7 +32,7 @@ test('an administrator gets all of the shop as tables, without secrets, formulas
   expect(response.headers.get('content-type')).toBe('application/zip');
   expect(response.headers.get('content-disposition')).toMatch(/filename="orvek-export-\d{4}-\d\d-\d\d\.zip"/);
   const files = Object.entries(unzipSync(new Uint8Array(await response.arrayBuffer())));
-  // The mark by which a spreadsheet knows the letters.
+  // The byte order mark, by which spreadsheets recognize the letters.
   for (const [, bytes] of files) expect([...bytes.subarray(0, 3)]).toEqual([0xef, 0xbb, 0xbf]);
   const texts = new Map(files.map(([name, bytes]) => [name, strFromU8(bytes)]));
   expect(texts.get('categories.csv')).toMatch(

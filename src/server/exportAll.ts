@@ -26,7 +26,7 @@ import { utcDay } from '../domain/dates.ts';
 import { capitalized } from '../domain/texts.ts';
 import { AnswerParts } from './requests.ts';
 
-/** Everything that the shop has written down, for its own use elsewhere. */
+/** Exports all data of the shop as tables, for use in other programs. */
 export const exportAll = Router();
 
 exportAll.get('/all', requireRight('runTheStore'), longRead, (req, res) => {
@@ -39,7 +39,7 @@ const TABLES: readonly SQLiteTable[] = [...PUSHED_TABLES.values(), orderItemsTab
   (table) => table !== bugReportsTable,
 );
 
-/** A ZIP with a file for each table that has rows. Others are served between its parts. */
+/** A ZIP with a file for each table that has rows. It is made in parts, and other requests are answered in between. */
 async function* zipOf(work: Work): AsyncGenerator<Uint8Array> {
   const packed: Uint8Array[] = [];
   const zip = new Zip((error, part) => {
@@ -65,10 +65,10 @@ async function* zipOf(work: Work): AsyncGenerator<Uint8Array> {
 
 const ROWS_AT_ONCE = 250;
 
-/** The text of a table for spreadsheets, some rows at a time; nothing when it is empty. */
+/** Yields a table as CSV text, some rows at a time. An empty table yields nothing. */
 async function* linesOf({ sql, orvekAccountId }: Work, table: SQLiteTable): AsyncGenerator<string> {
   const name = getTableName(table);
-  // Lines belong to their order.
+  // Order lines don't name the account, so they are found by their orders.
   const [source, key] = table === orderItemsTable ? [getTableName(ordersTable), 'order_id'] : [name, 'id'];
   const ids = await sql.all(`SELECT id FROM ${source} WHERE orvek_account_id = ? ORDER BY id`, [orvekAccountId]);
   const columns = columnsOf(table);
@@ -77,7 +77,7 @@ async function* linesOf({ sql, orvekAccountId }: Work, table: SQLiteTable): Asyn
   for (let at = 0; at < ids.length; at += ROWS_AT_ONCE) {
     const rows = await sql.all(text, [JSON.stringify(ids.slice(at, at + ROWS_AT_ONCE).flat())]);
     const lines = rows.map((row) => lineOf(row.map((value, place) => columns[place]!.write(value))));
-    // Without the mark at its start a spreadsheet reads ñ and ₱ wrongly.
+    // Without the byte order mark spreadsheets read ñ and ₱ wrongly.
     yield (at === 0 ? `\uFEFF${lineOf(columns.map(({ heading }) => heading))}` : '') + lines.join('');
   }
 }
@@ -99,7 +99,7 @@ function columnsOf(table: SQLiteTable): ExportedColumn[] {
     const nameField = field.replace(/Id$/, 'Name');
     const named = parent && getTableColumns(parent)[parent === usersTable ? 'fullName' : 'name'];
     if (!named || nameField in columns) return own;
-    // Ids came in as plain numbers: another business may have the row.
+    // Checks the account too, because an imported id may belong to another business's row.
     const sql = `(SELECT p."${named.name}" FROM ${getTableName(parent)} p
       WHERE p.id = t."${column.name}" AND p.orvek_account_id = t.orvek_account_id)`;
     return [own, { heading: wordsOf(nameField), sql, write: writeText }];
@@ -118,7 +118,7 @@ const TOO_LONG: readonly Column[] = [
   zReadingsTable.htmlReport,
 ];
 
-/** Kept as instants that nothing tells from numbers. */
+/** Days that are stored as times in plain number columns, so the column type doesn't show it. */
 const DAYS: readonly Column[] = [posSettingsTable.birValidUntil, birTerminalsTable.birValidUntil];
 
 /** "pricePiece" is headed "Price piece". */
@@ -136,7 +136,7 @@ function writerOf(column: Column): (value: SqlValue) => string {
 
 const writeText = (value: SqlValue): string => String(value ?? '').replace(/data:image\/[^"\s]*/g, '(picture)');
 
-/** "2026-12-23 18:40:00" in the shop's calendar: spreadsheets know it for a time. */
+/** "2026-12-23 18:40:00" in the shop's time zone. Spreadsheets recognize this as a time. */
 function localTime(time: number): string {
   const MANILA = 8 * 3_600_000;
   return new Date(time + MANILA).toISOString().slice(0, 19).replace('T', ' ');

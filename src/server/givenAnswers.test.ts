@@ -7,7 +7,7 @@ beforeAll(async () => {
 });
 afterAll(() => shop.close());
 
-test('a change that is asked for again under its name is made once, for who asked', async () => {
+test('a retry by the same user with the same request id is applied once', async () => {
   const owner = await shop.signedIn();
   await owner.post('/api/cash-funds/open', { openAmount: 100, deviceId: owner.deviceId });
   const items = [{ productName: 'Rice', quantity: 1, unitPrice: 50, subtotal: 50 }];

@@ -1,23 +1,23 @@
 import type { Dispatched } from '../api/frame/dispatcher.ts';
 
-const KEPT = 300;
+const MOST_ANSWERS = 300;
 
 /**
- * What changes were answered with. Whoever did not hear it asks again under the same name: the change is made once, and
- * answered alike.
+ * Caches the answers to changes. If an answer is lost, the page retries with the same request id: the change is applied
+ * once, and the retry gets the same answer.
  */
 export class GivenAnswers {
   readonly #answers = new Map<string, Promise<Dispatched>>();
 
-  async once(name: string, change: () => Promise<Dispatched>): Promise<Dispatched> {
-    const given = this.#answers.get(name);
+  async once(key: string, change: () => Promise<Dispatched>): Promise<Dispatched> {
+    const given = this.#answers.get(key);
     if (given) return given;
     const answer = change();
-    this.#answers.set(name, answer);
+    this.#answers.set(key, answer);
     const [oldest = ''] = this.#answers.keys();
-    if (this.#answers.size > KEPT) this.#answers.delete(oldest);
+    if (this.#answers.size > MOST_ANSWERS) this.#answers.delete(oldest);
     // A refused change was not made, and may be possible the next time.
-    if ((await answer).status >= 400) this.#answers.delete(name);
+    if ((await answer).status >= 400) this.#answers.delete(key);
     return answer;
   }
 }

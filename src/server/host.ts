@@ -58,7 +58,7 @@ export function recentFailures(): FailureLimit {
   /** When each key failed, the one that failed last at the end. */
   const failures = new Map<string, number[]>();
   const recent = (id: string) => failures.get(id)?.filter((time) => time > Date.now() - PERIOD) ?? [];
-  /** Short, whatever somebody has typed. */
+  /** Hashed, so that keys stay short whatever somebody types. */
   const idOf = ([what, address = '']: FailureKey) => `${hash('sha256', what)} ${address}`;
 
   function forgetOldest(): void {

@@ -8,7 +8,7 @@ beforeAll(async () => {
 });
 afterAll(() => shop.close());
 
-/** Opens the page's socket in a browser, and gives everything that it hears. */
+/** Opens the page's socket in a browser, and returns the list of everything that it receives. */
 async function listen(browser: TestBrowser, headers = {}): Promise<string[]> {
   const heard: string[] = [];
   const socket = new WebSocket(`${shop.url.replace('http', 'ws')}/api/sync`, {
@@ -23,7 +23,7 @@ async function listen(browser: TestBrowser, headers = {}): Promise<string[]> {
   return heard;
 }
 
-test('a page hears of its own business only, after the commit', async () => {
+test('a page is notified only of committed changes in its own business', async () => {
   const [browser, stranger] = [await shop.signedIn(), await shop.stranger()];
   const [ours, theirs] = [await listen(browser), await listen(stranger)];
 
@@ -34,7 +34,7 @@ test('a page hears of its own business only, after the commit', async () => {
   expect(ours).toEqual(['{"event":"sync:categories"}']);
 });
 
-test('who planted a cookie before the sign-in hears nothing after it', async () => {
+test('somebody who planted a cookie before the sign-in gets no messages after it', async () => {
   const browser = shop.browser();
   const planted = await listen(browser);
   await browser.signIn('owner2@example.com', 'admin');

@@ -6,15 +6,15 @@ import { type Announcement, NEW_SIGN_IN } from '../domain/topics.ts';
 const PING_INTERVAL = 30_000;
 
 /**
- * Tells open pages that something has changed, never what. A page connects before anybody has signed in, and a browser
- * may be unbound while it is connected, so the account behind it is looked up for each message.
+ * Notifies open pages of changes: which topic has changed, never how. A page connects before anybody has signed in, and
+ * a browser may be unbound while it is connected, so the account behind it is looked up for each message.
  */
 export class LiveSocket {
   readonly #server = new WebSocketServer({ noServer: true, maxPayload: 1024 });
   readonly #browsers = new Map<WebSocket, string>();
   readonly #accountOf: (sessionId: string) => number | undefined;
   readonly #pings: NodeJS.Timeout;
-  /** Have not answered the last ping. */
+  /** Connections that have not answered the last ping. */
   #silent = new Set<WebSocket>();
 
   constructor(accountOf: (sessionId: string) => number | undefined) {
@@ -36,8 +36,8 @@ export class LiveSocket {
   }
 
   /**
-   * Ends the sockets of a session that has got a new id. Somebody else may have planted its cookie and be listening; the
-   * page itself connects again.
+   * Closes the sockets of a session that got a new id, because somebody else may have planted its old cookie and be
+   * listening. The page itself connects again.
    */
   drop(formerId: string): void {
     for (const [socket, sessionId] of this.#browsers) {
@@ -57,7 +57,10 @@ export class LiveSocket {
     for (const socket of this.#browsers.keys()) socket.terminate();
   }
 
-  /** Connections that broke without a word would stay for ever; the pings also keep proxies from closing idle ones. */
+  /**
+   * Ends connections that did not answer the last ping. Nobody reports a broken connection, so they would stay forever.
+   * The pings also keep proxies from closing idle ones.
+   */
   #dropSilent(): void {
     for (const socket of this.#silent) socket.terminate();
     this.#silent = new Set(this.#browsers.keys());

@@ -17,7 +17,7 @@ test('without a mail server each mail is a file that only the server can read', 
   await rm(dataDir, { recursive: true });
 });
 
-test('with a mail server it is given the mail', async () => {
+test('with a mail server each mail is sent to it', async () => {
   const heard: string[] = [];
   const server = createServer((socket) => {
     socket.write('220 ready\r\n');
@@ -37,7 +37,7 @@ test('with a mail server it is given the mail', async () => {
   expect(heard.join('')).toContain(mail.text);
 });
 
-test('the mail server can be told in parts', () => {
+test('the mail server can be set in parts', () => {
   const parts = { SMTP_HOST: 'mail.example.com', SMTP_USER: 'shop@example.com', SMTP_PASSWORD: 'a:b/c' };
   expect(readSettings(parts)).toMatchObject({
     smtpUrl: 'smtps://shop%40example.com:a%3Ab%2Fc@mail.example.com:465',

@@ -12,7 +12,7 @@ export interface Mail {
 }
 
 export interface Mailer {
-  /** Whether mails reach people; else each one is a file on this machine. */
+  /** Whether mails are really sent. If not, each one is written to a file on this machine. */
   readonly isPosted: boolean;
   /** Where mails go, for the start-up output. */
   readonly destination: string;
@@ -36,7 +36,7 @@ export function openMailer({ smtpUrl, mailFrom, dataDir }: Settings): Mailer {
   };
 }
 
-/** The text may hold a way into the account: only the server's own user may read it. */
+/** Writes a mail to a file. Only the server's own user may read it, because the text may give access to an account. */
 function keepAsFile(folder: string, { to, subject, text }: Mail): void {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const now = new Date();

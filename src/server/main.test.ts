@@ -13,7 +13,7 @@ afterAll(() => {
   rmSync(dataDir, { recursive: true });
 });
 
-/** Starts the real process, and gives what it says first. */
+/** Starts the real process, and returns its first output. */
 async function start(port: string): Promise<{ server: ChildProcess; output: string; url: string }> {
   const env = { ...process.env, PORT: port, PHONE_PORT: '0', HOST: '127.0.0.1', DATA_DIR: dataDir, TZ: 'UTC' };
   const server = spawn(process.execPath, ['--import', 'tsx', 'src/server/main.ts'], { env });
@@ -23,7 +23,7 @@ async function start(port: string): Promise<{ server: ChildProcess; output: stri
   return { server, output, url: /http:\S+/.exec(output)?.[0] ?? '' };
 }
 
-test('what was answered is still there after kill -9, and a second start does not disturb the first', async () => {
+test('answered changes survive kill -9, and a second start does not disturb the first', async () => {
   const first = await start('0');
   const browser = new TestBrowser(() => first.url);
   const owner = { email: 'ana@example.com', password: 'secret1', fullName: 'Ana Reyes', businessName: 'Ana Store' };
@@ -37,7 +37,7 @@ test('what was answered is still there after kill -9, and a second start does no
   expect(elsewhere.output).toMatch(/^This data folder is in use by another Orvek/);
   expect(await once(elsewhere.server, 'exit')).toEqual([1, null]);
 
-  // The terminal in which it was started is closed, and then it has something to say.
+  // The terminal is closed, and then the server has something to log.
   first.server.stdout!.destroy();
   first.server.stderr!.destroy();
   await browser.post('/api/cash-funds/open', { openAmount: 0, deviceId: browser.deviceId });

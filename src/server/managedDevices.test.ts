@@ -38,7 +38,7 @@ test('a browser that signs in is listed, and asks to sign in again once it is re
   expect(await entryOf(till)).toMatchObject({ id: device?.id });
 });
 
-test('the name of a device is that of the list from which staff choose', async () => {
+test('a device has the same name among the devices and in the settings', async () => {
   const knownAs = async () => {
     const { knownDevices } = (await owner.get('/api/settings')).body;
     return knownDevices.find(({ id }: { id: string }) => id === till.deviceId)?.name;
@@ -54,7 +54,7 @@ test('the name of a device is that of the list from which staff choose', async (
   expect(await change('label', { label: 5 })).toMatchObject({ status: 400, body: { error: 'label must be a string' } });
 });
 
-test('beside a device stands who opened its last register', async () => {
+test('the list of devices shows who opened the last register of each', async () => {
   expect((await entryOf(till))?.lastCashier).toBeNull();
   const [branchId] = shop.branchIds;
   const { deviceId, user } = till;
@@ -63,7 +63,7 @@ test('beside a device stands who opened its last register', async () => {
   expect((await entryOf(owner))?.lastCashier).toBeNull();
 });
 
-test('a device that is locked to a branch hears of it, and is let go again', async () => {
+test('a device can be locked to a branch, and unlocked again', async () => {
   const [main, second] = shop.branchIds;
   const lock = async () => (await till.get('/api/devices/my-branch-lock')).body;
   for (const branchId of [main, second]) {
@@ -77,7 +77,7 @@ test('a device that is locked to a branch hears of it, and is let go again', asy
   expect(await lock()).toEqual({ branchId: null, branchName: null });
 });
 
-test('the tax registration of a device is kept apart from its counter, and its changes are on record', async () => {
+test('changes of a tax registration are logged, and leave the invoice counter alone', async () => {
   const registration = {
     birMin: ` ${'1'.repeat(40)}`,
     birPtuNumber: 'PTU-1',
@@ -113,7 +113,7 @@ test('the tax registration of a device is kept apart from its counter, and its c
   ]);
 });
 
-test('devices of another business are none of ours', async () => {
+test('nobody can see or remove the devices of another business', async () => {
   const stranger = await shop.stranger();
   const id = (await entryOf(till))?.id;
   expect((await stranger.get('/api/devices')).body).toHaveLength(1);

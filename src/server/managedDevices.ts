@@ -36,7 +36,7 @@ export function managedDevices(sessions: Sessions): RouterShim {
   const devices = Router();
 
   devices.get('/', requireRight('runTheStore'), async (req, res) => {
-    // One that is asked for by name is answered also once it was removed.
+    // A device that is asked for by its id is returned even if it was removed.
     const asked = queryText(req, 'deviceId');
     const { orvekAccountId, revokedAt, ...device } = getTableColumns(t);
     const { birMin, birPtuNumber, birSerial, birValidUntil, birReceiptCounter, active: birActive } = terminals;
@@ -127,7 +127,10 @@ async function findDevice(req: RouteRequest): Promise<typeof t.$inferSelect> {
   return device ?? refuse(404, 'Device not found');
 }
 
-/** The settings keep the names, which all devices have to know: staff choose by them where a cart goes. */
+/**
+ * Names a device. The names are in the settings, which all devices have, because staff choose by name to which device
+ * they send a cart.
+ */
 async function nameDevice(work: Work, id: string, label: string | null): Promise<void> {
   const before = await settingsRow(work);
   const device = { id, name: label ?? newDeviceName(id) };

@@ -11,7 +11,7 @@ afterAll(() => shop.close());
 
 const isBound = async (browser: TestBrowser) => (await browser.get('/api/orvek/me')).status === 200;
 
-test('a new email changes nothing for the other tills; after a new password they sign in to the account anew', async () => {
+test('after a new password, but not after a new email, other tills have to sign in to the account again', async () => {
   const [owner, till] = [await shop.signedIn(), await shop.signedIn('cashier')];
   const change = (what: string, body: object) => owner.put(`/api/orvek/account/${what}`, body);
   const confirmed = { currentPassword: PASSWORD };
@@ -35,7 +35,7 @@ test('a new email changes nothing for the other tills; after a new password they
   expect((await change('password', { newPassword: 'long enough', ...confirmed })).status).toBe(200);
   expect([await isBound(owner), await isBound(till)]).toEqual([true, false]);
 
-  // An account from before it had a password of its own.
+  // An account that has no password of its own yet.
   const isOurs = eq(orvekAccountsTable.id, shop.orvekAccountId);
   await shop.db.update(orvekAccountsTable).set({ passwordSet: false }).where(isOurs);
   await till.signIn('new@example.com', till.user.username, PASSWORD, 'long enough');
@@ -47,7 +47,7 @@ test('a new email changes nothing for the other tills; after a new password they
   await change('email', { newEmail: 'owner2@example.com', ...confirmed });
 });
 
-test('a deleted account leaves nothing behind but a free email, and the others as they were', async () => {
+test('deleting an account removes all of its data and frees its email', async () => {
   const [owner, till, stranger] = [await shop.signedIn(), await shop.signedIn('cashier'), await shop.stranger()];
   for (const browser of [owner, stranger]) await browser.post('/api/categories', { name: 'Drinks' });
   const ours = { orvekAccountId: shop.orvekAccountId, syncId: 'ours' };

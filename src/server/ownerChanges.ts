@@ -13,8 +13,8 @@ import { closeAccount, removeClosedAccounts } from './accountRemoval.ts';
 import type { Sessions } from './sessions.ts';
 
 /**
- * What the owner changes about the account. After a new password every other browser signs in to it anew; phones keep their
- * token, for what they have sold must arrive.
+ * Routes by which the owner changes or deletes the account. After a new password every other browser has to sign in to
+ * the account again. Phones keep their token, because their unsent sales must still arrive.
  */
 export function ownerChanges(sessions: Sessions): RouterShim {
   const account = Router();
@@ -54,7 +54,7 @@ export function ownerChanges(sessions: Sessions): RouterShim {
     }),
   );
 
-  // There is no password yet that could confirm it.
+  // This needs no current password, because the account has none yet.
   account.post(
     '/set-password',
     requireTenant,
@@ -84,7 +84,7 @@ export function ownerChanges(sessions: Sessions): RouterShim {
   return account;
 }
 
-/** One that was mailed before would let in whoever reads the old address, or undo the new password. */
+/** Makes mailed reset links invalid. They would let in somebody who reads the old address, or undo the new password. */
 const NO_RESET_LINK = { passwordResetToken: null, passwordResetExpiresAt: null };
 
 /** The account of this browser, once its password was typed again. */

@@ -32,7 +32,7 @@ test.each(['/', '/stock-take/12?x=1', '/..%2f..%2fetc/passwd', '/%E0%A4%A'])(
   },
 );
 
-test('files of the build come compressed and are kept for good, the page is asked for again', async () => {
+test('built files are compressed and cached for good, and the page is checked each time', async () => {
   const browser = shop.browser();
   for (const encoding of ['br', 'gzip']) {
     const file = await browser.get('/assets/index-AbCd_123.js', { 'accept-encoding': encoding });
@@ -45,7 +45,7 @@ test('files of the build come compressed and are kept for good, the page is aske
   expect((await browser.get('/', { 'if-none-match': headers.get('etag') ?? '' })).status).toBe(304);
 });
 
-test('a script of another version is no page, and nothing that a phone would keep', async () => {
+test('a missing script is not answered with the page, and not stored by a phone', async () => {
   const path = '/assets/gone-AbCd_123.js';
   const { status, headers } = await shop.browser().get(path);
   expect([status, headers.get('content-type')]).toEqual([200, 'text/javascript; charset=utf-8']);

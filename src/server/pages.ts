@@ -8,9 +8,9 @@ import { brotliCompress, constants, gzip } from 'node:zlib';
 export type AnswerPage = (request: IncomingMessage, response: ServerResponse) => Promise<void>;
 
 /**
- * Answers with the files of a folder, and with its index.html for every other path: the page has a route for it. All are
- * read at once, so that a new version can be built while the shop is open. The page can read in itself which address it
- * should be opened at.
+ * Serves the files of a folder, and index.html for every other path, because the page has its own routes. All files are
+ * read at the start, so that a new version can be built while the shop is open. `address` is where the page should be
+ * opened; it is written into the page, which can then say so.
  */
 export function servePages(folder: string, address?: string): AnswerPage {
   const files = new Map(filesIn(folder).map((name) => [name, readPageFile(folder, name, address)]));
@@ -25,8 +25,8 @@ export function servePages(folder: string, address?: string): AnswerPage {
 }
 
 /**
- * An update may come between a page and its script: then it would stay white, and opens anew instead. Somebody who is at
- * work already keeps their page.
+ * Answers for a script that is gone because the server was updated after the browser got the page. Without its script
+ * the page would stay white, so it is reloaded. A page in which somebody already works is left alone.
  */
 function answerGoneScript({ headers }: IncomingMessage, response: ServerResponse): void {
   // A phone that copies the page must not keep this in place of the script.
@@ -73,7 +73,7 @@ function readPageFile(folder: string, name: string, address?: string): PageFile 
   const headers: Record<string, string> = {
     'content-type': type,
     etag: tag,
-    // A file of the build has its hash in its name; all others are asked for again each time.
+    // Built files have a hash in their name and never change. Browsers ask for all others again each time.
     'cache-control': /^assets\/.*-[\w-]{8}\.\w+$/.test(name) ? 'public, max-age=31536000, immutable' : 'no-cache',
   };
   if (type.startsWith('text/html')) {
@@ -111,7 +111,8 @@ function encodingFor({ headers }: IncomingMessage): Encoding | undefined {
 }
 
 const compress = {
-  // A phone's first start would wait a second longer for its database engine, to save a tenth of the bytes.
+  // Large files are compressed a little less. More would save a tenth of the bytes, but a phone's first start would
+  // wait a second longer for its database engine.
   br: (content: Buffer) =>
     promisify(brotliCompress)(content, {
       params: { [constants.BROTLI_PARAM_QUALITY]: content.length > 1_000_000 ? 9 : 10 },
@@ -140,8 +141,8 @@ const CONTENT_TYPES: Record<string, string> = {
 };
 
 /**
- * Only the page's own scripts run, and it talks to nobody else. Styles stand in elements too; the frame that prints
- * inherits all of this, its fonts and pictures are in the document.
+ * Only the page's own scripts run, and it connects only to this server. Inline styles are allowed, because elements
+ * have them. The frame for printing inherits this policy, so fonts and pictures may be data URLs.
  */
 function contentSecurityPolicy(html: string): string {
   const scripts = [...html.matchAll(/<script(?![^>]*\ssrc=)[^>]*>(.*?)<\/script>/gis)];

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { attendanceRecordsTable, payrollPaymentsTable } from '../database/schema/index.ts';
 import { startTestShop } from './testing.ts';
 
-/** Somebody who has worked and was paid for a day in June, of which nothing was noted yet. */
+/** Starts a shop in which somebody has worked and was paid for a day in June, but has no kept pay yet. */
 async function paidInJune() {
   const shop = await startTestShop();
   onTestFinished(() => shop.close());
@@ -35,14 +35,14 @@ async function paidInJune() {
   return { owner, payroll, raise, startAnew };
 }
 
-test('a server that was off over the end of a pay period notes at its start what was paid for it', async () => {
+test('a server that was off at the end of a pay period stores at its next start what was paid for it', async () => {
   const { payroll, raise, startAnew } = await paidInJune();
   await startAnew();
   await raise();
   expect(await payroll()).toMatchObject([{ salary: 600, payRate: 600, paid: true }]);
 });
 
-test('of a period whose payroll was locked, that payslip tells what was paid, though there was a raise since', async () => {
+test('the kept pay of a locked payroll is that of its payslip, even after a raise', async () => {
   const { owner, payroll, raise, startAnew } = await paidInJune();
   await owner.post('/api/attendance/payroll/lock', { items: await payroll() });
   await raise();

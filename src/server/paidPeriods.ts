@@ -6,8 +6,8 @@ import { payrollPaymentsTable as t } from '../database/schema/index.ts';
 const TEN_MINUTES = 600_000;
 
 /**
- * Soon after a pay period is over, what was paid for it is noted: nobody is asked to do it, and a raise of the next morning
- * must not count for it. Until the function that this gives is called.
+ * Stores what was paid for each pay period soon after it is over ("kept pay"), because a raise on the next morning must
+ * not change it. Checks every ten minutes until the returned function is called.
  */
 export function watchPaidPeriods(openWork: () => Work): () => void {
   const keep = async () => {

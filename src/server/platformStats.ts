@@ -27,7 +27,7 @@ platformStats.get(
     const dailyOrders = await req.db
       .select({ day: dayBucket(o.createdAt), count: count() })
       .from(a)
-      // By account, as the index has them.
+      // Joined by account, because the index on orders begins with it.
       .innerJoin(o, and(eq(o.orvekAccountId, a.id), gte(o.createdAt, new Date(Date.now() - 30 * DAY_MS))))
       .groupBy(sql`1`)
       .orderBy(sql`1`);
@@ -44,7 +44,7 @@ platformStats.get(
       orders30d: sum(dailyOrders, countOf),
       dailyOrders,
       weeklySignups: signupsByWeek(accounts.map(({ createdAt }) => createdAt)),
-      // No web site stands on this server.
+      // This server has no public website whose visits could be counted.
       pageviews30d: 0,
       dailyPageviews: [],
       topPaths: [],

@@ -19,7 +19,7 @@ test.each([
   expect((await admin.ask('POST', '/api/categories', { name: 'Drinks' }, headers)).status).toBe(status);
 });
 
-test('behind a trusted proxy the address that people use counts', async () => {
+test('behind a trusted proxy a request belongs to the address that people use', async () => {
   const origin = 'https://shop.example';
   const forwarded = { 'x-forwarded-host': 'shop.example', 'x-forwarded-proto': 'https' };
   const signIn = () =>
@@ -31,7 +31,7 @@ test('behind a trusted proxy the address that people use counts', async () => {
   expect((await signIn()).headers.get('set-cookie')).toMatch(/; Secure$/);
 });
 
-test('after twenty wrong passwords for a name nobody else is locked out, nor that person at other tills, and a new one works at once', async () => {
+test('twenty wrong passwords lock out one person at one till, until that person gets a new password', async () => {
   const cashier = await shop.signedIn('cashier', { username: 'till' });
   const otherTill = await shop.signedIn('cashier', { username: 'till2' });
   const signIn = (username: string, password: string) => cashier.post('/api/auth/login', { username, password });
@@ -45,7 +45,7 @@ test('after twenty wrong passwords for a name nobody else is locked out, nor tha
   expect((await signIn(username, 'anew')).status).toBe(200);
 });
 
-test('a password is not guessed without end by the name that somebody had before', async () => {
+test('wrong passwords are also limited for the name that somebody had before', async () => {
   const till = await shop.signedIn('cashier', { username: 'eva2' });
   const signIn = (password: string) => till.post('/api/auth/login', { username: 'eva', password });
   expect((await signIn(PASSWORD)).body.error).toContain('"eva2"');
@@ -53,7 +53,7 @@ test('a password is not guessed without end by the name that somebody had before
   expect((await signIn(PASSWORD)).status).toBe(429);
 });
 
-test('what cannot be read is refused, and the next request is answered', async () => {
+test('a request that cannot be read is refused, and the next one is answered', async () => {
   expect(await admin.get('/api/products/%E0%A4%A')).toMatchObject({ status: 400, body: { error: expect.any(String) } });
   expect((await admin.post('/api/categories', '{"name":')).status).toBe(400);
   const headers = { cookie: admin.cookie };
@@ -65,7 +65,7 @@ test('what cannot be read is refused, and the next request is answered', async (
   expect((await admin.get('/api/auth/me')).status).toBe(200);
 });
 
-test('who belongs to no shop can send little', async () => {
+test('only members of a shop can send large requests', async () => {
   const sent = (path: string, kilobytes: number, headers = {}) =>
     fetch(shop.url + path, { method: 'POST', headers, body: Buffer.alloc(kilobytes * 1024) });
   expect((await sent('/api/orvek/login', 90)).status).toBe(400);

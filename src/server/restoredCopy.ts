@@ -8,8 +8,9 @@ const NUMBERS_SKIPPED = 100_000;
 const DEVICES_SKIPPED = 100;
 
 /**
- * A database that was restored from an older copy doesn't know which numbers were given since, and phones still name records
- * by them: it goes on far behind those. The disk tells a file from its copy.
+ * Skips many ids if the database was restored from a backup. It doesn't know which ids were given since, and phones
+ * still have records with them. The file's inode and creation time, stored in `user_version`, tell a copy from the
+ * original.
  */
 export async function skipGivenNumbers(database: Database, file: string): Promise<void> {
   const { ino, birthtimeMs } = statSync(file);

@@ -9,7 +9,7 @@ import { Sessions } from './sessions.ts';
 const sessions = await Sessions.open(await openTestDatabase());
 const routes = apiRoutes(accountRoutes(sessions, '', false), managedDevices(sessions)).flatten();
 
-test('every route stands in the route index, with exactly its guards', () => {
+test('every route is in the route index, with exactly its guards', () => {
   const index = readFileSync(new URL('routes.txt', import.meta.url), 'utf8').split('\n');
   const lines = routes.map(({ method, path, chain }) => {
     const guards = chain.map(({ name }) => name).filter((name) => /^(require|role: )/.test(name));
@@ -18,7 +18,7 @@ test('every route stands in the route index, with exactly its guards', () => {
   expect(lines.filter((line) => !index.includes(line))).toEqual([]);
 });
 
-test('no route stands behind one that takes all its requests', () => {
+test('no route is hidden by an earlier one that takes all its requests', () => {
   const hidden = routes.filter(({ method, path }, at) =>
     routes.slice(0, at).some((before) => [method, 'ALL'].includes(before.method) && before.regex.test(path)),
   );

@@ -42,7 +42,7 @@ test('each sign-in gives the browser a new secret, of which only the hash is sto
   expect(JSON.stringify(stored)).not.toContain(browser.cookie.split('=')[1]);
 });
 
-test('a sign-in whose answer was lost leaves the browser to the shop, until the new secret is used or a day is over', async () => {
+test('if the answer to a sign-in was lost, the browser stays bound for a day, or until the new secret is used', async () => {
   const till = await shop.signedIn('cashier');
   const credentials = { username: till.user.username, password: PASSWORD };
   const secrets = [till.cookie];
@@ -72,13 +72,13 @@ test('a sign-in whose answer was lost leaves the browser to the shop, until the 
   vi.useRealTimers();
 });
 
-test('whoever binds a browser to another business is nobody there yet', async () => {
+test('nobody is signed in after a browser is bound to another business', async () => {
   const browser = await shop.signedIn();
   await browser.post('/api/orvek/login', { email: 'owner3@example.com', password: PASSWORD });
   expect((await browser.get('/api/categories')).status).toBe(401);
 });
 
-test('a new password ends the sign-ins with the old one, but not that of who sets it', async () => {
+test('a new password ends all sign-ins with the old one but that of the person who sets it', async () => {
   const admin = await shop.signedIn();
   const { id, username } = admin.user;
   const other = await shop.browser().signIn('owner2@example.com', username);

@@ -9,8 +9,9 @@ const DAY = 86_400_000;
 /** A browser that is not used for so long signs in anew. */
 const LIFETIME = 90 * DAY;
 /**
- * A sign-in gives the browser a new secret, but the answer with it may be lost, and the connection be away until the next
- * morning. For so long the one before still belongs to the account, with nobody signed in, unless the new one is used first.
+ * How long the old secret of a browser stays bound to the account after a sign-in, with nobody signed in. Each sign-in
+ * gives the browser a new secret, but that answer may be lost, and the connection may be gone until the next morning.
+ * The first use of the new secret ends the old one.
  */
 const OVERLAP = DAY;
 
@@ -18,22 +19,25 @@ const OVERLAP = DAY;
 export interface BrowserSession {
   /** The hash of the secret in the browser's cookie; empty for a browser without one. */
   id: string;
-  /** That of the secret before it, until the browser has used the new one. */
+  /** The id that belongs to the previous secret, until the browser has used the new one. */
   formerId?: string;
-  /** The other way round: the id of the session that has taken the place of this one. */
+  /** Set on the session of an old secret: the id of the session that has replaced it. */
   replacedBy?: string;
   readonly staff: StaffSession;
-  /** The session's keys as the table has them. */
+  /** The session's fields as they are stored in the table. */
   stored: string;
   signIns: number;
   expires: number;
-  /** When it was last noted that the browser is in use. */
+  /** When the browser's last visit was stored. */
   seenAt: number;
 }
 
 type StoredSession = SessionFields & Pick<BrowserSession, 'replacedBy'>;
 
-/** All browsers that are bound to an account, or hear why they no longer are. The table has the same, for the next start. */
+/**
+ * The sessions of all browsers that are bound to an account, or still have to be shown why they no longer are. Also
+ * stored in the `session` table, for the next start.
+ */
 export class Sessions {
   readonly #database: Database;
   readonly #bound = new Map<string, BrowserSession>();
@@ -59,7 +63,10 @@ export class Sessions {
     return sessions;
   }
 
-  /** The session of the browser with this secret, for as long as the request runs; a new one for an unknown browser. */
+  /**
+   * Finds the session of the browser with this secret, and ends that of its previous one. An unknown browser gets a new
+   * session, for as long as the request runs.
+   */
   find(secret: string | undefined): BrowserSession {
     if (!secret) return newSession('');
     const id = idOf(secret);
@@ -79,14 +86,17 @@ export class Sessions {
     return this.#bound.get(id)?.staff.orvekAccountId;
   }
 
-  /** Keeps what a request has changed. After a sign-in the browser needs the new secret that this gives. */
+  /**
+   * Stores what a request has changed in a session. After a sign-in it returns a new secret, which the browser needs
+   * from then on.
+   */
   async save(session: BrowserSession): Promise<string | undefined> {
     const { staff, id: formerId } = session;
     const signedIn = staff.signIns > session.signIns;
     const replacedBy = signedIn ? undefined : session.replacedBy;
     const stored = JSON.stringify({ ...staff, replacedBy } satisfies StoredSession);
     const now = Date.now();
-    // Whoever goes on using a secret that was replaced doesn't keep it by that.
+    // Using a replaced secret does not extend its time.
     const isReplaced = replacedBy !== undefined;
     const isUsedToday = session.expires > now + LIFETIME - DAY;
     if (!signedIn && stored === session.stored && (isUsedToday || isReplaced)) return undefined;
@@ -168,7 +178,7 @@ function newSession(id: string, staff = new StaffSession()): BrowserSession {
   return { id, staff, stored: '{}', signIns: 0, expires: Date.now() + LIFETIME, seenAt: 0 };
 }
 
-/** What is left of a session under its old secret: the account that it was bound to. */
+/** Makes the session that remains for the old secret: bound to the account, with nobody signed in. */
 function replacedSession({ id, stored }: BrowserSession, replacedBy: string, expires: number) {
   const { orvekAccountId, deviceId }: StoredSession = JSON.parse(stored || '{}');
   if (!orvekAccountId) return undefined;

@@ -10,9 +10,12 @@ test('a switch takes the words that people write, and refuses others', () => {
   expect(() => trusts('ja')).toThrow('TRUST_PROXY "ja" is neither on nor off. Write on, yes, true or 1');
 });
 
-test.each(['a%b', 'a%C3', '12/3', '12#3', '12?3'])('a mail password %s in an address that it breaks', (password) => {
-  expect(() => readSettings({ SMTP_URL: `smtp://ana:${password}@mail.example.com:587` })).toThrow(SettingError);
-  const { smtpUrl = '' } = readSettings({ SMTP_USER: 'ana', SMTP_PASSWORD: password, SMTP_SECURE: 'no' });
-  expect(smtpUrl).toMatch(/^smtp:/);
-  expect(decodeURIComponent(new URL(smtpUrl).password)).toBe(password);
-});
+test.each(['a%b', 'a%C3', '12/3', '12#3', '12?3'])(
+  'a mail password %s that breaks SMTP_URL is refused there, and can be set separately',
+  (password) => {
+    expect(() => readSettings({ SMTP_URL: `smtp://ana:${password}@mail.example.com:587` })).toThrow(SettingError);
+    const { smtpUrl = '' } = readSettings({ SMTP_USER: 'ana', SMTP_PASSWORD: password, SMTP_SECURE: 'no' });
+    expect(smtpUrl).toMatch(/^smtp:/);
+    expect(decodeURIComponent(new URL(smtpUrl).password)).toBe(password);
+  },
+);

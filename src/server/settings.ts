@@ -4,7 +4,7 @@ import { fileURLToPath } from 'node:url';
 export interface Settings {
   /** 0 takes any free port. */
   port: number;
-  /** Here the page comes with its own engine and data, for phones. */
+  /** The port that serves the page for phones, which has its own engine and data. */
   phonePort: number;
   /** The address to listen on; all of the machine's when absent. */
   host?: string;
@@ -17,7 +17,10 @@ export interface Settings {
   publicUrl?: string;
   /** Where phones open it, with HTTPS. */
   phoneUrl?: string;
-  /** Whether a proxy in front says who asks and over what, in the x-forwarded headers. */
+  /**
+   * Whether to trust the x-forwarded headers, which a proxy in front sets: the client's address, the host, and whether
+   * HTTPS is used.
+   */
   trustProxy: boolean;
   /** "ph" shows the tax-invoice features to new accounts. */
   deploymentRegion: 'intl' | 'ph';
@@ -32,7 +35,7 @@ export interface Settings {
   operator?: { email: string; password: string };
 }
 
-/** What keeps the server from starting; its text tells the person who starts it the way out. */
+/** An error that keeps the server from starting. Its text says what to do about it. */
 export class SettingError extends Error {}
 
 const projectDir = fileURLToPath(new URL('../..', import.meta.url));
@@ -104,14 +107,14 @@ function isMailServer(text: string): boolean {
   try {
     const { protocol, username, password, hostname, pathname, search, hash } = new URL(text);
     decodeURIComponent(username + password);
-    // An "@" behind the host says that a "/", "?" or "#" of the password was taken for the end of it.
+    // An "@" after the host means that the password has a "/", "?" or "#", which was taken for the end of the host.
     return /^smtps?:$/.test(protocol) && hostname !== '' && !`${pathname}${search}${hash}`.includes('@');
   } catch {
     return false;
   }
 }
 
-/** The same told in parts. */
+/** Makes the address from SMTP_HOST, SMTP_PORT, SMTP_USER, SMTP_PASSWORD and SMTP_SECURE. */
 function smtpUrlFrom(env: Environment): string | undefined {
   const { SMTP_HOST: host, SMTP_USER: user, SMTP_PASSWORD: password = '' } = env;
   if (!host && !user) return undefined;

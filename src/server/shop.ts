@@ -57,7 +57,7 @@ export async function openShop(settings: Settings, url: string, program?: URL) {
 
   const sessions = await Sessions.open(database);
   const live = new LiveSocket((sessionId) => sessions.accountOf(sessionId));
-  // Its pages connect again, and so find out.
+  // The browser's pages connect again, and so learn that somebody was signed out.
   sessions.onSignedOut = (id) => live.drop(id);
   const mailer = openMailer(settings);
   const reading = program && { tills: new ReadingThread(program, file), office: new ReadingThread(program, file) };
@@ -73,7 +73,7 @@ export async function openShop(settings: Settings, url: string, program?: URL) {
     .use('/export', requireTenant, exportAll)
     .use('/platform', requireTenant, platformStats);
   const dispatch = buildDispatcher(routes, database, host);
-  const given = new GivenAnswers();
+  const answers = new GivenAnswers();
   const ownWork = () => readingWork(database, { host, session: new StaffSession(), orvekAccountId: 0 });
   void removeClosedAccounts(ownWork());
   await settleEarlierRecords(ownWork());
@@ -98,16 +98,16 @@ export async function openShop(settings: Settings, url: string, program?: URL) {
     if (writes && isFromOtherSite(request, origin, publicUrl)) {
       throw new RequestError(403, 'This request comes from another site.');
     }
-    const body = writes ? await readBody(request, await mostFrom(request)) : undefined;
-    // Looked up after the body: somebody may have signed in here meanwhile.
+    const body = writes ? await readBody(request, await bodyLimitFor(request)) : undefined;
+    // The session is looked up after the body has arrived, because somebody may have signed in here in the meantime.
     const session = sessions.find(secretOf(request));
     const headers = request.headers as Record<string, string>;
     const ask = () => dispatch({ method, url, headers, body, address: origin.address }, session.staff);
     const { userId } = session.staff;
     const id = headers['x-orvek-request-id'];
-    // The same PUT once more changes nothing; its answers may be long.
+    // Answers to a PUT are not cached: a retry changes nothing, and they may be long.
     const isOnce = writes && method !== 'PUT' && userId && id;
-    const result = await (isOnce ? given.once(`${userId} ${method} ${url} ${id}`, ask) : ask());
+    const result = await (isOnce ? answers.once(`${userId} ${method} ${url} ${id}`, ask) : ask());
 
     const { id: formerId } = session;
     const secret = await sessions.save(session);
@@ -120,8 +120,11 @@ export async function openShop(settings: Settings, url: string, program?: URL) {
     await noteVisit(database, session);
   }
 
-  /** All of a request is read before its route knows who asks, so only who belongs to a shop may send much. */
-  async function mostFrom(request: IncomingMessage): Promise<BodyLimit> {
+  /**
+   * How large a request may be. The body is read before the route knows who asks, so only members of a shop may send
+   * much.
+   */
+  async function bodyLimitFor(request: IncomingMessage): Promise<BodyLimit> {
     const isBound = sessions.find(secretOf(request)).staff.orvekAccountId !== undefined;
     if (isBound || (await isPaired(request))) return BODY_LIMITS.shop;
     return pathOf(request) === '/api/reports' ? BODY_LIMITS.report : BODY_LIMITS.stranger;
@@ -143,7 +146,8 @@ export async function openShop(settings: Settings, url: string, program?: URL) {
       socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
       return;
     }
-    // The page connects before anybody signs in: from now on the browser can be told from others.
+    // The page connects before anybody signs in. A browser without a secret gets one here, so that it can be told from
+    // others.
     const secret = secretOf(request);
     const given = secret ?? newSecret();
     const headers = secret ? [] : [`Set-Cookie: ${sessionCookie(given, origin)}`];
@@ -180,5 +184,5 @@ async function upgrade(database: Database): Promise<void> {
   }
 }
 
-/** Without the query, which may hold what nobody else should read. */
+/** Leaves out the query, which may contain secrets. */
 const pathOf = ({ url = '' }: IncomingMessage): string => url.replace(/[?#].*/s, '');

@@ -5,7 +5,7 @@ import { PASSWORD, startTestShop } from './testing.ts';
 
 afterEach(() => void vi.useRealTimers());
 
-test('what is sold after a power cut was sold after the counts before it, whatever the clock says', async () => {
+test('sales after a power cut are later than the counts before it, whatever the clock says', async () => {
   const shop = await startTestShop();
   const admin = await shop.signedIn();
   const till = { openAmount: 0, branchId: 2, deviceId: admin.deviceId };
@@ -21,7 +21,7 @@ test('what is sold after a power cut was sold after the counts before it, whatev
   };
   const session = await startCount();
   await admin.put(`/api${session}/counts`, { counts: { [productId]: 20 } });
-  // Before the start, which notes how long this process has been running.
+  // The time is set before the restart, because the server then reads how long this process has been running.
   vi.useFakeTimers({ toFake: ['Date', 'performance'], now: Date.now() - 3_600_000 });
   await shop.restart();
   await sell(4);
@@ -42,7 +42,7 @@ test('what is sold after a power cut was sold after the counts before it, whatev
   await shop.close();
 });
 
-test('a clock that stands before the last sale is told at the start and by the bell, unless a phone has sold it', async () => {
+test('a clock that is behind the last sale causes a warning, unless a phone made that sale', async () => {
   const told = vi.spyOn(console, 'error').mockReturnValue();
   const shop = await startTestShop();
   const sale = {
@@ -53,7 +53,7 @@ test('a clock that stands before the last sale is told at the start and by the b
     createdAt: new Date(Date.now() + 3_600_000),
   };
   await shop.db.insert(ordersTable).values({ ...sale, id: 70_000_000_001, syncId: '1' });
-  // As after a clock that was put right by a minute.
+  // As after the clock was corrected by a minute.
   const shortlyAhead = new Date(Date.now() + 60_000);
   await shop.db.insert(ordersTable).values({ ...sale, id: 4, syncId: '4', createdAt: shortlyAhead });
   await shop.restart();

@@ -3,8 +3,8 @@ import type { Statements } from '../database/database.ts';
 import { formatPrintedTime } from '../domain/dates.ts';
 
 /**
- * A clock that never goes back, nor stands still. After a power cut that of the computer may be behind for days, and what
- * is sold then still has to be later than the counts before; phones go by this clock, and count by it meanwhile.
+ * Returns a clock that never goes back or stands still. After a power cut the computer's clock may be behind for days,
+ * but what is sold then must still be later than the counts before it. Phones use this clock too.
  */
 export async function steadyClock(statements: Statements): Promise<() => number> {
   const [[known] = []] = await statements.all(LAST_TIME);
@@ -17,7 +17,10 @@ export async function steadyClock(statements: Statements): Promise<() => number>
   };
 }
 
-/** Only times that were taken from this clock: that of a phone may be wrong by a year. */
+/**
+ * SQL: the latest time that this clock has given. Other times are left out, because a phone's own clock may be wrong by
+ * a year.
+ */
 const LAST_TIME = `
   SELECT max(at) FROM (
     SELECT max(moved_at) AS at FROM shelf_movements

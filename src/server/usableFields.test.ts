@@ -21,7 +21,7 @@ function ask(path: string, body: unknown, secret = token) {
 const push = (tableName: string, payload: object, op = 'insert', syncId = tableName) =>
   ask('push', { entries: [{ tableName, op, syncId, orvekAccountId: 2, payload }] });
 
-test('what no request could store does not arrive from a phone either', async () => {
+test('values that no request could store are not taken from a phone either', async () => {
   const page = `data:text/html;base64,${btoa('<script>alert(1)</script>')}`;
   const barcodes = [4800011, '4800022', null];
   await push('products', { name: 'Soap', barcodes, wholesaleBarcodes: 7, suppliers: { a: 1 }, imageUrl: page });
@@ -40,7 +40,7 @@ test('what no request could store does not arrive from a phone either', async ()
   expect(await shop.db.select().from(cashFundsTable)).toMatchObject([{ ewalletOpenings: [opening] }]);
 });
 
-test('what a broken phone sends keeps no till from opening its screens', async () => {
+test('all screens still open after a broken phone has sent invalid records', async () => {
   const admin = await shop.signedIn();
   await admin.get('/api/settings');
   const bill = { name: 'Rent', category: 'Rent', amount: '5', dayOfMonth: 1, lastGeneratedPeriod: '-5-01' };
@@ -87,7 +87,7 @@ test('what a broken phone sends keeps no till from opening its screens', async (
   expect(answers[4]!.body).toMatchObject([{ kind: 'single' }]);
 });
 
-test('a count without a time keeps no till from selling after the next start, nor does one that is stored already', async () => {
+test('tills can sell after a restart, even if a count has an invalid time', async () => {
   const till = await shop.signedIn();
   await till.post('/api/cash-funds/open', { openAmount: 0, branchId: 2, deviceId: till.deviceId });
   const { id: productId } = (await till.post('/api/products', { name: 'Salt', stock: 9, branchId: 2 })).body;
@@ -110,7 +110,7 @@ test('a count without a time keeps no till from selling after the next start, no
   expect(await sellAfterNewStart()).toBe(201);
 });
 
-test('an entry that no try can make sound is refused, and the next one taken', async () => {
+test('a record that clashes for good is refused, and the next one is taken', async () => {
   const shift = { userId: 2, userName: 'Ana', dayBucket: '2026-12-23' };
   await shop.db
     .insert(attendanceRecordsTable)
@@ -130,10 +130,10 @@ test('an entry that no try can make sound is refused, and the next one taken', a
 
 test.each([
   [
-    'a cost that must be a slip',
+    'a cost that must be a typing error',
     { order: { refNumber: 'R', total: '5' }, items: [{ productName: 'Ice', costPrice: 1e12 }] },
   ],
-  ['a tax that must be a slip', { order: { refNumber: 'R', total: '5', taxAmount: '1e12' }, items: [] }],
+  ['a tax that must be a typing error', { order: { refNumber: 'R', total: '5', taxAmount: '1e12' }, items: [] }],
 ])('%s is refused', async (_, payload) => {
   const { body } = await push('orders', payload);
   expect(body.results).toMatchObject([{ status: 'refused', error: expect.stringContaining('too large') }]);
@@ -151,7 +151,7 @@ test('a number that would lose digits is refused', async () => {
   expect(status).toBe(400);
 });
 
-test('a page that is stored in place of a photo is not given out', async () => {
+test('a web page that is stored in place of a photo is not served', async () => {
   const admin = await shop.signedIn();
   const imageUrl = `data:text/html;base64,${btoa('<script>alert(1)</script>')}`;
   await shop.db.insert(productsTable).values({ id: 9, syncId: 'old', orvekAccountId: 2, name: 'Old', imageUrl });

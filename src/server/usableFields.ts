@@ -12,8 +12,8 @@ import { isPeriod } from '../domain/purchasing/recurringBills.ts';
 import type { KnownDevice } from '../domain/store/settings.ts';
 
 /**
- * A record of a device, without what a request could not have stored either: each till reads it. Amounts that must be a
- * slip are refused.
+ * Cleans a record that a device has sent: every till will read it, so values that a request could not have stored are
+ * replaced. Throws if an amount is so large that it must be a typing error.
  */
 export function usableFields(table: SQLiteTable, record: ArrivingRecord): ArrivingRecord {
   const checked = Object.entries(checksOf.get(table) ?? {}).flatMap(([field, check]) =>
@@ -23,10 +23,10 @@ export function usableFields(table: SQLiteTable, record: ArrivingRecord): Arrivi
 }
 
 type Check = (value: unknown) => unknown;
-/** The two that are left out never travel. */
+/** The two tables that are left out are never sent. */
 type Tables = Omit<typeof schema, 'sessionTable' | 'syncOutboxTable'>;
 
-/** No database looks into JSON, so each column that holds it has its check here: without one the types don't agree. */
+/** The database doesn't check JSON, so each JSON column needs a check here. The types don't match if one is missing. */
 const CHECKS: {
   [Name in keyof Tables as JsonField<Tables[Name]> extends never ? never : Name]: Record<
     JsonField<Tables[Name]>,
@@ -34,7 +34,7 @@ const CHECKS: {
   >;
 } & { [Name in keyof Tables]?: { [Field in keyof Tables[Name]]?: Check } } = {
   attendanceRecordsTable: { dayBucket: (value) => (isCalendarDay(value) ? value : null) },
-  // Whatever these are, they are only written out.
+  // These are only displayed, so they can be anything.
   auditLogTable: { beforeValue: (value) => value, afterValue: (value) => value },
   birTerminalsTable: { birValidUntil: timeIn },
   cashFundsTable: { adjustments: entries, ewalletAdjustments: entries, ewalletOpenings: entries },
@@ -89,7 +89,7 @@ function fields(value: unknown): object {
 function counts(value: unknown): object {
   const isCounted = ([, count]: [string, unknown]) => {
     const { qty, countedAt } = Object(count);
-    // The clock of the shop goes by these times, so a number that is none would stop it.
+    // The store server's steady clock starts from these times, so an invalid one would break it.
     return Number.isFinite(qty) && typeof countedAt === 'number' && timeIn(countedAt) !== null;
   };
   return Object.fromEntries(Object.entries(fields(value)).filter(isCounted));
