@@ -5,7 +5,7 @@ import { Router, type RouterShim } from '../api/frame/router.ts';
 import { orvekAccountsTable as t } from '../database/schema/index.ts';
 import type { Device } from './device.ts';
 import { fetchSnapshot, storeList, unreachable } from './pull.ts';
-import { mark } from './pullMarker.ts';
+import { storePullMarker } from './pullMarker.ts';
 import { networkFetch, type ServerAccess } from './storeServer.ts';
 
 /** Binds this device to a business, so that its staff can sign in here without a connection. */
@@ -84,7 +84,7 @@ async function bindDevice(device: Device, typed: ServerAccess) {
     for (const [key, value] of Object.entries({ orvekAccount, ...lists })) await storeList(tx, owner, key, value);
   });
   device.session.bind(owner.orvekAccountId);
-  await mark(device, owner);
+  await storePullMarker(device, owner);
   if (syncToken) await device.access.keep({ ...typed, secret: syncToken });
   const { passwordHash, ...account } = orvekAccount;
   return { account, counts: { users: lists.users?.length ?? 0 } };

@@ -1,5 +1,5 @@
 import { SERVER_KEY } from './device.ts';
-import type { Answer } from './localApi.ts';
+import type { AnswerRequest } from './localApi.ts';
 import { readStored } from './session.ts';
 import { networkFetch, type ServerAccess } from './storeServer.ts';
 
@@ -9,7 +9,7 @@ const FETCH_FALLBACK_TIMEOUT_MS = 30_000;
  * Replaces the page's `fetch`, so that the engine answers requests to `/api`, whatever their host. The store server
  * answers them until the engine has started, or if it can't start.
  */
-export function takeOverFetch(currentAnswer: () => Answer | undefined): void {
+export function takeOverFetch(currentAnswer: () => AnswerRequest | undefined): void {
   globalThis.fetch = async (input, options) => {
     const { protocol, pathname, search } = new URL(input instanceof Request ? input.url : input, location.href);
     if (!/^https?:$/.test(protocol) || !pathname.startsWith('/api/')) return networkFetch(input, options);

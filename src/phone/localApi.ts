@@ -12,7 +12,7 @@ import { SyncWorker } from './syncWorker.ts';
 import { TextResponse } from './textResponse.ts';
 
 /** Answers a request from within the page, as the store server would. */
-export type Answer = (request: {
+export type AnswerRequest = (request: {
   method: string;
   url: string;
   headers: Headers;
@@ -20,7 +20,7 @@ export type Answer = (request: {
 }) => Promise<Response>;
 
 export interface Engine {
-  answer: Answer;
+  answer: AnswerRequest;
   sync: SyncWorker;
 }
 
@@ -43,7 +43,7 @@ export async function buildEngine(
   const host = phoneHost(device, outbox, sync);
   const accounts = accountRoutes(device, serverUrl, () => void sync.pullNext());
   const dispatch = buildDispatcher(apiRoutes(accounts, managedDevices), database, host);
-  const answer: Answer = async ({ body: sent, ...request }) => {
+  const answer: AnswerRequest = async ({ body: sent, ...request }) => {
     const result = await dispatch({ ...request, body: sent ?? undefined }, session);
     const { status, body, type, headers } = result;
     if (status === 404 && request.method !== 'GET' && WITH_OLD_RECORDS.test(request.url)) {

@@ -134,7 +134,7 @@ test('changes that wait for another business are not in the number of waiting on
   await queue(['soap', 1]);
   const elsewhere = { syncId: 'rice', payload: 2, tableName: 'products', op: 'update', orvekAccountId: 3 } as const;
   await database.withTransaction((sql) => outbox.enqueue({ sql }, elsewhere));
-  await outbox.count(2);
+  await outbox.refreshPending(2);
   expect(outbox.state.pending).toBe(1);
 });
 

@@ -115,7 +115,7 @@ export class Outbox {
   }
 
   /** Updates `state.pending` for an account while nothing can be sent. */
-  async count(orvekAccountId: number): Promise<void> {
+  async refreshPending(orvekAccountId: number): Promise<void> {
     await this.#updatePending(orvekAccountId);
   }
 
@@ -123,7 +123,7 @@ export class Outbox {
    * Updates `state.pending` while the device is bound to no account: counts the waiting changes of all accounts that it
    * was ever bound to.
    */
-  async countAll(): Promise<void> {
+  async refreshAllPending(): Promise<void> {
     const [[pending] = []] = await this.#database.all('SELECT count(*) FROM sync_outbox');
     this.#state.pending = Number(pending);
   }

@@ -37,7 +37,7 @@ export function readMarker(statements: Statements, orvekAccountId = 0): Promise<
 }
 
 /** Stores how far the device has pulled the data of an account. */
-export async function mark(
+export async function storePullMarker(
   device: Device,
   reached: Pick<PullMarker, 'orvekAccountId' | 'deviceNumber'> & Partial<PullMarker>,
 ): Promise<PullMarker> {

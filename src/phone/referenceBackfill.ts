@@ -3,7 +3,7 @@ import { storeArriving } from '../database/sync/arriving.ts';
 import type { ArrivingRecord } from '../database/sync/arrivingRows.ts';
 import type { Device } from './device.ts';
 import { fromServer } from './pull.ts';
-import { mark, type PullMarker } from './pullMarker.ts';
+import { type PullMarker, storePullMarker } from './pullMarker.ts';
 import { askServer, type ServerAccess } from './storeServer.ts';
 
 const BACKFILL_CHUNK_LIMIT = 500;
@@ -28,7 +28,7 @@ export async function fetchOldReferences(device: Device, access: ServerAccess, m
       await device.database.withTransaction((tx) =>
         storeArriving(tx, remittanceReferenceIndexTable, rows, fromServer(marker), { keepKnown: true }),
       );
-      await mark(device, { orvekAccountId, deviceNumber, referencesAfter, referencesDone });
+      await storePullMarker(device, { orvekAccountId, deviceNumber, referencesAfter, referencesDone });
       await new Promise((resolve) => setTimeout(resolve, BACKFILL_CHUNK_DELAY_MS));
     }
   } catch (error) {

@@ -5,7 +5,7 @@ import type { PullState, PushState } from '../domain/deviceSync.ts';
 import type { Device } from './device.ts';
 import type { Outbox } from './outbox.ts';
 import { DeviceRemoved, fetchSnapshot, partsOf, storeList, Unreachable, unreachable } from './pull.ts';
-import { mark, type PullMarker } from './pullMarker.ts';
+import { type PullMarker, storePullMarker } from './pullMarker.ts';
 import { fetchOldReferences } from './referenceBackfill.ts';
 import { type Comparison, findLost, ServerRestored } from './restoredServer.ts';
 import type { ServerAccess } from './storeServer.ts';
@@ -59,7 +59,7 @@ export class SyncWorker {
   }
 
   start(): void {
-    if (!this.#device.session.orvekAccountId) void this.#outbox.countAll();
+    if (!this.#device.session.orvekAccountId) void this.#outbox.refreshAllPending();
     void this.#retryAll();
     setInterval(() => void this.triggerPullNow(), POLL_MS);
     addEventListener('online', () => void this.#retryAll());
@@ -90,7 +90,8 @@ export class SyncWorker {
   /** Clears the notice that the server was restored, once somebody has read it. */
   async forgetRestored(): Promise<void> {
     const { orvekAccountId, deviceNumber } = this.#device.marker ?? {};
-    if (orvekAccountId && deviceNumber) await mark(this.#device, { orvekAccountId, deviceNumber, restoredTo: null });
+    if (orvekAccountId && deviceNumber)
+      await storePullMarker(this.#device, { orvekAccountId, deviceNumber, restoredTo: null });
   }
 
   /** Sends recent changes within a second if there is a connection (debounced). */
@@ -161,14 +162,14 @@ export class SyncWorker {
     this.#brokenOff = undefined;
     await device.database.withTransaction((tx) => this.#outbox.takeBackSince(tx, orvekAccountId, restoredTo));
     const { deviceNumber } = device.marker!;
-    await mark(device, { orvekAccountId, deviceNumber, notedAt: FROM_THE_START, restoredTo });
+    await storePullMarker(device, { orvekAccountId, deviceNumber, notedAt: FROM_THE_START, restoredTo });
   }
 
   /** Reports that the browser can't return the token of this device, though the device is bound. */
   async #noteLostAccess(orvekAccountId: number, error: unknown): Promise<undefined> {
     this.#lastError = String(error);
     this.#failCount++;
-    await this.#outbox.count(orvekAccountId);
+    await this.#outbox.refreshPending(orvekAccountId);
   }
 
   async #exchange(access: ServerAccess, orvekAccountId: number, isDue: boolean): Promise<boolean> {
@@ -252,7 +253,7 @@ export class SyncWorker {
       if (key === 'orvekAccount' && Reflect.get(value, 'id') !== orvekAccountId) throw new Error('Another account');
       // Stored before the first rows arrive: somebody may sell in the meantime, and new rows need ids from this
       // device's range.
-      owner ??= await mark(device, { orvekAccountId, deviceNumber: Number(head.deviceNumber) });
+      owner ??= await storePullMarker(device, { orvekAccountId, deviceNumber: Number(head.deviceNumber) });
       if (key === FIRST_HISTORY_LIST && isFirst && this.#readyToSellFor !== orvekAccountId) {
         this.#readyToSellFor = orvekAccountId;
         this.#onNews();
@@ -294,7 +295,7 @@ export class SyncWorker {
       const heardUntil = Date.parse(String(pulledAt));
       await this.#queueLost({ orvekAccountId, inventory, historyFrom: Number(head.historyFrom), heardUntil });
     }
-    const written = await mark(device, { orvekAccountId, deviceNumber: owner.deviceNumber, ...reached });
+    const written = await storePullMarker(device, { orvekAccountId, deviceNumber: owner.deviceNumber, ...reached });
     if (hasNews) this.#onNews();
     if (!written.referencesDone) void fetchOldReferences(device, access, written);
     return hasArrived;
