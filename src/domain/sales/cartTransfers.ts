@@ -1,6 +1,6 @@
 import type { CartItem } from './cart.ts';
 
-/** A line as it goes to another till, which gives it a key of its own. */
+/** A cart line as it is sent to another till. That till makes a new `cartKey`. */
 export type CartTransferItem = Omit<CartItem, 'cartKey'>;
 
 /** A cart that one till sends to another. */
@@ -9,7 +9,7 @@ export interface CartTransfer {
   syncId: string;
   sourceDeviceId: string;
   sourceDeviceName: string;
-  /** Null for whichever till takes it. */
+  /** Null if any till may take the cart. */
   targetDeviceId: string | null;
   fromCashierId: number | null;
   fromCashierName: string | null;
@@ -25,6 +25,6 @@ export type CartTransferForm = Pick<
   CartTransfer,
   'sourceDeviceId' | 'sourceDeviceName' | 'targetDeviceId' | 'items' | 'discountPct' | 'note'
 > & {
-  /** Given by the sender, so that a cart sent again after a lost answer arrives once. */
+  /** Identifies the cart, so that a retry does not send it twice. The sender makes it. */
   syncId?: string;
 };

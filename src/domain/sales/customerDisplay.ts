@@ -1,7 +1,7 @@
-/** What the second screen shows beside the cart. */
+/** An ad on the customer display, beside the cart. */
 export interface CustomerDisplayAd {
   id: number;
-  /** A data URL, or a link to the same; empty for a text. */
+  /** The picture or video as a data URL, or a link to it. Empty for a text ad. */
   imageData: string;
   mediaType: 'image' | 'video' | 'text';
   caption: string | null;
@@ -23,7 +23,7 @@ export interface CustomerDisplayState {
   customLogoBase64: string | null;
 }
 
-/** Until the shop's server has answered, or while nobody is signed in. */
+/** The display until the server has answered, or while nobody is signed in. */
 export const DEFAULT_DISPLAY: CustomerDisplayState = {
   storeName: 'Orvek POS',
   currencySymbol: '₱',
@@ -33,8 +33,8 @@ export const DEFAULT_DISPLAY: CustomerDisplayState = {
   customLogoBase64: null,
 };
 
-/** Characters of a data URL. */
+/** These limits count the characters of the data URL. */
 export const MAX_IMAGE_BYTES = 1_500_000;
 export const MAX_VIDEO_BYTES = 10_000_000;
-/** Hidden ones included. */
+/** The most text ads that a shop can have, hidden ones included. */
 export const MAX_TEXT_ADS = 5;

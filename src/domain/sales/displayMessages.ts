@@ -6,7 +6,7 @@ import { changeDue, type Payment, paysByEwallet } from './sale.ts';
 
 type CashOrEwallet = 'cash' | 'ewallet';
 
-/** What the windows of a till tell each other for the customer's screen. */
+/** Messages between the till's window and the customer display. */
 export type DisplayMessage =
   | { type: 'cart'; cart: CustomerDisplayCart }
   | {
@@ -26,9 +26,9 @@ export type DisplayMessage =
       total: number;
       payMethod: CashOrEwallet;
     }
-  /** The till takes nobody, and takes customers again. */
+  /** The register is being closed, or the close was cancelled and the till sells again. */
   | { type: 'register-closing' | 'register-closing-cancelled' }
-  /** The display asks for all that it may have missed. */
+  /** The display asks for the present state, because it may have missed messages. */
   | { type: 'request-state' | 'ping' | 'pong' };
 
 /** The cart as the customer sees it. */
@@ -38,7 +38,7 @@ export interface CustomerDisplayCart {
   promoSaved: number;
   itemDiscSaved: number;
   orderDiscount: number;
-  /** Below zero when money is due back. */
+  /** Negative if the shop owes the customer money. */
   total: number;
   vatRate: number;
   vatType: VatType;
@@ -47,7 +47,7 @@ export interface CustomerDisplayCart {
   cashReceived?: number;
   changeDue?: number;
   showPayModal?: boolean;
-  /** Whose QR code is shown. */
+  /** The account whose QR code is shown. */
   ewalletAccountId?: string | null;
   splitEwalletAmount?: number;
   loyalty?: CustomerDisplayLoyalty | null;
@@ -146,7 +146,7 @@ function displayLine({ item, unitPrice, subtotal, promoSaved, depositRefund }: P
   };
 }
 
-/** What a finished act leaves on the customer's screen until the next item is scanned. */
+/** The result of a finished sale or transaction. It stays on the customer display until the next item is scanned. */
 export type DisplayCompletion =
   | { kind: 'sale'; total: number; cashReceived: number | null; changeDue: number | null; payMethod: string | null }
   | {
@@ -160,7 +160,9 @@ export type DisplayCompletion =
     }
   | { kind: 'load'; amount: number; fee: number; total: number; payMethod: CashOrEwallet };
 
-/** Of a message that tells of a finished act. It may come from a window with another version of the page. */
+/**
+ * Reads the result from a message. It checks each field, because the other window may run another version of the page.
+ */
 export function readCompletion(message: Readonly<Record<string, unknown>>): DisplayCompletion | undefined {
   const number = (field: string) => (typeof message[field] === 'number' ? message[field] : null);
   const amount = (field: string) => number(field) ?? 0;

@@ -1,19 +1,19 @@
 import { countOf, sum, withoutNoise } from '../numbers.ts';
 import type { CartItem } from './cart.ts';
 
-/** A cart that waits while the next customer is served. */
+/** A cart that was put on hold while the next customer is served. */
 export interface HeldCart {
   id: string;
   label: string;
   cart: CartItem[];
   discPct: number;
-  /** Who collects the points, and whose loyalty prices it. */
+  /** The customer who collects the points, and whose loyalty tier gives the discount. */
   loyaltyCustomerId?: number;
-  /** Milliseconds. */
+  /** The time when it was put on hold, in milliseconds. */
   savedAt: number;
 }
 
-/** "Customer 4", one above the highest that waits. */
+/** The label for the next held cart: "Customer 4" if the highest held one is "Customer 3". */
 export function nextHeldLabel(held: readonly Pick<HeldCart, 'label'>[]): string {
   const numbers = held.map(({ label }) => Number(/^Customer (\d+)$/.exec(label)?.[1] ?? 0));
   return `Customer ${Math.max(0, ...numbers) + 1}`;

@@ -2,7 +2,7 @@ import type { InvoiceTerminal } from '../store/devices.ts';
 import type { PosSettings, ReceiptTemplate } from '../store/settings.ts';
 import type { Order } from './orders.ts';
 
-/** The head of a sales invoice: the business, and the registration of the terminal that gave it its number. */
+/** The head of a sales invoice: the business, and the registration of the terminal that issued it. */
 export interface BirInvoiceInfo {
   businessName: string;
   ownerName: string | null;
@@ -20,12 +20,12 @@ export interface BirInvoiceInfo {
 
 export type InvoiceTemplate = Exclude<ReceiptTemplate, 'orvek'>;
 
-/** The number that a sale has for good, and the registration of the till that gave it. */
+/** The permanent invoice number of a sale, and the registration of the terminal that issued it. */
 export interface InvoiceStamp extends Pick<Order, 'birReceiptTemplate' | 'birMin' | 'birPtuNumber' | 'birSerial'> {
   siNumber: number;
 }
 
-/** What the tax office wants on an invoice, beside its number. */
+/** The details of business and terminal that the tax office requires on an invoice. */
 export interface InvoiceHead {
   settings: Pick<PosSettings, 'birBusinessName' | 'birOwnerName' | 'birAddress' | 'birTin' | 'birVendorAccred'>;
   terminal: Partial<Pick<InvoiceTerminal, 'birMin' | 'birPtuNumber' | 'birSerial' | 'birValidUntil'>>;
@@ -33,7 +33,7 @@ export interface InvoiceHead {
 
 const AT_DEVICES = '(register this terminal under Settings → Devices)';
 
-/** What has to be filled in before invoices can be printed. */
+/** The labels of required details that are missing. Invoices can only be printed when there are none. */
 export function missingForInvoice({ settings, terminal }: InvoiceHead): string[] {
   const wanted: [string, string | null | undefined][] = [
     ['Business Name', settings.birBusinessName],
@@ -61,5 +61,5 @@ export function invoiceInfo({ settings, terminal }: InvoiceHead, siNumber: numbe
   };
 }
 
-/** As it is printed: "0000000123". */
+/** The invoice number as it is printed: "0000000123". */
 export const invoiceNumberText = (siNumber: number): string => String(siNumber).padStart(10, '0');

@@ -1,6 +1,6 @@
 import { withoutNoise } from '../numbers.ts';
 
-/** Points for what was paid. */
+/** The whole points that a payment earns. */
 export function pointsFor(amount: number, perUnit: number): number {
   return Math.max(0, Math.floor(withoutNoise(amount * perUnit)));
 }

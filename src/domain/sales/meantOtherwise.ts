@@ -2,8 +2,9 @@ import { formatMoney, toCentavos } from '../money.ts';
 import type { PaymentMethod } from './orders.ts';
 
 /**
- * The way to pay stays from one sale to the next, and who types without looking means another: money where a reference or a
- * customer is asked for, a reference where the cash is. Names the way that was meant; nothing for what fits.
+ * Detects text that belongs to another payment method, and returns a hint that names it; undefined if the text fits.
+ * The till keeps the method of the last sale, so a cashier who doesn't look types cash into the field for a reference
+ * number, or a reference number into the field for cash.
  */
 export function meantOtherwise(method: PaymentMethod, typed: string, amountDue: number): string | undefined {
   return answers[method]?.(typed.trim(), amountDue);
@@ -23,15 +24,18 @@ const answers: Record<PaymentMethod, ((text: string, amountDue: number) => strin
 const inCash = (text: string) => `${formatMoney(text)} in cash?`;
 
 /**
- * The last four digits of one may begin with a zero, which no amount does. Nobody hands over ₱1,000 too much, unless they
- * want their notes changed.
+ * Whether a text in the cash field is a reference number. Its last four digits may begin with a zero, which no amount
+ * does. And nobody hands over ₱1,000 too much, unless it is in round notes.
  */
 function isReference(text: string, amountDue: number): boolean {
   const cash = Number(text);
   return /^0\d{3}/.test(text) || (cash - amountDue >= 1000 && cash % 100 !== 0);
 }
 
-/** What a customer hands over: the amount to the peso, up to ₱50 more in coins and notes, or in notes up to the next 1,000. */
+/**
+ * Whether a text looks like the cash for this amount: the amount to the peso, up to ₱50 more in coins and notes, or
+ * less than ₱1,000 more in notes.
+ */
 function isMoneyFor(amountDue: number, text: string): boolean {
   if (!/^[1-9]\d*(\.\d*)?$/.test(text)) return false;
   const cash = toCentavos(Number(text));

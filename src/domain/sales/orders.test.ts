@@ -3,7 +3,7 @@ import { saleNumberIn } from './orders.ts';
 
 test.each([
   ['261224-0123456789', '261224-0123456789'],
-  // As scanners send it whose keyboard is another country's.
+  // A scanner with another country's keyboard layout sends another character for the "-".
   ['261224/0123456789', '261224-0123456789'],
   ['2612240123456789', '261224-0123456789'],
   ['261224 - 0123456789 ', '261224-0123456789'],
@@ -11,6 +11,6 @@ test.each([
   ['261224-012345678', undefined],
   ['4800016000011', undefined],
   ['cash', undefined],
-])('%j names the sale %s', (text, number) => {
+])('%j is read as the sale number %s', (text, number) => {
   expect(saleNumberIn(text)).toBe(number);
 });

@@ -7,7 +7,10 @@ import {
   type SplitAmounts,
 } from './orders.ts';
 
-/** What differs by the way to pay. A stored sale may have been paid in a way that is not known here: it looks like cash. */
+/**
+ * Picks the value for a payment method. A stored sale may have a method that this version doesn't know: it counts as
+ * cash.
+ */
 export const byMethod = <T>(method: PaymentMethod, each: Record<PaymentMethod, T>): T => each[method] ?? each.cash;
 
 export type PaidOrder = Pick<Order, 'paymentMethod' | 'ewalletProvider' | keyof SplitAmounts>;
@@ -26,6 +29,6 @@ export function paymentMethodLabel(order: PaidOrder): string {
   });
 }
 
-/** The colour in which lists of sales show the method. */
+/** The colour of a payment method in lists of sales. */
 export const paymentMethodTone = (method: PaymentMethod) =>
   byMethod(method, { cash: 'Good', ewallet: 'Amber', credit: 'Violet', split: 'Info' } as const);

@@ -11,7 +11,7 @@ export const settings: PriceSettings = {
   loyaltyTierGoldDiscount: 5,
 };
 
-/** Product 1 of ₱30, product 2 of ₱40; products 3 and 4 cost the same. */
+/** A cart line. Product 1 costs ₱30, all others ₱40. */
 export const line = (productId: number, qty: number, rest: Partial<CartItem> = {}): CartItem => ({
   cartKey: `${productId}-${rest.priceType ?? 'piece'}`,
   productId,

@@ -154,7 +154,7 @@ describe('VAT', () => {
   });
 });
 
-test('all discounts of a sale, one after the other', () => {
+test('all discounts are applied one after the other', () => {
   const totals = price([line(2, 5, { itemDiscValue: 10 }), line(1, 2)], [rule({ productId: 2, discountValue: 50 })], {
     orderDiscPct: 20,
     tier: 'gold',
@@ -172,7 +172,7 @@ test('all discounts of a sale, one after the other', () => {
   expect(totals).toMatchObject({ redemption: 10, tierDisc: 5.5, amountDue: 104.5, allDiscounts: 155.5 });
 });
 
-test('points pay no more than the sale', () => {
+test('redeemed points never pay more than the sale', () => {
   expect(price([line(1, 1)], [], { redeemPoints: 9999, tier: 'gold' })).toMatchObject({
     redemption: 30,
     tierDisc: 0,
@@ -181,7 +181,7 @@ test('points pay no more than the sale', () => {
   });
 });
 
-test('points count only while the programme is on', () => {
+test('points are ignored while the loyalty programme is off', () => {
   const off = { ...settings, loyaltyEnabled: 'false' as const };
   expect(price([line(1, 1)], [], { redeemPoints: 500, settings: off })).toMatchObject({
     redeemPoints: 0,

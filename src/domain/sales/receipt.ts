@@ -9,21 +9,21 @@ import type { Order, PaymentMethod, SplitAmounts } from './orders.ts';
 import { type CartTotals, type PricedLine, vatOf } from './pricing.ts';
 import type { CompletedSale } from './sale.ts';
 
-/** All that a receipt or sales invoice tells about a sale. */
+/** Everything that a receipt or sales invoice shows. */
 export interface ReceiptData extends Partial<SplitAmounts> {
   refNumber?: string;
   storeName: string;
   storeTin?: string;
   dateStr: string;
-  /** An invoice bears the time of its sale, however late it is printed. */
+  /** The time of the sale. An invoice shows it, however late it is printed. */
   soldAt: string;
   items: ReceiptItem[];
   subtotal?: number;
-  /** By promotions, and by what members of the loyalty programme get. */
+  /** The savings from promotions, redeemed points and the loyalty tier. */
   promoSaved?: number;
   itemDiscSaved?: number;
   orderDiscount?: number;
-  /** The three above together. */
+  /** `promoSaved`, `itemDiscSaved` and `orderDiscount` together. */
   discountTotal?: number;
   taxAmount?: number;
   vatableSales?: number;
@@ -39,7 +39,7 @@ export interface ReceiptData extends Partial<SplitAmounts> {
   ewalletRef?: string | null;
   customerName?: string | null;
   customerPhone?: string;
-  /** What the customer owes with this sale. */
+  /** What the customer owes, this sale included. */
   customerBalance?: number;
   cashierInitials?: string;
   loyaltyCustomerName?: string;
@@ -52,16 +52,16 @@ export interface ReceiptData extends Partial<SplitAmounts> {
 export interface ReceiptItem {
   qty: number;
   name: string;
-  /** As charged. */
+  /** The price of one unit as charged. */
   unitPrice: number;
   subtotal: number;
-  /** Why it cost that. */
+  /** The promotion, discount and empties that explain the price. */
   discNote?: string;
   priceType?: PriceType;
   packsPerUnit?: number;
 }
 
-/** Points that a sale moved. */
+/** The points that a sale changed. */
 export interface LoyaltyActivity {
   earned: number;
   redeemed: number;
@@ -105,7 +105,10 @@ export function saleReceipt(
   };
 }
 
-/** What the stored sale says itself: the same on its first paper as on a copy. */
+/**
+ * The fields of a receipt that come from the stored sale, and are therefore the same on the first receipt and on a
+ * reprint.
+ */
 export function toldByOrder(order: Omit<Order, 'items'>) {
   return {
     refNumber: order.refNumber,
@@ -129,7 +132,7 @@ export function toldByOrder(order: Omit<Order, 'items'>) {
   } satisfies SplitAmounts & Partial<ReceiptData>;
 }
 
-/** Who sells, at the top of every receipt. */
+/** The name and tax number of the store, at the top of every receipt. */
 export function storeHead(settings?: Partial<Pick<PosSettings, 'storeName' | 'storeTin'>>) {
   const { storeName, storeTin } = settings ?? {};
   return { storeName: storeName || 'Orvek POS', storeTin: storeTin ? `TIN: ${storeTin}` : undefined };
@@ -192,14 +195,16 @@ export function receiptVat(receipt: ReceiptData): ShownVat {
   return { vatableSales: hasUntaxedGoods(receipt) ? vatableSales : total - tax, tax };
 }
 
-/** The VAT of a sale on its sales invoice: as the sale was priced, else worked out from the total. */
+/** The VAT on a sales invoice: as it was stored with the sale, else computed from the total. */
 export function invoiceVat({ total, taxAmount, vatableSales, vatRate = 12, vatType }: ReceiptData): ShownVat {
   if (vatableSales !== undefined && taxAmount !== undefined) return { vatableSales, tax: taxAmount };
   const tax = vatOf(total, { vatRate, vatType: vatType ?? 'inclusive' });
   return { vatableSales: vatType === 'exclusive' ? total : total - tax, tax };
 }
 
-/** Then VAT can't be worked out from the total: only the price engine knows which goods carry it. */
+/**
+ * Whether some goods carry no VAT. Then the VAT can't be computed from the total, and the stored figures are needed.
+ */
 function hasUntaxedGoods({ vatExemptSales = 0, zeroRatedSales = 0 }: Partial<CartTotals>): boolean {
   return toCentavos(vatExemptSales) !== 0 || toCentavos(zeroRatedSales) !== 0;
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { Order } from './orders.ts';
 import { refundedLines, refundValue } from './refunds.ts';
 
-/** What a sale gives back when its pieces return one by one. */
+/** The refunds of a sale whose pieces are returned one by one. */
 function oneByOne(sale: Pick<Order, 'total' | 'depositTotal'>, unitPrices: number[], refundedTotal = 0): number[] {
   const items = unitPrices.map((unitPrice, id) => ({ id, quantity: '1', unitPrice, refundedQty: 0 }));
   return items.map((line) => {
@@ -23,6 +23,6 @@ test.each([
   expect(oneByOne(sale, prices)).toEqual(expected);
 });
 
-test('an older refund that gave back too much is made good by the next ones', () => {
+test('the next refunds make up for an older one that was too high', () => {
   expect(oneByOne({ total: 120, depositTotal: 0 }, [50, 100], 25)).toEqual([15, 80]);
 });

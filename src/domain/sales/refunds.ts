@@ -3,9 +3,9 @@ import { sum, withoutNoise } from '../numbers.ts';
 import { type Order, type OrderItem, type PaymentPart, SPLIT_AMOUNTS, type SplitAmounts } from './orders.ts';
 
 export interface RefundRequest {
-  /** Made by the screen: sent again after a lost answer, the refund counts once. */
+  /** The idempotency key, made by the screen: a retry after a lost answer is applied once. */
   requestId?: string;
-  /** All that is left of every line. */
+  /** Refunds everything that is left of every line. */
   full?: boolean;
   items?: { orderItemId: number; qty: number }[];
   refundMethod?: NonNullable<Order['refundMethod']>;
@@ -14,9 +14,12 @@ export interface RefundRequest {
 }
 
 export interface RefundedOrder extends Order {
-  /** What this refund took of each line: less than was asked for when somebody else was faster. Told once. */
+  /**
+   * The quantities that this refund took, only in the answer to it. They are lower than requested if somebody else
+   * refunded some of the goods first.
+   */
   refunded?: { orderItemId: number; qty: number }[];
-  /** What it gave back for them, as money or off the debt. */
+  /** What this refund paid back, as money or off the debt. */
   refundedValue?: number;
 }
 
@@ -28,11 +31,11 @@ export interface VoidRequest {
 
 type Line = Pick<OrderItem, 'id' | 'quantity' | 'unitPrice' | 'refundedQty'>;
 
-/** What a line can still give back, in its own unit. */
+/** The quantity of a line that can still be refunded, in its own unit. */
 export const remainingQty = ({ quantity, refundedQty }: Pick<Line, 'quantity' | 'refundedQty'>): number =>
   Math.max(0, withoutNoise(Number(quantity) - refundedQty));
 
-/** The quantities that a refund takes of each line: never more than is left, however often a line is named. */
+/** The quantities that a refund takes of each line: never more than is left, even if a line is listed twice. */
 export function refundedLines<L extends Line>(lines: readonly L[], { full, items = [] }: RefundRequest) {
   return lines.flatMap((line) => {
     const asked = items.filter(({ orderItemId }) => orderItemId === line.id).map(({ qty }) => Number(qty));
@@ -45,9 +48,9 @@ export function refundedLines<L extends Line>(lines: readonly L[], { full, items
 type Sold = Pick<Order, 'total' | 'depositTotal' | 'refundedTotal'> & { items: readonly Line[] };
 
 /**
- * What goes back for goods: their share of what was paid for all goods of the sale, less what it has given back already.
- * Discounts, points and added tax are shared by all goods; empties that were handed in are a payment like money. So a
- * sale that comes back piece by piece gives back what was paid for it, to the centavo, and one that was free nothing.
+ * The amount to pay back for returned goods: their share of what was paid for all goods of the sale, less what was
+ * refunded before. All goods share discounts, points and added tax, and returned empties count as a payment. So a sale
+ * that is returned piece by piece pays back exactly what was paid, and a free sale pays back nothing.
  */
 export function refundValue(
   { items, ...order }: Sold,
@@ -60,7 +63,7 @@ export function refundValue(
   return Math.max(0, toCentavos(paidForReturned({ ...order, items: back })) - toCentavos(order.refundedTotal)) / 100;
 }
 
-/** Why goods give back another amount than the prices of their lines say; undefined when they don't. */
+/** Explains the difference between the prices of returned goods and the refund; undefined if there is none. */
 export function sharedByGoods(prices: number, value: number): { label: string; amount: number } | undefined {
   const centavos = toCentavos(value) - toCentavos(prices);
   if (centavos === 0) return undefined;
@@ -68,7 +71,7 @@ export function sharedByGoods(prices: number, value: number): { label: string; a
   return { label, amount: centavos / 100 };
 }
 
-/** What was paid for all goods of a sale that came back by now. */
+/** What was paid for all goods of a sale that have been returned so far. */
 export function paidForReturned({ items, total, depositTotal }: Omit<Sold, 'refundedTotal'>): number {
   const paid = Math.max(0, total - depositTotal);
   if (items.every((line) => remainingQty(line) === 0)) return paid;
@@ -84,7 +87,7 @@ export function refundStatusOf(lines: readonly Pick<Line, 'quantity' | 'refunded
 
 type Paid = Pick<Order, 'paymentMethod' | 'total' | keyof SplitAmounts>;
 
-/** The part of a sale that was paid in this way. */
+/** The amount of a sale that was paid by this method. */
 export function legOf(order: Paid, method: PaymentPart): number {
   if (order.paymentMethod === method) return order.total;
   if (order.paymentMethod !== 'split') return 0;
@@ -94,8 +97,9 @@ export function legOf(order: Paid, method: PaymentPart): number {
 export type SaleMoney = Paid & Pick<Order, 'refundMethod' | 'refundedTotal'> & { voidedAt: string | Date | null };
 
 /**
- * What a sale has given back by now, by itself: what was sold on credit first, and the rest as the last refund went. Where
- * the customer had paid already, entries make up for the difference.
+ * What has been refunded by payment method, worked out from the order alone: the part sold on credit first, the rest by
+ * the method of the last refund. If the customer had already paid that credit, the difference is in register entries
+ * (`api/register/moneyBack.ts`).
  */
 export function givenBack(order: SaleMoney): Record<PaymentPart, number> {
   if (order.voidedAt) {
@@ -108,8 +112,8 @@ export function givenBack(order: SaleMoney): Record<PaymentPart, number> {
 }
 
 /**
- * The part of what goes back that is taken off the debt: of what was sold on credit, never more than its buyer owes now.
- * The rest is handed out. Of a sale that is voided all of its total goes back.
+ * The part of a refund that lowers the customer's debt: up to the part sold on credit, and never more than the customer
+ * owes now. The rest is paid out. To void a sale, pass its total as `value`.
  */
 export function offDebt(order: SaleMoney, value: number, owed: number): number {
   const after = givenBack({ ...order, refundedTotal: order.refundedTotal + value });
@@ -117,15 +121,15 @@ export function offDebt(order: SaleMoney, value: number, owed: number): number {
   return Math.max(0, Math.min(credit, toCentavos(owed))) / 100;
 }
 
-/** What has come back of a sale by now, and what went back for it. */
+/** Everything that has been returned of a sale so far, and what was refunded for it by payment method. */
 export interface Returned extends ReturnType<typeof givenBack> {
-  /** What all of it was worth. */
+  /** The refunded amount in all. */
   value: number;
-  /** By the ids of the lines, in their own unit. */
+  /** The returned quantities by line id, in the unit of the line. */
   goods: Readonly<Record<number, number>>;
 }
 
-/** What happened between two states of a sale; two devices may take the same goods back before they hear of each other. */
+/** What was returned between two states of a sale. It finds goods that two devices refunded before they synced. */
 export function returnedBetween(before: ReturnedSale, after: ReturnedSale): Returned {
   const [was, is] = [returnedOf(before), returnedOf(after)];
   const grown = (part: PaymentPart | 'value') => withoutNoise(is[part] - was[part]);

@@ -7,7 +7,7 @@ import { saleReceipt } from './receipt.ts';
 import { reprintReceipt } from './reprint.ts';
 import { orderRequest } from './sale.ts';
 
-test('a copy tells again what was saved, as far as the sale still knows it', () => {
+test('a reprint shows the savings as far as they are stored', () => {
   const line = { productName: 'Rice', quantity: '2.5', unitPrice: 90, subtotal: 225, itemDiscPct: 10 };
   // 250 less 25 on the line, a gift of 40, 20 by a promotion; then 10 % off the 225 that were left.
   const order = {
@@ -36,7 +36,7 @@ test('a copy tells again what was saved, as far as the sale still knows it', () 
   });
 });
 
-test('what a member saves stands on the first paper as on its copy, and both add up', () => {
+test('the savings of a loyalty member are the same on receipt and reprint, and both add up', () => {
   const terms = {
     promotions: indexPromotions([]),
     orderDiscPct: 10,

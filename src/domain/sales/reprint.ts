@@ -5,7 +5,7 @@ import type { PosSettings } from '../store/settings.ts';
 import type { Order } from './orders.ts';
 import { type ReceiptData, type ReceiptItem, storeHead, toldByOrder } from './receipt.ts';
 
-/** The receipt of a stored sale, marked as a copy and, if it was voided, as void. */
+/** The receipt of a stored sale, marked as a reprint, and as void if the sale was voided. */
 export function reprintReceipt(order: Order, settings?: Partial<PosSettings>, printedAt = new Date()): ReceiptData {
   const { voidedAt, voidedByName, voidReason: reason } = order;
   return {
@@ -34,9 +34,12 @@ function soldItem({ quantity, subtotal, itemDiscPct, productName, ...line }: Ord
   };
 }
 
-/** Only the sum of all discounts is stored: what neither the lines nor the order explain came from promotions and loyalty. */
+/**
+ * Splits the stored sum of all discounts. What neither the lines nor the order discount explain came from promotions
+ * and loyalty.
+ */
 function savingsOf({ items, discountPct, discountTotal }: Order) {
-  // Of what was given away for nothing no price is left to work the saving out from.
+  // A line with 100 % off has no price left from which its saving could be computed.
   const discounted = items.filter(({ itemDiscPct }) => itemDiscPct > 0 && itemDiscPct < 100);
   const itemDiscSaved = sum(discounted, ({ unitPrice, quantity, itemDiscPct }) => {
     return (unitPrice * Number(quantity) * itemDiscPct) / (100 - itemDiscPct);

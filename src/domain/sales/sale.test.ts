@@ -14,7 +14,7 @@ import {
   splitBalance,
 } from './sale.ts';
 
-test('people pay what they are shown', () => {
+test('the change is computed from the rounded amount on the screen', () => {
   expect(covers(366.52, 366.525)).toBe(true);
   expect(covers(366.51, 366.525)).toBe(false);
   expect(change(400, 366.525)).toBe(33.48);
@@ -79,7 +79,7 @@ describe('the order request', () => {
     loyaltyCustomerId: 8,
   };
   const approval = { username: 'ana', password: 'secret' };
-  /** As it travels: without what is absent. */
+  /** The request as JSON, without absent fields. */
   const sent = (changes: Partial<Payment>) =>
     JSON.parse(
       JSON.stringify(orderRequest({ totals, payment: { ...payment, ...changes }, priceMode: 'piece', approval })),

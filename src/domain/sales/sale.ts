@@ -11,12 +11,12 @@ export interface Payment {
   cashReceived: number;
   ewalletProvider: string;
   ewalletRef: string;
-  /** The store's own account that the money goes to. */
+  /** The store's e-wallet account that receives the money. */
   ewalletAccountSyncId?: string;
-  /** The legs of a split payment that are switched on. */
+  /** The amounts of a split payment, for the methods that are switched on. */
   split: SplitLegs;
   creditCustomerId?: number;
-  /** A day, "2026-12-23", when the customer has named one. */
+  /** The day on which the customer promised to pay, "2026-12-23". */
   creditDueDate?: string;
   loyaltyCustomerId?: number;
 }
@@ -31,12 +31,14 @@ export function paysOnCredit({ method, split }: Payment): boolean {
   return method === 'credit' || (method === 'split' && split.credit !== undefined);
 }
 
-/** Whose loyalty tier prices the sale: whoever collects its points, else who buys on credit. */
+/**
+ * The customer whose loyalty tier gives a discount: the one who collects the points, else the one who buys on credit.
+ */
 export function pricingCustomerId(payment: Payment): number | undefined {
   return payment.loyaltyCustomerId ?? (paysOnCredit(payment) ? payment.creditCustomerId : undefined);
 }
 
-/** What the customer will owe for this sale. */
+/** The amount of this sale that the customer will owe. */
 export function creditedAmount({ amountDue }: Pick<CartTotals, 'amountDue'>, { method, split }: Payment): number {
   return method === 'credit' ? amountDue : method === 'split' ? (split.credit ?? 0) : 0;
 }
@@ -45,17 +47,17 @@ export function changeDue({ amountDue, refundDue }: CartTotals, { method, cashRe
   return method === 'cash' && !refundDue ? change(cashReceived, amountDue) : 0;
 }
 
-/** What the legs leave open; below zero they are too much. */
+/** What the amounts of a split payment leave open. Negative if they are too high. */
 export function splitBalance(amountDue: number, legs: SplitLegs): number {
   return (toCentavos(amountDue) - toCentavos(sum(Object.values(legs), (amount) => amount ?? 0))) / 100;
 }
 
-/** A sale that doesn't divide evenly may be a centavo off. */
+/** Whether a split payment covers the amount. One centavo is tolerated, because some amounts don't divide evenly. */
 export function isFullyAllocated(amountDue: number, legs: SplitLegs): boolean {
   return Math.abs(splitBalance(amountDue, legs)) <= 0.01;
 }
 
-/** The exact amount, then the notes that a customer is likely to hand over. */
+/** The amounts to offer as buttons: the exact one, then the notes that a customer is likely to give. */
 export function quickCashAmounts(amountDue: number): number[] {
   const notes = [50, 100, 200, 500, 1000].filter((note) => toCentavos(note) > toCentavos(amountDue));
   return [amountDue, ...notes].slice(0, 5);
@@ -65,11 +67,11 @@ export interface ConfirmedSale {
   totals: CartTotals;
   payment: Payment;
   priceMode: PriceType;
-  /** Who allowed wholesale prices in this cart. */
+  /** The supervisor who approved wholesale prices in this cart. */
   approval?: { username: string; password: string };
 }
 
-/** What the server stores is what the screen showed: the same totals, line by line. */
+/** Builds the request that stores a sale. It sends the totals that the screen showed, line by line. */
 export function orderRequest({ totals, payment, priceMode, approval }: ConfirmedSale): OrderRequest {
   const { method, split } = payment;
   const legs = method === 'split' ? split : {};
@@ -128,17 +130,17 @@ function orderRequestItem({ item, effectivePrice, unitPrice, subtotal, depositRe
   };
 }
 
-/** A sale that was just stored: shown once more, and printed if the customer wants it. */
+/** A sale that was just stored, for the screen after it and for its receipt. */
 export interface CompletedSale {
   order: StoredSale;
   totals: CartTotals;
-  /** Who bought on credit. */
+  /** The customer who bought on credit. */
   creditCustomer?: { phone: string };
-  /** Whose points the sale moved, with the tier that they had. */
+  /** The customer whose points changed, with their tier before the sale. */
   loyaltyCustomer?: { name: string; loyaltyTier: LoyaltyTier };
 }
 
-/** The cash that goes back over the counter. */
+/** The cash that the cashier gives the customer after a sale, with its label. */
 export function cashBack({ order, totals }: CompletedSale): { label: string; amount: number } | undefined {
   if (order.paymentMethod !== 'cash') return undefined;
   if (totals.refundDue) return { label: 'Refunded to customer', amount: -totals.amountDue };
