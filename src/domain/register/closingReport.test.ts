@@ -4,7 +4,7 @@ import { type ClosingReport, ewalletVariance, outstandingShortages, type StoredC
 const close = (id: number, cashFundId: number, variance: number, more = {}) =>
   ({ id, cashFundId, snapshot: { variance }, shortPaidAt: null, ...more }) as ClosingReport;
 
-test('a register that was closed twice has one shortage, settled as soon as either report is, and none below the smallest coin', () => {
+test('a register that was closed twice has one shortage, until either report is settled', () => {
   const paid = { shortPaidAt: '2026-12-24T10:00:00.000Z' };
   const takenOver = { snapshot: { opening: {}, variance: { cash: -50 } } };
   const reports = [

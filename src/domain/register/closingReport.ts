@@ -5,14 +5,14 @@ import type { PaidPart, PaymentPart, SalesByPart } from '../sales/orders.ts';
 import type { AccountParts } from './expected.ts';
 import type { CashFund, CashFundAdjustment } from './register.ts';
 
-/** The close of a register as it is kept: never edited, but for a shortage that was settled. */
+/** The stored close of a register. It never changes, except that a shortage can be marked as settled. */
 export interface ClosingReport {
   id: number;
   cashFundId: number;
   /** The cashier whose register it was, whoever closed it. */
   userId: number;
   userName: string;
-  /** In the UTC calendar: people read `closingDay`. */
+  /** The day in UTC. For the shop's day use `closingDay`. */
   date: string;
   closedAt: string;
   snapshot: StoredClose;
@@ -21,7 +21,7 @@ export interface ClosingReport {
   shortPaidBy: string | null;
 }
 
-/** Sent with the close of a register, and kept together with it. */
+/** The report that is sent and stored with the close of a register. */
 export interface ClosingReportForm {
   snapshot: ClosingReportSnapshot;
   htmlReport: string;
@@ -30,13 +30,13 @@ export interface ClosingReportForm {
 type Entry = Pick<CashFundAdjustment, 'amount' | 'time'> & { reason: string | null };
 type WalletEntry = Entry & { ewalletAccountLabel: string | null };
 
-/** What a cashier's own close keeps. */
+/** The figures of a close that the cashier did themselves. */
 export interface ClosingReportSnapshot extends SalesByPart<PaidPart>, Record<`${PaidPart}OrderCount`, number> {
   storeName: string;
   storeTin: string | null;
   cashierName: string;
   openTime: string | null;
-  /** Credit sales are what the others leave of it. */
+  /** All sales. Credit sales are the rest after cash and e-wallet sales. */
   totalSales: number;
   totalOrderCount: number;
   remittanceFees: number;
@@ -78,9 +78,9 @@ export interface ClosingReportSnapshot extends SalesByPart<PaidPart>, Record<`${
   expectedCash: number;
   expectedEwallet: number;
   actualCash: number;
-  /** Below zero is short. */
+  /** Counted cash less expected cash. Negative is short. */
   variance: number;
-  /** Null when nobody counted. */
+  /** Null if nobody counted the e-wallets. */
   actualEwallet: number | null;
   ewalletVariance: number | null;
   ewalletAccounts: {
@@ -92,13 +92,13 @@ export interface ClosingReportSnapshot extends SalesByPart<PaidPart>, Record<`${
     variance: number | null;
     breakdown?: AccountParts;
   }[];
-  /** As typed. */
+  /** The typed numbers of bills and coins, by denomination key. */
   denomCounts: Record<string, string>;
   supervisorName: string | null;
   supervisorRole: string | null;
 }
 
-/** Added by the server to what a take-over close sends. */
+/** The people and the time of a take-over close. The server adds this to the snapshot. */
 export interface TakeoverMark {
   mode: 'takeover';
   initiatorUserId: number;
@@ -111,7 +111,7 @@ export interface TakeoverMark {
   at: string;
 }
 
-/** A close by two signatures, with its figures in pairs. */
+/** The figures of a take-over close, which two people sign. Most are pairs of cash and e-wallet. */
 export interface TakeoverCloseSnapshot
   extends Pick<
     ClosingReportSnapshot,
@@ -135,7 +135,7 @@ interface Pair {
   ewallet: number;
 }
 
-/** A close without its cashier and without a count. */
+/** The figures of a close without the cashier and without a count. */
 export interface OverrideCloseSnapshot {
   mode: 'override';
   reason: string;
@@ -150,39 +150,39 @@ export interface OverrideCloseSnapshot {
   openAmount: number | null;
   openEwalletAmount: number | null;
   closedAt: string;
-  /** What drawer and e-wallets should hold, for whoever counts them later. Older closes don't tell. */
+  /** What the drawer and the e-wallets should hold, for a later count. Older closes don't have it. */
   expected?: Pair;
 }
 
-/** Any of the three; older ones lack what was added since. */
+/** A stored close of any kind. Older ones lack fields that were added later. */
 export type StoredClose = Partial<ClosingReportSnapshot> | TakeoverCloseSnapshot | OverrideCloseSnapshot;
 
-/** The day of a close in the shop's calendar: who closes before eight in the morning has not closed yesterday. */
+/** The day of a close in the shop's calendar. `date` would be the day before for closes before 8:00. */
 export const closingDay = ({ closedAt, date }: ClosingReport): string => (closedAt ? formatLocalDate(closedAt) : date);
 
-/** By how much the cash was over, or short when below zero; null when nobody counted. */
+/** By how much the cash was over. Negative is short, null means that nobody counted. */
 export function cashVariance(snapshot: StoredClose): number | null {
   const variance = 'variance' in snapshot ? snapshot.variance : undefined;
   const cash = typeof variance === 'object' ? variance?.cash : variance;
-  // Older reports were stored with the noise of their sums.
+  // Older reports were stored with rounding noise.
   return typeof cash === 'number' ? toCentavos(cash) / 100 : null;
 }
 
-/** The same of its e-wallets together; 0 also when nobody counted them. */
+/** By how much all e-wallets of a close were over together. Negative is short, 0 also if nobody counted them. */
 export function ewalletVariance(snapshot: StoredClose): number {
   const variance = 'ewalletVariance' in snapshot ? snapshot.ewalletVariance : 0;
   return toCentavos(variance ?? 0) / 100;
 }
 
-/** The cash of a column `snapshot` in SQL. */
+/** SQL: the `cashVariance` of the column `snapshot`. */
 export const CASH_VARIANCE = `round(coalesce(snapshot ->> '$.variance.cash', snapshot ->> '$.variance'), 2)`;
 
-/** Whether somebody can make up for what was missing: less than the smallest coin is noise of the sums. */
+/** Whether cash was missing. Less than the smallest coin is rounding noise, which nobody can pay. */
 const isShort = ({ snapshot }: ClosingReport): boolean => (cashVariance(snapshot) ?? 0) <= -SMALLEST_COIN;
 
 /**
- * Closes that came up short, and that nobody has paid for. A register that two devices have closed apart has two reports,
- * and still one shortage: as its cashier has counted it, if they have.
+ * Closes with a shortage that nobody has paid yet. If two devices closed a register separately, it has two reports but
+ * only one shortage. Then the cashier's own count applies, if there is one.
  */
 export function outstandingShortages(reports: readonly ClosingReport[]): ClosingReport[] {
   const registers = [...groupedBy(reports, ({ cashFundId }) => cashFundId).values()];
@@ -193,7 +193,7 @@ export function outstandingShortages(reports: readonly ClosingReport[]): Closing
   });
 }
 
-/** A stored close under the names of a cashier's own one, as far as it tells the same. */
+/** Converts any stored close to the fields of a cashier's own close, as far as it has them. */
 export function asOwnClose(snapshot: StoredClose): Partial<ClosingReportSnapshot> {
   if ('opening' in snapshot) {
     const { opening, sales, adjustments, expected, actual, takeover, ...same } = snapshot;
@@ -229,7 +229,7 @@ export function asOwnClose(snapshot: StoredClose): Partial<ClosingReportSnapshot
   return snapshot;
 }
 
-/** What a close that somebody else performs answers. */
+/** The answer to a close that somebody other than the cashier did. */
 export interface RegisterCloseResult {
   fund: CashFund;
   reportId: number;

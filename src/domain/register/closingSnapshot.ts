@@ -4,7 +4,7 @@ import type { ClosingReportSnapshot } from './closingReport.ts';
 import type { CashFund, CashFundAdjustment } from './register.ts';
 import type { CountedAccount, CountedDrawer, DrawerCount, RegisterCloseTally } from './tally.ts';
 
-/** All that the close of a register is reported with. */
+/** Everything that the report of a close is made from. */
 export interface RegisterClose {
   register: CashFund;
   tally: RegisterCloseTally;
@@ -12,7 +12,7 @@ export interface RegisterClose {
   denomCounts: DrawerCount['denomCounts'];
   settings?: Pick<PosSettings, 'storeName' | 'storeTin' | 'ewalletAccounts'>;
   cashierName: string;
-  /** Who signed for it. */
+  /** The supervisor who signed the close. */
   supervisor?: Supervisor;
 }
 
@@ -87,7 +87,7 @@ export function closingSnapshot(close: RegisterClose): ClosingReportSnapshot {
   };
 }
 
-/** An e-wallet account as any counted close keeps it. */
+/** The fields of an e-wallet account that are stored with a counted close. */
 export const keptAccount = ({ accountId, label, parts, expected, actual, variance }: CountedAccount) => ({
   accountId,
   accountLabel: label,

@@ -25,7 +25,7 @@ export const CASH_COUNT_DENOMINATIONS: CashCountDenomination[] = [
   { key: 'c005', label: '5¢', sublabel: 'coins', value: 0.05 },
 ];
 
-/** Bills and coins apart, under their titles; a kind without any is left out. */
+/** Splits denominations into bills and coins, with their titles. An empty kind is left out. */
 export function byKind<Denomination extends CashCountDenomination>(
   denominations: readonly Denomination[],
 ): [title: string, denominations: Denomination[]][] {
@@ -37,7 +37,7 @@ export function byKind<Denomination extends CashCountDenomination>(
   return kinds.filter(([, denominations]) => denominations.length > 0);
 }
 
-/** The denominations that a count, as it was typed, has pieces of. */
+/** The denominations with at least one piece in a typed cash count. */
 export function countedPieces(denomCounts: Readonly<Record<string, string>>) {
   return CASH_COUNT_DENOMINATIONS.map((denomination) => ({
     ...denomination,

@@ -4,7 +4,10 @@ import type { ExpectedMoney } from './expected.ts';
 
 export type DrawerSide = 'cash' | 'ewallet';
 
-/** Why this much can't be taken out of a register; undefined when it can. Its e-wallet accounts count together. */
+/**
+ * The reason why this amount can't be taken out of a register; undefined if it can. All e-wallet accounts count
+ * together.
+ */
 export function overdrawRefusal(
   { expectedCash, expectedEwallet }: Pick<ExpectedMoney, 'expectedCash' | 'expectedEwallet'>,
   { amount, side }: { amount: number; side: DrawerSide },
@@ -15,7 +18,9 @@ export function overdrawRefusal(
   return `Can't take ${formatMoney(amount)} — only ${formatMoney(Math.max(0, balance))} in the ${drawer}. A drawer can't go negative.`;
 }
 
-/** What may be in an e-wallet account: money that names none lies in one of them. */
+/**
+ * The most that an e-wallet account can hold. Money recorded without an account may be in any of them, so it is added.
+ */
 export function mostInAccount(
   { ewalletAccounts }: Pick<ExpectedMoney, 'ewalletAccounts'>,
   accountId: string | null,

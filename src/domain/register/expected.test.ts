@@ -16,7 +16,7 @@ function register(openings: Record<string, number>, ewalletAdjustments: Partial<
   } as unknown as CashFund;
 }
 
-test('nothing recorded is nothing expected', () => {
+test('without records nothing is expected', () => {
   expect(expectedMoney(nothing)).toEqual({
     expectedCash: 0,
     expectedEwallet: 0,
@@ -26,7 +26,7 @@ test('nothing recorded is nothing expected', () => {
   });
 });
 
-test('the next shift opens an account with the same money, also after a hand-off', () => {
+test('an account that passes to the next shift counts once, also after a hand-off', () => {
   const passedOn = { registers: [register({ a: 500 }), register({ a: 650 })] };
   expect(expectedMoney({ ...nothing, ...passedOn })).toMatchObject({ openAmount: 2000, openEwalletAmount: 500 });
 
@@ -41,7 +41,7 @@ test('the next shift opens an account with the same money, also after a hand-off
   });
 });
 
-test('an account that changes hands in the middle of two shifts keeps what it held', () => {
+test('an account that changes hands between two open registers counts once', () => {
   const at = (hour: number) => `2026-12-24T0${hour}:00:00.000Z`;
   const entry = (hour: number, amount: number, more = {}) => ({
     ewalletAccountSyncId: 'a',
@@ -50,7 +50,7 @@ test('an account that changes hands in the middle of two shifts keeps what it he
     ...more,
   });
   const ben = { ...register({}, [entry(3, -1000, { type: 'handoff', openAmount: 1000 })]), openTime: at(2) };
-  // She opened before him, took the account after him, and hands it off herself later.
+  // She opened before him, took over the account after him, and later hands it off.
   const ana = { ...register({}, [entry(4, 1000)]), openTime: at(1) };
   ana.ewalletOpenings = [{ accountId: 'a', openAmount: 0, openedAt: at(4) }];
   const expected = {
@@ -64,7 +64,7 @@ test('an account that changes hands in the middle of two shifts keeps what it he
   expect(expectedMoney({ ...nothing, registers: [gone, ben] })).toMatchObject({ expectedEwallet: 0 });
 });
 
-test('an open register takes an account by a pay-in of what the shift before has left in it', () => {
+test('the pay-in by which an open register takes over an account is not new money', () => {
   const at = (hour: number) => `2026-12-24T0${hour}:00:00.000Z`;
   const before = { ...register({ a: 500 }), openTime: at(1) };
   const after = (entry: Partial<CashFundAdjustment>, ...more: Partial<CashFundAdjustment>[]) => ({
@@ -76,10 +76,10 @@ test('an open register takes an account by a pay-in of what the shift before has
   const taken = after({ amount: 500 }, { ewalletAccountSyncId: 'a', time: at(4), amount: 20 });
   expect(expected(taken)).toBe(520);
   expect(expected(before, taken, after({ amount: 520 }))).toBe(520);
-  // What goes out with the first entry is really gone.
+  // A pay-out as the first entry really takes money out.
   expect(expected(before, after({ amount: -100, reason: '📱 Load 0917' }))).toBe(400);
   expect(expected(before, after({ amount: 105, reason: '📱 Load 0917' }))).toBe(605);
-  // Registers of years ago told neither accounts nor times, so what was paid into them was a top-up.
+  // Very old registers stored neither accounts nor times, so their pay-ins count as new money.
   expect(expected(register({}, [{ amount: 500 }]), register({}, [{ amount: 20 }]))).toBe(520);
 });
 

@@ -11,17 +11,20 @@ import {
 } from './register.ts';
 import { type MovedMoney, summarizeRemittanceEffect } from './remittance.ts';
 
-/** What registers have taken. */
+/** The records from which the expected money of registers is computed. */
 export interface TakenMoney {
-  /** The oldest first. */
+  /** The registers, the oldest first. */
   registers: readonly CashFund[];
   orders: readonly ShiftOrder[];
   remittances: readonly (MovedMoney & { ewalletAccountSyncId: string | null })[];
-  /** What customers paid of their debts; by e-wallet into `accountAt` of the register that took it. */
+  /** Payments of debts. For an e-wallet payment, `accountId` is the `accountAt` of the register that took it. */
   payments: { cash: number; ewallet: readonly { accountId: string | null | undefined; amount: number }[] };
 }
 
-/** Sales of which nothing came back may be added up to one for each way of paying and account. */
+/**
+ * A sale as far as the expected money needs it. Sales without refunds may be summed up into one for each payment method
+ * and account.
+ */
 export type ShiftOrder = SaleMoney & Pick<Order, 'ewalletAccountSyncId'>;
 
 export interface ExpectedMoney {
@@ -33,26 +36,28 @@ export interface ExpectedMoney {
 }
 
 export interface AccountMoney {
-  /** Null for what belongs to no account. */
+  /** Null for money that was recorded without an account. */
   accountId: string | null;
   parts: AccountParts;
   expected: number;
 }
 
-/** What moved an e-wallet account; the amounts add up to what is expected. */
+/** The changes of an e-wallet account by kind. Together they are the expected balance. */
 export type AccountParts = Record<
   'opening' | 'sales' | 'remit' | 'payInOut' | 'load' | 'expense' | 'handoff' | 'utang' | 'refund',
   number
 >;
 
 /**
- * What the drawers and e-wallet accounts of registers should hold together: of one at its close, of all of a day on the
- * dashboard. Nobody's count enters it.
+ * What the drawers and e-wallet accounts of these registers should hold together. The close uses it for one register,
+ * the dashboard for all of a day. Counted amounts have no influence on it.
  */
 export function expectedMoney({ registers, orders, remittances, payments }: TakenMoney): ExpectedMoney {
   const accounts = new Map<string | null, AccountParts>();
   const [only = null, ...others] = new Set(registers.map(onlyAccount));
-  /** What names no account went through the only one there is; null is for what may be in any. */
+  /**
+   * Money without an account went through the only account, if there is just one. Otherwise it is collected under null.
+   */
   const add = (accountId: string | null | undefined, part: keyof AccountParts, amount: number) => {
     const key = accountId === undefined && others.length === 0 ? only : accountId?.trim() || null;
     const parts = accounts.get(key) ?? { ...NOTHING };
@@ -114,7 +119,7 @@ const named = ({ ewalletAccountSyncId }: { ewalletAccountSyncId: string | null }
 
 export const sumAmounts = (entries: readonly CashFundAdjustment[]): number => sum(entries, ({ amount }) => amount || 0);
 
-/** What names no account went through the only one that a register has, or had before it handed that off. */
+/** The only e-wallet account of a register, also if it was handed off. Null if the register had none or several. */
 export function onlyAccount(register: CashFund): string | null {
   return the(currentOpenings(register)) ?? the(allOpenings(register));
 }
@@ -124,9 +129,9 @@ function the(openings: readonly EwalletOpening[]): string | null {
   return others.length === 0 ? only || null : null;
 }
 
-/** The only account that a register had open when it took e-money; null where there was none or more than one. */
+/** The only e-wallet account that a register had open at a time. Null if there were none or several. */
 export function accountAt(register: CashFund, time: string): string | null {
-  // Payments carry whole seconds.
+  // The times of payments are whole seconds.
   const [from, to] = [Date.parse(time), Date.parse(time) + 1000];
   const wasOpen = ({ openedAt, handedOffAt }: ReturnType<typeof allOpenings>[number]) =>
     !(openedAt && Date.parse(openedAt) >= to) && !(handedOffAt && Date.parse(handedOffAt) < from);
@@ -137,8 +142,10 @@ const accountOf = (register: CashFund, entry: CashFundAdjustment): string | null
   entry.ewalletAccountSyncId || accountAt(register, entry.time);
 
 /**
- * A shift passes its accounts on to the next one: what it opened them with is the same money once more, unless they were
- * handed off and so taken out of the registers in between. So is the pay-in by which an open register took one.
+ * Finds the opening balances that count when several registers are added up. A shift passes its e-wallet accounts on to
+ * the next one, so the balance at the next opening is the same money and must not count again. It does count if the
+ * account was handed off in between, because a hand-off takes the money out. `first` has the balances that count.
+ * `again` has the pay-ins by which open registers took over an account: they are the same money, too.
  */
 function openingsOfAll(registers: readonly CashFund[]) {
   const held = new Set<string | null>();
@@ -154,19 +161,19 @@ function openingsOfAll(registers: readonly CashFund[]) {
   return { first, again };
 }
 
-/** An account that a register took over, with what was in it; without an amount one that it handed off. */
+/** A register took over an account with `openAmount` in it, or handed it off if `openAmount` is missing. */
 interface Passing {
   accountId: string | null;
   time: string | null;
   openAmount?: number;
-  /** By which an open register took it. */
+  /** The pay-in by which an open register took over the account. */
   payIn?: CashFundAdjustment;
 }
 
 function takenAndHandedOff(register: CashFund): Passing[] {
   const { openTime, ewalletAdjustments } = register;
   const taken = openingsOf(register).map(({ accountId, openAmount, openedAt }) => {
-    // An empty one may have joined the open register with an entry.
+    // An account that was opened with 0 may have joined the open register by a pay-in.
     const entries = openAmount ? [] : ewalletAdjustments.filter((entry) => accountOf(register, entry) === accountId);
     const payIn = entries.find((entry) => openedAt && entry.time === openedAt && isPayIn(entry));
     return { accountId, openAmount, payIn, time: openedAt ?? entries[0]?.time ?? openTime };
@@ -181,7 +188,7 @@ const isPayIn = (entry: CashFundAdjustment) => entry.amount > 0 && !entry.type &
 
 const byTime = (a: Passing, b: Passing) => (a.time && b.time ? a.time.localeCompare(b.time) : 0);
 
-/** A register from before accounts had names has one sum, for none. */
+/** The opening balances of a register. Old registers have a single sum without an account. */
 function openingsOf(register: CashFund): { accountId: string | null; openAmount: number; openedAt?: string | null }[] {
   const openings = allOpenings(register);
   return openings.length > 0 ? openings : [{ accountId: null, openAmount: register.openEwalletAmount ?? 0 }];

@@ -1,14 +1,17 @@
 import { type CashFund, currentOpenings } from './register.ts';
 
-/** The e-wallet account that money for returned goods goes out of. */
+/** The e-wallet account that pays a refund. */
 export interface RefundingAccount {
-  /** Null for the e-wallet of a shop that has given it no name. */
+  /** Null if the shop has not set up any accounts. */
   accountId: string | null;
-  /** Which register has it open. */
+  /** Whether this register, another one or none has the account open. */
   heldBy: 'own' | 'other' | 'nobody';
 }
 
-/** The account that the sale was paid to, if this register holds it, else its first; without any the sale's, wherever it is. */
+/**
+ * Chooses the e-wallet account that pays a refund: the account of the sale if this register holds it, else the first
+ * account of this register. If the register has none, the account of the sale pays, wherever it is.
+ */
 export function refundingAccount(
   saleAccount: string | null,
   register: CashFund,

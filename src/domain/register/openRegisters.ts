@@ -3,7 +3,7 @@ import { countOf } from '../numbers.ts';
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 
-/** For how long a register has been open. After a day somebody has likely forgotten it. */
+/** How long a register has been open. After a day it is `stale`: somebody has probably forgotten to close it. */
 export function openRegisterAge(
   openTime: string | null | undefined,
   now = Date.now(),

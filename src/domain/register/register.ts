@@ -1,89 +1,95 @@
-/** One cashier's shift on one device: the money it began with, what went in and out beside the sales, and its close. */
+/** One cashier's shift on one device: the opening money, all money that moved without a sale, and the close. */
 export interface CashFund {
   id: number;
   branchId: number;
   deviceId: string | null;
   userId: number;
   userName: string;
-  /** The day it was opened, in the UTC calendar. */
+  /** The day of the opening, in UTC. */
   date: string;
   openAmount: number | null;
   openEwalletAmount: number | null;
   openTime: string | null;
-  /** Null as well when nobody counted. */
+  /** Null while the register is open, and if nobody counted at the close. */
   closeAmount: number | null;
   /** Null while the register is open. */
   closeTime: string | null;
   /** The entries of the cash drawer. */
   adjustments: CashFundAdjustment[];
   ewalletAdjustments: CashFundAdjustment[];
-  /** The first account that it was opened with. */
+  /** The first e-wallet account that the register was opened with. */
   ewalletAccountSyncId: string | null;
   ewalletOpenings: EwalletOpening[];
 }
 
 /**
- * From when on sales, remittances and credit payments belong to a shift, to ask the server for them. Sales carry whole
- * seconds: one made right after the opening has a time before it.
+ * The time from which sales, remittances and credit payments belong to a shift. It is rounded down to whole seconds, as
+ * the times of sales are: a sale right after the opening could otherwise seem to be before it.
  */
 export function shiftStart({ openTime }: Pick<CashFund, 'openTime'>): string | undefined {
   return openTime === null ? undefined : new Date(Math.floor(Date.parse(openTime) / 1000) * 1000).toISOString();
 }
 
-/** An e-wallet account that a register holds; no other register can use it meanwhile. */
+/** An e-wallet account that a register holds. No other register can use it at the same time. */
 export interface EwalletOpening {
-  /** An entry of the e-wallet accounts in the settings. */
+  /** The id of an e-wallet account in the settings. */
   accountId: string;
   openAmount: number;
   openedAt: string | null;
 }
 
-/** Money that moved without a sale: a pay in or pay out unless `type` says otherwise. */
+/** An entry for money that moved without a sale. Without a `type` it is a pay-in or pay-out. */
 export interface CashFundAdjustment {
-  /** When it was recorded, to the millisecond. Names the entry: no other of the register has the same. */
+  /** When the entry was recorded, to the millisecond. It identifies the entry within its register. */
   time: string;
-  /** Above zero for money that came in. */
+  /** Positive for money that came in. */
   amount: number;
   type?: 'expense' | 'handoff';
-  /** Of a prepaid load `reasonOfLoad`. */
+  /** For a prepaid load, this is `reasonOfLoad`. */
   reason?: string;
-  /** Of an expense; without one it is uncategorised. */
+  /** Only for expenses. Without one the expense is uncategorised. */
   category?: string;
   note?: string;
   /** "0" for goods without an invoice. */
   salesInvoiceNumber?: string;
-  /** Who was paid. */
+  /** The person or company that was paid. */
   recipient?: string;
-  /** Only `false` marks an expense that is still to be completed. */
+  /** `false` marks an expense whose details are still missing. */
   confirmed?: boolean;
   referenceNumber?: string;
   ewalletAccountSyncId?: string | null;
-  /** What the next shift takes over. */
+  /** Only for hand-offs: the balance that the next shift takes over. */
   handoffBalance?: number;
-  /** What the register had taken the handed-off account over with, and when. */
+  /** Only for hand-offs: the balance with which the register had opened the account, and when. */
   openAmount?: number;
   openedAt?: string | null;
   /** The purchase order that an expense was turned into. */
   convertedToPoId?: number;
   convertedToPoNumber?: string;
-  /** How many such orders were deleted again. */
+  /** How many orders made from this expense were deleted again. */
   deletedOrders?: number;
-  /** Made by the screen, or of the payment of a supplier that made the entry: what arrives again under it counts once. */
+  /**
+   * The idempotency key: a retry with the same id adds no second entry. It comes from the screen, or from the supplier
+   * payment that created the entry.
+   */
   id?: string;
   poPaymentLink?: boolean;
-  /** Keeps the drawer right after money has moved elsewhere: changed or deleted by hand it would put it out. */
+  /**
+   * Marks an automatic entry that corrects the drawer after money moved at another register. People can't change or
+   * delete it.
+   */
   isAutomatic?: boolean;
-  /** What a cash sale that came back after the close was worth, whether or not cash was handed out. */
+  /** The value of a cash sale that was refunded or voided after the close, whether or not cash was paid out. */
   cashSaleBack?: number;
 }
 
-/** What both entries of a prepaid load begin with; nothing else tells that they are one. */
+/** The start of the reason of both entries of a prepaid load. Nothing else shows that they belong together. */
 const LOAD = '📱 Load ';
 export const isPrepaidLoad = ({ reason }: CashFundAdjustment): boolean => reason?.startsWith(LOAD) === true;
 export const reasonOfLoad = (phone: string): string => LOAD + phone.trim();
 export const phoneOfLoad = ({ reason }: CashFundAdjustment): string => reason?.slice(LOAD.length).trim() ?? '';
 
-/** What finding a register answers: who has it open, and since when. */
+/** An open register: whose it is, and since when. */
 export interface ActiveRegisterSummary {
   id: number;
   userId: number;
@@ -92,7 +98,7 @@ export interface ActiveRegisterSummary {
   openTime: string | null;
 }
 
-/** An open register as the administrator sees it. */
+/** An open register in the list for admins. */
 export interface OpenRegisterRow extends ActiveRegisterSummary {
   syncId: string;
   deviceId: string | null;
@@ -104,18 +110,18 @@ export interface OpenRegisterRow extends ActiveRegisterSummary {
   updatedAt: string;
 }
 
-/** An e-wallet account that a register holds, and whose. */
+/** An e-wallet account that a register holds, and the cashier of that register. */
 export interface HeldEwalletAccount {
   accountId: string;
   userName: string;
   deviceId: string | null;
 }
 
-/** What an e-wallet account was last handed over with, and who holds it now. */
+/** The balance at which an e-wallet account was last handed over, and the person who holds it now. */
 export interface EwalletAccountStatus {
   accountId: string | null;
   handoffBalance: number | null;
-  /** "expected" when nobody counted. */
+  /** "expected" if nobody counted the account. */
   handoffSource: 'actual' | 'expected' | null;
   lastClosedAt: string | null;
   lastCashierName: string | null;
@@ -141,13 +147,13 @@ export function currentOpenings(register: WalletSide): EwalletOpening[] {
   return [{ accountId: primary, openAmount: register.openEwalletAmount ?? 0, openedAt: register.openTime }];
 }
 
-/** The account that e-money of a shift goes through: the one that was asked for, else its only one, else its first. */
+/** The e-wallet account that a shift uses: the requested one if it holds that, else its only one, else its first. */
 export function accountInUse(register: WalletSide, asked: string | null): string | null {
   const held = currentOpenings(register).map(({ accountId }) => accountId);
   return held.find((id) => id === asked) ?? (held.length === 1 ? held[0]! : register.ewalletAccountSyncId);
 }
 
-/** All that a register ever took over, accounts included that it has handed off since. */
+/** All e-wallet accounts that a register has held, including those it has handed off. */
 export function allOpenings(register: WalletSide): (EwalletOpening & { handedOffAt?: string })[] {
   const released = handOffs(register).map(({ ewalletAccountSyncId, openAmount, openedAt, time }) => ({
     accountId: ewalletAccountSyncId ?? '',
@@ -162,13 +168,13 @@ function handOffs({ ewalletAdjustments }: WalletSide): CashFundAdjustment[] {
   return entriesOf(ewalletAdjustments).filter((entry) => entry.type === 'handoff');
 }
 
-/** Passes over what is no entry: one bad register must not stop the others. */
+/** Skips invalid entries, because one damaged register must not stop the others. */
 const entriesOf = <T>(list: readonly T[]) => list.filter((entry) => entry instanceof Object);
 
-/** Names an entry among those of all registers. */
+/** Identifies an entry among those of all registers. */
 export const keyOfEntry = ({ fundId, time }: { fundId: number; time: string }) => `${fundId} ${time}`;
 
-/** An expense as the back office reads it, across registers. */
+/** An expense in the lists of the back office, which cover all registers. */
 export interface RegisterExpenseRow
   extends Pick<
     CashFundAdjustment,
@@ -185,7 +191,7 @@ export interface RegisterExpenseRow
   cashierId: number | null;
   cashierName: string | null;
   category: string;
-  /** Above zero. */
+  /** Always positive. */
   amount: number;
   confirmed: boolean;
   paymentSource: 'cash' | 'ewallet';
@@ -196,12 +202,12 @@ export interface PayInOutRow {
   cashierId: number | null;
   cashierName: string | null;
   time: string;
-  /** Below zero for money that went out. */
+  /** Negative for money that went out. */
   amount: number;
   reason: string;
-  /** The next shift went on with this money of an e-wallet account. */
+  /** Whether this is a hand-off: the next shift takes over this money of an e-wallet account. */
   isHandoff: boolean;
-  /** Nobody can change it. */
+  /** Whether this is an automatic entry, which nobody can change. */
   isAutomatic: boolean;
   medium: 'cash' | 'ewallet';
 }

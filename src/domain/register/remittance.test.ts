@@ -26,14 +26,14 @@ test.each<[Moved, string | undefined]>([
   [{ direction: 'send', customerPaymentMethod: 'cash', feePaymentMethod: 'cash' }, '₱5,000.00 but only ₱4,999.99'],
   [{ direction: 'send', customerPaymentMethod: 'ewallet', feePaymentMethod: 'cash' }, undefined],
   [{ direction: 'receive', customerPaymentMethod: 'cash', feePaymentMethod: 'cash', status: 'failed' }, undefined],
-])('%o needs what it pays out', (moved, shortage) => {
+])('%o is refused if the shop lacks the money', (moved, shortage) => {
   const balance = { expectedCash: -20, expectedEwallet: 4999.99 };
   const told = remittanceShortage({ ...moved, amount: 5000, serviceFee: 100 }, balance);
   if (shortage) expect(told).toContain(shortage);
   else expect(told).toBeUndefined();
 });
 
-test('a send brings cash for e-money, a receive the other way round, and a fee stays where it was paid', () => {
+test('a send adds cash and takes e-money, a receive does the opposite, and fees stay where they were paid', () => {
   const send = { direction: 'send', customerPaymentMethod: 'cash', feePaymentMethod: 'cash' } as const;
   const receive = { direction: 'receive', customerPaymentMethod: 'cash', feePaymentMethod: 'ewallet' } as const;
   const byEwallet = { ...send, customerPaymentMethod: 'ewallet' } as const;

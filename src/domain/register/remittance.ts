@@ -24,13 +24,13 @@ export interface RemittanceTransaction {
   cashierId: number | null;
   cashierName: string | null;
   deviceId: string | null;
-  /** The shop's account that the money moved through. */
+  /** The shop's e-wallet account that the money moved through. */
   ewalletAccountSyncId: string | null;
   branchId: number | null;
   createdAt: string;
 }
 
-/** What the desk sends; an edit names only what changes. */
+/** The form of a remittance. An edit sends only the changed fields. */
 export type RemittanceForm = Omit<
   RemittanceTransaction,
   'id' | 'txnNumber' | 'cashierId' | 'cashierName' | 'deviceId' | 'ewalletAccountSyncId' | 'branchId' | 'createdAt'
@@ -52,17 +52,17 @@ export type MovedMoney = Pick<
 > &
   Partial<Pick<RemittanceTransaction, 'status'>>;
 
-/** One that failed or was cancelled moved nothing. */
+/** Whether a remittance moved money. Failed and cancelled ones did not. */
 export const hasMoved = ({ status }: Partial<Pick<RemittanceTransaction, 'status'>>): boolean =>
   status !== 'failed' && status !== 'cancelled';
 
-/** What the customer has to pay, or has paid. */
+/** The amount with the fee; 0 for a failed or cancelled remittance. */
 export const remittanceTotal = (remittance: Pick<MovedMoney, 'amount' | 'serviceFee' | 'status'>): number =>
   hasMoved(remittance) ? remittance.amount + remittance.serviceFee : 0;
 
-/** What remittances did to the drawer and to the e-wallet. */
+/** How remittances changed the drawer and the e-wallet. */
 export interface RemittanceEffect {
-  /** Amounts that customers paid in cash, and that they were paid in cash. */
+  /** The cash that customers paid, and below the cash that was paid to them. */
   cashIn: number;
   cashOut: number;
   feesCash: number;
@@ -94,7 +94,7 @@ export function summarizeRemittanceEffect(remittances: readonly MovedMoney[]): R
   };
 }
 
-/** What the remittances of a period brought. */
+/** The totals of the remittances of a period. */
 export interface RemittanceSummary extends Pick<RemittanceEffect, 'cash' | 'ewallet' | 'fees' | 'count'> {
   principal: number;
   sent: number;
@@ -128,7 +128,7 @@ export const REMITTANCE_PLATFORMS = [
 
 type RemittanceFees = Pick<PosSettings, 'remitFeeLow' | 'remitFeeMid' | 'remitFeePerK'>;
 
-/** So much for each whole thousand; of what is left the first 500 cost the low fee, more the mid one. */
+/** The fee: a fixed amount for each whole ₱1,000. A rest up to ₱500 adds the low fee, a larger one the mid fee. */
 export function remittanceServiceFee(
   amount: number,
   { remitFeeLow, remitFeeMid, remitFeePerK }: RemittanceFees,
@@ -139,7 +139,7 @@ export function remittanceServiceFee(
   return Math.floor(centavos / 100_000) * Number(remitFeePerK) + Number(ofRest);
 }
 
-/** Why the shop can't pay this out right now; undefined when it can. */
+/** The reason why the shop can't pay this out now; undefined if it can. */
 export function remittanceShortage(
   remittance: MovedMoney,
   { expectedCash, expectedEwallet }: { expectedCash: number; expectedEwallet: number },
@@ -158,7 +158,7 @@ export function remittanceShortage(
     : `Not enough e-wallet balance. This Send ${amounts} The e-wallet float can't go negative.`;
 }
 
-/** Whether a stored transaction moved the money that was typed, and not only has the same reference. */
+/** Whether a stored remittance is the same as the typed one. The same reference number alone does not prove that. */
 export function isSameRemittance(stored: RemittanceForm, typed: RemittanceForm): boolean {
   const moved = ['direction', 'customerPaymentMethod', 'feePaymentMethod', 'platform', 'amount', 'serviceFee'] as const;
   return (

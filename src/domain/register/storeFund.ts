@@ -1,6 +1,6 @@
 import { toCentavos } from '../money.ts';
 
-/** What moves the shop's cash outside the registers. */
+/** The categories of entries in the store fund, the shop's cash outside of the registers. */
 export const FUND_CATEGORIES = {
   replenishment: 'Replenishment',
   pay_in: 'Pay-In to Register',
@@ -19,28 +19,28 @@ export interface FundEntry {
   type: 'in' | 'out';
   category: FundCategory;
   description: string | null;
-  /** Decimal text, above zero. */
+  /** Decimal text, always positive. */
   amount: string;
-  /** What posted it by itself; null when an administrator wrote it. */
+  /** What created the entry automatically; null if an admin wrote it. */
   sourceType: 'register' | 'po_payment' | 'pay_adjustment' | null;
   createdBy: number | null;
   createdAt: string;
 }
 
 export interface FundEntryForm extends Pick<FundEntry, 'date' | 'type' | 'category'> {
-  /** Made by the screen: sent again after a lost answer, the entry counts once. */
+  /** Identifies the entry, so that a retry does not add it twice. The screen makes it. */
   syncId?: string;
   description?: string;
   amount: number;
 }
 
-/** What an administrator may write down by hand. */
+/** The categories that an admin can choose for an entry. */
 export const MANUAL_CATEGORIES: Record<FundEntry['type'], readonly FundCategory[]> = {
   in: ['replenishment', 'other'],
   out: ['pay_in', 'po_payment', 'cash_advance', 'expense', 'other'],
 };
 
-/** The entries, the oldest first, each with what they add up to until then. */
+/** The entries, the oldest first, each with the balance after it. */
 export function withBalances<Entry extends Pick<FundEntry, 'type' | 'amount'>>(newestFirst: readonly Entry[]) {
   let centavos = 0;
   return newestFirst.toReversed().map((entry) => {

@@ -10,7 +10,7 @@ export function takeoverSnapshot(
   denomCounts: DrawerCount['denomCounts'],
 ): TakeoverCloseSnapshot {
   const { actualCash } = count;
-  // Where there was no account to count, all is as expected.
+  // Without an account to count, the e-wallet is taken to be as expected.
   const [actualEwallet, ewalletVariance] = [count.actualEwallet ?? tally.expectedEwallet, count.ewalletVariance ?? 0];
   const primary = accounts.find(({ id }) => id === register.ewalletAccountSyncId);
   return {

@@ -16,21 +16,21 @@ test('a day with every kind of entry adds up', () => {
     creditOrderCount: 2,
     totalOrderCount: 6,
     voidsTotal: 1000,
-    // The credit sale that came back lowers the debt, not the drawer.
+    // The refund of the credit sale lowers the debt, not the drawer.
     cashRefunds: 5,
     adjustmentTotal: 255,
     nonExpenseAdjustmentTotal: 305,
     expenseTotal: 80,
     remittance: { cash: 190, ewallet: -160, fees: 30, count: 3 },
     prepaidLoad: { cash: 105, ewallet: -100, fees: 5, count: 1 },
-    // With the account that was handed off.
+    // Includes the account that was handed off.
     openEwalletAmount: 540,
     expectedCash: 1000 + 295.25 + 70 + 255 + 190 - 5,
     expectedEwallet: 540 + 100 + 25 - 150 - 160,
     showsEwallet: true,
   });
   expect(tally.ewalletAccounts).toMatchObject([
-    // With what names no account, as the other one was handed off.
+    // Includes money without an account, because the other account was handed off.
     { accountId: 'A', label: 'Counter ··4821 (GCash)', expected: 500 + 80 - 160 - 110 + 20 + 25 },
   ]);
   expect(expensesByCategory(tally.expenseEntries)).toEqual([
@@ -39,13 +39,13 @@ test('a day with every kind of entry adds up', () => {
   ]);
 });
 
-test('a debt that is paid by e-wallet is in the only account of the shift', () => {
+test('an e-wallet payment of a debt is expected in the only account of the shift', () => {
   const one = { ...register, ewalletAdjustments: [] };
   const { ewalletAccounts } = tallyRegister({ ...day, register: one, orders: [], remittances: [] });
   expect(ewalletAccounts).toMatchObject([{ accountId: 'A', parts: { utang: 25 }, expected: 525 }]);
 });
 
-test('what was counted is compared to the centavo', () => {
+test('a count is compared with the expected money to the centavo', () => {
   // 1805.25
   const denomCounts = { b1000: '1', b500: '1', b200: '1', b100: '1', c5: '1', c025: '1', b20: 'x' };
   expect(countedAccounts(tally.ewalletAccounts).map(({ accountId }) => accountId)).toEqual(['A']);
@@ -56,7 +56,7 @@ test('what was counted is compared to the centavo', () => {
   expect(counted.accounts.map(({ variance }) => variance)).toEqual([-10]);
 });
 
-test('a debt that is paid into one of two accounts is over in none, and missing when it is in none', () => {
+test('with two accounts, a debt payment may be in either, and is short only if it is in neither', () => {
   const count = (ewalletActuals: Record<string, string>, openAmount = 300) => {
     const ewalletOpenings = [...register.ewalletOpenings, { accountId: 'B', openAmount, openedAt: null }];
     const two = { ...register, adjustments: [], ewalletAdjustments: [], ewalletOpenings };
@@ -71,7 +71,7 @@ test('a debt that is paid into one of two accounts is over in none, and missing 
   expect(count({ A: '500' }, 0)).toEqual([0, null, 0]);
 });
 
-test('a debt is in the account that was open when it was paid; where one of two has left since, it is missing in none', () => {
+test('a debt payment is expected in the account that was open at the time', () => {
   const sales = { orders: [], remittances: [] };
   const count = (createdAt: string, actual: string) => {
     const ledger = [{ type: 'payment', paymentMethod: 'ewallet', amount: 25, createdAt }] as const;
@@ -80,7 +80,7 @@ test('a debt is in the account that was open when it was paid; where one of two 
       ewalletActuals: { A: actual },
     });
   };
-  // A has 390 without it. B was handed off at 17 minutes.
+  // Account A has 390 without the payment. B was handed off at minute 17.
   const [whileBoth, afterwards] = ['2026-12-23T01:16:00.000Z', '2026-12-23T01:18:00.000Z'];
   expect(count(whileBoth, '390').ewalletVariance).toBe(0);
   expect(count(whileBoth, '415').ewalletVariance).toBe(0);
@@ -88,7 +88,7 @@ test('a debt is in the account that was open when it was paid; where one of two 
   expect(count(afterwards, '390').ewalletVariance).toBe(-25);
 });
 
-test('a drawer pays out what it should hold and no more', () => {
+test('a drawer can pay out no more than it should hold', () => {
   const held = { expectedCash: 1200, expectedEwallet: -5 };
   const refusal = overdrawRefusal(held, { amount: 1200.01, side: 'cash' });
   expect(refusal).toBe("Can't take ₱1,200.01 — only ₱1,200.00 in the cash drawer. A drawer can't go negative.");
@@ -96,7 +96,7 @@ test('a drawer pays out what it should hold and no more', () => {
   expect(overdrawRefusal(held, { amount: 1, side: 'ewallet' })).toContain('only ₱0.00 in the e-wal');
 });
 
-test('a register from before accounts had names counts its one e-wallet', () => {
+test('an old register without named accounts counts its one e-wallet', () => {
   const old = { ...register, adjustments: [], ewalletAdjustments: [], ewalletOpenings: [], ewalletAccountSyncId: null };
   const { ewalletAccounts, ...rest } = tallyRegister({
     register: old,

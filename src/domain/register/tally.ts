@@ -23,22 +23,22 @@ import {
 import { type RemittanceTransaction, summarizeRemittanceEffect } from './remittance.ts';
 import type { ShiftReadings } from './zReading.ts';
 
-/** What a shift has taken, the newest first. */
+/** The sales, remittances and debt changes of a shift, the newest first. */
 export interface ShiftTakings {
   orders: readonly Order[];
   remittances: readonly RemittanceTransaction[];
-  /** What customers paid of their debts, and what was added to them. */
+  /** Payments of customers' debts, and new debts. */
   ledger: readonly CustomerLedgerEntry[];
 }
 
-/** A register with all that it has taken by now. An older server tells nothing of its readings. */
+/** A register with everything that it has taken so far. An older server does not send the readings. */
 export interface ReadShift extends ShiftTakings, Partial<ShiftReadings> {
   register: CashFund;
-  /** Another one as soon as any of it is new, different or gone. */
+  /** A text that changes whenever anything in the shift changes. */
   state: string;
 }
 
-/** A cashier's shift as its close looks at it. */
+/** The data of a shift that its close is computed from. */
 export interface Shift extends Pick<TakenMoney, 'remittances'> {
   register: CashFund;
   orders: readonly ShiftOrder[];
@@ -48,8 +48,8 @@ export interface Shift extends Pick<TakenMoney, 'remittances'> {
 }
 
 /**
- * What the drawer and each e-wallet account of a shift should hold at its close, and what made it so. Money that came in
- * is above zero.
+ * What the drawer and each e-wallet account of a shift should hold at its close, and how that came about. Money that
+ * came in is positive.
  */
 export type RegisterCloseTally = ReturnType<typeof tallyRegister>;
 
@@ -80,9 +80,9 @@ export function tallyRegister({ register, orders, remittances, ledger, accounts 
     prepaidLoad: summarizePrepaidLoads(register.adjustments, register.ewalletAdjustments),
     ...expected,
     ewalletAccounts,
-    /** Whether there was an account that nobody counts: it was handed off, or should be empty. */
+    /** Whether the shift had an account that is not counted, because it was handed off or should be empty. */
     hasUncounted: hasHandedOff || !currentOpenings(register).every(isListed),
-    /** Whether the shift has to do with e-money at all. */
+    /** Whether the shift had any e-wallet money. */
     showsEwallet:
       Math.abs(sum(ewalletAccounts, ({ expected }) => expected)) > 0.005 || Math.abs(openEwalletAmount) > 0.005,
   };
@@ -165,7 +165,7 @@ function entriesOf({ adjustments, ewalletAdjustments }: Pick<CashFund, 'adjustme
   };
 }
 
-/** What was spent on each category, the largest first. */
+/** The expenses of each category, the largest first. */
 export function expensesByCategory(
   entries: readonly Pick<CashFundAdjustment, 'amount' | 'category'>[],
 ): { category: string; amount: number }[] {
@@ -181,7 +181,7 @@ export interface PrepaidLoadSummary {
   cash: number;
   ewallet: number;
   fees: number;
-  /** Both entries of a load have the same reason. */
+  /** The number of loads. The two entries of a load have the same reason, so they count as one. */
   count: number;
 }
 
@@ -197,7 +197,10 @@ export function summarizePrepaidLoads(
 
 export interface EwalletAccountExpected extends AccountMoney {
   label: string;
-  /** Money that names no account lies in one of the others or was handed off with it, unless there were none. */
+  /**
+   * Whether the cashier counts this account. Money without an account is not counted if there are named accounts: it is
+   * in one of them, or was handed off with one.
+   */
   isToCount: boolean;
 }
 
@@ -207,7 +210,7 @@ function labelOf(accountId: string | null, accounts: readonly EwalletAccount[]):
   return account ? ewalletAccountLabel(account) : 'E-Wallet';
 }
 
-/** What the cashier typed: counts by denomination, amounts by account (`accountKey`). */
+/** The typed count: pieces by denomination, e-wallet balances by `accountKey`. */
 export interface DrawerCount {
   denomCounts: Readonly<Record<string, string>>;
   ewalletActuals: Readonly<Record<string, string>>;
@@ -224,7 +227,7 @@ export interface CountedAccount extends EwalletAccountExpected {
   variance: number | null;
 }
 
-/** Below zero is short. */
+/** The result of a count. A negative variance is short. */
 export interface CountedDrawer {
   actualCash: number;
   variance: number;
@@ -234,7 +237,7 @@ export interface CountedDrawer {
   ewalletVariance: number | null;
 }
 
-/** The count beside what was expected. */
+/** Compares a count with the expected money. */
 export function compareCount(
   { expectedCash, expectedEwallet, ewalletAccounts, hasUncounted }: RegisterCloseTally,
   { denomCounts, ewalletActuals }: DrawerCount,
@@ -245,13 +248,13 @@ export function compareCount(
     const typed = account.isToCount && ewalletActuals[accountKey(account.accountId)]?.trim();
     if (!typed) return { ...account, actual: null, variance: null };
     const actual = readNumber(typed) ?? 0;
-    // Money that names no account lies in one of them: where more is found than expected, that is it.
+    // Money without an account is in one of the counted ones. So a surplus here is taken for that money.
     const found = within(variance(actual, account.expected), unnamed);
     unnamed -= found;
     return { ...account, actual, variance: variance(actual, account.expected + found) };
   });
   const counted = accounts.filter(({ actual }) => actual !== null);
-  // It may be in an account that nobody counts, or has counted yet.
+  // The rest of that money may be in an account that is not counted, or not yet.
   const isElsewhere = hasUncounted || counted.length < asked.length;
   const countedEwallet = sum(counted, ({ actual }) => actual ?? 0) + (isElsewhere ? unnamed : 0);
   const actualCash = countCash(denomCounts);
@@ -264,13 +267,13 @@ export function compareCount(
   };
 }
 
-/** Cash should be there, and nobody typed any count; a typed 0 is one. */
+/** Whether the drawer should hold cash but nobody has typed a count. A typed 0 is a count. */
 export const lacksCashCount = (
   { expectedCash }: Pick<RegisterCloseTally, 'expectedCash'>,
   { denomCounts }: Pick<DrawerCount, 'denomCounts'>,
 ): boolean => toCentavos(expectedCash) > 0 && !Object.values(denomCounts).some((typed) => typed.trim());
 
-/** As much of a difference as an amount explains. */
+/** The part of a difference that an amount can explain. */
 const within = (difference: number, amount: number): number =>
   amount > 0 ? Math.min(Math.max(difference, 0), amount) : Math.max(Math.min(difference, 0), amount);
 
@@ -281,7 +284,7 @@ export function countCash(denomCounts: DrawerCount['denomCounts']): number {
   return sum(centavos, Number) / 100;
 }
 
-/** Counted less expected, to the centavo: an exactly counted drawer is never short. */
+/** Counted less expected money, rounded to centavos, so that an exactly counted drawer is never short. */
 export const variance = (actual: number, expected: number): number => (toCentavos(actual) - toCentavos(expected)) / 100;
 
 /** "Over", "Short" or "No Variance". */

@@ -30,7 +30,7 @@ test.each<[string, CashFundAdjustment[], CashFundAdjustment[], { cash: number; e
   expect(varianceToday({ snapshot }, { adjustments, ewalletAdjustments })).toEqual(variance);
 });
 
-test('nobody has counted the e-wallets, and older closes keep no entries', () => {
+test('uncounted e-wallets and older closes without entries have no correction', () => {
   const register = { adjustments: [expense], ewalletAdjustments: [byWallet] };
   const uncounted = { ...snapshot, ewalletVariance: null } as StoredClose;
   expect(varianceToday({ snapshot: uncounted }, { ...register, ewalletAdjustments: [] }).ewallet).toBe(0);
@@ -45,7 +45,7 @@ test.each<[missing: number, number | undefined]>([
   [150, 300],
   [149.95, undefined],
   [0, undefined],
-])('of a register that is short of %d this may have been rung twice: %s', (missing, amount) => {
+])('with %d missing, this sale may have been entered twice: %s', (missing, amount) => {
   const adjustments = [
     { ...entry('2026-12-28T09:00:00.000Z', 500), cashSaleBack: 500 },
     { ...entry('2026-12-28T11:00:00.000Z', 0), cashSaleBack: 300 },

@@ -4,8 +4,8 @@ import { asOwnClose, type ClosingReport, cashVariance, ewalletVariance } from '.
 import type { CashFund } from './register.ts';
 
 /**
- * What a close was over, or short when below zero, had its entries been then what they are today. Only these are looked at:
- * what the register got since, such as money for goods that came back elsewhere, corrects nothing.
+ * The variance that a close would have with today's amounts of its entries. Negative is short. Entries added after the
+ * close, such as refunds at another register, are ignored: they do not correct the count.
  */
 export function varianceToday(
   { snapshot }: Pick<ClosingReport, 'snapshot'>,
@@ -42,8 +42,8 @@ export function varianceToday(
 }
 
 /**
- * What went back since the close for a cash sale that may have been rung twice: it is about as much as is missing. Its
- * register never had that money, and is short of it.
+ * The amount of a cash sale that was refunded or voided after the close and may have been entered twice, because it is
+ * close to the missing amount. The register never had the money of the second sale, so it came up short.
  */
 export function perhapsRungTwice(
   missing: number,

@@ -4,10 +4,10 @@ import { sum } from '../numbers.ts';
 import type { Order, SalesByPart } from '../sales/orders.ts';
 import type { RegisterCloseTally } from './tally.ts';
 
-/** The end-of-day reading for the tax office. Written once, never changed. */
+/** The end-of-day reading for the tax office. A stored one never changes. */
 export interface ZReading extends ZReadingFigures {
   id: number;
-  /** The main branch, wherever the register stood. */
+  /** Always the main branch, whichever branch the register is in. */
   branchId: number | null;
   cashFundId: number;
   userId: number;
@@ -41,25 +41,25 @@ export interface ZReadingFigures extends SalesByPart {
 export type ZReadingRequest = Partial<ZReadingFigures> &
   Partial<Pick<ZReading, 'openedAt' | 'beginRef' | 'endRef'>> &
   Pick<ZReading, 'cashFundId' | 'htmlReport'> & {
-    /** Made by the screen: sent again after a lost answer, the reading is stored once. */
+    /** Identifies the reading, so that a retry does not store it twice. The screen makes it. */
     syncId?: string;
   };
 
-/** What the readings of a shift have to know beside what it took. */
+/** Data for the readings of a shift, beside its sales. */
 export interface ShiftReadings {
   lastReading: ZReading | null;
-  /** Given back in this shift for sales that stood in the readings of earlier ones. */
+  /** The refunds and voids of this shift for sales of earlier shifts, which are in the readings of those. */
   takenBackOfEarlier: { at: string; amount: number }[];
 }
 
-/** All sales that the shop ever made, as a reading states them. */
+/** The totals of all time that a reading states. */
 export interface ZReportContext {
   grandTotal: number;
   lifetimeOrderCount: number;
   lifetimeRefunds: number;
   /** The number of the next reading. */
   zCounter: number;
-  /** A phone that does not reach the shop's server counts only what it holds. */
+  /** Tells whether the totals cover the whole shop, or only the sales that this phone has. */
   dataSource: DataSource;
 }
 
@@ -69,15 +69,17 @@ type ReadOrder = Pick<
 >;
 
 export interface SessionReading extends ZReadingFigures {
-  /** Of sales that are none of this session: in no other figure but the sums of all time. */
+  /**
+   * Refunds and voids for sales of earlier shifts. Apart from this figure, only the totals of all time include them.
+   */
   takenBackOfEarlier: number;
   beginRef: string;
   endRef: string;
-  /** The sums of all time lack what the shop sold elsewhere. */
+  /** Whether the totals of all time lack sales of other devices. */
   isOfThisDevice: boolean;
 }
 
-/** The figures of a reading. The orders come as they are listed, the newest first. */
+/** Computes the figures of a reading. `orders` are sorted with the newest first. */
 export function readSession(
   tally: RegisterCloseTally,
   orders: readonly ReadOrder[],
@@ -113,8 +115,8 @@ export function readSession(
 }
 
 /**
- * The last reading of a shift, while that has sold and taken back nothing since. What the shop has sold in all doesn't count:
- * other registers go on.
+ * The last reading of a shift, if it still holds because the shift has not sold or refunded anything since. The totals
+ * of all time are not compared, because other registers go on selling.
  */
 export function readingInForce(
   { lastReading, takenBackOfEarlier = [] }: Partial<ShiftReadings>,
@@ -137,9 +139,9 @@ const SOLD = [
 export const zNumberText = (number: number): string => `Z-${String(number).padStart(6, '0')}`;
 
 /**
- * Stands for the number in a reading that is sent to be stored: only the one that stores it knows the number, and two
- * registers may take a reading at once.
+ * The placeholder for the number in a new reading. The server replaces it when it stores the reading, because two
+ * registers may take one at the same time.
  */
 export const Z_NUMBER_TO_COME = 'Z-######';
-/** On a paper that could not be stored. */
+/** Printed in place of the number if the reading could not be stored. */
 export const NO_Z_NUMBER = 'Z-—';
