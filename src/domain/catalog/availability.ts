@@ -1,11 +1,11 @@
-/** Where a product is sold or kept, when that isn't everywhere. */
+/** An exception for one branch. Without exceptions a product is sold and kept everywhere. */
 export interface ProductBranchOverride {
   branchId: number;
   mode: OverrideMode;
 }
 
 export const OVERRIDE_MODES = ['include', 'exclude'] as const;
-/** "include" names a selling branch among the only ones, "exclude" a warehouse that doesn't keep the product. */
+/** "include": only branches with this mode sell the product. "exclude": this warehouse does not keep the product. */
 export type OverrideMode = (typeof OVERRIDE_MODES)[number];
 
 export function isProductAvailableAtBranch(

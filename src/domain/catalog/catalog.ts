@@ -10,12 +10,12 @@ export interface Supplier {
   companyName: string;
   contactPerson: string | null;
   contactDetails: string | null;
-  /** Days from order to delivery; without them the shop's usual ones count. */
+  /** Days from order to delivery. Null for the shop's default. */
   leadTimeDays: number | null;
 }
 
-/** As it is sent: of a new one the name is enough. */
+/** A supplier as the form sends them. A new one only needs a name. */
 export type SupplierForm = Partial<Omit<Supplier, 'id'>> & Pick<Supplier, 'companyName'>;
 
-/** Who may delete the whole catalogue: the owner, or two administrators together. */
+/** The proof that somebody may delete the whole catalogue: the password of the owner, or those of two admins. */
 export type WipeAuthority = { ownerPassword: string } | { adminApprovals: { username: string; password: string }[] };

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { goesWithCopies, groupDuplicateProducts, pickDuplicateToKeep } from './duplicates.ts';
 import { product } from './products.fixtures.ts';
 
-test('products that share a name form a group, the largest first', () => {
+test('products with the same name form a group, the largest first', () => {
   const names = [' Rice', 'Soap', 'rice', 'RICE ', 'Eggs', 'soap', 'Beans', 'beans', '', ' '];
   const groups = groupDuplicateProducts(names.map((name) => product(name)));
   expect(groups.map(({ label, products }) => [label, products.length])).toEqual([
@@ -16,7 +16,7 @@ test.each([
   ['the most stock', { stock: 5 }, { stock: 7 }],
   ['the longer life', { createdAt: '2026-02-01T00:00:00Z' }, { createdAt: '2026-01-01T00:00:00Z' }],
   ['the lower number', { id: 8 }, { id: 7 }],
-])('of two copies the one with %s stays', (_, other, kept) => {
+])('of two duplicates the one with %s is kept', (_, other, kept) => {
   const copies = [other, kept].map((details) => product('Rice', { id: 1, ...details }));
   expect(pickDuplicateToKeep({ key: 'rice', label: 'Rice', products: copies })).toBe(copies[1]);
 });
@@ -33,7 +33,7 @@ test.each([
     ],
     'Marker (1 piece and barcodes 4809, 4810)',
   ],
-])('with the copies of %s go', (_, copies, lost) => {
+])('what is lost by deleting duplicates: %s', (_, copies, lost) => {
   const kept = product('Marker', { stock: 20, barcodes: ['4801234567890'] });
   const products = [kept, ...copies.map((details) => product('marker ', details))];
   expect(goesWithCopies({ key: 'marker', label: 'Marker', products }, kept)).toBe(lost);

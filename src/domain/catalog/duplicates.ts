@@ -3,14 +3,14 @@ import { barcodeKey } from './barcodes.ts';
 import type { ProductImportRow } from './productCsv.ts';
 import { allBarcodes, type ProductRecord } from './products.ts';
 
-/** Products that share a name, whatever its capitals. */
+/** Products with the same name, regardless of upper and lower case. */
 export interface DuplicateGroup {
   key: string;
   label: string;
   products: ProductRecord[];
 }
 
-/** The largest group first. */
+/** The groups of products with the same name, the largest first. */
 export function groupDuplicateProducts(products: readonly ProductRecord[]): DuplicateGroup[] {
   const groups = new Map<string, DuplicateGroup>();
   for (const product of products) {
@@ -26,14 +26,14 @@ export function groupDuplicateProducts(products: readonly ProductRecord[]): Dupl
 
 const nameKey = (name: string): string => name.trim().toLowerCase();
 
-/** How many names of a list the shop has already. */
+/** How many names in an import list already exist in the shop. */
 export function countKnownNames(rows: readonly ProductImportRow[], products: readonly ProductRecord[]): number {
   const known = new Set(products.map(({ name }) => nameKey(name)));
   const names = new Set(rows.map(({ data }) => nameKey(data.name)));
   return [...names].filter((name) => known.has(name)).length;
 }
 
-/** The one with the most stock, of these the oldest. */
+/** The duplicate with the most stock, or the oldest if several have the same. */
 export function pickDuplicateToKeep({ products }: DuplicateGroup): ProductRecord {
   const [first] = [...products].sort(
     (one, other) => other.stock - one.stock || madeAt(one) - madeAt(other) || one.id - other.id,
@@ -41,7 +41,10 @@ export function pickDuplicateToKeep({ products }: DuplicateGroup): ProductRecord
   return first!;
 }
 
-/** "Marker (15 pieces and barcode 4809999999999)": what a group loses with all but one of its products; empty for nothing. */
+/**
+ * "Marker (15 pieces and barcode 4809999999999)": what is lost if only one product of a group is kept. Empty for
+ * nothing.
+ */
 export function goesWithCopies({ label, products }: DuplicateGroup, kept: ProductRecord): string {
   const copies = products.filter((product) => product !== kept);
   const pieces = withoutNoise(sum(copies, ({ stock }) => Math.max(0, stock)));

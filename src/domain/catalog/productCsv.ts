@@ -4,7 +4,7 @@ import type { Category, Supplier } from './catalog.ts';
 import { MAX_PRODUCT_NAME, type ProductForm, WHOLESALE_UNITS } from './productForm.ts';
 import type { ProductRecord } from './products.ts';
 
-/** The columns of a product list as a spreadsheet. */
+/** The columns of a product CSV file. */
 export const PRODUCT_CSV_COLUMNS = [
   'name',
   'description',
@@ -23,7 +23,7 @@ export const PRODUCT_CSV_COLUMNS = [
 type CsvColumn = (typeof PRODUCT_CSV_COLUMNS)[number];
 
 export interface ProductImportRow {
-  /** The line of the file, empty ones not counted; the line with the columns' names is 1. */
+  /** The line in the file, without empty ones. The header is line 1. */
   rowNum: number;
   data: Pick<
     ProductForm,
@@ -42,14 +42,14 @@ export interface ProductImportRow {
   >;
   categoryName?: string;
   supplierName?: string;
-  /** Why it can't be imported; empty when it can. */
+  /** The reasons why the row can't be imported. Empty if it can. */
   errors: string[];
 }
 
 export function parseProductCsv(text: string): ProductImportRow[] {
   return readLines(text).map(({ line, cell }, at) => {
     const price = readAmount(cell('pricePiece') || '0');
-    // Goods sold by weight have a stock with decimals, all others one in pieces.
+    // Only goods sold by weight keep the decimals of their stock.
     const allowFraction = isWeighed(cell);
     const data = {
       name: cell('name'),
@@ -71,7 +71,7 @@ export function parseProductCsv(text: string): ProductImportRow[] {
       categoryName: cell('categoryName') || undefined,
       supplierName: cell('supplierName') || undefined,
       errors: [
-        // The rest of the line would be taken for one cell, and the product for one without a price.
+        // Without this check the rest of the line would be read as one cell, and the product would have no price.
         ...complaint(line.split('"').length % 2 === 0, 'a quotation mark is not closed'),
         ...complaint(!data.name, 'name is required'),
         ...complaint(data.name.length > MAX_PRODUCT_NAME, `name is longer than ${MAX_PRODUCT_NAME} characters`),
@@ -88,7 +88,7 @@ export function parseProductCsv(text: string): ProductImportRow[] {
   });
 }
 
-/** Of how many products the stock loses its decimals, because the file doesn't say that they are sold by weight. */
+/** The number of products whose stock loses its decimals, because the file does not mark them as sold by weight. */
 export const countCutStocks = (text: string): number =>
   readLines(text).filter(({ cell }) => !isWeighed(cell) && !Number.isInteger(readAmount(cell('stock')) ?? 0)).length;
 
@@ -105,12 +105,12 @@ function readLines(text: string): { line: string; cell: Cell }[] {
   });
 }
 
-/** "4.80011E+12": what a spreadsheet makes of a long number, whose digits are gone. */
+/** "4.80011E+12": a long number that a spreadsheet has shortened. Its last digits are lost. */
 const SHORTENED = /^\d+([.,]\d+)?E\+?\d+$/i;
 
 const complaint = (isWrong: boolean, text: string) => (isWrong ? [text] : []);
 
-/** Columns without which a file is no list of products. */
+/** The required columns that a file lacks. */
 export function missingCsvColumns(text: string): CsvColumn[] {
   const columns = columnsOf(linesOf(text)[0] ?? '');
   return (['name', 'pricePiece'] as const).filter((column) => !columns.includes(column.toLowerCase()));
@@ -119,7 +119,7 @@ export function missingCsvColumns(text: string): CsvColumn[] {
 const linesOf = (text: string) => text.split(/\r?\n/).filter((line) => line.trim());
 const columnsOf = (header: string) => splitCsvLine(header).map((name) => name.toLowerCase());
 
-/** Text between quotation marks may hold commas, and a quotation mark written twice. */
+/** Splits a line into cells. A cell in quotation marks may contain commas, and doubled quotation marks. */
 function splitCsvLine(line: string): string[] {
   const cells = [''];
   for (const [piece, quoted] of line.matchAll(/"((?:[^"]|"")*)"?|,|[^",]+/g)) {
@@ -129,12 +129,12 @@ function splitCsvLine(line: string): string[] {
   return cells.map((cell) => cell.trim());
 }
 
-/** "1,200.50" is one number, and so is "₱1,200.50"; what follows a number is left aside. */
+/** Reads an amount such as "1,200.50" or "₱1,200.50". Text after the number is ignored. */
 function readAmount(text: string): number | undefined {
   return readNumber(withoutGrouping(text.replace(PESO, '')));
 }
 
-/** A question mark is what a spreadsheet makes of the sign where its file has no letter for it. */
+/** The peso sign in its spellings. Spreadsheets write "?" if the encoding of their file lacks it. */
 const PESO = /^(?:₱|PHP|P|\?)\s*(?=\d)/i;
 
 function readWhole(text: string): number {
@@ -144,13 +144,16 @@ function readWhole(text: string): number {
 const withoutGrouping = (text: string) =>
   text.replace(/^[+-]?\d{1,3}(,\d{3})+(?!\d)/, (number) => number.replaceAll(',', ''));
 
-/** Several stand on one line, unless a spreadsheet has grouped the digits of a single one: "4,806,501,900,140". */
+/** Reads barcodes separated by commas. A single one may also have commas, from a spreadsheet: "4,806,501,900,140". */
 function readBarcodes(text: string): string[] {
   if (/^\d{1,2}(,\d{3}){4}$/.test(text)) return [text.replaceAll(',', '')];
   return text.split(',').flatMap((code) => code.trim() || []);
 }
 
-/** What the file names and the shop doesn't have yet, each once, as the first row writes it. */
+/**
+ * The categories and suppliers in a file that the shop doesn't have yet, without duplicates, spelled as in their first
+ * row.
+ */
 export function findNewCategoriesAndSuppliers(
   rows: readonly ProductImportRow[],
   categories: readonly Category[],
@@ -177,7 +180,10 @@ function unknownNames(names: readonly string[], known: readonly string[]): strin
   });
 }
 
-/** The same file the other way: what `parseProductCsv` reads back, which knows no cells of several lines. */
+/**
+ * Writes products as a CSV file that `parseProductCsv` can read. It removes line breaks, which that function does not
+ * support.
+ */
 export function productsAsCsv(products: readonly ProductRecord[]): string {
   const lines = products.map((product) =>
     PRODUCT_CSV_COLUMNS.map((column) => csvCell(String(product[column] ?? '').replace(/\s+/g, ' '))).join(','),

@@ -4,16 +4,16 @@ import type { ProductRecord } from './products.ts';
 
 export const WHOLESALE_UNITS = ['unit', 'box', 'tie', 'pack', 'case', 'dozen'] as const;
 
-/** The shelf label, the receipt and the terminal's tile have no room for more. */
+/** The longest name that fits on shelf labels, receipts and the till's tiles, in characters. */
 export const MAX_PRODUCT_NAME = 200;
 
-/** What a person says about a product; the server adds the rest. */
+/** The fields of a product that people can edit. The server adds the others. */
 export interface ProductForm
   extends Omit<
     ProductRecord,
     'id' | 'syncId' | 'pricedCost' | 'categoryName' | 'supplierName' | 'createdAt' | 'lastReceivedAt' | 'imageUrl'
   > {
-  /** Left out of a new product until somebody picks a photo. */
+  /** Absent for a new product without a photo. */
   imageUrl?: string | null;
 }
 
@@ -52,7 +52,10 @@ export function formOfProduct(product: ProductRecord): ProductForm {
   return { ...form, description: form.description ?? '', expiresAt: form.expiresAt && formatLocalDate(form.expiresAt) };
 }
 
-/** What stands in the fields of the editor: there an empty number is not 0, and each line of the barcodes is one. */
+/**
+ * The contents of the product editor. Some numbers are texts, because an empty field is not 0. Barcodes are one per
+ * line.
+ */
 export interface ProductDraft extends Omit<ProductForm, keyof ProductTexts>, ProductTexts {}
 
 interface ProductTexts {
@@ -90,7 +93,7 @@ export function formOf(draft: ProductDraft): ProductForm {
 
 const linesOf = (text: string) => text.split('\n').flatMap((line) => line.trim() || []);
 
-/** What is left of each hundred of the price, in per cent. */
+/** The gross profit in per cent of the price. */
 export function grossMargin(price: number, cost: number): number {
   return ((price - cost) / price) * 100;
 }

@@ -31,6 +31,6 @@ test.each([
   expect(lookUpProducts(products, text).map(({ name }) => name)).toEqual(names);
 });
 
-test('no more are listed than can be looked through', () => {
+test('the number of results is limited', () => {
   expect(lookUpProducts(Array(100).fill(products[0]), 'soy')).toHaveLength(60);
 });

@@ -1,7 +1,7 @@
 import { barcodeKey } from './barcodes.ts';
 import { allBarcodes, type Barcodes, type ProductRecord } from './products.ts';
 
-/** Products whose name has every word of the text, or that have a barcode with the whole text in it: the first few. */
+/** The first `most` products with every word of the text in the name, or the whole text in a barcode. */
 export function lookUpProducts<P extends Barcodes & Pick<ProductRecord, 'name'>>(
   products: readonly P[],
   text: string,

@@ -6,24 +6,24 @@ export interface ExpiringProduct {
   shelfLifeDays: number | null;
   lastReceivedAt: string | null;
   expiresAt: string;
-  /** Whole days; below zero once expired. */
+  /** Whole days until it expires. Negative after that. */
   daysRemaining: number;
   costPrice: number | null;
   categoryName: string | null;
 }
 
-/** The bottles and crates that one supplier owes their deposit for. */
+/** The empty bottles and crates that go back to one supplier for their deposit. */
 export interface EmptiesOnHandGroup {
   supplierId: number | null;
   supplierName: string | null;
-  /** All kinds of containers of this supplier, on hand or not. */
+  /** The number of container products of this supplier, including those without stock. */
   itemCount: number;
   totalEmpties: number;
   totalDepositValue: number;
   items: { id: number; name: string; stock: number; costPrice: number; depositValue: number }[];
 }
 
-/** What runs out before the next delivery could be here. */
+/** A product that would run out before the next delivery could arrive. */
 export interface ReorderSuggestion {
   id: number;
   name: string;
@@ -33,9 +33,9 @@ export interface ReorderSuggestion {
   supplierName: string | null;
   leadTimeDays: number;
   velocityPerDay: number;
-  /** Null when nothing was sold. */
+  /** Null if nothing was sold. */
   daysOfStockLeft: number | null;
-  /** Set by hand; null to work it out from the sales. */
+  /** The stock at which to reorder, if somebody has set it. Null to compute it from the sales. */
   reorderPoint: number | null;
   reorderTargetQty: number | null;
   suggestedQty: number;

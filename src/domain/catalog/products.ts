@@ -3,34 +3,37 @@ import type { ProductBranchOverride } from './availability.ts';
 export const VAT_CLASSES = ['vatable', 'exempt', 'zero_rated'] as const;
 export type VatClass = (typeof VAT_CLASSES)[number];
 
-/** Sold by the piece (retail), or by the wholesale unit. */
+/** The two prices of a product: by the piece (retail), or by the wholesale unit. */
 export const PRICE_TYPES = ['piece', 'wholesale'] as const;
 export type PriceType = (typeof PRICE_TYPES)[number];
 
 export interface ProductRecord {
   id: number;
-  /** Finds the product again on another device, where its id may differ. */
+  /** Identifies the product on all devices. */
   syncId: string | null;
   name: string;
   description: string | null;
   pricePiece: number;
-  /** For one wholesale unit of `packsPerUnit` pieces; 0 when the product is not sold wholesale. */
+  /** The price of one wholesale unit of `packsPerUnit` pieces. 0 if the product is not sold wholesale. */
   priceWholesale: number;
   wholesaleUnit: string;
   packsPerUnit: number;
-  /** Of a piece, on average over what is in stock. */
+  /** The average cost of a piece in stock. */
   costPrice: number;
-  /** The cost that the prices were last decided for, when goods came. */
+  /** The cost at the time when somebody last decided on the prices at a delivery. */
   pricedCost: number | null;
-  /** In pieces, over all branches; may be a fraction or below zero. */
+  /** The stock of all branches together, in pieces. It may have decimals or be negative. */
   stock: number;
   categoryId: number | null;
   categoryName: string | null;
   supplierId: number | null;
   supplierName: string | null;
-  /** The photo itself, as a data URL. */
+  /** The photo as a data URL. */
   imageUrl: string | null;
-  /** A scan takes the price mode of the cart; the two lists below set their own. */
+  /**
+   * Barcodes that sell at the present price mode of the cart. Those in the two lists below always sell retail or
+   * wholesale.
+   */
   barcodes: string[];
   retailBarcodes: string[];
   wholesaleBarcodes: string[];
@@ -43,28 +46,28 @@ export interface ProductRecord {
   shelfLifeDays: number | null;
   lastReceivedAt: string | null;
   expiresAt: string | null;
-  /** A bottle or crate that comes back for its deposit. */
+  /** Whether this is a bottle or crate with a deposit. */
   isContainerDeposit: boolean;
   depositPricePiece: number | null;
   depositPriceWholesale: number | null;
-  /** Null to work it out from the sales. */
+  /** The stock at which to reorder. Null to compute it from the sales. */
   reorderPoint: number | null;
   reorderTargetQty: number | null;
   vatClass: VatClass;
   branchOverrides: ProductBranchOverride[];
 }
 
-/** What became of a list of products since its last answer. */
+/** The changes of the product list since an earlier answer. */
 export interface ProductChanges {
-  /** To ask with the next time. */
+  /** Send this with the next request. */
   mark: string;
-  /** New in the list, or changed. */
+  /** New and changed products. */
   products: ProductRecord[];
-  /** Ids of those that the list has no longer. */
+  /** The ids of products that are no longer in the list. */
   gone: number[];
 }
 
-/** The list as it is now, in the order of the ids. */
+/** Applies changes to a list of products. The result is sorted by id. */
 export function withChanges(list: ProductRecord[], { products, gone }: ProductChanges): ProductRecord[] {
   if (products.length + gone.length === 0) return list;
   const byId = new Map(list.map((product) => [product.id, product]));
@@ -73,7 +76,7 @@ export function withChanges(list: ProductRecord[], { products, gone }: ProductCh
   return [...byId.values()].sort((a, b) => a.id - b.id);
 }
 
-/** New goods often come without one. */
+/** Whether a product has no price yet, as new products often do. */
 export const hasNoPrice = (product: Pick<ProductRecord, 'pricePiece' | 'priceWholesale'>): boolean =>
   !isSellableInMode(product, 'piece') && !isSellableInMode(product, 'wholesale');
 
@@ -84,7 +87,7 @@ export function isSellableInMode(
   return (mode === 'wholesale' ? product.priceWholesale : product.pricePiece) > 0;
 }
 
-/** Everything that a scan finds the product by, the barcodes that set a price too. */
+/** All barcodes of a product, including those that set the price mode. */
 export const allBarcodes = ({ barcodes, retailBarcodes, wholesaleBarcodes }: Barcodes): string[] => [
   ...barcodes,
   ...retailBarcodes,

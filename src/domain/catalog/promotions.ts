@@ -5,35 +5,38 @@ export type LoyaltyTier = keyof typeof LOYALTY_TIER_RANK;
 
 export interface Promotion {
   id: number;
-  /** The product a single rule prices; a bundle or multiplier is only listed under it. */
+  /** The product that a "single" promotion applies to. Bundles and multipliers are only listed under it. */
   productId: number;
   productName: string | null;
-  /** Multipliers raise the points of a sale and leave its prices alone. */
+  /** "single" and "bundle" lower prices. A "multiplier" only raises the points of a sale. */
   kind: 'single' | 'bundle' | 'multiplier';
   bundleProductSyncIds: string[] | null;
   bundleName: string | null;
   bundleProducts?: { productId: number; name: string }[];
   pointsMultiplier: number | null;
   priceType: PriceType;
-  /** Quantity of one line, or of all lines of a bundle, from which the rule holds. */
+  /** The least quantity in one line, or in all lines of a bundle, for which the promotion applies. */
   minQty: number;
-  /** "fixed" is the new price of a unit in a single rule, an amount off each unit in a bundle. */
+  /**
+   * "fixed" is the new price of a unit for "single", and an amount off each unit for "bundle". "total" is the price of
+   * `minQty` units.
+   */
   discountType: 'percent' | 'fixed' | 'total';
   discountValue: number | null;
-  /** Null for everybody. */
+  /** The loyalty tier that a customer needs. Null for everybody. */
   loyaltyTierRequirement: 'member' | 'silver' | 'gold' | null;
   active: boolean;
   createdAt: string;
 }
 
-/** A rule as the screen sends it. What a kind does not use is left out of it. */
+/** A promotion as the form sends it. Fields that its kind does not use are absent. */
 export interface PromotionForm {
-  /** Made by the screen for a new one: sent again after a lost answer, it is still one rule. */
+  /** Identifies a new promotion, so that a retry does not add it twice. The screen makes it. */
   syncId?: string;
   productId: number;
   kind?: Promotion['kind'];
   bundleProductSyncIds?: string[];
-  /** In place of the sync ids. */
+  /** The products of a bundle by id, in place of `bundleProductSyncIds`. */
   bundleProductIds?: number[];
   bundleName?: string | null;
   pointsMultiplier?: number;
@@ -45,7 +48,7 @@ export interface PromotionForm {
   active?: boolean;
 }
 
-/** Without a customer the tier is null. */
+/** Whether a customer has the required tier. `tier` is null without a customer. */
 export function meetsTierRequirement(
   requirement: Promotion['loyaltyTierRequirement'],
   tier: LoyaltyTier | null,
@@ -55,12 +58,15 @@ export function meetsTierRequirement(
   return requirement === 'member' || LOYALTY_TIER_RANK[tier] >= LOYALTY_TIER_RANK[requirement];
 }
 
-/** An active rule with a value; one that can't be read would otherwise count as a price of zero. */
+/**
+ * An active promotion with a value. Promotions without a readable value are left out, or they would set a price of
+ * zero.
+ */
 export interface PriceRule extends Promotion {
   discountValue: number;
 }
 
-/** What a unit costs under a single rule. */
+/** The price of a unit with a "single" promotion. */
 export function singleRulePrice(
   price: number,
   { discountType, discountValue }: Pick<PriceRule, 'discountType' | 'discountValue'>,
@@ -68,13 +74,13 @@ export function singleRulePrice(
   return Math.max(0, discountType === 'percent' ? price * (1 - discountValue / 100) : discountValue);
 }
 
-/** The rules, found by what they are for, however many the shop has. */
+/** Finds the promotions of a product, fast however many the shop has. */
 export interface PromotionIndex {
-  /** By product and price type, the rule for the largest quantity first. */
+  /** The "single" promotions by `pricedAs`, the one for the largest quantity first. */
   singles: Map<string, PriceRule[]>;
-  /** By product (sync id) and price type, the oldest first. */
+  /** The bundles by `pricedAs` with the sync id of each product, the oldest first. */
   bundles: Map<string, PriceRule[]>;
-  /** By product and price type, the least quantity that any rule listed under the product wants. */
+  /** The least quantity for any promotion listed under a product, by `pricedAs`. */
   leastQty: Map<string, number>;
 }
 
@@ -97,7 +103,7 @@ export function indexPromotions(promotions: Promotion[]): PromotionIndex {
   return index;
 }
 
-/** "42-wholesale": a product in one of its two prices. */
+/** The key of a product and one of its two prices: "42-wholesale". */
 export function pricedAs(product: number | string, priceType: PriceType): string {
   return `${product}-${priceType}`;
 }

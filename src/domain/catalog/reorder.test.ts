@@ -32,7 +32,7 @@ test.each<[string, Partial<StockAndSales>, number | undefined, number | null]>([
   );
 });
 
-test('what runs out first stands first, what never sells last', () => {
+test('products that run out first are on top, and unsold ones last', () => {
   const products = [
     { ...rice, name: 'Candles', sold: 0, reorderPoint: 10 },
     { ...rice, name: 'Soap' },

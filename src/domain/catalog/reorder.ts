@@ -1,16 +1,19 @@
 import { withoutNoise } from '../numbers.ts';
 import type { ReorderSuggestion } from './productReports.ts';
 
-/** The days of sales that tell how fast something sells. */
+/** Sales of this many days tell how fast a product sells. */
 export const REORDER_VELOCITY_WINDOW_DAYS = 30;
 
-/** A product with what was sold of it in those days. */
+/** A product with the quantity sold in these days. */
 export type StockAndSales = Pick<
   ReorderSuggestion,
   'id' | 'name' | 'stock' | 'costPrice' | 'supplierId' | 'supplierName' | 'reorderPoint' | 'reorderTargetQty'
 > & { sold: number; leadTimeDays: number };
 
-/** What to order now, first what runs out first. A delivery and `bufferDays` more must be covered by the stock. */
+/**
+ * The products to order now, the ones that run out first on top. Stock must last until the next delivery and
+ * `bufferDays` longer.
+ */
 export function reorderSuggestions(products: readonly StockAndSales[], bufferDays: number): ReorderSuggestion[] {
   return products
     .flatMap((product) => suggestion(product, product.leadTimeDays + bufferDays) ?? [])

@@ -1,10 +1,13 @@
 import { withoutNoise } from '../numbers.ts';
 import type { ProductRecord } from './products.ts';
 
-/** What is sold by weight also moves by weight, all else in whole pieces. */
+/** The field that decides how stock moves: by weight, or in whole pieces. */
 export type Movable = Pick<ProductRecord, 'allowFraction'>;
 
-/** A quantity in the steps in which the stock of a product moves: of goods sold whole in pieces, halves upward. */
+/**
+ * Rounds a quantity to a step in which stock can move: whole pieces, halves rounded up, unless the product is sold by
+ * weight.
+ */
 export const inStockSteps = ({ allowFraction }: Movable, quantity: number): number =>
   (allowFraction ? withoutNoise(quantity) : Math.round(quantity)) || 0;
 
@@ -25,14 +28,14 @@ export type StockAdjustmentReason = (typeof STOCK_ADJUSTMENT_REASONS)[number];
 
 interface GivenReason {
   label: string;
-  /** The usual direction. */
+  /** Whether the reason usually adds stock or removes it. */
   sign: 1 | -1;
-  /** Nobody wanted it to go: it counts in Top Losses. */
+  /** Whether the goods are a loss, which is listed under Top Losses. */
   isLoss: boolean;
   hint: string;
 }
 
-/** The reasons that people give. The others are written by returns and transfers. */
+/** The reasons that people can choose. Returns and transfers write the others. */
 const given: Record<Exclude<StockAdjustmentReason, 'supplier_return' | 'transfer_out' | 'transfer_in'>, GivenReason> = {
   spoilage: { label: 'Spoilage', sign: -1, isLoss: true, hint: 'Item went bad (food, moisture damage, etc.)' },
   expired: { label: 'Expired', sign: -1, isLoss: true, hint: 'Past expiry date, removed from shelf' },
@@ -56,16 +59,16 @@ export const LOSS_REASONS = STOCK_ADJUST_REASONS.filter(({ isLoss }) => isLoss).
 /** "spoilage / expired / damage / theft" */
 export const LOSSES = LOSS_REASONS.join(' / ');
 
-/** A movement of stock that is neither a sale nor a delivery. */
+/** A change of stock that is neither a sale nor a delivery. */
 export interface StockAdjustment {
   id: number;
   syncId: string;
   orvekAccountId: number;
   productId: number;
   productSyncId: string | null;
-  /** Null when the account had no branch. */
+  /** Null if the business had no branch yet. */
   branchId: number | null;
-  /** What came in, or as a negative number what went out, `inStockSteps`. */
+  /** The change of stock, `inStockSteps`. Negative for goods that left. */
   deltaQty: number;
   reason: StockAdjustmentReason;
   note: string | null;
@@ -80,17 +83,17 @@ export interface StockAdjustment {
 }
 
 export interface StockAdjustmentForm {
-  /** Names the movement: sent twice, it is one. */
+  /** Identifies the adjustment, so that a retry does not add it twice. */
   syncId: string;
   productId: number;
   deltaQty: number;
   reason: StockAdjustmentReason;
   note?: string;
-  /** Without one it is the shop's default branch. */
+  /** The default branch if absent. */
   branchId?: number;
 }
 
-/** What one product cost the shop in pieces that nobody bought. */
+/** The losses of one product. */
 export interface SpoilageRate {
   productId: number;
   productName: string;
@@ -98,14 +101,14 @@ export interface SpoilageRate {
   totalLossQty: number;
   totalLossValue: number;
   adjustmentCount: number;
-  /** "written_off": the supplier gave nothing for them. */
+  /** The lost quantities by reason. "written_off" are returned goods for which the supplier gave nothing. */
   byReason: Partial<Record<StockAdjustmentReason | 'written_off', number>>;
 }
 
-/** The costliest products, and what all of them come to. */
+/** The products with the highest losses, and the total of all. */
 export interface SpoilageReport {
   withinDays: number;
   items: SpoilageRate[];
-  /** Where it was asked for; not every server knows it. */
+  /** Only if it was requested. Older servers do not send it. */
   total?: { products: number; value: number };
 }

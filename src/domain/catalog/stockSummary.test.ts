@@ -13,7 +13,7 @@ const products = shelves.map((stock, at) =>
   }),
 );
 
-test('nothing on the shelf is out of stock, not low, and less than nothing is neither', () => {
+test('zero stock is "out", not "low", and negative stock is "oversold"', () => {
   expect(stockSummaryCounts(products, stockOf)).toEqual({
     totalSkus: 6,
     unitsOnHand: 17,
@@ -26,7 +26,7 @@ test('nothing on the shelf is out of stock, not low, and less than nothing is ne
   expect(branchStockCounts(shelves)).toEqual({ skusTracked: 6, unitsOnHand: 17, low: 2, out: 1 });
 });
 
-test('the worst comes first', () => {
+test('products that need attention are sorted by stock, the lowest first', () => {
   const { top, total } = needsAttention(products, stockOf);
   expect(top.map(({ stock, status }) => `${stock} ${status}`)).toEqual([
     '-3 oversold',
@@ -38,7 +38,7 @@ test('the worst comes first', () => {
   expect(total).toBe(5);
 });
 
-test('of many categories the eight largest are shown', () => {
+test('only the eight largest categories are shown', () => {
   expect(stockByCategory(products, stockOf)).toEqual({
     top: [
       { id: null, name: 'Uncategorized', skuCount: 4, attentionCount: 4 },

@@ -2,7 +2,7 @@ import { withoutNoise } from '../numbers.ts';
 import { LOW_STOCK_THRESHOLD } from './inventory.ts';
 import type { ProductRecord } from './products.ts';
 
-/** What the shop has of a product, or the branch that is looked at. */
+/** Gives the stock of a product in the whole shop, or at the branch on the screen. */
 type StockOf = (product: ProductRecord) => number;
 
 export type StockState = 'healthy' | 'low' | 'out' | 'oversold';
@@ -23,7 +23,7 @@ export interface StockSummaryCounts {
   lowStockCount: number;
   outOfStockCount: number;
   oversoldCount: number;
-  /** At or below the reorder point that was set by hand. */
+  /** The products at or below a reorder point that somebody has set. */
   needsReorderCount: number;
 }
 
@@ -47,7 +47,7 @@ export function stockSummaryCounts(products: readonly ProductRecord[], stockOf: 
   };
 }
 
-/** The rows of a summary: the first ones, for the rest only says how many they are. */
+/** The number of rows that a summary shows. It only gives the number of the others. */
 const SHOWN = 8;
 
 export interface CategoryStockRow {
@@ -55,11 +55,11 @@ export interface CategoryStockRow {
   id: number | null;
   name: string;
   skuCount: number;
-  /** Those of which there is little, nothing, or less. */
+  /** The products that are low, out of stock or oversold. */
   attentionCount: number;
 }
 
-/** The largest categories first. */
+/** The stock of the largest categories, and the number of the others. */
 export function stockByCategory(
   products: readonly ProductRecord[],
   stockOf: StockOf,
@@ -82,7 +82,7 @@ export interface AttentionItem {
   status: Exclude<StockState, 'healthy'>;
 }
 
-/** What is missing most comes first: the oversold, then what is out of stock, then what is low. */
+/** The products that are oversold, out of stock or low, in this order, and their total number. */
 export function needsAttention(
   products: readonly ProductRecord[],
   stockOf: StockOf,
@@ -102,7 +102,7 @@ export interface BranchStockCounts {
   out: number;
 }
 
-/** The shelves of one branch; what it never had is not among them. */
+/** Summarises the stock of one branch. `shelves` has only products that the branch has ever had. */
 export function branchStockCounts(shelves: Iterable<number>): BranchStockCounts {
   const counts = { skusTracked: 0, unitsOnHand: 0, low: 0, out: 0 };
   for (const stock of shelves) {

@@ -1,7 +1,7 @@
 import { figure, sum } from '../numbers.ts';
 import { inStockSteps, type Movable, type StockAdjustment } from './stockAdjustments.ts';
 
-/** One count of the shelves, of the whole shop or of a category. */
+/** A stock take: a count of the shelves of the whole shop or of one category. */
 export interface StockTakeSession {
   id: number;
   syncId: string;
@@ -10,14 +10,14 @@ export interface StockTakeSession {
   notes: string | null;
   status: 'open' | 'committed' | 'cancelled';
   branchId: number | null;
-  /** Null for everything that is sold. */
+  /** Null if all products are counted. */
   categoryId: number | null;
   categorySyncId: string | null;
-  /** By product id. */
+  /** The counts by product id. */
   counts: Record<string, StockTakeCount>;
   plannedItemCount: number;
   committedVarianceCount: number | null;
-  /** Decimal text: losses and gains at cost, both added. */
+  /** Losses and gains at cost, both as positive amounts added up. Decimal text. */
   committedVarianceValue: string | null;
   startedBy: number | null;
   startedByName: string | null;
@@ -32,10 +32,12 @@ export interface StockTakeSession {
   updatedAt: string;
 }
 
-/** As the list of all sessions has it. */
+/** A stock take in the list of all sessions. */
 export interface ListedStockTake extends Omit<StockTakeSession, 'counts'> {
   countedItems: number;
-  /** Of a committed one: products whose stock was corrected after their count, and that nobody has counted since. */
+  /**
+   * Only for committed ones: products that must be counted again, because their stock was corrected after the count.
+   */
   toCountAgain: number;
 }
 
@@ -45,8 +47,8 @@ export interface StockTakeCount {
   countedBy: number | null;
   countedByName: string | null;
   /**
-   * Somebody has corrected the stock by hand since. What they meant, the count may have seen or not: it changes nothing,
-   * and the product is to be counted again.
+   * Somebody has corrected the stock by hand after the count. Nobody can tell whether the count already includes that,
+   * so it is ignored, and the product has to be counted again.
    */
   isCorrected?: true;
 }
@@ -57,7 +59,7 @@ export interface StockTakeProductRow {
   name: string;
   categoryId: number | null;
   allowFraction: boolean;
-  /** Decimal text: what the count is compared with. */
+  /** The stock that the count is compared with. Decimal text. */
   stock: string;
   costPrice: string;
 }
@@ -68,7 +70,7 @@ export interface StockTakeDetail {
 }
 
 export interface StockTakeForm {
-  /** Names the new session: sent twice, it is one. */
+  /** Identifies the new session, so that a retry does not start it twice. */
   syncId?: string;
   name: string;
   notes?: string;
@@ -79,13 +81,13 @@ export interface StockTakeForm {
 export interface StockTakeCountsForm {
   /** Quantities by product id. */
   counts: Record<string, number>;
-  /** How many milliseconds ago each was counted: without a connection they wait, and the shop sells meanwhile. */
+  /** How many milliseconds ago each was counted. Counts may wait for a connection while the shop goes on selling. */
   countedAgo?: Record<string, number>;
   /** Products whose count was cleared. */
   removed?: number[];
 }
 
-/** All counts of a session, of which the answer to a save tells only those that were saved. */
+/** Updates the counts of a session after a save, whose answer has only the saved ones. */
 export function withSaved(
   counts: StockTakeSession['counts'],
   saved: StockTakeSession['counts'],
@@ -101,20 +103,20 @@ export interface StockTakeResult {
   adjustments: StockAdjustment[];
 }
 
-/** By how much the shelf differs from the books. */
+/** Counted less recorded stock. Negative if goods are missing. */
 export const stockVariance = (product: Movable & { stock: string }, counted: number): number =>
   inStockSteps(product, counted - figure(product.stock));
 
-/** A counted product beside the books. */
+/** A counted product, compared with its recorded stock. */
 export interface CountedProduct {
   product: StockTakeProductRow;
   counted: number;
   variance: number;
-  /** What the difference is worth at cost, lost or gained. */
+  /** The value of the difference at cost, positive for losses and gains. */
   impact: number;
 }
 
-/** The products that were counted; those that were not stay as they are. */
+/** Compares the counted products with their recorded stock. Products without a count are left out. */
 export function compareCounts(
   products: readonly StockTakeProductRow[],
   countOf: (productId: number) => number | undefined,
@@ -124,18 +126,18 @@ export function compareCounts(
     if (counted === undefined) return [];
     const variance = stockVariance(product, counted);
     const worth = Math.abs(variance) * (Number(product.costPrice) || 0);
-    // A part of a kilo rarely costs whole centavos, and the sums are to agree.
+    // Round here so that the totals agree: a part of a kilo rarely costs whole centavos.
     const impact = product.allowFraction ? Math.round(worth * 100) / 100 : worth;
     return [{ product, counted, variance, impact }];
   });
 }
 
-/** The differences that a commit writes, or has written, and what they are worth together, each to the centavo. */
+/** The number of differences that a commit writes or has written, and their total value. */
 export function varianceTotals(
   { status, committedVarianceCount, committedVarianceValue }: StockTakeSession,
   counted: readonly CountedProduct[],
 ): { items: number; value: number } {
-  // The stock of today says nothing about a count that is closed.
+  // Use the stored figures of a committed count, because the stock has changed since.
   if (status === 'committed') return { items: committedVarianceCount ?? 0, value: Number(committedVarianceValue) };
   const differences = counted.filter(({ variance }) => variance !== 0);
   return { items: differences.length, value: sum(differences, ({ impact }) => Math.round(impact * 100)) / 100 };

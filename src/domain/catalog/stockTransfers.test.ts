@@ -20,7 +20,7 @@ test.each([
   expect(formatTransferQty(item as unknown as StockTransferItem)).toBe(text);
 });
 
-test('a product that is picked twice is there once, in pieces until it is told otherwise', () => {
+test('a product that is added twice is one item with quantity 2', () => {
   const cola = product('Cola', { costPrice: 9.6, packsPerUnit: 24, wholesaleUnit: 'case' });
   const [item, ...rest] = addProductToTransfer(addProductToTransfer([], cola), cola);
   expect(rest).toEqual([]);
@@ -29,7 +29,7 @@ test('a product that is picked twice is there once, in pieces until it is told o
   expect(piecesOfDraftItem({ ...item!, orderMode: 'wholesale' })).toBe(48);
 });
 
-test('a refusal names every product', () => {
+test('a refusal lists every product', () => {
   const shortages = [
     { productId: 1, productName: 'Rice', requested: 20, available: 3 },
     { productId: 2, productName: 'Soap', requested: 5, available: 0 },
@@ -47,7 +47,7 @@ test.each<[string, number[], string[]]>([
   ['less of a weight', [350, 2.1, 10, 5, 0], ['0.2 Rice']],
   ['less on one line of a product, and as much more on the other', [350, 2.3, 5, 10, 0], []],
   ['nothing', [0, 0, 0, 0, 0], ['350 Sardines', '15 Soap', '2.3 Rice']],
-])('who receives %s is told what is missing', (_, arrived, expected) => {
+])('a receipt of %s shows what is missing', (_, arrived, expected) => {
   const items = [
     { productId: 1, productName: 'Sardines', qtyRequested: 350 },
     { productId: 2, productName: 'Rice', qtyRequested: 2.3 },

@@ -1,13 +1,13 @@
 import { sum, withoutNoise } from '../numbers.ts';
 import type { ProductRecord } from './products.ts';
 
-/** Goods on their way from one branch to another. */
+/** A transfer of goods from one branch to another. */
 export interface StockTransfer {
   id: number;
   fromBranchId: number;
   toBranchId: number;
   status: TransferStatus;
-  /** "push" when the source offers, "request" when the destination asks. */
+  /** "push" if the source branch offers the goods, "request" if the destination asks for them. */
   direction: 'push' | 'request';
   items: StockTransferItem[];
   note: string | null;
@@ -52,21 +52,21 @@ export interface StockTransferItem {
   productId: number;
   productSyncId: string | null;
   productName: string;
-  /** In pieces; what the source gives. */
+  /** The pieces that the source branch gives. */
   qtyRequested: number;
-  /** In pieces; null until the receipt. */
+  /** The received pieces. Null until the goods arrive. */
   qtyReceived: number | null;
   unitCost: number;
-  /** As typed, in the unit of `orderMode`. */
+  /** The typed quantity, in the unit of `orderMode`. */
   enteredQty: number;
   orderMode: 'wholesale' | 'retail';
   packsPerUnit?: number;
   wholesaleUnit?: string;
-  /** The product had been deleted when the goods were sent or received: these pieces are in no stock. */
+  /** Whether the product was deleted before the goods were sent or received. Its pieces are not part of any stock. */
   isDeleted?: boolean;
 }
 
-/** Who carries the goods, and how they showed it. */
+/** The person who transports the goods, and the ID card that they showed. */
 export interface TransporterForm {
   logisticsName?: string;
   logisticsContact?: string;
@@ -75,7 +75,7 @@ export interface TransporterForm {
 }
 
 export interface TransferForm extends TransporterForm {
-  /** Names the new transfer: sent twice, it is one. */
+  /** Identifies the new transfer, so that a retry does not add it twice. */
   syncId?: string;
   fromBranchId: number;
   toBranchId: number;
@@ -97,7 +97,7 @@ export interface TransferReceiptForm {
   receivedContactName?: string;
 }
 
-/** Why a transfer can't be sent, line by line. */
+/** A product of which the source branch has too little for the transfer. */
 export interface TransferShortage {
   productId: number;
   productName: string;
@@ -107,7 +107,7 @@ export interface TransferShortage {
 
 export type DisallowedItem = Pick<StockTransferItem, 'productId' | 'productName'>;
 
-/** The papers by which a transporter is known. */
+/** The ID cards that a transporter can show. */
 export const logisticsIdTypes = [
   "Driver's License",
   'Passport',
@@ -121,22 +121,22 @@ export const logisticsIdTypes = [
   'Other',
 ] as const;
 
-/** "2 cases (48 units)" where whole units were asked for, else the pieces. */
+/** "2 cases (48 units)" if wholesale units were requested, else the number of pieces. */
 export function formatTransferQty(item: StockTransferItem): string {
   const { orderMode, packsPerUnit = 1, enteredQty, wholesaleUnit, qtyRequested } = item;
   if (orderMode !== 'wholesale' || packsPerUnit <= 1 || !enteredQty) return String(qtyRequested);
   return `${enteredQty} ${wholesaleUnit || 'case'}${enteredQty === 1 ? '' : 's'} (${qtyRequested} units)`;
 }
 
-/** In pieces, as they were asked for. */
+/** The requested pieces of all items. */
 export const transferTotalUnits = ({ items }: Pick<StockTransfer, 'items'>): number =>
   withoutNoise(sum(items, ({ qtyRequested }) => qtyRequested || 0));
 
-/** At cost, as they were asked for. */
+/** The requested items at cost. */
 export const transferTotalValue = ({ items }: Pick<StockTransfer, 'items'>): number =>
   sum(items, ({ qtyRequested, unitCost }) => (qtyRequested || 0) * (unitCost || 0));
 
-/** An item as it is typed: `qty` counts pieces, or whole units of `packsPerUnit`. */
+/** An item in the form. `qty` is in pieces, or in wholesale units of `packsPerUnit` pieces. */
 export interface TransferDraftItem
   extends Pick<
     StockTransferItem,
@@ -148,7 +148,7 @@ export interface TransferDraftItem
 export const piecesOfDraftItem = ({ qty, orderMode, packsPerUnit = 1 }: TransferDraftItem): number =>
   withoutNoise(orderMode === 'wholesale' ? qty * packsPerUnit : qty);
 
-/** Picked once more, a product counts one more. */
+/** Adds a product to the items. If it is there already, its quantity rises by 1. */
 export function addProductToTransfer(
   items: readonly TransferDraftItem[],
   { id, name, costPrice, packsPerUnit, wholesaleUnit }: ProductRecord,
@@ -160,7 +160,7 @@ export function addProductToTransfer(
   return [...items, { productId: id, productName: name, qty: 1, unitCost: costPrice, orderMode: 'retail', ...unit }];
 }
 
-/** Why the server sends nothing, a product on each line; undefined when no product is the reason. */
+/** Lists the products because of which the server refused a transfer. Undefined if the refusal has another reason. */
 export function refusedProducts(refusal: unknown): string | undefined {
   const { shortages, disallowedItems }: { shortages?: TransferShortage[]; disallowedItems?: DisallowedItem[] } =
     Object(refusal);
@@ -176,7 +176,9 @@ export function refusedProducts(refusal: unknown): string | undefined {
   }
 }
 
-/** A product with several lines is told once: the server shares it out among them. */
+/**
+ * The received quantities by product. A product with several lines is sent once, and the server divides it among them.
+ */
 export function arrivedByProduct(
   items: readonly StockTransferItem[],
   quantities: readonly number[],
@@ -189,8 +191,8 @@ export function arrivedByProduct(
 }
 
 /**
- * What was sent and has not arrived, product by product, most of all first. Of a deleted one nothing is in stock that could go
- * missing.
+ * The goods that were sent but not received, by product, the largest quantity first. Deleted products are left out,
+ * because they have no stock.
  */
 export function missingOnArrival(
   items: readonly StockTransferItem[],

@@ -4,14 +4,14 @@ export const CLAIM_TYPES = ['return', 'bad_order'] as const;
 export const CLAIM_REASONS = ['expired', 'damaged', 'defective', 'other'] as const;
 export const CLAIM_SETTLEMENTS = ['replaced', 'refunded', 'written_off'] as const;
 
-/** "bad_order": defective goods that wait for the supplier; "return": handed back on the spot. */
+/** "bad_order": defective goods that wait for the supplier. "return": goods that the supplier took at once. */
 export type ClaimType = (typeof CLAIM_TYPES)[number];
 export type ClaimReason = (typeof CLAIM_REASONS)[number];
 export type ClaimSettlement = (typeof CLAIM_SETTLEMENTS)[number];
 
 export const CLAIM_TYPE_LABELS: Record<ClaimType, string> = { bad_order: 'Bad Order', return: 'Return' };
 
-/** Goods that went back to their supplier, and what the shop got for them. */
+/** Goods that go back to their supplier, and what the shop gets for them. */
 export interface SupplierReturn {
   id: number;
   syncId: string;
@@ -21,7 +21,7 @@ export interface SupplierReturn {
   branchId: number | null;
   productName: string;
   quantity: number;
-  /** Decimal text, as all amounts here. */
+  /** Decimal text, like all amounts of this record. */
   unitCost: string | null;
   totalValue: string | null;
   supplierId: number | null;
@@ -45,7 +45,7 @@ export interface SupplierReturn {
 }
 
 export interface SupplierReturnForm extends Pick<SupplierReturn, 'productId' | 'quantity' | 'type' | 'reason'> {
-  /** Names the claim: sent twice, it is one. */
+  /** Identifies the claim, so that a retry does not add it twice. */
   syncId?: string;
   notes?: string;
   branchId?: number;
@@ -58,7 +58,9 @@ export interface ClaimSettlementForm {
   notes?: string;
 }
 
-/** What left the shelf by weight comes back by weight, also once its product is sold whole. */
+/**
+ * Decides how the replacement moves: by weight if the returned goods did, even if the product is now sold in pieces.
+ */
 export const replacementOf = (
   { quantity }: Pick<SupplierReturn, 'quantity'>,
   product: Movable | undefined,
@@ -66,7 +68,7 @@ export const replacementOf = (
   allowFraction: !!product?.allowFraction || !Number.isInteger(quantity),
 });
 
-/** One supplier's part of the form that goes with the goods. */
+/** The part of the printed bad-order form for one supplier. */
 export interface BadOrderFormGroup {
   supplierName: string;
   items: BadOrderFormItem[];
@@ -78,10 +80,10 @@ export interface BadOrderFormItem extends Pick<SupplierReturn, 'productName' | '
   notes?: string | null;
 }
 
-/** Stands for the supplier of goods that have none. */
+/** The supplier name for goods without a supplier. */
 export const NO_SUPPLIER = '—';
 
-/** By supplier, in the order in which the claims stand. */
+/** Groups claims by supplier, in their order. */
 export function badOrderFormGroups(claims: readonly SupplierReturn[]): BadOrderFormGroup[] {
   const groups = new Map<string, BadOrderFormItem[]>();
   const amount = (text: string | null) => (text === null ? null : Number(text));
@@ -101,7 +103,7 @@ export function badOrderFormGroups(claims: readonly SupplierReturn[]): BadOrderF
   return [...groups].map(([supplierName, items]) => ({ supplierName, items }));
 }
 
-/** What the supplier owes for an item; undefined when nobody knows its cost. */
+/** The amount that the supplier owes for an item. Undefined if its cost is unknown. */
 export function claimedValue({ totalValue, unitCost, quantity }: BadOrderFormItem): number | undefined {
   return totalValue ?? (unitCost === null ? undefined : unitCost * quantity);
 }
