@@ -29,7 +29,7 @@ const deliveries = [
   came('2', 1, { unitCost: 0 }),
 ];
 
-test('deliveries add up, each line for itself; the amounts are those ordered until something has come', () => {
+test('the deliveries of each line add up, and lines show the ordered amounts until goods are received', () => {
   expect(lines({})).toEqual([
     [undefined, 5, 50],
     [undefined, 0, 0],
@@ -41,11 +41,11 @@ test('deliveries add up, each line for itself; the amounts are those ordered unt
       [2, 0, 0],
     ]);
   }
-  // Paid as ordered, and marked complete.
+  // An old order that was closed at the ordered cost keeps it.
   expect(lines({ ...closed, totalCost: 50 })[0]).toEqual([7, 5, 50]);
 });
 
-test('what came without having been ordered stands below', () => {
+test('goods received without an order are listed at the end', () => {
   const receivedItems = [came('1', 10), came('1', 2, { productId: 2 })];
   expect(lines({ items: [paid], receivedItems, status: 'received', totalCost: 60 })).toEqual([
     [10, 5, 50],
@@ -66,6 +66,6 @@ test.each([
   ],
   ['as all of it together', [wrong, right], 80, 17.5],
   ['nothing that is known where nothing is here', [wrong, came('3', -50, { unitCost: 4 })], 5, undefined],
-])('what is taken back had cost %s', (_, arrivals, quantity, cost) => {
+])('goods that are taken out again cost %s', (_, arrivals, quantity, cost) => {
   expect(costWhenItCame(arrivals, quantity)).toBe(cost);
 });

@@ -10,46 +10,49 @@ import { arrivalCost, countedLines, orderedLines, piecesPerUnit } from './receiv
 type Goods = Pick<PurchaseOrder, 'items' | 'receivedItems'>;
 type Form = Pick<PurchaseOrder, 'items' | 'discountAmount' | 'discountType' | 'extraCharges'>;
 type Order = Goods & Form & Pick<PurchaseOrder, 'status'>;
-/** As the screen has it, or as it is stored. */
+/** An order with its total cost, as a number on the screen or as text from the database. */
 type StoredOrder = Order & { totalCost: number | string };
 
 const worthOf = (arrivals: readonly ReceivedItem[] | null) => withoutNoise(sum(arrivals ?? [], arrivalCost));
 
-/** What has come, with the discount and the charges of the order. */
+/** The cost of the received goods, with the order's discount and charges. */
 export const arrivedTotal = (order: Goods & Form): number => totalOf(worthOf(order.receivedItems), order).total;
 
 const isOver = ({ status }: Pick<Order, 'status'>) => status === 'received' || status === 'cancelled';
 
-/** Whether what has come decides on the cost: the order is closed, or nothing that was ordered is missing. */
+/** Whether the order costs what was received: it is closed, or nothing that was ordered is missing. */
 export function isSettled(order: Goods & Pick<Order, 'status'>): boolean {
   return !!order.receivedItems && (isOver(order) || isWhole(order));
 }
 
-/** Nothing that was ordered is missing. */
+/** Whether everything that was ordered has been received. */
 export function isWhole(order: Goods): boolean {
   if (!order.receivedItems || order.items.length === 0) return false;
   const arrivals = groupByLine(order);
   return order.items.every((line) => missingOf(line.quantity, arrivals.get(line) ?? []) === 0);
 }
 
-/** What is still to come of a line. */
+/** The quantity of a line that has not been received yet. */
 export const missingOf = (ordered: number, arrivals: readonly ReceivedItem[]): number =>
   Math.max(0, withoutNoise(figure(ordered) - quantityOf(arrivals)));
 
-/** What an order comes to: what was ordered, but never less than what is here already, and in the end what came. */
+/**
+ * The totals of an order. Until everything has been received it costs the ordered goods, but never less than the
+ * received ones. After that it costs the received goods.
+ */
 export function orderTotals(order: Order): ReturnType<typeof computePoTotal> {
   const came = worthOf(order.receivedItems);
   const subtotal = isSettled(order) ? came : Math.max(came, orderedCost(order.items));
   return { subtotal, ...totalOf(subtotal, order) };
 }
 
-/** Whether an order costs what has come of it. Some of old were closed at what was ordered, and stay so. */
+/** Whether an order costs the received goods. Some old orders were closed at the ordered cost, and keep it. */
 export const costsWhatCame = (order: StoredOrder): boolean =>
   isSettled(order) && (!isOver(order) || Math.abs(arrivedTotal(order) - Number(order.totalCost)) < TOLERANCE);
 
 /**
- * What an order comes to once it is edited, and what has come of it. When nothing more is expected, another price for a line
- * is the one that it came for.
+ * The received goods and the totals of an order after an edit. If nothing more is expected, a new price of a line also
+ * applies to its received goods.
  */
 export function afterEdit(before: StoredOrder | undefined, form: Form) {
   const receivedItems = before?.receivedItems ?? null;
@@ -69,27 +72,27 @@ function atCorrectedPrices(before: Goods, items: PurchaseOrderItem[]): ReceivedI
   });
 }
 
-/** An ordered line beside what has come of it in all deliveries. */
+/** An ordered line with the goods received for it in all deliveries. */
 export interface ShownLine extends PurchaseOrderItem {
   arrivals: readonly ReceivedItem[];
-  /** Undefined where nothing was noted. */
+  /** The received quantity. Undefined if no delivery was recorded. */
   received?: number;
-  /** The amounts of all lines make up `costSoFar`, before the discount and the charges. */
+  /** The cost of the line. All lines add up to `costSoFar`, before discount and charges. */
   amount: number;
 }
 
 const showsWhatCame = (order: StoredOrder) =>
   !!order.receivedItems && (isOver(order) ? costsWhatCame(order) : isHere(order));
 
-/** What an order has cost by now: what has come, though more may follow. */
+/** The cost of an order so far: the received goods, even if more are expected. Without any, the stored total. */
 export const costSoFar = (order: StoredOrder): number =>
   showsWhatCame(order) ? arrivedTotal(order) : Number(order.totalCost);
 
-/** What the books say that was bought: what has come, also while some of it is away again or more was ordered. */
+/** The cost of an order in the books: the received goods, even if more are expected or some were taken out again. */
 export const bookedCost = (order: StoredOrder): number =>
   order.receivedItems && !isOver(order) ? arrivedTotal(order) : Number(order.totalCost);
 
-/** The lines as the screen and the papers show them, and below them what came without having been ordered. */
+/** The lines as screens and papers show them. Goods that were received without an order follow at the end. */
 export function shownLines(order: StoredOrder): ShownLine[] {
   const isByArrivals = showsWhatCame(order);
   return linesAndArrivals(order).map(({ line, arrivals }) => ({
@@ -108,8 +111,8 @@ export interface LineAndArrivals {
 }
 
 /**
- * Each ordered line with what has come of it, and below them the goods that are here without one: it may have become another
- * product since, or pieces in place of cases.
+ * Each ordered line with its received goods. At the end follow received goods without an ordered line: somebody may
+ * have changed the line to another product since, or from cases to pieces.
  */
 export function linesAndArrivals(order: Goods): LineAndArrivals[] {
   const arrivals = groupByLine(order);
@@ -127,12 +130,12 @@ const unorderedLine = (arrival: ReceivedItem): PurchaseOrderItem => {
   return { productId, productName, quantity: 0, unitCost, orderMode, packsPerUnit, wholesaleUnit };
 };
 
-/** Not all of it was taken back, or not at the price it came for. */
+/** Whether anything is left of received goods after corrections: a quantity, or a difference in cost. */
 const isLeft = (arrivals: ReceivedItem[]) => quantityOf(arrivals) !== 0 || worthOf(arrivals) !== 0;
 
 /**
- * Products of which more has come than was ordered, in pieces: two devices may have counted in the same delivery, or somebody
- * the pieces of cases that were there already.
+ * Products of which more was received than ordered, in pieces. Two devices may have recorded the same delivery, or
+ * somebody entered both cases and their pieces.
  */
 export function countedTooOften(order: Goods): { name: string; came: number; ordered: number }[] {
   const products = groupedBy(linesAndArrivals(order), ({ line }) => figure(line.productId));
@@ -146,13 +149,13 @@ export function countedTooOften(order: Goods): { name: string; came: number; ord
 }
 
 /**
- * Nothing is here of an order in the month in which it was received: somebody has closed it too early, or counted in what they
- * have taken back since. Nobody has handed that month in, and the order had never come.
+ * Whether an order was marked as received by mistake: that was this month, and none of its goods are here any more.
+ * Then it may lose its date, because the Purchase Book of this month was not handed in yet.
  */
 export const isReceiptSlip = (order: Goods & { receivedAt: Date | string | null }): boolean =>
   !!order.receivedAt && isThisMonth(order.receivedAt) && !isAnyLeft(order);
 
-/** Whether something has come that was not taken back since. */
+/** Whether any received goods are still here, that is, not taken out again. */
 export const isHere = (order: Goods & Pick<Order, 'status'>): boolean =>
   order.receivedItems?.length ? isAnyLeft(order) : isDelivered(order.status);
 
@@ -161,19 +164,22 @@ const isAnyLeft = (order: Goods): boolean => [...groupByLine(order).values()].so
 type PaidOrder = StoredOrder & { amountPaid: number | string };
 
 /**
- * Whether there is something to keep when an order ends: its goods, or, where they were taken back, what had been paid for
- * them.
+ * Whether an order leaves something behind when it is cancelled: received goods, or, if they were taken out again,
+ * money that was paid for them.
  */
 export const hasCome = (order: Pick<PaidOrder, 'items' | 'receivedItems' | 'status' | 'amountPaid'>): boolean =>
   isHere(order) || (!!order.receivedItems?.length && Number(order.amountPaid) > 0);
 
-/** What is still owed for goods that have come. */
+/** The amount that is still owed for received goods. */
 export function owedForGoods(order: PaidOrder): number {
   const owed = costSoFar(order) - Number(order.amountPaid);
   return isHere(order) && order.status !== 'cancelled' && owed >= TOLERANCE ? owed : 0;
 }
 
-/** Why an order can't be cancelled, but by who could delete it: its goods would leave the books, and what they cost. */
+/**
+ * The reason why only an admin can cancel an order; undefined if others can, too. Its received goods and their cost
+ * would disappear from the books.
+ */
 export function cancelObstacle(order: PaidOrder): string | undefined {
   const owed = owedForGoods(order);
   const paid = order.status !== 'cancelled' && hasCome(order) ? Number(order.amountPaid) : 0;
@@ -184,13 +190,16 @@ export function cancelObstacle(order: PaidOrder): string | undefined {
   return state ? `Its goods ${state}. Only an administrator can cancel it.` : undefined;
 }
 
-/** What has come of each ordered line, in all deliveries, and what came without one. */
+/** Groups the received goods of all deliveries by ordered line. Goods without a line are under undefined. */
 const groupByLine = (order: Goods): Map<PurchaseOrderItem | undefined, ReceivedItem[]> => {
   const lines = lineOfEach(order);
   return groupedBy(order.receivedItems ?? [], (arrival) => lines.get(arrival));
 };
 
-/** The line that each arrival was ordered with. Lines that are alike have theirs in each delivery anew. */
+/**
+ * Finds the ordered line of each received one. Lines with the same product are matched in order, anew for each
+ * delivery.
+ */
 export function lineOfEach({ items, receivedItems }: Goods): Map<ReceivedItem, PurchaseOrderItem | undefined> {
   const deliveries = [...groupedBy(receivedItems ?? [], ({ receivedAt }) => receivedAt).values()];
   return new Map(
@@ -204,7 +213,10 @@ export function lineOfEach({ items, receivedItems }: Goods): Map<ReceivedItem, P
 export const quantityOf = (arrivals: readonly ReceivedItem[]) =>
   withoutNoise(sum(arrivals, ({ receivedQty }) => figure(receivedQty)));
 
-/** The lines of a delivery, each with its unit and its price. What is taken back costs what it came for. */
+/**
+ * Fills in the unit and the price of each line of a delivery. Goods taken out again get the price at which they were
+ * received.
+ */
 export function pricedDelivery(order: Goods, lines: readonly ReceivedItem[]): ReceivedItem[] {
   const arrivals = groupByLine(order);
   const ordered = orderedLines(order.items, lines);
@@ -219,12 +231,13 @@ export function pricedDelivery(order: Goods, lines: readonly ReceivedItem[]): Re
 }
 
 /**
- * What a unit has cost of so many that are taken back: as in the delivery that brought just as many, else as in the latest.
- * Who takes back all of it leaves nothing to pay. Undefined where nothing is here.
+ * The cost of a unit when a quantity is taken out again: that of the delivery with the same quantity, else of the
+ * latest ones. If all goods are taken out, it is the average, so that nothing is left to pay. Undefined if no goods are
+ * here.
  */
 export function costWhenItCame(arrivals: readonly ReceivedItem[], quantity: number): number | undefined {
   if (quantity === quantityOf(arrivals)) return averageCost(arrivals);
-  /** Of each delivery, the latest first. */
+  /** The goods left of each delivery, the latest first. */
   const here: { count: number; cost: number }[] = [];
   function takeBack(wanted: number, at?: number): number | undefined {
     const likely = [

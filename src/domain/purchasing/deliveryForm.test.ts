@@ -58,7 +58,7 @@ test('a proposed price follows the typed cost down and back, until somebody type
     return [rows[0]!.newPricePiece, rows[0]!.newPriceWholesale];
   };
   expect([rows[0]!.newPricePiece, rows[0]!.newPriceWholesale]).toEqual([130, 1000]);
-  // Key by key.
+  // The price is typed key by key.
   expect([1, 12, 120].map((unitCost) => prices({ unitCost }))).toEqual([
     [13, 100],
     [15.6, 120],
@@ -68,13 +68,13 @@ test('a proposed price follows the typed cost down and back, until somebody type
   expect(prices({ unitCost: 10 })).toEqual([14, 100]);
 });
 
-test('a further delivery is the rest, at the price that was decided with the first', () => {
+test('a further delivery is filled in with the rest, and proposes no new price', () => {
   const before = { productId: 1, orderMode: 'retail', receivedQty: 4, receivedAt: '2026-12-24T00:28:00Z' };
   const [row] = deliveryRows(order({}, { receivedItems: [before] }), products({ costPrice: 11, pricePiece: 15.6 }));
   expect(row).toMatchObject({ orderedQty: 6, receivedQty: 2, newPricePiece: 15.6 });
 });
 
-test('what is here without an ordered line can be taken back, and is not counted in twice as something else', () => {
+test('received goods without an ordered line have a row, and their product is not filled in twice', () => {
   const box = { productId: 1, productName: 'Soap', orderMode: 'wholesale', packsPerUnit: 24, unitCost: 240 };
   const tea = { productId: 2, productName: 'Tea', orderMode: 'retail', unitCost: 5 };
   const receivedItems = [
@@ -90,7 +90,7 @@ test('what is here without an ordered line can be taken back, and is not counted
   expect(receivedLines(changed, rows, products({}))).toHaveLength(1);
   const back = rows.with(1, { ...rows[1]!, receivedQty: -3 });
   expect(receivedLines(changed, back, products({}))[1]).toMatchObject({ ...box, receivedQty: -3 });
-  // Who counts in the pieces as well has them twice.
+  // Entering the pieces as well would record the goods twice.
   const twice = { ...changed, receivedItems: [...receivedItems, { ...changed.items[0]!, receivedQty: 72 }] as never };
   expect([changed, twice].map(countedTooOften)).toEqual([[], [{ name: 'Soap', came: 144, ordered: 72 }]]);
 });
@@ -102,7 +102,7 @@ test.each<[string, object, string | null, object | undefined]>([
   ['today', { expiresAt: '2026-12-28T00:00:00.000Z' }, '2027-06-01', { isPast: false, canStay: true }],
   ['but are gone', { stock: 0 }, '2027-06-01', undefined],
   ['and the new ones never', {}, null, { isPast: false, canStay: false }],
-])('old pieces that expire %s', (_, details, expiresAt, expected) => {
+])('old stock that expires %s', (_, details, expiresAt, expected) => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-28T20:00:00+08:00') });
   const known = products({ stock: 4, expiresAt: '2027-01-03T00:00:00.000Z', ...details });
   const row = { ...deliveryRows(order({}), known)[0]!, expiresAt };
@@ -115,7 +115,7 @@ test.each<[string, object, string | null, object | undefined]>([
   expect(keeps).toEqual([old?.canStay ?? false, false]);
 });
 
-test('what is typed with a minus goes back at the price it came for', () => {
+test('a negative quantity takes goods out at the price at which they were received', () => {
   const ordered = order({});
   const [row] = deliveryRows(ordered, products({}));
   const came = [{ ...row!, receivedQty: 6, unitCost: 1.2 }];
@@ -124,7 +124,7 @@ test('what is typed with a minus goes back at the price it came for', () => {
   expect(withQuantity(back, 6, ordered.items[0]!, came)).toMatchObject({ receivedQty: 6, unitCost: 12 });
 });
 
-test('only prices that are new are sent', () => {
+test('only changed prices are sent', () => {
   const known = products({ costPrice: 12, priceWholesale: 300 });
   const [row] = deliveryRows(order({}), known);
   expect(priceUpdates([row!], known)).toBeUndefined();
@@ -132,23 +132,23 @@ test('only prices that are new are sent', () => {
   expect(priceUpdates(typed, known)).toEqual([{ productId: 1, newPricePiece: 14 }]);
 });
 
-test('a price tells what it earns, and whether that is as before', () => {
+test('a price shows its markup, and whether it keeps the old one', () => {
   const product = products({}).get(1);
   expect([markupText(15.6, 12), markupText(9, 12), markupText(5, 0)]).toEqual(['+30% markup', '-25% markup', '']);
   expect([priceState(15.6, 13, product, 12), priceState(13, 13, product, 12), priceState(13, 13, product, 10)]).toEqual(
     ['kept', 'new', 'unchanged'],
   );
-  // The average still lags behind a cost that the price was raised for.
+  // The price was already raised for this cost, which the average has not reached yet.
   const raised = products({ costPrice: 11, pricePiece: 15.6, pricedCost: 12 }).get(1);
   expect([priceState(15.6, 15.6, raised, 12), priceState(19.5, 15.6, raised, 15)]).toEqual(['unchanged', 'kept']);
 });
 
-test('empties pay back their deposit', () => {
+test('returned empties lower the deposit', () => {
   const [row] = deliveryRows(order({ quantity: 10, unitCost: 5 }), products({ isContainerDeposit: true }));
   expect(deliveryTotals([{ ...row!, emptiesReturned: 12 }])).toEqual({ goods: 0, deposit: -10 });
 });
 
-test('what the discount takes off may leave the cost as it was', () => {
+test('a discount can make up for a higher price, so that the cost stays', () => {
   const less = order({ quantity: 10, unitCost: 11 }, { discountAmount: 10 });
   const rows = deliveryRows(less, products({}));
   expect(costChanges(less, rows, products({}))).toEqual({ count: 0, reason: 'supplier discount' });

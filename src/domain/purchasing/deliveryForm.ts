@@ -15,11 +15,11 @@ import {
 } from './receiving.ts';
 import { costToPrice, proposedPrice } from './sellingPrices.ts';
 
-/** What is written down about a line while goods are being counted in. */
+/** A line in the form for receiving goods. */
 export interface DeliveryRow extends ReceivedItem {
   newPricePiece: number;
   newPriceWholesale: number;
-  /** Of the new prices those that somebody has typed. */
+  /** The new prices that somebody has typed. The others are proposed. */
   typedPrices?: Partial<Pick<DeliveryRow, 'newPricePiece' | 'newPriceWholesale'>>;
   emptiesReturned: number;
   isContainerDeposit: boolean;
@@ -30,8 +30,9 @@ type Products = ReadonlyMap<number, ProductRecord>;
 type Order = Pick<PurchaseOrder, 'items' | 'receivedItems'>;
 
 /**
- * A row for each ordered line, as if all that is missing had come, and for what is here without one. While the same goods
- * stand there, those that are missing are most likely these, only counted otherwise.
+ * The rows of the form for receiving. Each ordered line is filled in with the missing quantity. Received goods without
+ * an ordered line have a row, too. If one has the same product as an ordered line, that line begins with 0, because its
+ * goods have most likely been received in another unit.
  */
 export function deliveryRows(order: Order, products: Products): DeliveryRow[] {
   const lines = linesAndArrivals(order);
@@ -53,8 +54,9 @@ export function deliveryRows(order: Order, products: Products): DeliveryRow[] {
 }
 
 /**
- * Where the cost went up, the new prices keep what was earned, until somebody types others; a product in several rows has
- * one price, by the dearest of them. Of what has come before, somebody has looked at the price already.
+ * Fills in the new selling prices. If the cost has risen, the proposed price keeps the markup, until somebody types
+ * another. A product in several rows has one price, for the dearest row. Nothing is proposed for products of an earlier
+ * delivery of this order, because somebody has already decided on their prices.
  */
 function withPrices({ items, receivedItems }: Order, products: Products, rows: readonly DeliveryRow[]): DeliveryRow[] {
   const isPriced = new Set(receivedItems?.flatMap((line) => (figure(line.receivedQty) > 0 ? line.productId : [])));
@@ -75,7 +77,7 @@ function withPrices({ items, receivedItems }: Order, products: Products, rows: r
   });
 }
 
-/** The rows after a change to one of them. A product has one typed price and one date, in however many rows it stands. */
+/** Changes one row. Rows with the same product share the typed price and the choice of the expiry date. */
 export function withRowChanged(
   order: Order,
   products: Products,
@@ -89,7 +91,10 @@ export function withRowChanged(
   return withPrices(order, products, alike.with(at, changed));
 }
 
-/** A row with so many received. What goes back does so at the price it came for, what comes again costs what was ordered. */
+/**
+ * Sets the received quantity of a row. A negative one takes goods out again, at the price at which they were received.
+ * Back to a positive one, the row gets the ordered price.
+ */
 export function withQuantity(
   row: DeliveryRow,
   receivedQty: number,
@@ -107,12 +112,15 @@ function expiryOf(shelfLifeDays: number): string | null {
   return formatLocalDate(day);
 }
 
-/** How many days later new goods may expire before somebody is asked about the old ones: bread comes daily. */
+/**
+ * Days between two expiry dates from which the form asks about the old goods. Fewer are usual, for example with daily
+ * bread.
+ */
 const SOON_AFTER = 7;
 
 /**
- * The day on which the pieces that are left expire, where the new ones have another. A product has one date: a later one would
- * leave the old ones on the shelf unannounced, so theirs may stay.
+ * The expiry date of the old stock, if the new goods have another one. A product has only one date. With a much later
+ * one nobody would be warned about the old stock, so the form offers to keep the old date (`canStay`).
  */
 export function oldExpiry(
   { receivedQty, expiresAt }: DeliveryRow,
@@ -125,7 +133,7 @@ export function oldExpiry(
   return { day, isPast: isComing && isPast, canStay: isComing && !isPast && isMuchLater };
 }
 
-/** What is sent of the rows: all that was ordered, and of the rest what somebody has put right. */
+/** The lines to send: all ordered ones, and others only if somebody has entered something. */
 export function receivedLines({ items }: Order, rows: readonly DeliveryRow[], products: Products): ReceivedItem[] {
   return rows
     .filter(({ receivedQty, emptiesReturned }, at) => at < items.length || receivedQty || emptiesReturned)
@@ -135,7 +143,10 @@ export function receivedLines({ items }: Order, rows: readonly DeliveryRow[], pr
     }));
 }
 
-/** Deposits count by what is not given back: below zero the supplier owes the shop. */
+/**
+ * The cost of a delivery, goods and deposits apart. Returned empties lower the deposit. If it is negative, the supplier
+ * owes the shop.
+ */
 export function deliveryTotals(rows: readonly DeliveryRow[]): { goods: number; deposit: number } {
   return {
     goods: sum(
@@ -149,7 +160,7 @@ export function deliveryTotals(rows: readonly DeliveryRow[]): { goods: number; d
   };
 }
 
-/** How many products will cost something else, and why. */
+/** How many products will have another cost after this delivery, and why. */
 export function costChanges(
   order: PurchaseOrder,
   rows: readonly DeliveryRow[],
@@ -167,8 +178,8 @@ export function costChanges(
 }
 
 /**
- * The new prices. One that was cleared stays as it is, and so does one that is as it was: somebody else may have changed
- * it while the goods were being counted.
+ * The new selling prices to send. Cleared and unchanged prices are left out, because somebody else may have changed
+ * them in the meantime.
  */
 export function priceUpdates(rows: readonly DeliveryRow[], products: Products): PriceUpdate[] | undefined {
   const ifNew = (price: number, before = 0) => (price > 0 && price !== before ? price : undefined);

@@ -2,7 +2,7 @@ import type { RegisterExpenseRow } from '../register/register.ts';
 
 export interface ExpenseFilter {
   search: string;
-  /** Empty for all. */
+  /** Empty for all categories. */
   category: string;
   status: 'all' | 'confirmed' | 'unconfirmed';
 }
@@ -12,7 +12,10 @@ export const ALL_EXPENSES: ExpenseFilter = { search: '', category: '', status: '
 export const isFiltered = ({ search, category, status }: ExpenseFilter): boolean =>
   search.trim() !== '' || category !== '' || status !== 'all';
 
-/** Expenses that a filter lets through. What belongs to an order is found there, and would else count twice. */
+/**
+ * The expenses that match a filter. Those of purchase orders are left out, because they are listed there and would
+ * count twice.
+ */
 export function listedExpenses(
   expenses: readonly RegisterExpenseRow[],
   { search, category, status }: ExpenseFilter,

@@ -2,7 +2,7 @@ import { formatMoney } from '../money.ts';
 import { withoutNoise } from '../numbers.ts';
 import type { PaymentSplit, PurchaseOrder, PurchaseOrderItem } from './purchaseOrders.ts';
 
-/** What orders say of themselves, on the screen and on paper. What came with other data is shown as it stands. */
+/** The labels of order states, on screens and papers. An unknown state, from imported data, is shown unchanged. */
 const orderStatuses: Record<PurchaseOrder['status'], string> = {
   draft: 'Draft',
   pending: 'Pending',
@@ -37,7 +37,7 @@ export const paymentMethodLabel = (method: string): string => paymentMethods[met
 export const splitText = ({ type, amount, reference }: PaymentSplit): string =>
   `${paymentMethodLabel(type)} — ${formatMoney(amount)}${reference ? ` (${reference})` : ''}`;
 
-/** What stands below a number of wholesale units: "cases (=48 units)". */
+/** The text after a number of wholesale units: "cases (=48 units)". */
 export function wholesaleText(
   { wholesaleUnit, packsPerUnit }: Pick<PurchaseOrderItem, 'wholesaleUnit' | 'packsPerUnit'>,
   quantity: number,

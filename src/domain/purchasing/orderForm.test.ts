@@ -6,7 +6,7 @@ import type { PurchaseOrder, PurchaseOrderItem } from './purchaseOrders.ts';
 
 const item = (productName: string) => ({ productName }) as PurchaseOrderItem;
 
-test('an order is sent without what is empty, its lines by name', () => {
+test('an order is sent without empty fields, its lines sorted by name', () => {
   const items = ['Rice 10kg', 'rice 2kg', 'Äpfel'].map(item);
   expect(JSON.parse(JSON.stringify(purchaseOrderFormToPayload({ ...BLANK_ORDER, supplier: 'Mill', items })))).toEqual({
     supplier: 'Mill',
@@ -21,7 +21,7 @@ test('an order is sent without what is empty, its lines by name', () => {
   expect(purchaseOrderFormToPayload({ ...BLANK_ORDER, paymentSplits })).not.toHaveProperty('paymentStatus');
 });
 
-test('a day comes back as the same instant', () => {
+test('a day is sent as the instant that was read', () => {
   const orderDate = '2026-03-05T00:00:00.000Z';
   const order = { ...BLANK_ORDER, orderDate, expectedDeliveryDate: null } as unknown as PurchaseOrder;
   expect(purchaseOrderFormToPayload(purchaseOrderToForm(order))).toMatchObject({ orderDate });
@@ -29,7 +29,7 @@ test('a day comes back as the same instant', () => {
 
 const soap = { id: 1, name: 'Soap', costPrice: 12, packsPerUnit: 24, wholesaleUnit: 'case' } as ProductRecord;
 
-test('a product that is picked again is one line', () => {
+test('a product that is added again stays one line', () => {
   const lines = addProducts(addProducts([], [soap]), [soap, { ...soap, id: 2, packsPerUnit: 1 }]);
   expect(lines).toMatchObject([
     { productId: 1, quantity: 2, unitCost: 12, packsPerUnit: 24 },

@@ -1,6 +1,6 @@
 import type { PaymentSplit, PurchaseOrder, PurchaseOrderForm } from './purchaseOrders.ts';
 
-/** An order while it is being written: every field is there, and an empty text is nothing. */
+/** An order in the editor. It has every field; an empty text means no value. */
 export interface OrderDraft
   extends Pick<
     PurchaseOrder,
@@ -17,7 +17,7 @@ export interface OrderDraft
   /** Days, "2026-12-23". */
   orderDate: string;
   expectedDeliveryDate: string;
-  /** Where there are some, the three fields below don't count. */
+  /** If there are any, the three payment fields are ignored. */
   paymentSplits: PaymentSplit[];
   paymentType: string;
   paymentReference: string;
@@ -62,13 +62,13 @@ export function purchaseOrderToForm(order: PurchaseOrder): OrderDraft {
   };
 }
 
-/** The start of a day in UTC, so that it is the same day wherever it is read. */
+/** The start of a day in UTC, so that every device reads the same day. */
 const instantOf = (day: string) => (day ? `${day}T00:00:00.000Z` : undefined);
 
-/** "Rice 2kg" stands before "rice 10kg". */
+/** Sorts "Rice 2kg" before "rice 10kg". */
 const byName = new Intl.Collator(undefined, { sensitivity: 'base', numeric: true });
 
-/** As the order is sent. What is empty is left out. */
+/** Builds the request for an order. Empty fields are left out. */
 export function purchaseOrderFormToPayload(draft: OrderDraft): PurchaseOrderForm {
   const { paymentSplits, paymentStatus, paymentType, paymentReference, ...rest } = draft;
   return {

@@ -4,7 +4,7 @@ import { orderedLines } from './receiving.ts';
 
 type Items = readonly PurchaseOrderItem[];
 
-/** Of how many pieces its wholesale unit consists; nothing for goods that come one by one. */
+/** The wholesale unit of a product and its number of pieces. Empty if the product is only bought by the piece. */
 function packing({ packsPerUnit, wholesaleUnit }: ProductRecord) {
   return packsPerUnit > 1 ? { packsPerUnit, wholesaleUnit } : {};
 }
@@ -18,7 +18,7 @@ const lineOf = (product: ProductRecord, quantity: number): PurchaseOrderItem => 
   ...packing(product),
 });
 
-/** One more of each; what has no line gets one. */
+/** Adds one of each product: to its line, or as a new line. */
 export function addProducts(items: Items, products: readonly ProductRecord[]): PurchaseOrderItem[] {
   const lines = [...items];
   for (const product of products) {
@@ -29,11 +29,14 @@ export function addProducts(items: Items, products: readonly ProductRecord[]): P
   return lines;
 }
 
-/** Another product in a line: as many of it, at its own cost. */
+/** Replaces the product of a line. The quantity stays, the cost is that of the new product. */
 export const withProduct = ({ quantity }: PurchaseOrderItem, product: ProductRecord): PurchaseOrderItem =>
   lineOf(product, quantity);
 
-/** By the piece or by the case. The cost follows as long as nobody has typed another one; the quantity stays. */
+/**
+ * Switches a line between pieces and wholesale units. The quantity stays. The cost is converted, unless somebody has
+ * typed another.
+ */
 export function withOrderMode(
   line: PurchaseOrderItem,
   product: ProductRecord,

@@ -36,7 +36,7 @@ test.each([
   [{ paymentStatus: 'paid' }, ['Marked Paid']],
   [{ paymentStatus: 'paid', amountPaid: 300 }, ['Partial · ₱700.00 left']],
   [{ paymentStatus: 'paid', amountToApprove: 400 }, ['⏳ ₱400.00 paid, to approve']],
-])('of %o an order says %o', (details, texts) => {
+])('an order with %o has the badges %o', (details, texts) => {
   expect(paymentBadges(order(details)).map(([text]) => text)).toEqual(texts);
 });
 
@@ -50,11 +50,11 @@ test.each([
   [{ status: 'ordered' }, 24_500, '₱22,050.00 more was paid than the order says.'],
   [{ ...bill, amountToApprove: 4500 }, 0, '₱2,050.00 more was paid than the bill says.'],
   [bill, 2450, false],
-])('of %o at ₱2,450 and ₱%d paid the card says %o', (details, amountPaid, told) => {
+])('an order %o of ₱2,450 with ₱%d paid says %o', (details, amountPaid, told) => {
   expect(paidTooMuch(order({ ...details, totalCost: 2450, amountPaid }))).toBe(told);
 });
 
-test('a pile shows what is urgent first, and of that the latest', () => {
+test('a queue shows urgent orders first, and the latest of them on top', () => {
   const orders = [
     order({ id: 1, createdAt: '2026-12-01' }),
     order({ id: 2, createdAt: '2026-12-02' }),
@@ -74,7 +74,7 @@ test('a pile shows what is urgent first, and of that the latest', () => {
   expect(shown({ paymentStatus: 'paid' })).toEqual([3]);
 });
 
-test('a bill is complete once it is paid, goods once they have come', () => {
+test('a bill is complete when it is paid, an order when its goods are received', () => {
   const inQueue = (details: object) => isInQueue(order(details), 'complete');
   expect([{}, { amountPaid: 1000 }].map((paid) => inQueue({ status: 'expense', ...paid }))).toEqual([false, true]);
   expect(inQueue({ amountPaid: 1000 })).toBe(false);

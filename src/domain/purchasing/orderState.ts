@@ -8,10 +8,13 @@ type State = Paid & Pick<PurchaseOrder, 'status' | 'pendingReceiveItems'>;
 
 export const remainingOf = ({ totalCost, amountPaid }: Owed): number => Math.max(0, totalCost - amountPaid);
 
-/** What is left to pay. The supplier has what a cashier paid, whether or not anybody has approved it. */
+/**
+ * The amount left to pay. Payments of cashiers that wait for approval count, because the supplier already has the
+ * money.
+ */
 export const payableOf = (order: Owed): number => Math.max(0, remainingOf(order) - (order.amountToApprove ?? 0));
 
-/** Why so much can't be paid. */
+/** The reason why this amount can't be paid: it is more than what is left to pay. */
 export function overpaymentObstacle(order: Owed, amount: number): string | false {
   const payable = payableOf(order);
   const waiting = order.amountToApprove ? ` (${pesos(order.amountToApprove)} is awaiting approval)` : '';
@@ -20,21 +23,23 @@ export function overpaymentObstacle(order: Owed, amount: number): string | false
   );
 }
 
-/** What costs nothing is not paid, unless it was paid in advance. */
+/** Whether an order is fully paid. One that costs nothing counts as paid only if something was paid in advance. */
 export const isFullyPaid = ({ totalCost, amountPaid }: Owed): boolean =>
   (totalCost > 0 || amountPaid > 0) && isCovered(totalCost, amountPaid);
 
-/** Somebody has noted that it is paid, for instance by cheque, and no money was recorded. */
+/** Whether somebody only marked an order as paid, for example by cheque, without a recorded payment. */
 export const isMarkedPaid = ({ paymentStatus, amountPaid, amountToApprove }: Omit<Paid, 'totalCost'>): boolean =>
   paymentStatus === 'paid' && amountPaid <= 0 && !amountToApprove;
 
-/** Only who `maySettle` orders can note that one is paid. Others record what was paid with "Pay". */
+/**
+ * Whether a person may choose this payment status. "Paid" needs `maySettle`; other people record payments with "Pay".
+ */
 export const mayNote = (paymentStatus: PurchaseOrder['paymentStatus'], maySettle: boolean): boolean =>
   maySettle || paymentStatus !== 'paid';
 
 /**
- * Why somebody can't change what is noted of an order's payment. Who `maySettle` orders can say first that it is not paid. To
- * others its parts are closed too: with a lower quantity they might cover all of it.
+ * The reason why somebody can't change the payment notes of an order. People who `maySettle` orders can mark it as not
+ * paid first. Others can't change its payment splits either, because these could make a smaller order count as paid.
  */
 export function noteObstacle(
   {
@@ -49,14 +54,14 @@ export function noteObstacle(
   return !maySettle && !!paymentSplits?.length && 'Only an admin or manager can change what is noted here.';
 }
 
-/** How it is paid: by what was recorded, and where nothing was, by what somebody has noted. */
+/** The payment status of an order, by its recorded payments. Without any, the status that somebody chose applies. */
 export function paymentStatusOf(order: Paid): PurchaseOrder['paymentStatus'] {
   if (isFullyPaid(order)) return 'paid';
   if (order.amountPaid > 0) return 'partial';
   return order.paymentStatus === 'partial' ? 'not_paid' : order.paymentStatus;
 }
 
-/** What an order says of its payment, and in which colour. */
+/** The badges that show how an order is paid, with their colours. */
 export function paymentBadges(order: Paid): [text: string, tone: 'Good' | 'Amber' | 'Danger'][] {
   const { amountPaid, amountToApprove } = order;
   const badges: ReturnType<typeof paymentBadges> = [];
@@ -68,8 +73,8 @@ export function paymentBadges(order: Paid): [text: string, tone: 'Good' | 'Amber
 }
 
 /**
- * By how much too much was paid, in words: in advance, before somebody corrected the price, or for goods that went back. Also
- * what a cashier paid, for whoever approves it.
+ * Says by how much an order was overpaid: in advance, before its price was corrected, or for goods that were taken out
+ * again. Payments that wait for approval are included, so that the approver sees it.
  */
 export function paidTooMuch({
   status,
@@ -84,26 +89,26 @@ export function paidTooMuch({
   return excess >= TOLERANCE && `${groupedPesos(excess)} more was paid than ${owed}.`;
 }
 
-/** Why nothing can be paid for an order. */
+/** The reason why an order can't be paid. */
 export const payObstacle = (order: Owed & Pick<PurchaseOrder, 'status'>): string | false =>
   (isFullyPaid(order) && 'Already fully paid') || (order.status === 'cancelled' && 'Order is cancelled');
 
-/** Of a draft from the register: why nothing can be received or completed yet. */
+/** Why a draft from the register can't be received or completed yet. */
 export const NOTHING_ORDERED = 'Add items first — this draft has no products yet';
 
-/** Somebody has submitted a delivery that a supervisor has not looked at. */
+/** Whether a submitted delivery waits for a supervisor. */
 export const isAwaitingApproval = ({ pendingReceiveItems }: Pick<PurchaseOrder, 'pendingReceiveItems'>): boolean =>
   !!pendingReceiveItems?.length;
 
-/** A supervisor has something to decide: a delivery, or what a cashier paid. */
+/** Whether a supervisor has to approve a delivery or a payment. */
 export const needsApproval = (order: Pick<ListedOrder, 'pendingReceiveItems' | 'amountToApprove'>): boolean =>
   isAwaitingApproval(order) || !!order.amountToApprove;
 
-/** What was submitted last was refused. */
+/** Whether the last submitted delivery was rejected. */
 export const isRejected = (order: Pick<PurchaseOrder, 'pendingReceiveItems' | 'pendingReceiveNotes'>): boolean =>
   !isAwaitingApproval(order) && !!order.pendingReceiveNotes?.startsWith('REJECTED');
 
-/** 0 is looked at first; from 4 on an order is settled. */
+/** Sorts orders by urgency. 0 comes first; from 4 on, there is nothing left to pay. */
 export function poUrgencyRank(order: State): 0 | 1 | 2 | 3 | 4 | 5 {
   if (order.status === 'cancelled') return 5;
   if (isFullyPaid(order) || isMarkedPaid(order)) return 4;
@@ -114,7 +119,7 @@ export function poUrgencyRank(order: State): 0 | 1 | 2 | 3 | 4 | 5 {
 
 export const isStillToPay = (order: State): boolean => poUrgencyRank(order) < 4;
 
-/** The piles that orders lie on, by where their goods are. */
+/** The queues of the orders page. Orders are sorted into them by the state of their goods. */
 export const ORDER_QUEUES = {
   attention: 'Needs Attention',
   approval: 'For Approval',
@@ -147,7 +152,7 @@ export function isInQueue(
 
 export interface OrderFilter {
   queue: OrderQueue;
-  /** Empty for all. */
+  /** Empty for all suppliers. */
   supplier: string;
   paymentStatus: PurchaseOrder['paymentStatus'] | '';
   sort: OrderSort;
@@ -155,7 +160,7 @@ export interface OrderFilter {
 
 export type OrderSort = 'urgency' | 'newest' | 'oldest' | 'amount_desc';
 
-/** What a filter lets through, in its order. Orders that are equal stay as they came, the oldest first. */
+/** The orders that match a filter, sorted. Equal ones keep their order in the list, the oldest first. */
 export function shownOrders(
   orders: readonly ListedOrder[],
   { queue, supplier, paymentStatus, sort }: OrderFilter,

@@ -3,7 +3,7 @@ import type { PurchaseOrder, PurchaseOrderItem } from './purchaseOrders.ts';
 
 type Priced = Pick<PurchaseOrder, 'items' | 'discountAmount' | 'discountType' | 'extraCharges'>;
 
-/** What an order costs, by its lines. */
+/** The totals of an order, computed from the ordered lines. */
 export function computePoTotal({ items, extraCharges, ...discount }: Priced) {
   const subtotal = orderedCost(items);
   return { subtotal, ...totalOf(subtotal, { extraCharges, ...discount }) };
@@ -14,7 +14,7 @@ export const orderedCost = (items: readonly PurchaseOrderItem[]): number => with
 const lineCost = ({ quantity, unitCost }: Pick<PurchaseOrderItem, 'quantity' | 'unitCost'>) =>
   figure(quantity) * figure(unitCost);
 
-/** The same for goods of another value, such as those that have arrived. */
+/** Applies an order's discount and charges to a subtotal, such as that of the received goods. */
 export function totalOf(
   subtotal: number,
   { discountAmount, discountType, extraCharges }: Omit<Priced, 'items'>,
@@ -24,13 +24,16 @@ export function totalOf(
   return { discount, charges, total: withoutNoise(Math.max(0, subtotal - discount + charges)) };
 }
 
-/** A percentage may be above 100; an amount takes off the subtotal at most. */
+/** The discount in money. An amount can't be higher than the subtotal, but a percentage may be above 100. */
 export function supplierDiscountAmount(subtotal: number, value: number, type: PurchaseOrder['discountType']): number {
   if (!(value > 0)) return 0;
   return Math.max(0, type === 'percent' ? (subtotal * value) / 100 : Math.min(value, subtotal));
 }
 
-/** What raises and lowers the cost of an order's goods, beside their prices. */
+/**
+ * The subtotal, and the discount and charges that change the cost of an order's goods. Discount and charges are 0 if
+ * the order does not pass them on.
+ */
 export function costShares(
   order: Priced & Pick<PurchaseOrder, 'discountPropagateToCost' | 'extraChargesPropagateToCost'>,
 ): { subtotal: number; discount: number; charges: number } {
@@ -42,7 +45,7 @@ export function costShares(
   };
 }
 
-/** What a unit of an ordered line has cost in the end: the line bears its share of the discount and the charges. */
+/** The final cost of a unit of an ordered line, with its share of discount and charges. */
 export function landedUnitCost(
   line: Pick<PurchaseOrderItem, 'quantity' | 'unitCost'>,
   subtotal: number,

@@ -7,7 +7,7 @@ import type { ListedOrder } from './purchaseOrders.ts';
 const expense = (details: object) =>
   ({ category: 'Ice', amount: 10, confirmed: true, ...details }) as RegisterExpenseRow;
 
-test('what belongs to an order is no expense beside it', () => {
+test('expenses of purchase orders are not listed again', () => {
   const all = [
     expense({ note: '2 sacks', recipient: 'Cold Store' }),
     expense({ convertedToPoId: 5 }),
@@ -21,19 +21,19 @@ test('what belongs to an order is no expense beside it', () => {
   expect([found({ status: 'unconfirmed' }), found({ category: 'Ice' })]).toEqual([[3], [0]]);
 });
 
-test('the largest categories have their share of all', () => {
+test('the largest categories show their share of all expenses', () => {
   const categories = ['a', 'b', 'c', 'd', 'e', 'f', 'g'].map((category, at) => expense({ category, amount: at + 1 }));
   expect(topCategories(categories)).toHaveLength(6);
   expect(topCategories(categories)[0]).toEqual({ category: 'g', amount: 7, share: 25 });
 });
 
-test('an order counts for the day on which it was written here', () => {
+test('an order belongs to the day on which it was created in the shop', () => {
   const order = { createdAt: '2026-12-22T17:00:00.000Z' } as ListedOrder;
   expect(ordersOf([order], { from: '2026-12-23', to: '' })).toEqual([order]);
   expect(ordersOf([order], { from: '', to: '2026-12-22' })).toEqual([]);
 });
 
-test('what is pending is what is left to pay', () => {
+test('the pending amount is what is left to pay', () => {
   const order = (details: object) => ({ status: 'ordered', totalCost: 1000, amountPaid: 0, ...details }) as ListedOrder;
   const orders = [
     order({ paymentStatus: 'partial', amountPaid: 400 }),

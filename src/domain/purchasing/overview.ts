@@ -6,7 +6,7 @@ import { expensesByCategory } from '../register/tally.ts';
 import { remainingOf } from './orderState.ts';
 import type { ListedOrder } from './purchaseOrders.ts';
 
-/** Orders that were written on these days of the shop's calendar. */
+/** The orders that were created on these days of the shop's calendar. */
 export function ordersOf(orders: readonly ListedOrder[], { from, to }: Days): ListedOrder[] {
   return orders.filter(({ createdAt }) => {
     const day = formatLocalDate(createdAt);
@@ -14,7 +14,7 @@ export function ordersOf(orders: readonly ListedOrder[], { from, to }: Days): Li
   });
 }
 
-/** Nobody is owed anything for a cancelled order. */
+/** Whether an order still has to be paid. Cancelled ones do not. */
 export const isUnpaid = ({ status, paymentStatus }: Pick<ListedOrder, 'status' | 'paymentStatus'>): boolean =>
   status !== 'cancelled' && paymentStatus !== 'paid';
 
@@ -40,7 +40,7 @@ export function expenseFigures(listed: readonly RegisterExpenseRow[]) {
   return { total: sum(listed, ({ amount }) => amount), unconfirmed, confirmed: listed.length - unconfirmed };
 }
 
-/** The six largest, each with its share of all, in per cent. */
+/** The six largest expense categories, each with its share in per cent. */
 export function topCategories(listed: readonly RegisterExpenseRow[]) {
   const total = sum(listed, ({ amount }) => amount);
   return expensesByCategory(listed)

@@ -1,7 +1,7 @@
 import { sum } from '../numbers.ts';
 import type { PaymentSplit, PurchaseOrder } from './purchaseOrders.ts';
 
-/** Money that went to a supplier, for an order or a bill. */
+/** A payment to a supplier, for an order or a bill. */
 export interface PurchaseOrderPayment {
   id: number;
   poId: number;
@@ -12,9 +12,9 @@ export interface PurchaseOrderPayment {
   paidByUserId: number | null;
   paidByName: string | null;
   paidAt: string;
-  /** The expense in the payer's register; null when the store fund paid. */
+  /** The id of the expense in the payer's register. Null if the store fund paid. */
   adjustmentLinkId: string | null;
-  /** What waits for approval is not paid yet. Null as well counts as approved. */
+  /** A pending payment does not count as paid yet. Null means approved, as in older records. */
   status: 'pending' | 'approved' | 'rejected' | null;
   approvedByName: string | null;
   approvedAt: string | null;
@@ -22,35 +22,38 @@ export interface PurchaseOrderPayment {
 }
 
 export interface ListedPayment extends PurchaseOrderPayment {
-  /** Whether the register that paid is still open, and so expects the money of a rejected payment. */
+  /** Whether the register that paid is still open. Then the money of a rejected payment must go back into it. */
   isFromOpenRegister: boolean;
 }
 
-/** Voiding it changes no drawer that somebody still counts, and paying again from today's would leave that one over. */
+/**
+ * Whether a payment came from a drawer that is closed now. Voiding it changes no open drawer, and paying again from
+ * today's drawer would make that one wrong.
+ */
 export const isFromClosedDrawer = ({ method, adjustmentLinkId, isFromOpenRegister }: ListedPayment): boolean =>
   method === 'cash' && adjustmentLinkId !== null && !isFromOpenRegister;
 
-/** From the drawer or the e-wallet of the payer's open register, or from the store fund. */
+/** Where the money comes from: the drawer or the e-wallet of the payer's open register, or the store fund. */
 export type PaymentSource = 'cash' | 'ewallet' | 'fund';
 
 export interface PaymentForm {
-  /** Made by the screen: sent again after a lost answer, the payment counts once. */
+  /** Identifies the payment, so that a retry records it once. The screen makes it. */
   syncId?: string;
   amount: number;
   method: PaymentSource;
-  /** Of those that the payer's register holds; the only one when absent. */
+  /** One of the e-wallet accounts of the payer's register. May be absent if there is only one. */
   ewalletAccountSyncId?: string;
   reference?: string;
   note?: string;
 }
 
-/** What is recorded and what it has made of the order. */
+/** The recorded payment, and the order after it. */
 export interface PaymentResult {
   payment: PurchaseOrderPayment;
   purchaseOrder: PurchaseOrder;
 }
 
-/** With whether an expense was taken out of a register again. */
+/** A rejected payment, and whether its expense was removed from the register. */
 export interface RejectedPayment {
   payment: PurchaseOrderPayment;
   reversedCashAdjustment: boolean;
@@ -61,7 +64,7 @@ export interface VoidedPayment {
   reversedCashAdjustment: boolean;
 }
 
-/** Amounts that differ by less than this are the same. */
+/** Amounts that differ by less than this are taken as equal. */
 export const TOLERANCE = 0.005;
 
 export const isCovered = (total: number, paid: number): boolean => paid + TOLERANCE >= total;
@@ -81,7 +84,7 @@ export function paymentCounts({
   return !deletedAt && (status === null || status === 'approved');
 }
 
-/** How an order says that it is paid, from the parts that were written down. */
+/** The payment fields of an order, computed from its payment splits. */
 export function splitLabels(
   splits: readonly PaymentSplit[],
   totalCost: number,

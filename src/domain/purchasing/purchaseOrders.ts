@@ -1,9 +1,9 @@
-/** What the shop owes a supplier: goods that were ordered, or, with an `expenseCategory`, a bill. */
+/** An order of goods from a supplier, or, with an `expenseCategory`, a bill. */
 export interface PurchaseOrder {
   id: number;
   /** "PO-261223-0001" */
   poNumber: string;
-  /** Whose stock the goods raise. */
+  /** The branch whose stock gets the goods. */
   branchId: number | null;
   supplier: string;
   supplierContact: string | null;
@@ -11,7 +11,7 @@ export interface PurchaseOrder {
   orderDate: string | null;
   expectedDeliveryDate: string | null;
   paymentStatus: PurchaseOrderPaymentStatus;
-  /** "cash", "cheque", "online_transfer", "ewallet", "fund", or "mixed" of several. */
+  /** "cash", "cheque", "online_transfer", "ewallet", "fund", or "mixed" for several. */
   paymentType: string | null;
   paymentReference: string | null;
   paymentSplits: PaymentSplit[];
@@ -20,7 +20,7 @@ export interface PurchaseOrder {
   /** A percentage or an amount, by `discountType`. */
   discountAmount: number;
   discountType: 'amount' | 'percent';
-  /** Whether the discount lowers what a piece has cost. */
+  /** Whether the discount lowers the cost of the goods. */
   discountPropagateToCost: boolean;
   extraCharges: ExtraCharge[];
   extraChargesPropagateToCost: boolean;
@@ -31,7 +31,7 @@ export interface PurchaseOrder {
   createdByName: string | null;
   receivedBy: number | null;
   receivedByName: string | null;
-  /** Of all deliveries, the latest last. */
+  /** The received lines of all deliveries, the latest last. */
   receivedItems: ReceivedItem[] | null;
   receivedAt: string | null;
   /** A delivery that waits for approval. */
@@ -41,13 +41,13 @@ export interface PurchaseOrder {
   pendingReceiveAt: string | null;
   pendingReceiveNotes: string | null;
   createdAt: string;
-  /** In the list only. */
+  /** Only in lists. */
   lastPaidByName?: string | null;
-  /** What cashiers have paid and nobody has approved. In the list only; not every server sends it. */
+  /** Payments of cashiers that wait for approval. Only in lists, and not from older servers. */
   amountToApprove?: number;
 }
 
-/** What a list shows of each order. The rest is read when somebody opens one or does something with it. */
+/** The fields of an order in lists. The others are read when somebody opens the order. */
 export const LISTED_FIELDS = [
   'id',
   'poNumber',
@@ -70,11 +70,11 @@ export const LISTED_FIELDS = [
 export interface ListedOrder
   extends Pick<PurchaseOrder, (typeof LISTED_FIELDS)[number] | 'lastPaidByName' | 'amountToApprove'> {
   itemCount: number;
-  /** Not every server sends them. */
+  /** Older servers do not send them. */
   paymentSplits?: PaymentSplit[];
 }
 
-/** An order as it is written down; what is left out is empty. */
+/** An order as the form sends it. Absent fields are empty. */
 export interface PurchaseOrderForm
   extends Pick<PurchaseOrder, 'supplier' | 'items'>,
     Partial<
@@ -96,34 +96,34 @@ export interface PurchaseOrderForm
         | 'extraChargesPropagateToCost'
       >
     > {
-  /** Made by the screen: sent again after a lost answer, a new order is there once. */
+  /** Identifies a new order, so that a retry does not add it twice. The screen makes it. */
   syncId?: string;
 }
 
-/** A bill that is paid in portions and brings no goods. */
+/** A new bill, which brings no goods and can be paid in parts. */
 export interface PayableExpenseForm {
   syncId?: string;
   amount: number;
   category: string;
-  /** Who is paid. */
+  /** The person or company to pay. */
   payee?: string;
   supplierContact?: string;
   note?: string;
 }
 
-/** An expense of a register that becomes an order: it names the register and the time of the entry. */
+/** Turns an expense of a register into an order. `fundId` and `expenseTime` identify the expense. */
 export interface ConversionForm extends Omit<PurchaseOrderForm, 'branchId' | 'syncId'> {
-  /** Made by the screen: sent again after a lost answer, the expense is converted once. */
+  /** The idempotency key, so that a retry converts the expense once. The screen makes it. */
   requestId?: string;
   fundId: number;
   expenseTime: string;
 }
 
-/** A "draft" was paid from a register before anybody knew its lines; an "expense" is a bill that brings no goods. */
+/** A "draft" was paid from a register before its items were entered. An "expense" is a bill without goods. */
 export type PurchaseOrderStatus =
   'draft' | 'pending' | 'ordered' | 'partially_received' | 'received' | 'cancelled' | 'expense';
 
-/** Some of its goods have come, or all. */
+/** Whether some or all goods of an order have been received. */
 export const isDelivered = (status?: PurchaseOrderStatus): boolean =>
   status === 'partially_received' || status === 'received';
 
@@ -143,7 +143,7 @@ export interface ExtraCharge {
 export interface PurchaseOrderItem {
   productId: number;
   productName: string;
-  /** In the unit of `orderMode`, like the cost. */
+  /** In the unit of `orderMode`, like `unitCost`. */
   quantity: number;
   unitCost: number;
   orderMode: 'retail' | 'wholesale';
@@ -155,32 +155,35 @@ export interface ReceivedItem extends Omit<PurchaseOrderItem, 'quantity'> {
   orderedQty: number;
   receivedQty: number;
   expiresAt: string | null;
-  /** Older pieces are left: the product keeps their date. */
+  /** Whether the product keeps the expiry date of the old stock. */
   keepsOldExpiry?: boolean;
-  /** Selling prices that were proposed with the delivery. */
+  /** New selling prices that were entered with the delivery. */
   newPricePiece?: number;
   newPriceWholesale?: number;
   emptiesReturned?: number;
   isContainerDeposit?: boolean;
-  /** Given when it comes into stock: its name on all devices, and the time, which all lines of a delivery share. */
+  /**
+   * The id of the line on all devices, set when the goods are added to stock. All lines of a delivery share the time
+   * below.
+   */
   id?: string;
   receivedAt?: string;
-  /** Who has counted it in. */
+  /** The person who received the goods. */
   receivedByName?: string;
-  /** The product had been deleted: these goods are in no stock. */
+  /** Whether the product was deleted before. Such goods were not added to stock. */
   isDeleted?: boolean;
 }
 
-/** A supplier paid from the register; what was bought is written down later. */
+/** A payment to a supplier from the register. The goods are entered later. */
 export interface PurchaseDraftForm {
-  /** Made by the screen: sent again after a lost answer, the draft counts once. */
+  /** Identifies the draft, so that a retry does not add it twice. The screen makes it. */
   syncId?: string;
   amount: number;
   supplier: string;
   supplierContact?: string;
   note?: string;
   paymentType: DraftPaymentType;
-  /** Of an online transfer. */
+  /** Only for an online transfer. */
   referenceNumber?: string;
   ewalletAccountSyncId?: string;
 }

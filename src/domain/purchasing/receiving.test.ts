@@ -14,10 +14,10 @@ test.each([
   ['to nothing that was ordered in another unit', [box], [got('retail')], [-1]],
   ['in their order to lines that are alike', [piece, free], [got('retail'), got('retail')], [0, 1]],
   ['to one line, as two batches', [piece], [got('retail'), got('retail')], [0, 0]],
-])('what has come belongs %s', (_, items, received, expected) => {
+])('received goods belong %s', (_, items, received, expected) => {
   expect(orderedLines(items, received).map((line) => items.indexOf(line!))).toEqual(expected);
 });
 
-test('a delivery that names no unit was counted as it was ordered', () => {
+test('a delivery without units takes those of the order', () => {
   expect(countedLines([box], [got()])).toMatchObject([{ orderMode: 'wholesale', packsPerUnit: 24 }]);
 });

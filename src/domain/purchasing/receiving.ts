@@ -2,17 +2,20 @@ import { figure, withoutNoise } from '../numbers.ts';
 import { landedUnitCost } from './orderTotals.ts';
 import type { PurchaseOrderItem, ReceivedItem } from './purchaseOrders.ts';
 
-/** What is sent when goods have arrived. */
+/** The request that records a delivery. */
 export interface ReceiveForm {
-  /** Made by the screen: sent again after a lost answer, the delivery counts once. */
+  /** The idempotency key, so that a retry records the delivery once. The screen makes it. */
   requestId?: string;
-  /** How many lines had come when the goods were counted: who counts the same delivery once more is told. */
+  /**
+   * How many received lines the form knew of. If there are more by now, somebody else may have recorded the same
+   * delivery.
+   */
   knownArrivals?: number;
   receivedItems: ReceivedItem[];
-  /** In place of the average. */
+  /** New costs that replace the computed average. */
   costUpdates?: CostUpdate[];
   priceUpdates?: PriceUpdate[];
-  /** Unless it is false, nothing more is expected. */
+  /** `false` if more goods are expected. */
   markComplete?: boolean;
 }
 
@@ -27,12 +30,12 @@ export interface PriceUpdate {
   newPriceWholesale?: number;
 }
 
-/** Pieces in a unit of a line: a wholesale unit may hold several. */
+/** The number of pieces in one unit of a line. */
 export function piecesPerUnit({ orderMode, packsPerUnit }: Pick<PurchaseOrderItem, 'orderMode' | 'packsPerUnit'>) {
   return orderMode === 'wholesale' ? Math.max(1, figure(packsPerUnit)) : 1;
 }
 
-/** What a piece of a line costs. */
+/** The cost of one piece of a line. */
 export const pieceCost = (line: Pick<PurchaseOrderItem, 'unitCost' | 'orderMode' | 'packsPerUnit'>): number =>
   figure(line.unitCost) / piecesPerUnit(line);
 
@@ -41,9 +44,8 @@ type Items = readonly PurchaseOrderItem[];
 const isByTheCase = ({ orderMode }: { orderMode?: unknown }) => orderMode === 'wholesale';
 
 /**
- * The ordered line that each received one belongs to: of the same product, counted in the same unit. A line that does not
- * say how it was counted belongs to one by the piece, and without such to any of its product. Of lines that are alike the
- * first one received belongs to the first one ordered.
+ * Finds the ordered line of each received one: the same product in the same unit. A received line without a unit
+ * matches one in pieces, or else any line of its product. If several lines match, they are taken in order.
  */
 export function orderedLines(
   items: Items,
@@ -60,7 +62,7 @@ export function orderedLines(
   });
 }
 
-/** Received lines that all say how they were counted and what they cost: where nobody said it, as they were ordered. */
+/** Fills in the unit and cost of received lines. Missing ones are taken from the ordered line. */
 export function countedLines(items: Items, received: readonly ReceivedItem[]): ReceivedItem[] {
   const ordered = orderedLines(items, received);
   return received.map((line, at) => {
@@ -70,19 +72,19 @@ export function countedLines(items: Items, received: readonly ReceivedItem[]): R
   });
 }
 
-/** What has come of a line, less the empties that went back with the driver. */
+/** The received quantity of a line, less the empties that the driver took back. */
 export function netQuantity({ receivedQty, emptiesReturned }: ReceivedItem, isContainerDeposit: boolean): number {
   return withoutNoise(figure(receivedQty) - (isContainerDeposit ? figure(emptiesReturned) : 0));
 }
 
-/** What the supplier is owed for a line of a delivery. */
+/** The amount owed to the supplier for a line of a delivery. */
 export const arrivalCost = (line: ReceivedItem): number =>
   netQuantity(line, line.isContainerDeposit === true) * figure(line.unitCost);
 
 /**
- * What a unit of a delivered line has cost: its price on the bill, less its share of the discount, and what the charges add
- * to a unit of the ordered line. The ordered price alone is no base: it is filled in with the average, which holds the
- * charges of earlier orders already.
+ * The cost of a unit of a delivered line: its price on the bill, less its share of the discount, plus the share of the
+ * charges on the ordered line. Do not start from the ordered price, because that is filled in with the average cost,
+ * which already includes the charges of earlier orders.
  */
 export function deliveredUnitCost(
   line: ReceivedItem,
@@ -96,7 +98,7 @@ export function deliveredUnitCost(
   return Math.max(0, price - (price * discount) / subtotal + added);
 }
 
-/** What a piece costs on average once others have joined those in stock. */
+/** The average cost of a piece after a delivery is added to the stock. */
 export function blendedCost(
   inStock: { pieces: number; cost: number },
   delivered: { pieces: number; cost: number },

@@ -18,7 +18,7 @@ test.each([
   expect(duePeriods(of, new Date(asOf))).toEqual(due);
 });
 
-test('of a bill that was forgotten for long the last twelve months are due', () => {
+test('of a long-forgotten bill only the last twelve months are due', () => {
   const due = duePeriods(bill('2024-01-01', 1, '2025-01'), new Date('2026-04-02'));
   expect([due.length, due[0], due.at(-1)]).toEqual([12, '2025-05', '2026-04']);
   expect([addPeriod('2026-01', -1), periodDueDate('2028-02', 31).getDate()]).toEqual(['2025-12', 29]);

@@ -1,34 +1,34 @@
 import { formatLocalDate } from '../dates.ts';
 
-/** A bill of every month, such as the rent. Somebody turns what is due into payable expenses. */
+/** A monthly bill, such as the rent. For each due month somebody creates a payable expense from it. */
 export interface RecurringBill {
   id: number;
   branchId: number | null;
-  /** Also who is paid. */
+  /** The name of the bill, and of the company to pay. */
   name: string;
-  /** Of the expenses that it makes. */
+  /** The category of the expenses created from it. */
   category: string;
   amount: number;
-  /** A shorter month has it on its last day. */
+  /** The day on which it is due. In shorter months it is the last day. */
   dayOfMonth: number;
   active: boolean;
-  /** "2026-12" */
+  /** The last month for which an expense was created: "2026-12". */
   lastGeneratedPeriod: string | null;
   notes: string | null;
-  /** Months that are due and have no expense yet, at most 12. */
+  /** The number of due months without an expense, at most 12. */
   duePeriodsCount: number;
-  /** Of the first of them. */
+  /** The due date of the first of these months. */
   nextDueDate: string | null;
 }
 
 export interface RecurringBillForm extends Pick<RecurringBill, 'name' | 'category' | 'amount' | 'dayOfMonth'> {
-  /** Made by the screen: sent again after a lost answer, the bill is there once. */
+  /** Identifies the bill, so that a retry does not add it twice. The screen makes it. */
   syncId?: string;
   branchId?: number | null;
   notes?: string | null;
 }
 
-/** What nobody has turned into expenses for longer is given up. */
+/** Due months that are older than this are dropped. */
 const MAX_CATCHUP_PERIODS = 12;
 
 /** "2026-12" for December, month 11. */
@@ -47,7 +47,7 @@ export function addPeriod(period: string, months: number): string {
   return periodKey(Math.floor(total / 12), ((total % 12) + 12) % 12);
 }
 
-/** The start of the day on which a month's bill falls due. */
+/** The start of the day on which the bill of a month is due. */
 export function periodDueDate(period: string, dayOfMonth: number): Date {
   const { year, month0 } = parsePeriod(period);
   const lastDay = new Date(year, month0 + 1, 0).getDate();
@@ -61,14 +61,14 @@ interface BillPeriods extends Pick<RecurringBill, 'dayOfMonth' | 'lastGeneratedP
 export const isPeriod = (text: unknown): text is string =>
   typeof text === 'string' && /^\d{4}-(0\d|1[0-2])$/.test(text);
 
-/** The first month that has no expense yet. */
+/** The first month without an expense. */
 export function nextPeriod({ lastGeneratedPeriod, createdAt }: BillPeriods): string {
   return isPeriod(lastGeneratedPeriod) ? addPeriod(lastGeneratedPeriod, 1) : periodOf(createdAt);
 }
 
 const periodOf = (date: Date) => periodKey(date.getFullYear(), date.getMonth());
 
-/** The months that are due and have no expense yet, the oldest first. */
+/** The due months without an expense, the oldest first. */
 export function duePeriods(bill: BillPeriods, asOf = new Date()): string[] {
   const current = periodOf(asOf);
   const due: string[] = [];
@@ -80,7 +80,7 @@ export function duePeriods(bill: BillPeriods, asOf = new Date()): string[] {
   return due.slice(-MAX_CATCHUP_PERIODS);
 }
 
-/** How a bill stands today. */
+/** The number of due months of a bill, and its next due date. */
 export function billDue(bill: BillPeriods & Pick<RecurringBill, 'active'>) {
   const due = bill.active ? duePeriods(bill) : [];
   return {

@@ -7,7 +7,7 @@ export interface SupplierGroup {
   suggestions: ReorderSuggestion[];
 }
 
-/** What runs out, by who brings it: the largest groups first. */
+/** Groups reorder suggestions by supplier, the largest group first. */
 export function bySupplier(suggestions: readonly ReorderSuggestion[]): SupplierGroup[] {
   const groups = new Map<number | null, SupplierGroup>();
   for (const suggestion of suggestions) {
@@ -23,7 +23,7 @@ export function bySupplier(suggestions: readonly ReorderSuggestion[]): SupplierG
   return [...groups.values()].sort((a, b) => b.suggestions.length - a.suggestions.length);
 }
 
-/** What an order of such a group begins with. */
+/** The contents of a new order for a group of suggestions. */
 export const suggestedOrder = ({ supplierName, suggestions }: SupplierGroup): Partial<OrderDraft> => ({
   supplier: supplierName,
   items: suggestions.map(({ id, name, suggestedQty, costPrice }) => ({

@@ -1,20 +1,20 @@
 import type { ProductRecord } from '../catalog/products.ts';
 
-// When a delivery asks for new selling prices. The average cost alone can't tell: it follows the supplier's price slowly, and
-// stays below one with a standing discount, so that each delivery would raise the prices once more.
+// These functions decide when a delivery asks for new selling prices. They don't compare with the average cost alone,
+// because it follows the supplier's price slowly. Each delivery would then propose to raise the prices once more.
 
 type Costs = Pick<ProductRecord, 'costPrice' | 'pricedCost'>;
 
-/** Of a piece that comes: as it was ordered, and as whoever counts it in has typed it. */
+/** The cost of a delivered piece: as ordered, and as typed when it was received. */
 export interface ComingCost {
   ordered: number;
   typed: number;
 }
 
-/** Prices that differ by less are the same. */
+/** Prices that differ by less than this are taken as equal. */
 const SAME = 0.005;
 
-/** The highest cost of a piece that the present prices are good for. */
+/** The highest cost of a piece for which the present prices were set. */
 export const coveredCost = ({ costPrice, pricedCost }: Costs): number => Math.max(costPrice, pricedCost ?? 0);
 
 export function hasCostRisen(product: Costs | undefined, cost: number): boolean {
@@ -22,17 +22,26 @@ export function hasCostRisen(product: Costs | undefined, cost: number): boolean 
   return covered > 0 && cost > covered + SAME;
 }
 
-/** The cost that new prices are proposed for, by the dearest line: a slip in the order is put right by what is typed. */
+/**
+ * The cost for which new prices are proposed: that of the dearest line. The lower of ordered and typed cost applies, to
+ * ignore typing mistakes.
+ */
 export const costToPrice = (costs: readonly ComingCost[]): number =>
   Math.max(0, ...costs.map(({ ordered, typed }) => Math.min(ordered, typed)));
 
-/** The price with the markup of the present one where the cost went up, else the present one. */
+/**
+ * Proposes a selling price. If the cost has risen, it keeps the markup of the present price; else it is the present
+ * price.
+ */
 export function proposedPrice(price: number, product: Costs | undefined, cost: number): number {
   if (!product || !hasCostRisen(product, cost)) return price;
   return Math.round((price * cost * 100) / coveredCost(product)) / 100;
 }
 
-/** Whether a typed price keeps the markup after a higher cost, or is the present one. */
+/**
+ * Compares a typed price with the proposed one: "kept" if it keeps the markup after a higher cost, "unchanged" if it is
+ * the present price.
+ */
 export function priceState(
   typed: number,
   price: number,
@@ -43,7 +52,7 @@ export function priceState(
   return hasCostRisen(product, cost) ? 'kept' : 'unchanged';
 }
 
-/** "+30% markup"; nothing for goods without a cost. */
+/** "+30% markup". Empty for goods without a cost. */
 export function markupText(price: number, cost: number): string {
   if (!(cost > 0)) return '';
   const markup = ((price - cost) / cost) * 100;
@@ -51,10 +60,14 @@ export function markupText(price: number, cost: number): string {
 }
 
 /**
- * Which cost the prices of a product are for after a delivery. Who leaves them has seen that they are good for it; those of
- * a first delivery were good for the average, unless that is a slip and above the price. For the rest of an order nobody was
- * asked, whatever it costs. What is taken back was a slip where it cost more than the price; else an earlier delivery may
- * have decided that.
+ * The cost for which the prices of a product are set after a delivery (`pricedCost`).
+ *
+ * - New prices were set for the cost of this delivery.
+ * - Prices that somebody left unchanged are good for this cost, too.
+ * - Without an earlier decision, the old prices count as set for the average cost, unless that was above the price.
+ * - The rest of an order (`isRest`) changes nothing, because the form did not ask for prices.
+ * - If all goods were taken out again (`isGone`) and the cost was above the price, that cost was a typing mistake and is
+ *   forgotten.
  */
 export function pricedCostAfter(
   { costPrice, pricedCost, pricePiece }: Costs & Pick<ProductRecord, 'pricePiece'>,
