@@ -1,6 +1,6 @@
 import { csvLine } from '../csv.ts';
 
-/** Who did what to which record. */
+/** An entry of the audit log: who did what to which record. */
 export interface AuditLogEntry {
   id: number;
   userId: number | null;
@@ -8,7 +8,7 @@ export interface AuditLogEntry {
   action: string;
   entityType: string | null;
   entityId: string | null;
-  /** What the shop calls the record: the number of a sale. */
+  /** The number by which people know the record, such as that of a sale. */
   reference?: string;
   beforeValue: unknown;
   afterValue: unknown;

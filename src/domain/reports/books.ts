@@ -12,38 +12,38 @@ export interface CategoryAmount {
   amount: number;
 }
 
-/** What a period earned, by the money that moved. */
+/** The income statement of a period. */
 export interface IncomeStatement {
   grossSales: number;
   discounts: number;
   refunds: number;
-  /** What customers got back for bottles and crates; absent in answers of an older server, as is the stock below. */
+  /** Deposits paid back for bottles and crates. Older servers send neither this nor `stockBought`. */
   emptiesReturned?: number;
   netSales: number;
-  /** Without what came back into stock. */
+  /** The cost of goods sold, without returned goods. */
   cogs: number;
   grossProfit: number;
-  /** Null without sales. */
+  /** Null if there were no sales. */
   grossMarginPct: number | null;
   payroll: number;
-  /** The last day of a pay period that still runs: until then people may earn more for these days. */
+  /** The last day of a pay period that has not ended yet. Until then the payroll of these days may still change. */
   payrollRunsUntil?: string;
-  /** Payroll among them; the largest first. */
+  /** All expenses by category, payroll included, the largest first. */
   expenseCategories: CategoryAmount[];
   totalOperatingExpenses: number;
-  /** What registers have paid for goods: no expense, for it is in the cost of what is sold. */
+  /** Payments for goods from registers. They are not an expense, because they are in the cost of goods sold. */
   stockBought?: number;
   netIncome: number;
   netMarginPct: number | null;
 }
 
-/** What the business holds and owes at the end of a day. */
+/** What the business has and owes at the end of a day. */
 export interface FinancialPosition {
   asOf: string;
   cashOnHand: number;
   ewalletOnHand: number;
   revolvingFundBalance: number;
-  /** Of today, and of the whole shop whatever the branch. */
+  /** The value of today's stock in the whole shop, whatever branch is chosen. */
   inventoryValue: number;
   inventoryValueTenantWide: true;
   accountsReceivable: number;
@@ -53,7 +53,7 @@ export interface FinancialPosition {
   netPosition: number;
 }
 
-/** "as of 2026-12-24". Only money is known for a past day. */
+/** "as of 2026-12-24". For a past day only the money is known, so stock and debts are those of today. */
 export function positionDay({ asOf }: FinancialPosition): string {
   const day = formatLocalDate(asOf);
   return `as of ${day}${day < formatLocalDate() ? ' · stock and debts as of today' : ''}`;
@@ -63,14 +63,14 @@ export interface BooksReport {
   incomeStatement: IncomeStatement;
   financialPosition: FinancialPosition;
   expenseMix: CategoryAmount[];
-  /** Six whole months, the oldest first: "2026-12". */
+  /** The last six months, the oldest first. `month` is "2026-12". */
   trend: ({ month: string } & Pick<IncomeStatement, 'netIncome' | 'netSales' | 'totalOperatingExpenses'>)[];
   dataSource: DataSource;
 }
 
 export interface SalesBook {
   rows: SalesBookRow[];
-  /** Without the voided sales. */
+  /** The totals without voided sales. */
   totals: SalesBookAmounts;
   dataSource: DataSource;
 }
@@ -79,7 +79,7 @@ export interface SalesBookRow extends SalesBookAmounts {
   orderId: number;
   date: string;
   siNumber: number | null;
-  /** The machine that gave the number: each has numbers of its own. An older server doesn't send it. */
+  /** The machine that issued the invoice, because each has its own numbers. Older servers do not send it. */
   min?: string | null;
   refNumber: string;
   customerName: string | null;
@@ -113,16 +113,16 @@ interface Sold {
   revenue: number;
   discounts: number;
   refunds: number;
-  /** For empties taken back, below zero and in the revenue already. */
+  /** Deposits paid back for empties: negative, and already included in `revenue`. */
   deposits: number;
   cost: number;
   costReturned: number;
 }
 
 interface Payroll {
-  /** What people take home. */
+  /** The net pay of all staff. */
   payroll: number;
-  /** What they got of it before, in cash: taken off their pay, and spent all the same. */
+  /** Cash advances. They are deducted from the net pay, but the shop has spent them, too. */
   advances: number;
   payrollRunsUntil?: string;
 }
@@ -159,12 +159,12 @@ export function incomeStatement(sold: Sold, expenses: readonly Expense[], pay: P
   };
 }
 
-/** Said below the expenses of days whose pay may still grow. */
+/** The note below the expenses if their payroll may still change. */
 export const runningPayrollText = ({ payrollRunsUntil: until }: IncomeStatement): string | undefined =>
   until &&
   `Payroll is not complete before ${shortDayLabel(addDays(until, 1))}: a pay period until ${shortDayLabel(until)} still runs.`;
 
-/** Stands below the income statement: a month that was handed in may still change. */
+/** The note below the income statement, because a later refund can still change a finished month. */
 export const REFUNDS_COUNT = 'Refunds count in the month of the sale, whenever the goods come back.';
 
 const money = (amount: number): string => hundredths(amount).toFixed(2);
@@ -208,7 +208,7 @@ export function salesBookCsv({ rows, totals }: Omit<SalesBook, 'dataSource'>, pe
         row.customerName,
         ...amountsOf(row),
         row.voided ? 'VOID' : '',
-        // In words, for spreadsheets round a number of so many digits.
+        // "MIN" makes it a text, because spreadsheets round numbers with so many digits.
         row.min && `MIN ${row.min}`,
       ),
     ),
@@ -230,7 +230,7 @@ export function purchaseBookCsv({ rows, totals }: Omit<PurchaseBook, 'dataSource
   ].join('\n');
 }
 
-/** The days of a calendar month; those of this one end today. */
+/** The first and last day of a calendar month. The present month ends today. */
 export function booksMonthRange(month: Date, now = new Date()): { from: string; to: string } {
   const [year, month0] = [month.getFullYear(), month.getMonth()];
   const isNow = year === now.getFullYear() && month0 === now.getMonth();

@@ -1,6 +1,8 @@
 import { currencySymbol } from '../money.ts';
 
-/** The step of a chart's value axis: 1, 2, 5 or 10 of a power of ten, four to the largest value or fewer. */
+/**
+ * The step of a chart's value axis: 1, 2 or 5 times a power of ten, so that at most four steps reach the largest value.
+ */
 export function niceAxisStep(most: number): number {
   if (most <= 0) return 1000;
   const quarter = most / 4;
@@ -8,7 +10,7 @@ export function niceAxisStep(most: number): number {
   return ([1, 2, 5].find((step) => step >= quarter / power) ?? 10) * power;
 }
 
-/** "₱0", "₱850", "₱1.5K", "₱12K", "₱1.3M", "₱2B"; a loss has its sign in front. */
+/** "₱0", "₱850", "₱1.5K", "₱12K", "₱1.3M", "₱2B", "−₱850". */
 export function formatAxisMoney(value: number): string {
   const size = Math.abs(value);
   const [unit, letter] = UNITS.find(([unit]) => size >= unit) ?? [1, ''];

@@ -21,7 +21,7 @@ const group: SalesGroup = {
   lineTotals: 110,
 };
 
-test('refunds lower net sales, and gross profit by what the goods had brought; empties belong to the gross sales', () => {
+test('refunds lower net sales and gross profit, and deposits of empties are not deducted from gross sales', () => {
   const groups = [group, { ...group, refunds: 20, costReturned: 12, deposits: -15 }];
   expect(salesMetrics(groups, new Map([['2026-12-23', 30]]))).toMatchObject({
     totalRevenue: 200,
@@ -36,12 +36,12 @@ test('refunds lower net sales, and gross profit by what the goods had brought; e
   expect(salesMetrics([], new Map())).toMatchObject({ avgOrderValue: 0, dailyRevenue: [], userSales: [] });
 });
 
-test('the hours of a night shift begin with its first', () => {
+test('the hours of a night shift begin with its first hour', () => {
   const groups = [22, 3, 20, 0].map((hour) => ({ ...group, hour }));
   expect(salesMetrics(groups, new Map(), 20).hourlyRevenue.map(({ hour }) => hour)).toEqual([20, 22, 0, 3]);
 });
 
-test('a cashier who was renamed has two rows, each with all that they earned', () => {
+test('a renamed cashier has two rows, each with their whole profit', () => {
   const groups = [group, { ...group, cashierName: 'Ana Reyes', revenue: 300 }, { ...group, cashierId: 2 }];
   expect(salesMetrics(groups, new Map()).userSales).toMatchObject([
     { cashierName: 'Ana Reyes', totalRevenue: 300, totalProfit: 100 },
@@ -72,7 +72,7 @@ test.each<[string, 'hourly' | 'daily' | 'monthly', Partial<Attended>[], number]>
   ['by the hour, clocked in tomorrow', 'hourly', [{ clockIn: hoursAgo(-9), clockOut: null, durationMinutes: null }], 0],
   ['by the day, there twice', 'daily', [{}, {}], 100],
   ['by the month', 'monthly', [{}, {}], 100 / 30],
-])('who is paid %s costs what they worked', (_, type, records, cost) => {
+])('staff paid %s cost what they worked', (_, type, records, cost) => {
   const attended = records.map((record) => ({ ...shift, ...record }));
   const pay = new Map([[1, { type, rate: 100 }]]);
   expect(laborCostByDay(attended, pay, now)).toEqual(new Map([['2026-12-23', cost]]));

@@ -4,53 +4,53 @@ import type { Order, PaidPart, PaymentPart, SalesByPart, SplitAmounts } from '..
 import type { PayType } from '../store/staff.ts';
 import { earnedBy } from './profit.ts';
 
-/** What the registers of a period should hold, from what was recorded; nobody's count enters it. */
+/** The money that the registers of a period should hold, computed from records, not from counts. */
 export interface ExpectedCashEwallet {
   expectedCash: number;
   expectedEwallet: number;
   openingCash: number;
   openingEwallet: number;
-  /** Without an id: money that names no account. */
+  /** `accountId` is null for money that was recorded without an account. */
   ewalletByAccount: { accountId: string | null; balance: number }[];
 }
 
 type RevenueBy<Part extends PaymentPart> = Record<`${Part}Revenue`, number>;
 
-/** What a period brought: the answer behind the dashboard, the reports of a seller, and their prints. */
+/** The figures of a period, for the dashboard, the reports of a cashier, and their printed versions. */
 export interface DashboardMetrics extends ExpectedCashEwallet, RevenueBy<PaymentPart> {
   totalRevenue: number;
-  /** Refunds are not taken off. */
+  /** The profit before refunds. */
   totalProfit: number;
   grossSales: number;
   netSales: number;
   totalDiscounts: number;
   totalRefunds: number;
   totalTax: number;
-  /** Refunds are taken off, and the cost of the goods that came back for them. */
+  /** The profit after refunds, without the cost of the returned goods. */
   grossProfit: number;
-  /** An estimate, from who was there. */
+  /** The estimated cost of the staff who were there. */
   totalLaborCost: number;
   netMargin: number;
-  /** Of all time. */
+  /** Deposits of all time that were not paid back yet. */
   depositLiability: number;
   depositCollected: number;
   depositCredited: number;
   totalOrders: number;
   avgOrderValue: number;
   creditOrders: number;
-  /** What customers paid back of their debts. */
+  /** The payments of customers' debts. */
   utangPaymentsTotal: number;
   utangPaymentsCash: number;
   utangPaymentsEwallet: number;
   utangPaymentsCount: number;
-  /** Of all time. */
+  /** Everything that customers owe, not only from this period. */
   outstandingReceivables: number;
   topProducts: TopProduct[];
-  /** Only of one day, or between two instants. */
+  /** Only for a single day, or for a period between two instants. */
   hourlyRevenue: HourlyRevenue[];
   dailyRevenue: DailyRevenue[];
   dailyLaborCost: { date: string; laborCost: number }[];
-  /** Every sale of the period, the newest first; absent when the request leaves them out. */
+  /** Every sale of the period, the newest first. Absent if the request does not ask for them. */
   recentOrders?: DashboardOrder[];
   userSales: UserSales[];
 }
@@ -60,7 +60,7 @@ export type DashboardAnswer = DashboardMetrics & { dataSource: DataSource };
 export interface TopProduct {
   productId: number | null;
   productName: string;
-  /** Whole pieces. */
+  /** In pieces, also for wholesale. */
   totalQty: number;
   totalRevenue: number;
   totalProfit: number;
@@ -115,7 +115,7 @@ export type DashboardOrder = Pick<
   | keyof SplitAmounts
 >;
 
-/** The sales of one cashier in one hour of one day. */
+/** The sums of the sales of one cashier in one hour of one day. */
 export interface SalesGroup extends Record<PaymentPart, number> {
   day: string;
   hour: number;
@@ -129,13 +129,15 @@ export interface SalesGroup extends Record<PaymentPart, number> {
   tax: number;
   deposits: number;
   cost: number;
-  /** The part of it that came back into stock. */
+  /** The part of `cost` for goods that were returned. */
   costReturned: number;
-  /** Of the lines, before the discount on the whole order. */
+  /** The sum of the lines, before the order discount. */
   lineTotals: number;
 }
 
-/** All figures that are sums over the sales. `startHour` is where the list of hours begins; without it there is none. */
+/**
+ * The figures that are sums of sales. `startHour` is the first hour of `hourlyRevenue`; without it that list is empty.
+ */
 export function salesMetrics(
   groups: readonly SalesGroup[],
   laborByDay: ReadonlyMap<string, number>,
@@ -155,7 +157,7 @@ export function salesMetrics(
   return {
     totalRevenue,
     totalProfit: totalRevenue - cost,
-    // What was paid back for empties is in the total already, below zero.
+    // `deposits` is negative and already included in the revenue.
     grossSales: totalRevenue + totalDiscounts - total('deposits'),
     netSales,
     totalDiscounts,
@@ -230,7 +232,7 @@ function takings(groups: readonly SalesGroup[]) {
 const profitOf = (groups: readonly SalesGroup[]) =>
   groups.reduce((profit, { lineTotals, cost }) => profit + lineTotals - cost, 0);
 
-/** Of a period without days, and so without anything. */
+/** The figures of a period without any days. */
 export const NOTHING_SOLD: DashboardMetrics = {
   ...salesMetrics([], new Map()),
   expectedCash: 0,
@@ -262,7 +264,7 @@ interface Paid {
   rate: number;
 }
 
-/** What each day's staff cost, by what they are paid and when they were there. */
+/** The estimated staff cost of each day, from pay rates and clocked time. */
 export function laborCostByDay(
   records: readonly Attended[],
   pay: ReadonlyMap<number, Paid>,
@@ -285,6 +287,6 @@ export function laborCostByDay(
 
 function hourlyCost({ clockIn, clockOut, durationMinutes }: Attended, paid: Paid, now: number): number {
   const worked = ((clockOut?.getTime() ?? now) - clockIn.getTime()) / 60_000;
-  // Who forgot to clock out is not paid for weeks.
+  // Count at most a day, because somebody may have forgotten to clock out.
   return ((durationMinutes ?? Math.min(1440, Math.max(0, worked))) / 60) * paid.rate;
 }

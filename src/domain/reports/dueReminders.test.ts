@@ -6,7 +6,7 @@ const now = new Date('2026-12-08T10:00:00+08:00');
 const told = (items: readonly { severity: string; title: string }[]) =>
   items.map(({ severity, title }) => `${severity}: ${title}`);
 
-test('paydays of the next week, one for all who are paid on it', () => {
+test('each payday of the next week has one reminder for all staff', () => {
   const reminders = paydayReminders(['weekly_5', 'weekly_5', 'daily', 'monthly_20', null], now);
   expect(reminders.map(({ title, detail }) => [title, detail])).toEqual([
     ['Payday in 3 days', '2 staff · Dec 11, 2026'],
@@ -31,7 +31,7 @@ test.each([
   expect(told(deliveryReminders([order], now))).toEqual(reminders);
 });
 
-test('a transfer that waits for a day is urgent', () => {
+test('a transfer becomes urgent after a day', () => {
   const transfer = {
     id: 1,
     direction: 'push',
@@ -53,14 +53,14 @@ test.each<[number, string, string[]]>([
   [5, '2026-09', ['urgent: 3 periods overdue']],
   [20, '2026-11', []],
   [5, '2026-12', []],
-])('a bill of day %i that was made up to %s', (dayOfMonth, lastGeneratedPeriod, reminders) => {
+])('a bill due on day %i with expenses up to %s', (dayOfMonth, lastGeneratedPeriod, reminders) => {
   const bill = { id: 1, name: 'Rent', category: 'Utilities', amount: 12500, createdAt: now };
   const [reminder] = billReminders([{ ...bill, dayOfMonth, lastGeneratedPeriod }], now);
   expect(told(reminder ? [reminder] : [])).toEqual(reminders);
   if (reminder) expect(reminder.detail).toContain('Rent · Utilities · ₱12,500.00 — ');
 });
 
-test('what is urgent comes first, then what is due first', () => {
+test('urgent reminders come first, then the earliest due dates', () => {
   const item = { id: '', type: 'payroll', title: '', detail: '', link: '' } as const;
   const items = [
     { ...item, severity: 'upcoming', dueDate: '2026-12-01' },

@@ -11,13 +11,13 @@ import type { NotificationItem } from './reminders.ts';
 export const LOOKAHEAD_DAYS = 7;
 const HOUR_MS = 3_600_000;
 
-/** What waits for a yes does so for a day before it is urgent. */
+/** Something that waits for approval becomes urgent after a day. */
 const waitingSeverity = (since: Date, now: Date): NotificationItem['severity'] =>
   now.getTime() - since.getTime() > 24 * HOUR_MS ? 'urgent' : 'upcoming';
 
 const severityOf = (days: number): NotificationItem['severity'] => (days <= 0 ? 'urgent' : 'upcoming');
 
-/** Of everybody who gets pay, how they are paid. */
+/** Reminders of the next paydays. `schedules` has the pay schedule of each paid staff member. */
 export function paydayReminders(schedules: readonly (PaySchedule | null)[], now: Date): NotificationItem[] {
   const paydays = new Map<string, { date: Date; staff: number }>();
   for (const schedule of schedules) {
@@ -49,7 +49,7 @@ interface ExpectedDelivery {
   expectedDeliveryDate: Date;
 }
 
-/** Late ones stay, however late. */
+/** Reminders of expected deliveries. Late ones stay until they arrive. */
 export function deliveryReminders(orders: readonly ExpectedDelivery[], now: Date): NotificationItem[] {
   return orders.flatMap(({ id, poNumber, supplier, expectedDeliveryDate }): NotificationItem[] => {
     const days = daysUntil(expectedDeliveryDate, now);
@@ -98,7 +98,7 @@ interface WaitingRequest extends Pick<AttendanceRequest, 'id' | 'type' | 'target
   name: string | null;
 }
 
-/** For whoever decides on them. */
+/** Reminders of attendance requests, for the people who decide on them. */
 export function requestReminders(requests: readonly WaitingRequest[], now: Date): NotificationItem[] {
   return requests.map(({ id, type, targetDate, name }) => ({
     id: `attendance_request:${id}`,
@@ -117,7 +117,7 @@ interface SupplierPayment {
   supplier: string;
 }
 
-/** What cashiers have paid, for whoever approves it. */
+/** Reminders of cashiers' payments to suppliers, for the people who approve them. */
 export function paymentReminders(
   payments: readonly (SupplierPayment & { paidByName: string | null; poNumber: string; paidAt: Date })[],
   now: Date,
@@ -133,7 +133,7 @@ export function paymentReminders(
   }));
 }
 
-/** For the cashier whose drawer it came out of: what does not come back is missing there. */
+/** Reminders for cashiers to get the money of a rejected payment back, because their drawer is short of it. */
 export function rejectedPaymentReminders(
   payments: readonly (SupplierPayment & { rejectedAt: Date })[],
 ): NotificationItem[] {
@@ -187,7 +187,7 @@ function billReminder(bill: Bill, now: Date): NotificationItem | undefined {
   };
 }
 
-/** Urgent ones first, then by day. */
+/** Sorts reminders: urgent ones first, then by due date. */
 export function inOrder(items: readonly NotificationItem[]): NotificationItem[] {
   const rank = ({ severity }: NotificationItem) => (severity === 'urgent' ? 0 : 1);
   return [...items].sort((one, other) => rank(one) - rank(other) || one.dueDate.localeCompare(other.dueDate));

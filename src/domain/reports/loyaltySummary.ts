@@ -1,6 +1,6 @@
 import type { LoyaltyTier } from '../catalog/promotions.ts';
 
-/** The points that customers hold, and how they moved in a period. */
+/** The points that customers have, and their changes in a period. */
 export interface LoyaltySummary {
   outstandingPoints: number;
   period: {

@@ -1,2 +1,2 @@
-/** What a report tells, or in its place why it can't: "did not load". */
+/** The data of a report, or the reason why they are missing: "did not load". */
 export type OrReason<Told extends object> = Told | string;

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { RemittanceTransaction } from '../register/remittance.ts';
 import { periodToRange, reportPeriodLabel, summarizeOwnRemittances } from './ownSales.ts';
 
-test('a shift lasts until now; without an open register it is today', () => {
+test('a shift lasts until now, and without an open register the report shows today', () => {
   const session = { period: 'session', from: '', to: '' } as const;
   const now = new Date('2026-12-23T14:47:00+08:00');
   const openedAt = '2026-12-22T13:30:00.000Z';

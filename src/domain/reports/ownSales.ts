@@ -2,14 +2,14 @@ import { formatTime } from '../dates.ts';
 import { type Days, type PeriodName, periodDays, periodText } from '../period.ts';
 import { type RemittanceSummary, type RemittanceTransaction, summarizeRemittances } from '../register/remittance.ts';
 
-/** A seller reads a period, or the shift since their register was opened. */
+/** The periods in the reports of a cashier. "session" is the shift since they opened their register. */
 export type ReportPeriod = Extract<PeriodName, 'today' | 'week' | 'month' | 'year' | 'custom'> | 'session';
 
 interface Chosen extends Days {
   period: ReportPeriod;
 }
 
-/** Of a shift the range is two instants. Whoever has no open register reads today. */
+/** The range of a period. For a shift it has two instants, or today's date if no register is open. */
 export function periodToRange({ period, ...custom }: Chosen, openedAt: string | undefined, now: Date): Days {
   if (period !== 'session') return periodDays(period, custom, now);
   return openedAt ? { from: openedAt, to: now.toISOString() } : periodDays('today', custom, now);
@@ -21,7 +21,7 @@ export function reportPeriodLabel({ period, ...custom }: Chosen, openedAt: strin
   return openedAt ? `Since ${formatTime(openedAt)}` : 'No open register — showing today';
 }
 
-/** What the remittances of one cashier brought. The fee is where the customer paid. */
+/** The totals of one cashier's remittances. Fees are counted where the customer paid the amount. */
 export function summarizeOwnRemittances(
   remittances: readonly RemittanceTransaction[],
   cashierId: number,

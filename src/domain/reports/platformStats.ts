@@ -1,4 +1,4 @@
-/** All businesses on this server, for whoever runs it. */
+/** Statistics of all businesses on this server, for the person who runs it. */
 export interface PlatformStats {
   accounts: { id: number; businessName: string; email: string; createdAt: string }[];
   totalStaff: number;
@@ -10,6 +10,6 @@ export interface PlatformStats {
   dailyPageviews: { day: string; count: number }[];
   topPaths: { path: string; count: number }[];
   topReferrers: { referrer: string; count: number }[];
-  /** By the Monday that the week began with. */
+  /** `week` is its first day, a Monday. */
   weeklySignups: { week: string; count: number }[];
 }

@@ -1,9 +1,9 @@
-/** What one product brought in a period; one that was renamed has a row for each name. */
+/** The sales of a product in a period. A renamed product has a row for each name. */
 export interface ProductSalesRow {
   productId: number | null;
   productName: string;
   category: string;
-  /** Whole pieces, refunded ones included. */
+  /** In pieces, refunded ones included. */
   qtySold: number;
   refundedQty: number;
   revenue: number;

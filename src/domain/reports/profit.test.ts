@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { spentOn } from './profit.ts';
 
-test('money for goods is stock, by its category or by the purchase that it became; all else lowers the profit', () => {
+test('expenses that bought goods do not lower the profit', () => {
   const bought = [
     { amount: -1000, category: 'Inventory' },
     { amount: 200, category: 'Supplies', convertedToPoId: 7 },

@@ -3,13 +3,15 @@ import { sum, withoutNoise } from '../numbers.ts';
 interface Sold {
   revenue: number;
   refunds: number;
-  /** What all goods were bought for. */
+  /** The cost of all sold goods. */
   cost: number;
-  /** The part of it that came back into stock. */
+  /** The part of `cost` for goods that were returned. */
   costReturned: number;
 }
 
-/** What sales have earned before the shop's own expenses. What came back can be sold once more, and cost nothing. */
+/**
+ * The gross profit of sales, before the shop's expenses. Returned goods have no cost, because they can be sold again.
+ */
 export function earnedBy({ revenue, refunds, cost, costReturned }: Sold) {
   const [netSales, costOfGoods] = [revenue - refunds, cost - costReturned];
   return { netSales, costOfGoods, grossProfit: withoutNoise(netSales - costOfGoods) };
@@ -27,8 +29,8 @@ export interface Spending<Entry> {
 }
 
 /**
- * Only `running` expenses lower the profit. Money that bought goods is `stock`: it reaches the profit as the cost of what is
- * sold, and would else be taken off twice.
+ * Splits expenses into `running` ones, which lower the profit, and money that bought goods (`stock`). The latter
+ * already lowers the profit as cost of goods sold, and would otherwise be deducted twice.
  */
 export function spentOn<Entry extends Expense>(
   expenses: readonly Entry[],
@@ -38,11 +40,11 @@ export function spentOn<Entry extends Expense>(
   return { running: spent(expenses.filter((entry) => !isStock(entry))), stock: spent(expenses.filter(isStock)) };
 }
 
-/** Said beside the profits of single products and cashiers, which add up to more than the gross profit. */
+/** The note beside the profits of single products and cashiers, because they add up to more than the gross profit. */
 export const BEFORE_REFUNDS = 'profit before refunds & order discounts';
 
-/** Said beside a net profit that knows only what the registers have spent. */
+/** The note beside a net profit that includes only the expenses of registers. */
 export const BEFORE_PAY = 'before pay & bills paid from the fund: see Books';
 
-/** How the money for goods is called wherever expenses are added up. */
+/** The label for money that bought goods, wherever expenses are added up. */
 export const STOCK_BOUGHT = 'Stock bought (in cost of goods)';

@@ -1,4 +1,6 @@
-/** Something that is due: a payday, a delivery, a bill, what waits for a yes, money to get back, a clock to set right. */
+/**
+ * A reminder under the bell: a payday, a delivery, a bill, a request to approve, money to get back, or a wrong clock.
+ */
 export interface NotificationItem {
   /** "<type>:<key>" */
   id: string;
@@ -16,23 +18,25 @@ export interface NotificationItem {
   detail: string;
   /** "YYYY-MM-DD" */
   dueDate: string;
-  /** The screen where it is dealt with. */
+  /** The screen where people can deal with it. */
   link: string;
 }
 
-/** When each reminder was cleared, in milliseconds. */
+/** The time at which each reminder was cleared, in milliseconds, by its key. */
 export type Dismissals = Readonly<Record<string, number>>;
 
 const NOTIFICATION_DISMISS_KEEP_MS = 60 * 24 * 3_600_000;
 
-/** One that gets urgent, or another day, is a new reminder. */
+/**
+ * The key of a cleared reminder. If it becomes urgent or gets another due date, it is a new reminder and shows again.
+ */
 const dismissKey = ({ id, dueDate, severity }: NotificationItem) => [id, dueDate, severity].join('|');
 
 export function notCleared(items: readonly NotificationItem[], dismissals: Dismissals): NotificationItem[] {
   return items.filter((item) => !Object.hasOwn(dismissals, dismissKey(item)));
 }
 
-/** The dismissals with these reminders among them, and without those that nobody will be reminded of any more. */
+/** Adds reminders to the cleared ones, and removes entries that are too old to matter. */
 export function cleared(items: readonly NotificationItem[], dismissals: Dismissals, now = Date.now()): Dismissals {
   const kept = Object.entries(dismissals).filter(([, at]) => at > now - NOTIFICATION_DISMISS_KEEP_MS);
   return Object.fromEntries([...kept, ...items.map((item) => [dismissKey(item), now] as const)]);

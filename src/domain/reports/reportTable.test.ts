@@ -27,12 +27,12 @@ test('rows have the chosen columns in the order of the table, and their sums', (
   const { header, rows, footer } = chooseColumns('products', table, ['margin', 'revenue', 'category']);
   expect(header.map(({ label }) => label)).toEqual(['Category', 'Revenue', 'Margin %']);
   expect(rows[1]).toEqual(['Home', 30.1, 25]);
-  // The margin of all is not the sum of the margins.
+  // The footer has the margin of all products, not the sum of their margins.
   expect(footer).toEqual(['3 products', 230.1, 21.7]);
   expect(chooseColumns('products', table, ['product']).footer).toBeUndefined();
 });
 
-test('groups have their own figures: of products the best first, of sales by their names', () => {
+test('groups of products are sorted by revenue, groups of sales by name', () => {
   expect(buildReportTable('products', 'category', products)).toMatchObject({
     rows: [
       ['Grains', 2, 8, 200, 160, 40, 20],
@@ -50,7 +50,7 @@ test('groups have their own figures: of products the best first, of sales by the
   expect(buildReportTable('sales', 'hour', sales).rows.map(([hour]) => hour)).toEqual(['08:00', '09:00']);
 });
 
-test('a report leaves as a file with all its rows', () => {
+test('the CSV file of a report has all rows', () => {
   const products = buildReportTable('products', 'none', [soap as ProductSalesRow]);
   const table = chooseColumns('products', products, ['product', 'revenue']);
   expect(reportCsv(table)).toBe('"Product","Revenue"\r\n"Soap ""Mild""","30.1"\r\n"1 products","30.1"');

@@ -9,15 +9,15 @@ import { type PaidOrder, paymentMethodLabel } from '../sales/payments.ts';
 import type { ProductSalesRow } from './productSales.ts';
 import { BEFORE_REFUNDS } from './profit.ts';
 
-/** A sale as a report shows it, or as many as `orders` says that need not be told apart. */
+/** A sale in a report. It may also be a group of similar sales; `orders` is their number. */
 export type ReportSale = PaidOrder &
   Pick<Order, 'refNumber' | 'createdAt' | 'cashierName' | 'customerName' | 'priceMode' | 'note'> &
   ReportSums;
 
-/** What several sales have together. */
+/** The sums of a group of sales. */
 export type ReportSums = Pick<Order, 'subtotal' | 'discountTotal' | 'total' | 'refundedTotal'> & { orders: number };
 
-/** What a report can be made of. */
+/** The datasets of custom reports, with the type of their rows. */
 export interface ReportRows {
   products: ProductSalesRow;
   sales: ReportSale;
@@ -28,15 +28,15 @@ export type ReportDataset = keyof ReportRows;
 
 type Cell = string | number;
 interface Heading {
-  /** Names a fact of each row. Figures of groups have none. */
+  /** Identifies a column of rows. Columns of groups have none. */
   key?: string;
   label: string;
-  /** A column of figures: summed, and right-aligned. */
+  /** Whether the column has numbers, which are summed and right-aligned. */
   num?: boolean;
   money?: boolean;
 }
 
-/** A fact of each row. `total` stands under it, where that is not the sum of the cells. */
+/** A column of a report with one line for each row. `total` computes its footer if that is not the sum of the cells. */
 export interface ReportColumn<Row> extends Heading {
   key: string;
   isChosen: boolean;
@@ -44,7 +44,7 @@ export interface ReportColumn<Row> extends Heading {
   total?: (rows: readonly Row[]) => number;
 }
 
-/** A figure of all rows that belong together. */
+/** A column of a grouped report. `of` computes the figure of a group. */
 interface GroupFigure<Row> extends Heading {
   of: (rows: readonly Row[]) => number;
 }
@@ -58,18 +58,18 @@ interface Grouping<Row> {
 interface Dataset<Row> {
   label: string;
   columns: readonly ReportColumn<Row>[];
-  /** What its figures leave out. */
+  /** A note about what the figures leave out. */
   note?: string;
-  /** What one row is. */
+  /** The word for one row, for the footer. */
   row: string;
-  /** How it is called when nothing is put together. */
+  /** The label of the choice without grouping. */
   none: string;
   groups: readonly Grouping<Row>[];
-  /** Heads the names of the groups. */
+  /** The heading of the column with the group names. */
   grouped: string;
-  /** The first tells how many rows there are. */
+  /** The columns of a grouped report. The first is the number of rows. */
   figures: readonly [GroupFigure<Row>, ...GroupFigure<Row>[]];
-  /** The figure of which the largest comes first; else the groups are in the order of their names. */
+  /** The label of the figure by which groups are sorted, the largest first. If absent, they are sorted by name. */
   largest?: string;
 }
 
@@ -77,7 +77,7 @@ export interface ReportTable {
   header: Heading[];
   rows: Cell[][];
   footer?: Cell[];
-  /** Of all rows, also where only the first of them stand here. */
+  /** The number of all rows, even if `rows` has only the first ones. */
   count: number;
 }
 
@@ -98,7 +98,7 @@ const money = <Row>(key: string, label: string, cell: (row: Row) => number, isCh
 
 const numericDate = new Intl.DateTimeFormat('en-PH');
 const clockTime = new Intl.DateTimeFormat('en-PH', { hour: '2-digit', minute: '2-digit' });
-/** "2026-12-23 14:47": Swedish times are written as those of a program. */
+/** "2026-12-23 14:47": the Swedish format can be sorted as text. */
 const sortable = new Intl.DateTimeFormat('sv-SE', { dateStyle: 'short', timeStyle: 'short' });
 const dateOf = (time: string) => numericDate.format(new Date(time));
 const timeOf = (time: string) => clockTime.format(new Date(time));
@@ -123,7 +123,7 @@ const sales = {
   refunds: (rows: readonly ReportSale[]) => sum(rows, ({ refundedTotal }) => refundedTotal),
 };
 
-/** What failed or was cancelled is listed, and adds nothing. */
+/** The sums of remittances. Failed and cancelled ones are listed, but not added. */
 const remitted = {
   principal: (rows: readonly RemittanceTransaction[]) => sum(rows.filter(hasMoved), ({ amount }) => amount),
   fees: (rows: readonly RemittanceTransaction[]) => sum(rows.filter(hasMoved), ({ serviceFee }) => serviceFee),
@@ -190,7 +190,7 @@ const REMITTANCE_COLUMNS: readonly ReportColumn<RemittanceTransaction>[] = [
 
 const rowCount = { num: true, of: (rows: readonly unknown[]) => rows.length };
 
-/** In the order in which they are offered. */
+/** The datasets in the order of the menu. */
 export const REPORT_DATASETS: { [Name in ReportDataset]: Dataset<ReportRows[Name]> } = {
   products: {
     label: 'Product Sales',
@@ -262,8 +262,8 @@ export const REPORT_DATASETS: { [Name in ReportDataset]: Dataset<ReportRows[Name
 };
 
 /**
- * All columns of the rows, or with a `group` the figures of each. Where `rows` are only the first of them, `all` holds what
- * the sums are made of.
+ * Builds the table of a report with all columns, or with one line for each group if `group` names a grouping. If `rows`
+ * are only the first ones, pass `all` rows for the sums.
  */
 export function buildReportTable<Name extends ReportDataset>(
   name: Name,
@@ -298,7 +298,7 @@ function groupedTable<Row>(dataset: Dataset<Row>, groupOf: (row: Row) => string,
   };
 }
 
-/** Of a table of rows the columns that somebody chose, in the order of the table. */
+/** Reduces a table to the chosen columns, in the order of the table. */
 export function chooseColumns(name: ReportDataset, table: ReportTable, chosen: readonly string[]): ReportTable {
   const places = table.header.flatMap(({ key }, at) => (key && chosen.includes(key) ? [at] : []));
   const ofChosen = <T>(cells: readonly T[]) => places.map((at) => cells[at]!);
@@ -326,14 +326,14 @@ export function reportFileName(name: ReportDataset, group: string, { from, to }:
   return `orvek-${name}${by}-${`${from}_${to}`.replaceAll('-', '')}.csv`;
 }
 
-/** All rows, each cell in quotes. */
+/** Writes a table as CSV, each cell in quotes. */
 export function reportCsv({ header, rows, footer }: ReportTable): string {
   return [header.map(({ label }) => label), ...rows, ...(footer ? [footer] : [])]
     .map((cells) => cells.map((cell) => csvCell(cell, 'always')).join(','))
     .join('\r\n');
 }
 
-/** How a cell is read: amounts as money, other figures grouped. */
+/** The text of a cell on the screen: amounts as money, other numbers with commas. */
 export function reportCellText(cell: Cell, { money }: Heading): string {
   if (typeof cell === 'string') return cell;
   return money ? formatSignedMoney(cell) : cell.toLocaleString('en-PH');

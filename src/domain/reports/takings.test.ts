@@ -4,7 +4,7 @@ import { isNothingTaken, takingsByDay, takingsByHour } from './takings.ts';
 
 const sold = { revenue: 150, orders: 2, cashRevenue: 100, ewalletRevenue: 50 };
 
-test('the hours of a shift begin with its first one', () => {
+test('the hours of a shift begin with its first hour', () => {
   const hours = takingsByHour([{ ...sold, hour: 1 }], 21);
   expect(hours.labels).toHaveLength(24);
   expect(hours.labels.slice(0, 5)).toEqual(['21', '22', '23', '00', '01']);
@@ -13,7 +13,7 @@ test('the hours of a shift begin with its first one', () => {
   expect(isNothingTaken(takingsByHour([]))).toBe(true);
 });
 
-test('days are told by their date; under more than a month of them stand their months', () => {
+test('the axis shows days, or months if there are more than 31 days', () => {
   const days = (count: number) =>
     Array.from({ length: count }, (_, at) => ({ ...sold, date: `2026-${at < 20 ? '11' : '12'}-05` }) as DailyRevenue);
   expect(takingsByDay(days(31)).labels[0]).toBe('Nov 5');

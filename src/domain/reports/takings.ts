@@ -2,14 +2,16 @@ import { shortDayLabel } from '../period.ts';
 import type { PaidPart } from '../sales/orders.ts';
 import type { DailyRevenue, HourlyRevenue } from './dashboard.ts';
 
-/** What a chart of takings shows: an amount of each kind for each label. */
+/** The data of a sales chart: the cash and e-wallet amounts for each label. */
 export interface Takings extends Record<PaidPart, number[]> {
   labels: string[];
-  /** What the axis has instead of the labels, where those are too many. */
+  /** Shorter labels for the axis, if there are too many. */
   axis?: string[];
 }
 
-/** All hours of one day, or of a shift: then they begin with its first one and go on past midnight. */
+/**
+ * The sales of each hour of a day. For a shift, pass its first hour: the list begins there and goes on past midnight.
+ */
 export function takingsByHour(sold: readonly HourlyRevenue[], firstHour = 0): Takings {
   const hours = Array.from({ length: 24 }, (_, at) => (firstHour + at) % 24);
   const found = new Map(sold.map((each) => [each.hour, each]));
@@ -20,7 +22,7 @@ export function takingsByHour(sold: readonly HourlyRevenue[], firstHour = 0): Ta
   };
 }
 
-/** The days that sold something. More than a month of them are told by their months. */
+/** The sales of each day that had any. With more than 31 days, the axis shows months. */
 export function takingsByDay(days: readonly DailyRevenue[]): Takings {
   const labels = days.map(({ date }) => shortDayLabel(date));
   return {

@@ -1,13 +1,13 @@
 import type { PaymentMethod } from '../sales/orders.ts';
 import type { DashboardOrder } from './dashboard.ts';
 
-/** What the list of a period's sales is narrowed to; empty texts leave nothing out. */
+/** The filters of a period's list of sales. An empty text does not filter. */
 export interface TransactionFilter {
   /** A part of the reference, or of the cashier's or customer's name. */
   search: string;
   cashier: string;
   day: string;
-  /** Sales paid in several ways are under none of them. */
+  /** A split payment matches only "split", not its single methods. */
   method: PaymentMethod | '';
 }
 
@@ -15,9 +15,9 @@ export const EVERY_TRANSACTION: TransactionFilter = { search: '', cashier: '', d
 
 export const isFiltered = (filter: TransactionFilter): boolean => Object.values(filter).some(Boolean);
 
-/** A part of the sales that the filters leave, or all of them. */
+/** One page of the sales that match the filters. */
 export interface TransactionPage {
   orders: DashboardOrder[];
-  /** How many they leave. */
+  /** The number of all sales that match. */
   total: number;
 }
