@@ -53,8 +53,8 @@ import { problemReports } from './store/problemReports.ts';
 import { users } from './store/users.ts';
 
 /**
- * All of `/api`. The first route that matches wins. How an account is bound, and which of its devices are known, differs
- * between the hosts.
+ * All routes of `/api`. The first one that matches wins. The store server and the phone each pass their own routes for
+ * accounts and for managing devices.
  */
 export function apiRoutes(accounts: RouterShim, managedDevices: RouterShim): RouterShim {
   const root = Router();

@@ -17,9 +17,10 @@ import { refuse } from '../frame/response.ts';
 import { shopTime } from '../frame/shopTime.ts';
 import type { Work } from '../frame/work.ts';
 
-// Stock is kept twice: for the whole account on the product, and for each branch in a row of its own, its shelf. Other
-// devices hear of a change as an amount to add, never as a new total, so that what two of them sold at once adds up.
-// Each change of a shelf is kept with its time: a count is compared with what was there when it was made.
+// Stock is stored twice: the total of the account on the product, and that of each branch in a row of its own, the
+// shelf. Other devices get a change as an amount to add, never as a new total, so that what two of them sold at the
+// same time adds up. Each change of a shelf is stored with its time, because a count is compared with what was there
+// when it was made.
 
 export const STOCK_DELTA_REASONS = [
   'sale',
@@ -35,23 +36,34 @@ export const STOCK_DELTA_REASONS = [
 ] as const;
 export type StockDeltaReason = (typeof STOCK_DELTA_REASONS)[number];
 
-/** Whether somebody put the books right by hand. What they noted then, a count may have seen before, or not. */
+/**
+ * Whether somebody corrected the stock by hand. A count from before may or may not have seen the corrected goods
+ * already, so it becomes void.
+ */
 const isCorrection = (reason: StockDeltaReason): boolean =>
   reason === 'adjustment' || reason === 'manual_edit' || reason === 'supplier_return';
 
-/** Goods that were typed wrong when they came. A count since then may have seen that they were never there. */
+/**
+ * Whether goods that were received by mistake are taken out again. A count since the delivery may have seen that they
+ * were never there, so it becomes void.
+ */
 const isTakenBack = ({ reason, delta }: StockChange): boolean => reason === 'po_receive' && delta < 0;
 
 export interface StockChange {
   productId: number;
-  /** Nothing while the account has no branch. */
+  /**
+   * Null changes only the total of the account: for goods that got lost between two branches, or if there is no branch.
+   */
   branchId: number | null;
   /** Pieces that come in; those that go out are negative. */
   delta: number;
   reason: StockDeltaReason;
-  /** Names a change that two devices may make before they hear of each other: it counts once. */
+  /**
+   * The operation id. It makes the change idempotent: two devices that make it separately use the same id, and it is
+   * applied once.
+   */
   opId?: string;
-  /** What another device says of its change of the shelf: the name, and the time by the shop's clock. */
+  /** If another device made the change: its operation id, and its time by the clock of the store server. */
   told?: { opId: string; at: number };
 }
 
@@ -63,7 +75,7 @@ export function deductProductStock(
   return changeProductStock(work, { ...sold, delta: -quantity });
 }
 
-/** Changes a product's stock, of the account and of the branch, and tells the other devices. */
+/** Changes a product's stock, both the total and that of the branch, and queues the change for other devices. */
 export async function changeProductStock(work: Work, change: StockChange): Promise<void> {
   const delta = pieces(change.delta);
   if (!delta) return;
@@ -71,16 +83,16 @@ export async function changeProductStock(work: Work, change: StockChange): Promi
   const [product] = await work.sql.all(ADD_TO_PRODUCT, [delta, Date.now(), work.orvekAccountId, productId]);
   if (!product) return;
   const syncId = await syncIdOf(work, productsTable, { id: productId, syncId: text(product[0]) });
-  // Another device that sends the same change later adds nothing.
+  // Records the id, so that a device that sends the same change later adds nothing.
   if (opId) await isFirst(work, opId);
   await enqueueDelta(work, productsTable, syncId, { opId: opId ?? newSyncId(), delta, reason });
   await applyBranchStockDelta(work, change);
 }
 
-/** What is no amount changes nothing. */
+/** Rounds a quantity. A value that is not a finite number becomes 0 and changes nothing. */
 const pieces = (delta: number): number => (Number.isFinite(delta) ? withoutNoise(delta) : 0);
 
-/** The part of a change that concerns the branch. Transfers between branches consist of nothing else. */
+/** Changes the stock of a branch, but not the total of the account. Transfers between branches need nothing else. */
 export async function applyBranchStockDelta(work: Work, change: StockChange): Promise<void> {
   const delta = pieces(change.delta);
   const { productId, branchId, reason, opId, told } = change;
@@ -100,24 +112,25 @@ export async function applyBranchStockDelta(work: Work, change: StockChange): Pr
   await enqueueDelta(work, shelvesTable, shelfSyncId, { ...moved, delta, reason, lastCount, ...names });
 }
 
-/** The name of that part of a named change. */
+/** The operation id for the part of a change that belongs to the branch. */
 export const nameAtBranch = (opId: string): string => `${opId} at its branch`;
 
-/** What all changes have brought whose names begin like this. */
+/** The sum of all changes of shelves whose operation ids begin with `opId`. */
 export async function broughtBy({ sql }: Work, opId: string): Promise<number> {
   const text = 'SELECT total(delta) FROM shelf_movements WHERE sync_id BETWEEN ? AND ?';
   const [movements] = await sql.all(text, [opId, `${opId}~`]);
   return withoutNoise(Number(movements?.[0]));
 }
 
-/** A branch that never kept its own count of a product is taken to hold what no other branch holds. */
+/** Creates the missing shelf of a branch. It begins with the stock that is neither at another branch nor in transit. */
 export function openShelf(work: Work, productId: number, branchId: number): Promise<Row> {
   return insertShelf(work, UNPLACED, 0, [work.orvekAccountId, productId, branchId]);
 }
 
 /**
- * The same for a change that was just made. The account's stock shows it already, unless stock only moves between
- * branches; what arrives from another one finds nothing there.
+ * Creates the missing shelf for a change that is being booked. A sale or delivery is already in the product's total,
+ * which the opening stock is derived from; a transfer isn't, so its amount is added. A shelf that begins with an
+ * incoming transfer starts at 0.
  */
 function openChangedShelf(work: Work, { delta, reason }: StockChange, place: number[]): Promise<Row> {
   const isReceipt = reason === 'transfer_in';
@@ -132,8 +145,8 @@ async function insertShelf(work: Work, stock: string, added: number, place: numb
 }
 
 /**
- * Lets a branch take over the goods of others that are about to close. Every device works this out for itself: as an
- * amount to add it would count twice where the closing arrives as well.
+ * Moves the stock of branches that are about to close to another branch. Every device works this out itself and sends
+ * no stock change, because that would be added a second time where the closing arrives, too.
  */
 export async function takeOverStock(work: Work, closedIds: readonly number[], branchId: number): Promise<void> {
   const closed = `orvek_account_id = ? AND branch_id IN (SELECT value FROM json_each(?))`;
@@ -170,15 +183,18 @@ const KEEP_MOVEMENT = `
   INSERT INTO shelf_movements (sync_id, orvek_account_id, product_id, branch_id, delta, moved_at, is_correction)
   VALUES (?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO NOTHING`;
 
-/** SQL: whether a movement is one of goods that are still on the road: what got lost there is no longer the account's. */
-const IS_ON_THE_ROAD = `transfer_id IS NOT NULL
+/**
+ * SQL: whether a stock adjustment belongs to a transfer that is in transit. Once it is received, goods that got lost
+ * are no longer in the account's stock.
+ */
+const IS_IN_TRANSIT = `transfer_id IS NOT NULL
   AND (SELECT status FROM stock_transfers WHERE id = transfer_id) = 'sent'`;
-/** SQL: what the account has of product ?4 and neither another branch than ?5 holds nor is on the road between two. */
+/** SQL: the stock of product ?4 that is neither at a branch other than ?5 nor in transit. */
 const UNPLACED = `(
   SELECT CAST(stock AS REAL)
     - (SELECT total(CAST(stock AS REAL)) FROM product_branch_stock WHERE product_id = ?4 AND branch_id <> ?5)
     + (SELECT total(delta_qty) FROM stock_adjustments
-       WHERE orvek_account_id = ?3 AND product_id = ?4 AND ${IS_ON_THE_ROAD})
+       WHERE orvek_account_id = ?3 AND product_id = ?4 AND ${IS_IN_TRANSIT})
   FROM products WHERE id = ?4)`;
 const STOCK_OF_SHELF = `
   SELECT CAST(stock AS REAL) FROM product_branch_stock
@@ -203,7 +219,7 @@ async function enqueueDelta(
     delta: number;
     reason: StockDeltaReason;
     at?: number;
-    /** The last count that whoever corrects the shelf has heard of. */
+    /** For a correction: the time of the last count of this shelf that the device knows. */
     lastCount?: number;
     productSyncId?: unknown;
     branchSyncId?: unknown;
@@ -219,7 +235,7 @@ async function enqueueDelta(
   announceTable(work, shelvesTable);
 }
 
-/** The branch that a request names for a change of stock, else the one where it is made. */
+/** The branch for a change of stock: the one in the request, else the default one (`resolveDefaultBranchId`). */
 export async function requestedStockBranchId(req: RouteRequest, requested: unknown): Promise<number | null> {
   if (!isNumeric(requested)) return resolveDefaultBranchId(req);
   const branch = await findRow(req, branchesTable, Number(requested));
@@ -228,7 +244,7 @@ export async function requestedStockBranchId(req: RouteRequest, requested: unkno
 
 export const INVALID_BRANCH = 'Invalid branchId for this tenant.';
 
-/** The branch that is meant when nobody names one: where the device stands, else where the person works, else the main one. */
+/** The branch for a request that names none: that of the device, else that of the person, else the main one. */
 export async function resolveDefaultBranchId(req: RouteRequest): Promise<number | null> {
   return (await deviceBranchId(req)) ?? (await personsBranchId(req)) ?? mainBranchId(req);
 }
@@ -237,7 +253,7 @@ async function personsBranchId(work: Work): Promise<number | null> {
   return (await findRow(work, usersTable, work.session.userId))?.branchId ?? null;
 }
 
-/** The main branch, else the oldest: what a closed branch leaves behind goes there. */
+/** The main branch, else the oldest one. It takes over the stock of closed branches. */
 export async function mainBranchId(work: Work): Promise<number | null> {
   const t = branchesTable;
   const branch = await work.db
@@ -250,7 +266,7 @@ export async function mainBranchId(work: Work): Promise<number | null> {
   return branch?.id ?? null;
 }
 
-/** What each branch holds of a product; a branch without an entry never kept its own count. */
+/** What each branch holds of a product. Branches without a shelf are left out. */
 export async function getBranchStockAllBranches(
   work: Work,
   productId: number,
@@ -264,7 +280,7 @@ export async function getBranchStockAllBranches(
   return shelves.map(({ branchId, stock }) => ({ branchId, stock: Number(stock) || 0 }));
 }
 
-/** What a branch has counted as its own of some products. */
+/** What a branch holds of some products. Products without a shelf there are left out. */
 export async function branchStockOf(work: Work, branchId: number, productIds: number[]): Promise<Map<number, number>> {
   const t = shelvesTable;
   const shelves = await work.db
@@ -274,7 +290,10 @@ export async function branchStockOf(work: Work, branchId: number, productIds: nu
   return new Map(shelves.map(({ productId, stock }) => [productId, Number(stock) || 0]));
 }
 
-/** The stock that a count at a branch is compared with: the account's, as long as there is only one place for it. */
+/**
+ * Returns a function that gives the stock with which a count at this branch is compared. While the account has only one
+ * branch, that is the product's total.
+ */
 export async function stockAtBranch(
   work: Work,
   branchId: number | null,
@@ -286,7 +305,7 @@ export async function stockAtBranch(
   if (branchId === null || branches.length < 2) return ({ stock }) => stock;
   const rows = await work.sql.all(PLACED, [work.orvekAccountId, branchId]);
   const shelves = new Map(rows.map(([id, own, elsewhere]) => [id, { own, elsewhere: Number(elsewhere) }]));
-  // What a branch never counted for itself is what no other branch holds, nor is on the road.
+  // Without a shelf of its own, the branch has what is neither at another branch nor in transit.
   return ({ id, stock }) => {
     const { own = null, elsewhere = 0 } = shelves.get(id) ?? {};
     return own === null ? String(withoutNoise(Number(stock) - elsewhere)) : String(own);
@@ -298,5 +317,5 @@ const PLACED = `
     SELECT product_id, iif(branch_id = ?2, stock, NULL) AS own, iif(branch_id = ?2, 0, CAST(stock AS REAL)) AS elsewhere
     FROM product_branch_stock WHERE orvek_account_id = ?1
     UNION ALL SELECT product_id, NULL, -delta_qty FROM stock_adjustments
-    WHERE orvek_account_id = ?1 AND ${IS_ON_THE_ROAD}
+    WHERE orvek_account_id = ?1 AND ${IS_IN_TRANSIT}
   ) GROUP BY product_id`;

@@ -12,7 +12,7 @@ afterAll(() => shop.close());
 
 const newProduct = async (form: object) => (await admin.post('/api/products', { name: 'Rice', ...form })).body;
 
-test('20 adjustments at once are all counted, at the branch too', async () => {
+test('20 adjustments at the same time are all applied, at the branch too', async () => {
   const { id } = await newProduct({ stock: 100 });
   const answers = await Promise.all(
     Array.from({ length: 20 }, (_, n) =>
@@ -27,7 +27,7 @@ test('20 adjustments at once are all counted, at the branch too', async () => {
   });
 });
 
-test('two edits of one product at once both stand', async () => {
+test('two edits of one product at the same time are both kept', async () => {
   const { id } = await newProduct({ stock: 10, pricePiece: 50 });
   const manager = await shop.signedIn('manager');
   await Promise.all([
@@ -40,7 +40,7 @@ test('two edits of one product at once both stand', async () => {
   expect((await admin.get(`/api/products/${id}/branch-stock`)).body.total).toBe(body.stock);
 });
 
-test('what is typed over the stock of one branch brings back nothing that others sell meanwhile', async () => {
+test('a typed stock does not undo what others sell in the meantime', async () => {
   const { id: productId } = await newProduct({ stock: 10 });
   const [main, annex] = shop.branchIds;
   const adjust = (branchId: number, deltaQty: number) =>
@@ -106,7 +106,7 @@ test('a device locked to one branch adjusts no other, except for an administrato
   expect((await admin.get(`/api/products/${id}`)).body.stock).toBe(9);
 });
 
-test('without a named branch goods move where the device stands, else where the person works, else at the main one', async () => {
+test('a request without a branch changes the stock where the device is, else where the person works, else at the main branch', async () => {
   const [main, annex] = shop.branchIds;
   const { id: depot } = (await admin.post('/api/branches', { name: 'Depot', isWarehouse: true })).body;
   const adjustment = { productId: (await newProduct({ stock: 10 })).id, deltaQty: -1, reason: 'damage' };

@@ -81,14 +81,14 @@ function list(value: unknown): unknown[] {
   return Array.isArray(value) ? value : [];
 }
 
-/** Without such a number the shop works it out by itself. */
+/** Null if the value is not zero or more. The shop then works it out itself. */
 function notNegative(value: unknown): string | null {
   return isNumeric(value) && Number(value) >= 0 ? String(Number(value)) : null;
 }
 
 function photo(value: unknown): string | undefined {
   if (typeof value !== 'string') return refuse(400, 'Product photo is invalid.');
-  // A list may have given a link in place of the photo: then it stays the same one.
+  // The page may have got a link instead of the photo. It sends the link back if nobody has changed the photo.
   if (value.startsWith('/api/products/')) return undefined;
   if (value.length > pictures.productPhoto.limit) refuse(400, 'Product photo is too large. Try a different photo.');
   if (!isImage(value)) refuse(400, 'Product photo must be a PNG, JPEG, or WebP image.');

@@ -14,8 +14,8 @@ import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
 
 /**
- * Products as they are answered: each as the JSON text of its record, in the order of their ids. With links, a list
- * holds no photos: they would be sent again with every sale.
+ * Selects products in the order of their ids, each with its record as JSON text. With `links`, addresses stand in place
+ * of the photos, which would otherwise be sent again after every sale.
  */
 export function selectProducts(work: Work, photos: 'inside' | 'links', ...conditions: (SQL | undefined)[]) {
   return work.db
@@ -32,7 +32,10 @@ export async function readProduct(work: Work, id: RowId): Promise<JsonText | und
   return product && new JsonText(product.record);
 }
 
-/** Whether one of a product's codes is this one, in capitals or not, and with any zeros in front that don't count. */
+/**
+ * SQL condition: the product has this barcode. Capitals make no difference, nor do leading zeros, except in short
+ * numbers.
+ */
 export function hasBarcode(code: string): SQL | undefined {
   const key = barcodeKey(code);
   const mayHaveMoreZeros = barcodeKey(`0${key}`) === key;
@@ -49,7 +52,7 @@ function hasBarcodeWhere(condition: SQL): SQL | undefined {
   return or(isIn(p.barcodes), isIn(p.retailBarcodes), isIn(p.wholesaleBarcodes));
 }
 
-/** All barcodes that could as well be typed by a person. */
+/** All barcodes that a person could also type, such as a short number. */
 export async function selectShortBarcodes(work: Work): Promise<string[]> {
   const { barcodes, retailBarcodes, wholesaleBarcodes } = p;
   const products = await work.db
@@ -104,7 +107,7 @@ const fields = {
 
 const record = jsonObject(fields);
 
-/** Another photo has another address, so that a browser may keep each for good. */
+/** A part of the photo's address. A new photo gets a new address, so browsers may cache each one for good. */
 const photoVersion = sql`hex(substr(CAST(${p.imageUrl} AS BLOB), octet_length(${p.imageUrl}) / 2, 16))`;
 const linkedRecord = jsonObject({
   ...fields,

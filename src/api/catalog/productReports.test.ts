@@ -29,7 +29,7 @@ test('expired stock comes first, then what expires within the days asked for', a
   expect(await listed('?withinDays=8')).toContain('In 8 days 8');
 });
 
-test('empties are claimed from their supplier at cost, those on hand only', async () => {
+test('only empties on hand are claimed from their supplier, at cost', async () => {
   const { database, ask } = await startTestDevice();
   const db = queries(database);
   await db.insert(suppliersTable).values({ id: 5, orvekAccountId: 2, companyName: 'Brewery' });
@@ -51,7 +51,7 @@ test('empties are claimed from their supplier at cost, those on hand only', asyn
   ]);
 });
 
-test('what to reorder follows from the sales of a month, for which a new phone asks the shop', async () => {
+test('reorder suggestions use the sales of a month, which a new phone reads from the store server', async () => {
   const asked: string[] = [];
   const device = await startTestDevice({
     fetchHistory: async (path) => {

@@ -17,7 +17,7 @@ import { readSettings } from '../store/settingsRecord.ts';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 
-/** What expires within some days or has expired, the oldest first. */
+/** Products that expire within some days or have expired, the earliest first. */
 export async function expiringProducts(work: Work, withinDays: number): Promise<ExpiringProduct[]> {
   const firstLater = new Date(`${addDays(todayLocalDate(), withinDays + 1)}T00:00`);
   const rows = await work.db
@@ -94,7 +94,7 @@ export async function emptiesOnHand(work: Work): Promise<EmptiesOnHandGroup[]> {
     .sort((a, b) => b.totalDepositValue - a.totalDepositValue);
 }
 
-/** What to order now, from the sales at hand. */
+/** Which products to reorder now, worked out from the sales that this device has. */
 export async function computeReorderSuggestions(work: Work): Promise<ReorderSuggestion[]> {
   const { reorderDefaultLeadTimeDays, reorderBufferDays } = await readSettings(
     work,
@@ -150,5 +150,5 @@ async function soldByProduct(work: Work): Promise<Map<number | null, number>> {
   return new Map(rows.map(({ productId, sold }) => [productId, sold]));
 }
 
-/** How fast things sell is told from the sales since then. */
+/** The sales since this time show how fast a product sells. */
 export const startOfVelocityWindow = () => new Date(Date.now() - REORDER_VELOCITY_WINDOW_DAYS * DAY_MS);

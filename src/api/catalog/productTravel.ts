@@ -2,12 +2,14 @@ import { categoriesTable, type productsTable, suppliersTable } from '../../datab
 import { loadParentSyncId, type Travel } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
 
-/** A new product travels with its opening stock. */
+/** How a new product is sent to other devices: with its opening stock. */
 export function newProduct(work: Work): Travel<typeof productsTable> {
   return { payload: async (product) => ({ ...product, ...(await parentSyncIds(work, product)) }) };
 }
 
-/** Stock that travelled as a total would undo what other devices sold. */
+/**
+ * How a changed product is sent to other devices: without its stock, because a total would undo what they have sold.
+ */
 export function changedProduct(work: Work): Travel<typeof productsTable> {
   return { payload: async ({ stock, ...rest }) => ({ ...rest, ...(await parentSyncIds(work, rest)) }) };
 }

@@ -10,7 +10,7 @@ import type { Work } from '../frame/work.ts';
 
 type Kind = NonNullable<PromotionForm['kind']>;
 
-/** What hangs on the kind. */
+/** Fields that depend on the kind of promotion. */
 type ReadByKind =
   'kind' | 'bundleProductSyncIds' | 'bundleProductIds' | 'bundleName' | 'pointsMultiplier' | 'loyaltyTierRequirement';
 
@@ -24,8 +24,8 @@ const fields = {
 } satisfies Record<Exclude<keyof PromotionForm, ReadByKind | 'syncId'>, FieldReader>;
 
 /**
- * The kind, and all that hangs on it, are always written: a body without a kind makes a single rule. Other fields change
- * when they are named.
+ * Reads a promotion from a request. The kind and the fields that depend on it are always written, so a request without
+ * a kind makes a single rule. Other fields change only if the request has them.
  */
 export async function readPromotionForm(work: Work, body: Body) {
   const form = readFields(body, fields);
@@ -48,7 +48,7 @@ export const promotionKind = (value: unknown): Kind => known<Kind>(['bundle', 'm
 
 export const refuseMissingValue = (): never => refuse(400, 'Discount value must be a number.');
 
-/** By sync id, as they are stored; else by id. */
+/** The products of a promotion as sync ids. If the request has none, they are found by its product ids. */
 async function listedProducts(work: Work, { bundleProductSyncIds, bundleProductIds }: Body): Promise<string[]> {
   const syncIds = textsIn(bundleProductSyncIds);
   if (syncIds.length > 0 || !Array.isArray(bundleProductIds)) return syncIds;

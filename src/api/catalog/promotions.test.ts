@@ -30,11 +30,11 @@ test.each([
     { kind: 'bundle', bundleName: ' Pack ', loyaltyTierRequirement: 'gold' },
     { bundleName: 'Pack', loyaltyTierRequirement: 'gold' },
   ],
-])('%j is kept as %j', async (form, kept) => {
+])('%j is stored as %j', async (form, kept) => {
   expect((await create(form)).body).toMatchObject(kept);
 });
 
-test('a bundle names its products on every device', async () => {
+test('other devices find the products of a bundle by their sync ids', async () => {
   const { body } = await create({ kind: 'bundle', bundleProductIds: [soap!.id, 0, 999, rice!.id] });
   expect(body).toMatchObject({
     productName: 'Rice',
@@ -51,14 +51,14 @@ test('a bundle names its products on every device', async () => {
   expect(listed).toMatchObject([{ bundleProductSyncIds: { length: 2 }, bundleProducts: [{ name: 'Rice' }] }]);
 });
 
-test('a change without a kind makes a single rule; what it does not name stays', async () => {
+test('an edit without a kind makes a single rule, and keeps the other fields that it leaves out', async () => {
   const { body } = await create({ kind: 'bundle', bundleProductIds: [soap!.id], minQty: 6 });
   const changed = await device.ask('PUT', `/promotions/${body.id}`, { active: false });
   expect(changed.body).toMatchObject({ kind: 'single', bundleProductSyncIds: null, minQty: 6, active: false });
   expect((await device.ask('PUT', '/promotions/999', {})).status).toBe(404);
 });
 
-test('a rule that is sent again after a lost answer is one rule', async () => {
+test('a retry adds no second rule', async () => {
   await create({ syncId: 'pack', discountValue: 5 });
   await create({ syncId: 'pack', discountValue: 10 });
   expect((await device.ask('GET', '/promotions')).body).toMatchObject([{ discountValue: 10 }]);

@@ -10,7 +10,7 @@ import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
 import { readPromotionForm, refuseMissingValue } from './promotionForm.ts';
 
-/** Rules that lower prices or raise points by themselves. */
+/** Rules that lower prices or raise points automatically. */
 export const promotions = Router();
 
 promotions.get('/', async (req, res) => {
@@ -41,7 +41,7 @@ const travel = (work: Work): Travel<typeof t> => ({
   payload: async (row) => ({ ...row, productSyncId: await loadParentSyncId(work, p, row.productId) }),
 });
 
-/** The oldest first; with an id only that one. */
+/** Reads the promotions, the oldest first, or only the one with this id. */
 async function readPromotions(work: Work, id?: number): Promise<Promotion[]> {
   const rows = await work.db
     .select({ ...getTableColumns(t), productName: p.name })
@@ -73,7 +73,7 @@ async function readNames(work: Work, syncIds: string[]) {
   return new Map(rows.map(({ syncId, ...product }) => [syncId, product]));
 }
 
-/** A text that is no number has no value; it would else count as a price of zero. */
+/** Null for a text that is not a number. It would otherwise become a price of zero. */
 function numberIn(text: string): number | null {
   const number = Number.parseFloat(text);
   return Number.isFinite(number) ? number : null;

@@ -7,11 +7,11 @@ interface Shelf {
   branchId: number;
   productId: number;
   there: number;
-  /** Pieces that nobody has noted, all together and up to the last count that was committed. */
+  /** Missing pieces that nobody has booked: in all, and up to the last committed count. */
   stolen: number;
   stolenWhenCounted: number;
   countedAt: number;
-  /** What was counted before no longer stands. */
+  /** Counts from before this time are void. */
   correctedAt: number;
 }
 
@@ -50,7 +50,7 @@ async function playShop(seed: number, steps: number) {
     await ask('POST', '/cash-funds/open', { openAmount: 0, branchId, deviceId: `till ${branchId}` });
   }
   const sales: { shelf: Shelf; id: number; itemId: number; quantity: number }[] = [];
-  const onTheRoad: { to: Shelf; id: number; quantity: number }[] = [];
+  const inTransit: { to: Shelf; id: number; quantity: number }[] = [];
   const counts = new Map<number, { branchId: number; counted: Map<Shelf, Pick<Shelf, 'stolen' | 'countedAt'>> }>();
 
   const moves: ((shelf: Shelf, quantity: number) => Promise<unknown>)[] = [
@@ -71,7 +71,7 @@ async function playShop(seed: number, steps: number) {
     async (shelf, quantity) => {
       const { productId, branchId } = shelf;
       await ask('POST', '/stock-adjustments', { productId, branchId, deltaQty: -quantity, reason: 'damage' });
-      // Somebody notes only now what had gone before, perhaps before the shelf was counted.
+      // Somebody books only now what was missing already, perhaps since before the last count.
       shelf.stolen -= quantity;
       shelf.correctedAt = time;
     },
@@ -93,10 +93,10 @@ async function playShop(seed: number, steps: number) {
       await ask('POST', `/stock-transfers/${id}/approve`);
       await ask('POST', `/stock-transfers/${id}/send`);
       shelf.there -= quantity;
-      onTheRoad.push({ to, id, quantity });
+      inTransit.push({ to, id, quantity });
     },
     async () => {
-      const transfer = onTheRoad.shift();
+      const transfer = inTransit.shift();
       if (!transfer) return;
       await ask('POST', `/stock-transfers/${transfer.id}/receive`);
       transfer.to.there += transfer.quantity;

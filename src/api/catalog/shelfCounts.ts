@@ -17,14 +17,17 @@ import { openShelf, stockAtBranch, stockSum } from './branchStock.ts';
 
 type StockTake = typeof stockTakeSessionsTable.$inferSelect;
 
-/** What a product of a count is compared with. */
+/** The stock with which a count of a product is compared. */
 interface ShelfWhenCounted {
   stock: string;
-  /** Somebody has corrected it by hand since: the count no longer stands. */
+  /** Somebody has corrected the stock since, so the count is void. */
   isCorrected: boolean;
 }
 
-/** What the products of a count are compared with; those that were not counted yet with what is there now. */
+/**
+ * Returns a function that gives the stock with which a product's count is compared: the stock at the time of the count,
+ * or today's if the product is not counted yet.
+ */
 export async function shelvesWhenCounted(
   work: Work,
   { branchId, counts }: Pick<StockTake, 'branchId' | 'counts'>,
@@ -36,7 +39,7 @@ export async function shelvesWhenCounted(
   );
   return (product) => {
     const { isOvertaken, isCorrected, moved = 0 } = since.get(product.id) ?? {};
-    // Of two counts of one shelf the later stands.
+    // The shelf was counted again since. The later count stands, so this one must not change anything.
     if (isOvertaken) return { stock: String(counts[product.id]?.qty), isCorrected: false };
     const stock = stockOf(product);
     if (isCorrected || !moved) return { stock, isCorrected: !!isCorrected };
@@ -53,7 +56,7 @@ const SINCE_COUNTED = `
   FROM counted LEFT JOIN shelf_movements ON product_id = counted.id AND branch_id = ?3 AND moved_at > counted.at
   GROUP BY counted.id`;
 
-/** The counts with a mark on those that no longer stand, and on no others. */
+/** Marks the counts of the corrected products as void, and removes the mark from all others. */
 export function markCorrected(counts: StockTake['counts'], corrected: ReadonlySet<number>): StockTake['counts'] {
   const marked = Object.entries(counts).map(([id, { isCorrected: _, ...count }]): [string, StockTakeCount] => [
     id,
@@ -62,7 +65,7 @@ export function markCorrected(counts: StockTake['counts'], corrected: ReadonlySe
   return Object.fromEntries(marked);
 }
 
-/** SQL: the products whose counts a session has marked when it was committed, or later, and that nobody has counted since. */
+/** SQL: the products of a session whose counts are marked as void and that nobody has counted since. */
 export const TO_COUNT_AGAIN = `
   json_each(stock_take_sessions.counts) AS count
   JOIN products ON products.id = CAST(count.key AS INTEGER)
@@ -73,7 +76,7 @@ export const TO_COUNT_AGAIN = `
       WHERE shelf.orvek_account_id = products.orvek_account_id AND shelf.product_id = products.id
         AND shelf.branch_id = stock_take_sessions.branch_id AND shelf.counted_at > count.value ->> 'countedAt')`;
 
-/** A counted product, and by how much the books differ from it. */
+/** A counted product. `deltaQty` is what the count adds to its booked stock. */
 export interface CountedShelf {
   id: number;
   syncId: string | null;
@@ -82,7 +85,10 @@ export interface CountedShelf {
   deltaQty: number;
 }
 
-/** Compares counts of a session with the books, in the order of the products. Those that no longer stand get a mark. */
+/**
+ * Compares counts of a session with the booked stock, in the order of the products. Void counts get a mark, and are not
+ * in `counted`.
+ */
 export async function compareShelves(
   work: Work,
   session: StockTake,
@@ -119,7 +125,10 @@ async function readProducts(work: Work, ids: number[]) {
   return products.sort((a, b) => a.id - b.id);
 }
 
-/** What the differences of a count are worth, as its session keeps it: losses and gains at cost, both added. */
+/**
+ * The number of differences of a count, and their value at cost. Losses and gains are added up, not set off against
+ * each other.
+ */
 export function totalsOf(differences: readonly { deltaQty: number; costPrice: string | null }[]) {
   const value = sum(differences, ({ deltaQty, costPrice }) => Math.round(Math.abs(deltaQty) * figure(costPrice) * 100));
   return {
@@ -129,8 +138,9 @@ export function totalsOf(differences: readonly { deltaQty: number; costPrice: st
 }
 
 /**
- * Puts the shelves right and notes each difference. The count itself is no movement, and no stock travels here: other
- * devices get the counts, and the store server, which alone knows of all movements, works the differences out once more.
+ * Corrects the stock by the differences of a count, and stores each one as an adjustment. It sends no stock change to
+ * other devices: they get the counts, and the store server works out the differences again, because only it knows all
+ * sales and deliveries.
  */
 export async function bookCounts(
   work: Work,
@@ -154,7 +164,7 @@ export async function bookCounts(
   return insertRows(work, t, adjustments);
 }
 
-/** What a commit has booked, by product, and what a piece cost then. */
+/** The differences that the commit of a session has booked, by product, with the cost of a piece at that time. */
 export async function bookedBy(
   work: Work,
   { id, counts }: Pick<StockTake, 'id' | 'counts'>,

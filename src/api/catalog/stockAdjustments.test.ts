@@ -20,7 +20,7 @@ async function shopWithRice(stock: string) {
   return { ...device, adjust, rice };
 }
 
-test('an adjustment is kept, changes both stocks and travels before them', async () => {
+test('an adjustment changes the stock of account and branch, and is sent before these changes', async () => {
   const { adjust, rice, ask, takeOutbox, announced } = await shopWithRice('4');
   const { status, body } = await adjust({ deltaQty: '-10', reason: ' spoilage ', note: ' wet ' });
   expect(status).toBe(201);
@@ -49,7 +49,7 @@ test('an adjustment is kept, changes both stocks and travels before them', async
   expect(announced).toEqual(['sync:stockAdjustments', 'sync:stock']);
 });
 
-test('an adjustment sent again after a lost answer counts once', async () => {
+test('a retry of an adjustment is applied once', async () => {
   const { adjust, rice } = await shopWithRice('5');
   const answers = [await adjust({ deltaQty: -2, syncId: 'one' }), await adjust({ deltaQty: -2, syncId: 'one' })];
   expect(answers[1]).toEqual(answers[0]);
@@ -121,7 +121,7 @@ test('the loss report adds up what nobody bought, costliest first', async () => 
   });
 });
 
-test('the total is that of all products, and claims count on the day on which they are written off', async () => {
+test('the loss report totals all products, and has claims from the day on which they are written off', async () => {
   const { adjust, ask, database } = await shopWithRice('50');
   await queries(database).insert(productsTable).values({ id: 9, orvekAccountId: 2, name: 'Saffron', costPrice: '400' });
   await adjust({ deltaQty: -1 });

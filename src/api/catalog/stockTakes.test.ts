@@ -31,12 +31,12 @@ const count = (counts: object, removed?: number[]) =>
   ask('PUT', `/stock-take-sessions/${id}/counts`, { counts, removed });
 const commit = () => ask('POST', `/stock-take-sessions/${id}/commit`);
 
-test('a count moves the stock by whole pieces, once', async () => {
+test('a committed count corrects the stock by whole pieces, and only once', async () => {
   await ask('DELETE', '/branches/1');
   await startCount();
   expect((await commit()).body).toEqual({ error: 'Session has no counts to commit.' });
   await count({ [products.Rice!]: 18, [products.Soap!]: 4.6, [products.Salt!]: 12 });
-  // What is no count is never taken for nothing.
+  // A value that is not a number is ignored, and not taken as 0.
   for (const quantity of [null, '', true, 'x']) await count({ [products.Rice!]: quantity });
   device.takeOutbox();
   const [first, second] = await Promise.all([commit(), commit()]);
@@ -51,14 +51,14 @@ test('a count moves the stock by whole pieces, once', async () => {
     { deltaQty: 2 },
   ]);
   expect([await stockOf('Rice'), await stockOf('Soap'), await stockOf('Salt')]).toEqual([18, 5, 12.5]);
-  // The stock doesn't travel: the store server works it out from the counts.
+  // No stock change is sent: the store server works it out from the counts.
   const [session, ...adjustments] = device.takeOutbox();
   expect(session).toMatchObject({ tableName: 'stock_take_sessions', payload: { status: 'committed' } });
   expect(adjustments.map(({ tableName }) => tableName)).toEqual(['stock_adjustments', 'stock_adjustments']);
   expect((await ask('POST', `/stock-take-sessions/${id}/cancel`)).status).toBe(409);
 });
 
-test('of goods sold by weight a count leaves what was counted', async () => {
+test('after a count, goods sold by weight have exactly the counted stock', async () => {
   await ask('PUT', `/products/${products.Rice}`, { stock: 20.95, costPrice: 365.5, allowFraction: true });
   await startCount();
   await count({ [products.Rice!]: 20.4, [products.Salt!]: 10.1 });
@@ -66,13 +66,13 @@ test('of goods sold by weight a count leaves what was counted', async () => {
   expect(body.adjustments).toMatchObject([{ productId: products.Rice, deltaQty: -0.55 }]);
   expect(body.session).toMatchObject({ committedVarianceCount: 1, committedVarianceValue: '201.03' });
   expect([await stockOf('Rice'), await stockOf('Salt')]).toEqual([20.4, 10.5]);
-  // Also once it is sold whole.
+  // The session still shows this after the product is sold in whole pieces.
   await ask('PUT', `/products/${products.Rice}`, { allowFraction: false });
   const { products: shown } = (await ask('GET', `/stock-take-sessions/${id}`)).body;
   expect(shown[0]).toMatchObject({ name: 'Rice', stock: '20.95', allowFraction: true });
 });
 
-test('a count that was begun for one category, and after a lost answer for all, is one of all', async () => {
+test('a retry with another category corrects the stock take of the first try', async () => {
   const { body: category } = await ask('POST', '/categories', { name: 'Drinks' });
   const start = (categoryId: number | null) =>
     ask('POST', '/stock-take-sessions', { name: 'December', categoryId, syncId: 'count' });
@@ -80,7 +80,7 @@ test('a count that was begun for one category, and after a lost answer for all, 
   expect((await start(null)).body).toMatchObject({ categoryId: null, categorySyncId: null, plannedItemCount: 3 });
 });
 
-test('a branch is compared with what it holds itself', async () => {
+test('a count at a branch is compared with the stock of that branch', async () => {
   const [main, annex] = device.branchIds;
   // Annex has 8 of the 20.
   await device.write(async (work) => {
@@ -109,7 +109,7 @@ test('a branch is compared with what it holds itself', async () => {
   expect([await stockOf('Rice'), await shelfOf('Rice', annex), await shelfOf('Rice', main)]).toEqual([17, 5, 12]);
 });
 
-test('a count that a correction came after changes nothing until the product is counted again', async () => {
+test('a count is void after a correction of the stock, until the product is counted again', async () => {
   const line = { productId: products.Salt, productName: 'Salt', quantity: 1, unitCost: 2, orderMode: 'retail' };
   const order = (await ask('POST', '/purchase-orders', { supplier: 'Mill', items: [line] })).body;
   const receive = (receivedQty: number) =>
@@ -122,7 +122,7 @@ test('a count that a correction came after changes nothing until the product is 
   await count({ [products.Rice!]: 18, [products.Soap!]: 4, [products.Salt!]: 10.5 });
   await ask('POST', '/stock-adjustments', { productId: products.Rice, deltaQty: -2, reason: 'damage' });
   await ask('PUT', `/products/${products.Soap}`, { stock: 4 });
-  // It was typed wrong, and never there.
+  // The delivery was entered by mistake, and these goods were never there.
   await receive(-9);
   const isCorrected = async (name: string) =>
     (await ask('GET', `/stock-take-sessions/${id}`)).body.session.counts[products[name]!].isCorrected;
@@ -142,7 +142,7 @@ test('a count that a correction came after changes nothing until the product is 
   expect(await toCountAgain()).toEqual([0, 1]);
 });
 
-test('a committed count goes on telling what differed, whatever was sold, priced or left the catalogue since', async () => {
+test('a committed count keeps showing its differences, whatever has changed since', async () => {
   await startCount();
   await count({ [products.Rice!]: 18, [products.Soap!]: 5, [products.Salt!]: 12 });
   await commit();
@@ -156,13 +156,13 @@ test('a committed count goes on telling what differed, whatever was sold, priced
   ]);
 });
 
-test('a cleared count is no count', async () => {
+test('a cleared count is removed from its session', async () => {
   await startCount();
   await count({ [products.Rice!]: 1, [products.Soap!]: 1 });
   device.takeOutbox();
   const { body } = await count({ [products.Salt!]: 2 }, [products.Rice!]);
   expect(Object.keys(body.counts).map(Number)).toEqual([products.Soap, products.Salt]);
-  // Other devices hear of these two, not of all that was counted before.
+  // Other devices receive these two changes, and not all earlier counts.
   expect(JSON.stringify(device.takeOutbox())).not.toContain(`"${products.Soap}"`);
   const again = { counts: { [products.Salt!]: 3 } };
   const { body: saved } = await ask('PUT', `/stock-take-sessions/${id}/counts?counts=saved`, again);

@@ -45,7 +45,10 @@ const listed = {
   toCountAgain: sql<number>`(SELECT count(*) FROM ${sql.raw(TO_COUNT_AGAIN)})`,
 };
 
-/** With `counts=total` a session says how many they are: all counts of some years are many megabytes. */
+/**
+ * With `counts=total` each session has only the number of its counts, because all counts of some years are many
+ * megabytes.
+ */
 stockTakes.get('/', managers, longRead, async (req, res) => {
   const status = known(['open', 'committed', 'cancelled'])(req.query.status);
   const wanted = and(ofAccount(req, t), status && eq(t.status, status));
@@ -70,7 +73,7 @@ stockTakes.get('/', managers, longRead, async (req, res) => {
   res.json<StockTakeSession[]>(withOlder(sessions, history, 'startedAt').slice(0, MOST));
 });
 
-/** A phone has the counts that are open, and of the others only the latest. */
+/** Reads older sessions from the store server. A phone has all open ones, but only the latest of the others. */
 function askServer(req: RouteRequest, res: RouteResponse, id: string, query?: HistoryRead['query']): Promise<History> {
   const tz = resolveTz(req.header('x-orvek-tz'));
   return readHistory(req, res, { path: `/api/sync/stock-take-sessions${id}`, query, tz });
@@ -97,7 +100,8 @@ stockTakes.get('/:id', managers, tillRead, async (req, res) => {
     .where(or(inScope(req, session.categoryId), booked && and(ofAccount(req, p), isOneOf([...booked.keys()]))))
     .orderBy(asc(p.name));
   const shelfOf = await shelvesWhenCounted(req, session);
-  // A commit has marked them itself: what is corrected later means the stock that it left.
+  // The commit has marked the corrected ones. A later correction refers to the stock after the commit, so it doesn't
+  // matter here.
   const corrected = new Set(
     session.status === 'open'
       ? products.flatMap((product) => (shelfOf(product).isCorrected ? product.id : []))
@@ -109,7 +113,7 @@ stockTakes.get('/:id', managers, tillRead, async (req, res) => {
       const { qty } = session.counts[product.id] ?? {};
       if (!booked || qty === undefined || corrected.has(product.id))
         return { ...product, stock: shelfOf(product).stock };
-      // As the books stood at the commit, whatever was sold since and however the product is sold now.
+      // Shows the figures of the commit, even if the product was sold since, or is sold in whole pieces now.
       const { deltaQty = 0, costPrice = product.costPrice } = booked.get(product.id) ?? {};
       const allowFraction = product.allowFraction || !Number.isInteger(deltaQty);
       return { ...product, allowFraction, stock: String(withoutNoise(qty - deltaQty)), costPrice };
@@ -154,7 +158,9 @@ stockTakes.post('/', managers, async (req, res) => {
   res.status(201).json<StockTakeSession>(session);
 });
 
-/** With `counts=saved` the answer tells of these counts alone: in a large shop all of them are megabytes. */
+/**
+ * With `counts=saved` the answer has only the counts of this request, because all counts of a large shop are megabytes.
+ */
 stockTakes.put('/:id/counts', managers, async (req, res) => {
   const { counts, countedAgo, removed } = req.body;
   if (!counts || typeof counts !== 'object') refuse(400, 'counts object required');
@@ -177,7 +183,10 @@ stockTakes.put('/:id/counts', managers, async (req, res) => {
   res.json<StockTakeSession>({ ...saved, counts: Object.fromEntries(asked) });
 });
 
-/** The change itself tells them. With all others each time, a day of counting on a phone would not fit into its outbox. */
+/**
+ * Leaves the counts out of the session that is sent to other devices: its `changes` have the new ones. With all counts
+ * each time, a day of counting on a phone would not fit into its outbox.
+ */
 const onlyNewCounts: Travel<typeof t> = { payload: ({ counts, ...session }) => session };
 
 const counter = ({ session }: RouteRequest) => ({
@@ -190,7 +199,7 @@ stockTakes.post('/:id/commit', managers, async (req, res) => {
   if (session.status !== 'open') refuse(409, `Session is already ${session.status}.`);
   if (Object.keys(session.counts).length === 0) refuse(400, 'Session has no counts to commit.');
   const { counted, counts } = await compareShelves(req, session);
-  // Before its differences, so that the store server can tell which of them it has booked itself.
+  // Queued before its differences, so that the store server can tell which of them it has already booked itself.
   const committed = await updateRow(req, t, session.id, {
     status: 'committed',
     counts,

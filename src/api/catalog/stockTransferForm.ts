@@ -6,7 +6,7 @@ import { isNumeric, optionalText } from '../frame/fields.ts';
 import type { Body } from '../frame/request.ts';
 import type { Work } from '../frame/work.ts';
 
-/** The items of a proposal; those that name no product or no quantity are left out. */
+/** The items of a proposed transfer. Those without a known product or a quantity are left out. */
 export async function readTransferItems(work: Work, items: readonly unknown[]): Promise<StockTransferItem[]> {
   const bodies: Body[] = items.map((item) => Object(item));
   const ids = bodies.map(({ productId }) => positive(productId)).filter((id) => id !== undefined);
@@ -41,7 +41,7 @@ export async function readTransferItems(work: Work, items: readonly unknown[]): 
 export const positive = (value: unknown): number | undefined =>
   isNumeric(value) && Number(value) > 0 ? Number(value) : undefined;
 
-/** Staff who send and receive, each with their name; whoever isn't known is left out. */
+/** The people who are to send and to receive the goods, with their names. Unknown people become null. */
 export async function readAssignedStaff(work: Work, { assignedDispatcherId, assignedReceiverId }: Body) {
   const ids = [assignedDispatcherId, assignedReceiverId].map(positive);
   const asked = ids.filter((id) => id !== undefined);
@@ -60,7 +60,7 @@ export async function readAssignedStaff(work: Work, { assignedDispatcherId, assi
   };
 }
 
-/** Texts that a body names; a blank one says nothing. */
+/** The texts that a request has under these keys. Blank ones are left out. */
 export function namedTexts<const K extends string>(body: Body, ...keys: readonly K[]): { [Key in K]?: string } {
   const named = keys.flatMap((key) => {
     const text = optionalText(body[key]);

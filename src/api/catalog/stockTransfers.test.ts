@@ -6,7 +6,7 @@ let productId: number;
 beforeEach(async () => {
   device = await startTestDevice();
   productId = (await device.ask('POST', '/products', { name: 'Rice', stock: 20 })).body.id;
-  // The main branch begins to count its own.
+  // This creates the shelf of the main branch.
   const count = { productId, deltaQty: -1, reason: 'damage', branchId: device.branchIds[0] };
   await device.ask('POST', '/stock-adjustments', count);
 });
@@ -29,7 +29,7 @@ async function approved(changes: object = {}): Promise<number> {
   return id;
 }
 
-test('goods leave one branch and arrive at the other, once', async () => {
+test('goods leave one branch and arrive at the other only once', async () => {
   const id = await approved();
   expect((await step(id, 'receive')).status).toBe(409);
   const sent = await Promise.all([step(id, 'send'), step(id, 'send')]);
@@ -39,7 +39,7 @@ test('goods leave one branch and arrive at the other, once', async () => {
   const received = await step(id, 'receive', { items: [{ productId, qtyReceived: 3 }] });
   expect(received.body).toMatchObject({ status: 'received', logisticsName: 'Jun', items: [{ qtyReceived: 3 }] });
   expect((await held())[0]).toBe(14);
-  // The two that never arrived are the shop's no longer.
+  // The two that never arrived are no longer in the shop's stock.
   expect((await device.ask('GET', `/products/${productId}`)).body.stock).toBe(17);
   const moves = (await device.ask('GET', '/stock-adjustments')).body.filter(
     (move: { transferId: number }) => move.transferId === id,
@@ -67,7 +67,7 @@ test('lines of one product are added up', async () => {
   expect(received.body.items.map(({ qtyReceived }: { qtyReceived: number }) => qtyReceived)).toEqual([2, 2]);
 });
 
-test('a product that is deleted on the way holds up no others', async () => {
+test('a product that is deleted in transit does not keep the others from arriving', async () => {
   const [branchId] = device.branchIds;
   const [salt, oil] = await Promise.all(
     ['Salt', 'Oil'].map(async (name) => (await device.ask('POST', '/products', { name, stock: 9, branchId })).body.id),
@@ -89,7 +89,7 @@ test('a product that is deleted on the way holds up no others', async () => {
   expect((await step(lost, 'cancel')).body.status).toBe('cancelled');
 });
 
-test('what the destination does not sell is not sent there', async () => {
+test('products that the destination does not sell are not sent there', async () => {
   const [main] = device.branchIds;
   const id = await approved();
   await device.ask('PUT', `/products/${productId}`, { branchOverrides: [{ branchId: main, mode: 'include' }] });

@@ -27,7 +27,9 @@ import { loadProductBranchOverridesByProduct } from './availability.ts';
 import { applyBranchStockDelta, branchStockOf, changeProductStock, nameAtBranch } from './branchStock.ts';
 import { namedTexts, positive, readAssignedStaff, readTransferItems } from './stockTransferForm.ts';
 
-/** Goods that move between branches. The account as a whole has as much as before, but for what gets lost on the road. */
+/**
+ * Goods that move between branches. The total of the account stays the same, except for goods that get lost in transit.
+ */
 export const stockTransfers = Router();
 
 type Stored = typeof t.$inferSelect;
@@ -112,7 +114,7 @@ stockTransfers.post('/', managers, async (req, res) => {
     proposedByName: session.userName,
     proposedAt: new Date(),
   };
-  // What was corrected between two tries counts as well.
+  // On a retry, the person may have corrected the form since the first try.
   const transfer =
     (sent && (await updateRow(req, t, sent.id, proposal))) ?? (await insertRow(req, t, { ...proposal, syncId }));
   res.status(201).json<StockTransfer>(transferRecord(transfer));
@@ -193,8 +195,8 @@ const sender = ({ session }: RouteRequest) => ({
 });
 
 /**
- * A transfer that came from another device names its products by ids that may have changed since. Those that were deleted
- * are marked: they move no more, and hold up nothing else.
+ * Returns the items with the product ids of this device, because a transfer from another device may have others.
+ * Deleted products are marked: they are no longer moved, and don't keep the rest from moving.
  */
 export async function itemsHere(work: Work, items: StockTransferItem[]): Promise<StockTransferItem[]> {
   const { orvekAccountId, host } = work;
@@ -204,7 +206,7 @@ export async function itemsHere(work: Work, items: StockTransferItem[]): Promise
   return items.map((item, at) => ({ ...item, ...(ids[at] ? { productId: ids[at] } : { isDeleted: true }) }));
 }
 
-/** Lines of one product are added up; the first of them tells. */
+/** Products of which the branch has less than requested. Lines with the same product are added up. */
 async function shortagesAt(work: Work, branchId: number, items: StockTransferItem[]): Promise<TransferShortage[]> {
   const wanted = new Map<number, TransferShortage>();
   for (const { productId, productName, qtyRequested } of items) {
@@ -230,15 +232,19 @@ async function move(
   await keepMovement(work, { ...adjustment, createdBy, createdByName });
 }
 
-/** After a restored backup it may be here already: a phone has told of it, without moving the shelf. */
+/**
+ * Stores the adjustment for goods of a transfer that left or arrived. After a restored backup it may be here already: a
+ * phone has sent it, without changing the shelf.
+ */
 export async function keepMovement(work: Work, movement: NewRow<typeof stockAdjustmentsTable>): Promise<void> {
   const isHere = await findSent(work, stockAdjustmentsTable, movement.syncId);
   if (!isHere) await insertRow(work, stockAdjustmentsTable, movement);
 }
 
 /**
- * The source gives, the destination takes; each movement is kept with its reason. Where two devices send the same
- * transfer before they hear of each other it is the same movement, and counts once.
+ * The change of the shelf and the adjustment for an item that leaves its source or arrives at its destination. Both
+ * have ids made from the transfer and the line, so if two devices send or receive the same transfer separately, they
+ * are applied once.
  */
 export function movementOf(
   { id: transferId, syncId: transfer, fromBranchId, toBranchId }: Stored,
@@ -273,32 +279,36 @@ stockTransfers.post('/:id/receive', managers, async (req, res) => {
 });
 
 /**
- * What was sent and never arrived has left the shop, and its stock. Of a receipt on another device the store server does
- * the same: of each line the first that is heard of counts, also where all has arrived.
+ * Takes goods that were sent but never arrived out of the account's stock. The store server also does this for a
+ * receipt on another device. For each line only the first receipt is applied, even if it says that everything arrived.
  */
 export async function bookLostGoods(work: Work, transfer: Stored): Promise<void> {
   const name = await syncIdOf(work, t, transfer);
   for (const [line, item] of (await itemsHere(work, itemsOf(transfer))).entries()) {
     const opId = `${name} lost ${line}`;
     if (item.isDeleted || !(await isFirst(work, opId))) continue;
-    // Nothing has moved that a later receipt would be compared with.
+    // Nothing arrived, so no movement has claimed this id. It is claimed here, so that a later receipt of the same line
+    // on another device adds nothing.
     if (item.qtyReceived === 0) await isFirst(work, nameAtBranch(`${name} transfer_in ${line}`));
     const delta = (item.qtyReceived ?? item.qtyRequested) - item.qtyRequested;
     await changeProductStock(work, { productId: item.productId, branchId: null, delta, reason: 'transfer_in', opId });
   }
 }
 
-/** What arrived of each product goes to its lines in order, the last one taking what is over. Not named is all there. */
-function receivedItems(items: StockTransferItem[], { items: told }: Body): StockTransferItem[] {
+/**
+ * Distributes the received quantity of each product over its lines. The last line takes any surplus. Products that the
+ * request leaves out have arrived completely.
+ */
+function receivedItems(items: StockTransferItem[], { items: reported }: Body): StockTransferItem[] {
   const arrived = new Map<number, number>();
-  for (const entry of Array.isArray(told) ? told : []) {
+  for (const entry of Array.isArray(reported) ? reported : []) {
     const { productId, qtyReceived } = Object(entry);
     const quantity = typeof qtyReceived === 'number' ? qtyReceived : Number.parseFloat(qtyReceived);
     if (quantity >= 0 && Number.isFinite(quantity)) arrived.set(Number(productId), quantity);
   }
   return items.map((item, at) => {
     const left = arrived.get(item.productId);
-    // What was deleted already when the others left was never sent.
+    // The product was deleted before the transfer was sent, so it never left.
     if (left === undefined) return { ...item, qtyReceived: item.isDeleted ? 0 : item.qtyRequested };
     const isLast = !items.slice(at + 1).some(({ productId }) => productId === item.productId);
     const qtyReceived = isLast ? left : Math.min(left, item.qtyRequested);

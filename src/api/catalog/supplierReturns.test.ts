@@ -15,7 +15,7 @@ const claim = (changes: object = {}) =>
 const settle = (id: number, form: object) => device.ask('POST', `/supplier-returns/${id}/settle`, form);
 const stock = async () => (await device.ask('GET', `/products/${productId}`)).body.stock;
 
-test('goods leave at once and come back when they are replaced, once', async () => {
+test('claimed goods leave the stock at once, and their replacement is added only once', async () => {
   const { status, body } = await claim({ notes: ' torn ' });
   expect([status, await stock()]).toEqual([201, 6]);
   expect(body).toMatchObject({ supplierName: 'Brewery', totalValue: '50.00', status: 'pending', notes: 'torn' });
@@ -29,7 +29,7 @@ test('goods leave at once and come back when they are replaced, once', async () 
   expect(await stock()).toBe(11);
 });
 
-test('of goods sold by weight as much is claimed, replaced and lost as there was', async () => {
+test('fractions of goods sold by weight can be claimed, replaced and written off', async () => {
   await device.ask('PUT', `/products/${productId}`, { allowFraction: true });
   const first = (await claim({ quantity: 0.4 })).body;
   expect([first.quantity, first.totalValue, await stock()]).toEqual([0.4, '5.00', 9.6]);
@@ -52,13 +52,13 @@ test('of goods sold by weight as much is claimed, replaced and lost as there was
   ]);
 });
 
-test('a claim sent again after a lost answer takes the goods once', async () => {
+test('a retry of a claim takes the goods out only once', async () => {
   const claims = [await claim({ syncId: 'claim-1' }), await claim({ syncId: 'claim-1' })];
   expect(claims[1]).toEqual(claims[0]);
   expect(await stock()).toBe(6);
 });
 
-test('of many claims the latest are listed, and all that are pending', async () => {
+test('the list has the latest 200 claims, but all that are pending', async () => {
   for (let at = 0; at < 201; at++) await claim({ quantity: 1 });
   const count = async (query: string) => (await device.ask('GET', `/supplier-returns${query}`)).body.length;
   expect([await count(''), await count('?status=pending')]).toEqual([200, 201]);

@@ -39,7 +39,7 @@ supplierReturns.get('/', requireRight('manageCatalog'), async (req, res) => {
       ),
     )
     .orderBy(desc(t.createdAt), desc(t.id));
-  // Of those that wait for the supplier none is forgotten, and a phone has them all.
+  // All pending claims are listed, so that none is forgotten. A phone has all of them.
   if (status === 'pending') return res.json<SupplierReturn[]>(await claims);
   const history = await readHistory(req, res, {
     path: '/api/sync/supplier-returns',
@@ -134,7 +134,7 @@ async function settle(req: RouteRequest, claim: typeof t.$inferSelect, action: C
   const quantity = positiveQuantity(req.body, 'replacedQty', replacementOf(claim, product));
   if (product) {
     const note = `Supplier replacement for return #${claim.id}`;
-    // Where two devices settle it before they hear of each other the goods come back once.
+    // If two devices settle the claim separately, both use this id, and the goods are added once.
     const syncId = `${claim.syncId} replaced`;
     const movement = { syncId, deltaQty: quantity, reason: 'correction', note } as const;
     await adjustStock(req, product, claim.branchId, movement, 'return_replacement');

@@ -8,7 +8,7 @@ test.each([
   [-2, null],
   ['', null],
   [undefined, null],
-])('a lead time of %j is kept as %j', async (leadTimeDays, kept) => {
+])('a lead time of %j is stored as %j', async (leadTimeDays, kept) => {
   const { ask } = await startTestDevice();
   const { body } = await ask('POST', '/suppliers', { companyName: 'Brewery', contactPerson: '', leadTimeDays });
   expect(body).toMatchObject({ companyName: 'Brewery', contactPerson: null, leadTimeDays: kept });
@@ -17,17 +17,14 @@ test.each([
 test.each([
   ['categories', { name: 'Drink' }, { name: 'Drinks' }],
   ['suppliers', { companyName: 'Brewery', leadTimeDays: 3 }, { companyName: 'Brewery', leadTimeDays: 5 }],
-])(
-  'of %s that are sent again after a lost answer there is one, as it was corrected',
-  async (list, first, corrected) => {
-    const { ask } = await startTestDevice();
-    for (const form of [first, corrected]) await ask('POST', `/${list}`, { ...form, syncId: 'new' });
-    const { body } = await ask('GET', `/${list}`);
-    expect(body).toEqual([expect.objectContaining(corrected)]);
-  },
-);
+])('a retry adds nothing to the %s, but corrects the row of the first try', async (list, first, corrected) => {
+  const { ask } = await startTestDevice();
+  for (const form of [first, corrected]) await ask('POST', `/${list}`, { ...form, syncId: 'new' });
+  const { body } = await ask('GET', `/${list}`);
+  expect(body).toEqual([expect.objectContaining(corrected)]);
+});
 
-test('a supplier that is sent again has the last correction, and what somebody else has changed since', async () => {
+test('retries correct a supplier until somebody else has changed it', async () => {
   const { ask } = await startTestDevice();
   const send = (leadTimeDays: number) =>
     ask('POST', '/suppliers', { companyName: 'Brewery', leadTimeDays, syncId: 'new' });
@@ -44,7 +41,7 @@ test('an edit keeps the lead time and replaces both contacts', async () => {
   expect(edited.body).toEqual({ ...body, companyName: 'Bakery', contactPerson: null });
 });
 
-test('categories and suppliers need a name, and leave their products when they go', async () => {
+test('categories and suppliers need a name, and products stay when their category is deleted', async () => {
   const { ask, announced } = await startTestDevice();
   expect(await ask('POST', '/categories', { name: '' })).toEqual({ status: 400, body: { error: 'name required' } });
   expect(await ask('POST', '/suppliers', {})).toEqual({ status: 400, body: { error: 'companyName required' } });

@@ -26,7 +26,7 @@ suppliers.post('/', requireRight('manageCatalog'), async (req, res) => {
   res.status(201).json<Supplier>(supplierRecord(await insertOrCorrect(req, t, req.body.syncId, form)));
 });
 
-/** Contacts that an edit leaves out are gone; name and lead time stay. */
+/** An edit clears the contacts that it leaves out. Name and lead time stay. */
 suppliers.put('/:id', requireRight('manageCatalog'), async (req, res) => {
   const { companyName, contactPerson, contactDetails, leadTimeDays } = req.body;
   const changes = {
@@ -48,7 +48,7 @@ suppliers.delete('/:id', requireRight('manageCatalog'), async (req, res) => {
 
 const text = (value: unknown): string | null => (typeof value === 'string' ? value : null);
 
-/** Whole days; undefined leaves them as they are. */
+/** In whole days. Undefined if the request leaves it out, so that it stays as it is. */
 function parseLeadTimeDays(value: unknown): number | null | undefined {
   if (value === undefined) return undefined;
   const days = Number(value);
