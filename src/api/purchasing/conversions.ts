@@ -12,7 +12,7 @@ import { convertedOrderName, refusePurchasePayment } from '../register/purchaseE
 import { readGoods, requiredSupplier } from './purchaseOrderForm.ts';
 import { insertOrder, orderRecord } from './purchaseOrderRecords.ts';
 
-/** Expenses of a register that turn out to be goods: each becomes an order that is paid already. */
+/** Turns an expense of a register that paid for goods into a purchase order, which is paid already. */
 export const conversions = Router();
 
 conversions.post('/convert-from-expense', requireRight('manageBuying'), async (req, res) => {

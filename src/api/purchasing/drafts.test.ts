@@ -14,7 +14,7 @@ beforeEach(async () => {
 const pay = (body: object) => device.ask('POST', '/purchase-orders/draft', body);
 const register = async (): Promise<CashFund> => (await device.ask('GET', `/cash-funds/${fundId}`)).body;
 
-test('a supplier paid from the register gets an order without lines, once', async () => {
+test('a payment from the register to a supplier makes one order without lines', async () => {
   const draft = { syncId: 'tray', amount: '1500', supplier: ' Hilltop Farm ', paymentType: 'cheque', note: ' ' };
   const { status, body } = await pay(draft);
   const poNumber = `PO-${todayLocalDate().slice(2).replaceAll('-', '')}-0001`;
@@ -62,7 +62,7 @@ test('a transfer to a supplier leaves the e-wallet', async () => {
   expect(ewalletAdjustments).toMatchObject([{ amount: -300, referenceNumber: '9014', ewalletAccountSyncId: 'A' }]);
 });
 
-test('a draft that was typed wrong costs what the register says in the end, and keeps its price once it has goods', async () => {
+test('correcting the register entry also corrects the cost of its order, unless that has lines', async () => {
   const { id } = (await pay({ amount: 1500, supplier: 'Mill' })).body;
   const correct = async (amount: number) => {
     const [entry] = (await register()).adjustments;

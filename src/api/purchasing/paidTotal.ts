@@ -7,11 +7,11 @@ import type { StoredPurchaseOrder } from './purchaseOrderRecords.ts';
 
 export type StoredPayment = typeof p.$inferSelect;
 
-/** What a payment adds to the paid total of its order. */
+/** What a payment adds to the paid amount of its order: nothing until it is approved. */
 export const countedAmount = (payment: StoredPayment | undefined): number =>
   payment && paymentCounts(payment) ? Number(payment.amount) : 0;
 
-/** Adds what was paid to an order, or takes back what was not. */
+/** Adds a payment to the paid amount of an order. A negative amount takes it off again. */
 export async function countPaid(
   work: Work,
   order: StoredPurchaseOrder,
@@ -26,14 +26,14 @@ export async function countPaid(
 }
 
 /**
- * The amount that a cashier has paid at the register was corrected by so much. As long as nobody has written down what was
- * bought, the purchase costs what was paid.
+ * Corrects the paid amount of a purchase after somebody has corrected the register entry that paid it. As long as the
+ * purchase is a draft, its cost is what was paid.
  */
 export async function correctDraft(work: Work, order: StoredPurchaseOrder, change: number): Promise<void> {
   const amountPaid = String(withoutNoise(Number(order.amountPaid) + change));
   const totalCost = order.status === 'draft' ? amountPaid : order.totalCost;
   const paymentStatus = nextPaymentStatus(Number(totalCost), Number(amountPaid));
-  // Other devices know this payment from the order alone.
+  // This payment has no record of its own, so the order itself has to bring the new amount to other devices.
   const travel = { payload: (order: StoredPurchaseOrder) => ({ ...order, isPaidByItself: true }) };
   await updateRow(work, t, order.id, { totalCost, amountPaid, paymentStatus }, travel);
 }

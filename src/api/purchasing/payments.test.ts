@@ -33,7 +33,7 @@ async function entriesOf(person: TestBrowser | undefined, side = 'adjustments') 
   return (await person!.get(`/api/cash-funds/${funds.get(person!)}`)).body[side];
 }
 
-test('what a cashier pays leaves the drawer at once, and counts when it is approved', async () => {
+test('the payment of a cashier leaves the drawer at once, but the order is paid only when it is approved', async () => {
   const before = await balance();
   const { status, body } = await pay(cashier, 300, 'cash', { note: ' First half ' });
   expect(status).toBe(201);
@@ -78,7 +78,7 @@ test('what a cashier pays leaves the drawer at once, and counts when it is appro
   expect([await entriesOf(cashier), await balance()]).toEqual([[], before]);
 });
 
-test('what a payment took from the drawer is changed from its purchase alone', async () => {
+test('the register entry of a payment can be changed only from its purchase', async () => {
   await pay(cashier, 300);
   const [entry] = (await entriesOf(cashier)).slice(-1);
   const path = `/api/cash-funds/${funds.get(cashier!)}/adjustments/${encodeURIComponent(entry.time)}`;
@@ -93,7 +93,7 @@ test('what a payment took from the drawer is changed from its purchase alone', a
   }
   expect((await entriesOf(cashier)).at(-1)).toEqual(entry);
 
-  // Without its purchase it would else stay in the drawer for good.
+  // Without its purchase the entry can be deleted. Otherwise it would stay in the register for good.
   const linked = async () =>
     (await admin!.get('/api/cash-funds/expenses')).body.find(({ time }: { time: string }) => time === entry.time)
       .poPaymentLink;
@@ -103,7 +103,7 @@ test('what a payment took from the drawer is changed from its purchase alone', a
   expect((await admin!.delete(path)).status).toBe(200);
 });
 
-test('a cashier notes how an order will be paid, and never that it is', async () => {
+test('a cashier can note how an order will be paid, but not mark it as paid', async () => {
   const goods = { productId: 1, productName: 'Soap', quantity: 10, unitCost: 100, orderMode: 'retail' };
   const edit = async (person: TestBrowser | undefined, details: object, quantity = 10) =>
     (await person!.put(`/api/purchase-orders/${orderId}`, { items: [{ ...goods, quantity }], ...details })).body;
@@ -123,7 +123,7 @@ test('a cashier notes how an order will be paid, and never that it is', async ()
   expect(await edit(cashier, { paymentStatus: 'not_paid' }, 9)).toMatchObject({ paymentStatus: 'paid' });
 });
 
-test('what is owed for goods that came is written off by an administrator alone', async () => {
+test('only an administrator can cancel an order whose goods were received', async () => {
   const goods = { productId: 1, productName: 'Soap', unitCost: 100, orderMode: 'retail' };
   const status = async (person: TestBrowser | undefined, status: string) => {
     const { body } = await person!.patch(`/api/purchase-orders/${orderId}/status`, { status });
@@ -135,7 +135,7 @@ test('what is owed for goods that came is written off by an administrator alone'
   await pay(manager, 200);
   const refusal = 'Its goods have come, and ₱1,400.00 is still owed. Only an administrator can cancel it.';
   for (const person of [cashier, manager]) expect(await status(person, 'cancelled')).toBe(refusal);
-  // Nor by way of another status.
+  // Another status in between makes no difference.
   await status(cashier, 'ordered');
   expect(await status(cashier, 'cancelled')).toBe(refusal);
   const closed = await manager!.post(`/api/purchase-orders/${orderId}/close-partial`);
@@ -152,7 +152,7 @@ test('what is owed for goods that came is written off by an administrator alone'
   expect(await status(admin, 'cancelled')).toBe('cancelled');
 });
 
-test('a payment that is sent twice counts once; the last one settles the order', async () => {
+test('a retry of a payment is applied once, and the last payment completes the order', async () => {
   for (const _ of [1, 2]) await pay(manager, 600, 'ewallet', { syncId: 'half' });
   expect(await entriesOf(manager, 'ewalletAdjustments')).toHaveLength(1);
   expect((await pay(manager, 399.996)).body.purchaseOrder).toMatchObject({
@@ -161,7 +161,7 @@ test('a payment that is sent twice counts once; the last one settles the order',
   });
 });
 
-test('of several e-wallet accounts the one that paid expects less', async () => {
+test('a payment is taken from the e-wallet account that the cashier chose', async () => {
   const payer = await shop.signedIn('manager');
   const ewalletOpenings = ['gcash', 'maya'].map((accountId) => ({ accountId, openAmount: 500 }));
   const { body: register } = await payer.post('/api/cash-funds/open', {
@@ -175,7 +175,7 @@ test('of several e-wallet accounts the one that paid expects less', async () => 
   expect(await entriesOf(payer, 'ewalletAdjustments')).toMatchObject([{ amount: -300, ewalletAccountSyncId: 'maya' }]);
 });
 
-test('the store fund pays what it holds, and gets it back', async () => {
+test('the store fund pays no more than it has, and gets voided payments back', async () => {
   const held = await balance();
   await admin!.post('/api/fund/entries', { type: 'in', category: 'other', amount: 400 - held });
   expect((await pay(cashier, 10, 'fund')).status).toBe(403);
@@ -188,7 +188,7 @@ test('the store fund pays what it holds, and gets it back', async () => {
   expect((await pay(admin, 10)).status).toBe(403);
 });
 
-test('who is limited to branches reaches only the orders of these', async () => {
+test('people who are limited to some branches reach only the orders of these', async () => {
   const elsewhere = await shop.signedIn('multibranch');
   await shop.database.run('INSERT INTO user_branch_scopes (orvek_account_id, user_id, branch_id) VALUES (2, ?, 1)', [
     elsewhere.user.id,

@@ -211,7 +211,7 @@ purchasePayments.delete('/:id/payments/:paymentId', requireRight('manageBuying')
   res.json<VoidedPayment>({ purchaseOrder, reversedCashAdjustment });
 });
 
-/** It is kept, and travels as deleted. */
+/** Voids a payment. Its row stays, with the time in `deletedAt`, and is sent to other devices as a deletion. */
 async function voidPayment(work: Work, payment: StoredPayment): Promise<void> {
   const deletedAt = new Date();
   await work.silent.update(p).set({ deletedAt, updatedAt: deletedAt }).where(eq(p.id, payment.id));

@@ -41,7 +41,7 @@ export function assertSaneGoods(name: string, quantity: unknown, unitCost: unkno
   assertSaneMoney(unitCost, `Unit cost of ${name}`);
 }
 
-/** The objects of a list; what is no list is empty. */
+/** The objects in a list. Empty if the value is not a list. */
 export const records = <T extends object>(value: unknown): T[] =>
   Array.isArray(value) ? value.filter((entry) => entry instanceof Object) : [];
 
@@ -57,8 +57,8 @@ function readCharges(value: unknown): ExtraCharge[] {
 type PaymentLabels = Pick<PurchaseOrder, 'paymentStatus' | 'paymentType' | 'paymentReference'>;
 
 /**
- * How an order says that it is or will be paid. Parts that were written down decide; without them the body does, and
- * `otherwise` where it says nothing.
+ * Reads what is noted about the payment of an order. If it is split into parts, they decide. Otherwise the request
+ * does, and `otherwise` has the values that the request leaves out.
  */
 export function readPaymentLabels(body: Body, totalCost: string, otherwise: PaymentLabels) {
   const splits = normalizeSplits(body.paymentSplits);
@@ -71,7 +71,7 @@ export function readPaymentLabels(body: Body, totalCost: string, otherwise: Paym
   };
 }
 
-/** Whether a request has anything to say of it. */
+/** Whether a request says how its order is or will be paid. */
 export const saysHowPaid = ({ paymentStatus, paymentSplits }: Body): boolean =>
   known(PAYMENT_STATUSES)(paymentStatus) !== undefined || normalizeSplits(paymentSplits).length > 0;
 
@@ -100,7 +100,7 @@ export function positiveAmount(value: unknown, label: string): number {
   return amount;
 }
 
-/** Of an order, where it names one. */
+/** The branch of an order, or null if the request names none. */
 export function readBranchId(value: unknown): number | null {
   return isNumeric(value) && Number.isSafeInteger(Number(value)) ? Number(value) : null;
 }

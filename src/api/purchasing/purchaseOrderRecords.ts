@@ -59,10 +59,10 @@ const listedFields = {
   paymentSplits: fields.paymentSplits,
 };
 
-/** SQL: a cashier has paid this, and nobody has approved or refused it. */
+/** SQL condition: the payment was made by a cashier, and nobody has approved or rejected it yet. */
 export const awaitsApproval = and(eq(p.status, 'pending'), isNull(p.deletedAt));
 
-/** SQL: of an order, the sum of the payments that nobody has approved or refused. */
+/** SQL: the sum of an order's payments that wait for approval. */
 const amountToApprove = (work: Work) =>
   sql<number>`(${work.db
     .select({ amount: sql`total(${realCast(p.amount)})` })
@@ -101,7 +101,7 @@ export async function owedOf(work: Work, { id }: StoredPurchaseOrder) {
   return owed!;
 }
 
-/** An order as it is answered. */
+/** Reads an order as the API sends it. */
 export async function orderRecord(work: Work, id: number): Promise<JsonText> {
   const row = await work.db
     .select({ record: jsonObject(fields) })
@@ -111,7 +111,7 @@ export async function orderRecord(work: Work, id: number): Promise<JsonText> {
   return new JsonText(row!.record);
 }
 
-/** A stored order for calculations. */
+/** A stored order with its discount as a number, as the functions that calculate totals need it. */
 export function priced(order: StoredPurchaseOrder) {
   return {
     ...order,
@@ -125,7 +125,10 @@ export async function readOrder(req: RouteRequest, refusal = 'Not found'): Promi
   return (await findRow(req, t, req.params.id as RowId)) ?? refuse(404, refusal);
 }
 
-/** A question stays open while others work on its order: the screen says what it was asked about, and is told of a change. */
+/**
+ * Refuses an action on an order that has changed since the person saw it, for instance while a dialog was open. The
+ * request says what the screen showed.
+ */
 export function refuseChanged(order: StoredPurchaseOrder, { shownStatus, shownPaid, shownOwed }: Body): void {
   const { status, amountPaid } = order;
   const isOtherwise = (shown: unknown, amount: number) => shown !== undefined && Number(shown) !== amount;

@@ -44,7 +44,7 @@ test.each([
   expect([status, body.error]).toEqual([400, typeof error === 'string' ? error : expect.stringMatching(error)]);
 });
 
-test('what was asked about an order that has changed since is refused', async () => {
+test('an action is refused if the order has changed since the person saw it', async () => {
   const { id } = (await create()).body;
   const shown = { shownStatus: 'pending', shownPaid: 0 };
   await device.ask('POST', '/fund/entries', { type: 'in', category: 'other', amount: 1000 });
@@ -64,7 +64,7 @@ test('what was asked about an order that has changed since is refused', async ()
   expect(await refusal('POST', '/payments', { amount: 10, method: 'fund' })).toBe('Order is cancelled');
 });
 
-test('a new order has a supplier, and is there once however often it is sent', async () => {
+test('a new order needs a supplier, and a retry adds no second one', async () => {
   expect((await create({ supplier: ' ' })).body).toEqual({ error: 'Supplier is required.' });
   const [first, again] = [await create({ syncId: 'one' }), await create({ syncId: 'one' })];
   expect(again).toEqual(first);
@@ -72,7 +72,7 @@ test('a new order has a supplier, and is there once however often it is sent', a
   expect(body).toEqual([{ ...first.body, lastPaidByName: null, amountToApprove: 0 }]);
 });
 
-test('a list for the screen has no lines; these come with each order', async () => {
+test('a brief list leaves out the lines of its orders', async () => {
   const { body: order } = await create();
   const { body: list } = await device.ask('GET', '/purchase-orders?brief=true');
   const [{ itemCount, lastPaidByName, amountToApprove, ...shown }] = list;
@@ -83,7 +83,7 @@ test('a list for the screen has no lines; these come with each order', async () 
   expect(one).toEqual([{ ...order, lastPaidByName: null, amountToApprove: 0 }]);
 });
 
-test('who buys takes back that an order is paid; what says nothing of it does not', async () => {
+test('an order stays marked as paid until an edit says otherwise', async () => {
   const { id } = (await create({ paymentStatus: 'paid', paymentType: 'cheque', paymentReference: '12' })).body;
   for (const nothing of [{}, { paymentSplits: [] }, { paymentStatus: null }]) {
     const paid = { paymentStatus: 'paid', paymentType: 'cheque', paymentReference: '12' };
@@ -93,7 +93,7 @@ test('who buys takes back that an order is paid; what says nothing of it does no
   expect(await edit(id, { items: [item], paymentStatus: 'not_paid' })).toMatchObject(unpaid);
 });
 
-test('an edit keeps what it does not say, and what was paid', async () => {
+test('an edit keeps branch and supplier if it leaves them out, and all recorded payments', async () => {
   const { id } = (await create({ branchId: 1, notes: 'Call first' })).body;
   expect(await edit(id, { items: [item] })).toMatchObject({ branchId: 1, supplier: 'Lumbra', notes: null });
   await device.ask('POST', '/fund/entries', { type: 'in', category: 'other', amount: 1000 });
@@ -118,7 +118,7 @@ test('a draft from the register becomes an order with its first lines', async ()
   });
 });
 
-test('a bill is no order, and is paid by its amount', async () => {
+test('a bill is not edited as an order, and its payment status follows from its amount', async () => {
   const bill = { amount: 500, category: 'Rent' };
   const { id, ...stored } = (await device.ask('POST', '/purchase-orders/expense-payable', bill)).body;
   expect(stored).toMatchObject({ supplier: 'Rent', status: 'expense', totalCost: 500, items: [] });
@@ -135,7 +135,7 @@ test('a bill is no order, and is paid by its amount', async () => {
   expect(await change({ category: '' })).toEqual({ error: 'An expense category is required.' });
 });
 
-test('an expense of a register becomes an order once', async () => {
+test('an expense of a register can become an order only once', async () => {
   const fundId = (await device.ask('POST', '/cash-funds/open', { openAmount: 5000 })).body.id;
   const spent = { amount: 1000, category: 'Inventory', salesInvoiceNumber: '77' };
   const { adjustments } = (await device.ask('POST', `/cash-funds/${fundId}/expense`, spent)).body;
@@ -154,7 +154,7 @@ test('an expense of a register becomes an order once', async () => {
   const { body: fund } = await device.ask('GET', `/cash-funds/${fundId}`);
   expect(fund.adjustments).toMatchObject([{ convertedToPoId: order.id, convertedToPoNumber: order.poNumber }]);
 
-  // It was no purchase of goods after all.
+  // The expense did not pay for goods after all.
   await device.ask('DELETE', `/purchase-orders/${order.id}`);
   const { body: expenses } = await device.ask('GET', '/cash-funds/expenses');
   expect(expenses).toEqual([expect.not.objectContaining({ convertedToPoId: expect.anything() })]);

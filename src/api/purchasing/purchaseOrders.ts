@@ -42,7 +42,10 @@ import { receiving } from './receiving.ts';
 /** What the shop owes its suppliers, and what they still have to bring. */
 export const purchaseOrders = Router();
 
-/** Stands before every route that names an order: who is limited to some branches reaches only the orders of these. */
+/**
+ * Runs before every route with the id of an order. People who are limited to some branches reach only the orders of
+ * these.
+ */
 const ofOwnBranches: Handler = async (req, _, next) => {
   const scope = req.params.id ? await scopedBranchIds(req) : null;
   const order = scope && (await findRow(req, t, req.params.id));
@@ -52,8 +55,8 @@ const ofOwnBranches: Handler = async (req, _, next) => {
 purchaseOrders.use(ofOwnBranches);
 
 /**
- * With `brief=true` it answers what a list shows of each: the orders of some years are many megabytes. With an `id` it
- * answers that one, without a wait for long reads.
+ * With `brief=true` each order has only the fields that a list shows, because the complete orders of some years are
+ * many megabytes. With an `id` only that order is read, without queueing behind long reads.
  */
 purchaseOrders.get('/', longReadUnless(isOne), async (req, res) => {
   const scope = await requestedBranchScope(req);
@@ -113,7 +116,10 @@ purchaseOrders.put('/:id', requireAuthenticated(), async (req, res) => {
   res.json<PurchaseOrder>(await orderRecord(req, order.id));
 });
 
-/** Drafts begin paid and are completed all the same. */
+/**
+ * Whether an order has recorded payments. Drafts are left out: they are paid from the start, and still have to be
+ * completed.
+ */
 const isPaidOrder = ({ status, amountPaid }: StoredPurchaseOrder) => status !== 'draft' && Number(amountPaid) > 0;
 
 function editedPaymentLabels({ body, session }: RouteRequest, order: StoredPurchaseOrder, totalCost: string) {

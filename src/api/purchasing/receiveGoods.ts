@@ -29,16 +29,22 @@ import { receivedByDelivery, receivedNow } from './receivedDay.ts';
 
 interface Receipt {
   lines: ReceivedItem[];
-  /** Names a delivery that two devices may take in before they hear of each other: its goods count once. */
+  /**
+   * Makes the delivery idempotent: if two devices record it separately, both use this name, and its goods are added
+   * once.
+   */
   name?: string;
-  /** Nothing more is expected. */
+  /** Whether the order is closed with this delivery, because nothing more is expected. */
   isComplete: boolean;
-  /** In place of the average. */
+  /** Cost prices that replace the new average cost. */
   costUpdates?: CostUpdate[];
   priceUpdates?: PriceUpdate[];
 }
 
-/** Puts goods into stock at what they have cost in the end, and notes on the order what has come. */
+/**
+ * Adds received goods to the stock, at their cost after discount and charges, and stores them in the order. A negative
+ * quantity takes goods out again.
+ */
 export async function applyReceiveOperation(
   work: RouteRequest,
   order: StoredPurchaseOrder,
@@ -64,7 +70,7 @@ export async function applyReceiveOperation(
     const packs = piecesPerUnit(line);
     const delta = quantity * packs;
     const delivered = { pieces: delta, cost: deliveredUnitCost(line, ordered[at], shares) / packs };
-    // A later line of the same product meets what this one has changed.
+    // A later line with the same product continues with this cost and stock.
     product.cost = costs.get(product.id) ?? blendedCost({ pieces: product.stock, cost: product.cost }, delivered);
     product.stock += delta;
     changes.set(product.id, {
@@ -75,12 +81,13 @@ export async function applyReceiveOperation(
     });
     const opId = name && `${name} ${at}`;
     const change = { productId: product.id, branchId, delta, reason: 'po_receive', opId } as const;
-    // Two devices that don't see the same stock there would share out a named change differently, and count it twice.
+    // A delivery with a name is never split between two branches. Two devices may see different stock in the closed
+    // branch, would split it differently, and the goods would be taken out twice.
     const rest = isClosed && delta < 0 && !name ? await takeWhatIsLeft(work, change) : delta;
     await changeProductStock(work, { ...change, branchId: openId, delta: rest });
   }
 
-  const receivedItems = [...(order.receivedItems ?? []), ...linesToKeep(work, lines, products, name)];
+  const receivedItems = [...(order.receivedItems ?? []), ...linesToStore(work, lines, products, name)];
   const status = isComplete ? 'received' : 'partially_received';
   await updateRow(work, t, order.id, {
     status,
@@ -104,18 +111,21 @@ export async function applyReceiveOperation(
   }
 }
 
-/** Which cost the prices of a product are for, once these lines have come or were taken back. */
+/**
+ * The new `pricedCost` of a product, the cost that its selling prices are meant for, after these lines were received or
+ * taken out again.
+ */
 function pricedCostOf(
   product: Product,
   { pricePiece = String(product.pricePiece), priceWholesale = String(product.priceWholesale) }: ProductChange,
-  /** `before`: how much of it had come of the order by then. */
+  /** `before`: the quantity that earlier deliveries of the order have brought. */
   { lines, before }: { lines: (ReceivedItem & { ordered: PurchaseOrderItem | ReceivedItem })[]; before: number },
 ): string | null {
   const came = lines
     .filter(({ receivedQty }) => figure(receivedQty) > 0)
     .map(({ ordered, ...line }) => ({ ordered: pieceCost(ordered), typed: pieceCost(line) }));
   const cost = pricedCostAfter(product, came, {
-    // Some callers send a price as it is.
+    // Some requests also send prices that have not changed.
     isNewPrice: Number(pricePiece) !== product.pricePiece || Number(priceWholesale) !== product.priceWholesale,
     isRest: before > 0,
     isGone: before + quantityOf(lines) <= 0,
@@ -123,8 +133,13 @@ function pricedCostOf(
   return cost === null ? null : decimal(cost);
 }
 
-/** The lines of a delivery as the order keeps them. */
-function linesToKeep({ session }: Work, lines: ReceivedItem[], products: Products, name = newSyncId()): ReceivedItem[] {
+/** The lines of a delivery as the order stores them. */
+function linesToStore(
+  { session }: Work,
+  lines: ReceivedItem[],
+  products: Products,
+  name = newSyncId(),
+): ReceivedItem[] {
   const receivedAt = new Date().toISOString();
   return lines.map(({ isDeleted, ...line }, at) => {
     const product = products.get(figure(line.productId));
@@ -138,7 +153,10 @@ function linesToKeep({ session }: Work, lines: ReceivedItem[], products: Product
   });
 }
 
-/** To four places, without noughts at the end: "13.0000" would pass for a change of "13", and undo those of other devices. */
+/**
+ * Rounds to four places, without trailing zeros. "13.0000" would be sent as a change of "13", and undo the changes of
+ * other devices.
+ */
 const decimal = (amount: number) => String(Number(amount.toFixed(4)));
 
 type ProductChange = Partial<typeof p.$inferInsert>;
@@ -160,7 +178,7 @@ async function findProducts(work: Work, lines: ReceivedItem[]) {
     })
     .from(p)
     .where(and(ofAccount(work, p), inArray(p.id, ids)));
-  // `cost` changes with each line that comes, `costPrice` is what it was before.
+  // `cost` is updated with each received line, `costPrice` stays as it was before the delivery.
   return new Map(rows.map((product) => [product.id, { ...product, cost: product.costPrice }]));
 }
 
@@ -182,16 +200,19 @@ function givenPrices({ priceUpdates = [] }: Receipt): Map<number, ProductChange>
   return prices;
 }
 
-const DAY = 86_400_000;
+const DAY_MS = 86_400_000;
 
 function expiryOf({ expiresAt, keepsOldExpiry }: ReceivedItem, shelfLifeDays: number | null): ProductChange {
   if (keepsOldExpiry) return {};
   const written = instant(expiresAt);
   if (written) return { expiresAt: written };
-  return shelfLifeDays && shelfLifeDays > 0 ? { expiresAt: new Date(Date.now() + shelfLifeDays * DAY) } : {};
+  return shelfLifeDays && shelfLifeDays > 0 ? { expiresAt: new Date(Date.now() + shelfLifeDays * DAY_MS) } : {};
 }
 
-/** Takes goods back from the closed branch that they came to, as far as they still lie there. Answers the rest. */
+/**
+ * Takes goods out of the closed branch that received them, as far as it still has them. Returns the change that is left
+ * for another branch.
+ */
 async function takeWhatIsLeft(work: Work, change: StockChange): Promise<number> {
   const { productId, branchId, delta } = change;
   const left = (await branchStockOf(work, branchId!, [productId])).get(productId) ?? 0;
@@ -200,15 +221,15 @@ async function takeWhatIsLeft(work: Work, change: StockChange): Promise<number> 
   return delta + taken;
 }
 
-/** Whose order it is: that of the branch which it names, unless that was deleted, else of the usual one. */
+/** The branch of an order, if it names one that still exists, else the default one (`resolveDefaultBranchId`). */
 export async function branchOf(req: RouteRequest, { branchId }: StoredPurchaseOrder): Promise<number | null> {
   const branch = branchId === null ? undefined : await findRow(req, branchesTable, branchId);
   return branch?.id ?? resolveDefaultBranchId(req);
 }
 
 /**
- * What an order costs after goods have come, or were taken back. A bill has no goods, and a draft costs what was paid
- * until somebody writes down its lines.
+ * The total and payment status of an order after goods were received or taken out again. Empty for a bill, which has no
+ * goods, and for a draft without lines, which costs what was paid.
  */
 export function settledTotal(order: StoredPurchaseOrder): Partial<StoredPurchaseOrder> {
   if (order.expenseCategory || (order.items.length === 0 && !isSettled(order))) return {};

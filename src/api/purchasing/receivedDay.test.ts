@@ -7,7 +7,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** Counts in so many of the ten that were ordered at ₱10, edits how many are ordered, or presses a button. */
+/** Receives so many of the ten pieces ordered at ₱10, changes the ordered quantity, or presses a button. */
 type Deed = number | { order: number } | 'close-partial' | 'mark-complete' | 'reopen';
 
 test.each<[string, [day: string, ...Deed[]][], [day: string, amount: number][]]>([
@@ -29,7 +29,7 @@ test.each<[string, [day: string, ...Deed[]][], [day: string, amount: number][]]>
   ],
   ['in part', [['12-28', 4]], []],
   [
-    'closed short',
+    'in part, and the order was closed',
     [
       ['12-28', 4],
       ['12-30', 'close-partial'],
@@ -37,7 +37,7 @@ test.each<[string, [day: string, ...Deed[]][], [day: string, amount: number][]]>
     [['12-30', 40]],
   ],
   [
-    'less, and the order says so now',
+    'in part, and the ordered quantity was lowered to that',
     [
       ['12-28', 4],
       ['12-30', { order: 4 }],
@@ -46,7 +46,7 @@ test.each<[string, [day: string, ...Deed[]][], [day: string, amount: number][]]>
     [['12-30', 40]],
   ],
   [
-    'and more was ordered',
+    'whole, before more was ordered',
     [
       ['12-28', 10, { order: 15 }],
       ['01-04', 2],
@@ -54,7 +54,7 @@ test.each<[string, [day: string, ...Deed[]][], [day: string, amount: number][]]>
     [['12-28', 120]],
   ],
   [
-    'typed as ten, where six came',
+    'as six, but first typed as ten',
     [
       ['12-28', 10, -10, 6],
       ['01-04', 4],
@@ -62,7 +62,7 @@ test.each<[string, [day: string, ...Deed[]][], [day: string, amount: number][]]>
     [['01-04', 100]],
   ],
   [
-    'by mistake, taken back after the order was put right',
+    'by mistake, and taken out after the order was corrected',
     [
       ['12-28', 10, { order: 15 }, -10],
       ['01-04', 15],
@@ -70,7 +70,7 @@ test.each<[string, [day: string, ...Deed[]][], [day: string, amount: number][]]>
     [['01-04', 150]],
   ],
   [
-    'by mistake, taken back within the month',
+    'by mistake, and taken out within the month',
     [
       ['12-28', 10, 'close-partial'],
       ['12-29', 'reopen', -4],
@@ -80,7 +80,7 @@ test.each<[string, [day: string, ...Deed[]][], [day: string, amount: number][]]>
     [['01-04', 100]],
   ],
   [
-    'by mistake, taken back once the month was handed in',
+    'by mistake, and taken out after the month was handed in',
     [
       ['12-28', 10],
       ['01-04', -10, 10],
@@ -97,7 +97,7 @@ test.each<[string, [day: string, ...Deed[]][], [day: string, amount: number][]]>
     [['12-28', 100]],
   ],
   [
-    'broken, and away',
+    'broken in part, and returned in the next month',
     [
       ['12-28', 10],
       ['01-04', -3],
@@ -105,7 +105,7 @@ test.each<[string, [day: string, ...Deed[]][], [day: string, amount: number][]]>
     [['12-28', 70]],
   ],
   [
-    'broken, and replaced',
+    'broken in part, and returned and replaced in the next month',
     [
       ['12-28', 10],
       ['01-04', -3],
@@ -114,7 +114,7 @@ test.each<[string, [day: string, ...Deed[]][], [day: string, amount: number][]]>
     [['12-28', 100]],
   ],
   [
-    'complete, and opened again',
+    'whole, and the order was reopened',
     [
       ['12-28', 10, 'close-partial'],
       ['01-04', 'reopen'],
@@ -122,7 +122,7 @@ test.each<[string, [day: string, ...Deed[]][], [day: string, amount: number][]]>
     [['12-28', 100]],
   ],
   [
-    'closed short, and opened again for the rest',
+    'in part, and the closed order was reopened for the rest',
     [
       ['12-28', 4, 'close-partial', 'reopen'],
       ['01-04', 6],
@@ -130,7 +130,7 @@ test.each<[string, [day: string, ...Deed[]][], [day: string, amount: number][]]>
     [['12-28', 100]],
   ],
   [
-    'not counted in, but closed by a slip',
+    'after the order was completed by mistake',
     [
       ['12-28', 'mark-complete'],
       ['12-29', 'reopen'],
@@ -139,7 +139,7 @@ test.each<[string, [day: string, ...Deed[]][], [day: string, amount: number][]]>
     [['01-04', 100]],
   ],
   [
-    'by mistake, taken back, and closed by a slip',
+    'by mistake, and again after the order was completed by mistake',
     [
       ['12-28', 10, -10, 'mark-complete'],
       ['12-29', 'reopen'],
@@ -148,14 +148,14 @@ test.each<[string, [day: string, ...Deed[]][], [day: string, amount: number][]]>
     [['01-04', 100]],
   ],
   [
-    'not counted in, and so handed in',
+    'after the order was completed and the month handed in',
     [
       ['12-28', 'mark-complete'],
       ['01-04', 'reopen', 10],
     ],
     [['12-28', 100]],
   ],
-])('in the Purchase Book goods that came %s', async (_, story, entries) => {
+])('the Purchase Book has the right day and amount for goods that were received %s', async (_, story, entries) => {
   const { ask, database } = await startTestDevice();
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-27T09:00:00+08:00') });
   const { id: productId } = (await ask('POST', '/products', { name: 'Soap' })).body;
@@ -186,16 +186,19 @@ test.each([
   ['all of it in the same month', '12-29', [10, -5, -5], false],
   ['all of it once the month was handed in', '01-04', [10, -5, -5], true],
   ['only some of it', '12-29', [10, -5, -2], true],
-])('of goods that two devices take back apart, %s', (_, day, quantities, keepsDay) => {
-  vi.useFakeTimers({ now: new Date(`${day.startsWith('12') ? 2026 : 2027}-${day}T09:00:00+08:00`) });
-  const line = { productId: 1, productName: 'Soap', orderMode: 'retail' as const, unitCost: 10 };
-  const order = {
-    status: 'partially_received',
-    items: [{ ...line, quantity: 10 }],
-    receivedAt: new Date('2026-12-28T09:00:00+08:00'),
-  } as StoredPurchaseOrder;
-  const receivedItems = quantities.map((receivedQty) => ({ ...line, receivedQty }));
-  const before = { ...order, receivedItems: receivedItems.slice(0, 2) } as StoredPurchaseOrder;
-  const { receivedAt } = receivedByBoth(before, { ...order, receivedItems } as StoredPurchaseOrder);
-  expect(receivedAt).toEqual(keepsDay ? order.receivedAt : null);
-});
+])(
+  'an order loses its received day only if two devices take out all of it within the month: %s',
+  (_, day, quantities, keepsDay) => {
+    vi.useFakeTimers({ now: new Date(`${day.startsWith('12') ? 2026 : 2027}-${day}T09:00:00+08:00`) });
+    const line = { productId: 1, productName: 'Soap', orderMode: 'retail' as const, unitCost: 10 };
+    const order = {
+      status: 'partially_received',
+      items: [{ ...line, quantity: 10 }],
+      receivedAt: new Date('2026-12-28T09:00:00+08:00'),
+    } as StoredPurchaseOrder;
+    const receivedItems = quantities.map((receivedQty) => ({ ...line, receivedQty }));
+    const before = { ...order, receivedItems: receivedItems.slice(0, 2) } as StoredPurchaseOrder;
+    const { receivedAt } = receivedByBoth(before, { ...order, receivedItems } as StoredPurchaseOrder);
+    expect(receivedAt).toEqual(keepsDay ? order.receivedAt : null);
+  },
+);

@@ -3,14 +3,18 @@ import { isReceiptSlip, isWhole, quantityOf } from '../../domain/purchasing/arri
 import type { Work } from '../frame/work.ts';
 import type { StoredPurchaseOrder } from './purchaseOrderRecords.ts';
 
-// The day on which an order was received decides in which month of the Purchase Book it stands. It is that of the last missing
-// goods, or of the close where these will not come, and no later click moves it: that month may have been handed in.
+// The day on which an order was received decides its month in the Purchase Book. It is the day on which the last
+// missing goods arrived, or on which the order was closed without them. No later action moves it, because that month
+// may have been handed in to the tax office.
 
 type Receipt = Pick<StoredPurchaseOrder, 'receivedAt' | 'receivedBy' | 'receivedByName'>;
 
 export const NOT_RECEIVED: Receipt = { receivedAt: null, receivedBy: null, receivedByName: null };
 
-/** Who has received an order, and when. One that has its day keeps it. */
+/**
+ * The fields of an order that is received now, by the person who asks. An order that already has a received day keeps
+ * it.
+ */
 export function receivedNow({ session }: Work, { receivedAt, receivedBy, receivedByName }: Receipt): Receipt {
   return {
     receivedAt: receivedAt ?? new Date(),
@@ -21,12 +25,16 @@ export function receivedNow({ session }: Work, { receivedAt, receivedBy, receive
 
 type Goods = Pick<StoredPurchaseOrder, 'items' | 'receivedItems'>;
 
-/** Received by a change after which nothing is missing any more. */
+/** The received day after a change to an order: now, if this change completes it. Otherwise empty. */
 export function receivedOnceWhole(work: Work, before: StoredPurchaseOrder, after: Goods): Partial<Receipt> {
   return before.status !== 'cancelled' && !isWhole(before) && isWhole(after) ? receivedNow(work, before) : {};
 }
 
-/** The same of a delivery. What is taken back on the day on which it was counted in had never come, either. */
+/**
+ * The received day after a delivery, or after received goods were taken out again. If that happens on the day on which
+ * the order was received, or with all of its goods within that month, they were a mistake and never arrived. Then the
+ * order loses its day.
+ */
 export function receivedByDelivery(
   work: Work,
   before: StoredPurchaseOrder,
@@ -40,9 +48,9 @@ export function receivedByDelivery(
 }
 
 /**
- * After a change that a device has sent. Of what it has not heard of, such as the other half of the goods, it could not know
- * that nothing is missing any more; and a day that is here already stands, unless the device has taken it back, or both
- * together all of the goods.
+ * The received day after the store server has merged the change of a device into an order. A day that is stored here
+ * stays, unless the device has removed it, or both sides together have taken out all of the goods. If the order is
+ * complete only with the deliveries of both sides, neither could know that, so the day of the last delivery is taken.
  */
 export function receivedByBoth(before: StoredPurchaseOrder, merged: StoredPurchaseOrder): Receipt {
   const isDone = merged.status === 'received' || isWhole(merged);

@@ -37,7 +37,7 @@ const receive = (id: number, lines: object[], details: object = {}) =>
 
 const product = async (id: number) => (await device.ask('GET', `/products/${id}`)).body;
 
-test('goods come into stock at what they cost after the discount and the charges', async () => {
+test('goods enter the stock at their cost after discount and charges', async () => {
   const [a, b] = [await newProduct({ pricePiece: 130 }), await newProduct({ stock: 0, costPrice: 0 })];
   const { id } = await order([{ productId: a }, { productId: b, quantity: 5, unitCost: 200 }], {
     branchId: 1,
@@ -64,7 +64,7 @@ test('goods come into stock at what they cost after the discount and the charges
   ]);
   expect(sent[1]!.payload).toMatchObject({ delta: 10, reason: 'po_receive', branchSyncId: 'branch-1' });
   expect(sent[5]!.payload).not.toHaveProperty('stock');
-  // A price that is sent as it was may have been changed on another device.
+  // An unchanged price is not sent on, because another device may have changed it.
   expect(sent[5]!.payload).not.toHaveProperty('changes.pricePiece');
 });
 
@@ -76,10 +76,10 @@ test.each<[string, object, number, ordered?: number]>([
   const productId = await newProduct({ stock: 0, costPrice: 95.5 });
   const others = ordered === 0 ? [{ productId: await newProduct() }] : [];
   for (const _ of [1, 2, 3]) {
-    // An order is filled in with the average.
+    // The order form fills in the average cost.
     const unitCost = ordered ?? (await product(productId)).costPrice;
     const { id } = await order([{ productId, quantity: 100, unitCost }, ...others], details);
-    // The first price is a slip, which is taken back.
+    // The first price is a typing mistake, so the goods are taken out again.
     for (const [receivedQty, unitCost] of [[100, 955], [-100], [100, 95.5]]) {
       await receive(id, [{ productId, receivedQty, unitCost }]);
     }
@@ -103,7 +103,7 @@ test.each([
   expect([received.stock, received.costPrice]).toEqual([stock, expect.closeTo(cost, 3)]);
 });
 
-test('a piece and a case of one product have each their own cost; new prices count, a given cost replaces the average', async () => {
+test('a case takes its cost from its own line, and a given cost replaces the average', async () => {
   const productId = await newProduct({ stock: 0, pricePiece: 15, packsPerUnit: 10 });
   const byCase = { productId, orderMode: 'wholesale', packsPerUnit: 10, quantity: 1, unitCost: 80 };
   const { id } = await order([{ productId, unitCost: 12 }, byCase], { discountAmount: 50, discountType: 'percent' });
@@ -121,7 +121,7 @@ test('a piece and a case of one product have each their own cost; new prices cou
 type Step = Partial<Line> & {
   /** Typed in Inventory. */
   shelf?: { costPrice?: number; pricePiece?: number };
-  /** Counted in or taken back of the order before. */
+  /** Received for the order of the step before, or taken out again. */
   more?: number;
   typedCost?: number;
   typedPrice?: number;
@@ -188,7 +188,7 @@ test.each<[string, Step[], number[], start?: object]>([
     else {
       if (ordered.unitCost)
         opened = await order([{ productId, ...ordered }], { discountAmount, discountType: 'percent' });
-      // As the dialog does it.
+      // The same steps as in the delivery dialog.
       const known = new Map([[productId, await product(productId)]]);
       let rows = deliveryRows(opened!, known);
       const change = (changes: Partial<DeliveryRow>) => {
@@ -204,7 +204,7 @@ test.each<[string, Step[], number[], start?: object]>([
   expect(after).toEqual(prices);
 });
 
-test('the date of new goods takes the place of the old one, unless older pieces are left that shall keep theirs', async () => {
+test('new goods replace the expiry date, unless the person keeps that of older pieces', async () => {
   const productId = await newProduct({ expiresAt: '2027-01-03', shelfLifeDays: 400 });
   const { id } = await order([{ productId }]);
   const came = { productId, receivedQty: 5, expiresAt: '2028-05-01' };
@@ -217,7 +217,7 @@ test('the date of new goods takes the place of the old one, unless older pieces 
   }
 });
 
-test('a caller that names no unit has counted in the one that was ordered', async () => {
+test('goods are received in the ordered unit if the request names none', async () => {
   const productId = await newProduct({ stock: 0, costPrice: 0 });
   const { id } = await order([{ productId, quantity: 2, unitCost: 480, orderMode: 'wholesale', packsPerUnit: 24 }]);
   const { body } = await receive(id, [{ productId, receivedQty: 2, unitCost: 480 }]);
@@ -225,7 +225,7 @@ test('a caller that names no unit has counted in the one that was ordered', asyn
   expect(await product(productId)).toMatchObject({ stock: 48, costPrice: 20 });
 });
 
-test('a delivery that completes the order decides on its total; after earlier ones the order does', async () => {
+test('a completed order costs what all its deliveries brought', async () => {
   const productId = await newProduct();
   const discounted = { discountAmount: 100, extraCharges: [{ label: 'Freight', amount: 50 }] };
   const half = [{ ...line({ productId }), receivedQty: 5 }];
@@ -244,13 +244,13 @@ test('a delivery that completes the order decides on its total; after earlier on
   expect((await receive(twice.id, null as never)).status).toBe(400);
 });
 
-test('of two people who count in one delivery the second is told; once it is closed the order costs what came', async () => {
+test('the second person who records the same delivery is warned, and a closed order costs what was received', async () => {
   const productId = await newProduct();
   const { id, totalCost } = await order([{ productId }]);
   const came = (receivedQty: number, details: object) =>
     receive(id, [{ ...line({ productId }), receivedQty }], details);
   expect(totalCost).toBe(1000);
-  // The answer to the first was lost.
+  // The second one is a retry.
   for (const _ of [1, 2]) expect((await came(4, { knownArrivals: 0, requestId: 'a' })).status).toBe(200);
   const second = await came(4, { knownArrivals: 0, requestId: 'b' });
   expect([second.status, second.body.error]).toEqual([409, expect.stringMatching(/^Another delivery/)]);
@@ -267,7 +267,7 @@ test('of two people who count in one delivery the second is told; once it is clo
   expect((await device.ask('PUT', `/purchase-orders/${id}`, corrected)).body.totalCost).toBe(540);
 });
 
-test('once nothing ordered is missing the order costs what came, also after an edit and its close', async () => {
+test('an order costs what was received once nothing is missing, even after an edit', async () => {
   const productId = await newProduct();
   const { id, status, ...form } = await order([{ productId }]);
   const path = `/purchase-orders/${id}`;
@@ -279,7 +279,7 @@ test('once nothing ordered is missing the order costs what came, also after an e
 
   expect([await came(6), await edited(), await came(4), await edited()]).toEqual([1000, 1000, 1100, 1100]);
   expect([await edited(lines(12, 100)), await edited(lines(10, 100))]).toEqual([1200, 1100]);
-  // The supplier has come down with the price.
+  // The supplier has lowered the price.
   expect(await edited(lines(10, 105))).toBe(1050);
   await device.ask('POST', '/fund/entries', { type: 'in', category: 'other', amount: 1050 });
   const { body } = await device.ask('POST', `${path}/payments`, { amount: 1050, method: 'fund' });
@@ -288,17 +288,20 @@ test('once nothing ordered is missing the order costs what came, also after an e
   expect(complete.body).toMatchObject({ totalCost: 1050, paymentStatus: 'paid', status: 'received' });
 });
 
-test.each(['mark-complete', 'close-partial'])('an order that was paid in advance costs what came: %s', async (end) => {
-  const productId = await newProduct();
-  const { id } = await order([{ productId }]);
-  await device.ask('POST', '/fund/entries', { type: 'in', category: 'other', amount: 1000 });
-  await device.ask('POST', `/purchase-orders/${id}/payments`, { amount: 1000, method: 'fund' });
-  await receive(id, [{ productId, receivedQty: 6 }]);
-  const { body } = await device.ask('POST', `/purchase-orders/${id}/${end}`);
-  expect(body).toMatchObject({ status: 'received', totalCost: 600, amountPaid: 1000, paymentStatus: 'paid' });
-});
+test.each(['mark-complete', 'close-partial'])(
+  'an order that was paid in advance costs what was received: %s',
+  async (end) => {
+    const productId = await newProduct();
+    const { id } = await order([{ productId }]);
+    await device.ask('POST', '/fund/entries', { type: 'in', category: 'other', amount: 1000 });
+    await device.ask('POST', `/purchase-orders/${id}/payments`, { amount: 1000, method: 'fund' });
+    await receive(id, [{ productId, receivedQty: 6 }]);
+    const { body } = await device.ask('POST', `/purchase-orders/${id}/${end}`);
+    expect(body).toMatchObject({ status: 'received', totalCost: 600, amountPaid: 1000, paymentStatus: 'paid' });
+  },
+);
 
-test('what was typed wrong is taken back at the price it came for, and then entered as it was', async () => {
+test('goods that were entered by mistake are taken out again at the price they were entered with', async () => {
   const productId = await newProduct();
   const { id } = await order([{ productId, quantity: 100, unitCost: 40 }]);
   const came = async (receivedQty: number, unitCost?: number) => {
@@ -314,7 +317,7 @@ test('what was typed wrong is taken back at the price it came for, and then ente
   expect(await came(40, 42)).toEqual([4080, 110, expect.closeTo(45.27, 2)]);
 });
 
-test('a complete order is opened again, put right and paid as billed', async () => {
+test('a completed order can be reopened, corrected and paid as billed', async () => {
   const productId = await newProduct();
   const { id } = await order([{ productId }]);
   const path = `/purchase-orders/${id}`;
@@ -355,7 +358,7 @@ test.each([
   expect(await told('manager', 'POST', `${path}/close-partial`)).toMatch(closed);
 });
 
-test('goods go to the branch of who counts them in, and the order with them', async () => {
+test('an order without a branch gets that of the person who receives its goods', async () => {
   const productId = await newProduct({ stock: 0 });
   const [, annex] = device.branchIds;
   await device.database.run('UPDATE pos_users SET branch_id = ? WHERE id = 2', [annex]);
@@ -366,7 +369,7 @@ test('goods go to the branch of who counts them in, and the order with them', as
   expect(await device.database.all(shelves, [productId])).toEqual([[annex, '3']]);
 });
 
-test('goods of a closed branch go to the usual one, and what lies there still is taken back from there first', async () => {
+test('goods for a closed branch go to the default one, but are taken out of the closed one first', async () => {
   const productId = await newProduct({ stock: 0 });
   const [main, annex] = device.branchIds;
   const { id } = await order([{ productId }], { branchId: annex });
@@ -382,7 +385,7 @@ test('goods of a closed branch go to the usual one, and what lies there still is
   expect(await count(-4)).toEqual({ [main!]: '1' });
 });
 
-test('an order that was paid and taken back costs nothing once it is cancelled', async () => {
+test('a cancelled order costs nothing if all its goods were taken out again', async () => {
   const productId = await newProduct();
   const { id } = await order([{ productId }]);
   await device.ask('POST', '/fund/entries', { type: 'in', category: 'other', amount: 1000 });
@@ -393,7 +396,7 @@ test('an order that was paid and taken back costs nothing once it is cancelled',
   expect((await change('ordered')).body.totalCost).toBe(1000);
 });
 
-test('a product that was deleted while it was counted in is named, and owed for', async () => {
+test('received goods of a deleted product are marked, and still have to be paid', async () => {
   const [kept, gone] = [await newProduct(), await newProduct()];
   const { id } = await order([{ productId: kept }, { productId: gone }]);
   await device.ask('DELETE', `/products/${gone}`);
@@ -403,13 +406,13 @@ test('a product that was deleted while it was counted in is named, and owed for'
   expect(body.receivedItems[0]).not.toHaveProperty('isDeleted');
 });
 
-test('a draft without goods stays one', async () => {
+test('a draft cannot be received before it has lines', async () => {
   await device.ask('POST', '/cash-funds/open', { openAmount: 5000 });
   const { id } = (await device.ask('POST', '/purchase-orders/draft', { amount: 800, supplier: 'Mill' })).body;
   expect((await receive(id, [])).body.error).toMatch(/^Add items first/);
 });
 
-test('what somebody submits is received once it is approved, and once only', async () => {
+test('a submitted delivery is received when it is approved, and only once', async () => {
   const productId = await newProduct();
   const { id } = await order([{ productId }]);
   const path = `/purchase-orders/${id}`;
@@ -433,7 +436,7 @@ test('what somebody submits is received once it is approved, and once only', asy
   expect((await product(productId)).stock).toBe(13);
 });
 
-test('an order ends when it is paid, or closed', async () => {
+test('an order can be completed only when it is paid, but closed before', async () => {
   const productId = await newProduct();
   const open = await order([{ productId }]);
   const act = async (id: number, what: string) => {

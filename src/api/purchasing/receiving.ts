@@ -18,7 +18,7 @@ import { orderRecord, readOrder, refuseChanged, type StoredPurchaseOrder } from 
 import { NOT_RECEIVED, receivedNow } from './receivedDay.ts';
 import { applyReceiveOperation, branchOf, NOTHING_PENDING, settledTotal } from './receiveGoods.ts';
 
-/** Goods that arrive, and the end of an order. */
+/** Receiving goods of an order, and closing it. */
 export const receiving = Router();
 
 receiving.post('/:id/receive', requireAuthenticated(), async (req, res) => {
@@ -116,7 +116,7 @@ receiving.post('/:id/mark-complete', requireAuthenticated(), async (req, res) =>
   if (total > 0 && !isCovered(total, Number(order.amountPaid))) {
     refuse(400, 'Pay in full before marking this PO as complete.');
   }
-  await updateRow(req, t, order.id, received(req, order));
+  await updateRow(req, t, order.id, closedAsReceived(req, order));
   await answer(req, res, order);
 });
 
@@ -127,12 +127,17 @@ receiving.post('/:id/close-partial', requireRight('manageBuying'), async (req, r
   if (status !== 'partially_received' && status !== 'ordered' && status !== 'pending') {
     refuse(400, 'Only ordered, pending, or partially-received POs can be closed.');
   }
-  await updateRow(req, t, order.id, hasCome(order) ? received(req, order) : { status: 'cancelled', ...NOT_RECEIVED });
+  await updateRow(
+    req,
+    t,
+    order.id,
+    hasCome(order) ? closedAsReceived(req, order) : { status: 'cancelled', ...NOT_RECEIVED },
+  );
   await answer(req, res, order);
 });
 
-/** An order that nothing more is expected of. */
-function received(work: Work, order: StoredPurchaseOrder): Partial<StoredPurchaseOrder> {
+/** The fields of an order that is closed as received. */
+function closedAsReceived(work: Work, order: StoredPurchaseOrder): Partial<StoredPurchaseOrder> {
   const status = 'received';
   return { status, ...receivedNow(work, order), ...settledTotal({ ...order, status }) };
 }

@@ -18,7 +18,7 @@ import { createPayableExpensePo } from './payableExpenses.ts';
 import { positiveAmount } from './purchaseOrderForm.ts';
 import type { StoredPurchaseOrder } from './purchaseOrderRecords.ts';
 
-/** Bills of every month. They become payable expenses when somebody asks for it. */
+/** Bills that come every month. A person turns those that are due into payable expenses. */
 export const recurringBills = Router();
 
 type StoredBill = typeof t.$inferSelect;
@@ -49,7 +49,7 @@ recurringBills.post('/', requireRight('runTheStore'), async (req, res) => {
   res.status(201).json<RecurringBill>(billRecord(bill));
 });
 
-/** How much, and when in the month; what a change does not name stays. */
+/** Reads the amount and the day of the month. What the request leaves out stays as it is. */
 function readTerms({ amount, dayOfMonth }: Body): { amount: string | undefined; dayOfMonth: number | undefined } {
   return {
     amount: amount === undefined ? undefined : String(positiveAmount(amount, 'Bill amount')),
@@ -94,7 +94,10 @@ recurringBills.post('/:id/generate', requireRight('manageBuying'), async (req, r
   res.json<{ generated: unknown[]; bill: RecurringBill }>({ generated, bill: billRecord(changed!) });
 });
 
-/** Named after bill and month: two devices that generate it apart make one expense. */
+/**
+ * Creates the expense of a bill for one month. Its sync id is made from both, so two devices that do this separately
+ * make only one expense.
+ */
 async function generateExpense(work: Work, bill: StoredBill, period: string): Promise<StoredPurchaseOrder> {
   const syncId = `${await syncIdOf(work, t, bill)}:${period}`;
   const made = await findSent(work, purchaseOrdersTable, syncId);
