@@ -21,14 +21,14 @@ afterAll(() => shop.close());
 const open = (browser: TestBrowser, changes: object = {}) =>
   browser.post('/api/cash-funds/open', { openAmount: 1000, deviceId: browser.deviceId, ...changes });
 
-/** Of two requests the one that came too late. */
+/** Checks that only one of two requests succeeds, and returns the refusal of the other. */
 const conflictOf = async (answers: Promise<Answer>[]) => {
   const [first, second] = (await Promise.all(answers)).sort((a, b) => a.status - b.status);
   expect([first?.status, second?.status]).toEqual([201, 409]);
   return second!.body;
 };
 
-test('a register opens with its accounts, each once', async () => {
+test('a register takes over each of its e-wallet accounts once', async () => {
   const cashier = await shop.signedIn('cashier');
   const ewalletOpenings = [
     { accountId: ' open-1 ', openAmount: 500 },
@@ -59,7 +59,7 @@ test('a register opens with its accounts, each once', async () => {
   expect((await (await shop.stranger()).get(`/api/cash-funds/${body.id}`)).status).toBe(404);
 });
 
-test('of two openings at once on one device one is refused, whoever opens', async () => {
+test('only one register can be opened on a device, even if two requests come at the same time', async () => {
   const [ana, ben] = [await shop.signedIn('cashier'), await shop.signedIn('cashier')];
   const others = await conflictOf([open(ana), open(ben, { deviceId: ana.deviceId })]);
   expect(others).toMatchObject({
@@ -73,7 +73,7 @@ test('of two openings at once on one device one is refused, whoever opens', asyn
   });
 });
 
-test('of two registers at once one gets an e-wallet account', async () => {
+test('only one of two registers that open at the same time gets an e-wallet account', async () => {
   const ewalletOpenings = [{ accountId: 'wanted', openAmount: 0 }];
   const tills = [await shop.signedIn('cashier'), await shop.signedIn('cashier')];
   expect(await conflictOf(tills.map((till) => open(till, { ewalletOpenings })))).toMatchObject({
@@ -116,7 +116,7 @@ test('a locked device opens for its branch only, except for administrators', asy
   expect(await open(admin, { branchId: annex })).toMatchObject({ status: 201, body: { branchId: annex } });
 });
 
-test('who is tied to a branch that is gone opens at the main one', async () => {
+test('a cashier whose branch was deleted opens at the main one', async () => {
   const cashier = await shop.signedIn('cashier', { branchId: 99 });
   expect(await open(cashier)).toMatchObject({ status: 201, body: { branchId: main } });
 });
@@ -152,7 +152,7 @@ test('an open register is found by device and by branch', async () => {
   expect((await cashier.get('/api/cash-funds/abc')).body).toEqual({ error: 'Invalid fund id' });
 });
 
-test('an account is taken over with what was left in it last, whether handed off or closed', async () => {
+test('an e-wallet account is taken over with its balance at the last hand-off or close', async () => {
   const wallet = (openAmount: number) => ({ ewalletOpenings: [{ accountId: 'gcash', openAmount }] });
   const [morning, noon, evening] = [
     await shop.signedIn('cashier'),

@@ -72,12 +72,12 @@ test('a close that was counted against older figures is refused, and leaves no r
   expect(await reports()).toMatchObject([report]);
 });
 
-test('another cashier closes no register by force', async () => {
+test('a cashier cannot force-close the register of another one', async () => {
   const other = await shop.signedIn('cashier');
   expect((await other.post(`/api/cash-funds/${id}/force-close`)).status).toBe(403);
 });
 
-test('a take-over wants both signatures and files its report in the name of the cashier', async () => {
+test('a takeover needs both passwords, and its report is stored under the name of the cashier', async () => {
   const other = await shop.signedIn('cashier');
   const right = {
     cashierPassword: PASSWORD,
@@ -98,7 +98,7 @@ test('a take-over wants both signatures and files its report in the name of the 
   ] as const) {
     expect(await takeOver(changes)).toMatchObject({ status, body: { error } });
   }
-  // Two at once: the password takes a while, and one register has one close.
+  // Two at once: checking a password takes a while, but a register is closed only once.
   const [first, second] = (await Promise.all([takeOver({}), takeOver({})])).sort((a, b) => a.status - b.status);
   expect([first!.status, second!.status]).toEqual([200, 409]);
   expect(first!.body.fund).toMatchObject({ closeAmount: 0 });
@@ -109,7 +109,7 @@ test('a take-over wants both signatures and files its report in the name of the 
   });
 });
 
-test('a manager who takes over sees all that its cashier has taken, and nothing of another till', async () => {
+test('a manager sees everything that was taken at a register, and nothing of another till', async () => {
   const { deviceId, user } = cashier!;
   const item = { productName: 'Rice', quantity: 1, unitPrice: 50, subtotal: 50 };
   await cashier!.post('/api/orders', { deviceId, items: [item], subtotal: 50, total: 50, cashReceived: 50 });
@@ -124,7 +124,7 @@ test('a manager who takes over sees all that its cashier has taken, and nothing 
   const takings = { orders: [{ total: 50 }], remittances: [{ amount: 300, serviceFee: 10 }], ledger: [{ amount: 20 }] };
   expect((await manager!.get(`/api/cash-funds/${id}/takings`)).body).toMatchObject(takings);
 
-  // Nor of another branch, for whom it is none of theirs, and once it is closed nothing of later shifts.
+  // People of other branches may not see it. After the close, sales of later shifts are left out.
   const elsewhere = await shop.signedIn('multibranch');
   expect((await elsewhere.get(`/api/cash-funds/${id}/takings`)).status).toBe(403);
   await cashier!.post(`/api/cash-funds/${id}/close`, { closeAmount: 0 });
@@ -132,7 +132,7 @@ test('a manager who takes over sees all that its cashier has taken, and nothing 
   expect((await manager!.get(`/api/cash-funds/${id}/takings`)).body).toMatchObject({ ...takings, orders: [] });
 });
 
-test('an override needs a reason, and its report tells what should be there for whoever counts later', async () => {
+test('an override needs a reason, and its report shows the expected money', async () => {
   const { post, deviceId } = await shop.signedIn('cashier');
   const path = `/api/cash-funds/${(await post('/api/cash-funds/open', { openAmount: 100, deviceId })).body.id}`;
   const signed = { supervisorUsername: 'admin', supervisorPassword: PASSWORD };
@@ -154,13 +154,16 @@ test('an override needs a reason, and its report tells what should be there for 
 test.each([
   ['manager', 403],
   ['admin', 200],
-] as const)('a register that a %s left open is closed with their own signature: %i', async (role, status) => {
-  const own = await shop.signedIn(role);
-  const { body: fund } = await own.post('/api/cash-funds/open', { openAmount: 100, deviceId: 'lost tablet' });
-  const signed = { supervisorUsername: own.user.username, supervisorPassword: PASSWORD, reason: 'Tablet is gone' };
-  expect((await own.post(`/api/cash-funds/${fund.id}/override-close`, signed)).status).toBe(status);
-  await admin!.post(`/api/cash-funds/${fund.id}/force-close`);
-});
+] as const)(
+  'only an administrator can sign for the override close of their own register: %s, %i',
+  async (role, status) => {
+    const own = await shop.signedIn(role);
+    const { body: fund } = await own.post('/api/cash-funds/open', { openAmount: 100, deviceId: 'lost tablet' });
+    const signed = { supervisorUsername: own.user.username, supervisorPassword: PASSWORD, reason: 'Tablet is gone' };
+    expect((await own.post(`/api/cash-funds/${fund.id}/override-close`, signed)).status).toBe(status);
+    await admin!.post(`/api/cash-funds/${fund.id}/force-close`);
+  },
+);
 
 test('two readings at once get two numbers', async () => {
   const reading = { cashFundId: id, htmlReport: '<p>', grossSales: 12.345, voidCount: 'x' };
@@ -169,7 +172,7 @@ test('two readings at once get two numbers', async () => {
   expect((await admin!.get('/api/z-readings')).body[0]).toMatchObject({ grossSales: 12.35, netSales: 0, voidCount: 0 });
 });
 
-test('a shift is read once more only when it has sold or taken back something, also of an earlier shift', async () => {
+test('a shift needs a new reading only after a sale, refund or void', async () => {
   const till = await shop.signedIn('cashier');
   const sell = async () => {
     const items = [{ productName: 'Soap', quantity: 2, unitPrice: 25, subtotal: 50 }];
@@ -204,6 +207,6 @@ test('a shift is read once more only when it has sold or taken back something, a
   await till.post(`/api/orders/${soldFirst.id}/refund`, { items: [{ orderItemId: line.id, qty: 1 }] });
   await till.post(`/api/orders/${soldToo.id}/void`, {});
   expect([await read(second), await read(second)]).toEqual([75, 'the same']);
-  // The cashier's other register has given back nothing.
+  // The cashier's other register has refunded nothing.
   expect((await beside.get(`/api/cash-funds/${elsewhere.id}/takings`)).body.takenBackOfEarlier).toEqual([]);
 });

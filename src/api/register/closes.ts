@@ -25,7 +25,7 @@ import { fileReport, readReport } from './closingReports.ts';
 import { fundRecord, ownFund, readFund, refuseForeignFund, type StoredFund } from './fundRecords.ts';
 import { readShift, refuseOutdatedCount } from './shiftTakings.ts';
 
-/** The four ways in which a register ends. */
+/** The four ways to close a register. */
 export const cashFundCloses = Router();
 
 cashFundCloses.post('/:id/close', requireOwnFund(), async (req, res) => {
@@ -38,7 +38,7 @@ cashFundCloses.post('/:id/close', requireOwnFund(), async (req, res) => {
   res.json<CashFund>(fundRecord(closed));
 });
 
-/** Without a count or a signature. */
+/** Closes a register without a count or a signature. */
 cashFundCloses.post('/:id/force-close', requireAuthenticated(), async (req, res) => {
   const fund = await readOpenFund(req, req.params.id);
   const { userId, userRole } = req.session;
@@ -142,7 +142,7 @@ async function verifyCashier(req: RouteRequest, { userId, userName }: StoredFund
   refuse(401, `Wrong password for ${userName}. Ask the cashier to enter it themselves.`);
 }
 
-/** Who took part, as the report keeps them. */
+/** The people who took part, as the report stores them. */
 function people({ session }: RouteRequest, fund: StoredFund, supervisor: VerifiedStaff) {
   return {
     initiatorUserId: session.userId!,
@@ -161,7 +161,7 @@ async function closeWithReport(
   closeAmount: string | undefined,
   report: Parameters<typeof fileReport>[2],
 ): Promise<RegisterCloseResult> {
-  // Passwords take a while to check: the register may have been closed meanwhile.
+  // Checking passwords takes a while. Somebody else may have closed the register in the meantime.
   await readOpenFund(work, id);
   const fund = await close(work, id, closeAmount);
   const { id: reportId } = await fileReport(work, fund, report);

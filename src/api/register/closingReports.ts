@@ -13,7 +13,7 @@ import type { Work } from '../frame/work.ts';
 import { findActiveDeduction, isShortPaid } from '../payroll/shortageDeductions.ts';
 import type { StoredFund } from './fundRecords.ts';
 
-/** What the close of each register said. */
+/** The reports that are stored when registers are closed. */
 export const closingReports = Router();
 
 const overseers = requireRight('seeAllSales');
@@ -63,7 +63,7 @@ export function readReport(sent: unknown): { snapshot: StoredClose; htmlReport: 
     : refuse(400, 'snapshot must be an object and htmlReport a text');
 }
 
-/** In the name of the register's cashier, whoever closes it. */
+/** Stores the report of a close under the name of the register's cashier, whoever closes it. */
 export function fileReport(
   work: Work,
   fund: StoredFund,

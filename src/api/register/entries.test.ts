@@ -61,7 +61,7 @@ const loaded = { amount: -100, reason, ewalletAccountSyncId: 'A' };
 test.each([
   { paymentMethod: 'cash', adjustments: [{ amount: 105, reason }], ewalletAdjustments: [loaded] },
   { paymentMethod: 'ewallet', adjustments: [], ewalletAdjustments: [{ ...loaded, amount: 105 }, loaded] },
-])('a prepaid load paid by $paymentMethod counts once and takes nothing from the store fund', async (expected) => {
+])('a prepaid load paid by $paymentMethod is stored once and takes nothing from the store fund', async (expected) => {
   const { paymentMethod, ...entries } = expected;
   for (const _ of ['sent', 'sent again']) {
     expect((await post('prepaid-load', { id: 'load', paymentMethod, ...load })).body).toMatchObject(entries);
@@ -81,7 +81,7 @@ test('the store fund follows a pay-in that is corrected or deleted', async () =>
   expect(await balance()).toBe(0);
 });
 
-test('what the screen sends again after a lost answer counts once', async () => {
+test('a retry of an entry is applied once', async () => {
   const sent = [
     ['adjust', { id: 'pay-in', amount: 500, reason: 'change fund' }],
     ['adjust-ewallet', { id: 'load', amount: -50, ewalletAccountSyncId: 'A' }],
@@ -142,7 +142,7 @@ test('an account that another register holds cannot be paid into', async () => {
       ewalletConflict: { accountId: 'D', userId: 9 },
     },
   });
-  // The customer's payment is not left behind alone.
+  // The customer's payment is not stored alone.
   expect((await post('prepaid-load', { ...load, ewalletAccountSyncId: 'D' })).status).toBe(409);
   const { adjustments, ewalletAdjustments } = await register();
   expect([adjustments, ewalletAdjustments]).toEqual([[], []]);
@@ -168,7 +168,7 @@ test.each([
       ewalletAccountSyncId: 'A',
     },
   ],
-] as const)('the expense %o is kept in %s', async (sent, side, kept) => {
+] as const)('the expense %o is stored in %s', async (sent, side, kept) => {
   const { body } = await post('expense', sent);
   expect(body[side]).toEqual([{ type: 'expense', time: expect.any(String), ...kept }]);
 });
@@ -194,7 +194,7 @@ test.each([
   expect(await register()).toEqual(before);
 });
 
-test('nobody writes into a register that is not open in front of them', async () => {
+test('people can add entries only to their own open register', async () => {
   const answer = await device.ask('POST', `/cash-funds/${id + 1}/adjust`, { amount: 5 });
   expect(answer).toEqual({ status: 403, body: { error: 'You can only act on your own open register.' } });
 });

@@ -13,7 +13,9 @@ export type Side = (typeof SIDES)[number];
 
 export const entriesOf = (fund: StoredFund): CashFundAdjustment[] => SIDES.flatMap((side) => fund[side] ?? []);
 
-/** Its time names an entry, so the next free one is taken. */
+/**
+ * Gives a new entry its time. The time identifies an entry within its register, so the next free millisecond is taken.
+ */
 export function newEntry<E extends Omit<CashFundAdjustment, 'time'>>(
   fund: StoredFund,
   entry: E,
@@ -44,7 +46,7 @@ export async function changeFund(work: Work, fund: StoredFund, changes: Partial<
   return (await updateRow(work, t, fund.id, changes)) ?? refuse(404, 'Fund not found');
 }
 
-/** Takes an entry out of whichever register holds it, open or closed. */
+/** Removes an entry from the register that has it, open or closed. Returns whether there was one. */
 export async function removeEntry(work: Work, id: string): Promise<boolean> {
   for (const side of SIDES) {
     const holds = sql`instr(${t[side]}, ${id}) > 0`;

@@ -23,21 +23,22 @@ interface Money {
   ewallet: number;
 }
 
-/** Money that goes back for a sale. */
+/** Money that a customer gets back for a refunded or voided sale. */
 export interface MoneyBack {
   order: StoredOrder;
   /** "Refund" or "Void". */
   what: string;
-  /** What the shift that sold it is now reckoned to have given back: that follows from the sale itself. */
+  /** By how much the register that sold now expects less. This follows from the sale itself. */
   released: Money;
-  /** What was handed out, by the register that is open here. */
+  /** What the open register of this request has handed out. */
   paid: Money;
   payerId: number;
 }
 
 /**
- * Where the drawer that pays is not the one that sold, or money goes another way than the sale says, entries make up for
- * the difference: the one that pays has less, the one that sold has what it had, also when it is closed already.
+ * Adds entries if a refund or void is paid by another register than the one that sold, or by another method than the
+ * sale. The register that pays then expects less, and the one that sold expects what it did before, even if it is
+ * closed already.
  */
 export async function enterMoneyBack(work: Work, { order, what, released, paid, payerId }: MoneyBack): Promise<void> {
   const payer = await readFund(work, payerId);
@@ -62,8 +63,9 @@ export async function enterMoneyBack(work: Work, { order, what, released, paid, 
 }
 
 /**
- * A closed register may be short of just the sale that came back, when that was rung twice: whoever decides about the shortage
- * is told. The note moves no money.
+ * Adds a note to the closed register that made a cash sale which was refunded or voided. If the sale was entered twice
+ * by mistake, the register was short of just that amount, and the person who decides about the shortage has to know.
+ * The note moves no money.
  */
 export async function noteForClosed(work: Work, order: StoredOrder, cashSaleBack: number): Promise<void> {
   if (order.paymentMethod !== 'cash' || !(cashSaleBack > 0)) return;
@@ -73,20 +75,26 @@ export async function noteForClosed(work: Work, order: StoredOrder, cashSaleBack
   await addEntry(work, seller, 'adjustments', newEntry(seller, { ...note, isAutomatic: true }));
 }
 
-/** An account that nobody has open holds what the shift that sold has left in it, unless that has handed it off. */
+/**
+ * The register that sold, if it still held this e-wallet account when it was closed. Its balance then includes the
+ * account's money until another register opens the account.
+ */
 function leftBy(seller: StoredFund | undefined, accountId: string | null): number | undefined {
   const left = seller && currentOpenings(fundRecord(seller));
   return left?.some((account) => account.accountId === accountId) ? seller?.id : undefined;
 }
 
-/** What the shift that sold is reckoned to have given back has changed without anybody handing out money. */
+/**
+ * Adds entries to the register that sold when the refunded amount of a sale changes, but nobody hands out money. They
+ * make up for the change, so the register expects what it did before.
+ */
 export async function enterReleased(work: Work, order: StoredOrder, released: Money): Promise<void> {
   const moves = releasedBy(await registerThatSold(work, order), order, released);
   await enter(work, moves, () => `Refund ${order.refNumber}, taken back on two devices`);
 }
 
 interface Move {
-  /** None for an account that is between two shifts: the next one takes it over with what is in it. */
+  /** Undefined for an e-wallet account that no register holds. The next one takes it over with its balance. */
   fundId: number | undefined;
   side: keyof Money;
   accountId: string | null;
@@ -102,7 +110,7 @@ function releasedBy(seller: StoredFund | undefined, order: StoredOrder, { cash, 
   ];
 }
 
-/** One entry for each drawer and account that has more or less now. */
+/** Adds one entry for each drawer and e-wallet account that now has more or less. */
 async function enter(work: Work, moves: Move[], reasonOf: (amount: number) => string): Promise<void> {
   const places = groupedBy(moves, ({ fundId, side, accountId }) => JSON.stringify([fundId, side, accountId]));
   for (const same of places.values()) {
@@ -121,7 +129,10 @@ async function enter(work: Work, moves: Move[], reasonOf: (amount: number) => st
   }
 }
 
-/** The register whose close counts a sale. A phone may sell on after the office has closed it: then it is that one too. */
+/**
+ * The register whose close includes a sale. A phone may go on selling after somebody has closed its register on the
+ * store server. These sales belong to that register, too.
+ */
 async function registerThatSold(work: Work, { id }: StoredOrder): Promise<StoredFund | undefined> {
   const found = await work.db
     .select({ fund: t })
@@ -133,8 +144,8 @@ async function registerThatSold(work: Work, { id }: StoredOrder): Promise<Stored
 }
 
 /**
- * What customers paid of their debts goes with them when they are deleted. The money stays where it is: the registers that
- * took it, also those that are closed, get it as entries.
+ * Turns the debt payments of customers who are about to be deleted into entries of the registers that took them, open
+ * or closed. The payments are deleted with the customers, but the registers still have the money.
  */
 export async function keepPayments(work: Work, condition: SQL | undefined): Promise<void> {
   for (const [fundId, taken] of await paymentsByRegister(work, condition)) {
@@ -144,7 +155,7 @@ export async function keepPayments(work: Work, condition: SQL | undefined): Prom
       const entries = fund[side] ?? [];
       if (entries.some((entry) => entry.id === id)) continue;
       const reason = `Debt paid by ${name}`;
-      // The time tells which e-wallet account has the money.
+      // By this time the e-wallet account is found that has the money.
       const entry = newEntry(fund, { id, amount: Number(amount), reason, isAutomatic: true }, paidAt);
       fund = { ...fund, [side]: [...entries, entry] };
     }
@@ -153,7 +164,10 @@ export async function keepPayments(work: Work, condition: SQL | undefined): Prom
   }
 }
 
-/** Of customers who stay after all, the payments count by themselves. */
+/**
+ * Removes the entries that `keepPayments` has made, for customers who are not deleted after all. Their payments are
+ * still there and would be added twice.
+ */
 export async function forgetKeptPayments(work: Work, condition: SQL | undefined): Promise<void> {
   for (const [fundId, taken] of await paymentsByRegister(work, condition)) {
     const { adjustments, ewalletAdjustments } = await readFund(work, fundId);

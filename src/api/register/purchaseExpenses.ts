@@ -14,14 +14,17 @@ import type { StoredPurchaseOrder } from '../purchasing/purchaseOrderRecords.ts'
 import { replaceEntry, SIDES } from './entryChanges.ts';
 import type { StoredFund } from './fundRecords.ts';
 
-// Some expenses of a register have paid for a purchase, and some have become one.
+// Some expenses of a register were made by paying a purchase order. Others were turned into a purchase order later.
 
 export async function refusePurchasePayment(work: Work, entry: CashFundAdjustment): Promise<void> {
   if (!isPurchasePayment(entry) || !(await madeByPayments(work)).has(entry.id)) return;
   refuse(409, `This paid for purchase ${entry.salesInvoiceNumber}. Manage it from that purchase's payment history.`);
 }
 
-/** Ids of the expenses that payments have made. Of a purchase that was deleted they stand for themselves. */
+/**
+ * The ids of register expenses that were made by payments of purchase orders. If the order was deleted, its expenses
+ * are not included, and can be changed like any other.
+ */
 export async function madeByPayments(work: Work): Promise<ReadonlySet<string | null | undefined>> {
   const payments = await work.db
     .select({ id: payment.adjustmentLinkId })
@@ -31,8 +34,8 @@ export async function madeByPayments(work: Work): Promise<ReadonlySet<string | n
 }
 
 /**
- * Two devices that make an order of the same expense apart make one: it is named after the expense. An order that was
- * deleted keeps its name, so the next one gets another.
+ * The sync id for the order that an expense is turned into. It is made from the expense, so two devices that do this
+ * separately make only one order. After that order was deleted, the next one gets a new id.
  */
 export async function convertedOrderName(
   work: Work,
@@ -42,7 +45,10 @@ export async function convertedOrderName(
   return [await syncIdOf(work, t, fund), time, ...(deletedOrders ? [deletedOrders] : [])].join(':');
 }
 
-/** An order is about to be deleted: what it was made of is an expense like any other again, though it may lack something. */
+/**
+ * Makes the expense of an order that is about to be deleted a normal expense again. It becomes unconfirmed if its
+ * category or invoice number is missing.
+ */
 export async function releaseExpense(work: Work, order: StoredPurchaseOrder): Promise<void> {
   const isNamedIn = SIDES.map((side) => sql`instr(${t[side]}, ${order.poNumber}) > 0`);
   const funds = await work.db
@@ -70,7 +76,10 @@ export async function purchaseOf(work: Work, fund: StoredFund, expense: CashFund
   return work.db.select().from(po).where(or(isLinked, isNamed)).get();
 }
 
-/** An expense takes its purchase order along, as long as none of the goods have arrived. */
+/**
+ * Deletes the purchase order that an expense has become, because the expense is about to be deleted. Refuses if goods
+ * of the order were received.
+ */
 export async function deletePurchaseOf(work: Work, fund: StoredFund, expense: CashFundAdjustment): Promise<void> {
   const order = await purchaseOf(work, fund, expense);
   if (!order) return;

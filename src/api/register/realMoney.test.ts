@@ -44,12 +44,14 @@ interface Till {
   /** The notes and coins that lie in the drawer, in centavos. */
   cash: number;
   branchId: number;
-  /** A debt was paid into one of several accounts, or when one had just left: only a count tells into which. */
+  /**
+   * A debt was paid by e-wallet while several accounts were open, or after a hand-off: only a count shows into which.
+   */
   hasUnnamed?: boolean;
   hasHandedOff?: boolean;
 }
 
-/** In centavos, whoever has them open. */
+/** The money in each e-wallet account, in centavos, whoever has it open. */
 const wallets = new Map(ACCOUNTS.map((id) => [id, 0]));
 const sales: Order[] = [];
 interface Close {
@@ -60,7 +62,7 @@ interface Close {
 const closed: Close[] = [];
 const story: string[] = [];
 
-test(`whoever counts exactly is never short, and the day adds up (SEED=${SEED})`, async () => {
+test(`an exact count is never short, and the day adds up (SEED=${SEED})`, async () => {
   const tills: Till[] = [];
   for (let at = 0; at < 3; at++) {
     tills.push({ cashier: await shop.signedIn('cashier'), cash: 0, branchId: shop.branchIds[at % 2]! });
@@ -118,7 +120,7 @@ async function tallyOf(till: Till): Promise<RegisterCloseTally> {
   return tallyRegister({ register: await registerOf(till), ...takings, accounts: [] });
 }
 
-/** Whoever counts the real money finds neither more nor less than there should be. */
+/** Closes a register by its real money, and checks that this is exactly what is expected. */
 async function close(till: Till): Promise<void> {
   const tally = await tallyOf(till);
   const held = await accountsOf(till);
@@ -148,12 +150,12 @@ async function close(till: Till): Promise<void> {
   await passTime();
 }
 
-/** What was sold carries whole seconds, and a shift is not followed by the next one within the same. */
+/** Moves everything back by two seconds. Sales have whole seconds, and no shift follows another within the same one. */
 async function passTime(): Promise<void> {
   for (const table of ['orders', 'customer_ledger', 'remittance_transactions']) {
     await shop.database.run(`UPDATE ${table} SET created_at = created_at - 2000`);
   }
-  // All accounts were opened with their register, also those that were handed off since.
+  // Without `openedAt` an account belongs to its register from the start.
   const withoutTime = (list: string) =>
     `${list} = (SELECT json_group_array(json_remove(value, '$.openedAt')) FROM json_each(${list}))`;
   await shop.database.run(`UPDATE cash_funds SET open_time = open_time - 2000, close_time = close_time - 2000,
@@ -210,7 +212,7 @@ async function debtOf({ customerId }: Order): Promise<number | undefined> {
   return status === 200 ? toCentavos(body.balance) : undefined;
 }
 
-/** As the dialog names it. */
+/** The e-wallet account that the refund dialog would name. */
 async function accountThatPays(till: Till, { ewalletAccountSyncId }: Order): Promise<string | null> {
   const { body: held } = await till.cashier.get(`/api/cash-funds/held-accounts?deviceId=${till.cashier.deviceId}`);
   const isHeld = (id: string) => held.some(({ accountId }: HeldEwalletAccount) => accountId === id);
@@ -233,7 +235,7 @@ async function refund(till: Till): Promise<void> {
   if (refundMethod === 'cash') till.cash -= money;
   if (refundMethod === 'ewallet') move(account!, -money);
   story.push(`refund ${sale.refNumber} ${refundMethod} ${money} at ${till.register}`);
-  // All of it together is what was paid, with the empties.
+  // After a full refund the goods have given back their price. Empties that were handed in paid a part of it.
   if (body.refundStatus === 'full') {
     expect([toCentavos(body.refundedTotal), story]).toEqual([toCentavos(sale.total - sale.depositTotal), story]);
   }

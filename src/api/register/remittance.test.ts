@@ -17,7 +17,7 @@ const openRegister = (...accounts: string[]) =>
     ewalletOpenings: accounts.map((accountId) => ({ accountId, openAmount: 0 })),
   });
 
-test('a reference counts once, whatever becomes of its transaction', async () => {
+test('a reference can be used only once, even if its transaction is deleted', async () => {
   await openRegister('A');
   const first = await record({ referenceNumber: ' 123 ', feePaymentMethod: 'card', cashierName: 'Somebody' });
   expect([first.status, first.body]).toEqual([
@@ -63,7 +63,7 @@ test.each([
   [{ amount: null }, 'Amount must be greater than 0.'],
   [{ serviceFee: -1 }, 'Service fee must be a number.'],
   [{ platform: ' ' }, 'platform is required.'],
-])('%j is refused, but for a reference that is known already', async (wrong, error) => {
+])('%j is refused, but a used reference is reported first', async (wrong, error) => {
   await openRegister('A');
   expect(await record(wrong)).toEqual({ status: 400, body: { error } });
   await device.write((work) =>
@@ -72,7 +72,7 @@ test.each([
   expect((await record({ ...wrong, referenceNumber: '9' })).status).toBe(409);
 });
 
-test('without an e-wallet account nothing is sent', async () => {
+test('a remittance needs an open e-wallet account', async () => {
   expect((await record()).status).toBe(403);
   await openRegister();
   expect((await record()).body.error).toMatch(/^No e-wallet account is open for this shift/);

@@ -34,7 +34,10 @@ remittance.get('/check-ref', async (req, res) => {
   res.json<ReferenceUse>(use ? { exists: true, txnNumber: use.txnNumber } : { exists: false });
 });
 
-/** References of all devices, also of transactions that are gone: each counts once for ever. */
+/**
+ * Finds the use of a reference number on any device, even if its transaction was deleted. Each number can be used only
+ * once.
+ */
 function findReference(work: Work, reference: string, exceptOf?: string) {
   return work.db
     .select({ txnNumber: r.txnNumber })
@@ -116,7 +119,9 @@ remittance.post('/', requireOwnFund(), async (req, res) => {
   res.status(201).json<RemittanceTransaction>(remittanceRecord(row));
 });
 
-/** The transaction that has used a reference before. Sent again after a lost answer, it counts once. */
+/**
+ * Finds the transaction that has used a reference before, so that a retry returns it instead of adding a second one.
+ */
 async function storedUnder(work: Work, reference: string): Promise<typeof t.$inferSelect | undefined> {
   const use = await findReference(work, reference);
   if (!use) return undefined;

@@ -17,12 +17,12 @@ import { fundRecord, type StoredFund } from './fundRecords.ts';
 import { remittanceRecord } from './remittance.ts';
 
 /**
- * What was taken at a register, the newest first. All of it, whoever asks: a close that missed a part would find the drawer
- * short.
+ * Everything that was taken at a register, the newest first. It does not depend on who asks, because a close that
+ * missed a part would expect the wrong amount.
  */
 export async function readShift(work: Work, fund: StoredFund) {
   const { db } = work;
-  // What comes in while the rest is read makes this out of date, and is not missed.
+  // Read first: a sale that arrives while the rest is read then makes this state outdated, and the close is refused.
   const state = await stateOfShift(work, fund);
   const orders = db
     .select()
@@ -58,15 +58,19 @@ function ofShift(work: Work, fund: StoredFund, t: Taken): SQL | undefined {
   );
   const byCashier = and(during, eq(t.cashierId, userId));
   if (!deviceId) return byCashier;
-  // What is from before tills had names belongs to all of them. Each place is looked up in the index by itself.
+  // Records without a device id are older, and belong to all tills of their cashier. The conditions are separate, so
+  // that each one can use the index.
   return or(
-    // For a debt that is paid anybody may sign; the money is in the drawer all the same.
+    // Anybody may sign for the payment of a debt, but the money is in this drawer.
     and(t === l ? during : byCashier, eq(t.deviceId, deviceId)),
     ...[isNull(t.deviceId), eq(t.deviceId, '')].map((place) => and(byCashier, place)),
   );
 }
 
-/** Each change of a row gives it a later time, so their sum tells whether anything has changed. */
+/**
+ * A text that changes whenever the takings of a shift do: each change of a row gives it a later time, and so a
+ * different sum of all times.
+ */
 async function stateOfShift(work: Work, fund: StoredFund): Promise<string> {
   const states = [String(fund.updatedAt.getTime())];
   for (const t of [o, r, l]) {
@@ -80,21 +84,21 @@ async function stateOfShift(work: Work, fund: StoredFund): Promise<string> {
   return states.join(' ');
 }
 
-/** A close that was counted against other figures than there are now. Who names no state closes as it is. */
+/** Refuses a close that was counted against older figures. Without `countedAgainst` it is accepted as it is. */
 export async function refuseOutdatedCount(work: Work, fund: StoredFund, countedAgainst: unknown): Promise<void> {
   if (typeof countedAgainst !== 'string' || countedAgainst === (await stateOfShift(work, fund))) return;
   refuse(409, 'Something was sold or paid since the figures were read. Read them once more.', { isChanged: true });
 }
 
 /**
- * SQL: the register that something was taken at, the last one that was opened there until then. The office may have closed
- * it meanwhile: the money is in its drawer all the same.
+ * SQL: the register at which a sale or payment was taken, the last one that was opened on that device before. Somebody
+ * may have closed it on the store server since, but the money is in its drawer.
  */
 export function lastRegister({ orvekAccountId, deviceId, cashierId, createdAt }: typeof l | typeof o): SQL {
-  // What was taken carries whole seconds.
+  // Sales and payments are stored with whole seconds.
   const at = (place: SQL) => sql`(SELECT id FROM ${f}
     WHERE ${f.orvekAccountId} = ${orvekAccountId} AND ${place} AND ${f.openTime} < ${createdAt} + 1000
     ORDER BY ${f.openTime} DESC LIMIT 1)`;
-  // What is from before tills had names is found by who took it.
+  // Older records have no device id and are found by their cashier.
   return sql`CASE WHEN ${deviceId} <> '' THEN ${at(eq(f.deviceId, deviceId))} ELSE ${at(eq(f.userId, cashierId))} END`;
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { startTestDevice } from '../testing.ts';
 import { autoPostFund } from './storeFund.ts';
 
-test('the balance follows the entries that stand', async () => {
+test('the balance is the sum of the entries that are not deleted', async () => {
   const { ask, write } = await startTestDevice();
   const post = (entry: object) => ask('POST', '/fund/entries', { type: 'in', category: 'other', amount: 1, ...entry });
   expect((await ask('GET', '/fund/balance')).body).toEqual({ balance: 0 });
@@ -29,7 +29,7 @@ test('the balance follows the entries that stand', async () => {
   await write((work) => autoPostFund(work, { ...posting, amount: 250 }));
   expect((await ask('GET', '/fund/balance')).body).toEqual({ balance: 0.3 });
 
-  // Sent again after a lost answer, it counts once.
+  // A retry is applied once.
   for (const _ of [1, 2]) await post({ syncId: 'top-up', amount: 5 });
   expect((await ask('GET', '/fund/balance')).body).toEqual({ balance: 5.3 });
 

@@ -21,7 +21,7 @@ storeFund.get('/balance', requireRight('runTheStore'), async (req, res) => {
   res.json<{ balance: number }>({ balance: await storeFundBalance(req) });
 });
 
-/** Today's, or that at the end of a day. */
+/** The balance of the store fund now, or at the end of a day. */
 export async function storeFundBalance(work: Work, day?: string): Promise<number> {
   const amount = realCast(t.amount);
   const sum = await work.db
@@ -98,13 +98,16 @@ export interface FundPosting {
   description: string;
   amount: number;
   sourceType: 'register' | 'po_payment' | 'pay_adjustment';
-  /** Names the event: posted once for ever, even when the entry was deleted since. */
+  /** Identifies the event that is posted. It is posted only once, even if the entry was deleted since. */
   sourceRef: string;
   /** Today when absent. */
   date?: string;
 }
 
-/** Keeps the store fund in step with cash that leaves it elsewhere. What moved the cash stands even if this fails. */
+/**
+ * Posts cash that leaves the store fund through another action, such as a pay-in to a register. If posting fails, it
+ * only logs the error, and the action still succeeds.
+ */
 export async function autoPostFund(work: Work, posting: FundPosting): Promise<void> {
   try {
     await postFund(work, posting);
@@ -113,30 +116,33 @@ export async function autoPostFund(work: Work, posting: FundPosting): Promise<vo
   }
 }
 
-/** The same where the fund itself pays: without the entry nothing was paid. */
+/**
+ * Posts an entry to the store fund, once for each `sourceRef`. For payments out of the fund itself: an error undoes the
+ * payment.
+ */
 export async function postFund(work: Work, posting: FundPosting): Promise<void> {
   if (!(posting.amount > 0)) return;
   const posted = await work.db.select({ id: t.id }).from(t).where(eq(t.sourceRef, posting.sourceRef)).get();
   if (posted) return;
   await insertRow(work, t, {
     ...posting,
-    ...stated(posting),
+    ...textAndAmount(posting),
     date: posting.date ?? todayLocalDate(),
     createdBy: work.session.userId ?? null,
   });
 }
 
-const stated = ({ description, amount }: Pick<FundPosting, 'description' | 'amount'>) => ({
+const textAndAmount = ({ description, amount }: Pick<FundPosting, 'description' | 'amount'>) => ({
   description: description.slice(0, 200),
   amount: amount.toFixed(2),
 });
 
-/** What was posted for an event that was corrected since. */
+/** Updates the entry of an event that was corrected. */
 export async function correctFund(work: Work, posting: FundPosting): Promise<void> {
-  await updateRows(work, t, and(eq(t.sourceRef, posting.sourceRef), isNull(t.deletedAt)), stated(posting));
+  await updateRows(work, t, and(eq(t.sourceRef, posting.sourceRef), isNull(t.deletedAt)), textAndAmount(posting));
 }
 
-/** What was posted for an event that was taken back. */
+/** Deletes the entries of events that were undone. */
 export async function unpostFund(work: Work, ...sourceRefs: string[]): Promise<void> {
   await updateRows(work, t, and(inArray(t.sourceRef, sourceRefs), isNull(t.deletedAt)), { deletedAt: new Date() });
 }

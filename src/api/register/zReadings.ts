@@ -64,7 +64,8 @@ async function insertReading(req: RouteRequest, syncId?: string): Promise<typeof
     closedAt: new Date(),
     beginRef: optionalText(body.beginRef),
     endRef: optionalText(body.endRef),
-    // The number that is printed is the one that is stored, also when two registers take a reading at once.
+    // The number is filled in here, so that the printed one is the stored one, even if two registers take a reading at
+    // the same time.
     htmlReport: String(body.htmlReport).replaceAll(Z_NUMBER_TO_COME, zNumberText(zNumber)),
   });
 }
@@ -87,7 +88,10 @@ async function mainBranchId(work: Work): Promise<number | null> {
   return main?.id ?? null;
 }
 
-/** What was taken back at a register by now counts in its shift, though an earlier one has sold it. */
+/**
+ * The last reading of a shift, and its refunds and voids of sales from earlier shifts. These belong to the shift that
+ * paid them out.
+ */
 export async function readingsOfShift(work: Work, fund: StoredFund) {
   const lastReading = await work.db
     .select()
@@ -118,7 +122,7 @@ export async function readingsOfShift(work: Work, fund: StoredFund) {
   };
 }
 
-const refundedTotalIn = (told: unknown) => Number(Object(told).refundedTotal) || 0;
+const refundedTotalIn = (value: unknown) => Number(Object(value).refundedTotal) || 0;
 
 const MONEY = [
   'grossSales',
@@ -141,7 +145,7 @@ const COUNTS = ['transactionCount', 'voidCount', 'lifetimeOrderCount'] as const 
 type Money = (typeof MONEY)[number];
 type Count = (typeof COUNTS)[number];
 
-/** What is no number counts as nothing. */
+/** Values that are not numbers are stored as 0. */
 function figuresIn(body: Body) {
   const numberIn = (key: string) => (isNumeric(body[key]) ? Number(body[key]) : 0);
   return {
