@@ -4,17 +4,17 @@ import { refusalMessage } from './errors.ts';
 import { announce, toastsSaid } from './toast.tsx';
 
 /**
- * For a control that does something at once: one thing at a time, and why the last one was refused. Who doesn't see
- * the screen is told when it is done.
+ * Runs the action of a control, one at a time, and keeps the reason of a refusal. Screen readers announce when the
+ * action is done.
  *
  *     const { isBusy, error, act } = useAct();
  *     <Button busy={isBusy && 'Approving…'} onClick={() => act(() => approve(id))}>Approve</Button>
  *
- * A task that makes something is given its name, the same until it has succeeded. So it makes one, also when it is tried
- * again after a lost answer: `act((syncId) => createSupplier({ syncId, … }))`.
+ * The task gets an id that stays the same until it succeeds. Send it with a new record, so that a retry after a lost
+ * answer does not create a second one: `act((syncId) => createSupplier({ syncId, … }))`.
  */
 export function useAct(
-  /** What stands on its button. Without it that is the one that has the focus. */
+  /** The name of the action for the announcement. By default it is the text of the focused button. */
   name?: string,
 ) {
   const [isBusy, setBusy] = useState(false);
@@ -22,8 +22,8 @@ export function useAct(
   const syncId = useRef('');
 
   /**
-   * Gives nothing when it was refused; `otherwise` is said when nobody gives a reason. A task that only opens a dialog
-   * gives `false`: nothing is done yet.
+   * Runs the task and returns its result, or undefined if it was refused. `otherwise` is the message for a refusal
+   * without a reason. A task that only opens a dialog returns `false`, so that nothing is announced as done.
    */
   async function act<T>(task: (syncId: string) => Promise<T>, otherwise?: string): Promise<T | undefined> {
     if (isBusy) return undefined;
@@ -49,12 +49,15 @@ export function useAct(
   return { isBusy, error, act, forgetError };
 }
 
-/** One act may run within another, as that of a list within its dialog: what the inner one refuses is not done. */
+/**
+ * Counts refusals. An action may run within another one, and the outer one must not announce success if the inner one
+ * failed.
+ */
 let refusals = 0;
 
 const outcomeOf = (name: string) => (name ? `Done: ${name}` : 'Done');
 
-/** A field or a tick that is changed at once tells its value by itself. */
+/** The text of the focused button. Empty for fields and checkboxes, whose new value is announced anyway. */
 function nameOfPressed(): string {
   const pressed = document.activeElement?.closest('button');
   return pressed?.getAttribute('aria-label') ?? pressed?.textContent ?? '';

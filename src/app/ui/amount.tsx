@@ -1,7 +1,7 @@
 import { cx } from './classes.ts';
 
 /**
- * An amount that is never cut: it fills the width that it is given, and is written smaller the longer it is.
+ * An amount that is never cut off. It fills the available width, and a longer one gets smaller letters.
  *
  *     <Amount className="text-3xl font-semibold">{formatMoney(change)}</Amount>
  */
@@ -15,5 +15,5 @@ export function Amount({ className, children }: { className?: string; children: 
   );
 }
 
-/** The mean width of a sign in "₱1,234,567.89", in bold. */
+/** The average width of a character in a bold "₱1,234,567.89". */
 const LETTER_EM = 0.6;

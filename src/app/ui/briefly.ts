@@ -2,7 +2,10 @@ import { useEffect, useState } from 'react';
 
 const BRIEFLY_MS = 2000;
 
-/** For what is told in passing: `const [isSaved, tellSaved] = useBriefly()` is true for two seconds after each call. */
+/**
+ * For short messages such as "Saved": in `const [isSaved, tellSaved] = useBriefly()`, `isSaved` is true for two seconds
+ * after each call.
+ */
 export function useBriefly(): [isOn: boolean, tell: () => void] {
   const [toldAt, setToldAt] = useState(0);
   useEffect(() => {

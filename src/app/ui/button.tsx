@@ -5,7 +5,7 @@ import { type Obstacle, useObstacle } from './obstacle.ts';
 import { Text } from './text.tsx';
 
 const sizes = {
-  /** What can be done with a row, on each of them. */
+  /** For the buttons in each row of a list. */
   row: look.buttonRow,
   small: look.buttonSmall,
   medium: look.buttonMedium,
@@ -14,14 +14,14 @@ const sizes = {
 };
 
 export interface ButtonProps extends ComponentProps<'button'> {
-  /** One `main` button a view: what the person came to do. */
+  /** Use one `main` button in a view, for what the person came to do. */
   kind?: 'main' | 'plain' | 'quiet' | 'soft' | 'danger' | 'dangerQuiet' | 'choice' | 'link';
   size?: keyof typeof sizes;
-  /** The key that does the same. */
+  /** The key that does the same, shown on the button. */
   hint?: string;
-  /** What it is doing right now ("Saving…"); it can't be pressed meanwhile. */
+  /** The text while the action runs ("Saving…"). The button can't be pressed during that time. */
   busy?: string | false;
-  /** Why it can't be pressed now. It looks disabled, and tells the reason when it is pressed. */
+  /** The reason why the button can't be used now. It looks disabled, and shows the reason when pressed. */
   obstacle?: Obstacle;
 }
 
@@ -45,7 +45,7 @@ export function Button({
   return (
     <button
       type="button"
-      // Not `disabled`: that would take the focus away, and nobody could go on by keyboard.
+      // Don't use `disabled`: the button would lose the focus, and keyboard users their place.
       aria-disabled={busy || obstacle || disabled ? true : undefined}
       tabIndex={disabled ? -1 : undefined}
       aria-busy={busy ? true : undefined}
@@ -53,12 +53,12 @@ export function Button({
       className={cx(shape, disabled && 'cursor-not-allowed', className)}
       onClick={(event) => {
         if (!busy && !disabled && !tellObstacle) return onClick?.(event);
-        // Nor does it send its form.
+        // Keeps a submit button from sending its form.
         event.preventDefault();
         if (!busy && !disabled) tellObstacle?.();
       }}
       onKeyDown={(event) => {
-        // Held down, Enter presses once.
+        // If Enter is held down, it presses only once.
         if (event.repeat && event.key === 'Enter') event.preventDefault();
         onKeyDown?.(event);
       }}
@@ -82,7 +82,7 @@ export function CloseButton({ label = 'Close', ...rest }: ButtonProps & { label?
   );
 }
 
-/** A small round button: a filter that stays on (`pressed`), or a panel to open. */
+/** A small round button for a filter that stays on (`pressed`), or to open a panel. */
 export function Chip({ pressed, className, ...rest }: ComponentProps<'button'> & { pressed?: boolean }) {
   return <button type="button" aria-pressed={pressed} className={cx(look.chip, className)} {...rest} />;
 }

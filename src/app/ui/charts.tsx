@@ -211,7 +211,9 @@ interface Drawing {
   height: number;
 }
 
-/** Both axes and the pointing. The SVG has per cent across and pixels down, its texts are HTML: so they keep their size. */
+/**
+ * Both axes and the pointing. The SVG has per cent across and pixels down, its texts are HTML: so they keep their size.
+ */
 function Plot({
   title,
   labels,
@@ -359,7 +361,10 @@ export function ChartForm({ form, onChange }: { form: ChartKind; onChange: (form
   );
 }
 
-/** One bar a month with its amount, the last one in the accent, a loss in red: `<TrendChart months={[['Jul', 31240]]} />` */
+/**
+ * One bar a month with its amount, the last one in the accent, a loss in red: `<TrendChart months={[['Jul', 31240]]}
+ * />`
+ */
 export function TrendChart({
   months,
   height = 96,

@@ -2,19 +2,22 @@ import type { ReactNode } from 'react';
 import { Key } from './button.tsx';
 import { cx, look } from './classes.ts';
 
-/** One part of a `Segments` or `Tabs`: the text itself, or what is kept with what is shown. */
+/** One part of `Segments` or `Tabs`: a text, or a value with its label. */
 export type Part<Value extends string> = Value | FullPart<Value>;
 
 interface FullPart<Value extends string> {
   value: Value;
   label: ReactNode;
-  /** The key that does the same. */
+  /** The key that does the same, shown beside the label. */
   hint?: string;
   title?: string;
   className?: string;
 }
 
-/** Switches a mode in place. As a `period` the chosen part is filled: every figure of the page hangs on it. */
+/**
+ * A row of choices of which one is on. With `period` the chosen one is filled, because all figures of the page depend
+ * on it.
+ */
 export function Segments<Value extends string>({
   options,
   chosen,
@@ -27,7 +30,7 @@ export function Segments<Value extends string>({
   options: readonly Part<Value>[];
   chosen: Value;
   onChange: (chosen: Value) => void;
-  /** What is chosen here, for those who don't see it. */
+  /** The name of the choice for screen readers. */
   label?: string;
   period?: boolean;
   className?: string;

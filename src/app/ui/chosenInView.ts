@@ -1,12 +1,12 @@
 import { useLayoutEffect, useRef } from 'react';
 
-/** So much is seen of what stands beside the chosen part. */
+/** How much of the neighbours of the chosen part stays visible. */
 const BESIDE_PX = 72;
 
-/** For a row that may be wider than its place: it begins with the `chosen` part in view. */
+/** Scrolls a row that may be too wide, so that its `chosen` part is in view. Returns the ref for the row. */
 export function useChosenInView(chosen: string) {
   const row = useRef<HTMLDivElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another one is chosen, or reads otherwise
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it has to scroll again when another part is chosen or its text changes
   useLayoutEffect(() => {
     const part = row.current?.querySelector<HTMLElement>(
       '[aria-pressed="true"], [aria-selected="true"], [aria-current="page"]',

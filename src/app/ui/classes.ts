@@ -59,8 +59,8 @@ export const look = {
   period: 'aria-pressed:bg-accent! aria-pressed:font-semibold aria-pressed:text-on-accent!',
   tabs: 'scroll-quiet flex gap-6 border-b border-line',
   tab: '-mb-px -outline-offset-2 inline-flex h-11 shrink-0 items-center gap-2 border-b-2 border-transparent text-sm font-medium whitespace-nowrap text-ink-2 hover:text-ink aria-selected:border-accent-strong aria-selected:text-ink',
-  // Tabs that stay while the page scrolls, with what stands above them; on the phone without it. In a narrow window they
-  // would take half of it.
+  // Tabs that stay while the page scrolls, with what stands above them; on the phone without it. In a narrow window
+  // they would take half of it.
   tabsHead:
     'phone:contents wide:three:sticky wide:top-0 wide:z-20 wide:-mx-4 wide:-mt-4 wide:space-y-1 wide:border-b wide:border-line wide:bg-page wide:px-4 wide:pt-3',
   tabsStay:

@@ -3,8 +3,8 @@ import { type ComponentProps, useId } from 'react';
 type Key = string | number;
 
 /**
- * Ties a search field to the list below it. The focus stays in the field while the highlight moves,
- * and who doesn't see the list still hears the row that Enter will take.
+ * Connects a search field with the list below it. The focus stays in the field while the highlight moves, and screen
+ * readers read the row that Enter will choose.
  *
  *     const { field, list, option } = useCombobox({ isOpen: found.length > 0, highlighted: found[at]?.id });
  *     <Input {...field} … />

@@ -1,7 +1,7 @@
 import { useBriefly } from './briefly.ts';
 import { Button } from './button.tsx';
 
-/** Takes a text along: `<CopyButton text={code} what="referral code" />` */
+/** Copies a text to the clipboard: `<CopyButton text={code} what="referral code" />` */
 export function CopyButton({ text, what }: { text: string; what: string }) {
   const [copied, tellCopied] = useBriefly();
 
@@ -22,7 +22,7 @@ export function CopyButton({ text, what }: { text: string; what: string }) {
   );
 }
 
-/** Without HTTPS a page has no clipboard, but it may say what its own copy command takes. */
+/** Copies a text. Without HTTPS browsers offer no clipboard, so it then fills in the data of a copy command. */
 async function copyText(text: string): Promise<boolean> {
   try {
     await navigator.clipboard.writeText(text);

@@ -18,35 +18,38 @@ import { ErrorLine, Text } from './text.tsx';
 
 export interface DialogProps {
   title: ReactNode;
-  /** What there is to know before deciding, under the title. */
+  /** The text under the title, with what people need to know before they decide. */
   note?: ReactNode;
-  /** Beside the title: an icon before it, controls after it. */
+  /** An icon before the title, and controls after it. */
   before?: ReactNode;
   beside?: ReactNode;
   children?: ReactNode;
-  /** What comes out of what is typed: the change, the new balance. Above the actions; it never scrolls away. */
+  /**
+   * The result of what is typed, such as the change or the new balance. It stands above the actions and never scrolls
+   * away.
+   */
   result?: ReactNode;
-  /** What went wrong, above the actions. */
+  /** The error, above the actions. */
   error?: ReactNode;
   /** The actions, the main one last. They never scroll away. */
   foot?: ReactNode;
-  /** Escape and a click beside the dialog. Without it the dialog stays until one of its buttons ends it. */
+  /** Called for Escape and a click beside the dialog. Without it only a button can close the dialog. */
   onClose?: () => void;
-  /** Enter, unless it belongs to the focused button or text area. */
+  /** Called for Enter, unless the focus is on a button or in a text area. */
   onEnter?: () => void;
-  /** Why Enter can't do it now. The main button has the same `obstacle`. */
+  /** The reason why Enter can't do this now. Pass the same `obstacle` to the main button. */
   obstacle?: Obstacle;
-  /** Escape doesn't close it. */
+  /** Escape does not close the dialog. */
   noEscape?: boolean;
-  /** A click beside it doesn't close it: for forms that take a while to fill in. */
+  /** A click beside the dialog does not close it. For forms that take a while to fill in. */
   stays?: boolean;
-  /** Lies over another dialog. */
+  /** Set this if the dialog opens over another one. */
   over?: boolean;
-  /** Widths: `max-w-4xl!` for counting and long forms, `max-w-6xl!` for receiving. */
+  /** For the width: `max-w-4xl!` for counting and long forms, `max-w-6xl!` for receiving. */
   className?: string;
 }
 
-/** A question or a form over the page; on the phone a sheet from the bottom. Mounted only while it is wanted. */
+/** A question or a form over the page; on the phone a sheet from the bottom. Render it only while it is open. */
 export function Dialog({
   title,
   note,
@@ -73,7 +76,7 @@ export function Dialog({
   useSecondClickOverlooked();
 
   function onKeyDown(event: KeyboardEvent<HTMLElement>) {
-    // Keys of a dialog opened from this one arrive here too: React sends them through both.
+    // Ignore keys of a dialog that was opened from this one: React passes them on to this one, too.
     if (event.defaultPrevented || !(event.target instanceof Element && event.currentTarget.contains(event.target))) {
       return;
     }
@@ -88,7 +91,7 @@ export function Dialog({
       <Radix.Portal>
         <Radix.Overlay
           className={cx(look.dialogBack, over && 'z-60!')}
-          // A press beside the dialog would take the focus from its fields.
+          // Keep the focus in the field when somebody presses beside the dialog.
           onMouseDown={(event) => event.target === event.currentTarget && event.preventDefault()}
         >
           <Radix.Content
@@ -97,12 +100,12 @@ export function Dialog({
             onKeyDown={onKeyDown}
             onFocus={bringIntoSight}
             onPointerDownOutside={(event) => {
-              // The second press of a double click on what opened it is not meant for it.
+              // Ignore the second press of a double click on the button that opened the dialog.
               if (stays || performance.now() - openedAt < DOUBLE_CLICK_MS) event.preventDefault();
             }}
             onEscapeKeyDown={(event) => (noEscape || takesEscape(event.target)) && event.preventDefault()}
             onOpenAutoFocus={(event) => {
-              // Over another dialog a button's own `autoFocus` comes too early: that one takes the focus back.
+              // A button's own `autoFocus` doesn't work over another dialog, because that takes the focus back.
               const button = body.current?.parentElement?.querySelector<HTMLElement>('[data-first]');
               const isRead = isPhoneLayout() && body.current?.querySelector('[data-waits]');
               const first = isRead ? content.current : (body.current?.querySelector<HTMLElement>(fields) ?? button);
@@ -144,7 +147,7 @@ export function Dialog({
   );
 }
 
-/** The part of a dialog's body that says what it is about: read out with the title, when it opens. */
+/** The main message of a dialog. Screen readers read it with the title when the dialog opens. */
 export function DialogMessage(props: ComponentProps<'div'>) {
   return (
     <Radix.Description asChild>
@@ -155,11 +158,11 @@ export function DialogMessage(props: ComponentProps<'div'>) {
 
 const SPOKEN_AFTER_MS = 500;
 
-/** Figures that follow what is typed: shown at once, and spoken when nobody types any more. */
+/** Figures that change while somebody types. Screen readers read them only after a pause in typing. */
 export function Result({ className, children }: { className?: string; children: ReactNode }) {
   const shown = useRef<HTMLDivElement>(null);
   const [spoken, setSpoken] = useState('');
-  // biome-ignore lint/correctness/useExhaustiveDependencies: they are what it reads
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the effect reads the rendered children
   useEffect(() => {
     const speaking = setTimeout(() => shown.current && setSpoken(textIn(shown.current)), SPOKEN_AFTER_MS);
     return () => clearTimeout(speaking);
@@ -176,7 +179,7 @@ export function Result({ className, children }: { className?: string; children: 
   );
 }
 
-/** What is in sight, without the controls that stand beside it. */
+/** The visible text of a box, without its buttons. */
 function textIn(box: HTMLElement): string {
   const texts = document.createTreeWalker(box, NodeFilter.SHOW_TEXT);
   let spoken = '';
@@ -188,12 +191,12 @@ function textIn(box: HTMLElement): string {
   return spoken.trim();
 }
 
-/** From the last button the way leads back to the first field, which may have been scrolled out of sight. */
+/** Scrolls a field into view when the Tab key reaches it. */
 function bringIntoSight({ target }: FocusEvent) {
   if (target.matches(':focus-visible')) target.scrollIntoView({ block: 'nearest' });
 }
 
-/** A long text without a field of its own is read from the buttons below it. */
+/** Scrolls the text of a dialog by keyboard while the focus is on a button below it. */
 function scrollFromButton(button: Element, key: string, body: HTMLElement | null) {
   const pages = scrollKeys[key];
   if (!pages || !body || !button.matches('button') || body.contains(button)) return;
@@ -202,18 +205,21 @@ function scrollFromButton(button: Element, key: string, body: HTMLElement | null
 
 const scrollKeys: Record<string, number | undefined> = { ArrowDown: 0.1, ArrowUp: -0.1, PageDown: 0.9, PageUp: -0.9 };
 
-/** A field that Escape closes is marked so, and its dialog stays. */
+/** Whether a field handles Escape itself, so that its dialog stays open. */
 function takesEscape(target: EventTarget | null): boolean {
   return target instanceof Element && target.closest('[data-takes-escape]') !== null;
 }
 
 /**
- * The first one takes the cursor when the dialog opens. Not on a phone, whose keyboard would hide what is to be read, where
- * one of them is marked `data-waits`.
+ * The fields of a dialog. The first one gets the focus when the dialog opens. On a phone a field marked `data-waits`
+ * prevents that, because the keyboard would hide the text that people should read first.
  */
 const fields = 'input:not(:disabled, [hidden]), select:not(:disabled), textarea:not(:disabled)';
 
-/** What had the focus; for a command of a menu, which is gone by then, the button of that menu. */
+/**
+ * The element that had the focus before the dialog. For a command of a menu, which has closed, it is the button of the
+ * menu.
+ */
 function focused(): HTMLElement | null {
   const element = document.activeElement;
   const menuButton = element?.closest('[role="menu"]')?.getAttribute('aria-labelledby');

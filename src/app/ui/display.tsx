@@ -110,8 +110,8 @@ export function Card({
 }
 
 /**
- * A card that closes to its title line, which answers to click and keyboard. Its `filters` stand beside the title, on the
- * phone below it once they are wanted. With `onToggle` the page says which one is open.
+ * A card that closes to its title line, which answers to click and keyboard. Its `filters` stand beside the title, on
+ * the phone below it once they are wanted. With `onToggle` the page says which one is open.
  *
  *     <Fold title="Cash Shortages" note="2 outstanding" filters={<SearchField … />}>…</Fold>
  */

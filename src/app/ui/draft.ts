@@ -1,29 +1,30 @@
 import { useMemo, useState } from 'react';
 import { isSame, merged } from '../../domain/merging.ts';
 
-/** What a form holds: the record as it is saved, and what was typed over it. */
+/** The contents of a form: the saved record with the typed changes on top. */
 export interface Draft<Values extends object> {
   values: Values;
   set(values: Partial<Values>): void;
-  /** Only what differs from the saved record. */
+  /** The fields that differ from the saved record. */
   changes: Partial<Values>;
-  /** The same in words. */
+  /** The labels of the changed fields. */
   changed: string[];
   /**
-   * What to send to a route that keeps what is left out: the fields that were changed here, and nothing that somebody
-   * else has saved meanwhile. `sent` makes of the fields what the route reads. A list is sent as a whole: where there is
-   * one, `latest` is the record as it was read just before, with what others have added in the last seconds.
+   * The changed fields to send, for a route that keeps absent fields. Changes that somebody else has saved stay as they
+   * are. `sent` converts the values to the fields of the request. Lists are sent whole: if there is one, read the
+   * record again just before and pass it as `latest`, so that entries added by others are kept.
    */
   changesOf<Sent extends object>(sent: (values: Values) => Sent, latest?: Values): Partial<Sent>;
-  /** All fields, over a record that was just read: for a route that clears what is left out. */
+  /** All fields, with the changes on top of a record that was just read. For a route that clears absent fields. */
   over(latest: Values): Values;
-  /** Puts everything back as it is saved, or only what still is as it was sent. */
+  /** Discards all changes. With `sent` it keeps what was typed after these values were sent. */
   forget(sent?: Partial<Values>): void;
 }
 
 /**
- * A record as it is being changed. Somebody else is always editing it too: when it is read again, only what nobody has
- * touched here changes. So `saved` is made of the record as it is now, never of a copy from when the form opened.
+ * The state of a form that edits a record. Other people may edit the same record: when it is read again, the form
+ * updates all fields that were not changed here. So pass the record as it is now as `saved`, never a copy from when the
+ * form opened.
  *
  *     const form = useDraft(settings, { storeName: 'Store Name', currencySymbol: 'Currency' });
  *     <Input value={form.values.storeName} onChange={(storeName) => form.set({ storeName })} />
@@ -53,13 +54,16 @@ export function useDraft<Values extends object>(
   };
 }
 
-/** A record as it is now, of the list that the screen reads anew; as it was opened while the list doesn't have it. */
+/**
+ * The present state of an opened record, from the list that the screen keeps up to date. Without it there, the record
+ * as opened.
+ */
 export function latestOf<Row extends { id: number }>(opened: Row, list: readonly Row[] | undefined): Row;
 export function latestOf<Row extends { id: number }>(
   opened: Row | undefined,
   list: readonly Row[] | undefined,
 ): Row | undefined;
-/** Of rows without an id, those are the same that `keyOf` gives one name. */
+/** The present state of an opened row without an id. `keyOf` tells which rows are the same. */
 export function latestOf<Row>(opened: Row, list: readonly Row[] | undefined, keyOf: (row: Row) => string): Row;
 export function latestOf<Row extends { id?: number }>(
   opened: Row | undefined,
@@ -70,12 +74,12 @@ export function latestOf<Row extends { id?: number }>(
 }
 
 /**
- * What was typed into each field, and what it was made of. A list shows at once what others add to it, so that is the
- * saved one of the last change. A text never changes under who is typing it: that is the saved one of the first.
+ * The typed value of each field, and the saved value `before` it. A text does not change while somebody edits it, so
+ * `before` is from the first change. A list shows entries of others at once, so `before` is from the last change.
  */
 export type Typed<Values extends object> = { [Key in keyof Values]?: { before: Values[Key]; now: Values[Key] } };
 
-/** What is put back as it is saved was not typed. */
+/** Adds typed values. A field that is back at its saved value counts as unchanged. */
 export function typedOver<Values extends object>(
   saved: Values,
   typed: Typed<Values>,
@@ -111,7 +115,7 @@ export function changesToSend<Values extends object, Sent extends object>(
     if (field) before[key] = field.before;
   }
   const [was, mine, latest] = [sent(before), { ...sent(laidOver(saved, typed)) }, sent(saved)];
-  // A text may be a list to the route, and is merged as one.
+  // The request may have a list where the form has a text, so merge lists of the request.
   for (const key of keysOf(mine)) {
     if (Array.isArray(mine[key])) mine[key] = merged(was[key], mine[key], latest[key]);
   }

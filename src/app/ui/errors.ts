@@ -1,4 +1,4 @@
-/** Why a list or a page did not load, and what to do about it. */
+/** The reason why a list or a page could not be loaded, and what to do about it. */
 export function apiErrorMessage(error: unknown): string {
   const status = memberOf(error, 'status');
   if (status === 401) return 'Your session may have expired. Try logging out and back in.';
@@ -8,14 +8,16 @@ export function apiErrorMessage(error: unknown): string {
   return messageOf(error) || "Couldn't load this — check your connection and try again.";
 }
 
-/** Why an act was refused: the server's own words, else the error's. */
+/** The reason why an action was refused: the server's message, else that of the error. */
 export function refusalMessage(error: unknown, otherwise = 'That did not work. Try again in a moment.'): string {
   const told = memberOf(memberOf(error, 'data'), 'error');
   if (typeof told === 'string' && told) return deletedMeanwhile(error, told) ?? told;
   return isUnreachable(error) ? NO_ANSWER : messageOf(error) || otherwise;
 }
 
-/** What the screen still shows and the shop no longer has. A search that finds nothing only reads. */
+/**
+ * The message for an action on a record that somebody has deleted. Undefined for other errors, and for a mere search.
+ */
 function deletedMeanwhile(error: unknown, told: string): string | undefined {
   if (memberOf(error, 'status') !== 404 || memberOf(error, 'method') === 'GET') return;
   const what = /^(.*?) ?not found\.?$/i.exec(told)?.[1];
@@ -25,7 +27,7 @@ function deletedMeanwhile(error: unknown, told: string): string | undefined {
 
 const NO_ANSWER = 'The server does not answer. Check the connection and try again.';
 
-/** Without a connection each browser says so in words of its own, none of them for people. */
+/** Whether the server could not be reached. Each browser has its own technical message for that. */
 function isUnreachable(error: unknown): boolean {
   return error instanceof TypeError && /fetch|load failed|networkerror/i.test(error.message);
 }

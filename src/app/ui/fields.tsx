@@ -194,8 +194,8 @@ export function NumericInput({
 }
 
 /**
- * A day that is typed. It is written only when its owner's becomes another one: else a page that is drawn anew meanwhile
- * would take the digits away. Screens use `MobileDatePicker`.
+ * A day that is typed. It is written only when its owner's becomes another one: else a page that is drawn anew
+ * meanwhile would take the digits away. Screens use `MobileDatePicker`.
  */
 export function DateInput({ value, className, onChange, ...rest }: Omit<Control<'input'>, 'type'>) {
   const field = useRef<HTMLInputElement>(null);
@@ -215,7 +215,9 @@ export function DateInput({ value, className, onChange, ...rest }: Omit<Control<
   );
 }
 
-/** To a page a half-typed date is none, and would be saved as none. Forms of the browser's own refuse it by themselves. */
+/**
+ * To a page a half-typed date is none, and would be saved as none. Forms of the browser's own refuse it by themselves.
+ */
 export function refuseHalfTyped(box: HTMLElement | null) {
   const dates = box?.querySelectorAll<HTMLInputElement>('input[type="date"]') ?? [];
   const halfTyped = [...dates].find(({ validity }) => validity.badInput);

@@ -1,7 +1,9 @@
 import { useRef } from 'react';
 import { Button, type ButtonProps } from './button.tsx';
 
-/** Opens the system's file chooser: `<FileButton accept="image/*" label="Logo" onFile={upload}>Choose file</FileButton>` */
+/**
+ * Opens the system's file chooser: `<FileButton accept="image/*" label="Logo" onFile={upload}>Choose file</FileButton>`
+ */
 export function FileButton({
   accept,
   label,
@@ -9,7 +11,7 @@ export function FileButton({
   ...rest
 }: Omit<ButtonProps, 'onClick'> & {
   accept: string;
-  /** What the file is for. */
+  /** The purpose of the file, for screen readers. */
   label: string;
   onFile: (file: File) => unknown;
 }) {
@@ -24,7 +26,7 @@ export function FileButton({
         aria-label={label}
         onChange={({ target }) => {
           const file = target.files?.[0];
-          // So that the same file can be chosen again.
+          // Without this, choosing the same file again would do nothing.
           target.value = '';
           if (file) onFile(file);
         }}

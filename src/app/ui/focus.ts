@@ -1,26 +1,31 @@
-/** What can be pressed or typed into within a row. */
+/** The controls within a row: buttons, links and fields. */
 export const rowControls = 'button, a, input, select, textarea';
 
 export function controlsOf(row: Element): HTMLElement[] {
   return [...row.querySelectorAll<HTMLElement>(rowControls)];
 }
 
-/** Something that has the focus, or will have it again. When it goes, its heir takes its place here. */
+/**
+ * An element that has the focus, or will get it back. If the element is removed, its successor takes its place here.
+ */
 interface Hold {
   element?: HTMLElement;
 }
 
 const current: Hold = {};
-/** It is disabled, and shall have the focus again afterwards. */
+/** The focused element was disabled. It gets the focus back when it is enabled again. */
 let isLost = false;
 const holds = new Set([current]);
-/** They ask before they do anything, in a dialog: the same control of the next row may have the focus. */
+/**
+ * Controls that open a dialog before they act. If their row is deleted, the same control of the next row may get the
+ * focus.
+ */
 const asking = new WeakSet<Element>();
 
 /**
- * Who works by keyboard goes on from where they are. A control that is gone, as what it did is done, gives the focus
- * to its row, and a row to the one in its place, or to its list; one that was disabled meanwhile has it back. Started
- * once for the page.
+ * Keeps the place of keyboard users when the focused element disappears. A removed control passes the focus to its row,
+ * and a removed row to the next one or to the list. A control that was disabled for a while gets the focus back. Call
+ * this once for the page.
  */
 export function keepFocus() {
   const follow = (element: EventTarget | null) => {
@@ -28,11 +33,11 @@ export function keepFocus() {
     isLost = false;
   };
   document.addEventListener('focusin', ({ target }) => follow(target));
-  // It is on its way there already, before what was left hears of it, and may go: a click leads to where it was made.
+  // Follow the focus early: the element that loses it may be removed in its own blur handler.
   document.addEventListener('focusout', ({ relatedTarget }) => relatedTarget && follow(relatedTarget), true);
   document.addEventListener('focusout', ({ target }) => {
-    // Some browsers tell it also of what is just being removed or disabled, and a date is left and entered again at its
-    // Enter. All else was left on purpose.
+    // Forget the element only if the person really left it. Some browsers also send this event when an element is
+    // removed or disabled, and a date field loses and regains the focus at Enter.
     queueMicrotask(() => {
       const isStillIn = target === document.activeElement;
       if (target === current.element && !isStillIn && current.element?.isConnected && !isDisabled(current.element)) {
@@ -43,7 +48,7 @@ export function keepFocus() {
   new MutationObserver((changes) => {
     const { element } = current;
     for (const hold of holds) if (hold.element && !hold.element.isConnected) passOn(hold, changes);
-    // A dialog has closed: what had the focus before has it at once, else the next key would be lost.
+    // A dialog has closed: return the focus at once, or the next key would be lost.
     if (!current.element && element?.closest('.modal-overlay')) current.element = [...holds].at(-1)?.element;
     if (!current.element) return;
     if (isDisabled(current.element)) isLost = true;
@@ -54,7 +59,10 @@ export function keepFocus() {
   }).observe(document.body, { childList: true, subtree: true, attributeFilter: ['disabled'] });
 }
 
-/** Remembers what has the focus, while a dialog does; the answer gives it back, unless something else has it by then. */
+/**
+ * Remembers the focused element while a dialog is open. The returned function gives the focus back, unless another
+ * element has it.
+ */
 export function holdFocus(element: HTMLElement | null): () => void {
   const hold: Hold = { element: element && element !== document.body ? element : undefined };
   holds.add(hold);
@@ -65,7 +73,7 @@ export function holdFocus(element: HTMLElement | null): () => void {
   };
 }
 
-/** Screens without a heading of their own have one that is only read out. */
+/** The heading of the screen. Some screens have one that only screen readers read. */
 export function screenHeading(): HTMLElement | undefined {
   return [...document.querySelectorAll<HTMLElement>('main h1')].at(-1);
 }
@@ -92,7 +100,7 @@ function heirOf(element: HTMLElement, gone: HTMLElement, change: MutationRecord)
       ? rowInPlaceOf(gone, list)
       : (rowFrom(change.nextSibling) ?? rowFrom(change.previousSibling));
     if (next) return (asking.has(element) && controlsOf(next)[controlsOf(gone).indexOf(element)]) || next;
-    // Only scrolled out of sight.
+    // The row was only scrolled out of view, not deleted.
     if (isNumbered && Number(list.dataset.count) > 0) return undefined;
   }
   const place = list.closest<HTMLElement>(places);
@@ -100,7 +108,7 @@ function heirOf(element: HTMLElement, gone: HTMLElement, change: MutationRecord)
   return (place?.matches('main') && screenHeading()) || place || undefined;
 }
 
-/** A long list draws only the rows in sight, each with its number. */
+/** The row that has taken the place of a removed one. Long lists render only visible rows, each with its index. */
 function rowInPlaceOf(gone: HTMLElement, list: HTMLElement): HTMLElement | null {
   return list.querySelector(`[data-index="${Math.min(Number(gone.dataset.index), Number(list.dataset.count) - 1)}"]`);
 }
@@ -109,11 +117,11 @@ function rowFrom(node: Node | null): HTMLElement | undefined {
   return node instanceof HTMLElement && node.matches(rows) ? node : undefined;
 }
 
-/** Also on what can't have the focus by itself, as a row or a heading. */
+/** Focuses an element, even one that normally can't have the focus, such as a row or a heading. */
 export function focusOn(element: HTMLElement) {
   const isControl = element.matches(rowControls);
   if (!isControl && !element.hasAttribute('tabindex')) element.tabIndex = -1;
-  // A whole list would jump to its top.
+  // Scroll only to a control: focusing a whole list would jump to its top.
   element.focus({ preventScroll: !isControl });
 }
 

@@ -2,13 +2,13 @@ import { useState } from 'react';
 import { type Draft, type Typed, typedOver, useDraft } from './draft.ts';
 
 export interface FormDraft<Values extends object> extends Draft<Values> {
-  /** Whether the form began with what was typed before. */
+  /** Whether the form opened with values that were typed earlier and not saved. */
   isBack: boolean;
 }
 
 /**
- * The draft of a dialog with much to type. Escape and a click beside it close the dialog, and what was typed is there
- * when it opens again; only "Cancel" forgets it.
+ * The state of a long form in a dialog. If Escape or a click beside it closes the dialog, the typed values are there
+ * when it opens again. Only "Cancel" discards them.
  *
  *     const unfinished = unfinishedForms<ProductDraft>();
  *     const draft = useFormDraft(unfinished, product?.id, saved);
@@ -18,7 +18,7 @@ export function useFormDraft<Values extends object>(
   unfinished: Unfinished<Values>,
   about: number | string | undefined,
   saved: Values,
-  /** A field that is not kept: a password. */
+  /** A field whose value is not kept, such as a password. */
   secret?: keyof Values,
 ): FormDraft<Values> {
   const draft = useDraft(saved, {}, unfinished.get(about));
@@ -40,7 +40,10 @@ export function useFormDraft<Values extends object>(
   };
 }
 
-/** What was typed into the dialogs of one kind, by the record that each was about, until the next person comes. */
+/**
+ * The typed values of unfinished forms of one kind, by the id of their record. They are deleted when somebody else
+ * signs in.
+ */
 type Unfinished<Values extends object> = Map<number | string | undefined, Typed<Values>>;
 
 export function unfinishedForms<Values extends object>(): Unfinished<Values> {
@@ -51,7 +54,7 @@ export function unfinishedForms<Values extends object>(): Unfinished<Values> {
 
 const everythingUnfinished: { clear(): void }[] = [];
 
-/** For the next person at this screen. */
+/** Deletes all unfinished forms. Call this before the next person uses the screen. */
 export function forgetUnfinishedForms() {
   for (const unfinished of everythingUnfinished) unfinished.clear();
 }

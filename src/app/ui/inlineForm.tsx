@@ -5,8 +5,9 @@ import { cx } from './classes.ts';
 import { ErrorLine, Notice } from './text.tsx';
 
 /**
- * Fields on a page with the button that sends them; the browser first checks what is `required`. What `save` throws is
- * shown and what was typed stays, else `done` says so: `<InlineForm act="Update Email" done="Email updated." save={…}>`
+ * Fields on a page with the button that saves them. The browser first checks the `required` ones. If `save` throws, the
+ * error is shown and the typed values stay. If not, `done` is shown: `<InlineForm act="Update Email" done="Email
+ * updated." save={…}>`
  */
 export function InlineForm({
   act,
@@ -23,15 +24,15 @@ export function InlineForm({
   act: string;
   doing?: string;
   kind?: ButtonProps['kind'];
-  /** Why there is nothing to send yet. */
+  /** The reason why the form can't be saved yet. */
   obstacle?: ButtonProps['obstacle'];
   done?: string;
-  /** The id names what it makes (`useAct`). */
+  /** Saves the form. `syncId` identifies a new record (see `useAct`). */
   save: (syncId: string) => Promise<unknown>;
   onCancel?: () => void;
-  /** What stands on its button. */
+  /** The text of the Cancel button. */
   cancel?: string;
-  /** How fields and buttons stand: below each other, unless told otherwise. */
+  /** The layout of fields and buttons. By default they stand below each other. */
   className?: string;
   children: ReactNode;
 }) {

@@ -24,7 +24,10 @@ export function useModalShortcuts(open: boolean, { onEscape, onEnter }: { onEsca
   });
 }
 
-/** Enter that means "yes": not held down, nor the end of a scan or a typed syllable, a new line, or the press of a button. */
+/**
+ * Enter that means "yes": not held down, nor the end of a scan or a typed syllable, a new line, or the press of a
+ * button.
+ */
 export function isConfirming(event: KeyboardEvent): boolean {
   const { key, repeat, isComposing, target } = event;
   if (key !== 'Enter' || repeat || isComposing || isEndOfScan(event)) return false;
@@ -32,7 +35,8 @@ export function isConfirming(event: KeyboardEvent): boolean {
 }
 
 /**
- * For a part of a dialog that is saved by itself: the dialog doesn't hear its keys. With Escape it has `data-takes-escape`.
+ * For a part of a dialog that is saved by itself: the dialog doesn't hear its keys. With Escape it has
+ * `data-takes-escape`.
  *
  *     <div onKeyDown={ownKeys({ onEnter: isChanged && save })}>
  */

@@ -1,9 +1,9 @@
-/** How a list moves to what was chosen: a script's own "smooth" would overrule the wish for less motion. */
+/** The scroll behaviour for scripts: smooth, unless the person has asked their system for less motion. */
 export function scrolling(): ScrollBehavior {
   return matchMedia('(prefers-reduced-motion: reduce)').matches ? 'auto' : 'smooth';
 }
 
-/** As the `ref` of what has just appeared and is to be read: `<p ref={intoSight}>` */
+/** Scrolls an element into view when it appears: `<p ref={intoSight}>` */
 export function intoSight(element: HTMLElement | null) {
   element?.scrollIntoView({ block: 'nearest' });
 }

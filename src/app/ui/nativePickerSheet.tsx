@@ -10,8 +10,8 @@ import { setNativeInputValue } from './typing.ts';
 type NativePicker = HTMLSelectElement | HTMLInputElement;
 
 /**
- * The phone's own pickers are small, and other on every device: a tap on a list or a date of the page opens a sheet
- * of ours instead. Mounted once, by the frame, while the phone layout is on.
+ * Opens a sheet of our own when somebody taps a list or a date field on a phone, because the built-in pickers are small
+ * and differ on every device. Rendered once, in the frame of the phone layout.
  */
 export default function MobileNativePickerSheet() {
   const [picker, setPicker] = useState<NativePicker>();
@@ -23,7 +23,7 @@ export default function MobileNativePickerSheet() {
       const picker = touches.length === 1 && pickerAt(target);
       touched = picker && finger ? { picker, x: finger.clientX, y: finger.clientY } : undefined;
     };
-    // Only the end of a touch tells a tap from a swipe through the row of filters.
+    // Wait for the end of the touch: it may be a swipe through the row of filters, not a tap.
     const onEnd = (event: TouchEvent) => {
       const [finger] = event.changedTouches;
       if (!touched || !finger || !event.cancelable) return;
@@ -43,7 +43,7 @@ export default function MobileNativePickerSheet() {
   if (!picker) return null;
   const close = () => setPicker(undefined);
   const pick = (value: string) => {
-    // Closed before the screen hears of it: what opens there may want the focus.
+    // Close the sheet before the value changes, because the change may open something that needs the focus.
     flushSync(close);
     setNativeInputValue(picker, value);
   };

@@ -1,7 +1,10 @@
 import { useEffect, useState } from 'react';
 import { todayLocalDate } from '../../domain/dates.ts';
 
-/** The time, told anew every so often: `useNow(60_000)` for what is so many minutes ago. With `false` it stands still. */
+/**
+ * The present time, updated at this interval, such as `useNow(60_000)` for "5 minutes ago". With `false` it is not
+ * updated.
+ */
 export function useNow(everyMs: number | false): Date {
   const [now, setNow] = useState(() => new Date());
   useEffect(() => {
@@ -13,7 +16,7 @@ export function useNow(everyMs: number | false): Date {
   return now;
 }
 
-/** Today, "2026-12-23", also on a page that stays open over midnight. */
+/** The present day, "2026-12-23". It changes at midnight, also on an open page. */
 export function useToday(): string {
   const [today, setToday] = useState(todayLocalDate);
   useEffect(() => {

@@ -1,19 +1,22 @@
 import { createContext, useContext, useEffect, useState } from 'react';
 import { toast } from './toast.tsx';
 
-/** Why something can't be done now, in words. Whoever tries it is told; until then it stays quiet. */
+/** The reason why something can't be done now. It is shown only when somebody tries it. */
 export type Obstacle = string | false | undefined;
 
-/** Where the reason is told: in the error line of the dialog around the button, else as a toast. */
+/** Shows the reason: in the error line of the dialog around the button, or as a toast outside of dialogs. */
 export interface ReasonLine {
   tell(reason: string): void;
-  /** It no longer holds. */
+  /** Removes a reason that no longer applies. */
   takeBack(reason: string): void;
 }
 
 export const Reasons = createContext<ReasonLine>({ tell: toast, takeBack() {} });
 
-/** Tells the obstacle, if there is one. What it told is gone as soon as it no longer holds. */
+/**
+ * Returns a function that shows the obstacle; undefined if there is none. The text disappears when the obstacle is
+ * gone.
+ */
 export function useObstacle(obstacle: Obstacle, line = useContext(Reasons)): (() => void) | undefined {
   const { tell, takeBack } = line;
   useEffect(() => {
@@ -22,7 +25,7 @@ export function useObstacle(obstacle: Obstacle, line = useContext(Reasons)): (()
   return obstacle ? () => tell(obstacle) : undefined;
 }
 
-/** The reason that a dialog shows. `times` tells one press from the next, so that each of them is spoken. */
+/** The reason shown in a dialog. `times` counts the presses, so that screen readers read the reason each time. */
 export function useReasonLine(): [told: { reason: string; times: number }, line: ReasonLine] {
   const [told, setTold] = useState({ reason: '', times: 0 });
   const [line] = useState<ReasonLine>(() => ({

@@ -1,18 +1,21 @@
 import { useState } from 'react';
 import { Button } from './button.tsx';
 
-/** The rows of one page. Those of another search or period, which `of` names, begin with their first page. */
+/** The rows of the chosen page. `of` describes the search or period: if it changes, the first page is shown again. */
 export function usePages<Row>(rows: readonly Row[], size: number, of: unknown) {
   const [chosen, onPage] = useChosenPage(of);
   const pager = { ...pageOf(chosen, rows.length, size), onPage };
   return { ...pager, rows: rows.slice((pager.page - 1) * size, pager.page * size) };
 }
 
-/** Where the server turns the pages: the one to ask for. `pageOf` says which one came, once it is known how many rows there are. */
+/**
+ * The chosen page of a list that the server divides into pages. When the number of rows is known, `pageOf` tells which
+ * page was sent.
+ */
 export function useChosenPage(of: unknown): [page: number, onPage: (page: number) => void] {
   const list = JSON.stringify(of);
   const [chosen, setChosen] = useState({ list, page: 1 });
-  // Also a list that is back begins anew.
+  // A list that was shown before starts with its first page again, too.
   if (chosen.list !== list) setChosen({ list, page: 1 });
   return [chosen.list === list ? chosen.page : 1, (page) => setChosen({ list, page })];
 }
@@ -23,7 +26,7 @@ export function pageOf(chosen: number, rows: number, size: number): { page: numb
 }
 
 /**
- * Turns the pages of a list, once it has several:
+ * Buttons to turn the pages of a list. Hidden if there is only one page.
  *
  *     const pages = usePages(expenses, 25, { search, days });
  *     <Table rows={pages.rows} … /> <Pager {...pages} />

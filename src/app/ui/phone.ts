@@ -1,17 +1,17 @@
 import { useSyncExternalStore } from 'react';
 
-/** Up to this window width the phone layout is used. */
+/** The widest window that uses the phone layout. */
 const MOBILE_BREAKPOINT_PX = 768;
 
-/** True in the phone app at any width, and in a narrow window. */
+/** Whether the phone layout is used: always in the phone app, and in a narrow window. */
 export function useIsMobileApp(): boolean {
   return useSyncExternalStore(watchWidth, isPhoneLayout);
 }
 
-/** A phone held sideways, whatever layout it has: the classes that begin with `low:` are for it. */
+/** Whether a phone is held sideways. Classes that begin with `low:` are for this case. */
 export const useIsSideways = () => useMatches('(max-height: 480px) and (max-width: 1200px)');
 
-/** A tablet, also one that has a mouse at times: the classes that begin with `finger:` are for it. */
+/** Whether the screen is mainly used by touch. Classes that begin with `finger:` are for this case. */
 export const useIsPressedByFinger = () => useMatches('(pointer: coarse)');
 
 function useMatches(query: string): boolean {
@@ -25,7 +25,7 @@ function useMatches(query: string): boolean {
   );
 }
 
-/** The phone app's page brings its own engine. */
+/** Whether this page is the phone app, which has its own engine in the page. */
 export function isMobileAppRuntime(): boolean {
   return '__orvekOffline' in globalThis;
 }

@@ -44,7 +44,9 @@ interface PickerProps<Item> {
   none?: string;
   className?: string;
   autoFocus?: boolean;
-  /** Who types and goes on with Tab means the marked one. Never where a wrong one costs money: somebody would owe it. */
+  /**
+   * Who types and goes on with Tab means the marked one. Never where a wrong one costs money: somebody would owe it.
+   */
   tabTakes?: boolean;
   /** Escape closes the dialog around it, not only the list: for one that opens by itself. */
   leavesEscape?: boolean;
@@ -261,7 +263,8 @@ function PickList<Item>({
   const found = useMemo(() => findChoices(index, text), [index, text]);
   const shown = found.slice(0, SHOWN);
   const [highlighted, setHighlighted] = useState(NONE);
-  // Other words, other rows: the first one is meant again. Before a word or an arrow nobody is meant: Enter takes no one.
+  // Other words, other rows: the first one is meant again. Before a word or an arrow nobody is meant: Enter takes no
+  // one.
   const at = highlighted.text === text ? Math.min(highlighted.at, shown.length - 1) : text && !leavesEnter ? 0 : -1;
   const list = useRef<HTMLDivElement>(null);
   const box = useCombobox({ isOpen: open, highlighted: shown[at]?.key });

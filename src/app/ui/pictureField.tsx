@@ -9,8 +9,8 @@ import { shrinkPicture } from './shrinkPicture.ts';
 import { ErrorLine } from './text.tsx';
 
 /**
- * A picture that is kept with a record. Whatever is chosen is made small enough for the server, or the field says
- * why not. Pictures that are sent at once go through `FileButton` and `shrinkPicture`.
+ * A field for a picture that is saved with a record. It makes the chosen picture small enough for the server, or shows
+ * why that failed. For pictures that are sent at once, use `FileButton` and `shrinkPicture`.
  *
  *     <PictureField label="Store Logo" rule={pictures.logo} picture={logo} onChange={setLogo} />
  */
@@ -31,20 +31,20 @@ export function PictureField({
   label: string;
   /** One of `pictures`. */
   rule: PictureRule;
-  /** A data URL; empty for none. */
+  /** The picture as a data URL. Empty if there is none. */
   picture: string | null | undefined;
-  /** Told null when it is removed. */
+  /** Called with null when the picture is removed. */
   onChange: (picture: string | null) => void;
-  /** In place of the picture itself. */
+  /** Shown in place of the picture. */
   preview?: ReactNode;
-  /** What the picture shows, for who can't see it. */
+  /** A description of the picture for screen readers. */
   alt?: string;
   choose?: string;
   remove?: string;
   removeTitle?: string;
   none?: ReactNode;
   className?: string;
-  /** What is worth knowing about the picture. */
+  /** A hint about the picture. */
   children?: ReactNode;
 }) {
   const { sizes, error, chooser, removePicture } = usePicture({ label, rule, onChange });
@@ -87,7 +87,9 @@ export function PictureField({
   );
 }
 
-/** The same for a field of another shape: `<FileButton {...chooser}>Choose file</FileButton>`. */
+/**
+ * The logic of `PictureField`, for a field with another layout: `<FileButton {...chooser}>Choose file</FileButton>`.
+ */
 export function usePicture({
   label,
   rule,

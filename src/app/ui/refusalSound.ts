@@ -1,6 +1,6 @@
 let audio: AudioContext | undefined;
 
-/** Two low tones. Who scans without looking hears that the last one did not count. */
+/** Plays two low tones, so that a cashier who scans without looking hears that the last scan failed. */
 export function playRefusal() {
   try {
     audio ??= new AudioContext();

@@ -1,22 +1,22 @@
 import { isMobileAppRuntime } from './phone.ts';
 
 /**
- * Hands a file over to the person: `saveFile('sales.csv', csv)`, `saveFile('everything.zip', blob)`. The phone app
- * can't download; there the system asks where the file shall go.
+ * Saves a file on the device: `saveFile('sales.csv', csv)`, `saveFile('everything.zip', blob)`. The phone app can't
+ * download, so there the share menu of the system opens.
  */
 export async function saveFile(name: string, content: string | Blob): Promise<void> {
-  // Without the mark, spreadsheets take a text for one in the letters of Western Europe.
+  // The byte order mark tells spreadsheets that the file is UTF-8.
   const blob = typeof content === 'string' ? new Blob(['\uFEFF', content], { type: 'text/csv' }) : content;
   if (isMobileAppRuntime() && (await share(new File([blob], name, { type: blob.type })))) return;
   const link = document.createElement('a');
   link.href = URL.createObjectURL(blob);
   link.download = name;
   link.click();
-  // Not every browser has read it by the time the click returns.
+  // Release the data later, because some browsers read it only after the click.
   setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
 }
 
-/** Whether the file was offered; who then changes their mind has had the choice. */
+/** Opens the share menu. True also if the person then cancels it. */
 async function share(file: File): Promise<boolean> {
   if (!navigator.canShare?.({ files: [file] })) return false;
   try {

@@ -71,8 +71,8 @@ export function watchScans() {
   /** The last key was the end of a scan. */
   let isAfterScan = false;
   /**
-   * Later by most of each pause that the scan was held up for. All of it would make a scan of what a hand types after a key
-   * for "00".
+   * Later by most of each pause that the scan was held up for. All of it would make a scan of what a hand types after a
+   * key for "00".
    */
   let firstKey = 0;
   let lastKey = 0;
@@ -199,16 +199,16 @@ function keepFromPage(event: Event) {
 type Kind = 'scans' | 'codes' | 'search' | 'text' | 'lines' | 'password' | 'other';
 
 /**
- * What becomes of a text that came at the speed of a scanner: "typed" by a person after all, for the "field", a part of its
- * "text", or "stray".
+ * What becomes of a text that came at the speed of a scanner: "typed" by a person after all, for the "field", a part of
+ * its "text", or "stray".
  */
 export function placeOfScan(
   code: string,
   kind: Kind,
   is: { isByHand?: boolean; isAmidTyping?: boolean; isKnown?: boolean; isWanted?: boolean } = {},
 ): 'typed' | 'field' | 'text' | 'stray' {
-  // Whoever knows their password types it as fast as a scanner. Nobody types the number of a product so, and some scanners
-  // press the next key before the last one is up.
+  // Whoever knows their password types it as fast as a scanner. Nobody types the number of a product so, and some
+  // scanners press the next key before the last one is up.
   if (is.isByHand && kind !== 'other' && !/^\d{12,}$/.test(code)) return 'typed';
   const takesScans = kind === 'scans' || kind === 'codes';
   const isShortBarcode =

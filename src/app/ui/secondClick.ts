@@ -1,18 +1,21 @@
 import { useEffect } from 'react';
 
 export const DOUBLE_CLICK_MS = 500;
-/** A finger hits the same place only roughly. */
+/** How far apart two taps at the same place can be. */
 const SAME_PLACE_PX = 30;
 
-/** The last one, of the mouse or a finger. */
+/** The last press of the mouse or a finger. */
 let press: PointerEvent | undefined;
 
-/** Started once for the page. */
+/** Starts to record presses. Call this once for the page. */
 export function watchPresses() {
   window.addEventListener('pointerdown', (event) => (press = event), true);
 }
 
-/** The second press of a double click is not meant for the dialog that the first one opened, nor for what lay below one that it closed. */
+/**
+ * Ignores the second press of a double click when a dialog opens or closes. It is not meant for the dialog that the
+ * first press opened, nor for the page below one that it closed.
+ */
 export function useSecondClickOverlooked() {
   useEffect(() => {
     overlookSecondClick();
@@ -20,21 +23,24 @@ export function useSecondClickOverlooked() {
   }, []);
 }
 
-/** Also where a list opens below a `field` that was clicked: the field may move, and somebody on the list lie in its place. */
+/**
+ * Ignores the second press of a double click. Also call this when a list opens below a clicked `field`: the field may
+ * move, and the second press would choose an entry of the list.
+ */
 export function overlookSecondClick(field?: Element | null) {
   const first = press;
   if (!first) return;
   const overlook = (event: MouseEvent) => {
     if (!press || event.target === field || press.timeStamp - first.timeStamp > DOUBLE_CLICK_MS) return;
-    // Phones count no taps: for them each is a first one.
+    // Phones do not count taps, so `detail` is always 1 there.
     const isSecond = event.detail > 1 || press.pointerType === 'touch';
-    // Who presses twice elsewhere means both.
+    // Two presses at different places are both meant.
     const isBeside = Math.hypot(event.clientX - first.clientX, event.clientY - first.clientY) > SAME_PLACE_PX;
     if (!isSecond || isBeside) return;
     event.preventDefault();
     event.stopPropagation();
   };
-  // A press alone takes the focus along.
+  // Handle `mousedown`, too, because it alone would move the focus.
   for (const type of ['mousedown', 'click'] as const) {
     window.addEventListener(type, overlook, true);
     setTimeout(() => window.removeEventListener(type, overlook, true), DOUBLE_CLICK_MS);

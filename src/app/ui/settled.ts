@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 
 const PAUSE_MS = 200;
 
-/** What was typed, or follows from it, once nobody types any more: for what the server answers, or takes long. */
+/** Debounces a value by 200 ms. For server searches and slow filters. */
 export function useSettled<Typed extends string | object | undefined>(typed: Typed): Typed {
   const [settled, setSettled] = useState(typed);
   useEffect(() => {

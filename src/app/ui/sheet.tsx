@@ -5,8 +5,8 @@ import { holdFocus } from './focus.ts';
 import { useSecondClickOverlooked } from './secondClick.ts';
 
 /**
- * A choice from the bottom of the phone that closes with a tap beside it. Mounted only while it is wanted:
- * `{open && <Sheet label="Platform" onClose={close}>…</Sheet>}`. Questions and forms are a `Dialog`.
+ * A list of choices at the bottom of a phone. A tap beside it closes it. Render it only while it is open:
+ * `{open && <Sheet label="Platform" onClose={close}>…</Sheet>}`. For questions and forms use `Dialog`.
  */
 export function Sheet({
   label,
@@ -14,7 +14,7 @@ export function Sheet({
   className,
   children,
 }: {
-  /** What is chosen here, for those who don't see it. */
+  /** The name of the choice for screen readers. */
   label: string;
   onClose: () => void;
   className?: string;

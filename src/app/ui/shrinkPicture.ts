@@ -5,7 +5,7 @@ export interface Picture {
   bytes: number;
 }
 
-/** Makes a picture small enough for the server, whatever its size. What it throws can be shown. */
+/** Makes a picture small enough for the server. The messages of its errors can be shown to people. */
 export async function shrinkPicture(file: Blob, rule: PictureRule): Promise<Picture> {
   if (rule.keeps && KEPT_TYPES.includes(file.type) && dataUrlLength(file) <= rule.limit) {
     return { dataUrl: await readAsDataUrl(file), bytes: file.size };
@@ -14,7 +14,7 @@ export async function shrinkPicture(file: Blob, rule: PictureRule): Promise<Pict
     throw new Error("Couldn't read that image — try a different file.");
   });
   try {
-    // First a little less sharp, then smaller: a long screenshot stays legible as long as it can.
+    // Lower the quality first and the size only after that, so that a long screenshot stays legible.
     for (let width = rule.width; width >= SMALLEST; width = Math.round(width * 0.75)) {
       const canvas = draw(image, width, rule);
       for (let quality = rule.quality ?? 0.85; quality > 0.3; quality -= 0.1) {
@@ -41,7 +41,7 @@ function draw(image: ImageBitmap, most: number, { square, keeps }: PictureRule):
   const surface = canvas.getContext('2d');
   if (!surface) throw new Error('This browser can’t make the image smaller. Choose a smaller one.');
   if (!keeps) {
-    // What is transparent would turn black.
+    // Without a background, transparent parts would turn black.
     surface.fillStyle = 'white';
     surface.fillRect(0, 0, canvas.width, canvas.height);
   }

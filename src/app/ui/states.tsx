@@ -5,18 +5,18 @@ import { cx, look } from './classes.ts';
 import { apiErrorMessage } from './errors.ts';
 import { ErrorLine, Notice, Text } from './text.tsx';
 
-/** What `useQuery` answers, as far as it is needed to draw it. */
+/** The part of a `useQuery` result that is needed to show it. */
 interface Asked<Data> {
   data: Data | undefined;
   error: unknown;
   refetch: () => unknown;
-  /** A phone lacks the older rows, and the shop's server didn't answer. */
+  /** Whether older rows are missing, because the phone could not reach the store server. */
   isPartial?: boolean;
 }
 
 /**
- * What a screen has asked for: while it loads, when it did not load, and when it is there. The filters stand outside,
- * so that they stay in every case. What was there before a failed refresh stays too.
+ * Shows the data of a query, or that it is loading or has failed. Put filters outside, so that they always stay. After
+ * a failed refresh the old data stay, too.
  *
  *     <Loaded query={orders} failed="The sales did not load">{(orders) => <Table rows={orders} … />}</Loaded>
  */
@@ -48,8 +48,9 @@ export function Loaded<Data>({
 }
 
 /**
- * Stands where the list would, which then can't be taken for an empty one. `line` is for a part of a page that is
- * otherwise there: `<NotLoaded line title="The stock of this branch did not load." error={error} again={refetch} />`
+ * The message in place of data that could not be loaded, so that nobody takes the list for empty. Use `line` for a
+ * small part of a page: `<NotLoaded line title="The stock of this branch did not load." error={error} again={refetch}
+ * />`
  */
 export function NotLoaded({
   title,
@@ -102,14 +103,16 @@ export function NotLoaded({
   );
 }
 
-/** What is missing, then (as children) what to do about it. What did not load is a `NotLoaded`. Alone on a page both are cards. */
+/**
+ * The message for an empty list, with a hint what to do as children. For data that could not be loaded use `NotLoaded`.
+ */
 export function Empty({
   icon: Icon,
   title,
   className,
   children,
 }: {
-  /** Or a pictogram. */
+  /** An icon, or an emoji as text. */
   icon?: LucideIcon | string;
   title: string;
   className?: string;
@@ -132,7 +135,10 @@ export function Empty({
   );
 }
 
-/** Nothing for 300 ms, then the shape of the list that comes. `page` keeps what stands below out of the window meanwhile. */
+/**
+ * A placeholder for a list that is loading. It appears after 300 ms. With `page` it fills the window, so that the parts
+ * below do not jump.
+ */
 export function Loading({ rows = 6, page, className }: { rows?: number; page?: boolean; className?: string }) {
   return (
     <div role="status" className={cx('late space-y-3 p-4', page && 'min-h-dvh', className)}>

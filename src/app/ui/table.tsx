@@ -47,8 +47,8 @@ export interface Column<Row> {
 
 /**
  * A list of any length: only the rows in sight exist. On the desktop it scrolls by itself once it is higher than its
- * place; on the phone its rows are blocks that scroll with the page. Blocks they are too where the columns have no room.
- * In a `Card` it takes the card's frame.
+ * place; on the phone its rows are blocks that scroll with the page. Blocks they are too where the columns have no
+ * room. In a `Card` it takes the card's frame.
  *
  *     <Table label="Sales" rows={orders} rowKey={({ id }) => id} columns={columns} details={(order) => <Sale … />}
  *       empty={<Empty title="No sales in this period" />} />

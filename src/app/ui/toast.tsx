@@ -9,8 +9,8 @@ let redraw = () => {};
 let toasts = 0;
 
 /**
- * Says for a moment what has happened. A failure belongs where the person is looking instead. What it answers takes the text
- * back, if it still stands there. `atTop` it covers nothing that it is about.
+ * Says for a moment what has happened. A failure belongs where the person is looking instead. What it answers takes the
+ * text back, if it still stands there. `atTop` it covers nothing that it is about.
  */
 export function toast(text: string, { atTop = false } = {}): () => void {
   clearTimeout(hiding);

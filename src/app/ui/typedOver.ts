@@ -5,21 +5,21 @@ type Field = SyntheticEvent<HTMLInputElement>;
 const NO_INPUT = { isByHand: false, isAllThereIs: false };
 
 /**
- * For fields with a number or a time: what is typed first takes the place of what stands there, whoever has set the cursor.
- * It stands at the right of its field, so a click means the field, and only the next one a place within it: never the one
- * before the first digit, where each click beside the number leads.
+ * For fields with a number or a time: the first typed key replaces the old value, however the field got the focus. The
+ * number is aligned right, so a first click beside it means the whole field. Only the next click sets the cursor within
+ * the number, and never before the first digit: 100 typed there would turn 275.00 into 100275.00.
  *
  *     const { typed, ...marking } = useTypedOver(value);
  *     <input {...marking} value={value} onChange={({ target }) => onChange(typed(target.value))} />
  */
 export function useTypedOver(value: string) {
-  /** While it has the cursor. */
+  /** The field, while it has the focus. */
   const field = useRef<HTMLInputElement>(undefined);
-  /** The next click still means the field. */
+  /** Whether the next click selects the whole value. */
   const isFirstClick = useRef(false);
-  /** Marked, but the browser or React will yet set the cursor. */
+  /** Whether the browser or React may still move the cursor after we selected the value. */
   const isUnsettled = useRef(false);
-  /** `isAllThereIs`: nothing else is left in the field. */
+  /** The last input. `isAllThereIs` means that the field holds nothing else. */
   const lastInput = useRef(NO_INPUT);
   const lastTyped = useRef(value);
 
@@ -41,22 +41,22 @@ export function useTypedOver(value: string) {
     if (value === lastTyped.current) return;
     lastTyped.current = value;
     if (!field.current) return;
-    // A button has put it in while the cursor stayed here, or a scan has left it as it was.
+    // The value was changed from outside, for example by a button. Select it again.
     begin(field.current);
     markAll(field.current);
   });
 
   return {
-    /** What was typed, as the owner is told of it; nothing where they are not. */
+    /** Call this with the typed text before `onChange`; with undefined if the text was refused. */
     typed<Text extends string | undefined>(text: Text): Text {
       if (text === undefined) {
-        // A "₱" before the amount: what it took the place of comes back, and still gives way.
+        // A refused key, such as "₱", had replaced the value. The value comes back, so select it again.
         if (lastInput.current.isAllThereIs) markOnceSettled();
       } else if (lastInput.current.isByHand) lastTyped.current = text;
       return text;
     },
     onFocusCapture({ currentTarget }: Field) {
-      // Else it was pressed, or somebody has only looked at another window.
+      // The field had the focus already: it was clicked, or the window became active again.
       if (field.current === currentTarget) return;
       begin(currentTarget);
       markAll(currentTarget);
@@ -66,23 +66,23 @@ export function useTypedOver(value: string) {
     },
     onMouseDownCapture({ button, currentTarget }: React.MouseEvent<HTMLInputElement>) {
       if (button !== 0) return;
-      // It becomes a click, or draws over a part of what stands there.
+      // This may become a click, or the selection of a part.
       if (!field.current) begin(currentTarget);
-      // What is marked would be dragged away by a mouse, and stay marked under a finger.
+      // Remove the selection: a mouse would drag it away, and a finger could not place the cursor.
       else if (isAllMarked(currentTarget)) currentTarget.setSelectionRange(0, 0);
     },
     onClickCapture({ detail, currentTarget }: React.MouseEvent<HTMLInputElement>) {
       const { selectionStart, selectionEnd, value } = currentTarget;
       const isDrawn = selectionStart !== selectionEnd && !isAllMarked(currentTarget);
       const isBeside = selectionEnd === 0;
-      // By itself a browser takes the point or the colon for the end of a word.
+      // A double click selects the whole value. Browsers would stop at the point or colon.
       if (detail === 2) markOnceSettled();
       else if (isBeside && lastInput.current.isByHand) currentTarget.setSelectionRange(value.length, value.length);
       else if (isBeside || (isFirstClick.current && !isDrawn)) markOnceSettled();
       isFirstClick.current = false;
     },
     onKeyDownCapture({ currentTarget }: Field) {
-      // Of somebody fast.
+      // Somebody may type before the value is selected again.
       if (isUnsettled.current) markAll(currentTarget);
     },
     onInputCapture({ isTrusted, nativeEvent, currentTarget }: FormEvent<HTMLInputElement>) {
@@ -93,7 +93,7 @@ export function useTypedOver(value: string) {
   };
 }
 
-/** Some phones do nothing at `select()`. */
+/** Selects the whole value. `select()` does nothing on some phones. */
 const markAll = (field: HTMLInputElement) => field.setSelectionRange(0, field.value.length);
 
 const isAllMarked = ({ selectionStart, selectionEnd, value }: HTMLInputElement) =>

@@ -28,9 +28,9 @@ export function leaveField() {
 export const isFirefox = () => navigator.userAgent.includes('Firefox/');
 
 /**
- * Who types the year as 26 means 2026, of a birthday 85 means 1985. While it is typed, any year begins like that; so it is
- * completed with Enter, or when the field is left, before anything else hears of these: they may save the date. Once for
- * the page, after `watchScans`.
+ * Who types the year as 26 means 2026, of a birthday 85 means 1985. While it is typed, any year begins like that; so it
+ * is completed with Enter, or when the field is left, before anything else hears of these: they may save the date. Once
+ * for the page, after `watchScans`.
  */
 export function completeYears() {
   const complete = ({ target }: Event) => {

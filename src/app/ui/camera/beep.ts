@@ -1,6 +1,6 @@
 let audio: AudioContext | undefined;
 
-/** A short high tone: the code was read, the next one may come. */
+/** Plays a short high tone after a code was read. */
 export function playScanBeep() {
   try {
     audio ??= new AudioContext();
@@ -14,6 +14,6 @@ export function playScanBeep() {
     tone.start(start);
     tone.stop(end);
   } catch {
-    // A phone without sound still reads.
+    // Scanning also works without sound.
   }
 }

@@ -4,18 +4,21 @@ import { Button } from '../button.tsx';
 import { cx } from '../classes.ts';
 import { cancelActiveScan, scannerVideoElementId, useActiveScan } from './scan.ts';
 
-/** What the camera sees while a scan runs, over everything but the toasts that say what was found. Once in the page. */
+/**
+ * The picture of the camera during a scan. It covers everything but toasts, which show what was found. Rendered once in
+ * the page.
+ */
 export function BarcodeScannerOverlay() {
   const scan = useActiveScan();
   useEffect(() => {
-    // The phone's "back" leaves the screen that wanted the code.
+    // The Back button of the phone leaves the screen that needs the code.
     window.addEventListener('popstate', cancelActiveScan);
     return () => window.removeEventListener('popstate', cancelActiveScan);
   }, []);
   if (!scan) return null;
   const dark = 'bg-[#000]/35';
   return (
-    // A dialog, for it may lie over one: that one stays open, and Escape is for the camera.
+    // This is a dialog because it may open over another one: that stays open, and Escape only ends the scan.
     <Radix.Root open onOpenChange={cancelActiveScan}>
       <Radix.Portal>
         <Radix.Content
@@ -34,7 +37,7 @@ export function BarcodeScannerOverlay() {
           <div className="relative flex">
             <div className={cx(dark, 'flex-1')} />
             <div className="relative aspect-[1.6] w-[70vw] max-w-80">
-              {/* The dark around it reaches under its corners. */}
+              {/* Darkens the area outside of the rounded corners. */}
               <div className="absolute inset-0 overflow-hidden">
                 <div className="size-full rounded-lg shadow-[0_0_0_2rem_rgb(0_0_0/0.35)]" />
               </div>

@@ -2,7 +2,7 @@ import decoderUrl from 'barcode-decoder.wasm?url';
 import { BarcodeDetector, prepareZXingModule } from 'barcode-detector/ponyfill';
 import { scannerVideoElementId } from './scan.ts';
 
-// From the shop itself: the package would fetch it from elsewhere.
+// Load the decoder from our own server. By default the package fetches it from the internet.
 prepareZXingModule({ overrides: { locateFile: () => decoderUrl } });
 
 const WEB_SCAN_CAMERA: MediaTrackConstraints = {
@@ -14,7 +14,7 @@ const WEB_SCAN_CAMERA: MediaTrackConstraints = {
 
 const PAUSE_MS = 50;
 
-/** Reads what is before the camera until the signal comes, and then lets go of it, also when it had only just started. */
+/** Reads codes from the camera until `signal` aborts, and then releases the camera. */
 export async function readCamera(signal: AbortSignal, onCode: (code: string) => void): Promise<void> {
   const detector = new BarcodeDetector({
     formats: ['ean_13', 'ean_8', 'upc_a', 'upc_e', 'code_128', 'code_39', 'itf', 'qr_code'],
@@ -35,7 +35,7 @@ export async function readCamera(signal: AbortSignal, onCode: (code: string) => 
   }
 }
 
-/** A code of twelve digits is read as one of thirteen that begins with 0. Scanners at the counter type the twelve. */
+/** Removes the first 0 of a 13-digit code. The camera adds it to 12-digit codes, but hand scanners do not. */
 function asTyped(code: string): string {
   return /^0\d{12}$/.test(code) ? code.slice(1) : code;
 }

@@ -2,13 +2,16 @@ import { useSyncExternalStore } from 'react';
 import { isPhoneLayout } from '../phone.ts';
 import { playScanBeep } from './beep.ts';
 
-/** Whether a camera may read barcodes here. Beside a desk there are better scanners. */
+/** Whether the camera can read barcodes here. It is only offered on phones, because tills have better scanners. */
 export function canCameraScan(): boolean {
-  // Missing on pages that a shop serves in its own network without TLS.
+  // Browsers offer the camera only over HTTPS, and some shops run without it in their own network.
   return isPhoneLayout() && navigator.mediaDevices?.getUserMedia !== undefined;
 }
 
-/** The barcode that is held before the camera; null when somebody cancels. What it throws is for people to read. */
+/**
+ * Scans one barcode with the camera. Returns null if the person cancels. The messages of its errors can be shown to
+ * people.
+ */
 export async function scanBarcodeOnce(): Promise<string | null> {
   let found: string | null = null;
   await scan(false, (code) => {
@@ -18,14 +21,14 @@ export async function scanBarcodeOnce(): Promise<string | null> {
   return found;
 }
 
-/** One barcode after the other, until somebody ends it; only then the promise settles. */
+/** Scans barcodes until the person presses Done. The promise settles only then. */
 export function startContinuousScan(onCode: (code: string) => void): Promise<void> {
   return scan(true, withoutRepeats(onCode));
 }
 
 export const SCAN_DEDUPE_MS = 1500;
 
-/** The camera reads a code many times a second. One that stays before it counts again after a while. */
+/** Passes on each code once per `SCAN_DEDUPE_MS`, because the camera reads the same code many times a second. */
 export function withoutRepeats(onCode: (code: string) => void): (code: string) => void {
   const passedOn = new Map<string, number>();
   return (code) => {
@@ -36,7 +39,7 @@ export function withoutRepeats(onCode: (code: string) => void): (code: string) =
   };
 }
 
-/** Where the picture of the camera goes. */
+/** The id of the video element that shows the camera. */
 export const scannerVideoElementId = 'orvek-scanner-video';
 
 interface ActiveScan {
@@ -46,7 +49,7 @@ interface ActiveScan {
 let active: (ActiveScan & { camera: AbortController }) | undefined;
 const watchers = new Set<() => void>();
 
-/** The scan that runs, if any. */
+/** The running scan, if any. */
 export function useActiveScan(): ActiveScan | undefined {
   return useSyncExternalStore(
     (onChange) => {
@@ -63,7 +66,7 @@ export function cancelActiveScan() {
 
 async function scan(continuous: boolean, onCode: (code: string) => void): Promise<void> {
   if (!canCameraScan()) return;
-  // There is one camera.
+  // There is only one camera, so end the other scan.
   cancelActiveScan();
   const camera = new AbortController();
   const { signal } = camera;
@@ -71,7 +74,7 @@ async function scan(continuous: boolean, onCode: (code: string) => void): Promis
   setActive(current);
   try {
     const ended = new Promise<void>((resolve) => signal.addEventListener('abort', () => resolve()));
-    // Whoever cancels doesn't wait for a camera that is still starting.
+    // Cancel works at once, even if the camera is still starting.
     await Promise.race([ended, openCamera(signal, onCode)]);
   } catch (error) {
     throw cameraErrorMessage(error);
@@ -82,7 +85,7 @@ async function scan(continuous: boolean, onCode: (code: string) => void): Promis
 }
 
 async function openCamera(signal: AbortSignal, onCode: (code: string) => void) {
-  // The decoder is large, and most tills never need it.
+  // Load the decoder only when needed: it is large, and most tills never use it.
   const { readCamera } = await import('./readCamera.ts');
   await readCamera(signal, (code) => {
     playScanBeep();

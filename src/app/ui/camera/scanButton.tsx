@@ -5,7 +5,7 @@ import { cx } from '../classes.ts';
 import { refusalMessage } from '../errors.ts';
 import { canCameraScan, scanBarcodeOnce } from './scan.ts';
 
-/** Beside a field that takes a barcode; only where a camera can read one. */
+/** The camera button beside a barcode field. Hidden if the camera can't be used here. */
 export function ScanIconButton({ title, className, ...rest }: ButtonProps & { title: string }) {
   if (!canCameraScan()) return null;
   return (
@@ -15,7 +15,10 @@ export function ScanIconButton({ title, className, ...rest }: ButtonProps & { ti
   );
 }
 
-/** What that button does for a field that stands on the screen: hands over the code, or says there why it can't. */
+/**
+ * The action of a `ScanIconButton` beside a field: it scans a code and passes it on, or returns the error to show at
+ * the field.
+ */
 export function useFieldScan(onCode: (code: string) => void): { scan: () => Promise<void>; error: string } {
   const [error, setError] = useState('');
   async function scan() {
