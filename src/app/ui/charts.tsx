@@ -4,7 +4,7 @@ import { formatMoney, formatSignedMoney } from '../../domain/money.ts';
 import { formatAxisMoney, niceAxisStep } from '../../domain/reports/chartAxis.ts';
 import { cx, look } from './classes.ts';
 
-/** One kind of takings, with its amount for each label. */
+/** One series of a chart, with an amount for each label. */
 export interface Series {
   name: string;
   tone: keyof typeof tones;
@@ -16,20 +16,20 @@ const tones = {
 };
 
 interface ChartProps {
-  /** What the chart shows, for those who don't see it. */
+  /** The name of the chart for screen readers. */
   title: string;
   series: readonly Series[];
   labels: readonly string[];
-  /** What stands under the chart instead: the tooltip names the day, the axis its month. */
+  /** Other texts for the axis, for example months while the tooltip shows the days. */
   axis?: readonly string[];
   height?: number;
-  /** How the tooltip writes an amount. */
+  /** Formats the amounts in the tooltip. */
   write?: (amount: number) => string;
 }
 
 /**
- * Amounts over days or hours, as stacked bars or as lines. `ChartForm` switches between them, `Legend` names the
- * colours. The tooltip follows the pointer, a tap, and the arrow keys.
+ * A chart of amounts over days or hours, as stacked bars or as lines. `ChartForm` switches between them, `Legend`
+ * explains the colours. The tooltip follows the pointer, a tap, and the arrow keys.
  *
  *     <Chart form={form} title="Daily Revenue" labels={days} series={[{ name: 'Cash', tone: 'cash', amounts }]} />
  */
@@ -38,7 +38,7 @@ export function Chart({ form, ...rest }: ChartProps & { form: ChartKind }) {
 }
 export type ChartKind = 'bars' | 'lines';
 
-/** Up to twelve bars carry their sums, which give way to the tooltip of the one pointed at. */
+/** Stacked bars. Up to twelve show their sums above them, which are hidden where the tooltip is. */
 function BarsChart({ series, labels, write = formatMoney, ...rest }: ChartProps) {
   const sums = labels.map((_, at) => series.reduce((sum, { amounts }) => sum + (amounts[at] ?? 0), 0));
   return (
@@ -107,7 +107,7 @@ function BarsChart({ series, labels, write = formatMoney, ...rest }: ChartProps)
   );
 }
 
-/** Each line has its name at its highest point, until the tooltip beside the guide tells them. */
+/** Lines. Each has its name at its highest point, hidden while the tooltip shows the names. */
 function LinesChart({ series, labels, write = formatMoney, ...rest }: ChartProps) {
   const isTold = (at: number | undefined): at is number =>
     at !== undefined && series.some(({ amounts }) => (amounts[at] ?? 0) > 0);
@@ -203,16 +203,17 @@ function LinesChart({ series, labels, write = formatMoney, ...rest }: ChartProps
 }
 
 interface Drawing {
-  /** Pixels from the top for an amount. */
+  /** The distance of an amount from the top, in pixels. */
   y: (amount: number) => number;
-  /** How wide a label's part is, in per cent. */
+  /** The width of one label's column, in per cent. */
   column: number;
   pointed: number | undefined;
   height: number;
 }
 
 /**
- * Both axes and the pointing. The SVG has per cent across and pixels down, its texts are HTML: so they keep their size.
+ * The axes and the pointer of a chart. The SVG uses per cent horizontally, and its texts are HTML, so that they keep
+ * their size at any width.
  */
 function Plot({
   title,
@@ -225,7 +226,7 @@ function Plot({
   children,
 }: Pick<ChartProps, 'title' | 'labels' | 'axis' | 'height'> & {
   most: number;
-  /** What stands at a label, for those who don't see it. */
+  /** The amounts at a label, for screen readers. */
   tell: (at: number) => string;
   drawing: (drawing: Drawing) => ReactNode;
   children: (drawing: Drawing) => ReactNode;
@@ -240,7 +241,7 @@ function Plot({
   const named = naming(labels.length);
 
   function onKeyDown(event: KeyboardEvent<HTMLElement>) {
-    // From what has the focus: the pointer may rest somewhere else.
+    // Start from the focused label, because the pointer may rest on another one.
     const parts = [...event.currentTarget.querySelectorAll('button')];
     const now = parts.findIndex((part) => part.contains(document.activeElement));
     const last = parts.length - 1;
@@ -289,7 +290,7 @@ function Plot({
           key={at}
           type="button"
           aria-label={`${label}: ${tell(at)}`}
-          // One stop for the whole chart.
+          // The Tab key stops only once in the whole chart.
           tabIndex={at === (pointed ?? 0) ? 0 : -1}
           className="absolute inset-y-0 cursor-default! rounded-sm"
           style={{ left: `${column * at}%`, width: `${column}%` }}
@@ -303,7 +304,7 @@ function Plot({
   );
 }
 
-/** Which labels are written: on the phone fewer, and none that would touch the last. */
+/** Decides which labels are shown: fewer on the phone, and none that would touch the last one. */
 function naming(count: number) {
   const wide = count > 24 ? Math.ceil(count / 12) : 1;
   const phone = count > 14 ? Math.max(4, Math.ceil(count / 7)) : count > 7 ? 2 : 1;
@@ -316,11 +317,11 @@ function naming(count: number) {
   };
 }
 
-/** Centred over `at`, moved where needed to stay between the edges of the plot. */
+/** CSS: the centre of a box over `at` per cent, moved if needed so that the box stays within the chart. */
 const over = (at: number, width: number) => `clamp(${width / 2}px, ${at}%, calc(100% - ${width / 2}px))`;
 const widthOf = (text: string, letter = 8) => text.length * letter + 20;
 
-/** What stands over a bar: whole pesos, on the phone as on the axis. */
+/** The sum above a bar: whole pesos, and on the phone the short form of the axis. */
 function Sum({ of }: { of: number }) {
   return (
     <>
@@ -330,7 +331,7 @@ function Sum({ of }: { of: number }) {
   );
 }
 
-/** The colours of a chart with their names, beside its title. */
+/** The colours of a chart with their names. */
 export function Legend({ series }: { series: readonly Pick<Series, 'name' | 'tone'>[] }) {
   return series.map(({ name, tone }) => (
     <span key={name} className={look.legend}>
@@ -362,8 +363,8 @@ export function ChartForm({ form, onChange }: { form: ChartKind; onChange: (form
 }
 
 /**
- * One bar a month with its amount, the last one in the accent, a loss in red: `<TrendChart months={[['Jul', 31240]]}
- * />`
+ * One bar for each month with its amount. The last month has the accent colour, a loss is red: `<TrendChart
+ * months={[['Jul', 31240]]} />`
  */
 export function TrendChart({
   months,
@@ -401,7 +402,7 @@ export function TrendChart({
 
 const parts = ['bg-good', 'bg-ewallet', 'bg-info', 'bg-violet', 'bg-danger', 'bg-ink-3'];
 
-/** One sum split into its parts, each named with its amount: `<SharesBar shares={[['Payroll', 51240]]} />` */
+/** A bar that shows the parts of a sum, with their names and amounts: `<SharesBar shares={[['Payroll', 51240]]} />` */
 export function SharesBar({ shares }: { shares: readonly (readonly [name: string, amount: number])[] }) {
   const sum = shares.reduce((total, [, amount]) => total + amount, 0) || 1;
   return (

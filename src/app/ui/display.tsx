@@ -8,7 +8,7 @@ import { Facts, Text } from './text.tsx';
 
 export type Tone = 'Neutral' | 'Accent' | 'Good' | 'Amber' | 'Danger' | 'Info' | 'Violet';
 
-/** One word or number; the colour repeats what it says. */
+/** A small label with one word or number. Its colour repeats the meaning of the text. */
 export function Badge({ tone = 'Neutral', className, ...rest }: ComponentProps<'span'> & { tone?: Tone }) {
   return <span className={cx(look.badge, look[`tone${tone}`], className)} {...rest} />;
 }
@@ -16,13 +16,13 @@ export function Badge({ tone = 'Neutral', className, ...rest }: ComponentProps<'
 export function Avatar({ name, tone = 'Neutral', className }: { name: string; tone?: Tone; className?: string }) {
   return (
     <span aria-hidden="true" className={cx(look.avatar, look[`tone${tone}`], className)}>
-      {/* More have no room. */}
+      {/* There is only room for three. */}
       {[...nameInitials(name)].slice(0, 3)}
     </span>
   );
 }
 
-/** A share drawn as a bar, 0 to 1; the figure it stands for is written beside it. */
+/** A bar for a share from 0 to 1. Write the figure beside it. */
 export function Bar({
   share,
   tone = 'bg-accent-strong',
@@ -43,8 +43,8 @@ export function Bar({
 export type Figure = [label: string, amount: string, note?: string, tone?: string];
 
 /**
- * Figures side by side, as many as there are; with `result` the last one, the outcome, stands out. With `page` they
- * head a page. What did not load is written "—".
+ * Figures side by side in one frame. With `result` the last one stands out. Use `page` at the top of a page. Write "—"
+ * for a figure that could not be loaded.
  *
  *     <Figures page loading={!sales} figures={[['Total Sales', formatMoney(total), '132 orders']]} />
  */
@@ -58,7 +58,7 @@ export function Figures({
   figures: Figure[];
   result?: boolean;
   page?: boolean;
-  /** Only their shape is drawn, in the size that they will have. */
+  /** Shows placeholders of the same size. */
   loading?: boolean;
   className?: string;
 }) {
@@ -84,7 +84,7 @@ export function Figures({
   );
 }
 
-/** A card with its title line: what it is, a short fact beside it, its controls at the right. */
+/** A card with a title, a short note beside it, and controls at the right. */
 export function Card({
   title,
   note,
@@ -110,8 +110,8 @@ export function Card({
 }
 
 /**
- * A card that closes to its title line, which answers to click and keyboard. Its `filters` stand beside the title, on
- * the phone below it once they are wanted. With `onToggle` the page says which one is open.
+ * A card that can be folded to its title line. Its `filters` stand beside the title, on the phone below it. With
+ * `onToggle` the page controls which card is open.
  *
  *     <Fold title="Cash Shortages" note="2 outstanding" filters={<SearchField … />}>…</Fold>
  */
@@ -146,7 +146,7 @@ export function Fold({
             className={look.foldTitle}
             onClick={({ currentTarget }) => {
               if (!onToggle) return setOwn(!own);
-              // What closes above it must not carry it out of sight.
+              // Another card above may close and move this one out of view.
               flushSync(onToggle);
               currentTarget.scrollIntoView({ block: 'nearest' });
             }}
@@ -183,7 +183,7 @@ export function Fold({
           className={cx(
             look.opensArrow,
             isOpen && 'rotate-180',
-            // Beside the title, also where the filters take lines of their own.
+            // Keep the arrow beside the title, even if the filters wrap to further lines.
             !!filters && 'pointer-events-none wide:absolute wide:top-4 wide:right-4',
           )}
         />
@@ -194,7 +194,7 @@ export function Fold({
 }
 
 /**
- * The title of a page with a line below it, its actions at the right, the main one last.
+ * The head of a page: its title, a line below it, and its actions at the right, the main one last.
  *
  *     <PageHead title="Admin Dashboard" note="All branches · Today"><Button>🖨 Print Report</Button></PageHead>
  */
@@ -206,7 +206,7 @@ export function PageHead({
   className,
 }: {
   title: string;
-  /** Beside the title: a `Badge`, a count. */
+  /** A `Badge` or a count beside the title. */
   mark?: ReactNode;
   note?: ReactNode;
   children?: ReactNode;

@@ -1,6 +1,6 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react';
 
-/** For listeners that stay while what they need changes: the value of the last drawing. */
+/** A ref that always holds the value of the last render. For listeners that are added only once. */
 export function useLatest<Value>(value: Value): RefObject<Value> {
   const latest = useRef(value);
   useLayoutEffect(() => {

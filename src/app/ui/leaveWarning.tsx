@@ -2,13 +2,13 @@ import { useEffect, useRef, useState } from 'react';
 import { useLocation } from 'wouter';
 import { ConfirmDialog } from './confirmDialog.tsx';
 
-// The window calls its listeners in the order in which they came: this one has to be there before the router's.
+// Add this listener before the router adds its own, because the window calls them in this order.
 let onBack: ((event: PopStateEvent) => void) | undefined;
 globalThis.addEventListener?.('popstate', (event) => onBack?.(event));
 
 /**
- * Asks before somebody leaves a page with something typed and not saved: by the menu, by "Back", or by closing it.
- * `<LeaveWarning when={form.changed.length > 0} />`. A `SaveBar` brings its own.
+ * Asks before somebody leaves a page with unsaved changes by the menu, by "Back", or by closing it:
+ * `<LeaveWarning when={form.changed.length > 0} />`. A `SaveBar` includes this warning.
  */
 export function LeaveWarning({ when }: { when: boolean }) {
   const [leave, setLeave] = useState<{ go(): void }>();
@@ -18,18 +18,18 @@ export function LeaveWarning({ when }: { when: boolean }) {
   useEffect(() => {
     if (!when) return;
     const here = location.href;
-    // The browser asks by itself, in its own words.
+    // The browser then shows its own question.
     const onUnload = (event: BeforeUnloadEvent) => leaving.current || event.preventDefault();
     const onClick = (event: MouseEvent) => {
       const link = event.target instanceof Element && event.target.closest<HTMLAnchorElement>('a[href]');
       if (!link || link.target || link.hasAttribute('download') || event.ctrlKey || event.metaKey || event.shiftKey)
         return;
       if (link.origin !== location.origin || link.pathname === location.pathname) return;
-      // The link itself hears of the click, and closes the menu that it is in.
+      // Do not stop the event: the link still needs it to close its menu.
       event.preventDefault();
       setLeave({ go: () => navigate(link.pathname + link.search + link.hash) });
     };
-    // "Back" has happened by now. So the page is put on top again, before the router hears of it.
+    // "Back" has already changed the address. Restore it before the router reacts.
     onBack = (event) => {
       if (leaving.current) return;
       event.stopImmediatePropagation();

@@ -1,12 +1,12 @@
 declare global {
-  /** What the desktop shell offers the page. Each member is declared where it is used. */
+  /** The functions that the desktop program offers to the page. Each one is declared where it is used. */
   interface OrvekDesktop {
     localStore?: { get(key: string): Promise<unknown>; set(key: string, value: unknown): unknown };
   }
   var orvekDesktop: OrvekDesktop | undefined;
 }
 
-/** What this device remembers under `key`; unchecked, for it may come from another version. */
+/** Reads a value that this device has stored. Check it, because another version may have written it. */
 export async function localStoreGet(key: string, fallback?: unknown): Promise<unknown> {
   try {
     const shell = globalThis.orvekDesktop?.localStore;
@@ -19,7 +19,7 @@ export async function localStoreGet(key: string, fallback?: unknown): Promise<un
   }
 }
 
-/** For preferences: nobody waits for it or learns whether it could be stored. */
+/** Stores a preference on this device. It does not wait, and ignores failures. */
 export function localStoreSet(key: string, value: unknown): void {
   void store(key, value);
 }
@@ -30,15 +30,15 @@ async function store(key: string, value: unknown) {
   try {
     await shell.set(key, value);
   } catch {
-    // Costs the preference, not the work.
+    // Only the preference is lost.
   }
 }
 
-/** A full or forbidden store costs what the browser would have remembered, not the work. */
+/** Stores a text in the browser. If its storage is full or not allowed, the page goes on without it. */
 export function storeText(key: string, text: string): void {
   try {
     localStorage.setItem(key, text);
   } catch {
-    // It holds for this visit, or not at all.
+    // The value is only lost for the next visit.
   }
 }

@@ -11,8 +11,8 @@ import { scrolling } from './motion.ts';
 import { ErrorLine, Text } from './text.tsx';
 
 /**
- * A page of many cards to fill in, with an index that follows the scrolling: a column at the left, on the phone a list
- * at the top. The index finds the cards by itself; what is kept on another page stands in it as `elsewhere`.
+ * A long page of cards with fields, and an index that follows the scrolling: a column at the left, on the phone a list
+ * at the top. The index finds the cards automatically. `elsewhere` adds links to other pages.
  *
  *     <LongForm title="Settings">
  *       <FormGroup name="Store settings">
@@ -37,7 +37,7 @@ export function LongForm({
 
   function choose(name: string) {
     const link = [...(links.current?.querySelectorAll('a') ?? [])].find(({ textContent }) => textContent === name);
-    // A click, so that nobody leaves what is not saved without being asked.
+    // Click the link, so that the warning about unsaved changes appears.
     if (link) link.click();
     else goTo(name);
   }
@@ -119,11 +119,11 @@ export function LongForm({
 }
 
 const groupName = 'mb-1 px-3 text-xs font-semibold text-ink-3';
-// The page keeps its fields above the save bar; the index stands beside that, and must not scroll the page with Tab.
+// The negative scroll margin keeps the Tab key from scrolling the page when it reaches an entry of the index.
 const entry =
   'flex h-6.5 -scroll-mb-20 items-center truncate rounded-md px-3 text-sm text-ink-2 hover:bg-surface-2 hover:text-ink aria-[current]:bg-accent-soft aria-[current]:font-semibold aria-[current]:text-accent-strong';
 
-/** The cards that one button saves, or that belong together otherwise. The index names it above them. */
+/** Cards that belong together, for example because one button saves them. The index shows the name above them. */
 export function FormGroup({ name, children }: { name: string; children: ReactNode }) {
   return (
     <div data-form-group={name} className="space-y-3">
@@ -132,7 +132,7 @@ export function FormGroup({ name, children }: { name: string; children: ReactNod
   );
 }
 
-/** A card of a long form: what it is and does at the left, its fields at the right. */
+/** A card of a long form, with its name and help at the left and its fields at the right. */
 export function FormCard({
   name,
   title = name,
@@ -141,11 +141,11 @@ export function FormCard({
   className,
   children,
 }: {
-  /** In the index. */
+  /** The name in the index. */
   name: string;
   title?: string;
   help?: ReactNode;
-  /** Beside the title: a switch, a badge. */
+  /** A switch or a badge beside the title. */
   beside?: ReactNode;
   className?: string;
   children?: ReactNode;
@@ -176,8 +176,8 @@ export function FormCard({
 }
 
 /**
- * Saves the cards above it and stays in sight as long as any of them is. It tells what has changed, and who leaves the
- * page before saving is asked first.
+ * The bar that saves the cards above it. It stays in view as long as any of them is, and lists the changes. It also
+ * warns before somebody leaves the page with unsaved changes.
  */
 export function SaveBar<Values extends object>({
   act,
@@ -185,9 +185,9 @@ export function SaveBar<Values extends object>({
   save,
   className,
 }: SaveProps<Values> & {
-  /** "Save Settings" */
+  /** The text of the button: "Save Settings". */
   act: string;
-  /** Of the button. */
+  /** The classes of the button. */
   className?: string;
 }) {
   const { changed } = form;
@@ -217,13 +217,13 @@ export function SaveBar<Values extends object>({
 }
 
 interface SaveProps<Values extends object> {
-  /** Made by `useDraft`. */
+  /** The result of `useDraft`. */
   form: Draft<Values>;
-  /** Done when the record has been read again. What it throws is shown, and stays until the next try. */
+  /** Saves the changes, and resolves when the record was read again. Errors are shown until the next try. */
   save: (changes: Partial<NoInfer<Values>>) => unknown;
 }
 
-/** For a card with a button of its own: `<Button {...button}>{button.children ?? 'Save Accounts'}</Button>`. */
+/** Saves a card that has its own button: `<Button {...button}>{button.children ?? 'Save Accounts'}</Button>`. */
 export function useSave<Values extends object>({ form, save }: SaveProps<Values>) {
   const { isBusy, error, act, forgetError } = useAct();
   const [isSaved, tellSaved] = useBriefly();
@@ -254,12 +254,12 @@ interface IndexGroup {
   cards: string[];
 }
 
-/** Below the top of the page, and on the phone below the list at its top. */
+/** The distance from the top of the page at which a card counts as being read. */
 const READ_FROM_PX = 100;
 
 const anchorOf = (name: string) => name.toLowerCase().replace(/\W+/g, '-');
 
-/** The cards on the page, and the one that is being read. Some come later than others, or only for an owner. */
+/** Finds the cards on the page and the one in view. It watches for cards that appear later. */
 function useIndex(page: { current: HTMLElement | null }) {
   const [groups, setGroups] = useState<IndexGroup[]>([]);
   const [current, setCurrent] = useState('');
@@ -303,7 +303,7 @@ function useIndex(page: { current: HTMLElement | null }) {
   return { groups, current, goTo };
 }
 
-/** For an index that is longer than the window: it shows the `current` entry, and one beside it. */
+/** Scrolls an index that is longer than the window, so that the `current` entry and its neighbours are visible. */
 function useEntryInView(current: string) {
   const column = useRef<HTMLElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another card is read

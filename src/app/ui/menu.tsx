@@ -3,7 +3,7 @@ import { DropdownMenu, Popover as Radix } from 'radix-ui';
 import type { ReactElement, ReactNode } from 'react';
 import { cx, look } from './classes.ts';
 
-/** Commands that hang from a button: `<Menu trigger={<Button>More</Button>}><MenuItem …/></Menu>`. */
+/** A menu that opens below a button: `<Menu trigger={<Button>More</Button>}><MenuItem …/></Menu>`. */
 export function Menu({
   trigger,
   head,
@@ -11,7 +11,7 @@ export function Menu({
   children,
 }: {
   trigger: ReactElement;
-  /** What the commands are about. */
+  /** A heading above the commands. */
   head?: ReactNode;
   className?: string;
   children: ReactNode;
@@ -29,7 +29,7 @@ export function Menu({
   );
 }
 
-/** One command; with `checked` one of several choices. */
+/** A command of a menu. With `checked` it is one of several choices. */
 export function MenuItem({
   checked,
   onSelect,
@@ -52,7 +52,7 @@ export function MenuItem({
   );
 }
 
-/** Anything else that hangs from a button. */
+/** A panel that opens below a button, for anything but commands. */
 export function Popover({
   trigger,
   label,

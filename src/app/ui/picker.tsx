@@ -16,46 +16,47 @@ import { Input } from './fields.tsx';
 import { hasScanned, refuseUnknownCode } from './scans.ts';
 import { overlookSecondClick } from './secondClick.ts';
 
-/** How a person or a product stands in the list. */
+/** An entry of the list, such as a person or a product. */
 export interface Choice {
   key: number | string;
   name: string;
-  /** Beside the name, and searched as well: a phone number, prices. */
+  /** A text beside the name that is searched, too: a phone number, prices. */
   note?: string;
   /** The colour of the note. */
   noteTone?: string;
-  /** At the right: what the choice turns on, as a balance. */
+  /** A figure at the right that helps to choose, such as a balance. */
   figure?: string;
   /** The colour of the figure. */
   tone?: string;
-  /** Barcodes: a scan takes the one that has it. */
+  /** Barcodes. A scan chooses the entry that has it. */
   codes?: readonly string[];
-  /** Typed in part, a barcode finds it as well. */
+  /** A part of a barcode finds the entry, too. */
   findsPartOfCode?: boolean;
 }
 
 interface PickerProps<Item> {
   label: string;
   placeholder?: string;
-  /** All there are; undefined while they load. */
+  /** All entries; undefined while they load. */
   items: readonly Item[] | undefined;
   choice: (item: Item) => Choice;
-  /** Stands in place of an empty list. */
+  /** The text for an empty list. */
   none?: string;
   className?: string;
   autoFocus?: boolean;
   /**
-   * Who types and goes on with Tab means the marked one. Never where a wrong one costs money: somebody would owe it.
+   * Tab chooses the highlighted entry after typing. Never use this where a wrong choice costs money.
    */
   tabTakes?: boolean;
-  /** Escape closes the dialog around it, not only the list: for one that opens by itself. */
+  /** Escape closes the dialog around the list, too. For a list that opens automatically. */
   leavesEscape?: boolean;
-  /** Enter is for the dialog around it, unless an arrow has marked a row. */
+  /** Enter goes to the dialog around the list, unless an arrow key has highlighted a row. */
   leavesEnter?: boolean;
 }
 
 /**
- * One of thousands: the list opens with the focus, narrows with each key, and arrows and Enter or a scan take a row.
+ * Chooses one entry of a long list. The list opens with the focus and narrows with each key. Arrows and Enter, or a
+ * scan, choose an entry.
  *
  *     <Picker label="Customer" items={customers} chosen={customer} onPick={setCustomer}
  *       choice={({ id, name, phone }) => ({ key: id, name, note: phone })} />
@@ -74,20 +75,20 @@ export function Picker<Item>({
   ...rest
 }: PickerProps<Item> & {
   chosen: Item | undefined;
-  /** Told undefined when it is cleared. */
+  /** Called with undefined when the choice is cleared. */
   onPick: (item: Item | undefined) => void;
   onSearch?: (text: string) => void;
-  /** Who is picked stays in sight when the focus comes: the list waits for a key or a click. */
+  /** Keeps showing the chosen entry when the field gets the focus. The list then opens with a key or a click. */
   showsPicked?: boolean;
-  /** Opens with this text, as if it had been typed. */
+  /** Opens the list with this text, as if somebody had typed it. */
   searchFor?: string;
-  /** For a picker that adds to a list: what stands there already gets one more. */
+  /** For a picker that adds to a list: tells whether an entry is on that list already. */
   isThere?: (item: Item) => boolean;
-  /** For a picker that goes away again; else Escape only closes the list. */
+  /** Called for Escape, for a picker that can be closed. Without it Escape only closes the list. */
   onEscape?: () => void;
-  /** Stands behind the name of a row, as the "+1" of a product that is on the list already. */
+  /** A mark after the name, such as "+1" for a product that is on the list already. */
   markRow?: (item: Item) => ReactNode;
-  /** Where what was searched for does not exist yet: a form that makes it and gives it to `take`. Enter leads there. */
+  /** A form that creates an entry that does not exist yet, and passes it to `take`. Enter moves the focus there. */
   addNew?: AddNew<Item>;
 }) {
   const [typed, setTyped] = useState(searchFor);
@@ -101,7 +102,7 @@ export function Picker<Item>({
         items={items}
         choice={choice}
         open={open}
-        // The open field is empty, for the next word or scan; what is picked shows through.
+        // An open field is empty for the next word or scan. The chosen name is its placeholder.
         typed={typed ?? (open ? '' : name)}
         placeholder={name && open ? name : placeholder}
         searched={typed ?? ''}
@@ -142,7 +143,8 @@ export function Picker<Item>({
 }
 
 /**
- * Several of thousands, in the order in which they were picked: they stand as chips above the list.
+ * Chooses several entries of a long list. The chosen ones are shown as chips above it, in the order in which they were
+ * chosen.
  *
  *     <PickMany label="Products" items={products} picked={bundle} onChange={setBundle} choice={…} />
  */
@@ -156,7 +158,7 @@ export function PickMany<Item>({
 }: PickerProps<Item> & {
   picked: readonly Item[];
   onChange: (picked: Item[]) => void;
-  /** Stands before the name of a chip, as the ★ of a bundle's first product. */
+  /** A mark before the name of a chip, such as the ★ of a bundle's first product. */
   mark?: (item: Item, at: number) => ReactNode;
 }) {
   const [typed, setTyped] = useState('');
@@ -175,7 +177,7 @@ export function PickMany<Item>({
         onTake={(item, byScan) => {
           const { key } = choice(item);
           if (byScan) setTyped('');
-          // A second scan of the same article means it once more, not away with it.
+          // A second click removes an entry. A second scan does not, because people scan the same article twice.
           if (!keys.has(key)) onChange([...picked, item]);
           else if (!byScan) onChange(without(key));
         }}
@@ -214,7 +216,7 @@ type AddNew<Item> = (searched: string, take: (item: Item) => void) => ReactNode;
 const SHOWN = 50;
 const NONE = { text: '', at: -1 };
 
-/** The search field and the rows that it finds. */
+/** The search field and the list of found entries. */
 function PickList<Item>({
   label,
   placeholder = 'Search…',
@@ -244,7 +246,7 @@ function PickList<Item>({
   searched: string;
   onType: (text: string) => void;
   open: boolean;
-  /** The list lies over what follows, and closes. */
+  /** The list opens over the contents below, and closes after a choice. */
   hangs?: boolean;
   showsPicked?: boolean;
   onOpen?: (open: boolean) => void;
@@ -256,15 +258,15 @@ function PickList<Item>({
   addNew?: AddNew<Item>;
   children?: ReactNode;
 }) {
-  // The caller's function is new with every render, but means the same.
+  // `choice` is a new function in every render, but does the same.
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above
   const index = useMemo(() => indexChoices(items ?? [], choice), [items]);
   const text = useDeferredValue(searched);
   const found = useMemo(() => findChoices(index, text), [index, text]);
   const shown = found.slice(0, SHOWN);
   const [highlighted, setHighlighted] = useState(NONE);
-  // Other words, other rows: the first one is meant again. Before a word or an arrow nobody is meant: Enter takes no
-  // one.
+  // A new search text highlights the first row again. Without a text or an arrow key no row is highlighted, and Enter
+  // chooses nothing.
   const at = highlighted.text === text ? Math.min(highlighted.at, shown.length - 1) : text && !leavesEnter ? 0 : -1;
   const list = useRef<HTMLDivElement>(null);
   const box = useCombobox({ isOpen: open, highlighted: shown[at]?.key });
@@ -278,7 +280,7 @@ function PickList<Item>({
       field.current?.scrollIntoView({ block: 'nearest' });
     }
     if (!open) setHighlighted(NONE);
-    // What was just picked gives way to the next scan.
+    // Select the chosen name, so that the next scan replaces it.
     if (!open && document.activeElement === field.current) field.current?.select();
   }, [open, hangs]);
 
@@ -289,18 +291,20 @@ function PickList<Item>({
     found.length === 0 &&
     text.trim() &&
     addNew?.(text.trim(), (item) => {
-      // The form goes, and the focus would go with it.
+      // The form closes and would take the focus with it.
       field.current?.focus();
       onTake(item, false);
     });
 
   function take(item: Item, byScan: boolean) {
     onTake(item, byScan);
-    // The list stays as it was searched for, and the next word takes the place of this one.
+    // The list stays open with this search. Select the text, so that the next word replaces it.
     if (!hangs && document.activeElement === field.current) field.current?.select();
   }
 
-  /** A button below moves up when the list closes: not while it is being pressed. */
+  /**
+   * Closes the list when the focus leaves. If a button below is being pressed, it waits, because the button would move.
+   */
   function leave({ relatedTarget }: FocusEvent) {
     if (adding.current?.contains(relatedTarget)) return;
     if (!document.documentElement.matches(':active')) return onLeave?.();
@@ -319,19 +323,19 @@ function PickList<Item>({
     } else if (event.key === 'Enter' && leavesEnter && highlighted.text !== searched) {
       return;
     } else if (event.key === 'Enter' && open && hangs && !searched && at < 0 && items?.some(isPicked)) {
-      // The focus has only come back: who was picked stays, and the dialog around it goes on.
+      // The field only got the focus back: keep the choice, and let the dialog handle the key.
       onOpen?.(false);
     } else if (open && (event.key === 'Enter' || (tabTakes && searched && event.key === 'Tab' && !event.shiftKey))) {
-      // Not for the dialog around it. What was typed last may not be searched yet.
+      // Keep Enter from the dialog. The list may not show the last typed characters yet, so search again.
       if (event.key === 'Enter') event.preventDefault();
       const now = searched === text ? found : findChoices(index, searched);
       const [scanned] = index.withCode(searched);
-      // It may be a part of another barcode: a person decides.
+      // Do not search for an unknown scan: it may be a part of another barcode.
       const isUnknown = !scanned && hasScanned(event.nativeEvent, searched);
       const taken = scanned ?? now[searched === text ? at : searched ? 0 : -1];
       if (isUnknown) {
         refuseUnknownCode(searched);
-        // The next scan takes its place.
+        // Select the text, so that the next scan replaces it.
         field.current?.select();
       } else if (taken) take(taken.item, !!scanned);
       else adding.current?.querySelector('input')?.focus();
@@ -353,7 +357,7 @@ function PickList<Item>({
         data-takes-scans={index.entries.some(({ codes }) => codes?.length) || undefined}
         data-takes-escape={takesEscape || undefined}
         onChange={onType}
-        // The next key takes the place of who is picked.
+        // Select the chosen name, so that the next key replaces it.
         onFocus={({ currentTarget }) => (showsPicked && typed && !open ? currentTarget.select() : onOpen?.(true))}
         onClick={() => onOpen?.(true)}
         onBlur={leave}
@@ -361,14 +365,14 @@ function PickList<Item>({
       />
       {children}
       {form && (
-        // Only its own fields take the focus.
+        // Only the fields of the form may take the focus.
         // biome-ignore lint/a11y/noStaticElementInteractions: nothing is done here
         <div ref={adding} onMouseDown={(event) => event.target instanceof HTMLInputElement || event.preventDefault()}>
           {form}
         </div>
       )}
       {open && !form && (
-        // The focus stays in the field, whatever is pressed here.
+        // Keep the focus in the field when somebody presses in the list.
         // biome-ignore lint/a11y/noStaticElementInteractions: nothing is done here
         <div
           ref={list}
@@ -389,7 +393,7 @@ function PickList<Item>({
                 >
                   {!hangs && <Tick on={picked} />}
                   <span className="min-w-0 flex-1 wide:flex wide:flex-wrap wide:items-baseline wide:gap-x-3">
-                    {/* Beside a name without much room its note stands below it. */}
+                    {/* The note moves below the name if there is little room. */}
                     <span className="block font-medium wide:flex-1 wide:basis-40">
                       {name} {markRow?.(item)}
                     </span>
@@ -427,7 +431,7 @@ function Tick({ on }: { on: boolean }) {
   );
 }
 
-/** A field to search in, with its sign: `<SearchField aria-label="Search sales" value={text} onChange={setText} />` */
+/** A search field with its icon: `<SearchField aria-label="Search sales" value={text} onChange={setText} />` */
 export function SearchField({ className, ...rest }: Parameters<typeof Input>[0]) {
   return (
     <div className={cx('relative', className)}>

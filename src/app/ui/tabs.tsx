@@ -6,8 +6,8 @@ import { cx, look } from './classes.ts';
 import { intoSight } from './motion.ts';
 
 /**
- * Changes what a page shows: `children` belong to the chosen tab. With a `head` above them they stay while the page
- * scrolls, on wide screens together with it.
+ * Tabs that switch the contents of a page. `children` are the contents of the chosen tab. With a `head`, the tabs stay
+ * in view while the page scrolls, and on wide screens the head does, too.
  */
 export function Tabs<Value extends string>({
   tabs,
@@ -24,7 +24,7 @@ export function Tabs<Value extends string>({
   onChange: (chosen: Value) => void;
   label?: string;
   head?: ReactNode;
-  /** Stays in sight below them. */
+  /** A message below the tabs that stays in view. */
   notice?: ReactNode;
   className?: string;
   children: ReactNode;
@@ -39,7 +39,7 @@ export function Tabs<Value extends string>({
           value={part.value}
           title={part.title}
           className={cx(look.tab, part.className)}
-          // By itself it takes the focus by script, and the browser would draw the ring after each click.
+          // The library would focus the tab by script, and the browser would then show a focus ring after each click.
           onMouseDownCapture={(event) => event.stopPropagation()}
           onClick={() => part.value !== chosen && onChange(part.value)}
         >

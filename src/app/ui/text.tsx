@@ -2,7 +2,7 @@ import { CircleAlert } from 'lucide-react';
 import { type ComponentProps, createElement, type ReactNode } from 'react';
 import { cx, look } from './classes.ts';
 
-/** A text whose pictograms ("🖨 Print Receipt") are drawn calmly; the words stay as they are. */
+/** A text whose emoji ("🖨 Print Receipt") are drawn as outlines in the colour of the text. */
 export function Text({ children }: { children: string }) {
   const parts = children.split(/(\p{Extended_Pictographic}\uFE0F?)/u);
   if (parts.length === 1) return children;
@@ -10,7 +10,7 @@ export function Text({ children }: { children: string }) {
   return createElement('span', null, ...drawn);
 }
 
-/** "31 orders · +₱30.00 fees": a line breaks between the facts before it breaks inside one. */
+/** "31 orders · +₱30.00 fees": a text that breaks between its facts, not within them. */
 export function Facts({ children }: { children: string }) {
   const facts = children.split(' · ');
   return facts.map((fact, at) => (
@@ -40,7 +40,7 @@ const notices = {
   Info: 'bg-info-soft text-info',
 };
 
-/** A sentence that stands on the page until its cause is gone. */
+/** A message that stays on the page as long as its reason exists. */
 export function Notice({
   tone = 'Neutral',
   className,

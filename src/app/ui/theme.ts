@@ -1,7 +1,10 @@
 import { useEffect, useState } from 'react';
 import { localStoreGet, localStoreSet } from './localStore.ts';
 
-/** In menu order. The swatch is the theme's own accent, so it stands here as a value; the rest is in theme.css. */
+/**
+ * The themes in the order of the menu. Their colours are in theme.css. The `swatch` in the menu repeats the accent
+ * colour.
+ */
 export const THEMES = [
   { id: 'light', label: 'Light', swatch: '#2D6A4F', rootClass: '' },
   { id: 'dark', label: 'Dark', swatch: '#52B788', rootClass: 'dark' },
@@ -15,10 +18,10 @@ export const THEMES = [
 
 export type ThemeId = (typeof THEMES)[number]['id'];
 
-/** These are offered on the operator's page, where another choice gives way to Moss. */
+/** The themes of the operator's page. With any other theme, that page uses Moss. */
 export const PLATFORM_THEMES: readonly ThemeId[] = ['light', 'dark', 'moss'];
 
-/** The device's theme, applied to the whole page and remembered. */
+/** The theme of this device. The hook applies it to the whole page and stores a new choice. */
 export function useTheme(path: string): [theme: ThemeId, choose: (theme: ThemeId) => void] {
   const [theme, setTheme] = useState(readInitialTheme);
   const [loaded, setLoaded] = useState(false);
@@ -43,12 +46,12 @@ export function useTheme(path: string): [theme: ThemeId, choose: (theme: ThemeId
   return [theme, setTheme];
 }
 
-/** What to show until the store has answered; also on pages that nobody is signed in to. */
+/** The theme for the first moment, until the stored preference is read. */
 export function readInitialTheme(): ThemeId {
   try {
     const stored = localStorage.getItem('orvek-theme')?.replaceAll('"', '');
     if (isThemeId(stored)) return stored;
-    // Devices set up long ago know only light and dark.
+    // Old versions stored only "dark" or "light".
     return localStorage.getItem('orvek-dark') === '1' ? 'dark' : 'light';
   } catch {
     return 'light';

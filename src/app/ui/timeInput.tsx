@@ -3,7 +3,7 @@ import { cx } from './classes.ts';
 import { Input } from './fields.tsx';
 import { useTypedOver } from './typedOver.ts';
 
-/** A time "HH:MM" on the 24-hour clock, as its text; the owner keeps what is typed, whole or not. */
+/** A field for a time "HH:MM" on the 24-hour clock. Its value is the typed text, which may be incomplete. */
 export function TimeInput({
   value,
   onChange,

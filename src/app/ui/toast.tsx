@@ -9,8 +9,8 @@ let redraw = () => {};
 let toasts = 0;
 
 /**
- * Says for a moment what has happened. A failure belongs where the person is looking instead. What it answers takes the
- * text back, if it still stands there. `atTop` it covers nothing that it is about.
+ * Shows a short message and returns a function that removes it. Show failures where the person is looking, not here.
+ * Use `atTop` if the message would otherwise cover the thing that it is about.
  */
 export function toast(text: string, { atTop = false } = {}): () => void {
   clearTimeout(hiding);
@@ -22,25 +22,25 @@ export function toast(text: string, { atTop = false } = {}): () => void {
   };
 }
 
-/** Tells those who don't see the screen what others see on it. Of several in a row only the last one is spoken. */
+/** Lets screen readers read a text. If several follow each other quickly, only the last one is read. */
 export function announce(text: string) {
   clearTimeout(speaking);
-  // Only a change is spoken, and the same may have happened again.
+  // Screen readers only read changes, so clear the text first: the same may have happened again.
   say({ spoken: '' });
   speaking = setTimeout(() => say({ spoken: text }), PAUSE_MS);
 }
 
-/** How many there were: tells whether an act has said by itself what came of it. */
+/** The number of toasts so far. It tells whether an action has shown its own message. */
 export const toastsSaid = () => toasts;
 
 const PAUSE_MS = 400;
 
-/** Two and a half seconds are enough for 40 letters. */
+/** How long a text is shown, in milliseconds: 2.5 seconds for up to 40 characters, and longer for more. */
 function readingTime(text: string): number {
   return 2500 + Math.max(0, text.length - 40) * 60;
 }
 
-/** Where the toasts appear; once in the page. */
+/** Shows the toasts. Rendered once in the page. */
 export function Toasts() {
   const { shown, spoken, atTop } = useSyncExternalStore(
     (onChange) => {
