@@ -22,7 +22,7 @@ const groups = badOrderFormGroups([
   claim('<img src=x>', { totalValue: '40.00', notes: '<b>torn</b>', reason: '<i>' as 'other' }),
 ]);
 
-test('claims stand by supplier, and only a supplier has something to sign', () => {
+test('claims are grouped by supplier, and only suppliers have a line to sign', () => {
   expect(readPaper(badOrderForm(groups, 'Mini Mart', '000-1', '58mm')).filter((line) => !/\d:\d\d/.test(line))).toEqual(
     [
       'Mini Mart',
@@ -48,7 +48,7 @@ test('claims stand by supplier, and only a supplier has something to sign', () =
   );
 });
 
-test.each(['58mm', '80mm', 'a4'] as const)('on %s nothing that was typed becomes part of the page', (paper) => {
+test.each(['58mm', '80mm', 'a4'] as const)('on %s typed text is escaped', (paper) => {
   const page = badOrderForm(groups, '<u>Mart', '<u>', paper);
   expect(page).not.toMatch(/<(img|i|u)\b/);
   expect(page).toContain('₱77.50');

@@ -14,7 +14,7 @@ import { receiptDividerRowHtml, receiptLineHtml, receiptRowHtml, rollDocument } 
 
 export type BadOrderPaper = '58mm' | '80mm' | 'a4';
 
-/** Goes with bad goods to their suppliers, who tick on it what they give for them and sign. */
+/** The form that goes back to suppliers with bad goods. The supplier ticks the compensation and signs. */
 export function badOrderForm(
   groups: readonly BadOrderFormGroup[],
   storeName = 'Orvek POS',
@@ -39,7 +39,7 @@ export function badOrderForm(
   );
 }
 
-/** The columns of all suppliers stand under each other. */
+/** Gives the tables of all suppliers the same column widths. */
 const pageStyle = `
 .supplier { break-inside: avoid; }
 .supplier table { table-layout: fixed; }
@@ -128,7 +128,7 @@ ${supplierAction(group, ['Replace', 'Refund', 'Credit Note'], html`Supplier Repr
 
 const hasSupplier = ({ supplierName }: BadOrderFormGroup) => supplierName !== NO_SUPPLIER;
 
-/** What the supplier's person ticks and signs. */
+/** The choices and the signature line for the supplier. */
 const supplierAction = (group: BadOrderFormGroup, choices: string[], signs: string | Markup) =>
   hasSupplier(group) &&
   receiptLineHtml(html`<div class="box">${choices.map((choice) => html`□ ${choice} &nbsp; `)}

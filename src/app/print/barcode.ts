@@ -4,12 +4,12 @@ import { rolls } from './paper.ts';
 import { shopRoll } from './shopRoll.ts';
 
 const DOTS_PER_MM = 8;
-/** Scanners want this many bar widths of white on either side. */
+/** The white margin that scanners need on both sides, in bar widths. */
 const QUIET_ZONE = 10;
 
 /**
- * The text in CODE128; nothing when the code has no sign for a part of it, or the paper no room.
- * Each bar is a whole number of the printer's dots wide: scanners refuse uneven ones.
+ * Draws a text as a CODE128 barcode. Empty if the code can't express the text, or the paper is too narrow. Each bar is
+ * a whole number of printer dots wide, because scanners refuse uneven bars.
  */
 export function code128Svg(text: string, roll = shopRoll()): Markup {
   const bars = encode(text);
@@ -19,7 +19,7 @@ export function code128Svg(text: string, roll = shopRoll()): Markup {
   return html`<svg class="barcode" viewBox="0 0 ${bars.length} 1" preserveAspectRatio="none" shape-rendering="crispEdges" style="width:${(bars.length * dots) / DOTS_PER_MM}mm;height:32px" aria-hidden="true"><path d="${path}" fill="#000"/></svg>`;
 }
 
-/** "1101…", with a 1 where it is black. */
+/** The bars as "1101…", where 1 is black. */
 function encode(text: string): string {
   const drawn: { encodings?: { data: string }[] } = {};
   try {

@@ -12,7 +12,7 @@ interface BooksReportOptions {
   printedBy?: string;
 }
 
-/** A month's Profit & Loss on A4. */
+/** The Profit & Loss report of a month on A4. */
 export function booksReport(report: BooksReport, options: BooksReportOptions): string {
   const { incomeStatement: earned, financialPosition: held, expenseMix, trend } = report;
   const { periodLabel, branchName, storeName, printedBy } = options;

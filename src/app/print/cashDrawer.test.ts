@@ -5,7 +5,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-/** Like the browser's: it can't be closed while somebody writes, nor opened twice. */
+/** A serial port like the browser's: it can't be closed while it has a writer, nor opened twice. */
 function port(write: () => Promise<void> = async () => {}) {
   const sent: number[][] = [];
   const writable = new WritableStream<Uint8Array>({
@@ -39,14 +39,14 @@ test('one write opens the drawer, sale after sale', async () => {
   expect(drawer.sent).toEqual([kick, kick]);
 });
 
-test('a port that fails is free again', async () => {
+test('a port is released after a failure', async () => {
   const drawer = port(() => Promise.reject(new Error('unplugged')));
   browserWith([drawer]);
   expect(await kickCashDrawer()).toEqual({ result: 'error' });
   await drawer.open();
 });
 
-test('without a port the drawer stays shut, and says why', async () => {
+test('without a port the drawer stays closed, and the reason is returned', async () => {
   browserWith([], () => Promise.reject(new Error('closed the chooser')));
   expect(await kickCashDrawer()).toEqual({ result: 'cancelled' });
   vi.stubGlobal('navigator', {});

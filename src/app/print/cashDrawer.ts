@@ -6,13 +6,13 @@ declare global {
 
 export interface KickCashDrawerResult {
   result: 'ok' | 'error' | 'no_serial' | 'cancelled';
-  /** The one that got the command, when the desktop shell names it. */
+  /** The printer that got the command, if the desktop program tells it. */
   printer?: string | null;
 }
 
 /**
- * The drawer hangs on the receipt printer and opens at its command. Where the browser doesn't know that printer yet, it
- * asks for it, unless told not to: a sale is no moment to ask.
+ * Opens the cash drawer, which is connected to the receipt printer. If the browser has no access to that printer yet,
+ * it asks the cashier to choose one. Set `mayAsk` to false during a sale.
  */
 export async function kickCashDrawer({ mayAsk = true } = {}): Promise<KickCashDrawerResult> {
   const shell = globalThis.orvekDesktop;
@@ -26,7 +26,7 @@ export async function kickCashDrawer({ mayAsk = true } = {}): Promise<KickCashDr
   return { result: (await sendKick(port)) ? 'ok' : 'error' };
 }
 
-/** The port that the user has allowed before, else the one chosen now. */
+/** The serial port that was allowed earlier, or one that the cashier chooses now. */
 async function choosePort(mayAsk: boolean): Promise<SerialPort | undefined> {
   try {
     const [allowed] = await navigator.serial.getPorts();
@@ -57,7 +57,7 @@ async function write(port: SerialPort) {
   try {
     await writer.write(DRAWER_KICK_BYTES);
   } finally {
-    // A port with a writer on it can't be closed, and would be taken at the next kick.
+    // A port with a writer can't be closed, and would still be in use next time.
     writer.releaseLock();
   }
 }

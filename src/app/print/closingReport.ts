@@ -17,7 +17,7 @@ import {
   receiptRowHtml as row,
 } from './paper.ts';
 
-/** The close of a register on a roll of 58 mm: all that made the drawer what it should be, and what was counted. */
+/** The closing report of a register for 58 mm paper: how the expected money came about, and what was counted. */
 export function closingReport(close: RegisterClose): string {
   const { register, cashierName, settings, supervisor } = close;
   const body = html`
@@ -57,7 +57,7 @@ function section(title: string, ...rows: Rows[]): Markup {
   return html`${receiptDividerRowHtml()}${receiptHeadingRowHtml(title)}${rows}`;
 }
 
-/** Amounts that a report passes over when there are none. */
+/** A row that is left out if the amount is 0. */
 const rowOf = (label: string, amount: number, written = formatMoney(amount)) => amount > 0 && row(label, written);
 
 function salesRows({ tally }: RegisterClose): Markup {
@@ -182,7 +182,7 @@ function ewalletRows(close: RegisterClose): Markup {
   );
 }
 
-/** Hand-offs and expenses too; prepaid loads stand by themselves. */
+/** All e-wallet entries but prepaid loads, which have a section of their own. */
 const ewalletEntries = ({ register }: RegisterClose) =>
   register.ewalletAdjustments.filter((entry) => !isPrepaidLoad(entry));
 

@@ -4,7 +4,10 @@ import { html } from '../../domain/html.ts';
 import { a4Style } from './list.ts';
 import { paperDocument } from './paper.ts';
 
-/** Opens the sheet in a window of its own, so that the count goes on beside it. False when the browser forbids that. */
+/**
+ * Opens the count sheet in a new window, so that the stock take stays open. Returns false if the browser blocks the
+ * window.
+ */
 export function printCountSheet(
   session: StockTakeSession,
   products: readonly StockTakeProductRow[],
@@ -18,7 +21,7 @@ export function printCountSheet(
   return true;
 }
 
-/** To walk the shop with: a line to write on for each product, as high as handwriting. */
+/** The sheet for counting by hand, with a line to write on for each product. */
 export function countSheet(
   { id, name, notes }: StockTakeSession,
   products: readonly StockTakeProductRow[],

@@ -3,7 +3,7 @@ import { type Roll, receiptDividerRowHtml, receiptMoneyHtml, receiptRowHtml, rol
 import { balanceRow } from './paymentRows.ts';
 import { printHtml } from './printHtml.ts';
 
-/** What a customer paid of the goods taken on credit ("utang"). */
+/** The payment of a debt ("utang") on a receipt. */
 export interface UtangPaymentReceiptData {
   storeName: string;
   storeTin?: string;
@@ -16,7 +16,7 @@ export interface UtangPaymentReceiptData {
   ewalletRef?: string | null;
   cashierName: string;
   note?: string | null;
-  /** Below zero when more was paid than owed. */
+  /** Negative if the customer paid more than they owed. */
   newBalance: number;
 }
 

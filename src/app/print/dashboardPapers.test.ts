@@ -29,7 +29,7 @@ const order = {
 const split = { ...order, paymentMethod: 'split', total: 500, splitCashAmount: 300, splitCreditAmount: 200 } as const;
 const nothingSent = summarizeRemittances([]);
 
-test('the report on the roll tells the newest fifty sales, and leaves out what there was none of', () => {
+test('the receipt-paper report lists the newest fifty sales and leaves out empty sections', () => {
   const ofBefore: object = { ...order, paymentMethod: 'voucher' };
   const transactions = Array<DashboardOrder>(60)
     .fill(order)
@@ -49,7 +49,7 @@ test('the report on the roll tells the newest fifty sales, and leaves out what t
   expect(lines.filter((line) => line.includes('#123456'))).toHaveLength(50);
 });
 
-test('a paper that a phone printed without the server says that it may lack something', () => {
+test('a report printed without the server says that data may be missing', () => {
   const part = { ...head, tin: '000-123', isPartial: true };
   const report = { head: part, metrics: NOTHING_SOLD, remittances: nothingSent, expenses: [], shortages: [] };
   for (const paper of [
@@ -61,7 +61,7 @@ test('a paper that a phone printed without the server says that it may lack some
   }
 });
 
-test('a register that was short at seven in the morning was short that day', () => {
+test('a shortage at 7:00 belongs to that day', () => {
   const short = {
     userName: 'Ana',
     date: '2028-02-28',
@@ -74,7 +74,7 @@ test('a register that was short at seven in the morning was short that day', () 
   expect(monthlyReport({ ...report, shortages })).toContain('<td>2028-02-29</td>');
 });
 
-test('a sale that was paid in two ways counts in both subtotals of the ledger', () => {
+test('a split payment is divided between the subtotals of the ledger', () => {
   const ledger = transactionsLedger(head, [order, split], { ...EVERY_TRANSACTION, cashier: 'Ana Reyes' });
   const lines = readPaper(ledger).join('\n');
   for (const text of [
@@ -90,7 +90,7 @@ test('a sale that was paid in two ways counts in both subtotals of the ledger', 
   expect(transactionsLedger(head, [], EVERY_TRANSACTION)).not.toContain('GRAND TOTAL');
 });
 
-test('the report of a month has each of its days, and what is left after expenses', () => {
+test('the monthly report has every day and the result after expenses', () => {
   const day = { date: '2028-02-29', revenue: 500, cashRevenue: 500, ewalletRevenue: 0, orders: 2 };
   const dailyRevenue = [{ ...day, profit: 100, laborCost: 0, margin: 100 }];
   const metrics = { ...NOTHING_SOLD, totalRevenue: 500, grossProfit: 100, dailyRevenue };

@@ -28,10 +28,10 @@ export interface DashboardReport {
   transactions: readonly DashboardOrder[];
 }
 
-/** The roll ends somewhere. */
+/** The most rows of each list, to keep the paper short. */
 export const MOST = { cashiers: 25, products: 15, transactions: 50 };
 
-/** What the dashboard shows of a period, for the roll of the till. Always in pesos. */
+/** The dashboard's figures of a period for the till's receipt paper. Always in pesos. */
 export function dashboardReport(report: DashboardReport): string {
   const { head, transactions, shortages } = report;
   const { shop, tin, period, days } = head;
@@ -130,7 +130,7 @@ ${row(soldBy(sales), html`profit ${money(sales.totalProfit)}`)}`,
   );
 }
 
-/** Where a line ends, each amount keeps its name. */
+/** The sales of a cashier by payment method. Non-breaking spaces keep each amount with its name. */
 function soldBy({ cashSales, ewalletSales, creditSales }: UserSales): Markup {
   const sold: Record<PaymentPart, Markup | false> = {
     cash: html`cash\u00a0${money(cashSales)}`,
@@ -188,6 +188,6 @@ const codes: Readonly<Record<string, string>> = {
   ewallet: 'EWL',
   credit: 'UTG',
 } satisfies Record<PaymentPart, string>;
-/** Any other, such as "split" or one of an older sale, tells its first letters. */
+/** The short code of a payment method. Unknown ones, from older sales, show their first three letters. */
 const paymentMethodCode = (method: string): string => codes[method] ?? method.slice(0, 3).toUpperCase();
 const firstName = (name: string | null): string => (name ?? '').trim().split(/\s+/)[0]!.slice(0, 10);

@@ -5,7 +5,7 @@ import type { OrReason } from '../../domain/reports/orReason.ts';
 import { STOCK_BOUGHT, spentOn } from '../../domain/reports/profit.ts';
 import { receiptDividerRowHtml, receiptHeadingRowHtml, receiptLineHtml, receiptRowHtml as row } from './paper.ts';
 
-/** What registers have spent, on the roll: by category, and apart from it what went into stock. */
+/** The expenses of registers by category, for receipt paper. Payments for stock are listed separately. */
 export function receiptExpensesHtml(
   expenses: OrReason<readonly RegisterExpenseRow[]>,
   taken: (amount: number) => string | Markup,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { listDocument } from './list.ts';
 
-test('a list says what people have typed, runs none of it, and has its total once', () => {
+test('a list escapes typed text and has its total once', () => {
   const page = listDocument({
     shop: 'Reyes & Daughters',
     title: 'Customers',

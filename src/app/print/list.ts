@@ -6,14 +6,14 @@ type Cell = string | number | Markup;
 export interface ListColumn<Row> {
   name: string;
   cell(row: Row): Cell;
-  /** An amount: it ends on the column's right edge and never wraps. */
+  /** Aligns the column right, and keeps its amounts from wrapping. */
   number?: boolean;
-  /** Stands once, at the end of the list. */
+  /** The total at the end of the list. */
   total?: Cell;
 }
 
 /**
- * A list on A4, the shop at the left, what it is at the right:
+ * A list on A4, with the name of the shop at the left and the title at the right:
  *
  *     printHtml(listDocument({ shop: settings.storeName, title: 'Sales (Orders)', facts: ['All staff'], rows, columns }));
  */
@@ -27,18 +27,18 @@ export function listDocument<Row>({
 
 interface ListHead {
   shop: string;
-  /** Under the shop: its TIN, the branch. */
+  /** The line below the name of the shop: its TIN, the branch. */
   under?: string;
   title: string;
-  /** What the document is called when it is kept as a file, if not by its title. */
+  /** The file name if the document is saved as a PDF. By default it is the title. */
   fileName?: string;
-  /** Under the title: the period, when it was printed. */
+  /** The lines below the title: the period, the time of printing. */
   facts?: string[];
 }
 
 /**
- * Any page with the head of the lists. Between its tables stand `h2`, `.figures`, `.two`, `.note` and `.signs`. `style`
- * adds to what the pages share.
+ * An A4 document with the same head as the lists. Beside tables, the body can use `h2`, `.figures`, `.two`, `.note` and
+ * `.signs`. `style` adds further CSS.
  */
 export function a4Document(
   { shop, under, title, fileName = title, facts = [] }: ListHead,
@@ -55,7 +55,7 @@ export function a4Document(
   });
 }
 
-/** The names of its columns head every page, the total stands once. */
+/** The table of a list. Its headings repeat on every page; the total appears once at the end. */
 export function listTable<Row>(rows: readonly Row[], columns: readonly ListColumn<Row>[]): Markup {
   const look = ({ number }: ListColumn<Row>) => number && html` class="n"`;
   return html`<table>
@@ -69,7 +69,7 @@ export function listTable<Row>(rows: readonly Row[], columns: readonly ListColum
 </table>`;
 }
 
-/** For other pages on A4 too. */
+/** The CSS of A4 documents. */
 export const a4Style = `
 @page { size: A4; margin: 8mm 6mm 14mm; @bottom-right { content: counter(page) " / " counter(pages); color: #555; font: 10px Arial, sans-serif; } }
 * { box-sizing: border-box; }

@@ -14,7 +14,7 @@ import { PAY_TYPE_LABELS } from '../../domain/store/staff.ts';
 import { paperDocument } from './paper.ts';
 import { endsNextDay, generatedAt, paperHead, type StaffPaper, staffPaperStyle } from './staffPaper.ts';
 
-/** What everybody earned in the shown pay periods, and when they were there. */
+/** The pay and the clocked time of all staff in the shown pay periods. */
 export function monthlyPayrollReport({ items, asOf }: PayrollReport, settings?: StaffPaper['settings']): string {
   const groups = payPeriodGroups(items);
   const [first] = groups;
@@ -43,7 +43,7 @@ const orNone = (amount: number) => (amount > 0 ? formatMoney(amount) : '—');
 interface Column {
   name: string;
   cell(item: PayrollItem): string | number | Markup;
-  /** Only with somebody whom it concerns. */
+  /** Hides the column if this is false for everybody. */
   concerns?(item: PayrollItem): boolean;
 }
 

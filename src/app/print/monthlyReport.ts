@@ -20,13 +20,13 @@ export interface MonthlyReport {
   metrics: DashboardMetrics;
   remittances: OrReason<RemittanceSummary>;
   expenses: OrReason<readonly RegisterExpenseRow[]>;
-  /** Of the month. */
+  /** The unpaid shortages of the month. */
   shortages: readonly ClosingReport[];
 }
 
 const MOST_PRODUCTS = 20;
 
-/** All that a month brought and cost. Always in pesos. */
+/** The sales, expenses and results of a month. Always in pesos. */
 export function monthlyReport(report: MonthlyReport): string {
   const { head, metrics, remittances, expenses, shortages } = report;
   const { shop, period, days } = head;
@@ -108,7 +108,7 @@ function afterExpenses(grossProfit: number, expenses: MonthlyReport['expenses'])
 
 const weekday = new Intl.DateTimeFormat('en-PH', { weekday: 'short' });
 
-/** Every day of the month, also those without a sale. */
+/** The sales of every day of the month, including days without any. */
 function dailyRevenue({ head, metrics }: MonthlyReport): Markup {
   const sold = new Map(metrics.dailyRevenue.map((day) => [day.date, day]));
   const nothing = { revenue: 0, cashRevenue: 0, ewalletRevenue: 0, orders: 0 };

@@ -9,11 +9,11 @@ interface PaperDocument {
   title: string;
   style: string;
   body: Markup;
-  /** Width of the paper in millimetres, when it is a roll. */
+  /** The width of the paper in millimetres, if it is a roll. */
   roll?: Roll;
 }
 
-/** A whole page for the printer. It loads nothing and runs no scripts. */
+/** A complete HTML document for the printer. It loads nothing and runs no scripts. */
 export function paperDocument({ title, style, body, roll }: PaperDocument): string {
   return html`<!doctype html>
 <html lang="en" ${roll && html`data-roll="${roll}"`}>
@@ -27,7 +27,7 @@ export function paperDocument({ title, style, body, roll }: PaperDocument): stri
 </html>`.toString();
 }
 
-// In bold Arial at 7 pt the peso sign fills up with ink, so documents bring the one of the screens.
+// In bold Arial at 7 pt the peso sign prints as a blot, so documents include the font of the screens for it.
 const pesoFont = [
   [400, peso400],
   [700, peso600],
@@ -38,22 +38,25 @@ const pesoFont = [
   )
   .join('');
 
-/** Paper of a thermal printer, by its width in millimetres. */
+/** The widths of receipt paper in millimetres. */
 export type Roll = 58 | 80;
 
-/** Millimetres for `body`, the rest in points. */
+/** The sizes for each paper width: `body` in millimetres, font sizes in points. */
 export const rolls = {
   58: { body: 46, text: 7, head: 9, small: 6.5, ref: 6 },
   80: { body: 72, text: 8.5, head: 11, small: 8, ref: 7.5 },
 };
 
-/** Receipts, invoices and reports on a roll. `style` adds to what they share. */
+/** A document on receipt paper. `style` adds further CSS. */
 export function rollDocument(title: string, body: Markup, roll = shopRoll(), style = ''): string {
   const drawn = body.toString().replace(pictograms, '<span class="pictogram">$&</span>');
   return paperDocument({ title, body: new Markup(drawn), roll, style: rollStyle(roll) + style });
 }
 
-/** The head knows only black: no grey, no line under one of its dots, weight and space in place of size. */
+/**
+ * The CSS for receipt paper. Thermal printers only print black: use no grey, no thinner lines than one dot, and weight
+ * and space rather than size.
+ */
 function rollStyle(roll: Roll): string {
   const { body, text, head, small, ref } = rolls[roll];
   return `
@@ -96,19 +99,19 @@ b, .strong td { font-weight: 700; }
 `;
 }
 
-/** "strong" is bold, "total" larger as well; "long" lets a long amount go under its label. */
+/** "strong" is bold, "total" is also larger, and "long" allows a long amount to go below its label. */
 type RowLook = 'strong' | 'total' | 'long';
 
 export function receiptRowHtml(label: string | Markup, value: string | Markup, look?: RowLook): Markup {
   return html`<tr ${look && html`class="${look}"`}><td>${label}</td><td>${value}</td></tr>`;
 }
 
-/** A row without an amount. */
+/** A row with a text and no amount. */
 export function receiptLineHtml(content: string | Markup, look = ''): Markup {
   return html`<tr><td colspan="2" class="${look}">${content}</td></tr>`;
 }
 
-/** Opens a section of a report. */
+/** The heading of a section in a report. */
 export function receiptHeadingRowHtml(title: string): Markup {
   return receiptLineHtml(html`<h2>${title}</h2>`);
 }

@@ -6,7 +6,9 @@ import { receiptRowHtml } from './paper.ts';
 
 type Rows = (receipt: ReceiptData, money: (amount: number) => Markup) => Markup | Markup[];
 
-/** How a sale was paid; `cash` says it of one that was paid in cash alone, `money` writes the amounts. */
+/**
+ * The rows that show how a sale was paid. `cash` makes the rows of a sale paid only in cash, `money` formats amounts.
+ */
 export function paymentRows(receipt: ReceiptData, money: (amount: number) => Markup, cash: Rows): Markup | Markup[] {
   return byMethod<Rows>(receipt.payMethod, { ...CASHLESS, cash })(receipt, money);
 }
@@ -21,7 +23,7 @@ ${customerBalance !== undefined && balanceRow('New Balance', customerBalance, mo
   split: splitRows,
 };
 
-/** What a customer owes now, under its label, or what the shop owes them. */
+/** The row with the amount that the customer owes now, or that the shop owes them. */
 export const balanceRow = (label: string, balance: number, money: (amount: number) => Markup): Markup =>
   receiptRowHtml(balance < 0 ? 'The shop owes you' : label, money(Math.abs(balance)), 'strong');
 

@@ -26,7 +26,7 @@ import {
   staffPaperStyle,
 } from './staffPaper.ts';
 
-/** What somebody is paid for a period, and how it came about. */
+/** The payslip of a person for a pay period. */
 export function payslipDocument(paper: StaffPaper, size: StaffPaperSize): string {
   if (size !== 'A4') return rollDocument('Payslip', rollPayslip(paper), size === '58mm' ? 58 : 80);
   return paperDocument({

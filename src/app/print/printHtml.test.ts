@@ -39,7 +39,7 @@ beforeAll(async () => {
 });
 afterAll(() => browser.close());
 
-/** What stands in the frame when the browser is told to print it, and what a file of it is called. */
+/** The contents of the printed frame, and the name of its PDF. */
 async function printed(document: string): Promise<{ paper: string; fileName: string }> {
   return page.evaluate(
     (text) =>
@@ -59,7 +59,7 @@ async function printed(document: string): Promise<{ paper: string; fileName: str
   );
 }
 
-test('a roll is as long as its text, and one page', async () => {
+test('receipt paper is one page, as long as its text', async () => {
   const lines = Array.from({ length: 100 }, (_, at) => html`<p>${at}</p>`);
   const { paper } = await printed(rollDocument('Receipt', html`${lines}`));
   const sheet = await browser.newPage();
@@ -70,12 +70,12 @@ test('a roll is as long as its text, and one page', async () => {
     .exec(pdf)!
     .map((points) => (Number(points) / 72) * 25.4);
   expect(width).toBeCloseTo(58, 0);
-  // 100 lines of 7 pt, each 1.2 high.
+  // 100 lines of 7 pt with a line height of 1.2.
   expect(length).toBeGreaterThan(296);
   expect(length).toBeLessThan(305);
 });
 
-test('a paper that is kept as a file has its own name, and the window keeps its', async () => {
+test('a PDF is named after the document, and the window keeps its title', async () => {
   await page.evaluate(() => {
     document.title = 'Purchases';
   });
@@ -83,14 +83,14 @@ test('a paper that is kept as a file has its own name, and the window keeps its'
   expect(await page.title()).toBe('Purchases');
 });
 
-test('nothing in a document runs', async () => {
+test('no script in a document runs', async () => {
   const attack =
     '<!doctype html><script>parent.ran = 1</script><img src="data:," onerror="parent.ran = 2"><p>Receipt</p>';
   expect((await printed(attack)).paper).toContain('Receipt');
   expect(await page.evaluate(() => 'ran' in window)).toBe(false);
 });
 
-test('pictograms bring their outlines: a colour font would print as black blobs', async () => {
+test('emoji are printed with the outline font', async () => {
   const sheet = await browser.newPage();
   const loadedFonts = async (text: string) => {
     const { paper } = await printed(rollDocument('Receipt', html`<p><b>${text}</b></p>`));

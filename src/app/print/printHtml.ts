@@ -8,8 +8,8 @@ declare global {
 }
 
 /**
- * Prints a whole document: through the desktop shell, else with the browser's dialog.
- * `onFailed` is told when nothing reached a printer, else `onPrinted`; a dialog that the user cancels is no failure.
+ * Prints a document, through the desktop program if there is one, else with the browser's print dialog. Calls
+ * `onPrinted`, or `onFailed` if nothing reached a printer. A dialog that the person cancels counts as printed.
  */
 export function printHtml(html: string, onFailed = () => {}, onPrinted = () => {}): void {
   print(html).then((printed) => (printed ? onPrinted() : onFailed()), onFailed);
@@ -22,7 +22,7 @@ async function print(html: string): Promise<boolean> {
   return result?.success === true;
 }
 
-/** With the browser's dialog in the desktop shell, too: there the user picks a printer, or a file. */
+/** Prints with the browser's dialog, even in the desktop program, so that the person can choose a printer or a file. */
 export function printWithDialog(html: string, onFailed: () => void): void {
   openPrintDialog(html).then((printed) => printed || onFailed(), onFailed);
 }
@@ -39,7 +39,7 @@ async function openPrintDialog(html: string): Promise<boolean> {
   cutRoll(page);
   printed?.remove();
   printed = frame;
-  // Browsers call the file after the window that prints, not after what is printed.
+  // Browsers name a PDF after the title of the window, not of the printed document.
   const { title } = document;
   document.title = page.title;
   frame.contentWindow.print();
@@ -47,23 +47,28 @@ async function openPrintDialog(html: string): Promise<boolean> {
   return true;
 }
 
-/** Stays until the next print: some phones read a document only when their dialog is closed. */
+/**
+ * The last printed frame. It stays until the next print, because some phones read the document only after the dialog is
+ * closed.
+ */
 let printed: HTMLIFrameElement | undefined;
 
-/** The document may hold what customers and suppliers have typed: none of it ever runs. */
+/**
+ * A hidden frame for printing. It is sandboxed, so that no text typed by customers or suppliers can run as a script.
+ */
 function hiddenFrame(html: string): HTMLIFrameElement {
   const frame = document.createElement('iframe');
   frame.setAttribute('sandbox', 'allow-same-origin allow-modals');
   frame.srcdoc = html;
-  // Else the Tab key leads into it, and what is scanned next goes nowhere.
+  // Otherwise the Tab key could reach the frame, and the next scan would be lost.
   frame.tabIndex = -1;
   frame.style.cssText = 'position:fixed;top:0;left:0;width:1px;height:1px;border:0;opacity:0;pointer-events:none';
   return frame;
 }
 
 /**
- * Browsers know no page that is as long as its text, and would print a roll as a letter page. So it gets its length
- * here; a page wider than long would come out sideways.
+ * Sets the page of receipt paper to the length of its text. Browsers can't do that themselves, and would print a letter
+ * page. The page must be longer than wide, or it is printed sideways.
  */
 function cutRoll(page: Document) {
   const roll = Number(page.documentElement.dataset.roll);
@@ -80,7 +85,10 @@ export interface PdfResult {
   error?: string;
 }
 
-/** Saves a document through the desktop shell; elsewhere the print dialog can do that. */
+/**
+ * Saves a document as a PDF through the desktop program. Elsewhere it opens the print dialog, which can save a PDF,
+ * too.
+ */
 export async function printToPdf(html: string, fileName: string): Promise<PdfResult> {
   const shell = globalThis.orvekDesktop;
   if (shell?.printToPDF) return shell.printToPDF(await withPictograms(html), fileName);

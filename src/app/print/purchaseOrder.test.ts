@@ -25,7 +25,7 @@ const order = (details: object = {}) =>
 
 const builders = [buildPurchaseOrderHtml58, buildPurchaseOrderHtml80, buildPurchaseOrderHtmlA4];
 
-test('what suppliers and people have typed stays text', () => {
+test('typed text is escaped', () => {
   for (const build of builders) {
     const page = build(order({ notes: '<script>' }), '"Shop"', '<i>');
     expect(page).toContain('&lt;b&gt;Mill&lt;/b&gt;');
@@ -52,7 +52,7 @@ test.each([
     ['180', '0', '180', '-18', '+50'],
     '212',
   ],
-])('the rows of an order are %s, and make up its total', (_, details, rows, total) => {
+])('the printed rows of an order are %s, and add up to its total', (_, details, rows, total) => {
   for (const build of builders) {
     const text = read(build(order(details), 'Shop', '')).join('\n');
     const goods = text.slice(text.indexOf('Cola'), text.indexOf('Pay'));
@@ -61,7 +61,7 @@ test.each([
   }
 });
 
-test('a narrow roll tells how much was ordered and has come', () => {
+test('58 mm paper shows ordered and received quantities', () => {
   const receivedItems = [{ productId: 1, receivedQty: 1, unitCost: 100 }];
   const lines = read(buildPurchaseOrderHtml58(order({ receivedItems, discountAmount: 5 }), 'Shop', ''));
   expect(lines).toEqual(
@@ -76,7 +76,7 @@ test('a narrow roll tells how much was ordered and has come', () => {
   );
 });
 
-test('a product that is ordered by the piece and by the case has two lines that tell so', () => {
+test('a product ordered in pieces and in cases has two lines with their units', () => {
   const [cases] = order().items;
   const items = [cases, { ...cases, orderMode: 'retail', quantity: 5, unitCost: 9 }];
   const receivedItems = [

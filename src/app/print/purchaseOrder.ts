@@ -17,11 +17,11 @@ import {
 } from './paper.ts';
 import { printHtml, printToPdf } from './printHtml.ts';
 
-/** What an order can be printed on. */
+/** The paper formats for purchase orders. */
 export const PO_PRINT_FORMATS = { '58mm': '58mm Thermal', '80mm': '80mm Thermal', a4: 'A4', pdf: 'Save as PDF' };
 export type PoPrintFormat = keyof typeof PO_PRINT_FORMATS;
 
-/** Tells why a PDF was not saved, in words for people. */
+/** Prints an order or saves it as a PDF. Returns the reason if saving failed. */
 export async function printPurchaseOrder(
   order: PurchaseOrder,
   storeName: string,
@@ -41,7 +41,7 @@ export async function printPurchaseOrder(
 
 const peso = (amount: unknown) => receiptMoneyHtml(figure(amount), '₱');
 
-/** What stands between the amounts of the goods and the total. */
+/** The rows between the goods and the total: discount and charges. */
 function sumsOf(order: PurchaseOrder, labelLength: number) {
   const { discountType, discountAmount, extraCharges } = order;
   const subtotal = sum(shownLines(order), ({ amount }) => amount);
@@ -57,7 +57,7 @@ function sumsOf(order: PurchaseOrder, labelLength: number) {
   return rows;
 }
 
-/** How a line is counted on a roll, and what its name ends with. */
+/** The unit of a line on receipt paper, and the text after its name. */
 function unitOf(line: ShownLine): { unit: string; packs: string } {
   if (line.orderMode !== 'wholesale') return { unit: 'pcs', packs: '' };
   const packs = piecesPerUnit(line);
@@ -65,14 +65,14 @@ function unitOf(line: ShownLine): { unit: string; packs: string } {
   return { unit: (line.received ?? line.quantity) === 1 ? 'case' : 'cases', packs: ` x${packs}` };
 }
 
-/** Some of it may be ordered by the piece and some by the case. */
+/** Whether a product has several lines, for example one in pieces and one in cases. */
 const isInSeveralLines = ({ items }: PurchaseOrder, { productId }: ShownLine) =>
   items.filter((line) => line.productId === productId).length > 1;
 
 const row = (label: string, value: string | null | undefined) => value && receiptRowHtml(label, value);
 const day = (instant: string | null) => instant && formatDay(instant);
 
-/** Narrow: each line has its quantities on a row of their own. */
+/** The order for 58 mm paper. The quantities of each line have a row of their own. */
 export function buildPurchaseOrderHtml58(order: PurchaseOrder, storeName: string, storeTin: string): string {
   const { poNumber, paymentType, createdByName, receivedByName, receivedAt, notes } = order;
   const body = html`
@@ -115,7 +115,7 @@ ${receiptDividerRowHtml()}
   return rollDocument(poNumber, body, 58);
 }
 
-/** Wider: the goods are a table, each with its amount. */
+/** The order for 80 mm paper, with the goods in a table. */
 export function buildPurchaseOrderHtml80(order: PurchaseOrder, storeName: string, storeTin: string): string {
   const { poNumber, paymentType, notes } = order;
   const body = html`
@@ -159,7 +159,7 @@ ${receiptDividerRowHtml()}
   return rollDocument(poNumber, body, 80);
 }
 
-/** A page to send to the supplier and to sign. */
+/** The order on A4, to sign and to send to the supplier. */
 export function buildPurchaseOrderHtmlA4(order: PurchaseOrder, storeName: string, storeTin: string): string {
   const { createdByName, receivedByName, notes } = order;
   const body = html`

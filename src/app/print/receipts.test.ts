@@ -22,7 +22,7 @@ const sale: ReceiptData = {
   cashReceived: 500,
   changeDue: 400,
 };
-/** What stands between the goods and the thanks. */
+/** The rows between the goods and the closing line. */
 const sums = (changes: Partial<ReceiptData>) => read(salesReceipt({ ...sale, ...changes })).slice(4, -1);
 
 describe('the sums of a receipt', () => {
@@ -73,7 +73,7 @@ describe('the sums of a receipt', () => {
   });
 });
 
-test('who has paid more than they owed reads what the shop owes them', () => {
+test('a customer who paid too much reads what the shop owes them', () => {
   const credit = { payMethod: 'credit', customerBalance: -378 } as const;
   expect(read(salesReceipt({ ...sale, ...credit }))).toContain('*The shop owes you ₱378.00');
   const payment = { amount: 400, paymentMethod: 'cash', customerName: 'Lorna', cashierName: 'Ana' } as const;
@@ -82,7 +82,7 @@ test('who has paid more than they owed reads what the shop owes them', () => {
   expect(read(utangPaymentReceipt({ ...head, ...payment, newBalance: 0 }))).toContain('*Remaining Balance ₱0.00');
 });
 
-test('goods stand in the order of their names', () => {
+test('goods are sorted by name', () => {
   const goods = ['Item 10', 'item 2', 'Álcohol'].map((name) => ({ qty: 0.5, name, unitPrice: 10, subtotal: 5 }));
   goods[0] = { ...goods[0]!, priceType: 'wholesale', packsPerUnit: 12, discNote: 'Disc: -5%' } as (typeof goods)[0];
   expect(read(salesReceipt({ ...sale, items: goods })).slice(2, 9)).toEqual([
@@ -96,7 +96,7 @@ test('goods stand in the order of their names', () => {
   ]);
 });
 
-test('a name that runs from right to left leaves the numbers beside it in their places', () => {
+test('a right-to-left name does not move the numbers beside it', () => {
   const rice = {
     qty: 4,
     name: 'أرز 5kg',
@@ -108,7 +108,7 @@ test('a name that runs from right to left leaves the numbers beside it in their 
   expect(read(salesReceipt({ ...sale, items: [rice] }))).toContain('*4× \u2068أرز 5kg\u2069 (12 pcs/unit)');
 });
 
-test('points show only when some moved', () => {
+test('points are shown only if they changed', () => {
   const none = { earned: 0, redeemed: 0, redeemedDollars: 0, bonus: 0, referral: 0, balanceAfter: 40 };
   expect(salesReceipt({ ...sale, loyaltyActivity: none })).not.toContain('LOYALTY');
   const redeemed = { ...none, redeemed: 500, redeemedDollars: 5 };
@@ -153,7 +153,7 @@ describe('a sales invoice', () => {
       'SALES INVOICE',
     ]);
     expect(lines[8]).toBe('SI No: 0000000042');
-    // However late it is printed.
+    // The invoice shows the time of the sale, however late it is printed.
     expect(lines).toContain('Date 12/23/2026');
     expect(lines.slice(lines.indexOf('TIN:') + 1, -4)).toEqual([
       '*Rice',
@@ -273,7 +273,7 @@ describe('every text is escaped', () => {
   });
 });
 
-test('every receipt is as wide as the paper that the shop has set', () => {
+test('every receipt uses the paper width of the settings', () => {
   setShopRoll('80');
   expect(salesReceipt(sale)).toContain('data-roll="80"');
   expect(`${code128Svg('261223-4830015926')}`).toBe(`${code128Svg('261223-4830015926', 80)}`);
@@ -281,7 +281,7 @@ test('every receipt is as wide as the paper that the shop has set', () => {
   expect(salesReceipt(sale)).toContain('data-roll="58"');
 });
 
-test('a barcode has whole dots and fits the paper, or is left out', () => {
+test('a barcode uses whole dots, and is left out if it does not fit', () => {
   const width = (text: string, roll: 58 | 80) =>
     /viewBox="0 0 (\d+) 1".*width:([\d.]+)mm/.exec(`${code128Svg(text, roll)}`);
   const dots = (text: string, roll: 58 | 80) => {
@@ -294,7 +294,7 @@ test('a barcode has whole dots and fits the paper, or is left out', () => {
   expect(`${code128Svg('A'.repeat(40), 58)}`).toBe('');
 });
 
-test('a remittance that is pending says so, and only what is known of the people', () => {
+test('a pending remittance is marked, and unknown people are left out', () => {
   const transaction: RemittanceTransaction = {
     id: 1,
     txnNumber: 'RMT-261223-048213',

@@ -13,7 +13,7 @@ import {
 import { printHtml } from './printHtml.ts';
 import { reprintStampHtml } from './stamps.ts';
 
-/** What came back to the store, and the money that went out for it. */
+/** The data of a refund receipt: the returned goods and the refunded money. */
 export interface RefundReceiptData extends Pick<ReceiptData, 'reprintStamp'> {
   storeName: string;
   storeTin?: string;
@@ -21,7 +21,7 @@ export interface RefundReceiptData extends Pick<ReceiptData, 'reprintStamp'> {
   originalRefNumber: string;
   items: Pick<ReceiptItem, 'qty' | 'name' | 'unitPrice' | 'subtotal'>[];
   refundTotal: number;
-  /** The part of it that nobody was handed. A copy doesn't know it. */
+  /** The part of the refund that lowered the customer's debt. Unknown on a reprint. */
   takenOffDebt?: number;
 }
 

@@ -14,7 +14,7 @@ import { readPaper } from './testing.ts';
 
 const settings = { storeName: 'Mini <b>Mart', storeTin: '000-1', ewalletAccounts: day.accounts } as PosSettings;
 const tally = tallyRegister(day);
-// 1805.25, as much as there should be
+// 1805.25, which is exactly the expected cash
 const denomCounts = { b1000: '1', b500: '1', b200: '1', b100: '1', c5: '1', c025: '1' };
 const close: RegisterClose = {
   register: day.register,
@@ -31,7 +31,7 @@ function part(lines: string[], from: string, to: string): string[] {
   return lines.slice(lines.indexOf(from) + 1, lines.indexOf(to));
 }
 
-test('a closing report tells how the drawer came to what it should hold, and what was counted', () => {
+test('a closing report explains the expected money and shows the count', () => {
   const lines = readPaper(closingReport(close));
   expect(lines[0]).toBe('Mini &lt;b&gt;Mart');
   expect(part(lines, 'Cash Drawer', 'E-Wallet Balance — Counter ··4821 (GCash)')).toEqual([
@@ -71,7 +71,7 @@ test('a closing report tells how the drawer came to what it should hold, and wha
   }
 });
 
-test('what is kept of a close has the figures of its paper', () => {
+test('the stored close has the figures of the printed report', () => {
   expect(closingSnapshot(close)).toMatchObject({
     totalSales: 495.25,
     remittanceCashIn: 300,
@@ -85,7 +85,7 @@ test('what is kept of a close has the figures of its paper', () => {
   });
 });
 
-test('a take-over reads like any other close later', () => {
+test('a stored take-over shows the same figures as any other close', () => {
   const count = compareCount(tally, { denomCounts, ewalletActuals: { A: '0' } });
   const snapshot = takeoverSnapshot(day, tally, count, denomCounts);
   expect(cashVariance(snapshot)).toBe(count.variance);
@@ -96,14 +96,14 @@ test('a take-over reads like any other close later', () => {
   expect(readPaper(storedReport(report, settings)).slice(0, 2)).toEqual(['Mini &lt;b&gt;Mart', '000-1']);
 });
 
-test('a kept report prints as it is, and the oldest tell the time of the shop', () => {
+test('a stored report is printed unchanged, and UTC times of old ones are converted', () => {
   const whole = closingReport(close);
   expect(storedReport(whole, settings)).toBe(whole);
   const old = '<p><b>Opened:</b> 2026-12-23T23:02:11.123Z</p>';
   expect(readPaper(storedReport(old))).toContain('*Opened: Dec 24, 2026, 7:02 AM');
 });
 
-test('a reading names its receipts, takes off refunds, and leaves voided sales out', () => {
+test('a reading lists its receipts, deducts refunds and ignores voided sales', () => {
   const order = { refundedTotal: 0, voidedAt: null, vatableSales: 100, vatExemptSales: 0, zeroRatedSales: 0 };
   const orders = [
     { ...order, refNumber: 'C', taxAmount: 12, voidedAt: '2026-12-23' },

@@ -1,19 +1,19 @@
 import type { Days } from '../../domain/period.ts';
 
-/** What the papers of the dashboard have at their head: whose figures they are, and of which days. */
+/** The head of printed dashboard reports: shop, branch and period. */
 export interface ReportHead {
   shop: string;
   tin: string | null;
   branch: string;
-  /** "This Week", or the month. */
+  /** The name of the period: "This Week", or the month. */
   period: string;
   days: Days;
   printedBy: string | undefined;
-  /** A phone printed it without the store server, which has more. */
+  /** Whether data may be missing, because a phone printed it without the store server. */
   isPartial?: boolean;
 }
 
-/** "Poblacion", and whether that is all of it. */
+/** The branch, with a note if data may be missing: "Poblacion · Data may be incomplete". */
 export const scopeOf = ({ branch, isPartial }: ReportHead): string =>
   isPartial ? `${branch} · ${INCOMPLETE}` : branch;
 

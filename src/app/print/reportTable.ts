@@ -2,7 +2,7 @@ import { formatDateTime } from '../../domain/dates.ts';
 import type { ReportTable } from '../../domain/reports/reportTable.ts';
 import { listDocument } from './list.ts';
 
-/** A report that somebody put together, on A4 with all its rows. */
+/** A custom report on A4, with all its rows. */
 export function reportTableA4({
   table: { header, rows, footer },
   storeName,
@@ -28,7 +28,7 @@ export function reportTableA4({
     ],
     rows,
     columns: header.map(({ label, num, money }, at) => {
-      // Made once: a year of sales has a hundred thousand rows.
+      // Make the format once, because a report may have a hundred thousand rows.
       const figures = new Intl.NumberFormat('en-PH', {
         minimumFractionDigits: money ? 2 : 0,
         maximumFractionDigits: 2,
@@ -39,5 +39,5 @@ export function reportTableA4({
   });
 }
 
-/** Days as they are, the instants of a shift to be read. */
+/** Formats an end of the period: a day unchanged, an instant as date and time. */
 const end = (time: string) => (time.includes('T') ? formatDateTime(time) : time);

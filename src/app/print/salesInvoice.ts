@@ -17,7 +17,7 @@ import { reprintStampHtml, voidStampHtml } from './stamps.ts';
 
 type InvoiceKind = 'VAT' | 'NON-VAT';
 
-/** Told, where somebody waits for it, whether the paper came. */
+/** Callbacks for the result of printing. */
 interface PrintOutcome {
   onFailed?(): void;
   onPrinted?(): void;
@@ -32,13 +32,13 @@ const printAs =
 
 export const printBirVatInvoice = printAs('VAT');
 export const printBirNonVatInvoice = printAs('NON-VAT');
-/** By the template that the shop has chosen, or that a sale was stamped with. */
+/** The print functions by invoice template. */
 export const printInvoice: Record<InvoiceTemplate, PrintInvoice> = {
   bir_vat: printBirVatInvoice,
   bir_nonvat: printBirNonVatInvoice,
 };
 
-/** The sales invoice of a terminal that is registered with the tax office. */
+/** A sales invoice, for a terminal that is registered with the tax office. */
 export function birInvoiceDocument(receipt: ReceiptData, info: BirInvoiceInfo, kind: InvoiceKind, roll?: Roll): string {
   const body = html`
 ${head(info, kind)}
@@ -69,13 +69,13 @@ ${info.vendorAccred && html`<p class="small">Vendor Accred: ${info.vendorAccred}
   return rollDocument(`BIR Sales Invoice (${kind})`, body, roll, BY_HAND);
 }
 
-/** A line to be filled in with a pen. */
+/** The CSS for lines that people fill in by hand. */
 const BY_HAND = `
 .by-hand { display: flex; gap: 1mm; padding-top: 2.5mm; }
 .by-hand span { flex: 1; border-bottom: 1px solid #000; }
 `;
 
-/** In pesos, whatever the shop's symbol is. */
+/** An amount in pesos, whatever the shop's currency symbol is. */
 const birMoneyHtml = (amount: number) => receiptMoneyHtml(amount, '₱');
 
 function head(info: BirInvoiceInfo, kind: InvoiceKind): Markup {
@@ -110,10 +110,10 @@ ${receiptLineHtml(html`<b>${nameWithPack(item)}</b>`)}
 ${discNote && receiptLineHtml(`★ ${discNote}`, 'star')}`;
 }
 
-/** Nothing where nothing was taken off. */
+/** The rows for subtotal and discount. False without a discount. */
 function sums({ subtotal, total, discountTotal = 0 }: ReceiptData): Markup | false {
   const lowered = toCentavos(subtotal ?? total) - toCentavos(total);
-  // The total was rounded, and the discount with it: ₱349.50 less ₱10.485 are paid with ₱339.01.
+  // Compute the discount from the rounded total, so that the rows add up: ₱349.50 − ₱10.49 = ₱339.01.
   const discount = lowered ? lowered / 100 : discountTotal;
   const rows = [
     subtotal !== undefined && lowered !== 0 && receiptRowHtml('Subtotal', birMoneyHtml(subtotal)),

@@ -9,17 +9,20 @@ import type { PosSettings } from '../../domain/store/settings.ts';
 import { receiptDividerRowHtml, receiptHeadingRowHtml, rollDocument, receiptRowHtml as row } from './paper.ts';
 
 interface ReadingData {
-  /** An X-reading looks at the shift in between, a Z-reading ends the day and has a number. */
+  /** An X-reading shows the shift so far. A Z-reading ends the day and has a number. */
   kind: 'X' | 'Z';
   reading: SessionReading;
   openTime: string | null;
   cashierName: string;
   settings?: PosSettings;
-  /** Of a registered till: readings are numbered through the shop, and each machine hands in its own. */
+  /**
+   * The machine identification number of a registered till. Readings are numbered across the shop, but filed for each
+   * machine.
+   */
   min?: string | null;
 }
 
-/** What a register has sold, in the form that the tax office reads. */
+/** An X- or Z-reading of a register, in the form that the tax office requires. */
 export function salesReading({ kind, reading, openTime, cashierName, settings, min }: ReadingData): string {
   const now = formatPrintedTime(Date.now());
   const isZ = kind === 'Z';

@@ -15,7 +15,7 @@ import { paymentRows } from './paymentRows.ts';
 import { printHtml } from './printHtml.ts';
 import { reprintStampHtml, voidStampHtml } from './stamps.ts';
 
-/** `onPrintFailed` tells the cashier that no paper will come. */
+/** Prints a receipt. `onPrintFailed` is called if nothing reached a printer. */
 export function printSalesReceipt(receipt: ReceiptData, onPrintFailed: () => void): void {
   printHtml(salesReceipt(receipt), onPrintFailed);
 }

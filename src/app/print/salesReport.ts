@@ -22,7 +22,7 @@ export interface SalesReportData {
 
 const MOST_PRODUCTS = 8;
 
-/** What somebody has sold in a period, on the roll of the till. */
+/** The sales of a cashier in a period, for the till's receipt paper. */
 export function salesReport(
   shop: { storeName: string; storeTin: string },
   periodLabel: string,

@@ -7,7 +7,7 @@ import { formatDateRange, formatShortDay } from '../../domain/period.ts';
 import type { PosSettings } from '../../domain/store/settings.ts';
 import { receiptDividerRowHtml, receiptHeadingRowHtml, receiptLineHtml, receiptRowHtml } from './paper.ts';
 
-// What the papers that people get about their work have in common.
+// Shared parts of the papers for staff: payslips and time records.
 
 export type StaffPaperSize = '58mm' | '80mm' | 'A4';
 
@@ -17,7 +17,7 @@ export const PAPER_SIZE_LABELS: Record<StaffPaperSize, string> = {
   A4: 'A4 (Letter)',
 };
 
-/** Who it is about, and from whom. */
+/** The person of a staff paper, and the shop. */
 export interface StaffPaper {
   item: PayrollItem;
   settings?: Pick<PosSettings, 'storeName' | 'storeAddress' | 'storeTin'>;
@@ -27,7 +27,7 @@ export interface StaffPaper {
 export const periodOf = ({ periodStartBucket, periodEndBucket }: PayrollItem) =>
   formatDateRange(periodStartBucket, periodEndBucket);
 
-/** "Dec 15, 2026, 17:05" */
+/** The time of printing: "Dec 15, 2026, 17:05". */
 export const generatedAt = (now = new Date()) => `${formatDay(now)}, ${formatClockTime(now)}`;
 
 export function paperHead({ settings }: Pick<StaffPaper, 'settings'>, title: string): Markup {
@@ -37,7 +37,10 @@ export function paperHead({ settings }: Pick<StaffPaper, 'settings'>, title: str
 </header>`;
 }
 
-/** Whose page it is stands at the foot of each: a second one may get lost. `page` names those of one person among many. */
+/**
+ * CSS that prints the name of the person at the foot of each page, in case a page gets lost. `page` is the CSS name of
+ * their pages if a document has several people.
+ */
 export function footStyle(title: string, { item }: StaffPaper, page = ''): string {
   const text = `${item.userName} · ${title} · ${periodOf(item)}`;
   const quoted = text.replace(/[^\p{L}\p{N} ]/gu, (sign) => `\\${sign.codePointAt(0)?.toString(16)} `);
@@ -52,11 +55,11 @@ export function signatures(first: string, second: string): Markup {
 interface LogColumn {
   name: string;
   cell(entry: DailyBreakdownEntry): string | number | Markup | undefined;
-  /** Then it is added up, of a day with several times and of all. */
+  /** Computes the total of the column, for a day with several times and for the period. Absent if there is none. */
   total?(entries: readonly DailyBreakdownEntry[]): string;
 }
 
-/** A row for each time that somebody was there. */
+/** The table of clocked times, with a row for each. */
 export function dailyLog(entries: readonly DailyBreakdownEntry[], numbers: readonly LogColumn[]): Markup | '' {
   if (entries.length === 0) return '';
   const isAdded = numbers.some(({ total }) => total);
@@ -79,10 +82,10 @@ ${byDay(entries).map(
 <p class="legend">P = Present · ½ = Half-day · A = Absent · PL = Paid Leave · UL = Unpaid Leave</p>`;
 }
 
-/** Minutes that somebody missed; a day without any has none. */
+/** The missed minutes in red. Empty if there are none. */
 export const missedMinutes = (minutes?: number) => (minutes ? html`<b class="red">${minutes}</b>` : '');
 
-/** Entries of one day follow each other. */
+/** Groups the entries by day. */
 function byDay(entries: readonly DailyBreakdownEntry[]): DailyBreakdownEntry[][] {
   const days = new Map<string, DailyBreakdownEntry[]>();
   for (const entry of entries) days.set(entry.date, [...(days.get(entry.date) ?? []), entry]);
@@ -101,7 +104,7 @@ export const endsNextDay = (clockIn: string, clockOut: string): boolean =>
 export const hoursOf = (entries: readonly DailyBreakdownEntry[]): string =>
   (sum(entries, ({ durationMinutes = 0 }) => durationMinutes) / 60).toFixed(2);
 
-/** The same on a roll: who it is about, and the rows that follow. */
+/** A staff paper on receipt paper: the shop, the person, and the given rows. */
 export function rollPaper({ item, settings, positionName }: StaffPaper, title: string, rows: Markup, tin = ''): Markup {
   return html`<h1>${settings?.storeName || 'Orvek POS'}</h1>${
     settings?.storeAddress && html`<p>${settings.storeAddress}</p>`
@@ -118,7 +121,7 @@ ${rows}
 <p>Orvek POS</p>`;
 }
 
-/** A line for each day. */
+/** The clocked times on receipt paper, with a line for each day. */
 export function rollLog(entries: readonly DailyBreakdownEntry[], title: string, withHours: boolean): Markup | '' {
   if (entries.length === 0) return '';
   return html`${receiptHeadingRowHtml(title)}${receiptDividerRowHtml()}${byDay(entries).map((ofDay) => {

@@ -4,8 +4,8 @@ import type { PosSettings } from '../../domain/store/settings.ts';
 import { rollDocument } from './paper.ts';
 
 /**
- * A report of the register as it was kept. Those of closes by somebody else are no whole document: they get the shop's
- * head and its paper. The oldest have their times in UTC.
+ * A stored report of a register as a complete document. Reports of take-over closes are stored without the head of the
+ * shop, so it is added here. The oldest have their times in UTC, which are converted.
  */
 export function storedReport(kept: string, settings?: Pick<PosSettings, 'storeName' | 'storeTin'>): string {
   if (/<(!doctype|html)[\s>]/i.test(kept)) return kept;

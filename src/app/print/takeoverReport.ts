@@ -6,7 +6,7 @@ import type { TakeoverCloseSnapshot } from '../../domain/register/closingReport.
 import type { CashFund } from '../../domain/register/register.ts';
 import type { PaidPart } from '../../domain/sales/orders.ts';
 
-/** Kept with the close of a register that somebody else closed for its cashier. */
+/** The report of a take-over close, when somebody else closes the register of a cashier. */
 export function takeoverReportHtml({
   fund,
   snapshot,

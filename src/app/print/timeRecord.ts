@@ -14,14 +14,14 @@ import {
   staffPaperStyle,
 } from './staffPaper.ts';
 
-/** When somebody was there, without a word about money. */
+/** The clocked times of a person, without any amounts of money. */
 export function timeRecordDocument(paper: StaffPaper, size: StaffPaperSize): string {
   return size === 'A4'
     ? timeRecordPages([paper])
     : rollDocument('Time Record', rollTimeRecord(paper), size === '58mm' ? 58 : 80);
 }
 
-/** Each person on a page of their own. */
+/** The time records of several people, each on a new page. */
 export function timeRecordPages(papers: readonly StaffPaper[]): string {
   return paperDocument({
     title: papers.length === 1 ? 'Time Record' : 'Time Records',

@@ -11,7 +11,7 @@ import { legOf } from '../../domain/sales/refunds.ts';
 import { a4Document, listTable } from './list.ts';
 import { by, type ReportHead, underShop } from './reportHead.ts';
 
-/** Every sale that the filters leave, with what was paid in which way. */
+/** All sales that match the filters, with their payment methods. */
 export function transactionsLedger(
   head: ReportHead,
   transactions: readonly DashboardOrder[],
@@ -54,7 +54,7 @@ ${totals.map(([name, amount]) => amount > 0 && html`<tr><td>${name} subtotal</td
   );
 }
 
-/** A sale that was paid in several ways counts in each of them. */
+/** The total of each payment method. A split payment is divided among its methods. */
 function paidBy(transactions: readonly DashboardOrder[]): [name: string, amount: number][] {
   const of = (part: PaymentPart) => sum(transactions, (order) => legOf(order, part));
   const paid: Record<PaymentPart, [name: string, amount: number]> = {
