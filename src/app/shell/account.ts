@@ -4,14 +4,14 @@ import { fetchAnswer } from './api.ts';
 import { deviceHeaders } from './platform.ts';
 import { queryClient, refresh } from './queries.ts';
 
-/** Set once this device belongs to a business: from then on only staff sign in here. */
+/** The key that tells whether this device belongs to a business. If it does, only staff sign in here. */
 const BOUND = 'orvek_bound';
 
 export const isBound = (): boolean => localStorage.getItem(BOUND) === '1';
 export const noteBound = () => storeText(BOUND, '1');
 export const forgetBound = () => localStorage.removeItem(BOUND);
 
-/** The last business that this device belonged to, also when it was signed out of it. */
+/** The key with the last business of this device. It stays when the device is signed out. */
 const LAST_ACCOUNT = 'orvek.lastAccount';
 
 /** The business that this device belongs to. */
@@ -20,12 +20,12 @@ export interface OrvekAccount {
   email: string;
   fullName: string;
   businessName: string;
-  /** Accounts from elsewhere may have none yet. */
+  /** Whether the account has a password. Imported accounts may have none yet. */
   passwordSet: boolean;
   hasSeenWelcome: boolean;
   /** Absent on phones. */
   deploymentRegion?: 'intl' | 'ph';
-  /** Absent where addresses are not verified. */
+  /** Absent if the server does not verify email addresses. */
   emailVerified?: boolean;
 }
 
@@ -41,24 +41,24 @@ export async function fetchOrvekMe(): Promise<OrvekAccount | null> {
   return account;
 }
 
-/** Whether this device was bound to another business than before. Without an answer it counts as another. */
+/** Whether this device now belongs to another business than before. Also true if the server does not answer. */
 export async function isOtherBusiness(): Promise<boolean> {
   const before = localStorage.getItem(LAST_ACCOUNT);
   const account = await fetchOrvekMe().catch(() => null);
   return String(account?.id) !== before;
 }
 
-/** The welcome goes at once. Where the server has not heard of it, it comes back another time. */
+/** Closes the welcome tour for good. If the server can't be reached, the tour will appear again another time. */
 export async function markWelcomeSeen() {
   queryClient.setQueryData<OrvekAccount>(['orvekMe'], (account) => account && { ...account, hasSeenWelcome: true });
   const isKept = await askAccount('account/mark-welcome-seen', {}).catch(() => undefined);
   if (isKept) await refresh('orvekMe');
 }
 
-/** The account is in use on another device, and may be taken over from there. */
+/** Thrown if the account is in use on another device, from which it can be taken over. */
 export class DeviceLocked extends Error {}
 
-/** Asks for something about the account; whatever stands in the way is thrown in words to show. */
+/** Sends a request about the account. Errors are thrown with a message that can be shown to people. */
 export async function askAccount(
   path: string,
   body: object,

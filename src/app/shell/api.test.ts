@@ -35,7 +35,7 @@ function answerWith(body: BodyInit | null, init: ResponseInit & { type?: string 
   };
 }
 
-test('a request names its device and its time zone, and carries cookies', async () => {
+test('a request sends its device, its time zone and its cookies', async () => {
   const sent = answerWith('{}', { type: 'application/json' });
   setApiBaseUrl('http://127.0.0.1:4000');
   await post('/api/orders', { total: 5 });
@@ -65,7 +65,7 @@ test.each([
   expect(await get('/api/x')).toEqual(parsed);
 });
 
-test('an answer that should be JSON and is not', async () => {
+test('an answer that is not valid JSON throws a ResponseParseError', async () => {
   answerWith('<html>', { type: 'application/json', statusText: 'OK' });
   const error = await get('/api/x').catch((reason: unknown) => reason);
   expect(error).toBeInstanceOf(ResponseParseError);
@@ -86,7 +86,7 @@ test.each([
   expect(error).toMatchObject({ status: 409, message: `HTTP 409 Conflict${reason ? `: ${reason}` : ''}` });
 });
 
-test('what a proxy says while the server is stopped is no answer', async () => {
+test('an answer of a proxy while the server is stopped counts as no connection', async () => {
   answerWith('<html>', { type: 'text/html', status: 502 });
   await expect(get('/api/x')).rejects.toThrow(new TypeError('Failed to fetch'));
   answerWith('{"error":"Not available"}', { type: 'application/json', status: 503 });
@@ -103,7 +103,7 @@ test('a server that does not answer is given up after 30 seconds', async () => {
   await answer;
 });
 
-test('a change goes by the same name until it is answered', async () => {
+test('a change keeps its idempotency key until it is answered', async () => {
   let answer: () => Promise<Response> = () => Promise.reject(new TypeError('Failed to fetch'));
   const names: unknown[] = [];
   vi.stubGlobal('fetch', (_url: string, { headers }: RequestInit) => {
@@ -113,7 +113,7 @@ test('a change goes by the same name until it is answered', async () => {
   const send = (path: string, body: object) => post(path, body).catch(() => undefined);
   await send('/api/orders/1/void', { reason: 'Twice' });
   answer = async () => new Response('{}');
-  // Who signs it is asked in between.
+  // Another request is sent between the two tries.
   await send('/api/auth/verify-supervisor', {});
   await send('/api/orders/1/void', { reason: 'Twice' });
   await send('/api/orders/1/void', { reason: 'Twice' });
@@ -122,7 +122,7 @@ test('a change goes by the same name until it is answered', async () => {
   expect(new Set([lost, signature, later]).size).toBe(3);
 });
 
-test('an entry whose answer was lost keeps its id when it is typed anew in another dialog', async () => {
+test('an entry whose answer was lost keeps its id when somebody types it again', async () => {
   let isLost = true;
   const bodies: unknown[] = [];
   vi.stubGlobal('fetch', async (_url: string, { body }: RequestInit) => {
@@ -144,21 +144,21 @@ test('an entry whose answer was lost keeps its id when it is typed anew in anoth
   ]);
 });
 
-test('what goes into the address', () => {
+test('query strings leave out missing values', () => {
   const filter = { from: '', status: 'R&D a', userId: 0, branchId: null, to: undefined };
   expect(query(filter)).toBe('?from=&status=R%26D+a&userId=0&branchId=null');
   expect(filterQuery(filter)).toBe('?status=R%26D+a&userId=0');
   expect([query(), query({ to: undefined }), filterQuery({ to: '' })]).toEqual(['', '', '']);
 });
 
-test('what is gone already is deleted', async () => {
+test('deleting a record that is already gone succeeds', async () => {
   answerWith('{"error":"not found"}', { type: 'application/json', status: 404 });
   await expect(remove('/api/holidays/7')).resolves.toBeUndefined();
   answerWith('{"error":"Still in use"}', { type: 'application/json', status: 409 });
   await expect(remove('/api/holidays/7')).rejects.toThrow(ApiError);
 });
 
-test('with an engine in the page nothing goes over the network', async () => {
+test('with an engine in the page no request uses the network', async () => {
   const engine = vi.fn(async () => new Response('[]', { headers: { 'content-type': 'application/json' } }));
   setApiBaseUrl('https://cloud.example');
   installEngineTransport(engine);

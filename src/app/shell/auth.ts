@@ -6,7 +6,7 @@ import { ApiError, get, onUnknown, post } from './api.ts';
 import { devicePlatform } from './platform.ts';
 import { queryClient, refresh } from './queries.ts';
 
-/** Who works here; without anybody, what there is to know about that. */
+/** The staff member who is signed in, or the details if nobody is. */
 interface SignIn extends Partial<NobodySignedIn> {
   user: SessionUser | null;
 }
@@ -16,10 +16,10 @@ export function useAuth() {
   const { user = null, isUnbound, ended } = data ?? {};
   return {
     user,
-    /** Whether this device belongs to no business; nothing when the server could not say. */
+    /** Whether this device belongs to no business. Undefined if the server could not be reached. */
     isUnbound,
     ended,
-    /** Nobody has said yet whether someone is signed in. */
+    /** Whether it is still unknown if somebody is signed in. */
     isLoading: isPending,
     may: (right: Right) => may(user?.role, right),
     doLogin,
@@ -29,7 +29,7 @@ export function useAuth() {
 
 const ME = ['me'] as const;
 
-/** Set while the server has not confirmed a sign-out: until it does, nobody is signed in here. */
+/** The key that is set until the server confirms a sign-out. During that time nobody counts as signed in. */
 const SIGN_OUT_OWED = 'orvek.signOutOwed';
 
 async function getMe(): Promise<SignIn> {
@@ -38,18 +38,18 @@ async function getMe(): Promise<SignIn> {
     return { user: await get<SessionUser>('/api/auth/me') };
   } catch (error) {
     if (error instanceof ApiError && error.status === 401) return { ...Object(error.data), user: null };
-    // A server that can't be reached has said nothing: whoever works here goes on working.
+    // If the server can't be reached, the staff member stays signed in.
     return queryClient.getQueryData<SignIn>(ME) ?? { user: null };
   }
 }
 
-/** Rejects with the server's refusal. */
+/** Signs a staff member in. Rejects with the refusal of the server. */
 async function doLogin(credentials: { username: string; password: string }) {
-  // Else the sign-out might arrive last and end the new session.
+  // Wait for the last sign-out, because it could arrive late and end the new session.
   await signingOut;
   const user = await post<SessionUser>('/api/auth/login', credentials);
   localStoreSet(SIGN_OUT_OWED, false);
-  // Nothing the last person has seen is shown to this one.
+  // Forget all data that the last person has seen.
   queryClient.removeQueries({ predicate: ({ queryKey }) => queryKey[0] !== ME[0] });
   forgetUnfinishedForms();
   setSignIn({ user });
@@ -57,7 +57,7 @@ async function doLogin(credentials: { username: string; password: string }) {
 
 let signingOut: Promise<void> | undefined;
 
-/** The screen is free for the next person at once; the server hears of it as soon as it can be reached. */
+/** Signs out at once. The server is told as soon as it can be reached. */
 function doLogout(why?: EndedSignIn['why']) {
   const name = queryClient.getQueryData<SignIn>(ME)?.user?.fullName ?? undefined;
   localStoreSet(SIGN_OUT_OWED, true);
@@ -66,7 +66,7 @@ function doLogout(why?: EndedSignIn['why']) {
 }
 
 function setSignIn(signIn: SignIn) {
-  // An answer still under way is about the one before.
+  // Cancel a request in flight, because its answer is about the last person.
   void queryClient.cancelQueries({ queryKey: ME });
   queryClient.setQueryData(ME, signIn);
 }
@@ -77,8 +77,8 @@ async function logoutStaff(why?: EndedSignIn['why']) {
 }
 
 /**
- * A sign-in can end elsewhere: in another tab, which shares it, or when the owner dismisses somebody. This page would else go
- * on under the name of the one who has gone.
+ * Follows sign-outs that happen elsewhere: in another tab, which shares the session, or because an admin disables a
+ * login. Otherwise this page would go on under the name of that person.
  */
 export function followSignOuts() {
   window.addEventListener('storage', ({ key }) => key === SIGN_OUT_OWED && void refresh(...ME));
@@ -90,7 +90,7 @@ const IDLE_ACTIVITY_EVENTS = ['mousemove', 'keydown', 'mousedown', 'touchstart',
 const LAST_INPUT = 'orvek.lastInput';
 const MINUTE = 60_000;
 
-/** A browser that nobody has touched for twelve hours signs out. A till's own device stays signed in. */
+/** Signs out a browser that nobody has used for twelve hours. Phones and desktop terminals stay signed in. */
 export function useIdleLogout() {
   const { user } = useAuth();
   const watched = user !== null && devicePlatform() === 'web';
@@ -101,14 +101,14 @@ export function useIdleLogout() {
     const note = () => {
       if (Date.now() - noted < MINUTE) return;
       noted = Date.now();
-      // For all tabs, since they share one sign-in.
+      // Store the time for all tabs, because they share the session.
       storeText(LAST_INPUT, String(noted));
     };
     const check = () => {
       const last = Math.max(noted, Number(localStorage.getItem(LAST_INPUT)));
       if (Date.now() - last >= IDLE_LOGOUT_MS) doLogout('unused');
     };
-    // A computer that slept is checked before its first input counts.
+    // After the computer was asleep, check the time before this input resets it.
     const onInput = () => {
       if (Date.now() - noted >= IDLE_LOGOUT_MS) check();
       note();

@@ -3,7 +3,7 @@ import { useConnectionState } from './liveSync.ts';
 import { devicePlatform } from './platform.ts';
 import { StatusPill } from './statusPill.tsx';
 
-/** In a browser everything depends on the server; devices with data of their own tell more in pills of their own. */
+/** Shows in a browser whether the server can be reached. Devices with their own data have other pills for that. */
 export function ConnectionPill() {
   const isOnline = useConnectionState() === 'online';
   if (devicePlatform() !== 'web') return null;

@@ -3,13 +3,14 @@ import { saveFile } from '../ui/index.ts';
 import { customFetch } from './api.ts';
 
 /**
- * Saves the list that a route answers, under the name that it comes with: `download('/api/books/export.csv?from=…')`.
- * A plain link would pass by the phone's engine. A refusal is thrown, and so is what may be missing in the saved file.
+ * Saves the file that a route answers, under its own name: `download('/api/books/export.csv?from=…')`. Don't use a
+ * plain link, because it would bypass the phone's engine. It throws if the server refuses, and also if data may be
+ * missing in the saved file.
  */
 export async function download(path: string): Promise<void> {
   let name = 'export.csv';
   let source: string | null = null;
-  // As text: only a text is saved with the mark by which spreadsheets know its letters.
+  // Read it as text, because only texts are saved with the byte order mark that spreadsheets need.
   const list = await customFetch<string | null>(path, {
     responseType: 'text',
     onHeaders: (headers) => {

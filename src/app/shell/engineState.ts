@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 
 const POLL_MS = 3000;
 
-/** How the phone's engine is doing, read again every few seconds and when news have come; nothing in a browser. */
+/** The state of the phone's engine, updated every few seconds and after each sync. Undefined in a browser. */
 export function useEngineState() {
   const [state, setState] = useState(readEngine);
   useEffect(() => {

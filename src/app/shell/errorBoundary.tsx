@@ -7,8 +7,8 @@ interface Failure {
 }
 
 /**
- * In place of a screen that failed to draw itself, until another one is opened. With a title of its own it can be drawn
- * again without a reload.
+ * Shown in place of a screen that crashed, until another one is opened. With a `failed` title the part can be tried
+ * again without reloading the page.
  */
 export class AppErrorBoundary extends Component<
   { failed?: string; path?: string; children: ReactNode },

@@ -2,12 +2,12 @@ import type { ComponentProps } from 'react';
 
 declare global {
   interface OrvekDesktop {
-    /** In the browser of the computer. */
+    /** Opens an address in the browser of the computer. */
     openExternal?(url: string): Promise<unknown>;
   }
 }
 
-/** A page that is no part of the application: it never takes its place. */
+/** Opens a page outside of the application, in a new window. */
 export async function openExternalUrl(url: string) {
   const shell = globalThis.orvekDesktop;
   if (shell?.openExternal) await shell.openExternal(url);

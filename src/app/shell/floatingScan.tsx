@@ -11,7 +11,7 @@ const FLOATING_SCAN_BUTTON_PX = 34.5;
 const FLOATING_SCAN_EDGE_PX = 6;
 const FLOATING_SCAN_DRAG_PX = 6;
 
-/** Whether this device has the button. */
+/** Whether the floating scan button is switched on for this device. */
 export function isFloatingScanEnabled(): boolean {
   return read(ENABLED) === '1';
 }
@@ -21,7 +21,7 @@ export function setFloatingScanEnabled(on: boolean) {
   window.dispatchEvent(new CustomEvent(CHANGED));
 }
 
-/** On every screen: leads to the till and scans there at once. Lies where its user has dragged it. */
+/** A button on every screen that opens the till and starts a scan. People can drag it to another place. */
 export function FloatingScanButton() {
   const [path, goTo] = useLocation();
   const isEnabled = useSyncExternalStore(onFloatingScanChanged, isFloatingScanEnabled);
@@ -48,7 +48,7 @@ export function FloatingScanButton() {
     if (press.current?.isDrag) storeText(POSITION, JSON.stringify(position));
   }
 
-  /** Also after a drag, as for every button that was pressed and let go. */
+  /** Browsers also send a click after a drag, which must not start a scan. */
   function onClick() {
     const wasDrag = press.current?.isDrag;
     press.current = undefined;
@@ -85,12 +85,12 @@ interface Position {
 }
 
 interface Press extends Position {
-  /** Where in the button the finger lies. */
+  /** The position of the finger within the button. */
   inside: Position;
   isDrag: boolean;
 }
 
-/** Never further out than where it can be taken hold of. */
+/** Keeps the button within the window, so that it can always be reached. */
 export function clampFloatingScanPos(x: number, y: number): Position {
   const within = (value: number, size: number) =>
     Math.min(
@@ -118,7 +118,7 @@ function onFloatingScanChanged(listener: () => void) {
   return () => window.removeEventListener(CHANGED, listener);
 }
 
-/** A phone that is turned has other edges, a wide window no camera. */
+/** Renders again when the window size changes, because the limits for the button change, too. */
 function useRedrawOnResize() {
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   useEffect(() => {

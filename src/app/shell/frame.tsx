@@ -31,14 +31,14 @@ import { ThemePicker } from './themePicker.tsx';
 import { TopButton } from './topButton.tsx';
 import { UserMenu } from './userMenu.tsx';
 
-// Each is for some people or devices only: the first visit is shorter without them.
+// Only some people or devices need these. Loading them later makes the first visit faster.
 const WelcomeTour = lazy(() => fetchUntilThere(() => import('./tours/welcomeTour.tsx')));
 const DesktopSync = lazy(() => fetchUntilThere(() => import('./desktopSync/desktopSync.tsx')));
 const OfflineBackfillPill = lazy(() => fetchUntilThere(() => import('./offlineBackfillPill.tsx')));
 const MobileNativePickerSheet = lazy(() => fetchUntilThere(() => import('../ui/nativePickerSheet.tsx')));
 const VerifyEmailPill = lazy(() => fetchUntilThere(() => import('./verifyEmail.tsx')));
 
-/** The top bar with the menu, and below it the screen. */
+/** The frame of the application: the top bar with the menu, and the screen below it. */
 export function AppLayout({ children }: { children: ReactNode }) {
   const { user } = useAuth();
   const account = useAccount();
@@ -49,7 +49,7 @@ export function AppLayout({ children }: { children: ReactNode }) {
   const [theme, setTheme] = useTheme(path);
   const themes = { theme, onChange: setTheme, themes: path === '/platform' ? PLATFORM_THEMES : undefined };
   useScheduleLock();
-  // Brings the shop's currency with it, which every screen writes its amounts in.
+  // Load the settings early, because they have the currency symbol for all amounts.
   useSettings();
   useShortBarcodes();
 
@@ -57,7 +57,7 @@ export function AppLayout({ children }: { children: ReactNode }) {
     <div className="flex h-dvh flex-col overflow-hidden">
       <header
         className={cx(
-          // As wide as the page below it, which is all of the window at the till.
+          // Align the bar with the page below it. The till uses the whole window.
           path !== '/' && 'wide:px-[max(1rem,calc(50vw-49rem))]',
           'relative z-30 flex shrink-0 flex-wrap items-center gap-x-3 border-b border-line bg-surface px-4 py-1 phone:min-h-[calc(3.5rem+env(safe-area-inset-top))] phone:pt-[env(safe-area-inset-top)] phone:pb-0 phone:flex-nowrap phone:gap-x-1 phone:px-2',
         )}
@@ -73,7 +73,7 @@ export function AppLayout({ children }: { children: ReactNode }) {
             <nav
               ref={menuRow}
               className={cx('scroll-fading -mx-1 flex min-w-0 flex-1 items-center', menuLine(menu.length), lowMenu)}
-              // Most mice can't scroll sideways.
+              // Scroll the menu sideways with the wheel, because most mice can't do that themselves.
               onWheel={({ deltaY, currentTarget }) => currentTarget.scrollBy(deltaY, 0)}
             >
               {menu.map(({ path: to, label }) => (
@@ -116,16 +116,18 @@ export function AppLayout({ children }: { children: ReactNode }) {
   );
 }
 
-/** Below these widths the menu no longer fits beside the clock and takes the next line. What has no room there is reached by scrolling. */
+/**
+ * The class that moves the menu to its own line when the window is too narrow. What does not fit there can be scrolled.
+ */
 function menuLine(entries: number) {
   if (entries > 11) return 'max-[101rem]:own-line';
   return entries > 9 ? 'max-[84rem]:own-line' : 'max-[74rem]:own-line';
 }
 
-/** One line for all in a low window. */
+/** Keeps everything on one line in a low window. */
 const lowMenu = 'low:order-none! low:flex-1!';
 
-/** The phone's menu, with the button that opens it. */
+/** The menu of the phone, with the button that opens it. */
 function Drawer({ menu, path }: { menu: Screen[]; path: string }) {
   const [open, setOpen] = useState(false);
   const button = useRef<HTMLButtonElement>(null);
@@ -195,7 +197,7 @@ const clockDay = new Intl.DateTimeFormat('en-PH', {
 });
 
 declare global {
-  /** What the sell terminal lends to the phone's top bar while it is on the screen. */
+  /** Actions of the till for the phone's top bar, available while the till is open. */
   var __orvekTopbarActions: Record<TillAction | 'triggerScan', () => void> | undefined;
 }
 
@@ -204,7 +206,7 @@ type TillAction = 'openRegister' | 'openPayInOut' | 'openPrepaidLoad';
 function RegisterShortcuts() {
   const isOpen = useRegisterGate().deviceActiveFund !== null;
   const [, navigate] = useLocation();
-  /** On other screens they lead to the till first. */
+  /** Starts an action of the till. On other screens it opens the till first. */
   function start(action: TillAction) {
     const till = globalThis.__orvekTopbarActions;
     if (till) till[action]();

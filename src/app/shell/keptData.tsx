@@ -2,19 +2,22 @@ import { useEffect, useState } from 'react';
 import { Button, isFirefox, Notice } from '../ui/index.ts';
 import { devicePlatform } from './platform.ts';
 
-/** Whether the browser keeps what is on this phone when its own space gets short. */
+/** Whether the browser keeps the data of this phone when storage runs low. */
 type KeptData = 'kept' | 'mayBeDeleted' | 'undecided';
 
-/** Browsers that decide by themselves are asked anew each time: the page may be on the home screen now. */
+/**
+ * Asks the browser to keep our data. It asks each time, because the answer can change when the page is added to the
+ * home screen.
+ */
 export async function askToKeepData(): Promise<KeptData> {
   const { storage } = navigator;
-  // Without an engine sales go to the store server at once.
+  // Without the engine nothing is stored here: sales go straight to the store server.
   const keepsSales = devicePlatform() === 'mobile' && !globalThis.__orvekOffline?.engineError;
   if (!keepsSales || !storage?.persist || (await storage.persisted())) return 'kept';
   return (await asksItsUser()) ? 'undecided' : keepData();
 }
 
-/** Firefox puts the question to its user, who should know the reason first. */
+/** Whether the browser would ask the person, as Firefox does. They should read the reason first. */
 async function asksItsUser(): Promise<boolean> {
   if (!isFirefox()) return false;
   const { state } = await navigator.permissions.query({ name: 'persistent-storage' });
@@ -23,7 +26,7 @@ async function asksItsUser(): Promise<boolean> {
 
 const keepData = async (): Promise<KeptData> => ((await navigator.storage.persist()) ? 'kept' : 'mayBeDeleted');
 
-/** Says what may become of unsent sales, and lets whoever can decide it do so. */
+/** Warns that the browser may delete unsent sales, and offers to prevent it where the person can decide that. */
 export function KeptDataNotice({ refusalToo = true, className }: { refusalToo?: boolean; className?: string }) {
   const [state, setState] = useState<KeptData>('kept');
   useEffect(() => {

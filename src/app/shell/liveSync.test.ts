@@ -12,7 +12,7 @@ afterEach(() => {
 test.each([
   ['at once and then every few seconds', 50, 4],
   ['after ten seconds at the latest, however slow the network', 2000, 13],
-])('what changes while it is read is read again %s', async (_, readMs, seconds) => {
+])('data that change while they are read are read again %s', async (_, readMs, seconds) => {
   vi.useFakeTimers();
   vi.stubGlobal('window', new EventTarget());
   vi.stubGlobal('__orvekOffline', {});

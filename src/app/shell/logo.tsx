@@ -1,6 +1,6 @@
 import { cx } from '../ui/index.ts';
 
-/** In the colours of the theme. Where a picture is needed there is /orvek-logo.png. */
+/** The logo in the colours of the theme. If you need a picture, use /orvek-logo.png. */
 export function Logo({ large }: { large?: boolean }) {
   return (
     <span

@@ -2,10 +2,10 @@ import { type Screen, screens } from '../screens.ts';
 import { useAccount } from './account.ts';
 import { useAuth } from './auth.ts';
 
-/** The account of those who run the service. */
+/** The account of the people who run the server. */
 const OPERATOR_ACCOUNT = 1;
 
-/** The screens that the signed-in person finds in the menu. */
+/** The screens in the menu of the signed-in person. */
 export function useMenu(): Screen[] {
   const { user, may } = useAuth();
   const isOperator = useAccount()?.id === OPERATOR_ACCOUNT;

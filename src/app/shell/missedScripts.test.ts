@@ -21,14 +21,14 @@ afterEach(() => {
   reload.mockReset();
 });
 
-/** As the build's loader does with a script that doesn't come. */
+/** Fails like the loader of the build when a script can't be loaded. */
 function miss(): never {
   const payload = new Error('Failed to fetch dynamically imported module');
   void reloadOnce(Object.assign(new Event('vite:preloadError'), { payload }));
   throw payload;
 }
 
-test('a script that missed one try comes with the next, and the page stays', async () => {
+test('a script that fails once is loaded again without reloading the page', async () => {
   const load = vi.fn(async () => 'dialogs').mockImplementationOnce(async () => miss());
   const script = fetchUntilThere(load);
   await vi.advanceTimersByTimeAsync(2_000);
@@ -36,7 +36,7 @@ test('a script that missed one try comes with the next, and the page stays', asy
   expect(reload).not.toHaveBeenCalled();
 });
 
-test('for a script that never comes the page is loaded anew once, and under nobody who fills in a form', async () => {
+test('for a missing script the page is reloaded once, and never while a form is open', async () => {
   form = {};
   void fetchUntilThere(async () => miss());
   await vi.advanceTimersByTimeAsync(60_000);

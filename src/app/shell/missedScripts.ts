@@ -1,23 +1,26 @@
 const RELOAD_TRIED = 'orvek-chunk-reload-attempted';
 
-/** These scripts are asked for again. */
+/** Errors of scripts that `fetchUntilThere` already loads again. */
 const handled = new WeakSet<Error>();
-/** Of each error of a script that did not come: whether the server was there. */
+/** For each error of a script that could not be loaded: whether the server could be reached. */
 const missed = new WeakMap<object, Promise<boolean>>();
 
-/** A screen's files are gone once a new version is deployed: the page fetches that one, but never in circles. */
+/**
+ * Reloads the page if a script is missing, because a new version has replaced it. It does so only once, to avoid a
+ * loop.
+ */
 export async function reloadOnce({ payload }: VitePreloadErrorEvent) {
   const isThere = isServerThere();
   missed.set(payload, isThere);
-  // Without a connection there would be no page at all.
+  // Do not reload without a connection, or there would be no page at all.
   if (!(await isThere) || handled.has(payload) || sessionStorage.getItem(RELOAD_TRIED)) return;
   sessionStorage.setItem(RELOAD_TRIED, '1');
   location.reload();
 }
 
 /**
- * For a screen that gave this error. If it only lacked a connection, `onWaiting` is called, and the page is loaded anew
- * once the server answers, unless the function that this gives was called before.
+ * Handles the error of a screen that could not be loaded. If the server could not be reached, it calls `onWaiting`, and
+ * reloads the page when the server answers. Call the returned function to cancel that.
  */
 export function reloadWhenConnected(error: unknown, onWaiting: () => void): () => void {
   let isLeft = false;
@@ -37,12 +40,12 @@ export function reloadWhenConnected(error: unknown, onWaiting: () => void): () =
 }
 
 /**
- * For what opens over a screen, which must not go with it: asks for the script until it comes. After an update it never
- * does, nor in browsers from before the middle of 2026 once it has failed. There the page is loaded anew when nobody fills
- * in a form, and only once for each script.
+ * Loads the script of a dialog and retries until it succeeds, because a reload would lose the screen below. After an
+ * update the script no longer exists, and browsers from before the middle of 2026 never retry. Then the page is
+ * reloaded when no form is open, once for each script.
  */
 export async function fetchUntilThere<Script>(load: () => Promise<Script>): Promise<Script> {
-  // The function names the file, and so its version.
+  // The text of the function contains the file name, which is different in each version.
   const tried = `${RELOAD_TRIED} ${load}`;
   for (let isThere = false; ; isThere = await isServerThere()) {
     try {

@@ -3,7 +3,7 @@ import { useSyncExternalStore } from 'react';
 import { useIsSelling } from '../sales/terminal/terminal.ts';
 import { StatusPill } from './statusPill.tsx';
 
-/** Offers the version that was installed while this page stayed open, and never in the middle of a sale. */
+/** Offers to reload the page after an update of the server, but never during a sale. */
 export function NewVersionPill() {
   const isThere = useSyncExternalStore(
     (onChange) => {
@@ -26,14 +26,14 @@ export function NewVersionPill() {
   );
 }
 
-/** Phones copy a new version by themselves, and say so with this event. */
+/** Phones download a new version automatically, and then send this event. */
 const NEW_VERSION = 'orvek:new-version';
 let isNewVersionThere = false;
 addEventListener(NEW_VERSION, () => {
   isNewVersionThere = true;
 });
 
-/** To be asked when the server may have been started anew: its page names the script of its version. */
+/** Checks whether the server has a new version. Call this when the server may have restarted. */
 export async function lookForNewVersion() {
   const script = document.querySelector('script[type="module"][src^="/assets/"]')?.getAttribute('src');
   if (!script) return;

@@ -1,14 +1,14 @@
 import { type ReactNode, Suspense, useEffect, useState } from 'react';
 import { Button, Dialog, DialogMessage } from '../ui/index.ts';
 
-/** Around what somebody opens whose script is fetched only then. */
+/** Wraps a part whose script is loaded when somebody opens it. */
 export function Opened({ children, onClose }: { children: ReactNode; onClose: () => void }) {
   return <Suspense fallback={<NotThereYet onClose={onClose} />}>{children}</Suspense>;
 }
 
 const PATIENCE_MS = 500;
 
-/** In place of what was opened. */
+/** Shown while the script of an opened part is loading. */
 export function NotThereYet({ onClose }: { onClose: () => void }) {
   const [isLate, setLate] = useState(false);
   useEffect(() => {

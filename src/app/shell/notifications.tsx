@@ -11,7 +11,7 @@ import { TopButton } from './topButton.tsx';
 const REFETCH_MS = 300_000;
 const DISMISSED = 'orvek_dismissed_notifications';
 
-/** What the shop has to remember this week, less what was cleared on this device. */
+/** The reminders of this week, without those that were cleared on this device. */
 export function useReminders() {
   const { data: all = [], error } = useQuery({
     queryKey: ['notifications'],
@@ -19,19 +19,19 @@ export function useReminders() {
     refetchInterval: REFETCH_MS,
     refetchOnWindowFocus: 'always',
   });
-  // Each leads to a screen that not everybody has.
+  // Leave out reminders that lead to a screen which this person may not open.
   const menu = useMenu();
   const data = all.filter(({ link }) => menu.some(({ path }) => path === link));
   const [dismissals, setDismissals] = useState(readDismissedNotifications);
   return {
     items: notCleared(data, dismissals),
-    /** Why there is nothing to show. */
+    /** The text for an empty list. */
     nothing: data.length
       ? 'All caught up — cleared reminders return if they become overdue.'
       : 'Nothing due in the next 7 days.',
     error: all.length ? null : error,
     clear(items: readonly NotificationItem[]) {
-      // Another tab may have cleared some meanwhile.
+      // Another tab may have cleared some, too.
       const changed = cleared(items, { ...dismissals, ...readDismissedNotifications() });
       setDismissals(changed);
       writeDismissedNotifications(changed);
@@ -45,13 +45,13 @@ async function fetchNotifications(): Promise<NotificationItem[]> {
   try {
     return await get<NotificationItem[]>('/api/notifications');
   } catch (error) {
-    // A server that has no reminders.
+    // Older servers have no reminders.
     if (error instanceof ApiError && error.status === 404) return [];
     throw error;
   }
 }
 
-/** In the top bar; on the phone it is a command of the user menu. */
+/** The bell in the top bar. On the phone it is an entry of the user menu. */
 export function NotificationBell() {
   const reminders = useReminders();
   const [open, setOpen] = useState(false);
@@ -82,7 +82,7 @@ export function NotificationSheet({ reminders, onClose }: { reminders: Reminders
   );
 }
 
-/** On the corner of a bell. */
+/** The number on the bell. */
 export function ReminderCount({ items }: Pick<Reminders, 'items'>) {
   if (!items.length) return null;
   const isUrgent = items.some(({ severity }) => severity === 'urgent');
@@ -162,6 +162,6 @@ function writeDismissedNotifications(dismissals: Dismissals) {
   try {
     localStorage.setItem(DISMISSED, JSON.stringify(dismissals));
   } catch {
-    // They come back with the next visit.
+    // The cleared reminders only appear again at the next visit.
   }
 }

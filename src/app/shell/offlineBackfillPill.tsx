@@ -8,13 +8,13 @@ import { askToKeepData } from './keptData.tsx';
 import { StatusPill } from './statusPill.tsx';
 import { SyncStatusCard } from './syncStatusCard.tsx';
 
-/** After so many failures a phone that has all its data speaks up. */
+/** A phone that has all its data shows sync errors only after this many failures. */
 const FAILURES_TOLERATED = 3;
 
-/** On phones: why not everything is here, or does not get any further. Silent while all is well. */
+/** Shows on phones why data are missing or not synced. Hidden while all is well. */
 export default function OfflineBackfillPill() {
   const engine = useEngineState();
-  // Outlives the pill that was tapped: the next sync may take that away.
+  // Keep the opened explanation, because the next sync may remove its pill.
   const [opened, setOpened] = useState<Explanation>();
   useEffect(() => void askToKeepData(), []);
   if (!engine) return null;
@@ -70,7 +70,7 @@ interface Trouble {
   label: string;
   hint: string;
   explanation: Explanation;
-  /** Of what has happened, and goes once somebody has read it. */
+  /** Called when somebody has read the message, which then disappears. */
   onRead?: () => void;
 }
 

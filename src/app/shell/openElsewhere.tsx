@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { Button } from '../ui/index.ts';
 import { SignInCard, SignInPage } from './signIn/parts.tsx';
 
-/** In place of the application while another tab has this device's data. */
+/** Shown in place of the application while another tab uses this device's data. */
 export function OpenElsewhere() {
   const [asked, setAsked] = useState(false);
   return (

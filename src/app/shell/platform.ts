@@ -3,15 +3,15 @@ import { type EngineTransport, getDeviceId } from './api.ts';
 
 declare global {
   interface OrvekDesktop {
-    /** The shell's own server, when it isn't where the page came from. */
+    /** The server of the desktop program, if the page came from another one. */
     apiBaseUrl?: string;
     mode?: string;
     devTools?: { reload?(): void; printerSettings?(): void };
   }
 
-  /** The phone app's engine, published by its script before the application's own. */
+  /** The engine of the phone app. Its script runs before the application. */
   var __orvekOffline: OfflineBridge | undefined;
-  /** The log that the page shows when the application doesn't start, and what adds a line to it. */
+  /** The log that the page shows if the application does not start, and the function that adds a line. */
   var __orvekBootLog: readonly string[] | undefined;
   var __orvekBootStage: ((stage: string) => void) | undefined;
   var __orvekAppMounted: boolean | undefined;
@@ -20,23 +20,25 @@ declare global {
 interface OfflineBridge {
   ready: Promise<EngineTransport>;
   appVersion: string;
-  /** The store server knows this phone by it. */
+  /** The id of this phone on the store server. */
   deviceId: string;
-  /** Why the engine did not start. */
+  /** The reason why the engine did not start. */
   engineError: string | null;
-  /** Why the page itself is not kept: it won't open without a connection. */
+  /** The reason why the page could not be saved. Without that it does not open offline. */
   pageError: string | null;
-  /** Sends and fetches now. */
+  /** Starts a sync now. */
   triggerSync(): Promise<unknown>;
   getPushState(): PushState;
   getPullState(): PullState;
-  /** Why the data on this device could not be read and was begun anew. */
+  /** The reason why the data of this device was unreadable and had to be downloaded again. */
   getDbRecovered(): string | null;
-  /** Somebody has read it. */
+  /** Call this when somebody has read that message. */
   forgetDbRecovered(): void;
-  /** Somebody has read that the store server was restored. */
+  /** Call this when somebody has read that the store server was restored. */
   forgetRestored(): void;
-  /** Settles when another tab has this device's data. `ready` then waits until that one is closed or gives it up. */
+  /**
+   * Resolves if another tab uses this device's data. `ready` then waits until that tab is closed or gives the data up.
+   */
   openElsewhere: Promise<void>;
   takeOver(): void;
 }
@@ -46,7 +48,7 @@ export function devicePlatform(): 'desktop' | 'mobile' | 'web' {
   return globalThis.__orvekOffline ? 'mobile' : 'web';
 }
 
-/** What the business's account knows a device by. */
+/** The headers that identify this device to the server. */
 export function deviceHeaders() {
   return { 'x-orvek-device-id': getDeviceId(), 'x-orvek-device-platform': devicePlatform() };
 }

@@ -4,7 +4,7 @@ import { Opened } from './notThereYet.tsx';
 
 const CheckPriceModal = lazy(() => fetchUntilThere(() => import('../catalog/checkPrice.tsx')));
 
-/** F8 looks up a price over every screen but the till, which has the key for its own list of products. */
+/** Opens the price check with F8 on every screen but the till, which handles this key itself. */
 export function PriceCheck({ path }: { path: string }) {
   const [open, setOpen] = useState(false);
   const close = () => setOpen(false);

@@ -1,4 +1,4 @@
-/** Pages of whoever runs the service. A link shows once its address was given to the build. */
+/** Public pages of the people who run the service. A link is shown only if its address was set for the build. */
 export const PUBLISHED_PAGES = {
   site: import.meta.env.VITE_SITE_URL,
   terms: import.meta.env.VITE_TERMS_URL,

@@ -4,10 +4,10 @@ import { refresh } from './queries.ts';
 import type { Resource } from './resources.ts';
 
 /**
- * Records what a dialog has typed, once, however often it is sent: `await record((id) => adjustCashFund(…, { id, … }))`.
- * After a try without an answer nobody knows whether it was stored: as long as `isOpen`, what was typed stays as it is, and
- * who closes the dialog and types the same once more records nothing twice (`api.ts` sees to that). The given resources are
- * read anew each time.
+ * Records the entry of a dialog idempotently: `await record((id) => adjustCashFund(…, { id, … }))`. After a lost answer
+ * nobody knows whether the entry was stored. Then `isOpen` is true, and the dialog must not change the typed values. If
+ * somebody closes the dialog and types the same again, `api.ts` keeps it from being stored twice. The given resources
+ * are refreshed each time.
  */
 export function useRecording(...resources: Resource[]) {
   const [isOpen, setIsOpen] = useState(false);

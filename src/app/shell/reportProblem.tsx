@@ -36,7 +36,7 @@ interface Report {
 const unfinished = unfinishedForms<Report>();
 const NOTHING: Report = { category: 'bug', title: '', description: '', screenshot: null };
 
-/** Tells the makers of the system what is wrong or wanted, with a picture of it. */
+/** The dialog for reporting a problem or a wish, with a picture. */
 export default function ReportProblemDialog({ onClose }: { onClose: () => void }) {
   const draft = useFormDraft(unfinished, undefined, NOTHING);
   const { category, title, description, screenshot } = draft.values;

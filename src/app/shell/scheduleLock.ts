@@ -7,8 +7,8 @@ import { whenServed } from '../sales/terminal/terminal.ts';
 import { useAuth } from './auth.ts';
 
 /**
- * Signs staff out whose shift is over, on shops that want it; the sign-in screen tells them why. The customer at the
- * counter is served first.
+ * Signs staff out when their shift is over, if the shop has switched that on. The sign-in page shows the reason. A sale
+ * in progress is finished first.
  */
 export function useScheduleLock() {
   const { user, doLogout, may } = useAuth();
@@ -20,7 +20,7 @@ export function useScheduleLock() {
     enabled: user !== null && !may('runPayroll'),
     refetchInterval: 60_000,
     refetchOnWindowFocus: 'always',
-    // Some roles are never checked, and are refused an answer.
+    // The server refuses this for roles that are never signed out.
     retry: false,
   });
 
@@ -32,16 +32,16 @@ export function useScheduleLock() {
       sessionStorage.setItem(REASON, scheduleWindow ?? NOT_SCHEDULED);
       doLogout();
     }
-    // A cart that others have left behind keeps nobody here.
+    // A cart left by somebody else does not delay the sign-out.
     return wasOpen.current ? whenServed(lock, { isAtTill }) : lock();
   }, [locked, scheduleWindow, isAtTill, doLogout]);
 }
 
 const REASON = 'orvek.schedLockReason';
 
-/** Instead of the hours of a shift. */
+/** Stored in place of the hours if the person has no shift today. */
 export const NOT_SCHEDULED = 'not_scheduled';
 
-/** The hours of the shift that ended the last sign-in of this tab, or `NOT_SCHEDULED`. */
+/** The hours of the shift whose end signed the last person out, or `NOT_SCHEDULED`. */
 export const lockReason = () => sessionStorage.getItem(REASON);
 export const forgetLockReason = () => sessionStorage.removeItem(REASON);

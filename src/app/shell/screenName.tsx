@@ -2,8 +2,8 @@ import { useEffect } from 'react';
 import { focusOn, screenHeading } from '../ui/index.ts';
 
 /**
- * Tells which screen has opened: by the window's title, and by a heading, from where reading goes on after a choice in
- * the menu. Only screens without a heading of their own need this one.
+ * Sets the title of the window, and a hidden heading for screen readers, which go on reading there after a choice in
+ * the menu. Only screens without a visible heading need the hidden one.
  */
 export function ScreenName({ label }: { label?: string }) {
   useEffect(() => {

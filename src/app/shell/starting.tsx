@@ -4,7 +4,7 @@ import { SignInCard, SignInPage } from './signIn/parts.tsx';
 const PATIENCE_MS = 60_000;
 const LOOK_MS = 2_000;
 
-/** While the phone opens its data; the very first time that takes some seconds. */
+/** Shown while the phone opens its data. The first time this takes some seconds. */
 export function Starting() {
   const log = useLateLog();
   return (
@@ -21,7 +21,7 @@ export function Starting() {
   );
 }
 
-/** How far the start has come, once somebody has waited for long. */
+/** The log of the start, shown only if it takes long. */
 function useLateLog(): string | undefined {
   const [log, setLog] = useState<string>();
   useEffect(() => {

@@ -1,7 +1,7 @@
 import type { LucideIcon } from 'lucide-react';
 import { cx, look, type Tone } from '../ui/index.ts';
 
-/** Says in the top bar how this device stands with the rest of the business. With `onClick` it tells more. */
+/** A status in the top bar, such as the connection or the sync. `onClick` opens the details. */
 export function StatusPill({
   label,
   figure,
@@ -13,13 +13,13 @@ export function StatusPill({
   onClick,
 }: {
   label: string;
-  /** Stays readable where there is no room for the label. */
+  /** A number that stays visible if there is no room for the label. */
   figure?: string;
   title: string;
   tone: Tone;
   icon: LucideIcon;
   turning?: boolean;
-  /** There is little room: `only` leaves out the label. */
+  /** Shows the icon on the phone. `only` hides the label there. */
   iconOnPhone?: boolean | 'only';
   onClick?: () => void;
 }) {

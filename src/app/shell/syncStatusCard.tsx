@@ -5,7 +5,7 @@ import { Button, type Figure, Figures, Notice } from '../ui/index.ts';
 import { useEngineState } from './engineState.ts';
 import { KeptDataNotice } from './keptData.tsx';
 
-/** How far this phone has come with sending and fetching. */
+/** Shows how far this phone has synced. */
 export function SyncStatusCard() {
   const engine = useEngineState();
   const [busy, setBusy] = useState(false);

@@ -5,7 +5,7 @@ import { TopButton } from './topButton.tsx';
 export interface ThemeChoice {
   theme: ThemeId;
   onChange: (theme: ThemeId) => void;
-  /** All, unless the page takes only some. */
+  /** The themes to offer. By default all. */
   themes?: readonly ThemeId[];
 }
 

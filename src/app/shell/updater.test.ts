@@ -9,6 +9,6 @@ test.each([
   [{ updateAvailable: true, latestVersion: '2.1.0' }, 'v2.1.0 downloading…'],
   [{ available: true, currentVersion: '2.0.1' }, 'Up to date (v2.0.1)'],
   [{}, 'Up to date (v2.0.0)'],
-])('a check that answers %j is told as "%s"', (check, text) => {
+])('the result %j of a check is shown as "%s"', (check, text) => {
   expect(checkResult(check, '2.0.0', 'Check skipped')).toBe(text);
 });

@@ -8,7 +8,7 @@ declare global {
       installNow(): Promise<unknown>;
     };
   }
-  /** What the Android app offers the page that it shows. */
+  /** The functions that the Android app offers to the page. */
   var orvekAndroid: { Updater?: AndroidUpdater } | undefined;
 }
 
@@ -19,14 +19,14 @@ interface AndroidUpdater {
 }
 
 export interface UpdaterStatus {
-  /** This installation updates itself. */
+  /** Whether this installation can update itself. */
   enabled: boolean;
   currentVersion: string;
-  /** A new version is ready to be installed. */
+  /** Whether a new version is ready to be installed. */
   downloaded?: boolean;
   downloading?: boolean;
   downloadProgressPercent?: number;
-  /** The version that is being downloaded, and the one that was. */
+  /** The version that is being downloaded, and the one that is ready. */
   latestVersion?: string;
   downloadedVersion?: string;
   lastCheckAt?: number | null;
@@ -44,7 +44,7 @@ export async function androidUpdaterCheckNow(): Promise<UpdateCheck | null> {
   return (await check?.catch((error) => ({ available: false, reason: reasonOf(error) }))) ?? null;
 }
 
-/** Whether the installer has opened. */
+/** Opens the installer. Returns whether that worked. */
 export async function androidUpdaterInstallNow(): Promise<boolean> {
   const answer = await globalThis.orvekAndroid?.Updater?.installNow().catch(() => undefined);
   return answer?.started === true;
@@ -52,7 +52,7 @@ export async function androidUpdaterInstallNow(): Promise<boolean> {
 
 export const reasonOf = (error: unknown): string => (error instanceof Error && error.message) || 'unknown error';
 
-/** What a check has found, in words; `notChecked` where no reason is given. */
+/** The result of an update check as text. `notChecked` is used if the check was skipped without a reason. */
 export function checkResult(check: UpdateCheck | null, runningVersion: string, notChecked: string): string {
   if (check?.error) return `Check failed: ${check.error}`;
   if (!check || check.available === false) return check?.reason || notChecked;

@@ -13,7 +13,7 @@ import { type ThemeChoice, ThemeItems } from './themePicker.tsx';
 
 const ReportProblemDialog = lazy(() => fetchUntilThere(() => import('./reportProblem.tsx')));
 
-/** On the phone it also holds what has no room in the top bar. */
+/** The menu of the signed-in person. On the phone it also has the commands that do not fit in the top bar. */
 export function UserMenu({ user, phoneThemes }: { user: SessionUser; phoneThemes?: ThemeChoice }) {
   const { doLogout } = useAuth();
   const [, goTo] = useLocation();
@@ -34,7 +34,7 @@ export function UserMenu({ user, phoneThemes }: { user: SessionUser; phoneThemes
         'ml-1 size-9 rounded-full! text-xs font-semibold phone:size-10',
       )}
     >
-      {/* More have no room. */}
+      {/* There is only room for three. */}
       {[...nameInitials(name)].slice(0, 3)}
     </button>
   );
@@ -120,7 +120,7 @@ function PhoneItems({
           title="Change theme"
           className={cx('w-12! shrink-0 justify-center px-0!', themesOpen && 'bg-surface-3')}
           onSelect={(event?: Event) => {
-            // The menu stays: the themes appear in it.
+            // Keep the menu open, because the themes appear in it.
             event?.preventDefault();
             setThemesOpen(!themesOpen);
           }}
@@ -142,7 +142,7 @@ interface Sync {
   start: () => void;
 }
 
-/** So long a sync counts as under way after the screens were told to read again. */
+/** How long the sync is still shown as running after the screens were refreshed, in milliseconds. */
 const SYNC_ENDS_MS = 1200;
 
 const KEPT_FOR_LATER = 'No connection to the server. What you sell is kept and sent later.';
@@ -151,10 +151,10 @@ function useSync(): Sync {
   const [underWay, setUnderWay] = useState(false);
   async function sync() {
     setUnderWay(true);
-    // What the device already has is read again even when nothing new could be fetched.
+    // Read the data of the device again, even if nothing new could be fetched.
     await globalThis.__orvekOffline?.triggerSync().catch(() => {});
     void refreshEverything();
-    // Not the answer: it is a refusal, too, while another sync is under way.
+    // Use the last error, not the answer: that is also a refusal while another sync is running.
     const failure = globalThis.__orvekOffline?.getPullState().lastError;
     if (failure) toast(failure.includes(NO_CONNECTION) ? KEPT_FOR_LATER : failure.replace(/^Error: /, ''));
     setTimeout(() => setUnderWay(false), SYNC_ENDS_MS);

@@ -8,10 +8,13 @@ import { StatusPill } from './statusPill.tsx';
 const AUTO_OPENED = 'orvek_verify_email_auto_opened';
 const TOLD_MS = 4000;
 
-/** In the top bar until the owner has shown that the account's address is theirs; asks for it once in each tab. */
+/**
+ * Asks the owner to confirm the email address of the account. It stays in the top bar until that is done, and opens
+ * once in each tab.
+ */
 export default function VerifyEmailPill({ me }: { me: OrvekAccount }) {
   const [open, setOpen] = useState(false);
-  // One greeting at a time.
+  // Wait for the welcome tour to end.
   const isFree = me.hasSeenWelcome;
   useEffect(() => {
     if (isFree && isFirstTime()) setOpen(true);
@@ -97,7 +100,7 @@ function VerifyEmailDialog({ email, onClose }: { email: string; onClose: () => v
   );
 }
 
-/** Asks for another code. */
+/** The button that sends another code. */
 export function ResendButton() {
   const [state, setState] = useState<'idle' | 'sending' | 'sent' | 'failed'>('idle');
   useEffect(() => {

@@ -8,11 +8,11 @@ import type {
 } from '../../../domain/desktopSync.ts';
 import { deviceHeaders } from '../platform.ts';
 
-// The desktop shell has a server of its own, which sends and fetches in the background. This is what it can be asked.
+// Requests to the server within the desktop program, which syncs with the cloud in the background.
 
 const desktopApiBase = (): string => globalThis.orvekDesktop?.apiBaseUrl ?? '';
 
-/** How it stands; undefined outside the shell's offline mode. */
+/** The sync status of the desktop program. Undefined outside of its offline mode. */
 export function useDesktopSyncStatus({ refetchMs = 10_000, wanted = true } = {}): DesktopSyncStatus | undefined {
   const { data } = useQuery({
     queryKey: ['sync-status'],
@@ -56,7 +56,7 @@ export async function requestPullNow(forceFull: boolean): Promise<PullResult> {
   return response.ok ? answer : { ok: false, error: answer.error || `pull-now ${response.status}` };
 }
 
-/** Its sign-in to the cloud has ended; with the owner's password it goes on. */
+/** Signs the desktop program in to the cloud again, with the owner's password, so that it can go on syncing. */
 export async function resumeSync(credentials: { email: string; password: string }) {
   const response = await ask('POST', '/api/orvek/login', credentials).catch(() => undefined);
   const answer = await response?.json().catch(() => undefined);
@@ -74,7 +74,7 @@ function ask(method: string, path: string, body?: object): Promise<Response> {
   });
 }
 
-/** The answer; a refusal is thrown in the server's words, or as the name of the call with its status. */
+/** Reads an answer. A refusal is thrown with the server's message, or with the name and status of the call. */
 async function read<Answer>(response: Response, call: string): Promise<Answer> {
   const text = await response.text();
   if (!response.ok) throw new Error(text || `${call} ${response.status}`);

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { cx, look } from '../../ui/index.ts';
 
-/** A part of the panel with its name. */
+/** A part of the sync panel with a title. */
 export function Box({ title, beside, children }: { title: string; beside?: ReactNode; children: ReactNode }) {
   return (
     <section className={cx(look.card, 'p-3')}>

@@ -1,7 +1,7 @@
 import { SyncPausedSignInModal } from './syncPaused.tsx';
 import { DesktopSyncPill } from './syncPill.tsx';
 
-/** How a desktop terminal with a server of its own stands with the cloud. No other device fetches this. */
+/** The sync status of the desktop program. Other devices do not load this script. */
 export default function DesktopSync() {
   return (
     <>

@@ -1,4 +1,6 @@
-/** The host of a cloud server that was given up: a terminal that still sends there is cut off from all others. */
+/**
+ * The host of a cloud server that is no longer used. A terminal that still sends data there is cut off from all others.
+ */
 const { VITE_OLD_SERVER } = import.meta.env;
 
 export function isOldServer(url: string | null | undefined): boolean {

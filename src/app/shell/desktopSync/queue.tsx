@@ -26,7 +26,7 @@ import {
 
 const REFETCH_MS = 3000;
 
-/** The changes that wait, and those that did not get through. */
+/** The list of changes that wait to be sent or have failed. */
 export function SyncQueue({ counts }: { counts: QueueCounts }) {
   const [tab, setTab] = useState<StuckOrWaiting>(() =>
     counts.dead > 0 ? 'dead' : counts.failed > 0 ? 'failed' : 'pending',
@@ -112,7 +112,7 @@ const NOTHING: Record<StuckOrWaiting, string> = {
 
 const refreshQueue = () => refresh('sync-entries', 'sync-status');
 
-/** Sends or gives up everything that is stuck. */
+/** The buttons that retry or discard all failed changes. */
 function AllOfThem({ stuck }: { stuck: number }) {
   const [asked, setAsked] = useState<'push' | 'discard'>();
   const [done, setDone] = useState('');

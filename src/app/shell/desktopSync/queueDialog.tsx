@@ -17,7 +17,7 @@ import { VerifySync } from './verifySync.tsx';
 
 type Props = Pick<DesktopSyncStatus, 'counts' | 'pull' | 'push' | 'targetUrl'> & { onClose: () => void };
 
-/** What the desktop shell's server sends and fetches in the background, and what to do when it is stuck. */
+/** Shows the background sync of the desktop program, and what to do if it is stuck. */
 export default function SyncQueueDialog({ counts = NONE, pull, push, targetUrl, onClose }: Props) {
   return (
     <Dialog
@@ -142,7 +142,7 @@ function Pulled({ ok, mode, counts, error }: PullResult) {
   );
 }
 
-/** Silent while all that is sent arrives. */
+/** Warns if changes fail to arrive. Shows nothing while all is well. */
 function PushHealth(push: DesktopPush) {
   const { lastBatchError, lastBatchErrorAt, consecutiveBatchFailures: failures = 0 } = push;
   const { effectiveBatchSize: size = 0, configuredBatchSize: fullSize = 0 } = push;

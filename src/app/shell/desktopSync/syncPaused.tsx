@@ -6,7 +6,7 @@ import { AccountFields, noCredentials } from '../signIn/accountFields.tsx';
 import { SendForm } from '../signIn/parts.tsx';
 import { resumeSync, useDesktopSyncStatus } from './api.ts';
 
-/** Asks the administrator of a desktop terminal whose background sync has stopped to sign in to the account again. */
+/** Asks an admin to sign in to the account again, because the background sync of this desktop terminal has stopped. */
 export function SyncPausedSignInModal() {
   const { user, may } = useAuth();
   const status = useDesktopSyncStatus({ wanted: may('runTheStore') });

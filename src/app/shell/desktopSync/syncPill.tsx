@@ -11,7 +11,7 @@ const SyncQueueDialog = lazy(() => fetchUntilThere(() => import('./queueDialog.t
 
 const OPEN_REFETCH_MS = 3000;
 
-/** In the desktop shell: whether this terminal is in step with the cloud. A click shows what waits. */
+/** Shows in the desktop program whether this terminal is synced with the cloud. A click shows the queue. */
 export function DesktopSyncPill() {
   const [open, setOpen] = useState(false);
   const close = () => setOpen(false);

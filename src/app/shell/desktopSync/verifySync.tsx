@@ -5,7 +5,7 @@ import { Button, cx, ErrorLine, Notice, PlainTable, Td, Th, useAct } from '../..
 import { reconcileSync } from './api.ts';
 import { Box } from './box.tsx';
 
-/** Counts the rows of every table on both sides. */
+/** Compares the number of rows of each table on this terminal and in the cloud. */
 export function VerifySync() {
   const { isBusy, error, act } = useAct();
   const [report, setReport] = useState<SyncReconcileReport>();

@@ -5,7 +5,7 @@ export const noCredentials = { email: '', password: '' };
 export type Credentials = typeof noCredentials;
 export const noBusiness = { fullName: '', businessName: '', email: '', password: '', repeated: '' };
 
-/** The email and password of the business's account. */
+/** The fields for the email and password of the business account. */
 export function AccountFields({
   credentials,
   onChange,

@@ -8,8 +8,8 @@ import { SendForm, SignInCard, Unsent, WHY_ENDED } from './parts.tsx';
 import { type PosLogin, posLoginIn } from './posLoginCard.tsx';
 
 /**
- * Binds this device to the business's account. Until somebody has signed in as staff, the answer brings a staff login: the
- * first one may have been lost.
+ * Binds this device to the account of the business. If no staff member has signed in yet, the answer has a new staff
+ * login, because the first one may have been lost.
  */
 export function AccountSignIn({
   credentials,
@@ -20,7 +20,7 @@ export function AccountSignIn({
   onRegister,
 }: {
   credentials: Credentials;
-  /** Whether this device belonged to a business until now. */
+  /** Whether this device belonged to a business before. */
   wasBound: boolean;
   onChange: (credentials: Credentials) => void;
   onBound: (login?: PosLogin) => Promise<void>;
@@ -78,7 +78,7 @@ export function AccountSignIn({
         <Button kind="link" onClick={onForgot}>
           Forgot password?
         </Button>
-        {/* A phone joins a business that is there: its engine can't open one. */}
+        {/* Phones can only join an existing business, because their engine can't create one. */}
         {devicePlatform() !== 'mobile' && (
           <Button kind="link" onClick={onRegister}>
             No account yet? Create one

@@ -15,18 +15,21 @@ import { type PosLogin, PosLoginCard } from './posLoginCard.tsx';
 import { StaffLogin } from './staffLogin.tsx';
 import { AndroidUpdateBadge, DesktopUpdateBadge } from './updateBadges.tsx';
 
-// Hardly anybody needs these: the first visit is shorter without them.
+// Few people need these. Loading them later makes the first visit faster.
 const ForgotPasswordForm = lazy(() => fetchUntilThere(() => import('./forgotPassword.tsx')));
 const NewAdminLogin = lazy(() => fetchUntilThere(() => import('./newAdminLogin.tsx')));
 const Registration = lazy(() => fetchUntilThere(() => import('./registration.tsx')));
 
 type Step = 'initializing' | 'orvek-signin' | 'orvek-forgot' | 'orvek-register' | 'staff-login' | 'new-admin-login';
 
-/** First the owner binds the device to the business's account, once; then staff sign in as shifts change. */
+/**
+ * The sign-in pages. The owner binds the device to the business account once. After that, staff sign in for their
+ * shifts.
+ */
 export function LoginScreen() {
   const { isUnbound } = useAuth();
   const [step, setStep] = useState(() => firstStep(isUnbound));
-  // What was typed is still there for whoever looks at another step and comes back.
+  // Keep the typed values while somebody looks at another step.
   const [credentials, setCredentials] = useState(noCredentials);
   const [business, setBusiness] = useState(noBusiness);
   const [newLogin, setNewLogin] = useState<PosLogin>();
@@ -42,10 +45,10 @@ export function LoginScreen() {
       .then((account) => setStep(account ? 'staff-login' : 'orvek-signin'));
   }, [step]);
 
-  /** A login that comes along is shown at once: it is told only this time. */
+  /** Shows the new staff login, if there is one. The server sends it only this once. */
   async function onBound(login?: PosLogin) {
     setNewLogin(login);
-    // A cart that was left open is still of the one before.
+    // An open cart belongs to the last business.
     if (await isOtherBusiness()) {
       startNewSale();
       forgetSentSale();
@@ -62,14 +65,14 @@ export function LoginScreen() {
   }
 
   function askForAccount() {
-    // The server may know why.
+    // Ask the server for the reason.
     void refresh('me');
     setWasBound(true);
     setStep('orvek-signin');
   }
 
   function switchAccount() {
-    // Signing in to the other account replaces this one in any case.
+    // Ignore failures, because signing in to the other account replaces this one anyway.
     askAccount('logout', {}).catch(() => {});
     forgetBound();
     setCredentials(noCredentials);
@@ -128,7 +131,7 @@ const loading = (
   </SignInCard>
 );
 
-/** In place of a step whose script is still to come. */
+/** Shown while the script of a step is loading. */
 const NotThereYet = ({ onBack }: { onBack: () => void }) => (
   <SignInCard>
     <div className="late">
@@ -140,13 +143,15 @@ const NotThereYet = ({ onBack }: { onBack: () => void }) => (
   </SignInCard>
 );
 
-/** Goes by what the server says of this device; when it can't say, by what the device has noted itself. */
+/**
+ * The first step, depending on whether the server knows this device. Without an answer, the device's own note decides.
+ */
 function firstStep(isUnbound: boolean | undefined): Step {
   if (isBound()) return isUnbound ? 'orvek-signin' : 'staff-login';
   return isUnbound === false ? 'staff-login' : 'initializing';
 }
 
-/** The customers' screen shows a closed till while nobody is signed in. */
+/** Shows on the customer display that the till is closed while nobody is signed in. */
 function useClosedCustomerDisplay() {
   useClosedDisplay(true);
   useEffect(() => () => tellCustomerDisplay({ type: 'register-closing-cancelled' }), []);

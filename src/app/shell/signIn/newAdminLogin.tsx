@@ -5,7 +5,7 @@ import { AccountFields, noCredentials, requireCredentials } from './accountField
 import { SendForm, SignInCard } from './parts.tsx';
 import { type PosLogin, posLoginIn } from './posLoginCard.tsx';
 
-/** For an owner whose shop nobody can sign in to any more as an admin. */
+/** Creates a new admin login, for an owner whose shop has none that works any more. */
 export default function NewAdminLogin({
   onBack,
   onRenewed,

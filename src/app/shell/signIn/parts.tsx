@@ -21,7 +21,7 @@ const links = [
   ['Privacy Policy', PUBLISHED_PAGES.privacy],
 ];
 
-/** A step of signing in; with `wide` there is room for a second card beside it. */
+/** The page around a sign-in step. With `wide` there is room for a second card. */
 export function SignInPage({ wide, children }: { wide?: boolean; children: ReactNode }) {
   return (
     <div className="flex min-h-dvh flex-col items-center bg-page px-4 pt-8 pb-5">
@@ -40,7 +40,7 @@ export function SignInPage({ wide, children }: { wide?: boolean; children: React
   );
 }
 
-/** A phone that can't keep the shop's data says so before anybody works on it, and where it could. */
+/** Warns that this phone can't store the data of the shop, and shows the address where it could. */
 export function OfflineNotice() {
   const reason = globalThis.__orvekOffline?.engineError;
   if (!reason) return null;
@@ -67,7 +67,7 @@ export const WHY_ENDED: Record<EndedSignIn['why'], string> = {
   accountDeleted: 'The Orvek Account of this till was deleted. Sign in to another one, or create one.',
 };
 
-/** What would wait on this phone for as long as it is not signed in to the account. */
+/** Warns about unsent changes, which wait on this phone until it is signed in to the same account again. */
 export function Unsent() {
   const { pending = 0 } = globalThis.__orvekOffline?.getPushState() ?? {};
   if (pending === 0) return null;
@@ -79,7 +79,7 @@ export function Unsent() {
   );
 }
 
-/** One step of signing in: what for (`badge`), or what to do (`title`). */
+/** The card of a sign-in step, with its purpose as a `badge`, or a `title`. */
 export function SignInCard({ badge, title, children }: { badge?: string; title?: string; children: ReactNode }) {
   return (
     <section className={cx(look.card, 'p-6 phone:p-4')}>
@@ -100,7 +100,7 @@ export function SignInCard({ badge, title, children }: { badge?: string; title?:
   );
 }
 
-/** Fields and the one button that sends them. What `send` throws is shown above it. */
+/** A form with one button. An error thrown by `send` is shown above the button. */
 export function SendForm({
   act,
   doing,
@@ -134,7 +134,7 @@ export function SendForm({
   );
 }
 
-/** Typed once a shift by people in a hurry, so larger than in other forms. */
+/** Larger fields than in other forms, because people fill them in at every shift and in a hurry. */
 const roomy = 'h-12! text-base!';
 
 export const RoomyInput = (props: Parameters<typeof Input>[0]) => <Input className={roomy} {...props} />;
@@ -142,7 +142,7 @@ export const RoomyPassword = (props: Parameters<typeof PasswordInput>[0]) => (
   <PasswordInput className={cx(roomy, 'pr-12')} {...props} />
 );
 
-/** A password chosen anew, typed twice. */
+/** Checks a new password that was typed twice. */
 export function checkNewPassword(password: string, repeated: string) {
   if (password !== repeated) throw new Error('Passwords do not match.');
   if (password.length < 6) throw new Error('Password must be at least 6 characters.');

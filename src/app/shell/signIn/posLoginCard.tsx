@@ -6,21 +6,24 @@ export interface PosLogin {
   password: string;
 }
 
-/** The staff login that comes with an answer about the account, if any. */
+/** Reads the staff login from an answer about the account, if it has one. */
 export function posLoginIn({ posAdminUsername, posAdminPassword }: Record<string, unknown>): PosLogin | undefined {
   return typeof posAdminUsername === 'string' && typeof posAdminPassword === 'string'
     ? { username: posAdminUsername, password: posAdminPassword }
     : undefined;
 }
 
-/** Shown this once: the password is kept nowhere. */
+/** Shows a new staff login. It can be shown only once, because the password is not stored in clear text. */
 export function PosLoginCard({
   login,
   isFirst,
   onContinue,
 }: {
   login: PosLogin;
-  /** Of a new business. Any other takes the place of one that somebody may have noted. */
+  /**
+   * Whether this is the first login of a new business. Otherwise it replaces an old one that somebody may have written
+   * down.
+   */
   isFirst: boolean;
   onContinue: () => void;
 }) {

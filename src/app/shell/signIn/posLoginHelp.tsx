@@ -1,6 +1,6 @@
 import { SignInCard, SignInPage } from './parts.tsx';
 
-/** For staff who forgot their username or password. */
+/** The help page for staff who have forgotten their username or password. */
 export default function PosLoginHelp() {
   return (
     <SignInPage>

@@ -4,7 +4,7 @@ import type { noBusiness } from './accountFields.tsx';
 import { checkNewPassword, SendForm, SignInCard } from './parts.tsx';
 import { type PosLogin, posLoginIn } from './posLoginCard.tsx';
 
-/** A new business. Its first staff login comes back with the answer, and only there. */
+/** Registers a new business. Only the answer to this has the first staff login. */
 export default function Registration({
   business,
   onChange,

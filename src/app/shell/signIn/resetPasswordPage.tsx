@@ -3,7 +3,7 @@ import { Button, ErrorLine, Field } from '../../ui/index.ts';
 import { askAccount } from '../account.ts';
 import { checkNewPassword, RoomyPassword, SendForm, SignInCard, SignInPage } from './parts.tsx';
 
-/** Where the link of the reset mail leads. */
+/** The page behind the link in the password reset email. */
 export default function ResetPasswordPage() {
   const [token] = useState(() => new URLSearchParams(location.search).get('token'));
   const [password, setPassword] = useState('');

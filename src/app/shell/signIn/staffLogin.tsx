@@ -18,7 +18,7 @@ export function StaffLogin({
   isJustBound: boolean;
   onSwitchAccount: () => void;
   onLostLogin: () => void;
-  /** The device no longer belongs to a business: somebody set a new password for the account. */
+  /** Called if the device no longer belongs to a business, because the account has a new password. */
   onUnbound: () => void;
 }) {
   const { doLogin, ended } = useAuth();
@@ -71,7 +71,7 @@ export function StaffLogin({
           </a>
           .
         </p>
-        {/* A phone hears of a new password from the store server, which alone can make one. */}
+        {/* Not on phones, because only the store server can create a login. */}
         {devicePlatform() !== 'mobile' && (
           <Button kind="link" className="block" onClick={onLostLogin}>
             Owner: get a new admin login
@@ -83,7 +83,7 @@ export function StaffLogin({
   );
 }
 
-/** Cashiers who change shifts take it for the way to another cashier. */
+/** The link to another account. It asks first, because cashiers take it for the way to change cashiers. */
 function SwitchAccount({ onSwitch }: { onSwitch: () => void }) {
   const [isAsking, setAsking] = useState(false);
   return (
@@ -108,7 +108,7 @@ function SwitchAccount({ onSwitch }: { onSwitch: () => void }) {
   );
 }
 
-/** Why the last person was signed out, until somebody signs in. */
+/** Shows why the last person was signed out, until somebody signs in. */
 function EndedNotice({ name, why }: EndedSignIn) {
   return (
     <Notice tone="Amber" className="mb-4 flex-col">
@@ -118,7 +118,7 @@ function EndedNotice({ name, why }: EndedSignIn) {
   );
 }
 
-/** The same for a shift that is over. */
+/** Shows that the last person was signed out because their shift was over. */
 function LockNotice() {
   const [hours] = useState(lockReason);
   if (!hours) return null;
@@ -139,7 +139,7 @@ function LockNotice() {
 
 interface Refusal {
   error?: string;
-  /** A register that must be closed first. */
+  /** An open register that must be closed first. */
   conflictingFund?: { openTime?: string; userName?: string };
 }
 

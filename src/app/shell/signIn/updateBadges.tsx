@@ -12,7 +12,7 @@ import {
   type UpdaterStatus,
 } from '../updater.ts';
 
-/** The version of the desktop shell, with a button for the next one. */
+/** The version of the desktop program, with a button to update it. */
 export function DesktopUpdateBadge() {
   const updater = globalThis.orvekDesktop?.updater;
   return (
@@ -33,7 +33,7 @@ export function DesktopUpdateBadge() {
   );
 }
 
-/** The same for the Android app. */
+/** The version of the Android app, with a button to update it. */
 export function AndroidUpdateBadge() {
   return (
     isAndroidApp() && (
@@ -67,7 +67,7 @@ function UpdateBadge({
 }: {
   name: Resource;
   readStatus: () => Promise<UpdaterStatus | null>;
-  /** Both give what there is to tell afterwards. */
+  /** Both functions return the message to show afterwards. */
   check: (version: string) => Promise<string>;
   install: () => Promise<string>;
   installing: string;

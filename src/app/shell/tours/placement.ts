@@ -1,13 +1,13 @@
-/** The card of a step stands beside what it explains, as if it were at least this high. */
+/** The width and the least height of a card, in pixels, for finding a place for it. */
 const CARD = { width: 320, height: 220 };
-/** Between the card and the edges of the window. */
+/** The space between the card and the edges of the window. */
 const MARGIN = 16;
-/** Between the card and what it explains: the ring around that, and a little air. */
+/** The space between the card and the explained element, with the ring around that. */
 const GAP = 18;
 
 type Target = Pick<DOMRect, 'top' | 'bottom' | 'left'>;
 
-/** Below its target where there is room, else above it, and always within the window. */
+/** Places the card below its target if there is room, else above it, and always within the window. */
 export function placeCard(
   target: Target,
   window: { width: number; height: number },

@@ -5,7 +5,8 @@ import { useAuth } from '../auth.ts';
 import { Tour, type TourStep } from './tour.tsx';
 
 /**
- * A screen introduces itself, once to each member of staff on each device. The steps are a constant beside the screen.
+ * A short guide to a screen. It appears once for each staff member on each device. The steps are a constant beside the
+ * screen.
  *
  *     <SectionTour sectionKey="inventory" title="Inventory" intro="Manage your …" steps={INVENTORY_TOUR_STEPS} />
  */
@@ -23,12 +24,12 @@ export function SectionTour({
   const { user } = useAuth();
   const account = useAccount();
   const [isSeen, finish] = useSeenFlag(`section-tour-seen:${sectionKey}:${user?.id ?? 'anon'}`);
-  // The welcome to a new business goes first.
+  // The welcome tour of a new business comes first.
   if (isSeen !== false || steps.length === 0 || account?.hasSeenWelcome === false) return null;
   return <Tour title={title} intro={<p className="text-sm text-ink-2">{intro}</p>} steps={steps} onFinish={finish} />;
 }
 
-/** Undefined until it was read. */
+/** Whether this person has seen the guide. Undefined until that was read. */
 function useSeenFlag(key: string) {
   const [seen, setSeen] = useState<{ key: string; value: boolean }>();
   useEffect(() => {

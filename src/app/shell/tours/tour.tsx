@@ -4,13 +4,16 @@ import { Button, cx, Dialog, look, scrolling } from '../../ui/index.ts';
 import { placeCard } from './placement.ts';
 
 export interface TourStep {
-  /** A selector of what is explained. Without such an element the step stands in the middle. */
+  /** The CSS selector of the explained element. If there is none on the page, the card is in the middle. */
   target: string;
   title: string;
   body: string;
 }
 
-/** A card that greets, then one step after the other, each beside what it explains. The page can't be used meanwhile. */
+/**
+ * A guide: first a greeting, then one card for each step, beside the element that it explains. The page can't be used
+ * during it.
+ */
 export function Tour({
   title,
   intro,
@@ -20,7 +23,7 @@ export function Tour({
   title: string;
   intro: ReactNode;
   steps: readonly TourStep[];
-  /** After the last step, and when somebody has seen enough. */
+  /** Called after the last step, or when somebody skips the rest. */
   onFinish: () => void;
 }) {
   const [at, setAt] = useState(0);
@@ -111,10 +114,10 @@ function CoachMark({
   );
 }
 
-/** How far the ring stands off its target. */
+/** The space between the ring and its target, in pixels. */
 const RING = 8;
 
-/** Where an element stands, brought into the window first; undefined when it isn't on the page. */
+/** Scrolls an element into view and returns its position. Undefined if it is not on the page. */
 function useRectOf(selector: string): DOMRect | undefined {
   const [rect, setRect] = useState<DOMRect>();
   useLayoutEffect(() => {
@@ -124,7 +127,7 @@ function useRectOf(selector: string): DOMRect | undefined {
     const { top, bottom } = (element && rectOf(element)) ?? { top: 0, bottom: 0 };
     if (top < 0 || bottom > innerHeight) element?.scrollIntoView({ behavior: scrolling(), block: 'center' });
     window.addEventListener('resize', measure);
-    // Whatever scrolls on the page.
+    // Capture the scroll events of all elements.
     window.addEventListener('scroll', measure, true);
     return () => {
       window.removeEventListener('resize', measure);
@@ -134,7 +137,10 @@ function useRectOf(selector: string): DOMRect | undefined {
   return rect;
 }
 
-/** A group that has no box of its own on the phone stands where its parts are. */
+/**
+ * The position of an element. Some groups have no box of their own on the phone; for these it is the area of their
+ * parts.
+ */
 function rectOf(element: Element): DOMRect | undefined {
   if (element.getClientRects().length > 0) return element.getBoundingClientRect();
   const parts = document.createRange();

@@ -2,7 +2,7 @@ import { BarChart3, CalendarDays, type LucideIcon, Package, ShoppingCart } from 
 import { markWelcomeSeen, type OrvekAccount } from '../account.ts';
 import { Tour, type TourStep } from './tour.tsx';
 
-/** Greets a new business, once on whichever device it begins. */
+/** The welcome tour of a new business. It appears once, on the first device. */
 export default function WelcomeTour({ me }: { me: OrvekAccount }) {
   return (
     <Tour
@@ -59,7 +59,7 @@ const SELL_TOUR_STEPS: readonly TourStep[] = [
     body: 'Everything you add shows up here. Tap a row to adjust its quantity, price, or discount.',
   },
   {
-    // On the phone it is in the top bar.
+    // On the phone this button is in the top bar.
     target: '.register-badge, .register-shortcuts',
     title: 'Open Register',
     body: "Open your register at the start of each shift — payments are blocked until it's open. Once it's open, Pay In/Out, Prepaid Load, and Hand Off buttons appear here too, for recording cash movements, selling mobile load, and passing your till to another cashier.",
@@ -70,7 +70,7 @@ const SELL_TOUR_STEPS: readonly TourStep[] = [
     body: 'Hold a sale for later, start a fresh one, or check a price without adding anything to the cart.',
   },
   {
-    // On the phone they come with the charge.
+    // On the phone the payment methods appear after Charge.
     target: '.payment-btns, .charge-btn',
     title: 'Payment method',
     body: 'Choose how the customer is paying — Cash, E-Wallet, Credit, or Split between methods — before charging.',
