@@ -8,8 +8,8 @@ import type {
 import { get, getDeviceId, post, put, remove } from '../shell/api.ts';
 
 /**
- * All of them, with what they owe, by name. Read anew after each change, or only once: then they are at hand where they may
- * be needed, and no sale of another till costs anything here.
+ * All customers with their balances, sorted by name. `always` reads them again after each change. `once` only loads
+ * them in advance, so that sales of other tills cause no requests here.
  */
 export const useCustomers = (reads: 'always' | 'once' | 'never' = 'always') =>
   useQuery({
@@ -17,7 +17,7 @@ export const useCustomers = (reads: 'always' | 'once' | 'never' = 'always') =>
     queryFn: () => get<Customer[]>('/api/customers'),
     enabled: ({ state }) => reads === 'always' || (reads === 'once' && state.data === undefined),
   });
-/** One of them, as long as somebody is chosen. */
+/** The customer with this id; undefined without an id. */
 export function useCustomer(id: number | undefined): Customer | undefined {
   const { data } = useCustomers(id === undefined ? 'never' : 'always');
   return data?.find((customer) => customer.id === id);

@@ -16,7 +16,7 @@ import type { Days } from '../../domain/period.ts';
 import { filterQuery, get, type New, post, put, query, remove } from '../shell/api.ts';
 import { download } from '../shell/download.ts';
 
-/** What is added to or taken from every pay of one person. */
+/** The additions and deductions for every pay of a person. */
 export const useUserPayAdjustments = (userId: number) =>
   useQuery({
     queryKey: ['user-pay-adjustments', userId],
@@ -28,7 +28,7 @@ export const updateUserPayAdjustment = (id: number, changes: Partial<UserPayAdju
   put<UserPayAdjustment>(`/api/user-pay-adjustments/${id}`, changes);
 export const deleteUserPayAdjustment = (id: number) => remove(`/api/user-pay-adjustments/${id}`);
 
-/** The pay periods around a day, by default those of today: they grow while people work. */
+/** The payroll of the pay periods around a day. By default it is today, and the figures grow while people work. */
 export const usePayroll = ({ asOf, branchId }: { asOf?: string; branchId?: number }) =>
   useQuery({
     queryKey: ['attendance', 'payroll', asOf ?? 'current', branchId],
@@ -38,17 +38,17 @@ export const usePayroll = ({ asOf, branchId }: { asOf?: string; branchId?: numbe
       ),
     refetchInterval: asOf ? false : 5 * 60_000,
   });
-/** The same with all that papers tell. */
+/** The payroll with all details for printing. */
 export const loadPayroll = (filter: { asOf?: string; branchId?: number; userId?: number }) =>
   get<PayrollReport & { dataSource: DataSource }>(`/api/attendance/payroll${filterQuery(filter)}`);
-/** Of one person, whatever their branch. */
+/** The payroll of one person, whatever their branch. */
 export const useOwnPay = (userId: number) =>
   useQuery({
     queryKey: ['attendance', 'payroll', 'own', userId],
     queryFn: () => get<PayrollReport>(`/api/attendance/payroll${query({ userId })}`),
   });
 const NO_PAID_DAYS: PaidDays = { until: '', openUntil: '' };
-/** For which of some days somebody has got their pay already. */
+/** Tells which days of a range are already paid for a person. */
 export function usePaidDays(userId: number | undefined | null, from = '', to = from): PaidDays {
   const { data = NO_PAID_DAYS } = useQuery({
     queryKey: ['attendance', 'payroll', 'of-days', userId, from, to],
@@ -61,7 +61,7 @@ export function usePaidDays(userId: number | undefined | null, from = '', to = f
         const [item] = report.items as [PayrollSums];
         const lastDay = item.periodEndBucket;
         paid.isByHour = isPaidByHour(item);
-        // A phone hears late that a pay is kept.
+        // A phone learns late that a pay is final, so it uses the calendar instead.
         const isOpen = globalThis.__orvekOffline ? undefined : item.isOpen;
         if (isOpen ?? (lastDay >= todayLocalDate() || item.forgottenClockOuts > 0)) paid.openUntil = lastDay;
         else paid.until = earliest(lastDay, to);
@@ -75,7 +75,7 @@ export function usePaidDays(userId: number | undefined | null, from = '', to = f
 }
 export const isDayPaid = ({ items }: PayrollReport<PayrollSums>, userId: number | undefined | null, day: string) =>
   items.some((item) => item.userId === userId && item.paid && day <= item.periodEndBucket);
-/** What everybody earns on these days, whatever their pay periods. */
+/** What all staff earn on these days, regardless of pay periods. */
 export const usePayrollOfDays = ({ from, to }: Days) =>
   useQuery({
     queryKey: ['attendance', 'payroll-kpi', from, to],
@@ -84,7 +84,7 @@ export const usePayrollOfDays = ({ from, to }: Days) =>
     refetchInterval: 5 * 60_000,
     enabled: from !== '' && to !== '',
   });
-/** With the salary that the person gets then, as the screen shows it, and what they have got of it already. */
+/** Marks a pay as paid or not paid. It sends the salary as the screen shows it, and the part that was already paid. */
 export const markPayrollPaid = (
   { userId, periodStartBucket, periodEndBucket, salary, handedOut }: PayrollSums,
   paid: boolean,
@@ -98,7 +98,7 @@ export const markPayrollPaid = (
     paid,
   });
 
-/** What is added to or taken from the pay of one period. */
+/** The one-time additions and deductions of a period. */
 export const usePayPeriodAdjustments = (filter: { userId: number | null; from: string; to: string }) =>
   useQuery({
     queryKey: ['pay-period-adjustments', filter.userId, filter.from, filter.to],
@@ -108,7 +108,7 @@ export const createPayPeriodAdjustment = (form: PayPeriodAdjustmentForm & { sync
   post<PayPeriodAdjustment>('/api/pay-period-adjustments', form);
 export const deletePayPeriodAdjustment = (id: number) => remove(`/api/pay-period-adjustments/${id}`);
 
-/** An estimate until the year is finalized. */
+/** The 13th month pay of a year. It is an estimate until the year is finalized. */
 export const useThirteenthMonth = (year: number) =>
   useQuery({
     queryKey: ['thirteenth-month', year],
@@ -123,13 +123,13 @@ export const useThirteenthMonthRuns = () =>
   });
 export const deleteThirteenthMonthRun = (id: number) => remove(`/api/thirteenth-month/runs/${id}`);
 
-/** What closes were short of and is, or may be, taken from somebody's pay. */
+/** Register shortages that are deducted from pay, or may be. */
 export const useActiveShortageDeductions = () =>
   useQuery({
     queryKey: ['shortage-deductions-active'],
     queryFn: () => listShortageDeductions('pending,delayed,approved'),
   });
-/** What is still to be decided. */
+/** Shortage deductions that an admin still has to decide on. */
 export const usePendingShortageDeductions = () =>
   useQuery({
     queryKey: ['all-pending-shortage-deductions'],
@@ -137,7 +137,7 @@ export const usePendingShortageDeductions = () =>
   });
 const listShortageDeductions = (status: string) =>
   get<ShortageDeduction[]>(`/api/shortage-deductions${query({ status })}`);
-/** Of all that was missing at the close, unless an amount is given. */
+/** Proposes a deduction for a shortage: the whole amount, unless another one is given. */
 export const createShortageDeduction = (closingReportId: number, amount?: number) =>
   post<ShortageDeduction>('/api/shortage-deductions', { closingReportId, amount });
 export const decideShortageDeduction = (

@@ -9,7 +9,7 @@ import { useActiveShortageDeductions } from './api.ts';
 import { ProposeDeduction, ShortageProposal, shortBy } from './shortageProposal.tsx';
 import { ListedShortage } from './shortageToday.tsx';
 
-/** What registers were short of and nobody has paid back yet. */
+/** The register shortages that nobody has paid back yet. */
 export function CashShortagesPanel() {
   const { may } = useAuth();
   return may('manageStaff') && <ShortagesCard />;

@@ -25,7 +25,7 @@ type Policy = Pick<
   'lateMultiplier' | 'undertimeMultiplier' | 'attendanceGraceMinutes' | 'defaultOtMultiplier'
 >;
 
-/** What being late costs and overtime brings, for everybody. */
+/** The deductions for lateness and the premium for overtime, for all staff. */
 export function LateOvertimePolicyPanel() {
   const isMobile = useIsMobileApp();
   return (
@@ -37,7 +37,7 @@ export function LateOvertimePolicyPanel() {
   );
 }
 
-/** Of the deductions 0 is a choice; nobody works overtime for nothing. */
+/** The policy in the settings. A deduction may be 0, but an overtime rate of 0 means the default. */
 function policyOf(settings: PosSettings): Policy {
   return {
     lateMultiplier: settings.lateMultiplier ?? 3,
@@ -230,7 +230,7 @@ const REFERENCES: readonly [number, string][] = [
   [1.5, '+50% rest day'],
 ];
 
-/** A larger number becomes the most that counts while it is typed. */
+/** A field for a multiplier. A larger number than `most` is replaced by `most` while it is typed. */
 function Multiplier({ form, name, most }: PartProps & { name: keyof Policy; most: number }) {
   return (
     <NumericInput

@@ -6,7 +6,7 @@ import { Button, Card, Loaded } from '../ui/index.ts';
 import { useOwnPay } from './api.ts';
 import { PayslipModal, TimeRecordModal } from './payslipModal.tsx';
 
-/** What somebody has earned so far in their own pay period. */
+/** What a person has earned so far in the present pay period. */
 export function MyPayslip({ userId, positionName }: { userId: number; positionName?: string }) {
   const pay = useOwnPay(userId);
   const { data: settings } = useSettings();

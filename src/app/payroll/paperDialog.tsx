@@ -3,7 +3,9 @@ import { printHtml, printWithDialog } from '../print/printHtml.ts';
 import { PAPER_SIZE_LABELS, type StaffPaper, type StaffPaperSize } from '../print/staffPaper.ts';
 import { Button, choicesOf, cx, Dialog, Select, toast, useIsMobileApp } from '../ui/index.ts';
 
-/** Shows the very document that prints: `<PaperDialog title="Monthly Report" document={…} onClose={…} />`. */
+/**
+ * Shows the document exactly as it will be printed: `<PaperDialog title="Monthly Report" document={…} onClose={…} />`.
+ */
 export function PaperDialog({
   title,
   document,
@@ -14,12 +16,12 @@ export function PaperDialog({
 }: {
   title: string;
   document: string;
-  /** Of a roll; else it is a page. */
+  /** The width of receipt paper. Absent for A4. */
   width?: string;
-  /** Before the one that prints. */
+  /** Buttons before the Print button. */
   actions?: ReactNode;
   onClose: () => void;
-  /** What is chosen above the paper. */
+  /** Choices above the paper. */
   children?: ReactNode;
 }) {
   return (
@@ -52,7 +54,7 @@ export function PaperDialog({
 
 const tellFailure = () => toast('Nothing was printed.');
 
-/** As long as its text; on the phone a page is made smaller until it fits. */
+/** The preview, as high as its text. On the phone a page is scaled down to fit. */
 function Preview({ document, width }: { document: string; width?: string }) {
   const isMobile = useIsMobileApp();
   const [height, setHeight] = useState(600);
@@ -60,7 +62,7 @@ function Preview({ document, width }: { document: string; width?: string }) {
     <iframe
       title="Preview"
       sandbox="allow-same-origin"
-      // With the focus in it Escape would not close the dialog.
+      // Keep the focus out, because Escape would not close the dialog from within the frame.
       tabIndex={-1}
       srcDoc={document}
       style={{ height, width }}
@@ -75,7 +77,7 @@ function Preview({ document, width }: { document: string; width?: string }) {
   );
 }
 
-/** The same for a paper that is printed on a page or on a roll, as somebody chooses. */
+/** A paper dialog with a choice between A4 and receipt paper. */
 export function StaffPaperDialog({
   title,
   paper,

@@ -40,7 +40,7 @@ import { createPayPeriodAdjustment, deletePayPeriodAdjustment, usePaidDays, useP
 
 const nameOf = ({ fullName, username }: StaffUser) => fullName || username;
 
-/** What is taken from or added to a pay once: advances, penalties, a bonus. */
+/** The one-time additions and deductions of pay: advances, penalties, a bonus. */
 export function PayAdjustmentsPanel() {
   const { may } = useAuth();
   const { data: staff = [] } = useUsers();
@@ -51,12 +51,12 @@ export function PayAdjustmentsPanel() {
   const adjustments = usePayPeriodAdjustments({ userId, ...days });
   const recording = useRecording('pay-period-adjustments', 'attendance');
   const [deleting, setDeleting] = useState<PayPeriodAdjustment>();
-  // Whoever has left had adjustments, too.
+  // Include former staff, because they have adjustments, too.
   const { data: everybody = staff } = useAllStaff();
   const names = new Map(everybody.map((person) => [person.id, nameOf(person)]));
   const columns = columnsOf((id) => names.get(id) ?? `#${id}`);
 
-  /** Whoever doesn't see what they have added would add it again. */
+  /** Extends the period of the list to the day of a new entry, so that people see it and do not add it again. */
   function showDay(day: string) {
     const { from, to } = days;
     if ((from && day < from) || (to && day > to))
@@ -230,7 +230,7 @@ const columnsOf = (nameOfUser: (id: number) => string): Column<PayPeriodAdjustme
   {
     name: 'Kind',
     width: '8rem',
-    // The sign and the colour of the amount say it as well.
+    // The sign and the colour of the amount show the same.
     spare: true,
     cell: ({ kind }) => (
       <span className={toneOf(kind)}>{KINDS.find(({ value }) => value === kind)?.label ?? kind}</span>

@@ -39,7 +39,7 @@ import { PaperDialog } from './paperDialog.tsx';
 import { PayrollItemCard, payrollColumns } from './payrollRows.tsx';
 import { PayslipModal, TimeRecordModal } from './payslipModal.tsx';
 
-/** What everybody is paid for a period; past ones are a step back. */
+/** The payroll of a period, with buttons to go to earlier ones. */
 export function PayrollCard() {
   const [asOf, setAsOf] = useState<string>();
   const [opened, setOpened] = useState<{ paper: Paper; report: PayrollReport }>();
@@ -52,7 +52,10 @@ export function PayrollCard() {
   const shown = daysShown(first, asOf);
   const obstacle = items.length === 0 && 'Nobody is paid in this period';
 
-  /** People who are paid more often than others have several periods within one of theirs: none is left out. */
+  /**
+   * The day before the latest start of all shown periods. People are paid at different intervals, so a longer step
+   * would skip periods.
+   */
   const before = addDays(latest(shown.from, ...items.map(({ periodStartBucket }) => periodStartBucket)), -1);
 
   function goOn(day: string) {
@@ -62,7 +65,7 @@ export function PayrollCard() {
   const open = (paper: Paper, userId?: number) =>
     act(async () => {
       const report = await loadPayroll({ asOf, branchId, userId });
-      // The list may be the store server's, and the connection gone since: no paper says less than the list.
+      // If the connection was lost after the list was loaded, refuse to print less than the list shows.
       if (isPartial(report.dataSource) && !isPartial(payroll.data?.dataSource)) {
         throw new Error("This device doesn't have the whole period, and the store server can't be reached.");
       }
@@ -134,14 +137,14 @@ export function PayrollCard() {
   );
 }
 
-/** The whole pay period, also where its first line is of who left before its end; the month where nobody is paid. */
+/** The days of the pay period that is shown, up to its payday. Without any pay it is the month. */
 function daysShown(first: PayrollSums | undefined, asOf = todayLocalDate()): Days {
   if (first) return { from: first.periodStartBucket, to: first.payDateBucket };
   const [year = 0, month = 1] = asOf.split('-').map(Number);
   return monthDays(year, month - 1);
 }
 
-/** Of one person or of all. */
+/** A paper for one person or for all. */
 type Paper = 'payslip' | 'record' | 'records' | 'report';
 
 function OpenedPaper({ paper, report, onClose }: { paper: Paper; report: PayrollReport; onClose: () => void }) {
@@ -159,7 +162,7 @@ function OpenedPaper({ paper, report, onClose }: { paper: Paper; report: Payroll
   return papers[0] && <Modal {...papers[0]} onClose={onClose} />;
 }
 
-/** Also of those who no longer work here. */
+/** The names of all positions by staff id, including former staff. */
 function usePositionNames() {
   const { data: staff = [] } = useAllStaff();
   const { data: positions = [] } = usePositions();
@@ -223,7 +226,7 @@ function PayrollList({
   onOpen,
 }: {
   items: PayrollSums[];
-  /** The day that "← Prev period" leads to. */
+  /** The day that "← Prev period" opens. */
   before: string;
   onGoTo: (day: string) => void;
   onOpen: (paper: Paper, userId: number) => void;
@@ -236,14 +239,14 @@ function PayrollList({
   const [settling, setSettling] = useState<PayrollSums>();
   const byFinger = useIsPressedByFinger();
 
-  // The list is read again also after a refusal: somebody else has paid meanwhile.
+  // Refresh the list after a refusal, too, because somebody else may have marked the pay.
   const mark = (item: PayrollSums) =>
     markPayrollPaid(item, !item.paid || isPartlyPaid(item)).finally(() => refresh('attendance'));
 
   async function markPaid(item: PayrollSums) {
     if (isPartlyPaid(item)) return setSettling(item);
     const isOver = item.periodEndBucket < todayLocalDate();
-    // Nobody can tell any more what was handed out once the mark is gone.
+    // Ask first if removing the mark would lose the amount that was really paid.
     if (item.paid && (isOver || paidOtherwiseText(item))) return setUnmarking(item);
     setMarking(item);
     await act(async () => {
@@ -265,7 +268,7 @@ function PayrollList({
     onTimeRecord: ({ userId }: PayrollSums) => onOpen('record', userId),
   };
   const unpaid = items.flatMap(({ unpaidBefore }) => unpaidBefore ?? []);
-  // Where people are paid more often than others, it may lead to other days of somebody.
+  // Staff with other pay intervals may have their unpaid period on other days.
   const isFoundBefore = unpaid.every((pay) => pay.periodStartBucket <= before && before <= pay.periodEndBucket);
   return (
     <>

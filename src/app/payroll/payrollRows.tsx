@@ -16,13 +16,13 @@ import { PAY_TYPE_LABELS } from '../../domain/store/staff.ts';
 import { Avatar, Badge, Button, Checkbox, type Column, cx, Text } from '../ui/index.ts';
 
 interface RowProps {
-  /** Absent where there is only one branch. */
+  /** The branch of a person. Absent if there is only one branch. */
   branchOf?: (item: PayrollSums) => string;
-  /** Absent for who only reads. */
+  /** Marks a pay as paid. Absent for people who may only read. */
   onMarkPaid?: (item: PayrollSums) => void;
-  /** Leads to the period of which something is unpaid; absent for who only reads. */
+  /** Opens the period with an unpaid amount. Absent for people who may only read. */
   onUnpaid?: (item: PayrollSums) => void;
-  /** What is being told to be paid, or not to be. */
+  /** The pay whose mark is being changed right now. */
   marking?: PayrollSums;
   onPayslip: (item: PayrollSums) => void;
   onTimeRecord: (item: PayrollSums) => void;
@@ -31,11 +31,11 @@ interface RowProps {
 const deductedFor = ({ lateDeductionAmount, undertimeDeductionAmount }: PayrollSums) =>
   lateDeductionAmount + undertimeDeductionAmount;
 
-/** One amount is deducted for absences and unpaid leave together: this is what these days have of it. */
+/** The share of these days in the deduction, which is one amount for absences and unpaid leave together. */
 const deductedForDays = (days: number, { absentDeductionAmount, absentInPeriod, unpaidLeaveCount }: PayrollSums) =>
   (absentDeductionAmount * days) / (absentInPeriod + unpaidLeaveCount || 1);
 
-/** At once, also while the answer is on its way. */
+/** The state of the checkbox. It changes at once, before the server answers. */
 function tickOf(item: PayrollSums, marking?: PayrollSums): boolean | 'some' {
   if (isPartlyPaid(item)) return 'some';
   return marking === item ? !item.paid : item.paid;
@@ -45,7 +45,7 @@ const MARK_REST = 'Mark the rest as paid';
 
 const small = 'block text-xs leading-4 text-ink-3';
 
-/** The payslip tells the spare ones too. */
+/** The columns of the payroll. Those marked `spare` are also on the payslip. */
 export function payrollColumns(
   { branchOf, ...row }: RowProps,
   items: readonly PayrollSums[],
@@ -176,7 +176,7 @@ export function payrollColumns(
   ];
 }
 
-/** What somebody got or has still to get, or what could not be taken from them, is more to know than the gross salary. */
+/** The amount to show first on the phone: what was paid or is still to pay, rather than the gross salary. */
 function BesideSalary({
   item,
   onUnpaid,
@@ -222,7 +222,7 @@ function HandedOut({ item, children: otherwise }: { item: PayrollSums; children:
   );
 }
 
-/** Nothing is cut for it: the times may be right. */
+/** Warns about a possibly forgotten clock-out. It does not change the pay, because the times may be right. */
 function ForgottenClockOuts({ item: { forgottenClockOuts } }: { item: PayrollSums }) {
   return (
     forgottenClockOuts > 0 && (
@@ -282,7 +282,7 @@ function Missed({ item }: { item: PayrollSums }) {
   );
 }
 
-/** In two lines where there is room for them. */
+/** The date of the next payday, in two lines if there is room. */
 function NextPay({ item: { payDateBucket } }: { item: PayrollSums }) {
   const days = daysUntil(payDateBucket);
   const tone = days <= 1 ? 'font-medium text-amber' : days <= 3 && 'text-info';
@@ -336,7 +336,7 @@ function Paid({ item, onMarkPaid, marking }: Pick<RowProps, 'onMarkPaid' | 'mark
   );
 }
 
-/** The same on the phone. */
+/** A row of the payroll on the phone. */
 export function PayrollItemCard({
   item,
   branchOf,

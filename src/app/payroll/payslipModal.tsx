@@ -7,12 +7,12 @@ interface Props extends StaffPaper {
   onClose: () => void;
 }
 
-/** What somebody is paid for a period, to print. */
+/** The payslip of a person for a period, to print. */
 export const PayslipModal = ({ onClose, ...paper }: Props) => (
   <StaffPaperDialog title="Payslip" paper={paper} documentOf={payslipDocument} onClose={onClose} />
 );
 
-/** When they were there, without a word about money. */
+/** The time record of a person, without any amounts of money. */
 export const TimeRecordModal = ({ onClose, ...paper }: Props) => (
   <StaffPaperDialog title="Time Record" paper={paper} documentOf={timeRecordDocument} onClose={onClose} />
 );

@@ -23,7 +23,7 @@ import {
 import { decideShortageDeduction, isDayPaid, usePayroll, usePendingShortageDeductions } from './api.ts';
 import { ProposedShortage } from './shortageToday.tsx';
 
-/** Where an administrator decides what is taken from whose pay. */
+/** The panel where an admin decides on deducting shortages from pay. */
 export function ShortageDeductionsPanel() {
   const { may } = useAuth();
   return may('runPayroll') && <DeductionsCard />;
@@ -31,7 +31,7 @@ export function ShortageDeductionsPanel() {
 
 type Decision = Parameters<typeof decideShortageDeduction>[1];
 
-/** Somebody else may have decided: then the lists say how. */
+/** Sends a decision, and refreshes the lists in any case, because somebody else may have decided first. */
 const decide = (deduction: ShortageDeduction, decision: Decision) =>
   decideShortageDeduction(deduction.id, decision).finally(() =>
     refresh('all-pending-shortage-deductions', 'shortage-deductions-active', 'attendance', 'pay-period-adjustments'),
@@ -133,9 +133,9 @@ function DeductionsCard() {
 }
 
 function Status({ userId, status, effectiveDate }: ShortageDeduction) {
-  // Everybody's: most rows are of the same day, and ask once.
+  // Read the payroll of all staff: most rows have the same day, so they share one request.
   const { data: payroll } = usePayroll({ asOf: effectiveDate });
-  // Taken from a pay that was handed out, it would be taken from nobody.
+  // A deduction from a pay that was already paid would have no effect.
   if (payroll && isDayPaid(payroll, userId, effectiveDate)) return <Badge tone="Amber">Pay is out: delay it</Badge>;
   return status === 'delayed' ? `Delayed to ${effectiveDate}` : 'Pending';
 }

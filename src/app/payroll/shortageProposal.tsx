@@ -8,7 +8,10 @@ import { ShortageToday, useShortageToday } from './shortageToday.tsx';
 
 export const shortBy = ({ snapshot }: ClosingReport): string => formatMoney(-(cashVariance(snapshot) ?? 0));
 
-/** What becomes of a shortage. That of a register which somebody took over is taken from nobody's pay. */
+/**
+ * The state of a shortage, or the button to propose a deduction. A shortage of a take-over close is never deducted from
+ * pay.
+ */
 export function ShortageProposal({
   report,
   deduction,
@@ -32,7 +35,7 @@ export function ShortageProposal({
   );
 }
 
-/** Asks before a shortage is proposed to be taken from its cashier's pay. */
+/** Asks for confirmation before a shortage is proposed as a deduction from the cashier's pay. */
 export function ProposeDeduction({ report, onClose }: { report: ClosingReport; onClose: () => void }) {
   const { atClose, missing } = useShortageToday(report);
   return (

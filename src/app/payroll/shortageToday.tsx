@@ -7,12 +7,12 @@ import { perhapsRungTwice, varianceToday } from '../../domain/register/varianceT
 import { useCashFund, useClosingReport } from '../register/api.ts';
 import { usePayPeriodAdjustments } from './api.ts';
 
-/** What a register was short of. Nobody answers for what was only typed wrong and has been corrected since the close. */
+/** The shortage of a register, less corrections after the close, because nobody should pay for a typing mistake. */
 export function useShortageToday(report: ClosingReport) {
   const { data: register } = useCashFund(report.cashFundId);
   const atClose = -(cashVariance(report.snapshot) ?? 0);
   const { cash, ewallet } = register ? varianceToday(report, register) : { cash: -atClose, ewallet: 0 };
-  // Nobody can bring less than the smallest coin.
+  // Ignore less than the smallest coin, because nobody can pay that.
   const missing = -cash < SMALLEST_COIN ? 0 : Math.min(atClose, -cash);
   return {
     atClose,
@@ -22,7 +22,7 @@ export function useShortageToday(report: ClosingReport) {
   };
 }
 
-/** What whoever decides about a shortage has to know. `asked` is what somebody is to pay for it. */
+/** The facts that people need to decide on a shortage. `asked` is the amount that somebody is asked to pay. */
 export function ShortageToday({
   report,
   asked = Number.POSITIVE_INFINITY,
@@ -53,10 +53,10 @@ const Corrected = ({ missing, way }: { missing: number; way?: ReactNode }) => (
   </p>
 );
 
-/** Whoever decides looks twice. */
+/** The classes of these facts. They are amber, so that people read them. */
 const told = 'font-normal text-amber not-last:mb-2';
 
-/** The same beside a proposal, for whoever approves it. */
+/** The facts about a proposed deduction, for the person who approves it. */
 export function ProposedShortage({ deduction }: { deduction: ShortageDeduction }) {
   const { data: report } = useClosingReport(deduction.closingReportId);
   return report && <WhatToDecide report={report} deduction={deduction} />;
@@ -64,12 +64,12 @@ export function ProposedShortage({ deduction }: { deduction: ShortageDeduction }
 
 function WhatToDecide({ report, deduction }: { report: ClosingReport; deduction: ShortageDeduction }) {
   const { missing } = useShortageToday(report);
-  // A new proposal is for what is missing now.
+  // A new proposal would use the present shortage.
   const way = missing > 0 ? 'Decline it, and propose it again.' : 'Decline it.';
   return <ShortageToday report={report} asked={Number(deduction.amount)} way={way} />;
 }
 
-/** The same in a list of shortages, where some of it may have been taken from a pay before it was corrected. */
+/** The facts about a shortage in a list. A part of it may have been deducted from pay before it was corrected. */
 export function ListedShortage({ report, deduction }: { report: ClosingReport; deduction?: ShortageDeduction }) {
   const { atClose, missing, wentBack } = useShortageToday(report);
   const isApproved = deduction?.status === 'approved';
@@ -83,7 +83,7 @@ export function ListedShortage({ report, deduction }: { report: ClosingReport; d
   );
 }
 
-/** Nothing once the deduction was deleted. */
+/** Tells how to undo a deduction that was too high. Empty if it was already deleted. */
 function WayBack({ deduction, missing }: { deduction: ShortageDeduction; missing: number }) {
   const { data = [] } = usePayPeriodAdjustments({ userId: deduction.userId, from: '', to: '' });
   const taken = takenFor(deduction, data);

@@ -40,7 +40,10 @@ import {
   useThirteenthMonthRuns,
 } from './api.ts';
 
-/** A twelfth of what everybody earned in the year, and its payout. Only where the owner has turned it on. */
+/**
+ * The 13th month pay: a twelfth of the yearly earnings of each person, and its payout. Only if the owner has switched
+ * it on.
+ */
 export function ThirteenthMonthPanel() {
   const { may } = useAuth();
   const { data: settings } = useSettings();
@@ -142,7 +145,7 @@ function Estimate({ report, settings }: { report: ThirteenthMonthEstimate; setti
   const eligible = items.filter((item) => item.eligible);
   const total = formatMoney(sum(eligible, payoutOf));
   const isFinalized = eligible.length > 0 && eligible.every(({ alreadyFinalized }) => alreadyFinalized);
-  // Its answer may be lost, or somebody else was first: nobody is asked to pay it out once more.
+  // Close the dialog if the year is finalized, by a lost answer or by somebody else, so that nobody pays twice.
   if (finalizing && isFinalized) setFinalizing(false);
   return (
     <>
@@ -248,7 +251,7 @@ function FinalizeDialog({
   );
 }
 
-/** "12/24", or "1/8/2027" after the year. */
+/** A day as "12/24", or "1/8/2027" if it is in another year. */
 function dayInWords(day: string, year: number): string {
   const [ofYear, month, date] = day.split('-').map(Number);
   return ofYear === year ? `${month}/${date}` : `${month}/${date}/${ofYear}`;

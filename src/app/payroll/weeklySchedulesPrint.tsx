@@ -6,11 +6,11 @@ import { PaperDialog } from './paperDialog.tsx';
 
 const TITLE = 'Staff Weekly Schedules';
 
-/** The weekly hours of everybody but the administrators, on one sheet. */
+/** The weekly schedules of all staff but admins, on one sheet. */
 export function WeeklySchedulesPrint({ onClose }: { onClose: () => void }) {
   const [staff, positions, schedules] = [useUsers(), usePositions(), useAllUserSchedules()];
   if (!staff.data || !positions.data || !schedules.data) {
-    // A sheet without what is on its way would say that nobody has a schedule.
+    // Wait until everything is loaded, or the sheet would say that nobody has a schedule.
     const missing = [staff, positions, schedules].find(({ data }) => !data)!;
     return (
       <Dialog title={TITLE} onClose={onClose}>

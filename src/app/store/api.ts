@@ -12,39 +12,39 @@ import { get, post, put, query, remove } from '../shell/api.ts';
 import { useAuth } from '../shell/auth.ts';
 import { queryClient, refresh } from '../shell/queries.ts';
 
-/** Every dialog needs them, and each change is announced: they are not asked for again without one. */
+/** The settings of the shop. They are cached until a change is announced, because every dialog needs them. */
 export const useSettings = () =>
   useQuery({ queryKey: ['settings'], queryFn: getSettings, staleTime: Number.POSITIVE_INFINITY });
-/** What is not named stays as it is. Done when every screen has read it again. */
+/** Saves the given settings and keeps the others. Resolves when all screens have read them again. */
 export async function saveSettings(changes: Partial<PosSettingsForm>) {
   await put('/api/settings', changes);
   await refresh('settings', 'orvekMe');
 }
 
-/** Whether the law asks for registered invoices where this shop is. */
+/** Whether this shop is in the Philippines, where the law requires registered invoices. */
 export const useIsPhilippine = () => useAccount()?.deploymentRegion === 'ph';
 
-/** What this device is registered with for its invoices. */
+/** The tax registration of this device for its invoices. */
 export const fetchInvoiceTerminal = () =>
   queryClient.fetchQuery({
     queryKey: ['my-bir-terminal'],
     queryFn: () => get<InvoiceTerminal>('/api/devices/my-bir-terminal'),
   });
 
-/** Closed ones too, the oldest first. */
+/** All branches, inactive ones included, the oldest first. */
 export const useBranches = () => useQuery({ queryKey: ['branches'], queryFn: listBranches });
 
-/** The branch whose figures a page shows, none for all of them; `everyBranch` is what these are called. */
+/** The branch whose figures a page shows; undefined for all branches. `everyBranch` is the label for all of them. */
 export function useChosenBranch() {
   const { may } = useAuth();
   const branches = useOverseenBranches();
   const [chosenId, choose] = useState<number>();
-  // One that was deleted meanwhile is not chosen.
+  // Ignore a chosen branch that has been deleted.
   const branch = branches.find(({ id }) => id === chosenId);
   return { branches, branch, choose, everyBranch: may('seeEveryBranch') ? 'All branches' : 'Your branches' };
 }
 
-/** Those whose figures the signed-in person may ask for. */
+/** The branches whose figures the signed-in person may see. */
 export function useOverseenBranches(): Branch[] {
   const { user, may } = useAuth();
   const isLimited = user !== null && !may('seeEveryBranch');
@@ -55,10 +55,10 @@ export function useOverseenBranches(): Branch[] {
   return branches.filter(({ id }) => overseen.includes(id));
 }
 
-/** Everybody who works here. */
+/** All present staff. */
 export const useUsers = (enabled = true) =>
   useQuery({ queryKey: ['users'], queryFn: () => get<StaffUser[]>('/api/users'), enabled });
-/** Dismissed people included. */
+/** All staff, including former ones. */
 export const useAllStaff = () => useQuery({ queryKey: ['users', 'all'], queryFn: listAllStaff });
 export const listAllStaff = () => get<StaffUser[]>('/api/users?includeTerminated=true');
 export const createUser = (form: UserForm & { syncId: string }) =>
@@ -66,10 +66,10 @@ export const createUser = (form: UserForm & { syncId: string }) =>
 export const updateUser = (id: number, form: Partial<UserForm>) => put(`/api/users/${id}`, form);
 export const deleteUser = (id: number) => remove(`/api/users/${id}`);
 
-/** Everything that is signed in to the account; a phone can't tell. */
+/** All devices that are signed in to the account. Not available on phones. */
 export const useDevices = () =>
   useQuery({ queryKey: ['devices'], queryFn: () => get<PairedDevice[]>('/api/devices'), retry: false });
-/** One of them, also after it was removed; read again each minute, for it may connect meanwhile. */
+/** A device, even after it was removed. It is read again each minute, because it may connect in the meantime. */
 export const useDevice = (deviceId: string) =>
   useQuery({
     queryKey: ['devices', deviceId],
@@ -92,7 +92,7 @@ const listBranches = () => get<Branch[]>('/api/branches');
 
 export async function getSettings(): Promise<PosSettings> {
   const settings = await get<PosSettings>('/api/settings');
-  // Before any screen that reads the settings draws its amounts.
+  // Set these before any screen shows an amount.
   if (settings.currencySymbol) setCurrencySymbol(settings.currencySymbol);
   setShopRoll(settings.paperWidth);
   return settings;

@@ -11,7 +11,7 @@ import { useOrder } from '../../sales/api.ts';
 import { Badge, type Column, cx, Empty, ErrorLine, Loaded, Table, type Tone } from '../../ui/index.ts';
 import { useCustomerLedger } from '../api.ts';
 
-/** What the customer took on credit and paid; an entry of a sale opens to what was sold. */
+/** The debts and payments of a customer. An entry of a sale can be opened to see its items. */
 export function CreditHistory({ customer: { id } }: { customer: Customer }) {
   const ledger = useCustomerLedger(id);
   return (

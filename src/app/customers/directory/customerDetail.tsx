@@ -12,14 +12,14 @@ import { CreditHistory } from './creditHistory.tsx';
 import { CustomerFormDialog } from './customerFormDialog.tsx';
 import { PaymentDialog, ReceiptQuestion } from './paymentDialog.tsx';
 
-/** One customer: how to reach them, what they owe, and how it came to that. */
+/** The details of a customer: contact, balance and credit history. */
 export function CustomerDetail({ customer, onDeleted }: { customer: Customer; onDeleted: () => void }) {
   const { id, name, balance, creditLimit, notes } = customer;
   const { may } = useAuth();
   const { canTransact, blockReason } = useRegisterGate();
   const [dialog, setDialog] = useState<'payment' | 'edit' | 'delete'>();
   const [payment, setPayment] = useState<CustomerStatementEntry>();
-  // Until then a debtor may seem to owe nothing.
+  // Until the ledgers are loaded, a customer with debts may seem to owe nothing.
   const isPending = useLedgersPending();
   const close = () => setDialog(undefined);
   return (

@@ -19,7 +19,7 @@ import { createCustomer, findByReferralCode, updateCustomer, useCustomers } from
 
 const unfinished = unfinishedForms<ReturnType<typeof fieldsOf>>();
 
-/** Adds a customer, or changes one. */
+/** The dialog to add or edit a customer. */
 export function CustomerFormDialog({
   customer,
   onSaved,
@@ -32,7 +32,10 @@ export function CustomerFormDialog({
   const draft = useFormDraft(unfinished, customer?.id, fieldsOf(latestOf(customer, useCustomers().data)));
   const { referrer, ...form } = draft.values;
   const [code, setCode] = useState('');
-  /** Nothing once the dialog is closed: an answer that comes late is not for the next customer. */
+  /**
+   * The last looked-up code. It is cleared when the dialog closes, so that a late answer does not affect the next
+   * customer.
+   */
   const latestCode = useRef('');
   useEffect(
     () => () => {
@@ -50,7 +53,7 @@ export function CustomerFormDialog({
   }
 
   async function save(syncId: string) {
-    // Whoever presses Save at once has not left the code behind.
+    // Look up the code now if somebody presses Save before leaving the field.
     const found = code.trim() && !referrer ? { referredByCustomerId: (await findReferrer()).id } : {};
     const saved = await (customer
       ? updateCustomer(customer.id, { ...draft.changesOf(formOf), ...found })
@@ -143,7 +146,9 @@ function fieldsOf(customer?: Customer) {
   } satisfies Record<TypedField, string> & { referrer: Referrer | null };
 }
 
-/** Every field that a request may carry has its place in this dialog, unless it is named here. */
+/**
+ * The fields of this dialog: all fields of the request but these. The compiler reports a new one that is missing here.
+ */
 type TypedField = Exclude<keyof CustomerForm, 'syncId' | 'active' | 'referralCode' | 'referredByCustomerId'>;
 
 const formOf = ({ referrer, ...form }: ReturnType<typeof fieldsOf>) => ({
@@ -155,7 +160,7 @@ const formOf = ({ referrer, ...form }: ReturnType<typeof fieldsOf>) => ({
 
 type Referrer = Pick<Customer, 'id' | 'name'>;
 
-/** Counts only once the code was looked up, at the latest when the field is left. */
+/** The field for the code of the referring customer. The code is looked up at the latest when the field is left. */
 function ReferrerField({
   referrer,
   code,
@@ -186,7 +191,7 @@ function ReferrerField({
             }}
             onBlur={() => code.trim() && !referrer && !isBusy && !error && lookUp()}
             onKeyDown={(event) => {
-              // Once it is found, Enter saves.
+              // After the referrer is found, Enter saves the form.
               if (event.key !== 'Enter' || !code.trim() || referrer) return;
               event.preventDefault();
               void lookUp();

@@ -4,7 +4,7 @@ import { formatDay } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { Avatar, type Column, cx, Empty, Table, useIsMobileApp } from '../../ui/index.ts';
 
-/** However many there are; who is late stands out. */
+/** The list of customers. Overdue ones are highlighted. */
 export function CustomerList({
   customers,
   searchedFor,
@@ -48,7 +48,7 @@ export function CustomerList({
   );
 }
 
-/** The tint of an overdue row breathes; its text stands still. */
+/** The classes of a row. The background of an overdue row pulses slowly. */
 function rowClass(customer: Customer): string {
   const row = 'relative isolate flex-nowrap! items-center! cursor-pointer';
   switch (customerDueStatus(customer)) {

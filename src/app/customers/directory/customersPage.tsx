@@ -27,7 +27,9 @@ import { CustomerDetail } from './customerDetail.tsx';
 import { CustomerFormDialog } from './customerFormDialog.tsx';
 import { CustomerList } from './customerList.tsx';
 
-/** Who buys here and what they owe: the list, and beside it one customer. On the phone the two take turns. */
+/**
+ * The customers page: the list, and beside it the details of one customer. On the phone only one of them is visible.
+ */
 export default function CustomersPage() {
   const { may } = useAuth();
   const isPhone = useIsMobileApp();

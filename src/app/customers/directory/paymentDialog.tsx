@@ -27,7 +27,7 @@ const PROVIDERS = [
   { value: 'other', label: 'Other' },
 ];
 
-/** Takes money off what a customer owes. */
+/** The dialog that records a payment of a customer's debt. */
 export function PaymentDialog({
   customer,
   onRecorded,
@@ -38,7 +38,7 @@ export function PaymentDialog({
   onClose: () => void;
 }) {
   const { id, name, balance } = customer;
-  // From the moment it is sent, the balance may have the payment in it.
+  // Keep the balance from before the payment, because the new one may already include it.
   const [owedBefore, setOwedBefore] = useState<number>();
   const owed = owedBefore ?? balance;
   const { record, isOpen } = useRecording('customers');
@@ -154,7 +154,7 @@ export function PaymentDialog({
   );
 }
 
-/** Once it is recorded, and the customer's balance has it in it. */
+/** Asks after a recorded payment whether to print a receipt. */
 export function ReceiptQuestion({
   customer,
   payment: entry,

@@ -11,7 +11,7 @@ import { AndroidUpdates, useAndroidUpdater } from './androidUpdates.tsx';
 import { DesktopUpdates } from './desktopUpdates.tsx';
 import { Tiles } from './tiles.tsx';
 
-/** Which program this is, and whether there is a newer one. */
+/** The About page: the version of the program, and its updates. */
 export default function AboutPage() {
   const desktop = globalThis.orvekDesktop;
   return (
@@ -20,7 +20,7 @@ export default function AboutPage() {
       <section className={cx(look.card, 'p-5')}>
         <Product />
       </section>
-      {/* In a browser it is empty: whoever opens the page has the newest version. */}
+      {/* Empty in a browser, which always loads the newest version. */}
       <section className={cx(look.card, 'about-app-card space-y-6 p-5 empty:hidden phone:p-4')}>
         {desktop?.updater && <DesktopUpdates desktop={desktop} updater={desktop.updater} />}
         <AndroidUpdates />

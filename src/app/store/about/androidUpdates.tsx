@@ -22,7 +22,7 @@ export const useAndroidUpdater = (checking = false) =>
     refetchOnWindowFocus: true,
   }).data;
 
-/** Updates of the phone's program. Only the phone itself can install one, once its user agrees. */
+/** The updates of the Android app. The phone installs them after the person agrees. */
 export function AndroidUpdates() {
   const [checking, setChecking] = useState(false);
   const [installing, setInstalling] = useState(false);

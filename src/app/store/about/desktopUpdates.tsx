@@ -9,12 +9,12 @@ import { Button, ConfirmDialog, CopyButton } from '../../ui/index.ts';
 import { InstallWindow } from './installWindow.tsx';
 import { pollEvery, UpdatePanel } from './updatePanel.tsx';
 
-/** Stays on one line. */
+/** Non-breaking spaces keep this on one line. */
 const NIGHT = '2 AM – 5 AM'.replaceAll(' ', '\u00a0');
 
 type Updater = NonNullable<OrvekDesktop['updater']>;
 
-/** Updates of the desktop program, which installs them at night. */
+/** The updates of the desktop program, which are installed at night. */
 export function DesktopUpdates({ desktop, updater }: { desktop: OrvekDesktop; updater: Updater }) {
   const [checking, setChecking] = useState(false);
   const [result, setResult] = useState<UpdateCheck>();
@@ -86,7 +86,7 @@ function stateOf(status?: UpdaterStatus, { updateAvailable, latestVersion }: Upd
   return updateAvailable && latestVersion ? `Update v${latestVersion} is downloading…` : 'Up to date';
 }
 
-/** By these an administrator finds this device in the settings. */
+/** The names by which an admin finds this device in the settings. */
 function DeviceNames({ deviceId }: { deviceId: string }) {
   const name = useDesktopSyncStatus({ refetchMs: pollEvery(false) })?.pull?.deviceLabel;
   return (

@@ -1,4 +1,4 @@
-/** Short facts side by side, each under its name. */
+/** Short facts side by side, each with its name above. */
 export function Tiles({ facts }: { facts: readonly (readonly [name: string, fact: string])[] }) {
   return (
     <dl className="grid grid-cols-[repeat(auto-fill,minmax(9rem,1fr))] gap-4">

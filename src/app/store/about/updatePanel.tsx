@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { Button } from '../../ui/index.ts';
 import { Tiles } from './tiles.tsx';
 
-/** The state of this device's program, and the buttons that look for a new version and install it. */
+/** The version state of this device, with the buttons to check for an update and to install it. */
 export function UpdatePanel({
   description,
   state,
@@ -16,14 +16,14 @@ export function UpdatePanel({
 }: {
   description: string;
   state: [name: string, fact: string][];
-  /** Between that and the buttons. */
+  /** Shown between the state and the buttons. */
   facts?: ReactNode;
   checking: boolean;
   checkTitle?: string;
   onCheck: () => void;
-  /** Only while an update waits. */
+  /** The install button, if an update is ready. */
   install?: ReactNode;
-  /** What came of the last look. */
+  /** The result of the last check. */
   line?: string;
   children?: ReactNode;
 }) {
@@ -51,5 +51,5 @@ export function UpdatePanel({
   );
 }
 
-/** Slowly while nothing happens, so that nobody waits for the end of a check. */
+/** How often to read the update state, in milliseconds: quickly during a check, else slowly. */
 export const pollEvery = (checking: boolean): number => (checking ? 2500 : 30_000);

@@ -4,7 +4,7 @@ import { refresh } from '../../shell/queries.ts';
 import { ResendButton } from '../../shell/verifyEmail.tsx';
 import { InlineForm, Input, toast } from '../../ui/index.ts';
 
-/** Asks for the code that was mailed, until the address is known to be the owner's. */
+/** Asks for the code from the verification email, until the address is confirmed. */
 export function EmailVerification({ email }: { email: string }) {
   const [code, setCode] = useState('');
 
@@ -12,7 +12,7 @@ export function EmailVerification({ email }: { email: string }) {
     await askAccount('verify-email', { code: code.trim() }, "That code didn't work.");
     setCode('');
     await refresh('orvekMe');
-    // This form is gone by now.
+    // Use a toast, because this form has disappeared by now.
     toast('Email verified.');
   }
 

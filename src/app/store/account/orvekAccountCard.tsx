@@ -7,7 +7,7 @@ import { DeleteAccountForm } from './deleteAccountForm.tsx';
 import { EmailVerification } from './emailVerification.tsx';
 import { ChangePasswordForm, SetPasswordForm } from './passwordForms.tsx';
 
-/** The account that devices sign in to, which is the owner's; staff have logins of their own. */
+/** The card for the owner's account, which devices are bound to. Staff have their own logins. */
 export function OrvekAccountCard() {
   const account = useAccount();
   const email = account?.email ?? '';
@@ -34,7 +34,7 @@ export function OrvekAccountCard() {
           ]}
           chosen={tab}
           onChange={setTab}
-          // All three fit a phone.
+          // Make all three tabs fit on a phone.
           className="phone:[&_[role=tab]]:text-xs phone:[&>[role=tablist]]:gap-3 phone:[&>[role=tablist]]:justify-between"
         >
           <div className="pt-4">

@@ -3,7 +3,7 @@ import { askAccount } from '../../shell/account.ts';
 import { refresh } from '../../shell/queries.ts';
 import { cx, Field, InlineForm, look, PasswordInput, toast } from '../../ui/index.ts';
 
-/** For an account that came without a password. */
+/** Sets the first password of an account that has none. */
 export function SetPasswordForm() {
   return (
     <NewPasswordForm
@@ -14,7 +14,7 @@ export function SetPasswordForm() {
       save={async (newPassword) => {
         await askAccount('account/set-password', { newPassword }, 'Failed to set password.');
         await refresh('orvekMe');
-        // The form that changes a password stands here by now.
+        // Use a toast, because this form has been replaced by the one for changing the password.
         toast('Password set. You can now sign in with email + password.');
       }}
     >
@@ -47,7 +47,7 @@ export function ChangePasswordForm() {
   );
 }
 
-/** A password typed twice, with what else the form asks for above it. */
+/** A form for a new password, which is typed twice. `children` are shown above it. */
 function NewPasswordForm({
   act,
   done,
@@ -60,7 +60,7 @@ function NewPasswordForm({
   act: string;
   done?: string;
   repeatLabel: string;
-  /** What is said when the two differ, and of a password that is too short. */
+  /** The messages if the two passwords differ, and if they are too short. */
   differ: string;
   short: string;
   save: (password: string) => Promise<void>;

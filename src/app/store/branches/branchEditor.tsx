@@ -3,7 +3,7 @@ import { refresh } from '../../shell/queries.ts';
 import { Checkbox, Field, FormDialog, Input, latestOf, Text, useDraft } from '../../ui/index.ts';
 import { createBranch, updateBranch, useBranches } from '../api.ts';
 
-/** Adds a branch, or changes the one that it is given. */
+/** The dialog to add or edit a branch. */
 export function BranchEditor({ branch, onClose }: { branch?: Branch; onClose: () => void }) {
   const { data: branches } = useBranches();
   const draft = useDraft(formOf(latestOf(branch, branches)));

@@ -17,7 +17,7 @@ import {
 import { deleteBranch, mergeBranches, useBranches, useUsers } from '../api.ts';
 import { BranchEditor } from './branchEditor.tsx';
 
-/** The store locations of the business. */
+/** The card with all branches of the business. */
 export function BranchesCard() {
   const branches = useBranches();
   const [editor, setEditor] = useState<{ branch?: Branch }>();
@@ -98,7 +98,7 @@ export function BranchesCard() {
   );
 }
 
-/** Without a branch they see nothing. */
+/** Warns about managers who oversee only this branch: without it they would see nothing. */
 function OverseersOfOnly({ branch }: { branch: Branch }) {
   const { data: staff = [] } = useUsers();
   const left = staff.filter(({ active, branchScopeIds: [only, other] }) => active && only === branch.id && !other);
@@ -147,13 +147,13 @@ function BranchRow({ branch, onEdit, onDelete }: { branch: Branch; onEdit: () =>
   );
 }
 
-/** `mains` begins with the oldest one, which is kept. */
+/** Offers to merge several main branches. The first in `mains` is the oldest, which is kept. */
 function DuplicateMains({
   mains: [kept, ...duplicates],
   onMerged,
 }: {
   mains: Branch[];
-  /** Told who oversees no branch any more. */
+  /** Called with the names of managers who oversee no branch any more. */
   onMerged: (withoutBranch: string[]) => void;
 }) {
   const [merging, setMerging] = useState(false);

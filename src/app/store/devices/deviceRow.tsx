@@ -17,13 +17,13 @@ import {
 import { lockDevice, nameDevice, removeDevice, useBranches } from '../api.ts';
 import { RegistrationForm } from './registrationForm.tsx';
 
-/** A form that is open for one device of the list at most. */
+/** The state of a form in the list. Only one device can have its form open. */
 export interface Editing {
   open: boolean;
   setOpen: (open: boolean) => void;
 }
 
-/** A device with what an administrator sets for it; its tax registration only where the shop issues invoices. */
+/** A device with its settings for admins. The tax registration is shown only if the shop issues invoices. */
 export function DeviceRow({
   device,
   name,
@@ -131,7 +131,7 @@ function NameForm({ device, onClose }: { device: PairedDevice; onClose: () => vo
   );
 }
 
-/** A till that is locked opens registers for its branch only. */
+/** Locks a device to a branch, so that it can open registers only for that one. */
 function BranchLock({ device: { id, branchId, branchName } }: { device: PairedDevice }) {
   const { data: branches = [] } = useBranches();
   const { isBusy, error, act } = useAct();
@@ -141,7 +141,7 @@ function BranchLock({ device: { id, branchId, branchName } }: { device: PairedDe
     label: branch.name,
     disabled: !branch.active,
   }));
-  // Until the branches are there.
+  // Show the present branch until the list is loaded.
   if (branchId && options.length === 0)
     options.push({ value: String(branchId), label: branchName ?? '', disabled: true });
 

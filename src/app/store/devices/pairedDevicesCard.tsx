@@ -4,7 +4,7 @@ import { ErrorLine, FormCard, Notice, refusalMessage } from '../../ui/index.ts';
 import { useDevices, useIsPhilippine, useSettings } from '../api.ts';
 import { DeviceRow, type Editing } from './deviceRow.tsx';
 
-/** Every phone, computer and browser that is signed in to the account. */
+/** The card with every phone, computer and browser that is signed in to the account. */
 export function PairedDevicesCard() {
   const { data, error } = useDevices();
   return (
@@ -20,7 +20,7 @@ export function PairedDevicesCard() {
 
 function NotListed({ error }: { error: Error }) {
   const reason = refusalMessage(error, 'unknown error');
-  // A phone says where its owner finds them.
+  // On a phone, tell where the list can be found.
   return /web app/i.test(reason) ? (
     <Notice>
       <div className="space-y-2">

@@ -3,7 +3,7 @@ import { refresh } from '../../shell/queries.ts';
 import { Checkbox, Field, InlineForm, Input, MobileDatePicker, useDraft } from '../../ui/index.ts';
 import { registerDevice } from '../api.ts';
 
-/** What a device prints on its tax invoices beside the shop's own registration. */
+/** The form for the tax registration of a device, which is printed on its invoices. */
 export function RegistrationForm({ device, onClose }: { device: PairedDevice; onClose: () => void }) {
   const {
     values: form,

@@ -3,7 +3,7 @@ import { Field, FormCard, Input, look, Notice, Select } from '../../ui/index.ts'
 import { useIsPhilippine } from '../api.ts';
 import type { SettingsForm } from './settingsForm.ts';
 
-/** Only for shops that print registered invoices. Elsewhere nobody begins with them. */
+/** The settings for registered invoices. Hidden for shops abroad, unless they already use them. */
 export function BirCompliance({ form: { values, set } }: { form: SettingsForm }) {
   const isPhilippine = useIsPhilippine();
   const template = values.receiptTemplate;

@@ -19,7 +19,10 @@ import {
 } from '../../ui/index.ts';
 import { getSettings, saveSettings } from '../api.ts';
 
-/** By their ids, so that each is changed apart: another device may add one meanwhile. Undefined is one that is removed. */
+/**
+ * The accounts by id, so that each is saved separately and accounts added by other devices are kept. Undefined for a
+ * removed one.
+ */
 type Accounts = Record<string, EwalletAccount | undefined>;
 
 export const accountsById = ({ ewalletAccounts }: PosSettings): Accounts =>
@@ -27,13 +30,16 @@ export const accountsById = ({ ewalletAccounts }: PosSettings): Accounts =>
 
 const listOf = (accounts: Accounts) => Object.values(accounts).filter((account) => account !== undefined);
 
-/** They have a button of their own, so that a register can be opened with a new account at once. */
+/**
+ * The card for e-wallet accounts. It has its own Save button, so that a register can be opened with a new account at
+ * once.
+ */
 export function EwalletAccounts({ form }: { form: Draft<Accounts> }) {
   const accounts = listOf(form.values);
   const { error, button } = useSave({ form, save });
 
   async function save(changes: Accounts) {
-    // An account without a name would be taken for a removed one.
+    // Refuse an empty name, because such an account would count as removed.
     if (listOf(changes).some(({ label }) => !label.trim())) throw new Error('Each account needs a name, or remove it.');
     await saveSettings({ ewalletAccounts: listOf(form.over(accountsById(await getSettings()))) });
   }
@@ -70,7 +76,7 @@ export function EwalletAccounts({ form }: { form: Draft<Accounts> }) {
   );
 }
 
-/** Registers and sales name the account by its id, which stays the same. */
+/** A new account. Registers and sales refer to its id, which never changes. */
 const newAccount = (number: number): EwalletAccount => ({
   id: randomId(),
   label: `E-Wallet ${number}`,

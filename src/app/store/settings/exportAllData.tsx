@@ -4,7 +4,7 @@ import { fetchAnswer } from '../../shell/api.ts';
 import { Button, ErrorLine, FormCard, look, saveFile, useAct } from '../../ui/index.ts';
 import { OnlyInBrowser } from '../onlyInBrowser.tsx';
 
-/** Everything that the shop has written down, as tables for a spreadsheet. */
+/** Exports all data of the shop as CSV files in a ZIP. */
 export function ExportAllData() {
   const { isBusy, error, act } = useAct();
   const [done, setDone] = useState('');
@@ -39,7 +39,7 @@ export function ExportAllData() {
   );
 }
 
-/** A large shop takes longer than other requests may. */
+/** Fetches the export without the usual timeout, because it takes long for a large shop. */
 async function fetchExport() {
   const response = await fetchAnswer('/api/export/all');
   if (!response.ok) throw new Error(`Export failed (HTTP ${response.status})`);

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { isFloatingScanEnabled, setFloatingScanEnabled } from '../../shell/floatingScan.tsx';
 import { canCameraScan, FormCard, Switch } from '../../ui/index.ts';
 
-/** A matter of the device, and only of one with a camera: it takes effect at once. */
+/** Switches the floating scan button on this device. Hidden without a camera. */
 export function FloatingScanCard() {
   const [isOn, setIsOn] = useState(isFloatingScanEnabled);
   if (!canCameraScan()) return null;

@@ -87,7 +87,7 @@ function NoCustomersYet() {
   );
 }
 
-/** What the amounts below are told with: the symbol as it is being typed. */
+/** Formats amounts with the currency symbol that is typed in the form. */
 const moneyOf = ({ values }: SettingsForm) => {
   const symbol = values.currencySymbol || '₱';
   return (amount: number) => symbol + amount.toFixed(2);

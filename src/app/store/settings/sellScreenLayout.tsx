@@ -1,7 +1,7 @@
 import { type SellViewMode, useSellViewMode } from '../../sales/terminal/viewMode.ts';
 import { cx, FormCard, look } from '../../ui/index.ts';
 
-/** A matter of the device: it takes effect at once. */
+/** Switches the layout of the till on this device, at once. */
 export function SellScreenLayout() {
   const { mode, setMode } = useSellViewMode();
   return (

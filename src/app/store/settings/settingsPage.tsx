@@ -15,7 +15,7 @@ import { SignOutAndWipe } from './signOutAndWipe.tsx';
 import { StoreSettings } from './storeSettings.tsx';
 import { SETTINGS_TOUR_STEPS } from './tour.ts';
 
-/** All that an owner sets, in the order of the cards. Those of the second group save by themselves. */
+/** The settings page. The cards of the second group have their own Save buttons. */
 export default function SettingsPage() {
   const { may } = useAuth();
   const settings = useSettings();

@@ -3,12 +3,15 @@ import { Button, ConfirmDialog, FormCard } from '../../ui/index.ts';
 
 declare global {
   interface OrvekDesktop {
-    /** Deletes what the shell keeps of the business and starts it anew. */
+    /** Deletes all data of the business in the desktop program and restarts it. */
     unpairDevice?(): Promise<{ ok: boolean; error?: string } | undefined>;
   }
 }
 
-/** For a till that goes to another business. Only the desktop shell keeps data that outlives the sign-in. */
+/**
+ * Signs out and deletes all data of this terminal, for example before it is sold. Only the desktop program keeps such
+ * data.
+ */
 export function SignOutAndWipe() {
   const [isAsking, setIsAsking] = useState(false);
   const shell = globalThis.orvekDesktop;
@@ -54,7 +57,9 @@ export function SignOutAndWipe() {
   );
 }
 
-/** Whoever hands the device on must be able to wipe it, also while the server does not answer. */
+/**
+ * Signs the account out. Failures are ignored, because the device must also be wiped while the server does not answer.
+ */
 async function signOut() {
   const goesOn = '— proceeding with local wipe anyway';
   try {

@@ -75,7 +75,7 @@ export function ThirteenthMonthPay({ form: { values, set } }: { form: SettingsFo
   );
 }
 
-/** On or off; the whole line can be tapped. */
+/** A rule that can be switched on or off by a tap anywhere on its line. */
 function Rule({ on, onChange, children }: { on: boolean; onChange: (on: boolean) => void; children: string }) {
   return (
     <Checkbox checked={on} onChange={onChange} className="min-h-10 gap-3! font-medium phone:min-h-12">

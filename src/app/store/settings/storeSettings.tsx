@@ -13,11 +13,11 @@ import { Approvals, ScheduleLock, ThirteenthMonthPay } from './staffRules.tsx';
 import { StoreInformation } from './storeInformation.tsx';
 import { StoreLogo } from './storeLogo.tsx';
 
-/** The cards that "Save Settings" saves, and among them the e-wallet accounts, which are saved by themselves. */
+/** The cards that "Save Settings" saves, and the e-wallet accounts, which have their own button. */
 export function StoreSettings({ settings }: { settings: PosSettings }) {
   const form = useDraft(settings, cardOfSetting);
   const accounts = useDraft(accountsById(settings));
-  // The standard receipt of a shop that has come to the Philippines since.
+  // A shop in the Philippines can no longer use the standard receipt.
   if (useIsPhilippine() && form.values.receiptTemplate === 'orvek') form.set({ receiptTemplate: 'bir_nonvat' });
   const save = async () => saveSettings(form.changesOf((values) => values, await getSettings()));
   return (
@@ -38,13 +38,13 @@ export function StoreSettings({ settings }: { settings: PosSettings }) {
       <VatAndReceipt form={form} />
       <BirCompliance form={form} />
       <SaveBar act="Save Settings" form={form} save={save} className="settings-save-btn" />
-      {/* The bar asks for its own form, and once is enough. */}
+      {/* The save bar has its own warning, so show this one only if just the accounts have changed. */}
       <LeaveWarning when={accounts.changed.length > 0 && form.changed.length === 0} />
     </>
   );
 }
 
-/** Where each setting is found, for the line that tells what is not saved yet. */
+/** The card of each setting, for the list of unsaved changes. */
 const cardOfSetting: Partial<Record<keyof PosSettings, string>> = Object.fromEntries(
   Object.entries({
     'Store Information': ['storeName', 'storeAddress', 'storeContact', 'storeTin', 'customerDisplayMessage'],

@@ -19,7 +19,7 @@ const ROUNDING = [
   },
 ] as const;
 
-/** How the hours of somebody are counted who comes and goes as it suits. */
+/** The rules for people with flexible hours: standard hours, minimum and rounding. */
 export function FlexibleHoursFields({ form, change }: PartProps) {
   const chosen = ROUNDING.find(({ value }) => Number(value) === form.flexRoundingMinutes) ?? ROUNDING[0];
   return (

@@ -3,13 +3,13 @@ import { refresh } from '../../shell/queries.ts';
 import type { Resource } from '../../shell/resources.ts';
 import { useAct } from '../../ui/index.ts';
 
-// Schedules and pay adjustments stand in the editor of a person, but are saved by buttons of their own.
+// Schedules and pay adjustments are part of the staff editor, but have their own Save buttons.
 
-/** Their list is read again in any case. */
+/** Runs the actions of such a list, and refreshes the list even after a refusal. */
 export function useOwnSaves(resource: Resource) {
   const { isBusy, error, act } = useAct();
   return {
-    // Not `disabled`: whoever goes on by keyboard would lose their place.
+    // Don't use `disabled`, because keyboard users would lose their place.
     waiting: { 'aria-disabled': isBusy || undefined },
     error,
     act: <T>(task: (syncId: string) => Promise<T>, otherwise: string) =>
@@ -24,7 +24,7 @@ type Unsaved = ReadonlyMap<string, string>;
 const Report = createContext<(key: string, reason: string | undefined) => void>(() => {});
 export const OwnSaves = Report.Provider;
 
-/** For the editor: the first thing in it that was typed and not saved, in words. */
+/** The first unsaved change within the editor, as a text. For the editor itself. */
 export function useUnsaved(): [reason: string | undefined, report: (key: string, reason: string | undefined) => void] {
   const [unsaved, setUnsaved] = useState<Unsaved>(new Map());
   const [report] = useState(() => (key: string, reason: string | undefined) => {
@@ -38,7 +38,7 @@ export function useUnsaved(): [reason: string | undefined, report: (key: string,
   return [unsaved.values().next().value, report];
 }
 
-/** Keeps the editor from being closed as if this were saved with it. */
+/** Reports an unsaved change to the editor, which then can't be closed as if it were saved. */
 export function useNotSaved(reason: string | undefined) {
   const report = useContext(Report);
   const key = useId();

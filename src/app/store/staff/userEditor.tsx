@@ -18,13 +18,16 @@ import { UserSchedulesEditor } from './userSchedulesEditor.tsx';
 
 const unfinished = unfinishedForms<UserForm>();
 
-/** Adds somebody who works here, then goes on as their editor: schedules and pay adjustments need a person. */
+/**
+ * The editor for a staff member. After adding a new one it stays open, because schedules and pay adjustments need a
+ * saved person.
+ */
 export function UserEditor({
   opened,
   staff,
   onClose,
 }: {
-  /** Whom to change, as they were then. */
+  /** The person to edit, as they were when the editor opened. */
   opened?: StaffUser;
   staff: readonly StaffUser[];
   onClose: () => void;
@@ -41,7 +44,7 @@ export function UserEditor({
   async function save(syncId: string) {
     if (user) {
       const changes = draft.changesOf(sentUser, userFormOf(latestOf(user, await listAllStaff())));
-      // The day on which somebody left is read together with the status.
+      // The server reads the day on which somebody left only together with the status.
       if (changes.terminatedAt !== undefined) changes.employmentStatus = form.employmentStatus;
       await updateUser(user.id, changes);
       await refresh('users', 'attendance');
@@ -85,7 +88,7 @@ export function UserEditor({
   );
 }
 
-/** Comes into sight by itself: the button that created the person is at the other end. */
+/** The message after adding a person. It scrolls into view, because the button is at the other end of the form. */
 function Created({ name }: { name: string }) {
   return (
     <Notice ref={intoSight} tone="Good" role="status" className="mb-4 block!">

@@ -21,7 +21,7 @@ const STATUS_TONES: Record<EmploymentStatus, Tone> = {
   terminated: 'Danger',
 };
 
-/** Fifty people at a time. */
+/** The list of staff, in pages of fifty. */
 export function UserList({
   users,
   isOfDismissed,
@@ -108,7 +108,7 @@ export function UserList({
             <Button
               kind="quiet"
               size="small"
-              // Its place is kept, so that all commands of a kind stand below each other.
+              // Keep the space of the hidden button, so that the other buttons stay aligned.
               className={cx(look.rowDelete, (user.isMainAdmin || user.id === me?.id) && 'invisible')}
               aria-label={`Delete ${user.username}`}
               onClick={() => onDelete(user)}
@@ -166,7 +166,7 @@ const DOTS: Record<EmploymentStatus, string> = {
   terminated: 'text-danger',
 };
 
-/** A person on the phone. */
+/** A staff member in the list on the phone. */
 function Block({ user, isMe, onEdit }: { user: StaffUser; isMe: boolean; onEdit: (user: StaffUser) => void }) {
   const { username, fullName, role, employmentStatus: status } = user;
   const label = EMPLOYMENT_STATUS_LABELS[status];

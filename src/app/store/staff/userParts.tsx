@@ -224,7 +224,7 @@ export function PlaceAndAccess({
   );
 }
 
-/** Administrators keep them on the Attendance page. */
+/** A link to the positions on the Attendance page, for admins. */
 function WayToPositions({ onLeave }: { onLeave: () => void }) {
   const { may } = useAuth();
   const [, goTo] = useLocation();
@@ -250,7 +250,7 @@ function positionLabel({ name, isDefault, accessLevel, canSell }: Position): str
   return `${name}${isDefault ? '' : ` (custom) · ${accessLevel}`}${canSell ? '' : ' · no till'}`;
 }
 
-/** One of the shop's own lists, or none. */
+/** A choice from one of the shop's own lists, or none. */
 function ChooseEntry<Entry extends { id: number }>({
   none,
   entries = [],
@@ -337,7 +337,7 @@ export function ScheduleType({ form, change, children }: PartProps & { children:
   );
 }
 
-/** Whether somebody gets the rate of a month more than once a month. */
+/** Whether a person with a monthly rate is paid more than once a month. */
 const isPaidOften = ({ payType, paySchedule, isFlexibleHours }: UserForm) =>
   payType === 'monthly' && !isFlexibleHours && !/^monthly_(\d+|last)$/.test(paySchedule ?? 'monthly_last');
 

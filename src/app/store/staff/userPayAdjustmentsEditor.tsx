@@ -32,7 +32,7 @@ import { useNotSaved, useOwnSaves, type Waiting } from './ownSaves.ts';
 
 const CUSTOM = { name: 'Custom', kind: 'deduction', amountType: 'fixed' } as const;
 
-/** What is added to or taken from every pay of a person, up to ten items. Each is saved by itself. */
+/** The additions and deductions for every pay of a person, up to ten. Each is saved separately. */
 export function UserPayAdjustmentsEditor({ userId }: { userId: number }) {
   const adjustments = useUserPayAdjustments(userId);
   const { waiting, error, act } = useOwnSaves('user-pay-adjustments');
@@ -43,7 +43,7 @@ export function UserPayAdjustmentsEditor({ userId }: { userId: number }) {
     const { name, kind, amountType } = item;
     const form = { userId, name, kind, amountType, amount: 0, active: true, sortOrder: count };
     await act(async (syncId) => {
-      // Whoever picks another item after a lost answer wants both.
+      // Include the name in the id: somebody who chooses another item after a lost answer wants both.
       const added = await createUserPayAdjustment({ ...form, syncId: `${syncId} ${name}` });
       setNewId(item === CUSTOM ? added.id : undefined);
     }, 'Failed to add adjustment');
@@ -110,7 +110,7 @@ function PayAdjustmentRow({
   onDelete,
 }: {
   item: UserPayAdjustment;
-  /** It has no name of its own yet. */
+  /** Whether this is a new custom item without its own name yet. */
   isNew: boolean;
   waiting: Waiting;
   onChange: (changes: Partial<UserPayAdjustmentForm>) => Promise<unknown>;
@@ -118,7 +118,7 @@ function PayAdjustmentRow({
 }) {
   const draft = useDraft({ name: item.name, amount: String(Number(item.amount)) });
   const { name, amount } = draft.values;
-  // What was chosen shows at once, and is back as it was when the server refuses it.
+  // Show a choice at once, and the old one again if the server refuses.
   const [chosen, setChosen] = useState<Partial<UserPayAdjustmentForm>>({});
   const { kind = item.kind, amountType = item.amountType, active = item.active } = chosen;
   const changes = draft.changesOf(({ name, amount }) => ({ name, amount: readNumber(amount) ?? 0 }));

@@ -32,7 +32,7 @@ import {
 } from '../../ui/index.ts';
 import { useNotSaved, useOwnSaves, type Waiting } from './ownSaves.ts';
 
-/** The weekly schedules of a person, up to five. Each is saved by itself. */
+/** The weekly schedules of a person, up to five. Each is saved separately. */
 export function UserSchedulesEditor({ user }: { user: StaffUser }) {
   const userId = user.id;
   const schedules = useUserSchedules(userId);
@@ -40,7 +40,7 @@ export function UserSchedulesEditor({ user }: { user: StaffUser }) {
   const { data: pay } = useOwnPay(userId);
   const [asking, setAsking] = useState<HoursChange>();
 
-  /** Hours count for days that are over as well: whoever changes them hears it before. */
+  /** Warns before changing hours, because they also apply to past days. */
   function changeHours(change: HoursChange) {
     const hasWorked = !pay || pay.items[0]?.daysInPeriod;
     if (change.effect !== 'usual hours' && !hasWorked) void act(change.run, change.otherwise);
@@ -48,7 +48,7 @@ export function UserSchedulesEditor({ user }: { user: StaffUser }) {
   }
 
   async function add() {
-    // Somebody else may have filled a slot meanwhile.
+    // Read the list again, because somebody else may have added a schedule.
     const slot = nextFreeSlot(await listUserSchedules(userId));
     if (!slot) throw new Error('All five schedules are there already.');
     await createUserSchedule({ userId, slot, name: `Schedule ${slot}`, daysOfWeek: '', ...NO_HOURS });
@@ -79,7 +79,7 @@ export function UserSchedulesEditor({ user }: { user: StaffUser }) {
                   waiting={waiting}
                   onSave={async (formOver, onSaved) => {
                     const run = async () => {
-                      // The route wants all of it.
+                      // The route needs all fields.
                       await createUserSchedule(formOver(latestOf(schedule, await listUserSchedules(userId))));
                       onSaved();
                     };
@@ -138,7 +138,7 @@ const EFFECTS = {
   'new hours':
     'The new hours count for these days too, and for earlier pay periods that are not marked as paid: somebody who was on time can be late on all of them, and get less. Hours for single days are entered in Attendance → Schedules, and leave the others as they are.',
   'no deductions': 'Late and undertime deductions of these days fall away.',
-  // The record of the person keeps those of the first schedule.
+  // The person keeps the hours of the first schedule even if that is deleted.
   'usual hours':
     'Without any schedule the hours of Schedule 1 go on counting, on every day. To end them, clear the times instead and press Save Schedule.',
 };
@@ -148,7 +148,7 @@ const workedText = (item?: PayrollItem) =>
     ? `${item.userName} has worked ${countOf(item.daysInPeriod, 'day')} since ${formatShortDay(item.periodStartBucket)}.`
     : 'They may have worked in this pay period.';
 
-/** Whether only the name is new. */
+/** Whether only the name has changed. */
 const hasSameHours = (schedule: UserSchedule, form: UserScheduleForm) =>
   HOURS.every((field) => schedule[field] === form[field]);
 

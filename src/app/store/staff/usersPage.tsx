@@ -13,7 +13,7 @@ const TABS = [
   { value: 'terminated', label: 'Terminated' },
 ] as const;
 
-/** Who works here and who did: a page of its own, or a part of one. */
+/** The list of present and former staff, as a page or as a part of one (`embedded`). */
 export default function UsersPage({
   embedded = false,
   onPrintSchedules,
@@ -121,7 +121,7 @@ function StaffTabs({ onEdit, onDelete }: { onEdit: (user: StaffUser) => void; on
       <Loaded query={staff} failed="The staff did not load">
         {() => (
           <UserList
-            // Another tab or search begins on its first page.
+            // Another tab or search starts on the first page.
             key={`${tab} ${text} ${departmentId}`}
             users={shown}
             isOfDismissed={isOfDismissed}
