@@ -2,7 +2,7 @@ import { type EwalletAccount, ewalletAccountLabel } from '../../domain/store/set
 import { Field, Select } from '../ui/index.ts';
 import { chosenAccount } from './ewalletAccounts.ts';
 
-/** Which account of the shift pays, where it holds several. */
+/** The choice of the e-wallet account. Hidden if the shift has only one. */
 export function AccountField({
   accounts,
   chosen,

@@ -30,7 +30,7 @@ import { useHistory } from '../shell/queries.ts';
 
 export interface OpenRegisterRequest {
   openAmount: number;
-  /** The accounts that the shift takes; where the shop has none, the balance alone. */
+  /** The e-wallet accounts that the shift opens. If the shop has none, only `openEwalletAmount` is sent. */
   ewalletOpenings?: { accountId: string; openAmount: number }[];
   openEwalletAmount?: number;
   branchId?: number;
@@ -38,9 +38,9 @@ export interface OpenRegisterRequest {
 }
 
 export interface PayInOutRequest {
-  /** Made by the screen: sent again after a lost answer, the entry counts once. */
+  /** Identifies the entry, so that a retry does not add it twice. The screen makes it. */
   id: string;
-  /** Below zero for money that goes out. */
+  /** Negative for money that goes out. */
   amount: number;
   reason: string;
 }
@@ -49,10 +49,10 @@ export interface PrepaidLoadRequest {
   id: string;
   phone: string;
   amount: number;
-  /** What the customer pays on top. */
+  /** The fee that the customer pays. */
   fee: number;
   paymentMethod: 'cash' | 'ewallet';
-  /** The load goes out of it, and a payment by e-wallet comes in. */
+  /** The account that sends the load. It also receives an e-wallet payment. */
   ewalletAccountSyncId?: string;
 }
 
@@ -64,15 +64,15 @@ export interface RegisterExpenseRequest {
   salesInvoiceNumber?: string;
   note?: string;
   recipient?: string;
-  /** To be completed later. */
+  /** Whether details are still missing. */
   unconfirmed?: boolean;
   paymentMethod?: 'cash' | 'ewallet';
-  /** An expense paid by e-wallet has one. */
+  /** Only for expenses paid by e-wallet. */
   referenceNumber?: string;
   ewalletAccountSyncId?: string;
 }
 
-/** What is absent stays as it is; the amount is given without its sign. */
+/** The changes of an entry. Absent fields stay unchanged. The amount is always positive. */
 export type AdjustmentEditRequest = Partial<
   Pick<CashFundAdjustment, 'amount' | 'category' | 'note' | 'reason' | 'salesInvoiceNumber' | 'recipient' | 'confirmed'>
 >;
@@ -91,7 +91,7 @@ export const updateCashFundAdjustment = (id: number, time: string, request: Adju
 export const deleteCashFundAdjustment = (id: number, time: string) =>
   remove<CashFund>(`/api/cash-funds/${id}/adjustments/${encodeURIComponent(time)}`);
 
-/** Takes an e-wallet account out of the shift; the next cashier opens with this balance. */
+/** Hands off an e-wallet account from the shift. The next cashier opens it with this balance. */
 export const handOffEwalletAccount = (id: number, request: { id: string; accountId: string; handoffBalance: number }) =>
   post<CashFund>(`/api/cash-funds/${id}/handoff-ewallet-account`, request);
 
@@ -100,18 +100,18 @@ export interface CloseRegisterRequest extends CountedAgainst {
   report: ClosingReportForm;
 }
 interface CountedAgainst {
-  /** Of the figures that the count was compared with: when there are others by now, the close is refused. */
+  /** The `state` of the figures that the count was compared with. If it has changed, the server refuses the close. */
   state?: string;
 }
 export const closeCashFund = (id: number, request: CloseRegisterRequest) =>
   post<CashFund>(`/api/cash-funds/${id}/close`, request);
 
-/** The newest hundred. */
+/** The newest hundred closing reports. */
 export const useClosingReports = () =>
   useQuery({ queryKey: ['/api/closing-reports'], queryFn: () => get<ClosingReport[]>('/api/closing-reports') });
 export const useClosingReport = (id: number) =>
   useQuery({ queryKey: ['/api/closing-reports', id], queryFn: () => get<ClosingReport>(`/api/closing-reports/${id}`) });
-/** The cashier has paid what the register was short of. */
+/** Marks a shortage as settled, because the cashier has paid it. */
 export const settleClosingReportShort = (id: number) => patch<ClosingReport>(`/api/closing-reports/${id}/settle-short`);
 
 export interface SupervisorSignature {
@@ -133,7 +133,7 @@ export const overrideCloseCashFund = (id: number, request: SupervisorSignature &
 export const createZReading = (request: ZReadingRequest) => post<ZReading>('/api/z-readings', request);
 export const fetchZReportContext = () => get<ZReportContext>('/api/dashboard/zreport-context');
 
-/** Any register of the shop, open or closed. */
+/** Reads any register of the shop, open or closed. */
 export const getCashFund = (id: number) => get<CashFund>(`/api/cash-funds/${id}`);
 export const useCashFund = (id: number) => useQuery({ queryKey: ['cashFund', id], queryFn: () => getCashFund(id) });
 export const getTakings = (id: number) => get<ReadShift>(`/api/cash-funds/${id}/takings`);
@@ -143,7 +143,7 @@ export const useOpenRegisters = () =>
     queryFn: () => get<OpenRegisterRow[]>('/api/cash-funds/admin/open-registers'),
   });
 
-/** What was spent from all registers, the newest first. */
+/** The expenses of all registers, the newest first. */
 export const useRegisterExpenses = (days: Days, isWanted = true) =>
   useQuery({
     queryKey: ['expenses', days],
@@ -151,10 +151,10 @@ export const useRegisterExpenses = (days: Days, isWanted = true) =>
     enabled: isWanted,
   });
 
-/** The register that whoever is signed in has open on the device, or on any. */
+/** The open register of the signed-in person: on this device, or on any device if none is given. */
 export const fetchCurrentCashFund = (deviceId?: string) =>
   get<CashFund | null>(`/api/cash-funds/current${query({ deviceId })}`);
-/** The register that is open on the device, whoever opened it. */
+/** The open register on a device, whoever opened it. */
 export const fetchActiveFundOnDevice = (branchId: number | null, deviceId: string) =>
   get<ActiveRegisterSummary | null>(
     `/api/cash-funds/active-on-device${query({ deviceId, branchId: branchId ?? undefined })}`,
@@ -171,7 +171,7 @@ export interface RemittanceFilter {
   ownOnly?: boolean;
 }
 
-/** The branch that this device may sell for, when an administrator has tied it to one. */
+/** The branch to which an admin has locked this device, if any. */
 export const useDeviceBranchLock = () =>
   useQuery({
     queryKey: ['deviceBranchLock'],
@@ -180,7 +180,7 @@ export const useDeviceBranchLock = () =>
     retry: false,
   });
 
-/** The accounts that registers on other devices hold. */
+/** The e-wallet accounts that registers on other devices hold. */
 export const useHeldEwalletAccounts = () =>
   useQuery({
     queryKey: ['heldEwalletAccounts', getDeviceId()],
@@ -205,7 +205,7 @@ export const useFundBalance = () =>
     queryFn: () => get<{ balance: number }>('/api/fund/balance'),
     refetchInterval: 60_000,
   });
-/** The newest first. */
+/** The entries of the store fund, the newest first. */
 export const useFundEntries = (filter: { from: string; to: string; category: string }) =>
   useQuery({
     queryKey: ['fund', 'entries', filter],

@@ -2,7 +2,7 @@ import { cx, look, Text } from '../ui/index.ts';
 
 export type Side = 'cash' | 'ewallet';
 
-/** Where money comes from or goes to, as two large buttons. */
+/** Two large buttons to choose between cash and e-wallet. */
 export function CashOrEwallet({
   chosen,
   onChange,
@@ -12,7 +12,7 @@ export function CashOrEwallet({
   chosen: Side;
   onChange: (side: Side) => void;
   label?: string;
-  /** Why the e-wallet can't be chosen. */
+  /** The reason why the e-wallet can't be chosen. */
   obstacle?: string;
 }) {
   return (

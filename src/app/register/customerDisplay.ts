@@ -1,14 +1,14 @@
 import { useEffect } from 'react';
 import type { DisplayMessage } from '../../domain/sales/displayMessages.ts';
 
-/** The customer's screen is another window of the same till. */
+/** Sends a message to the customer display, which is another window of this till. */
 export function tellCustomerDisplay(message: DisplayMessage) {
   const display = openDisplay();
   display?.postMessage(message);
   display?.close();
 }
 
-/** Covers the customer's screen while the till is closed, and tells it again when it asks. */
+/** Shows on the customer display that the till is closed, also if the display opens later. */
 export function useClosedDisplay(isClosed: boolean) {
   useEffect(() => {
     const message: DisplayMessage = { type: isClosed ? 'register-closing' : 'register-closing-cancelled' };
@@ -18,8 +18,8 @@ export function useClosedDisplay(isClosed: boolean) {
 }
 
 /**
- * Tells the customer's screen how things stand when it asks, and when this tab comes to the front. A hidden tab may have
- * another cart, and is silent. Gives the function that ends it.
+ * Answers the customer display when it asks for the state, and when this tab comes to the front. A hidden tab stays
+ * silent, because it may have another cart. Returns the function that stops this.
  */
 export function answerDisplay(tell: (display: BroadcastChannel) => void): (() => void) | undefined {
   const display = openDisplay();

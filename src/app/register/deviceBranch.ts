@@ -3,7 +3,7 @@ import { useSyncExternalStore } from 'react';
 const KEY = 'orvek_device_branch_id';
 const CHANGED = 'orvek-device-branch-changed';
 
-/** The branch that this device stands in, as far as somebody has told it. */
+/** The branch that was set for this device, if any. */
 export function getDeviceBranchId(): number | null {
   try {
     const id = Number.parseInt(localStorage.getItem(KEY) ?? '', 10);
@@ -19,7 +19,7 @@ export function setDeviceBranchId(id: number | null): void {
     else localStorage.setItem(KEY, String(id));
     window.dispatchEvent(new Event(CHANGED));
   } catch {
-    // Without storage the cashier chooses the branch at each opening.
+    // If it can't be stored, the cashier chooses the branch at each opening.
   }
 }
 
@@ -28,7 +28,7 @@ export function useDeviceBranchId(): number | null {
 }
 
 function watch(onChange: () => void) {
-  // The second one tells of changes in other windows.
+  // "storage" is sent for changes in other windows.
   const events = [CHANGED, 'storage'];
   for (const event of events) window.addEventListener(event, onChange);
   return () => {

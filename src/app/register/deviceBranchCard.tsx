@@ -2,7 +2,7 @@ import { FormCard, look, Select, useBriefly } from '../ui/index.ts';
 import { setDeviceBranchId, useDeviceBranchId } from './deviceBranch.ts';
 import { branchLabel, useSellingBranches } from './open/branchToOpen.ts';
 
-/** Tells the device which branch it stands in. A shop with a single one never sees it. */
+/** The card that sets the branch of this device. Hidden if the shop has only one branch. */
 export function DeviceBranchCard() {
   const branches = useSellingBranches();
   const boundId = useDeviceBranchId();

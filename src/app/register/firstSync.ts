@@ -3,7 +3,7 @@ import type { PullState } from '../../domain/deviceSync.ts';
 import { countOf } from '../../domain/numbers.ts';
 import { useEngineState } from '../shell/engineState.ts';
 
-/** True on a phone that has not yet fetched what it sells: branches and products are still to come. */
+/** Whether a phone is still downloading what it needs to sell: branches and products. */
 export function useFirstSyncPending(): boolean {
   return useFetching()?.canSell === false;
 }
@@ -11,18 +11,21 @@ export function useFirstSyncPending(): boolean {
 export const LEDGERS_PENDING =
   'This phone is still fetching what customers owe and have collected. Credit and points wait until that is done.';
 
-/** True on a phone whose first fetch has not ended: debts and points come last, and are too low until then. */
+/** Whether the first sync of a phone is still running. Debts and points come last, and are too low until then. */
 export function useLedgersPending(): boolean {
   return useFetching()?.lastSyncedAt === null;
 }
 
-/** Nothing in a browser, nor on a phone that keeps no data: both ask the server. */
+/** The state of the sync. Undefined in a browser, and on a phone without own data, which both ask the server. */
 function useFetching(): PullState | undefined {
   const engine = useEngineState();
   return engine?.engineError ? undefined : engine?.pull;
 }
 
-/** "2 hours": between this phone's clock and that of the shop's server; nothing while that makes no difference. */
+/**
+ * The difference between this phone's clock and that of the store server, as "2 hours". Undefined if it is too small to
+ * matter.
+ */
 export function useClockDifference(): string | undefined {
   const { clockBehind = 0 } = useFetching() ?? {};
   const minutes = Math.round(Math.abs(clockBehind) / 60_000);
@@ -33,6 +36,6 @@ export function useClockDifference(): string | undefined {
 }
 
 export function syncNow(): void {
-  // What comes of it shows in the answer above.
+  // Ignore failures here: the function above shows the state.
   globalThis.__orvekOffline?.triggerSync().catch(() => {});
 }

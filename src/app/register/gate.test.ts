@@ -26,7 +26,7 @@ test.each([
   expect(registerGate(userId, fund, active)).toMatchObject({ canTransact, ...lock, blockReason });
 });
 
-test('who has no register is sent to the one who has', () => {
+test('a person without a register is told whose register is open', () => {
   const lack = (active: ActiveRegisterSummary | null) =>
     missingRegister({ ...registerGate(1, null, active), isLoading: false });
   expect(lack(null)).toBe('No open register on this device. Open the register first.');

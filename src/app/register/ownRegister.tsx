@@ -2,7 +2,7 @@ import { type ReactNode, useEffect } from 'react';
 import type { CashFund } from '../../domain/register/register.ts';
 import { useRegisterGate } from './gate.ts';
 
-/** For dialogs that work on the own open register: without one, as when it was closed elsewhere, they close. */
+/** Wraps a dialog that works on the own open register. If the register is closed elsewhere, the dialog closes, too. */
 export function OwnRegister({ onClose, children }: { onClose: () => void; children: (fund: CashFund) => ReactNode }) {
   const { ownFund, isLoading } = useRegisterGate();
   const isGone = !ownFund && !isLoading;

@@ -11,7 +11,7 @@ import { useHeldEwalletAccounts } from './api.ts';
 import { useRegisterGate } from './gate.ts';
 import { useShift } from './shift.ts';
 
-/** Names the drawer and the account that money for returned goods comes out of, and says when they should hold less. */
+/** Names the drawer or e-wallet account that pays a refund, and warns if it should hold less than that. */
 export function PaidFrom({
   order: { ewalletAccountSyncId },
   cash,
@@ -60,7 +60,7 @@ export function PaidFrom({
   );
 }
 
-/** Says when more is taken out than should be there: `<OnlyIn place="the drawer" expected={200} taken={500} />`. */
+/** Warns if more is taken out than should be there: `<OnlyIn place="the drawer" expected={200} taken={500} />`. */
 export function OnlyIn({ place, expected, taken }: { place: string; expected: number | undefined; taken: number }) {
   if (expected === undefined || toCentavos(taken) <= toCentavos(expected)) return null;
   return (

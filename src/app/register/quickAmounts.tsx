@@ -1,7 +1,7 @@
 import { formatMoney } from '../../domain/money.ts';
 import { Button, cx } from '../ui/index.ts';
 
-/** Amounts to put into the field above. The cursor stays where it is, so that Enter goes on from there. */
+/** Buttons that fill an amount into the field above. The focus stays in the field, so that Enter still works there. */
 export function QuickAmounts({
   amounts,
   onChoose,

@@ -11,14 +11,14 @@ import { useSettings } from '../store/api.ts';
 import { fetchCurrentCashFund, getTakings } from './api.ts';
 import { cashFundQueryKey, useRegisterGate } from './gate.ts';
 
-/** With all that the shop knows of its sales. */
+/** A shift with all details of its sales. */
 export interface OwnShift extends Shift, Partial<ShiftReadings> {
   orders: readonly Order[];
 }
 
 /**
- * A register with its sales, remittances and credit payments. They are read each time that a part of the screen begins
- * to use this, never while selling.
+ * A register with its sales, remittances and credit payments. They are read when a component mounts, never during
+ * sales.
  */
 export function useShift(register: CashFund | null | undefined) {
   const { data: settings } = useSettings();
@@ -31,9 +31,9 @@ export function useShift(register: CashFund | null | undefined) {
   );
   return {
     shift,
-    /** Whether there are figures at all, if only those from before. */
+    /** Whether there are any figures, even cached ones. */
     isKnown: takings.data !== undefined,
-    /** Whether all of it is as new as this part of the screen. */
+    /** Whether the figures were read after this component was mounted. */
     isFresh: isFetchedAfterMount && isSuccess,
     isAnswered: isFetched,
     error,
@@ -45,11 +45,11 @@ const nothing: ShiftTakings = { orders: [], remittances: [], ledger: [] };
 
 const takingsOf = (id: number) => ({ queryKey: ['shift', id] as const, queryFn: () => getTakings(id) });
 
-/** A register as it is this very moment. Whoever uses it on the screen sees the same. */
+/** Reads the present state of a register. Components that show it are updated, too. */
 export const readShift = (id: number) => queryClient.fetchQuery(takingsOf(id));
 
 /**
- * Refuses to take more out of the own register than it should hold, by figures read for it:
+ * Throws if more is taken out of the own register than it should hold. It reads the present figures first:
  * `await refuseOverdraw({ amount: 500, side: 'cash' })` before a pay-out is sent.
  */
 export async function refuseOverdraw(taken: Parameters<typeof overdrawRefusal>[1]): Promise<void> {
@@ -59,7 +59,7 @@ export async function refuseOverdraw(taken: Parameters<typeof overdrawRefusal>[1
     queryFn: () => fetchCurrentCashFund(deviceId),
   });
   if (!register) return;
-  // Without an answer the last one counts.
+  // Without an answer, use the cached figures.
   const takings = await readShift(register.id).catch(
     () => queryClient.getQueryData<ShiftTakings>(takingsOf(register.id).queryKey) ?? nothing,
   );
@@ -67,12 +67,12 @@ export async function refuseOverdraw(taken: Parameters<typeof overdrawRefusal>[1
   if (refusal) throw new Error(refusal);
 }
 
-/** For screens beside the till that pay out of its drawer. */
+/** The balance of the drawer, for screens other than the till that pay money out of it. */
 export interface DrawerBalance {
-  /** The own open register on this device. */
+  /** The own open register on this device. Null without one. */
   fund: CashFund | null;
   open: boolean;
-  /** Until then the balances are not to be relied on. */
+  /** Whether the balances are loaded. Do not use them before that. */
   ready: boolean;
   expectedCash: number;
   expectedEwallet: number;

@@ -6,7 +6,9 @@ import { useRegisterGate } from './gate.ts';
 
 const TakeoverCloseDialog = lazy(() => fetchUntilThere(() => import('./close/takeoverDialog.tsx')));
 
-/** Heads a page whose actions wait, because another user's register is open on this device. */
+/**
+ * The banner of a page on which nothing can be changed now, because somebody else's register is open on this device.
+ */
 export function ViewOnlyBanner() {
   const { lockedBy } = useRegisterGate();
   if (!lockedBy) return null;
@@ -24,7 +26,7 @@ export function ViewOnlyBanner() {
   );
 }
 
-/** The way out of the view-only mode: closes the register that another user has left open here. */
+/** The button that closes the register which somebody else has left open on this device. */
 export function TakeOverTerminal({ className }: { className?: string }) {
   const { lockedBy, lockedFundId } = useRegisterGate();
   const [fundId, setFundId] = useState<number>();

@@ -4,7 +4,7 @@ import { accountKey, type CountedAccount } from '../../../domain/register/tally.
 import { cx, Field, NumberField } from '../../ui/index.ts';
 import { varianceTone, varianceWords } from './sections.tsx';
 
-/** What each e-wallet account should hold, and the place to write what it holds. */
+/** The e-wallet accounts of a close: the expected balance of each, and a field for the counted one. */
 export function AccountCounts({
   accounts,
   expectedTotal,
@@ -16,14 +16,14 @@ export function AccountCounts({
 }: {
   accounts: readonly CountedAccount[];
   expectedTotal: number;
-  /** By `accountKey`. */
+  /** The typed balances by `accountKey`. */
   typed: Readonly<Record<string, string>>;
   onType: (typed: Readonly<Record<string, string>>) => void;
-  /** Before "Over" or "Short". */
+  /** A text before "Over" or "Short". */
   outcome?: string;
-  /** Beside the name of an account. */
+  /** A control beside the name of an account. */
   action?: (account: CountedAccount) => ReactNode;
-  /** What made it so much. */
+  /** The movements that explain the expected balance. */
   moves?: (account: CountedAccount) => ReactNode;
 }) {
   const isSeveral = accounts.length > 1;

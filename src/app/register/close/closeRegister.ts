@@ -10,7 +10,7 @@ import { toast } from '../../ui/index.ts';
 import { closeCashFund, getCashFund } from '../api.ts';
 import { readShift } from '../shift.ts';
 
-/** Ends a shift, keeps its report, and prints it when asked to. */
+/** Closes a shift, stores its report, and prints it if `print` is set. */
 export async function endShift(shift: Shift, close: RegisterClose, print: boolean): Promise<void> {
   const closeAmount = close.count.actualCash;
   const htmlReport = closingReport(close);
@@ -21,8 +21,8 @@ export async function endShift(shift: Shift, close: RegisterClose, print: boolea
 }
 
 /**
- * Closes a register, unless it should hold something else by now than what the count was compared with: then its dialog
- * shows the new figures, and stays open.
+ * Closes a register, unless the expected money has changed since the count. Then the dialog stays open and shows the
+ * new figures.
  */
 export async function closeAsCounted(
   counted: Shift,
@@ -39,7 +39,7 @@ export async function closeAsCounted(
       throw new Error(told);
     }
     try {
-      // What changes again and again without moving any money keeps nobody from closing.
+      // Changes that move no money must not block the close, so the last try sends no state.
       await close(triesLeft > 0 ? now.state : undefined);
       return;
     } catch (error) {
@@ -60,7 +60,7 @@ function changeOf(counted: Shift, now: Shift): string | undefined {
   return `Something was sold or paid meanwhile: ${figures}. Look at your count once more, then close.`;
 }
 
-/** Whether a close without an answer was done all the same; null where nobody counted. */
+/** Whether a close succeeded although its answer was lost. `closeAmount` is null if nobody counted. */
 export async function isClosedAfterAll(id: number, closeAmount: number | null, error: unknown): Promise<boolean> {
   if (error instanceof ApiError) return false;
   const register = await getCashFund(id).catch(() => undefined);

@@ -36,10 +36,12 @@ import { lacksZReading, printXReading, storeZReading, takeZReading, UnstoredRead
 import { AuthorizedBy, RecordedEntries, Section, varianceTone, varianceWords } from './sections.tsx';
 import { SessionSummary } from './sessionSummary.tsx';
 
-/** Ends a shift: what it did, what the drawer and the e-wallets hold, who signs for it. */
+/** The dialog that closes a register: its figures, the count, and the signature. */
 export default function CloseRegisterDialog({ onClose }: { onClose: () => void }) {
   const { ownFund, isLoading } = useRegisterGate();
-  /** The till hears that it is closed before the answer is there. */
+  /**
+   * The register that is being closed. Kept here, because the till may learn of the close before the answer arrives.
+   */
   const [closing, setClosing] = useState<CashFund>();
   const { shift, isKnown, isFresh, error, readAgain } = useShift(closing ?? ownFund);
   if (shift) {
@@ -64,7 +66,7 @@ function ClosedElsewhere({ onClose }: { onClose: () => void }) {
 }
 
 interface Typed extends DrawerCount {
-  /** Who has signed, once the dialog was left. */
+  /** The supervisor who has signed, kept while the dialog is closed. */
   supervisor?: Supervisor;
 }
 const nothingTyped: Typed = { denomCounts: {}, ewalletActuals: {} };
@@ -73,12 +75,12 @@ const unfinished = unfinishedForms<Typed>();
 interface CloseFormProps {
   shift: OwnShift;
   isKnown: boolean;
-  /** Until its lists have answered anew, the figures may say too little. */
+  /** Whether all figures were just read. Until then they may be incomplete. */
   isFresh: boolean;
   failure: unknown;
   readAgain: () => Promise<unknown>;
   onClose: () => void;
-  /** With nothing once it was refused. */
+  /** Called with the register when the close starts, and without one if it was refused. */
   onClosing: (register?: CashFund) => void;
 }
 
@@ -94,7 +96,7 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
   const [unstored, setUnstored] = useState<UnstoredReading>();
   const [uncounted, setUncounted] = useState<{ print: boolean }>();
   const counting = useRef<HTMLDivElement>(null);
-  // The count is what the cashier came for: all that moved the drawer stands above it.
+  // Scroll to the count, because that is what the cashier came for. The movements stand above it.
   useEffect(() => {
     if (isKnown && !failure) counting.current?.scrollIntoView();
   }, [isKnown, failure]);
@@ -129,7 +131,7 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
       await endShift(shift, close, print);
       typed.forget();
       toast('Register closed');
-      // Else the customer's screen would open as the dialog goes.
+      // Forget the register first, or the customer display would show the till as open for a moment.
       forgetOwnFund();
       onClose();
     } catch (reason) {
@@ -144,7 +146,7 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
     setBusy('reading');
     setError('');
     try {
-      // Without an answer the figures in sight are as good as any.
+      // Without an answer, use the figures on the screen.
       const now = { ...shift, ...(await readShift(register.id).catch(() => undefined)) };
       await take({ shift: now, tally: tallyRegister(now), cashierName, settings });
       if (take === takeZReading) await readAgain();
@@ -278,12 +280,12 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
   );
 }
 
-/** On the phone the five actions take two rows: what prints, then what closes. */
+/** On the phone the five buttons have two rows: first those that print, then those that close. */
 const small = 'phone:h-10! phone:grow phone:px-2! phone:text-sm! phone:max-[24rem]:text-xs!';
 const large =
   'phone:h-14! phone:flex-1 phone:px-2! phone:text-sm! phone:leading-tight phone:text-balance phone:whitespace-normal';
 
-/** Stays in view while the drawer is counted above it. */
+/** The counted cash and its difference. It stays in view while somebody counts above it. */
 function CashOutcome({ actualCash, variance }: { actualCash: number; variance?: number }) {
   const side = 'flex flex-1 items-baseline justify-between gap-3 phone:flex-col phone:gap-0';
   return (
@@ -300,7 +302,7 @@ function CashOutcome({ actualCash, variance }: { actualCash: number; variance?: 
   );
 }
 
-/** A cashier's close is signed by a manager or admin, a manager's by another one. */
+/** The approval of a close. Cashiers need a manager or admin, managers need another one. */
 function useSignOff(role?: Role, username?: string, signed?: Supervisor) {
   const approval = useSignature({
     refusalOf: (found) => approvalRefusal(found, role, username),

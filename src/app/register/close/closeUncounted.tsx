@@ -1,7 +1,10 @@
 import { formatMoney } from '../../../domain/money.ts';
 import { ConfirmDialog } from '../../ui/index.ts';
 
-/** Asked before a whole drawer is recorded as short. Call `beginCount` before it opens: "Count First" leads there. */
+/**
+ * Asks before a close without a count, which records the whole drawer as short. Call `beginCount` first, because "Count
+ * First" returns there.
+ */
 export function CloseUncounted({
   expectedCash,
   onConfirm,

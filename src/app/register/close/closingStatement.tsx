@@ -7,7 +7,7 @@ import type { PaymentPart } from '../../../domain/sales/orders.ts';
 import { cx, Text } from '../../ui/index.ts';
 import { Section, varianceTone, varianceWords } from './sections.tsx';
 
-/** Opening, movements, expected and counted, one below the other. */
+/** The lines of a close: opening, movements, expected and counted money. */
 export function ClosingStatement({ close }: { close: RegisterClose }) {
   const parts = [openingLines(close), movementLines(close), cashLines(close), ewalletLines(close), cashierLine(close)];
   return (
@@ -44,7 +44,7 @@ interface Line {
   amount: string;
   tone?: string;
   isBold?: boolean;
-  /** Of the line above. */
+  /** Whether the line is a part of the one above. */
   isPart?: boolean;
 }
 type Lines = (Line | false)[];

@@ -7,14 +7,17 @@ export type DenomCounts = Readonly<Record<string, string>>;
 
 const fieldOf = (key: string) => `count-${key}`;
 
-/** Shows the first field, with the cursor in it; on the phone the keyboard would hide the others. */
+/**
+ * Scrolls to the first field of the cash count and focuses it. Not on the phone, whose keyboard would hide the other
+ * fields.
+ */
 export function beginCount() {
   const field = document.getElementById(fieldOf('b1000'));
   field?.scrollIntoView({ block: 'center' });
   if (!isPhoneLayout()) field?.focus();
 }
 
-/** The drawer, bill by bill and coin by coin, as typed. */
+/** The fields for counting the drawer by bills and coins. */
 export function DenominationCount({
   denomCounts,
   disabled,
@@ -23,7 +26,7 @@ export function DenominationCount({
 }: {
   denomCounts: DenomCounts;
   disabled?: boolean;
-  /** In place of the shop's currency. */
+  /** The currency symbol, if it is not that of the shop. */
   symbol?: string;
   onChange: (denomCounts: DenomCounts) => void;
 }) {

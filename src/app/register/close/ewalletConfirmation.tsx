@@ -6,7 +6,7 @@ import HandOffEwalletModal from '../entries/handOff.tsx';
 import { AccountCounts } from './accountCounts.tsx';
 import { AccountMoves, Section } from './sections.tsx';
 
-/** The e-wallets of a shift at its end: counted, or handed off to another one. */
+/** The e-wallet accounts at a close. Each is counted, or handed off to another shift. */
 export function EwalletConfirmation({
   register,
   accounts,

@@ -1,6 +1,6 @@
 import { FormDialog, refusalMessage } from '../../ui/index.ts';
 
-/** A document that did not get into the shop's records. It is sent again only when asked for. */
+/** Shows that a document could not be stored, with a button to retry. */
 export function NotStored({
   title,
   note,

@@ -22,12 +22,14 @@ interface ReadShift {
   settings?: PosSettings;
 }
 
-/** A look at the shift in between; nothing is stored. */
+/** Prints an X-reading: the figures of the shift so far. Nothing is stored. */
 export async function printXReading(read: ReadShift): Promise<void> {
   print((await makeReading('X', read)).htmlReport);
 }
 
-/** Stores the reading and prints it with the number that it got; the last one again while it still tells all. */
+/**
+ * Stores a Z-reading and prints it with its number. If nothing has changed since the last one, it prints that again.
+ */
 export async function takeZReading(read: ReadShift): Promise<void> {
   const { reading, htmlReport } = await makeReading('Z', read);
   const taken = readingInForce(read.shift, reading);
@@ -37,20 +39,20 @@ export async function takeZReading(read: ReadShift): Promise<void> {
   try {
     await storeZReading(request);
   } catch (error) {
-    // The cashier has a paper in any case.
+    // Print it without a number, so that the cashier has a paper in any case.
     print(htmlReport.replaceAll(Z_NUMBER_TO_COME, NO_Z_NUMBER));
     throw new UnstoredReading(request, error);
   }
 }
 
-/** Whether a shop that issues invoices has sold something that no reading tells of. */
+/** Whether a shop that issues invoices still needs a Z-reading, because the last one does not include all sales. */
 export function lacksZReading(
   shift: OwnShift,
   tally: RegisterCloseTally,
   settings?: Pick<PosSettings, 'receiptTemplate'>,
 ): boolean {
   if (!settings || settings.receiptTemplate === 'orvek') return false;
-  // An older server doesn't tell.
+  // Older servers do not send the last reading.
   if (shift.lastReading === undefined || shift.orders.length === 0) return false;
   return !readingInForce(shift, readSession(tally, shift.orders));
 }

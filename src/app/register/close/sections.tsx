@@ -8,7 +8,7 @@ import { expensesByCategory, varianceLabel } from '../../../domain/register/tall
 import { capitalized } from '../../../domain/texts.ts';
 import { Badge, cx, Text } from '../../ui/index.ts';
 
-/** The parts that a close is made of, while it is counted and when it is looked at again. */
+/** A section of a close, in the dialog and in the stored report. */
 export function Section({ title, children }: { title: string; children: ReactNode }) {
   return (
     <section className="mt-5 first:mt-0">
@@ -25,7 +25,7 @@ type EntryLists = Pick<
   'payInOutEntries' | 'prepaidLoadEntries' | 'expenseEntries' | 'ewalletPayInOutEntries' | 'prepaidLoadEwalletEntries'
 >;
 
-/** What went in and out without a sale. Lists that are empty, or missing in an older report, are left out. */
+/** The entries for money that moved without a sale. Lists that are empty, or missing in an older report, are hidden. */
 export function RecordedEntries({ lists, children }: { lists: Partial<EntryLists>; children?: ReactNode }) {
   return (
     <>
@@ -173,7 +173,9 @@ const partLabels: [keyof AccountParts, string][] = [
   ['utang', 'Utang (credit) payments'],
 ];
 
-/** What moved an e-wallet account. Refunds have no line, they only count in what is expected. */
+/**
+ * The movements of an e-wallet account. Refunds have no line of their own, but are included in the expected balance.
+ */
 export function AccountMoves({ parts }: { parts: Partial<AccountParts> }) {
   return partLabels.map(([part, label]) => {
     const amount = parts[part] ?? 0;
@@ -187,11 +189,11 @@ export function AccountMoves({ parts }: { parts: Partial<AccountParts> }) {
   });
 }
 
-/** Grey when the count is right, green when over, red when short. */
+/** The colour of a difference: grey for none, green for over, red for short. */
 export const varianceTone = (variance: number): string =>
   variance === 0 ? 'text-ink-2' : variance > 0 ? 'text-good' : 'text-danger';
 
-/** "— No Variance", "Over", "Short", after what was counted. */
+/** The text after a counted amount: "— No Variance", "Over" or "Short". */
 export const varianceWords = (variance: number): string =>
   variance === 0 ? `— ${varianceLabel(variance)}` : varianceLabel(variance);
 

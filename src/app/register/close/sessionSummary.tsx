@@ -7,13 +7,13 @@ import { type Figure, Figures } from '../../ui/index.ts';
 import { Section } from './sections.tsx';
 
 interface Summed {
-  /** Closes by somebody else, and older ones, show what they have. */
+  /** The figures of the close. Take-over closes and older ones lack some. */
   close: Partial<ClosingReportSnapshot>;
-  /** Only before the close: then fees stand with the sales, and what moved has its sign and its number of entries. */
+  /** Only before the close. Then fees are added to the sales, and movements show their sign and number of entries. */
   tally?: RegisterCloseTally;
 }
 
-/** What a shift did, and how the drawer and the e-wallet got to what they should hold. */
+/** The summary of a shift: its sales, and how the expected money of drawer and e-wallet came about. */
 export function SessionSummary({ loading, ...summed }: Summed & { loading?: boolean }) {
   const { close, tally } = summed;
   const { remittanceCount = 0, prepaidLoadCount = 0 } = close;
@@ -59,7 +59,7 @@ function hadEwallet(close: Summed['close']) {
   return [ewalletSales, remittanceCount, prepaidLoadCount, openEwalletAmount, left].some((figure = 0) => figure > 0);
 }
 
-/** Closed without its cashier: only what was there at first and should be there in the end is kept. */
+/** Whether the register was closed without the cashier. Then only opening and expected money are stored. */
 const isUncounted = ({ totalSales }: Summed['close']) => totalSales === undefined;
 
 const expected = (label: string, amount?: number): Figure =>
@@ -134,7 +134,7 @@ function cashFigures(summed: Summed): Figure[] {
   ];
 }
 
-/** What the expected cash holds besides the figures before it, so that whoever adds them up knows the rest. */
+/** The other parts of the expected cash, so that people who add up the shown figures can find the rest. */
 function besides(tally: RegisterCloseTally): string[] {
   const { remittance, utangCash, adjustmentTotal, nonExpenseAdjustmentTotal } = tally;
   const known = tally.openAmount + tally.cashSales + remittance.cash + adjustmentTotal + utangCash;

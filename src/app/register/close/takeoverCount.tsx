@@ -22,7 +22,10 @@ import { DenominationCount } from './denominationCount.tsx';
 import { lacksZReading } from './readings.ts';
 import { Section, varianceTone, varianceWords } from './sections.tsx';
 
-/** What is typed for a close with its cashier, and what comes of it. It outlasts a look at the other way to close. */
+/**
+ * The state of a take-over close with the cashier: the typed count and its result. It is kept while somebody looks at
+ * the other way to close.
+ */
 export function useTakeoverCount(
   register: CashFund,
   isShown: boolean,
@@ -33,7 +36,7 @@ export function useTakeoverCount(
   const { shift, isKnown, isFresh, error, readAgain } = useShift(isWanted ? register : null);
   const { data: settings } = useSettings();
   const { data: staff, isFetchedAfterMount } = useAllStaff();
-  // An older list may not know whoever has just begun here, or was let in again.
+  // Wait for a fresh list, because an older one may lack somebody who was just added or enabled.
   const isLoginOff =
     isFetchedAfterMount && staff !== undefined && !staff.find(({ id }) => id === register.userId)?.active;
   const [cashierPassword, setCashierPassword] = useState('');

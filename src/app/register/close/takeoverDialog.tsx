@@ -33,14 +33,14 @@ type Mode = 'normal' | 'override';
 
 interface TakeoverProps {
   fundId: number;
-  /** "override" where the cashier is known to be away. */
+  /** Use "override" if the cashier is known to be away. */
   defaultMode?: Mode;
-  /** Given up. */
+  /** Called if the person cancels. */
   onClose: () => void;
   onSuccess: () => void;
 }
 
-/** Closes the register that somebody else has left open: counted and signed by its cashier, or without them. */
+/** Closes a register that somebody else has left open, with the cashier (counted and signed) or without them. */
 export default function TakeoverCloseDialog(props: TakeoverProps) {
   const { fundId, onClose } = props;
   const register = useCashFund(fundId);
@@ -138,10 +138,10 @@ function Takeover({ register, defaultMode = 'normal', onClose, onSuccess }: Take
   );
 }
 
-/** A phone that is connected tells the shop within a minute or two that it is there, and at once what it does. */
+/** A phone that was not seen for this long counts as away. Connected phones contact the server every minute or two. */
 const AWAY_MS = 2 * 60_000;
 
-/** Sales that wait on a phone are in nobody's figures yet. */
+/** Warns that a phone is offline: its unsent sales are missing in the figures of this close. */
 function AwayPhone({ deviceId }: { deviceId: string }) {
   const { data: device } = useDevice(deviceId);
   if (device?.platform !== 'mobile' || Date.now() - Date.parse(device.lastSeenAt) < AWAY_MS) return null;

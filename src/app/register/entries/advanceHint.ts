@@ -1,6 +1,9 @@
 import { soundsLikeAdvance } from '../../../domain/register/entries.ts';
 
-/** What is told of money that was paid out: an advance is in nobody's payslip by that. */
+/**
+ * Adds a hint to the message after a pay-out that looks like an advance on pay: paying it out does not deduct it from
+ * the payslip.
+ */
 export const withAdvanceHint = (done: string, reason: string): string =>
   soundsLikeAdvance(reason)
     ? `${done}. If it is an advance on pay, an admin also deducts it under Attendance → Payroll → Pay Adjustments.`

@@ -17,7 +17,7 @@ import { useRegisterGate } from '../gate.ts';
 import { refuseOverdraw } from '../shift.ts';
 import { withAdvanceHint } from './advanceHint.ts';
 
-/** The button and the form behind it, for a dialog that shows what the register has spent. */
+/** The button that records an expense, and its dialog. */
 export function AddExpenseForm() {
   const { ownFund, canTransact, blockReason } = useRegisterGate();
   const [isOpen, setIsOpen] = useState(false);
@@ -39,7 +39,7 @@ const paymentTypes: { value: DraftPaymentType; label: string }[] = [
   { value: 'online_transfer', label: 'Online Transfer' },
 ];
 
-/** Money that leaves the register for something other than change: an expense, or goods that a supplier has brought. */
+/** Records money that leaves the register: an expense, or a payment for delivered goods. */
 function ExpenseDialog({ fund, onClose }: { fund: CashFund; onClose: () => void }) {
   const { data: settings } = useSettings();
   const { data: suppliers = [] } = useSuppliers();

@@ -14,9 +14,9 @@ import { OwnRegister } from '../ownRegister.tsx';
 import { readShift, useShift } from '../shift.ts';
 
 interface HandOffProps {
-  /** Chosen from the start; else the first of the shift. */
+  /** The account to choose at first. By default the first of the shift. */
   accountId?: string;
-  /** Lies over the dialog that closes the register. */
+  /** Set this if it opens over the dialog that closes the register. */
   over?: boolean;
   onClose: () => void;
 }
@@ -35,7 +35,7 @@ function HandOff({ fund, accountId, over, onClose }: HandOffProps & { fund: Cash
   const { record, isOpen } = useRecording('cashFund');
   const held = chosenAccount(accounts, chosen);
   const atHand = { account: held, expected: held && shift && isFresh ? expectedIn(held.id, shift) : undefined };
-  // After a lost answer the account may have left the shift already.
+  // Keep what was sent, because after a lost answer the account may have left the shift already.
   const [sent, setSent] = useState(atHand);
   const { account, expected } = isOpen ? sent : atHand;
   const approval = useSupervisorApproval(user?.role, user?.username);

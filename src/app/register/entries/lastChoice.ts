@@ -1,8 +1,8 @@
 import type { CashFund } from '../../../domain/register/register.ts';
 
 /**
- * What was pressed in a dialog stays from one use to the next, for one register only: a colleague's choice would book money
- * where nobody looks for it.
+ * Remembers a choice in a dialog until the next use, but only for the same register. With the choice of a colleague,
+ * money could be booked in the wrong place.
  *
  *     const last = lastChoice({ accountId: '' });
  *     last.of(fund).accountId; last.keep(fund, { accountId });

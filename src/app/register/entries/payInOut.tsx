@@ -33,7 +33,7 @@ type Direction = 'add' | 'remove';
 
 const last = lastChoice<{ side: Side; accountId: string }>({ side: 'cash', accountId: '' });
 
-/** Money into or out of the register without a sale. */
+/** Records money that goes into or out of the register without a sale. */
 export default function PayInOutModal({ onClose }: { onClose: () => void }) {
   return (
     <OwnRegister onClose={onClose}>
@@ -42,7 +42,7 @@ export default function PayInOutModal({ onClose }: { onClose: () => void }) {
   );
 }
 
-/** The same for a shift that was opened without an e-wallet account and now needs one. */
+/** Opens an e-wallet account by a pay-in, for a shift that was opened without one. */
 export function OpenEwalletAccount({ onClose }: { onClose: () => void }) {
   const reason = 'Opening e-wallet account for this shift';
   return (
@@ -214,7 +214,7 @@ function CashAnyway({
   );
 }
 
-/** The account that e-wallet money goes through; one that the shift does not hold yet joins it. */
+/** The choice of the e-wallet account. One that the shift does not have yet is added to it. */
 function useAccountChoice(fund: CashFund) {
   const { data: settings } = useSettings();
   const [chosen, setChosen] = useState(last.of(fund).accountId);

@@ -18,7 +18,7 @@ import { SessionEntries } from './sessionEntries.tsx';
 
 const last = lastChoice({ accountId: '' });
 
-/** Load for a customer's phone, sent from an e-wallet account of the shift. */
+/** Sells prepaid load for a customer's phone, from an e-wallet account of the shift. */
 export default function PrepaidLoadModal({ onClose }: { onClose: () => void }) {
   const { data: settings } = useSettings();
   return (

@@ -21,7 +21,7 @@ import {
 } from '../../ui/index.ts';
 import { updateCashFundAdjustment } from '../api.ts';
 
-/** What went in and out of the register during the shift, or its prepaid loads. Administrators correct it in place. */
+/** The pay-ins and pay-outs of the shift, or its prepaid loads. Admins can correct them here. */
 export function SessionEntries({ fund, loads = false }: { fund: CashFund; loads?: boolean }) {
   const { may } = useAuth();
   const { data: settings } = useSettings();
@@ -55,11 +55,11 @@ export function SessionEntries({ fund, loads = false }: { fund: CashFund; loads?
   );
 }
 
-/** What it was for; an expense has a category instead of a reason. */
+/** The purpose of an entry: its reason, or the category and note of an expense. */
 const purposeOf = ({ reason, category, note }: CashFundAdjustment): string =>
   reason || [category, note].filter(Boolean).join(' · ') || '—';
 
-/** An entry, and in its place the fields that correct it. */
+/** An entry, or the fields to correct it. */
 export function AdjustmentEntryRow({
   fundId,
   entry,
@@ -68,7 +68,7 @@ export function AdjustmentEntryRow({
 }: {
   fundId: number;
   entry: CashFundAdjustment;
-  /** Where the money is, as it is read. */
+  /** The text for where the money is: cash, or the e-wallet account. */
   side: string;
   canEdit: boolean;
 }) {
@@ -93,7 +93,7 @@ export function AdjustmentEntryRow({
           kind="quiet"
           size="small"
           className="pr-0! pl-3!"
-          // Once it is corrected: a second Enter would be heard by the dialog.
+          // Take the focus after a correction, or the next Enter would go to the dialog.
           autoFocus={isEditing === false}
           onClick={() => setIsEditing(true)}
         >

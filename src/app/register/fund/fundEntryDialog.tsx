@@ -7,13 +7,13 @@ import { useRecording } from '../../shell/recording.ts';
 import { Field, FormDialog, Input, look, MobileDatePicker, MoneyField, Segments, Select } from '../../ui/index.ts';
 import { createFundEntry } from '../api.ts';
 
-/** What the books make of an entry. */
+/** Hints on how the books treat an entry of this category. */
 const hints: Partial<Record<FundEntry['category'], string>> = {
   replenishment: 'From a drawer? Record a Pay Out there before it is closed, or the Books count it twice.',
   expense: "The Books don't count this. For a bill, use Purchases → + Payable Expense, and pay it from the Store Fund.",
 };
 
-/** Money that the owner puts into the fund or takes out of it. */
+/** The dialog for money that the owner puts into the store fund or takes out of it. */
 export function FundEntryModal({ onClose }: { onClose: () => void }) {
   const [date, setDate] = useState(todayLocalDate);
   const [type, setType] = useState<FundEntry['type']>('in');

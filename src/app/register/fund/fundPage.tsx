@@ -37,7 +37,7 @@ import { FUND_TOUR_STEPS } from './tour.ts';
 
 type Row = FundEntry & { balance: number };
 
-/** The shop's cash outside the registers: what it is, where it came from, where it went. */
+/** The store fund, the shop's cash outside of the registers: its balance and entries. */
 export default function FundPage() {
   const [chosen, setChosen] = useState<ChosenPeriod>({ period: 'month', from: '', to: '' });
   const [category, setCategory] = useState<FundCategory | ''>('');
@@ -216,7 +216,7 @@ const columns = (onDelete: (entry: FundEntry) => void): Column<Row>[] => [
   },
 ];
 
-/** An entry on the phone. */
+/** An entry in the list on the phone. */
 function EntryBlock({ entry, onDelete }: { entry: Row; onDelete: (entry: FundEntry) => void }) {
   const { date, description, type, amount, balance } = entry;
   return (

@@ -4,7 +4,7 @@ import { useBranches } from '../../store/api.ts';
 import { useDeviceBranchLock } from '../api.ts';
 import { useDeviceBranchId } from '../deviceBranch.ts';
 
-/** Branches that sell: a warehouse has no register. */
+/** The active branches that sell. Warehouses have no registers. */
 export function useSellingBranches(): Branch[] {
   return useBranches().data?.filter(({ active, isWarehouse }) => active && !isWarehouse) ?? [];
 }
@@ -13,17 +13,20 @@ export function useSellingBranches(): Branch[] {
 export const branchLabel = ({ name, isMain }: Branch): string => (isMain ? `${name} (Main)` : name);
 
 export interface BranchToOpen {
-  /** What there is to choose from. */
+  /** The branches to choose from. */
   branches: Branch[];
   branch?: Branch;
-  /** Neither this person nor this device may open a register elsewhere. */
+  /** Whether the branch can't be changed, because this person or this device is limited to it. */
   fixed: boolean;
   note: string;
-  /** Why no register can open where this person or device belongs. */
+  /** The reason why no register can be opened at that branch. */
   obstacle?: string;
 }
 
-/** The branch that a new register sells for: where device and cashier are bound to, else the one picked, else the likely one. */
+/**
+ * The branch of a new register: the one to which the device or cashier is limited, else the chosen one, else the most
+ * likely one.
+ */
 export function useBranchToOpen(pickedId?: number): BranchToOpen {
   const { user, may } = useAuth();
   const all = useBranches().data;
@@ -46,7 +49,7 @@ export function useBranchToOpen(pickedId?: number): BranchToOpen {
     note: bound
       ? `${bound} Contact an admin if this should change.`
       : 'All sales in this session will be tagged with this branch.',
-    // An administrator opens registers on any device.
+    // Admins may open registers on any device.
     obstacle: (!may('runTheStore') && notSelling(locked, 'this device')) || notSelling(assigned, 'you'),
   };
 }

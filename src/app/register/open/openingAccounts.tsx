@@ -7,12 +7,12 @@ import { ewalletAccountLabel } from '../../../domain/store/settings.ts';
 import { Button, CloseButton, look, MoneyField, Notice, Select, Text } from '../../ui/index.ts';
 import { fetchEwalletAccountStatus } from '../api.ts';
 
-/** An e-wallet account that the new shift takes over. */
+/** An e-wallet account that the new shift opens. */
 export interface OpeningAccount {
   key: number;
-  /** Empty until one is chosen. */
+  /** Empty until an account is chosen. */
   accountId: string;
-  /** As typed; until then what the account was handed off with. */
+  /** The typed balance. By default the one at which the account was handed over. */
   amount: string;
   status?: EwalletAccountStatus;
 }
@@ -26,7 +26,7 @@ const statusOf = (accountId: string) => ({
 
 type ChosenAccount = Pick<OpeningAccount, 'key' | 'accountId'> & { amount?: string };
 
-/** A shop's only account is there from the start, unless another shift has it. */
+/** The accounts of the form. If the shop has only one, it is chosen from the start, unless another shift holds it. */
 export function useOpeningAccounts(offered: EwalletAccount[]) {
   const [chosen, setChosen] = useState<ChosenAccount[]>();
   const [only] = offered;
@@ -121,7 +121,7 @@ function OpeningAccountRow({
   );
 }
 
-/** Who has the account now, else what the last shift left in it. */
+/** Shows who holds the account now, or the balance that the last shift left in it. */
 function HandedOver({ status, advice }: { status: EwalletAccountStatus; advice?: string }) {
   const { heldBy, handoffBalance, handoffSource, lastCashierName } = status;
   if (heldBy) {
@@ -142,7 +142,7 @@ function HandedOver({ status, advice }: { status: EwalletAccountStatus; advice?:
   );
 }
 
-/** The same for a shift that takes the account later. */
+/** Shows the last balance of an account, for a shift that opens the account later. */
 export function AccountLeft({ accountId }: { accountId: string }) {
   const { data: status } = useQuery(statusOf(accountId));
   return status && <HandedOver status={status} />;

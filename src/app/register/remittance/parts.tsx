@@ -9,13 +9,13 @@ import {
 } from '../../../domain/register/remittance.ts';
 import { Badge, cx, Field, Input, look, Notice } from '../../ui/index.ts';
 
-/** E-money out is blue, in is green. */
+/** The direction: blue for e-money that goes out, green for e-money that comes in. */
 export function RemittanceDirectionBadge({ direction }: Pick<RemittanceTransaction, 'direction'>) {
   const isSend = direction === 'send';
   return <Badge tone={isSend ? 'Info' : 'Good'}>{isSend ? '↑ Send' : '↓ Receive'}</Badge>;
 }
 
-/** Of what is not as it should be; what went well needs no word. */
+/** The status, unless the remittance is completed. */
 export function RemittanceStatusBadge({ status }: Pick<RemittanceTransaction, 'status'>) {
   if (status === 'completed') return null;
   return <Badge tone={status === 'pending' ? 'Amber' : 'Danger'}>{statuses[status]}</Badge>;
@@ -29,17 +29,17 @@ const statuses: Record<Status, string> = {
   cancelled: 'Cancelled',
 };
 
-/** What a transaction can become, and what it is. */
+/** The choices for the status: the given ones and the present one. */
 export const statusOptions = (current: Status, ...others: Status[]) =>
   [...new Set([...others, current])].map((value) => ({ value, label: statuses[value] }));
 
-/** Beside the status: in which drawer it counts, where somebody may take that for another one. */
+/** Explains which drawer the money belongs to, if that is not obvious from the status. */
 export function CountsInShift({
   direction,
   status,
   recorded,
 }: Pick<RemittanceTransaction, 'direction' | 'status'> & {
-  /** As it is stored. */
+  /** The stored remittance, when editing. */
   recorded?: RemittanceTransaction;
 }) {
   if (recorded && isOfEarlierDay(recorded)) return <EarlierShift remittance={recorded} />;
@@ -49,7 +49,10 @@ export function CountsInShift({
   );
 }
 
-/** Money that comes back after the close is in today's drawer, and a correction counts in that of its day. */
+/**
+ * Explains for a remittance of an earlier day: a correction belongs to the drawer of that day, but money that moves now
+ * is in today's.
+ */
 export function EarlierShift({ remittance }: { remittance: RemittanceTransaction }) {
   if (!isOfEarlierDay(remittance)) return null;
   const day = shortDayLabel(formatLocalDate(remittance.createdAt));
@@ -60,7 +63,7 @@ export function EarlierShift({ remittance }: { remittance: RemittanceTransaction
 
 const isOfEarlierDay = ({ createdAt }: RemittanceTransaction) => formatLocalDate(createdAt) < todayLocalDate();
 
-/** What it costs and what changes hands; the last line is the one that is said aloud. */
+/** The amount, the fee and the total. The cashier says the last line aloud. */
 export function RemittanceSums({
   remittance,
   total,
@@ -69,10 +72,10 @@ export function RemittanceSums({
   className,
 }: {
   remittance: Pick<RemittanceTransaction, 'amount' | 'serviceFee' | 'status'>;
-  /** What the sum of both is called. */
+  /** The label of the total. */
   total: string;
   isFeeInTransfer?: boolean;
-  /** What the amount is called, where the cashier hands it out while the fee came with the customer's transfer. */
+  /** The label of the amount if the cashier pays it out and the fee came with the customer's transfer. */
   give?: string;
   className?: string;
 }) {
@@ -107,14 +110,15 @@ export function RemittanceSums({
   );
 }
 
-/** A transaction from elsewhere may name another one. */
+/** The platforms to choose from, with the present one, which may be from an older version. */
 export const platformsWith = (platform: string): string[] => [...new Set([...REMITTANCE_PLATFORMS, platform])];
 
 export const allInCash = { customerPaymentMethod: 'cash', feePaymentMethod: 'cash' } as const;
 
 /**
- * A recorded transaction whose direction is corrected. How one was paid says nothing of the other: a cash-out whose fee came
- * with the transfer is stored as paid by e-wallet, the cash-in that it should have been put cash into the drawer.
+ * The payment methods after the direction of a stored remittance is corrected. Those of the old direction do not apply,
+ * so a new direction starts with cash. For example, a cash-out whose fee came by e-wallet is stored as paid by
+ * e-wallet, but the cash-in that it should have been put cash into the drawer.
  */
 export function turned(recorded: RemittanceTransaction, direction: RemittanceTransaction['direction']) {
   const { customerPaymentMethod, feePaymentMethod } = direction === recorded.direction ? recorded : allInCash;
@@ -166,7 +170,7 @@ type PeopleFields = Record<
   string
 >;
 
-/** Between whom the money moves. */
+/** The fields for sender and recipient. */
 export function People({
   typed,
   onChange,

@@ -3,15 +3,15 @@ import type { ReferenceUse } from '../../../domain/register/remittance.ts';
 import { checkRemittanceRef } from '../api.ts';
 
 export interface ReferenceCheck {
-  /** "idle" while there is nothing to say: no number yet, or no answer. */
+  /** "idle" without a number, or if the server does not answer. */
   state: 'idle' | 'checking' | 'ok' | 'duplicate';
-  /** The transaction that has used it. */
+  /** The number of the remittance that already has this reference. */
   txnNumber?: string;
 }
 
 const CHECK_DELAY_MS = 500;
 
-/** Asks, once the typing has stopped, whether a reference number was used before. */
+/** Checks whether a reference number was used before. Debounced while somebody types. */
 export function useRemittanceRefCheck(typed: string, editedId?: number): ReferenceCheck {
   const reference = typed.trim();
   const [uses, setUses] = useState<Record<string, ReferenceUse | 'unknown'>>({});
@@ -27,7 +27,7 @@ export function useRemittanceRefCheck(typed: string, editedId?: number): Referen
   }, [isAsked, reference, editedId]);
 
   if (isAsked) return { state: 'checking' };
-  // Without an answer it can be saved: the server looks again.
+  // Without an answer the form can still be saved, because the server checks again.
   if (!use || use === 'unknown') return { state: 'idle' };
   return use.exists ? { state: 'duplicate', txnNumber: use.txnNumber } : { state: 'ok' };
 }

@@ -5,7 +5,7 @@ import { ewalletAccountLabel, type PosSettings } from '../../../domain/store/set
 import { Button, Dialog, Text } from '../../ui/index.ts';
 import { RemittanceDirectionBadge, RemittanceStatusBadge, RemittanceSums } from './parts.tsx';
 
-/** One transaction with all that was written down about it. */
+/** The details of a remittance. */
 export function RemittanceDetail({
   transaction,
   settings,
@@ -17,7 +17,7 @@ export function RemittanceDetail({
   transaction: RemittanceTransaction;
   settings?: PosSettings;
   onPrint: () => void;
-  /** For administrators. */
+  /** Only for admins. */
   onEdit?: () => void;
   onDelete?: () => void;
   onClose: () => void;

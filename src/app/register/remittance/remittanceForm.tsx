@@ -48,7 +48,7 @@ import {
 } from './parts.tsx';
 import { type ReferenceCheck, useRemittanceRefCheck } from './referenceCheck.ts';
 
-/** What is typed: of the stored form the amount as its text, and nothing that follows from it. */
+/** The typed values: the stored fields, with the amount as text and without computed ones. */
 type Typed = ReturnType<typeof typedOf>;
 
 function typedOf(edited?: RemittanceTransaction) {
@@ -69,7 +69,7 @@ function typedOf(edited?: RemittanceTransaction) {
   };
 }
 
-/** Records a customer's cash-in or cash-out, or corrects one. */
+/** The dialog that records or edits a cash-in or cash-out. */
 export function RemittanceFormDialog({
   edited,
   settings,
@@ -81,11 +81,11 @@ export function RemittanceFormDialog({
 }: {
   edited?: RemittanceTransaction;
   settings: PosSettings;
-  /** Those of the shift. */
+  /** The e-wallet accounts of the shift. */
   accounts: EwalletAccount[];
   accountId?: string;
   onAccount: (id: string) => void;
-  /** Why the desk can't record anything new. */
+  /** The reason why nothing new can be recorded. */
   obstacle?: string;
   onClose: () => void;
 }) {
@@ -114,7 +114,10 @@ export function RemittanceFormDialog({
     approval.clear();
   }
 
-  /** In a cash-out the customer sends to the shop's own number. */
+  /**
+   * Changes the direction. For a cash-out it fills in the shop's own number, because the customer sends the money
+   * there.
+   */
   function choose(direction: Typed['direction'], to = account) {
     const own = accounts.some(({ phoneNumber }) => phoneNumber && phoneNumber === typed.recipientAccount);
     const recipientAccount =
@@ -127,7 +130,7 @@ export function RemittanceFormDialog({
       await updateRemittance(edited.id, changesOf(sentOf));
       return refresh('/api/remittance');
     }
-    // After a lost answer the drawer may have paid it out already.
+    // Skip the check for a retry, because the drawer may have paid the money out already.
     const missing = drawer.ready && drawer.open && tried !== typed ? remittanceShortage(form, drawer) : undefined;
     if (missing && !approval.supervisor) {
       setShortage(missing);
@@ -170,11 +173,11 @@ export function RemittanceFormDialog({
       save={save}
       onClose={onClose}
     >
-      {/* Two columns, read left then right. On the phone one, over which the total stays. */}
+      {/* Two columns. On the phone there is one, and the total stays in view. */}
       <div className="grid grid-cols-2 items-start gap-x-8 pt-4 phone:flex phone:flex-col phone:items-stretch phone:gap-3.5">
         <div className="flex flex-col gap-3.5 phone:contents">
           <DirectionChoice chosen={typed.direction} onChange={choose} />
-          {/* The account of what is recorded stays. */}
+          {/* The account of a stored remittance can't be changed. */}
           {!edited && accounts.length > 0 && (
             <Field label="📱 E-Wallet account">
               <Select
@@ -196,7 +199,7 @@ export function RemittanceFormDialog({
             chosen={form.customerPaymentMethod}
             obstacle={edited || accounts.length > 0 ? undefined : 'No e-wallet account open for this shift'}
             onChange={(customerPaymentMethod) =>
-              // Who sends nothing by e-wallet sends no fee along.
+              // Without an e-wallet transfer, the fee must be paid in cash, too.
               change(customerPaymentMethod === 'cash' ? allInCash : { customerPaymentMethod })
             }
           />
@@ -261,7 +264,8 @@ function formOf(
   edited: RemittanceTransaction | undefined,
 ): RemittanceForm {
   const amount = readNumber(text) ?? 0;
-  // In a cash-out the customer sends e-money in any case. Worked out only here: a cash-in that it becomes is paid as before.
+  // In a cash-out the customer always sends e-money. Do not store that in the form, so that a cash-in keeps its payment
+  // method.
   const sendsEwallet = typed.direction === 'receive' || typed.customerPaymentMethod === 'ewallet';
   const isFeeInTransfer = sendsEwallet && typed.feePaymentMethod === 'ewallet';
   return {
@@ -271,7 +275,7 @@ function formOf(
     customerPaymentMethod: isFeeInTransfer ? 'ewallet' : typed.customerPaymentMethod,
     feePaymentMethod: isFeeInTransfer ? 'ewallet' : 'cash',
     amount,
-    // What was paid stays, whatever the fees are today.
+    // Keep the fee that was paid, even if the fees have changed.
     serviceFee: amount === edited?.amount ? edited.serviceFee : remittanceServiceFee(amount, settings),
   };
 }
@@ -347,7 +351,7 @@ function Reference({ check: { state, txnNumber }, typed, onChange }: PartProps &
   );
 }
 
-/** What the drawer lacks, and who may record it anyway. */
+/** Shows that the drawer has too little money, with the fields for a supervisor who may approve it anyway. */
 function Override({ shortage, approval }: { shortage: string; approval: ReturnType<typeof useSupervisorApproval> }) {
   const box = useRef<HTMLDivElement>(null);
   useEffect(() => {

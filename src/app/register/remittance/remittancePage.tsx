@@ -39,7 +39,7 @@ import { RemittanceFormDialog } from './remittanceForm.tsx';
 import { RemittanceTable } from './remittanceTable.tsx';
 import { REMITTANCE_TOUR_STEPS } from './tour.ts';
 
-/** The e-wallet desk: customers pay cash in and get cash out. Everybody sees their own transactions here. */
+/** The remittance page, where customers pay cash in or get cash out. People see only their own remittances here. */
 export default function RemittancePage() {
   const { may } = useAuth();
   const { data: settings } = useSettings();
@@ -54,7 +54,7 @@ export default function RemittancePage() {
   const [deleting, setDeleting] = useState<RemittanceTransaction>();
   const { accounts, state } = shiftEwallet(gate.ownFund, settings);
   const noAccount = missingWallet(
-    // E-money that was counted at the opening is in no account.
+    // Without a named account there is none to choose, even if a balance was entered at the opening.
     state === 'open' ? 'none' : state,
     'No e-wallet account open for this shift. Open one from Pay In/Out first.',
   );

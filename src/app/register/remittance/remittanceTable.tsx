@@ -10,7 +10,7 @@ type Act = (transaction: RemittanceTransaction) => void;
 interface Acts {
   onView: Act;
   onPrint: Act;
-  /** For administrators. */
+  /** Only for admins. */
   onEdit?: Act;
   onDelete?: Act;
 }
@@ -149,7 +149,7 @@ function Person({ name, contact }: { name: string | null; contact: string | null
   );
 }
 
-/** A transaction on the phone. */
+/** A remittance in the list on the phone. */
 function TransactionBlock({ transaction, onView }: { transaction: RemittanceTransaction; onView: Act }) {
   const { direction, platform, amount, createdAt, cashierName, recipientAccount, referenceNumber } = transaction;
   const isReceived = direction === 'receive';

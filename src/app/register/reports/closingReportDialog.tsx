@@ -16,7 +16,9 @@ import {
 import { SessionSummary } from '../close/sessionSummary.tsx';
 import { usePrintStored } from './printStored.ts';
 
-/** A stored close, laid out like the dialog that made it: `<ClosingReportDialog report={report} onClose={…} />`. */
+/**
+ * Shows a stored close, with the layout of the closing dialog: `<ClosingReportDialog report={report} onClose={…} />`.
+ */
 export default function ClosingReportDialog({ report, onClose }: { report: ClosingReport; onClose: () => void }) {
   const printStored = usePrintStored();
   const { openTime, cashierName } = asOwnClose(report.snapshot);
@@ -113,7 +115,7 @@ function CountedCash({
 }
 
 function Outcome({ label = '', variance: stored }: { label?: string; variance: number }) {
-  // Older reports have the noise of their sums.
+  // Older reports have rounding noise.
   const variance = toCentavos(stored) / 100;
   return (
     <div className={cx('flex items-baseline justify-between gap-3', varianceTone(variance))}>
